@@ -1,0 +1,58 @@
+#pragma once
+
+#include "solver/api/DPKExtContext.h"
+#include "solver/api/DPKExtObject.h"
+
+#include <vector>
+
+// Geometry: a point, line, circle, ellipse, curve, segment, polyline or rigid set.
+//
+// It knows the constraints that refer to it and the rigid sets that hold it. There can be several of these: a hinge
+// belongs to both bodies it joins, and a fixed object belongs to the global frame beside its own set.
+class DPKExtGeoObject : public DPKExtObject, public DPKGeometryModel {
+public:
+    using DPKExtObject::DPKExtObject;
+
+    void ReleaseInternal() override; // leaves every rigid set; what overrides it does so too
+    bool UpdateFromSolution(double linearTolerance, double angularTolerance) override = 0;
+
+    // Remembers the parameters as they were before the solve.
+    virtual void SaveParams() {}
+    virtual double GetSavedParam(int /*index*/) const { return DPKNoValue; }
+    // Moves or turns the object itself, without asking any constraint. Angles grow counter-clockwise.
+    virtual void MoveBy(double dx, double dy) = 0;
+    virtual void RotateAbout(double x, double y, double angle) = 0;
+    // The unit direction of a line, ellipse or curve; false and (1, 0) for what has none.
+    virtual bool GetDirection(double& dx, double& dy) const;
+
+    // The internal objects it is made of: GetIntObjectCount and GetIntObject are those of a rigid set's member.
+    int GetIntObjectCount() const override { return 0; }
+    DPKIntGeoObject* GetIntObject(int /*index*/, bool /*resolve*/) const override { return nullptr; }
+    // The point, centre or origin; the carrying line or first axis; the radius of a circle. Null for what has none.
+    virtual DPKIntPoint* GetIntPoint() const { return nullptr; }
+    virtual DPKIntLine* GetIntLine() const { return nullptr; }
+    virtual DPKIntVariable* GetRadiusVariable() const { return nullptr; }
+    void GetMotion(Geo2DMotion& motion) override;
+    void GetMotionFor(Geo2DMotion& motion, DPKCluster& cluster) const override;
+
+    const std::vector<DPKExtConstraint*>& GetConstraints() const { return constraints_; }
+    void AttachConstraint(DPKExtConstraint& constraint) { constraints_.push_back(&constraint); }
+    void DetachConstraint(DPKExtConstraint& constraint);
+    int GetConstraintCount() const override { return static_cast<int>(constraints_.size()); }
+    DPKConstraintModel& GetConstraintModel(int index) const override;
+
+    const std::vector<DPKExtRigidSet*>& GetRigidSets() const { return rigidSets_; }
+    void JoinRigidSet(DPKExtRigidSet& set) { rigidSets_.push_back(&set); }
+    void LeaveRigidSet(DPKExtRigidSet& set);
+    // The sets that hold the object and lie in no other set.
+    std::vector<DPKExtRigidSet*> GetOutermostRigidSets() const;
+
+    bool IsMoved() const { return moved_; }
+    void SetMoved() override { moved_ = true; }
+    void ClearMoved() { moved_ = false; }
+
+private:
+    std::vector<DPKExtConstraint*> constraints_;
+    std::vector<DPKExtRigidSet*> rigidSets_;
+    bool moved_ = false;
+};
