@@ -1,0 +1,106 @@
+#pragma once
+#include "interval/solver/core/Literal.h"
+#include "interval/solver/core/Statement.h"
+#include <functional>
+#include <memory>
+#include <span>
+
+// The interval solver is made of three units that meet in this file and know nothing else of each other:
+//
+//   model, text (solver/model, solver/text, boxarith)   the tree of a model, its text language and its values.
+//       Unfolding turns the tree into variables, clauses, linear sums, precedences and statements of a Core.
+//       Arithmetic that is not linear, and all arithmetic on reals, are statements in solver/model.
+//       A Model is a Problem (search/Problem.h): that is all the search methods see of it.
+//   core, search (solver/core, solver/search)            bounds, trail, propagation, learning, tree search, and the
+//       methods meth_* over a Problem. Clauses, linear sums and precedences are built in.
+//   statements, localsearch                              machines, capacities, pools and stocks: one file a statement,
+//       each a Statement that is posted here; the local searches read them back through `statements()` and
+//       `precedences()` and hand schedules to the search (search/LocalSearch.h).
+//
+// The contract: a bound only ever moves up on its side. Every move has a reason that was true before it, asked for
+// only when a conflict needs it and only for the value needed. Positions on the trail say what was true before what.
+namespace interval {
+
+enum class Kind : std::uint8_t { boolean, integer, real };
+
+struct Summand {
+    Value factor;
+    Variable variable;
+};
+
+// from + lag <= to, whenever `condition` holds (noLiteral: always).
+struct Precedence {
+    Side from, to;
+    Value lag;
+    Literal condition;
+};
+
+class Core {
+public:
+    Core();
+    ~Core();
+    Core(const Core&) = delete;
+    Core& operator=(const Core&) = delete;
+
+    // ---- building a model (at the root). False: the model has become inconsistent; more may be added all the same.
+    Variable newVariable(Value low, Value high, Kind kind = Kind::integer);
+    Variable newBoolean() { return newVariable(0, 1, Kind::boolean); }
+    Term constant(Value v) const { return {lowSide(0), v}; } // variable 0 is the number 0
+
+    bool addClause(Literals anyOf);
+    // sum <= limit, whenever `condition` holds. Sums of two that are differences become precedences.
+    bool addSum(std::vector<Summand> sum, Value limit, Literal condition = noLiteral);
+    // a + lag <= b, whenever `condition` holds.
+    bool addPrecedence(Term a, Value lag, Term b, Literal condition = noLiteral);
+    // The statement is kept, watches these sides and runs at the next propagation.
+    Statement& post(std::unique_ptr<Statement> statement, std::span<const Side> watched);
+    void watch(Statement& statement, Side side, int tag = -1);
+    // A bit that is set exactly while the literal of a boolean holds. Up to two bits a literal.
+    void mirror(Literal boolean, std::uint64_t& word, std::uint64_t bit);
+
+    // Asked by `stopped`, now and then.
+    void onStopRequest(std::function<bool()> requested);
+
+    // ---- reading
+    int variableCount() const { return static_cast<int>(kinds.size()); }
+    Kind kind(Variable x) const { return kinds[x]; }
+    Value bound(Side side) const { return bounds[side]; }
+    Value low(Variable x) const { return bounds[lowSide(x)]; }
+    Value high(Variable x) const { return -bounds[highSide(x)]; }
+    Value low(Term t) const { return bounds[t.side] + t.offset; }
+    Value high(Term t) const { return t.offset - bounds[opposite(t.side)]; }
+    bool fixed(Variable x) const { return low(x) == high(x); }
+    bool fixed(Term t) const { return fixed(variableOf(t.side)); }
+    bool isTrue(Literal l) const { return bounds[l.side] >= l.bound; }
+    bool isFalse(Literal l) const { return bounds[opposite(l.side)] > -l.bound; }
+    Value boundBefore(Side side, int position) const; // for explanations
+    Value rootBound(Side side) const { return rootBounds[side]; }
+    int position() const { return static_cast<int>(trail.size()); }
+    int level() const { return static_cast<int>(levels.size()); }
+    const std::vector<std::unique_ptr<Statement>>& statements() const { return posted; }
+    std::span<const Precedence> precedences() const { return arcs; } // each appears twice, once for each side
+
+    // ---- narrowing, for statements. Each answers false on a contradiction: return false at once.
+    bool set(Literal l, const Statement& by, int note = 0); // explained by by.explain when asked
+    bool set(Literal l, std::span<const Literal> because);  // explained here; for rare or costly findings
+    // As the precedence from + lag <= to under `condition` would: for statements that keep many of them themselves.
+    bool setByOrder(Literal l, Side from, Value lag, Literal condition);
+    bool fail(std::span<const Literal> because);
+    // Restores the cell when the search goes back behind this point.
+    void save(Value& cell);
+    // Long loops ask now and then; true: return from propagate with `true`, the search ends.
+    bool stopped();
+
+    // ---- for the search
+    // Runs everything that has something to say; false: `conflict()` holds the literals that can't be true together.
+    bool propagate();
+
+private:
+    std::vector<Kind> kinds;
+    std::vector<Value> bounds, rootBounds;
+    std::vector<int> trail, levels;
+    std::vector<std::unique_ptr<Statement>> posted;
+    std::vector<Precedence> arcs;
+};
+
+} // namespace interval

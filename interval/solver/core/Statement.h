@@ -1,0 +1,54 @@
+#pragma once
+#include "interval/solver/core/Literal.h"
+
+namespace interval {
+
+class Core;
+
+// When queued statements run: all of one rank before the next.
+enum class Rank : std::uint8_t { arithmetic, orders, capacity, sets };
+inline constexpr int rankCount = 4;
+
+// One rule of a model: it narrows bounds and explains each narrowing. It knows nothing of the search.
+//
+// A statement is a function of the current bounds. What it keeps between two runs must be valid at any node, or be
+// saved with Core::save, or be a mirrored bit (Core::mirror).
+class Statement {
+public:
+    virtual ~Statement() = default;
+
+    // Narrows what follows from the current bounds, through Core::set; false as soon as one of those, or Core::fail,
+    // answers false. Must not creep: one call moves a bound as far as this rule alone can, never unit by unit.
+    virtual bool propagate(Core& core) = 0;
+
+    // Why `needed` followed: literals that together imply it, all true before trail position `before`. `needed` is
+    // weaker than or equal to what was set, so slack may weaken the answer. `note` is the number given to Core::set.
+    // The answer adds to `because`. By default: the bounds of every watched side at that position.
+    virtual void explain(const Core& core, Literal needed, int before, int note, Literals& because) const;
+
+    // A watched side with this tag moved (only for tags >= 0, called at once; keep it to a few instructions).
+    virtual void moved(int /*tag*/) {}
+
+    // The tags collected since the last run are void: the search went back before the statement ran.
+    virtual void forget() {}
+
+    // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
+    virtual bool prepareTree(Core& /*core*/) { return true; }
+
+    // Called when no conflict says where to branch. If the point "every variable at its lowest" satisfies this
+    // statement: noLiteral. Else a literal, neither true nor false now, whose decision resolves one violation there.
+    // `best` is the best solution so far by variable, or null.
+    virtual Literal branch(const Core& /*core*/, const std::vector<Value>* /*best*/) const { return noLiteral; }
+
+    // True when its narrowing of other statements' work is complete after one call: its own changes don't wake it.
+    bool restsAfterRun = false;
+    Rank rank = Rank::arithmetic;
+
+private:
+    friend class Core;
+    int id = -1;
+    bool queued = false;
+    std::vector<Side> watched;
+};
+
+} // namespace interval

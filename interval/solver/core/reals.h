@@ -1,0 +1,23 @@
+#pragma once
+#include "interval/solver/core/Literal.h"
+
+// Reals as integers. Every real number lies in exactly one cell, and the cells are numbered in order: an even number
+// is one double, the odd number behind it the open gap up to the next double. So "x >= v", "x > v" and their
+// opposites are exact literals, a fixed 2.5 stays 2.5, and a result that no double can show lies in its gap: nothing
+// is lost. The numbers are symmetric, cellOf(-x) == -cellOf(x), as the two sides of a variable need it.
+//
+// Magnitudes below 2^-255 share the gap next to zero; those of 2^255 and more count as infinite.
+namespace interval {
+
+inline constexpr Value realInfinity = valueLimit;
+
+Value cellOf(double exact);       // the cell that holds this number
+double cellLow(Value cell);       // the largest double that is not above the cell's numbers
+double cellHigh(Value cell);      // the smallest double that is not below them
+Value cellAbove(double lowBound); // the cell of a lower bound rounded down; -inf and NaN give -realInfinity
+Value cellBelow(double highBound);
+
+// Where to halve [low, high]: near zero by distance, over many magnitudes by magnitude.
+Value middleCell(Value low, Value high, double accuracy);
+
+} // namespace interval
