@@ -83,11 +83,7 @@ public:
     // ---- narrowing, for statements. Each answers false on a contradiction: return false at once.
     bool set(Literal l, const Statement& by, int note = 0); // explained by by.explain when asked
     bool set(Literal l, std::span<const Literal> because);  // explained here; for rare or costly findings
-    // As the precedence from + lag <= to under `condition` would: for statements that keep many of them themselves.
-    bool setByOrder(Literal l, Side from, Value lag, Literal condition);
     bool fail(std::span<const Literal> because);
-    // Restores the cell when the search goes back behind this point.
-    void save(Value& cell);
     // Long loops ask now and then; true: return from propagate with `true`, the search ends.
     bool stopped();
 

@@ -11,8 +11,9 @@ inline constexpr int rankCount = 4;
 
 // One rule of a model: it narrows bounds and explains each narrowing. It knows nothing of the search.
 //
-// A statement is a function of the current bounds. What it keeps between two runs must be valid at any node, or be
-// saved with Core::save, or be a mirrored bit (Core::mirror).
+// A statement is a function of the current bounds. What it keeps between two runs must be valid at any node of the
+// search, or be a mirrored bit (Core::mirror). `note` holds whatever it needs to recall a finding: the pair of jobs,
+// the time point; so a precedence kept inside a statement explains itself at no cost.
 class Statement {
 public:
     virtual ~Statement() = default;
@@ -40,7 +41,7 @@ public:
     // `best` is the best solution so far by variable, or null.
     virtual Literal branch(const Core& /*core*/, const std::vector<Value>* /*best*/) const { return noLiteral; }
 
-    // True when its narrowing of other statements' work is complete after one call: its own changes don't wake it.
+    // True when one run leaves nothing for a second: its own changes don't wake it again.
     bool restsAfterRun = false;
     Rank rank = Rank::arithmetic;
 
