@@ -1,0 +1,107 @@
+#pragma once
+
+#include "solver/foundation/DPKEPEquation.h"
+
+#include <memory>
+#include <vector>
+
+// Where the unknowns of a point, a line and a rigid motion stand in a problem. A line is cos*x + sin*y = dist, a
+// motion turns by (cos, sin) and then shifts by (x, y).
+struct EPPointIndices {
+    int x = -1, y = -1;
+};
+struct EPLineIndices {
+    int sin = -1, cos = -1, dist = -1;
+};
+struct EPMotionIndices {
+    int x = -1, y = -1, sin = -1, cos = -1;
+};
+
+// The meeting point of geometry and numerics. Whoever wants something solved creates a problem, lets every object
+// declare its variables and every constraint add its equations, fills in start values, solves, and reads the values
+// back. Geometric constraints are given as what they mean, not as polynomials: the problem chooses the form that can
+// be solved accurately at any distance from the origin.
+//
+// A solve moves only what the equations ask for, by as little as possible, and rather the variables with a lower tag.
+// A problem may be solved again with other start values, known values or targets; what was found out about its
+// structure is then kept, which is what makes dragging quick.
+class DPKNumericProblem {
+public:
+    enum Result { Solved = 0, Failure = 1, Aborted = 2, NotConverged = 8 };
+    enum AnalysisResult { PartlyDetermined = 0, NothingDetermined = 1, Inconsistent = 4, AllDetermined = 8 };
+    // Asked once an iteration; non-zero stops the solve.
+    using AbortCallback = int (*)(void* userData);
+
+    // `capacity` variables can be added, plus one more for each that must not become negative.
+    DPKNumericProblem(unsigned capacity, double precision, AbortCallback abort = nullptr, void* userData = nullptr);
+    ~DPKNumericProblem();
+    DPKNumericProblem(const DPKNumericProblem&) = delete;
+    DPKNumericProblem& operator=(const DPKNumericProblem&) = delete;
+
+    // The new variable's index, -1 when the capacity is used up.
+    int AddVariable(bool nonNegative = false);
+    unsigned VariableCount() const { return used_; }
+    // Every equation of the problem is one over this many variables.
+    unsigned Capacity() const { return capacity_; }
+
+    // Variables with the highest tag stay where they are whenever the others have the freedom to give way.
+    void SetVariableTag(int index, int tag);
+    void SetStartValue(int index, double value);
+    double StartValue(int index) const;
+    // After a solve. The best values found, never worse than the start values.
+    double Solution(int index) const;
+    // After SolveByAnalyzer: the equations leave this variable only one value.
+    bool IsDetermined(int index) const;
+
+    void AddEquation(std::unique_ptr<DPKEPFunction> equation);
+    unsigned EquationCount() const { return static_cast<unsigned>(equations_.size()); }
+
+    // The builders answer 0, or 1 when an index is not a variable of the problem.
+    int AddPointsDistanceEquation(EPPointIndices a, EPPointIndices b, EPOperand distance);
+    // The signed distance, positive on the side the line's normal (cos, sin) points to.
+    int AddPointLineDistanceEquation(EPPointIndices point, EPLineIndices line, EPOperand distance);
+    // The signed angle from the first line to the second, given by its sine and cosine.
+    int AddLinesAngleEquations(EPLineIndices first, EPLineIndices second, EPOperand sine, EPOperand cosine);
+    // x_i = value. A fixed variable is no unknown any more.
+    int FixVariable(int index, double value);
+    // x_i^2 + x_j^2 = 1: a direction.
+    int AddUnitNormEquation(int i, int j);
+    // A line, or a point, keeps its place (given in the moving frame) while the frame moves.
+    int AddLinePlacement(EPLineIndices line, double cos, double sin, double dist, EPMotionIndices frame);
+    int AddPointPlacement(EPPointIndices point, double x, double y, EPMotionIndices frame);
+
+    Result Solve();
+    // Only what follows from the form of the equations, without iterating.
+    AnalysisResult SolveByAnalyzer();
+
+    // Dragging: among all solutions the one nearest to the targets, that is with the least sum of (x_i - target)^2.
+    void SetTarget(int index, double target);
+    Result SolveWithObjective();
+    // The sum of squares at the start values and at the solution.
+    double ObjectiveAtStart() const;
+    double ObjectiveAtSolution() const;
+
+    // The equation's value at the solution.
+    double Evaluate(const DPKEPFunction& equation) const { return equation.Value(solution_.data()); }
+
+private:
+    struct Numerics;
+    struct Target {
+        int index;
+        double value;
+    };
+
+    bool IsVariable(int index) const { return index >= 0 && static_cast<unsigned>(index) < used_; }
+    double Objective(const std::vector<double>& x) const;
+
+    unsigned capacity_, used_ = 0;
+    double precision_;
+    AbortCallback abort_;
+    void* userData_;
+    std::vector<char> nonNegative_, fixed_, determined_;
+    std::vector<int> tags_;
+    std::vector<double> start_, solution_;
+    std::vector<std::unique_ptr<DPKEPFunction>> equations_;
+    std::vector<Target> targets_;
+    std::unique_ptr<Numerics> numerics_;
+};
