@@ -1,6 +1,7 @@
 #pragma once
 
-// Whoever starts a long calculation may stop it: the calculation asks between its steps.
+// Asked by long calculations, on their own thread, whether they should stop. The window supplies the object and
+// keeps it.
 class TQXAbortProc {
 public:
     virtual bool isAbortRequested() = 0;

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "scheduler/base/dstring.h"
+
+#include <functional>
+#include <iosfwd>
+#include <sstream>
+#include <vector>
+
+// Opens a file for reading as text: a CR before LF is dropped, so files from Windows read like any other. The
+// stream has failed when the file can't be read.
+std::istringstream openText(const dstring& path);
+
+// Writes a file beside the old one and, when everything has reached the disk, renames it over the old one. On
+// failure the old file stays as it was and errno tells why.
+bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& write);
+
+// A new empty file with a unique name in the folder for temporary files; empty on failure.
+dstring getTempFile();
+
+// Runs a program without a shell, waits for its end and returns its exit code, 1 when it can't be started. Words
+// of a command line are parted by blanks; double quotes keep them together.
+int executeWait(const dstring& commandLine);
+int executeWait(const std::vector<dstring>& words);
+
+// Puts the update "prog.new" in place of "prog"; "prog.new.zip" is unpacked first. Nothing is lost on failure.
+bool updateFile(const dstring& path);
