@@ -27,12 +27,6 @@ public:
     // The answer adds to `because`. By default: the bounds of every watched side at that position.
     virtual void explain(const Core& core, Literal needed, int before, int note, Literals& because) const;
 
-    // A watched side with this tag moved (only for tags >= 0, called at once; keep it to a few instructions).
-    virtual void moved(int /*tag*/) {}
-
-    // The tags collected since the last run are void: the search went back before the statement ran.
-    virtual void forget() {}
-
     // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
     virtual bool prepareTree(Core& /*core*/) { return true; }
 
@@ -45,11 +39,27 @@ public:
     bool restsAfterRun = false;
     Rank rank = Rank::arithmetic;
 
+protected:
+    // Tags of the watched sides (Core::watch) that moved since they were last taken off, each once. After posting, and
+    // whenever all may have changed, every tag is in the list. Empty it while running, by `untouch` or `untouchAll`.
+    std::vector<int> touched;
+    void touch(int tag) {
+        if (isTouched[tag]) return;
+        isTouched[tag] = true;
+        touched.push_back(tag);
+    }
+    void untouch(int tag) { isTouched[tag] = false; } // after taking it from `touched`
+    void untouchAll() {
+        for (int tag : touched) isTouched[tag] = false;
+        touched.clear();
+    }
+
 private:
     friend class Core;
     int id = -1;
     bool queued = false;
     std::vector<Side> watched;
+    std::vector<char> isTouched;
 };
 
 } // namespace interval
