@@ -4,7 +4,7 @@
 #include "scheduler/model/types.h"
 
 class IQXProvider;
-class TIValueFormat;
+struct TIValueFormat;
 class TQXAbortProc;
 
 // Told of every change of the model. Without another object, other is null and its type 0.
