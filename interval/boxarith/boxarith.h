@@ -33,12 +33,12 @@ struct real_ival {
 enum set_filling : unsigned { set_full = 1, set_empty = 3 };
 
 struct set {
-    std::int32_t low = 1;  // smallest and largest element; low > high: no element
+    std::int32_t low = 1; // smallest and largest element; low > high: no element
     std::int32_t high = 0;
-    std::vector<int_ival> runs;  // sorted, apart from each other by at least one missing number
+    std::vector<int_ival> runs; // sorted, apart from each other by at least one missing number
 
     void add(std::int32_t first, std::int32_t last);
-    void keep(const set& other);  // drops what the other set lacks
+    void keep(const set& other); // drops what the other set lacks
     bool contains(std::int64_t value) const;
     bool operator==(const set& other) const { return runs == other.runs; }
 };
@@ -57,4 +57,4 @@ enum assigned : unsigned { assigned_same = 0, assigned_narrowed = 1, assigned_em
 // Narrows the target to what it shares with the value; an empty result leaves the target as it was.
 unsigned assign(const env* environment, int_ival* target, const int_ival* value);
 
-}  // namespace boxarith
+} // namespace boxarith
