@@ -1,0 +1,231 @@
+#include "scheduler/base/text.h"
+
+#include <algorithm>
+#include <charconv>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <istream>
+#include <locale.h>
+#include <string>
+#include <wctype.h>
+
+dstring& normalize(dstring& text, bool trailingNewline)
+{
+    if (!text) return text;
+    std::string plain(text.view());
+    std::erase(plain, '\r');
+    if (trailingNewline) {
+        plain.erase(plain.find_last_not_of('\n') + 1);
+        if (!plain.empty()) plain += '\n';
+    }
+    return text = dstring(plain.c_str());
+}
+
+dstring& denormalize(dstring& out, const dstring& in)
+{
+    std::string lines;
+    lines.reserve(in.len());
+    for (char c : in.view()) {
+        if (c == '\n') lines += '\r';
+        lines += c;
+    }
+    return out += dstring(lines.c_str());
+}
+
+char* trim(char* text)
+{
+    if (!text) return nullptr;
+    const std::size_t blanks = std::strspn(text, " ");
+    if (blanks > 0) std::memmove(text, text + blanks, std::strlen(text + blanks) + 1);
+    return text;
+}
+
+dstring& trim(dstring& text)
+{
+    const std::size_t blanks = std::strspn(text.view().data(), " ");
+    return blanks > 0 ? text = text.subString(int(blanks)) : text;
+}
+
+void skipeol(std::istream& in)
+{
+    while (in.good() && (in.peek() == '\r' || in.peek() == '\n')) in.get();
+}
+
+namespace {
+
+enum class Case { Lower, Upper };
+
+unsigned char mapASCII(unsigned char c, Case to)
+{
+    if (to == Case::Lower) return c >= 'A' && c <= 'Z' ? c + 32 : c;
+    return c >= 'a' && c <= 'z' ? c - 32 : c;
+}
+
+// The letters of the Windows code page 1252 beyond ASCII.
+unsigned char mapCodePage(unsigned char c, Case to)
+{
+    struct Letters {
+        unsigned char firstUpper, lastUpper, toLower;
+    };
+    static constexpr Letters ranges[] = {
+        {0xC0, 0xD6, 32}, {0xD8, 0xDE, 32}, {0x8A, 0x8A, 16}, {0x8C, 0x8C, 16}, {0x8E, 0x8E, 16}, {0x9F, 0x9F, 96}};
+    for (const Letters& r : ranges) {
+        const int shift = to == Case::Lower ? 0 : r.toLower;
+        if (c >= r.firstUpper + shift && c <= r.lastUpper + shift)
+            return static_cast<unsigned char>(to == Case::Lower ? c + r.toLower : c - r.toLower);
+    }
+    return mapASCII(c, to);
+}
+
+int lengthInUTF8(char32_t c) { return c < 0x80 ? 1 : c < 0x800 ? 2 : c < 0x10000 ? 3 : 4; }
+
+// Reads one character of several bytes; its length, 0 when the bytes are no UTF-8.
+int readUTF8(const char* p, const char* end, char32_t& c)
+{
+    const auto byte = [&](int i) { return static_cast<unsigned char>(p[i]); };
+    const int length = byte(0) >= 0xF0 ? 4 : byte(0) >= 0xE0 ? 3 : 2;
+    if (byte(0) < 0xC2 || byte(0) > 0xF4 || end - p < length) return 0;
+    c = byte(0) & (0x7F >> length);
+    for (int i = 1; i < length; ++i) {
+        if ((byte(i) & 0xC0) != 0x80) return 0;
+        c = c << 6 | (byte(i) & 0x3F);
+    }
+    const bool isSurrogate = c >= 0xD800 && c < 0xE000;
+    return c > 0x10FFFF || isSurrogate || lengthInUTF8(c) != length ? 0 : length;
+}
+
+void writeUTF8(char* p, int length, char32_t c)
+{
+    for (int i = length - 1; i > 0; --i, c >>= 6) p[i] = char(0x80 | (c & 0x3F));
+    p[0] = char((0xF00 >> length & 0xFF) | c);
+}
+
+bool isUTF8(const char* p, const char* end)
+{
+    char32_t c;
+    while (p < end) {
+        const int length = *p >= 0 ? 1 : readUTF8(p, end, c);
+        if (length == 0) return false;
+        p += length;
+    }
+    return true;
+}
+
+char32_t mapLetter(char32_t c, Case to)
+{
+    static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    if (!letters) return c;
+    return to == Case::Lower ? towlower_l(c, letters) : towupper_l(c, letters);
+}
+
+char* mapCase(char* text, int n, Case to)
+{
+    if (!text) return nullptr;
+    char* const end = text + std::max(n, 0);
+    if (!isUTF8(text, end)) {
+        for (char* p = text; p < end; ++p) *p = char(mapCodePage(*p, to));
+        return text;
+    }
+    for (char* p = text; p < end;) {
+        if (*p >= 0) {
+            *p = char(mapASCII(*p, to));
+            ++p;
+            continue;
+        }
+        char32_t c;
+        const int length = readUTF8(p, end, c);
+        const char32_t mapped = mapLetter(c, to);
+        if (lengthInUTF8(mapped) == length) writeUTF8(p, length, mapped);
+        p += length;
+    }
+    return text;
+}
+
+}  // namespace
+
+char lower(char c) { return *lower(&c, 1); }
+char upper(char c) { return *upper(&c, 1); }
+char* lower(char* text, int n) { return mapCase(text, n, Case::Lower); }
+char* upper(char* text, int n) { return mapCase(text, n, Case::Upper); }
+
+char* memrev(char* bytes, int n)
+{
+    std::reverse(bytes, bytes + n);
+    return bytes;
+}
+
+dstring& encodeToCSV(dstring& out, const dstring& value, char separator)
+{
+    if (value.find('"') < 0 && value.find(separator) < 0) return out += dstring(value);
+    std::string quoted = "\"";
+    for (char c : value.view()) {
+        if (c == '"') quoted += '"';
+        quoted += c;
+    }
+    quoted += '"';
+    return out += quoted.c_str();
+}
+
+dstring& encodeToCSV(dstring& out, const TDArray<dstring>& cells, char separator)
+{
+    for (int i = 0; i < cells.getCount(); ++i) {
+        if (i > 0) out += separator;
+        if (const dstring* cell = cells.getAt(i)) encodeToCSV(out, *cell, separator);
+    }
+    return out;
+}
+
+// A line without quotes has no cell behind a separator at its end; a line with quotes has one.
+void decodeFromCSV(const dstring& line, TDArray<dstring>& cells, char separator)
+{
+    const dstring text = line;  // the line may be one of the cells
+    cells.clear();
+    if (!text) return;
+    if (text.find('"') < 0) {
+        dstring::token piece;
+        while (text.getLine(piece, separator)) cells.append(new dstring(piece.value));
+        return;
+    }
+
+    std::string cell;
+    bool isQuoted = false;
+    const auto finishCell = [&] {
+        cells.append(new dstring(cell.c_str()));
+        cell.clear();
+    };
+    for (const char* p = text.view().data(); *p; ++p) {
+        if (isQuoted && p[0] == '"' && p[1] == '"')
+            cell += *++p;
+        else if (*p == '"')
+            isQuoted = !isQuoted;
+        else if (*p == separator && !isQuoted)
+            finishCell();
+        else
+            cell += *p;
+    }
+    finishCell();
+}
+
+namespace {
+
+std::size_t nameLength(const dstring& text) { return text.view().find_last_not_of("0123456789") + 1; }
+
+}  // namespace
+
+dstring extractName(const dstring& text, const dstring& fallback)
+{
+    const std::size_t length = nameLength(text);
+    return length == 0 ? fallback : text.subString(0, int(length));
+}
+
+int extractNum(const dstring& text, int fallback)
+{
+    const std::size_t length = nameLength(text);
+    return length == text.len() ? fallback : leadingInt(text.view().data() + length);
+}
+
+int leadingInt(const char* text)
+{
+    return text ? int(std::clamp<long>(std::strtol(text, nullptr, 10), INT_MIN, INT_MAX)) : 0;
+}
