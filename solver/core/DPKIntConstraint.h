@@ -1,0 +1,74 @@
+// Internal constraints: a relation between two points or lines whose value one or two variables carry, or an equation
+// between variables alone.
+//
+// Beware of two old names: IsEnabled() answers true for a constraint that is switched OFF, that is left out of the
+// equations of its cluster because it is redundant or already solved; IsActive() for one that takes part in a
+// redundancy.
+#pragma once
+
+#include "solver/core/DPKIntGeoObject.h"
+#include "solver/core/DPKIntVariable.h"
+
+class DPKIntGenericConstraint : public DPKIntObject {
+public:
+    // Tells every cluster that holds it.
+    void NotifyChanged() override;
+
+    virtual int VariableCount() const = 0;
+    virtual DPKIntVariable* Variable(int index) const = 0;
+    bool AreVariablesActive() const;
+
+    // By how much the places that a cluster gives its objects miss it; infinite when the cluster doesn't place them.
+    virtual double Residual(const DPKCluster& cluster) const = 0;
+    // The tolerance of the context that fits its kind.
+    virtual double Tolerance() const = 0;
+    bool IsSatisfied(const DPKCluster& cluster, double tolerance) const { return Residual(cluster) <= tolerance; }
+    bool CheckTolerance(const DPKCluster& cluster) const { return IsSatisfied(cluster, Tolerance()); }
+
+    // Its equations, between the unknowns that its objects and variables have declared.
+    virtual void AddToProblem(DPKNumericProblem* problem) const = 0;
+    // Leaves the lists of its objects and variables; the destructor does it too.
+    virtual void Unlink() = 0;
+
+    void SetEnabled(bool switchedOff) { switchedOff_ = switchedOff; }
+    bool IsEnabled() const { return switchedOff_; }
+    void SetActive(bool involved) { involved_ = involved; }
+    bool IsActive() const { return involved_; }
+
+    // What the last check of its cluster found.
+    enum CheckMark : int { Passed = 0, Violated = 1, Unchecked = 2 };
+    void SetMark(CheckMark mark) { mark_ = mark; }
+    CheckMark Mark() const { return mark_; }
+
+protected:
+    using DPKIntObject::DPKIntObject;
+
+private:
+    bool switchedOff_ = false;
+    bool involved_ = false;
+    CheckMark mark_ = Unchecked;
+};
+
+class DPKIntConstraint : public DPKIntGenericConstraint {
+public:
+    static constexpr int DegreesRemoved() { return 1; }
+    static constexpr int GeoObjectCount() { return 2; }
+    // A point that is merged with others answers the one that stands for them.
+    virtual DPKIntGeoObject* GeoObject(int index) const = 0;
+    DPKIntGeoObject* OtherGeoObject(const DPKIntGeoObject* end) const {
+        return GeoObject(0) == end ? GeoObject(1) : GeoObject(0);
+    }
+
+    // The distance, or the angle from the first line to the second in (-pi, pi].
+    virtual double Value() const { return Variable(0)->Value(); }
+    // What the cluster's places measure to in its stead; false when the cluster doesn't place its objects.
+    virtual bool Measure(const DPKCluster& cluster, double* value) const = 0;
+    // Gives the variables that measure, and makes them known.
+    virtual bool UpdateVariables(const DPKCluster& cluster);
+    virtual void SetValue(double value) { Variable(0)->SetValue(value); }
+
+protected:
+    using DPKIntGenericConstraint::DPKIntGenericConstraint;
+
+    bool places(const DPKCluster& cluster, DPKValues* first, DPKValues* second) const;
+};

@@ -1,0 +1,46 @@
+// A geometric object of the internal model: point, line or cluster.
+//
+// It has its own values, which are those the user sees and stay as they are while the model is solved. Each cluster
+// that holds it has a record of where the object lies in the cluster's frame.
+#pragma once
+
+#include "solver/core/DPKIntObject.h"
+#include "solver/core/DPKValues.h"
+
+class DPKIntConstraint;
+class DPKNumericProblem;
+
+class DPKIntGeoObject : public DPKIntObject {
+public:
+    // Tells every cluster that holds it.
+    void NotifyChanged() override;
+    virtual int DegreesOfFreedom() const { return 2; }
+
+    const DPKValues& Values() const { return values_; }
+    virtual void SetValues(const DPKValues& values) { values_ = values; }
+    // Moves values of this kind of object.
+    virtual void Transform(DPKValues* values, const Geo2DMotion& motion) const = 0;
+
+    // The constraints that use it; of a point that stands for others, theirs too.
+    const std::vector<DPKIntConstraint*>& Constraints() const { return constraints_; }
+    virtual void AttachConstraint(DPKIntConstraint* constraint) { constraints_.push_back(constraint); }
+    virtual void DetachConstraint(DPKIntConstraint* constraint) { std::erase(constraints_, constraint); }
+
+    // --- numerical solving: the unknowns of the problem at hand ---
+    virtual int VariableCount() const = 0;
+    // Declares them with the given start values; `fixed` makes them known.
+    virtual void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) = 0;
+    // Ties it to a moving frame in which it lies at `values`.
+    virtual void AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const = 0;
+    virtual DPKValues GetProblemValues(const DPKNumericProblem& problem) const = 0;
+    virtual void SetTarget(DPKNumericProblem* problem, const DPKValues& target) const = 0;
+    bool IsInProblem() const { return firstIndex_ >= 0; }
+    void ResetProblemIndices() { firstIndex_ = -1; }
+
+protected:
+    using DPKIntObject::DPKIntObject;
+
+    std::vector<DPKIntConstraint*> constraints_;
+    DPKValues values_;
+    int firstIndex_ = -1; // its unknowns stand one behind the other
+};

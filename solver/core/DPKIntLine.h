@@ -1,0 +1,22 @@
+// An internal line.
+#pragma once
+
+#include "solver/core/DPKIntGeoObject.h"
+#include "solver/foundation/DPKNumericProblem.h"
+
+class DPKIntLine : public DPKIntGeoObject {
+public:
+    explicit DPKIntLine(DPKIntModel* context, Geo2DLine place = {}) : DPKIntGeoObject(context) { values_ = place; }
+
+    DPKIntKind GetKind() const override { return DPKIntKindLine; }
+
+    const Geo2DLine& Place() const { return values_.line; }
+    void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
+
+    int VariableCount() const override { return 3; }
+    void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
+    void AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const override;
+    DPKValues GetProblemValues(const DPKNumericProblem& problem) const override;
+    void SetTarget(DPKNumericProblem* problem, const DPKValues& target) const override;
+    EPLineIndices ProblemIndices() const { return {firstIndex_, firstIndex_ + 1, firstIndex_ + 2}; }
+};

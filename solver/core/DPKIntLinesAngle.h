@@ -1,0 +1,43 @@
+// The turn from the first line's normal to the second's. Two variables carry its sine and cosine, so that equations
+// with other angles stay polynomial and -pi and pi are the same value.
+#pragma once
+
+#include "solver/core/DPKIntConstraint.h"
+#include "solver/core/DPKIntLine.h"
+
+#include <memory>
+
+class DPKIntLinesAngle : public DPKIntConstraint {
+public:
+    // With variables of its own that hold a known angle. An angle with flags 0 is clustered after all others.
+    DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, double angle, int flags);
+    // With the variables of somebody else.
+    DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, DPKIntVariable* cosine, DPKIntVariable* sine, int flags);
+    ~DPKIntLinesAngle() override;
+
+    DPKIntKind GetKind() const override { return DPKIntKindLinesAngle; }
+    DPKIntGeoObject* GeoObject(int index) const override { return lines_[index]; }
+    DPKIntLine* Line(int index) const { return lines_[index]; }
+    int VariableCount() const override { return 2; }
+    DPKIntVariable* Variable(int index) const override { return index == 0 ? sine_ : cosine_; }
+    int Flags() const { return flags_; }
+
+    double Angle() const;
+    double Value() const override { return Angle(); }
+    void SetValue(double angle) override;
+    // Turns the angle by pi when the lines as drawn are nearer to the opposite one.
+    void OrientVariables();
+
+    double Residual(const DPKCluster& cluster) const override;
+    double Tolerance() const override;
+    bool Measure(const DPKCluster& cluster, double* value) const override;
+    void AddToProblem(DPKNumericProblem* problem) const override;
+    void Unlink() override;
+
+private:
+    DPKIntLine* lines_[2];
+    std::unique_ptr<DPKIntVariable> ownSine_, ownCosine_;
+    DPKIntVariable* sine_;
+    DPKIntVariable* cosine_;
+    int flags_;
+};

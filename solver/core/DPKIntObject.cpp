@@ -1,0 +1,26 @@
+#include "solver/core/DPKIntObject.h"
+
+#include "solver/core/DPKIntModel.h"
+
+DPKIntObject::DPKIntObject(DPKIntModel* context) : context_(context), number_(context->NextNumber()) {}
+
+DPKIntObject::~DPKIntObject() {
+    for (const Membership& membership : memberships_) membership.list->Forget(membership.slot);
+}
+
+DPKCluster* DPKIntObject::Cluster(int index) const { return memberships_[index].list->Cluster(); }
+
+void DPKMemberListBase::leave(DPKIntObject* item) {
+    // From the back: what was built last is taken down first.
+    auto& list = item->memberships_;
+    for (auto i = list.end(); i != list.begin();)
+        if ((--i)->list == this) {
+            list.erase(i);
+            return;
+        }
+}
+
+void DPKMemberListBase::move(DPKIntObject* item, int slot) const {
+    for (auto& membership : item->memberships_)
+        if (membership.list == this) membership.slot = slot;
+}

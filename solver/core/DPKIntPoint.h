@@ -1,0 +1,42 @@
+// An internal point. Points that incidences make one form a class: one of them, the representative, stands for all in
+// the model, and has their constraints beside its own.
+#pragma once
+
+#include "solver/core/DPKIntGeoObject.h"
+#include "solver/foundation/DPKNumericProblem.h"
+
+class DPKIntIncidencePointPoint;
+
+class DPKIntPoint : public DPKIntGeoObject {
+public:
+    explicit DPKIntPoint(DPKIntModel* context, Geo2DPoint place = {}) : DPKIntGeoObject(context) { values_ = place; }
+
+    DPKIntKind GetKind() const override { return DPKIntKindPoint; }
+    void NotifyChanged() override;
+
+    const Geo2DPoint& Place() const { return values_.point; }
+    // The whole class lies there then.
+    void SetValues(const DPKValues& values) override;
+    void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
+
+    DPKIntPoint* Representative() const { return representative_ ? representative_ : const_cast<DPKIntPoint*>(this); }
+
+    // Constraints enter with the point they were made for, and count for its class.
+    void AttachConstraint(DPKIntConstraint* constraint) override;
+    void DetachConstraint(DPKIntConstraint* constraint) override;
+
+    int VariableCount() const override { return 2; }
+    void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
+    void AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const override;
+    DPKValues GetProblemValues(const DPKNumericProblem& problem) const override;
+    void SetTarget(DPKNumericProblem* problem, const DPKValues& target) const override;
+    EPPointIndices ProblemIndices() const { return {firstIndex_, firstIndex_ + 1}; }
+
+private:
+    friend class DPKIntIncidencePointPoint;
+
+    DPKIntPoint* representative_ = nullptr;              // null: stands for itself
+    std::vector<DPKIntPoint*> others_;                   // of a representative: whom else it stands for
+    std::vector<DPKIntIncidencePointPoint*> incidences_; // that name this very point
+    std::vector<DPKIntConstraint*> given_;               // that name this very point; only kept where classes are
+};

@@ -1,0 +1,39 @@
+// The signed distance of a point from a line, positive on the side its normal points to.
+#pragma once
+
+#include "solver/core/DPKIntConstraint.h"
+#include "solver/core/DPKIntLine.h"
+#include "solver/core/DPKIntPoint.h"
+
+#include <memory>
+
+class DPKIntPointLineDistance : public DPKIntConstraint {
+public:
+    // With a variable of its own that holds a known distance.
+    DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value, bool incidence);
+    // With the variable of somebody else.
+    DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable, bool incidence);
+    ~DPKIntPointLineDistance() override;
+
+    DPKIntKind GetKind() const override { return DPKIntKindPointLineDistance; }
+    DPKIntGeoObject* GeoObject(int index) const override;
+    DPKIntPoint* Point() const { return point_->Representative(); }
+    DPKIntLine* Line() const { return line_; }
+    int VariableCount() const override { return 1; }
+    DPKIntVariable* Variable(int) const override { return variable_; }
+    // Made to put the point on the line.
+    bool IsIncidence() const { return incidence_; }
+
+    double Residual(const DPKCluster& cluster) const override;
+    double Tolerance() const override;
+    bool Measure(const DPKCluster& cluster, double* value) const override;
+    void AddToProblem(DPKNumericProblem* problem) const override;
+    void Unlink() override;
+
+private:
+    DPKIntPoint* point_; // as given
+    DPKIntLine* line_;
+    std::unique_ptr<DPKIntVariable> ownVariable_;
+    DPKIntVariable* variable_;
+    bool incidence_;
+};

@@ -1,0 +1,35 @@
+// The distance of two points.
+#pragma once
+
+#include "solver/core/DPKIntConstraint.h"
+#include "solver/core/DPKIntPoint.h"
+
+class DPKIntPointsDistance : public DPKIntConstraint {
+public:
+    DPKIntPointsDistance(DPKIntPoint* first, DPKIntPoint* second, DPKIntVariable* variable);
+    ~DPKIntPointsDistance() override;
+
+    DPKIntKind GetKind() const override { return DPKIntKindPointsDistance; }
+    DPKIntGeoObject* GeoObject(int index) const override { return Point(index); }
+    DPKIntPoint* Point(int index) const { return points_[index]->Representative(); }
+    int VariableCount() const override { return 1; }
+    DPKIntVariable* Variable(int) const override { return variable_; }
+
+    double Residual(const DPKCluster& cluster) const override;
+    double Tolerance() const override;
+    bool Measure(const DPKCluster& cluster, double* value) const override;
+    void AddToProblem(DPKNumericProblem* problem) const override;
+    void Unlink() override;
+
+    // When incidences make its points one, the distance is 0 and no equation: it leaves the model. DPKRejected when it
+    // has another value.
+    int Absorb();
+    // Comes back when the points part.
+    void Restore();
+    bool IsSolved() const { return absorbed_; }
+
+private:
+    DPKIntPoint* points_[2]; // as given
+    DPKIntVariable* variable_;
+    bool absorbed_ = false;
+};

@@ -1,0 +1,61 @@
+// A number of the internal model: the value of a distance, the radius of a circle, the parameter of a contact.
+// An active variable has a known value; an inactive one is an unknown.
+#pragma once
+
+#include "solver/core/DPKIntObject.h"
+
+class DPKIntConstraint;
+class DPKIntEngConstraint;
+class DPKNumericProblem;
+struct EPOperand;
+
+class DPKIntVariable : public DPKIntObject {
+public:
+    DPKIntVariable(DPKIntModel* context, double value, bool active)
+        : DPKIntObject(context), value_(value), defaultActive_(active), currentActive_(active) {}
+
+    DPKIntKind GetKind() const override { return DPKIntKindVariable; }
+    void NotifyChanged() override;
+
+    double Value() const { return value_; }
+    void SetValue(double value) { value_ = value; }
+
+    // The default is what the model says; the current state is what the solve at hand has come to know.
+    bool DefaultActive() const { return defaultActive_; }
+    bool IsActive() const { return currentActive_ != 0; }
+    int CurrentActive() const { return currentActive_; }
+    void SetActive(bool active) { defaultActive_ = active, currentActive_ = active; }
+    void SetCurrentActive(int active) { currentActive_ = active; }
+
+    // Distances and radii never become negative.
+    bool IsNonNegative() const { return nonNegative_; }
+    void SetNonNegative(bool nonNegative) { nonNegative_ = nonNegative; }
+    // Of several possible steps the numerical solver takes the one that leaves the highest tags alone.
+    int Tag() const { return tag_; }
+    void SetTag(int tag) { tag_ = tag; }
+    static constexpr int RadiusTag = 10;
+
+    const std::vector<DPKIntEngConstraint*>& EngConstraints() const { return engConstraints_; }
+    void AddEngConstraint(DPKIntEngConstraint* constraint) { engConstraints_.push_back(constraint); }
+    void RemoveEngConstraint(DPKIntEngConstraint* constraint) { std::erase(engConstraints_, constraint); }
+    const std::vector<DPKIntConstraint*>& Constraints() const { return constraints_; }
+    void AddConstraint(DPKIntConstraint* constraint) { constraints_.push_back(constraint); }
+    void RemoveConstraint(DPKIntConstraint* constraint) { std::erase(constraints_, constraint); }
+
+    // --- numerical solving ---
+    void DeclareVariables(DPKNumericProblem* problem);
+    int ProblemIndex() const { return problemIndex_; }
+    void ResetProblemIndices() { problemIndex_ = -1; }
+    // Its unknown, or its value when that is known.
+    EPOperand Operand() const;
+
+private:
+    double value_;
+    bool defaultActive_;
+    int currentActive_;
+    bool nonNegative_ = false;
+    int tag_ = 0;
+    int problemIndex_ = -1;
+    std::vector<DPKIntEngConstraint*> engConstraints_;
+    std::vector<DPKIntConstraint*> constraints_;
+};
