@@ -1,6 +1,8 @@
 #pragma once
+#include "interval/solver/core/Clauses.h"
 #include "interval/solver/core/Literal.h"
 #include "interval/solver/core/Statement.h"
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <span>
@@ -59,7 +61,7 @@ public:
     void mirror(Literal boolean, std::uint64_t& word, std::uint64_t bit);
 
     // Asked by `stopped`, now and then.
-    void onStopRequest(std::function<bool()> requested);
+    void onStopRequest(std::function<bool()> requested) { stopRequested = std::move(requested); }
 
     // ---- reading
     int variableCount() const { return static_cast<int>(kinds.size()); }
@@ -77,6 +79,7 @@ public:
     Value rootBound(Side side) const { return rootBounds[side]; }
     int position() const { return static_cast<int>(trail.size()); }
     int level() const { return static_cast<int>(levels.size()); }
+    bool consistent() const { return !contradictory; } // false: the root itself is refuted
     const std::vector<std::unique_ptr<Statement>>& statements() const { return posted; }
     std::span<const Precedence> precedences() const { return arcs; } // each appears twice, once for each side
 
@@ -88,15 +91,105 @@ public:
     bool stopped();
 
     // ---- for the search
-    // Runs everything that has something to say; false: `conflict()` holds the literals that can't be true together.
+    // Runs everything that has something to say; false: `conflict` holds literals that can't be true together, and the
+    // only way on is `backTo`. When sides creep it stops early, see `resting`.
     bool propagate();
+    bool resting() const { return head == position() && !anythingQueued(); }
+    const Literals& conflict() const { return contradiction; }
+
+    void decide(Literal l) { assume({&l, 1}); }
+    bool assume(std::span<const Literal> all); // on a new level; false: one of them contradicts the bounds
+    void backTo(int level);
+    void settleRoot(); // at the root and resting: its trail is no longer needed
+
+    // The first literal follows from the clause; the others are false, the second one since last.
+    bool learn(const Literals& clause, int spannedLevels, long conflictNumber);
+    void reduceLearnt(std::size_t keep, long conflictNumber); // at the root
+    const Clauses& clauses() const { return store; }
 
 private:
-    std::vector<Kind> kinds;
+    friend class Analysis;
+
+    enum class Cause : std::uint8_t { decision, clause, stored, precedence, brokenPrecedence, statement };
+    struct Reason {
+        Cause cause = Cause::decision;
+        int note = 0;
+        const void* source = nullptr; // a Clause or a Statement
+    };
+    struct Entry {
+        Value value, old;
+        Reason reason;
+        Side side;
+        int previous; // entry of the same side, -1: the root
+        int level;
+        int by; // the statement that need not hear of it
+    };
+    struct Arc { // a precedence, where it starts
+        Side to;
+        int id;
+        Value lag;
+        Literal condition;
+    };
+    struct Listener {
+        int statement, tag;
+    };
+    struct Mirror {
+        std::uint64_t* words[2] = {nullptr, nullptr};
+        std::uint64_t bits[2] = {0, 0};
+    };
+    struct Level {
+        int trail;
+        std::size_t storedReasons;
+    };
+
+    // By side.
     std::vector<Value> bounds, rootBounds;
-    std::vector<int> trail, levels;
-    std::vector<std::unique_ptr<Statement>> posted;
+    std::vector<int> newest; // entry, -1: the root
+    std::vector<std::vector<Arc>> following;
+    std::vector<std::vector<int>> enabled; // precedences whose condition lies on this side
+    std::vector<std::vector<Listener>> listeners;
+    std::vector<Mirror> mirrors;
+    std::vector<int> moves; // within one call of propagate
+    // By variable.
+    std::vector<Kind> kinds;
+
+    std::vector<Entry> trail;
+    std::vector<Level> levels;
+    int head = 0; // what lies before is done
+    Literals storedReasons;
+    Literals contradiction;
+    bool contradictory = false;
+
+    Clauses store;
     std::vector<Precedence> arcs;
+    std::size_t settledArcs = 0;
+    std::vector<std::unique_ptr<Statement>> posted;
+    std::vector<int> queues[rankCount];
+    int running = -1;
+    std::vector<Side> moved;
+    bool creeping = false;
+    int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
+
+    std::function<bool()> stopRequested;
+    std::chrono::steady_clock::time_point lastAsked;
+    unsigned polls = 0;
+    bool stopping = false;
+
+    bool set(Literal l, Reason reason);
+    void explain(const Reason& reason, Literal needed, int before, Literals& because) const;
+    int entryOf(Literal l) const; // the one that made it true, -1: the root
+    bool refuteRoot();
+
+    bool run();
+    bool follow(const Entry& entry);
+    bool follow(const Arc& arc, Side from);
+    bool visitClauses(Side side, Value old, Value now);
+    bool endlessCycle(Side side);
+    bool settlePrecedences();
+    void queueStatement(int statement);
+    void queueAll();
+    bool anythingQueued() const;
+    void emptyQueues();
 };
 
 } // namespace interval

@@ -41,12 +41,16 @@ public:
 
 protected:
     // Tags of the watched sides (Core::watch) that moved since they were last taken off, each once. After posting, and
-    // whenever all may have changed, every tag is in the list. Empty it while running, by `untouch` or `untouchAll`.
+    // whenever all may have changed, every tag is in the list. It is emptied after each run; a statement that works
+    // it off in an order of its own takes tags out with `untouch`, and may `touch` again what it moved itself.
     std::vector<int> touched;
     void touch(int tag) {
         if (isTouched[tag]) return;
         isTouched[tag] = true;
         touched.push_back(tag);
+    }
+    void touchAll() {
+        for (int tag = 0; tag < static_cast<int>(isTouched.size()); ++tag) touch(tag);
     }
     void untouch(int tag) { isTouched[tag] = false; } // after taking it from `touched`
     void untouchAll() {

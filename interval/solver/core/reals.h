@@ -11,13 +11,12 @@ namespace interval {
 
 inline constexpr Value realInfinity = valueLimit;
 
-Value cellOf(double exact);       // the cell that holds this number
-double cellLow(Value cell);       // the largest double that is not above the cell's numbers
-double cellHigh(Value cell);      // the smallest double that is not below them
-Value cellAbove(double lowBound); // the cell of a lower bound rounded down; -inf and NaN give -realInfinity
-Value cellBelow(double highBound);
+Value cellOf(
+    double number); // the cell that holds it, so x >= v is atLeast(x, cellOf(v)) and x <= v atMost(x, cellOf(v))
+double cellLow(Value cell);  // the largest double that is not above the cell's numbers
+double cellHigh(Value cell); // the smallest double that is not below them
 
-// Where to halve [low, high]: near zero by distance, over many magnitudes by magnitude.
-Value middleCell(Value low, Value high, double accuracy);
+// A cell in [low, high) to halve the interval behind: by distance near zero, by magnitude far from it.
+Value middleCell(Value low, Value high);
 
 } // namespace interval

@@ -2,6 +2,8 @@
 #include "interval/boxarith/boxarith.h"
 #include "interval/solver/core/Core.h"
 
+struct uir_table;
+
 // What the search methods see of a model.
 namespace interval {
 
@@ -23,8 +25,8 @@ public:
     virtual void read(std::vector<Given>& given) const = 0;
     // Writes the core's bounds into the current table, and clears `written`.
     virtual void store() = 0;
-    // A new table, owned by the caller (uir_free_val_tbl), with these values by core variable.
-    virtual void* newTable(const std::vector<Value>& solution) const = 0;
+    // A new table, owned by the caller (uir_free_val_tbl), with these bounds by core variable.
+    virtual uir_table* newTable(const std::vector<Value>& low, const std::vector<Value>& high) const = 0;
 };
 
 Problem* findProblem(unsigned model); // null: no such model

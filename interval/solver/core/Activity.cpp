@@ -1,0 +1,116 @@
+#include "interval/solver/core/Activity.h"
+#include <algorithm>
+#include <utility>
+
+namespace interval {
+
+std::size_t Activity::slot(Literal l) const {
+    std::uint64_t hash = static_cast<std::uint64_t>(l.bound) * 0x9E3779B97F4A7C15u +
+                         static_cast<std::uint64_t>(l.side) * 0xC2B2AE3D27D4EB4Fu;
+    hash ^= hash >> 29;
+    std::size_t place = hash & (table.size() - 1);
+    while (table[place] >= 0 && !(nodes[table[place]].literal == l)) place = (place + 1) & (table.size() - 1);
+    return place;
+}
+
+void Activity::enlargeTable() {
+    table.assign(std::max<std::size_t>(1024, 2 * table.size()), -1);
+    for (std::size_t i = 0; i < nodes.size(); ++i) table[slot(nodes[i].literal)] = static_cast<int>(i);
+}
+
+int Activity::nodeOf(Literal l) {
+    if (2 * nodes.size() >= table.size()) enlargeTable();
+    int& node = table[slot(l)];
+    if (node < 0) {
+        node = static_cast<int>(nodes.size());
+        nodes.push_back({l, 0, -1});
+    }
+    return node;
+}
+
+void Activity::meet(Literal l, double weight) {
+    constexpr double tooLarge = 1e100;
+    const int node = nodeOf(l.side & 1 ? ~l : l);
+    if ((nodes[node].activity += weight * gain) > tooLarge) {
+        for (Node& n : nodes) n.activity /= tooLarge;
+        gain /= tooLarge;
+    }
+    if (nodes[node].place >= 0)
+        rise(nodes[node].place);
+    else
+        insert(node);
+}
+
+Literal Activity::top() {
+    while (!heap.empty()) {
+        const int node = heap[0];
+        const Literal l = nodes[node].literal;
+        if (!core.isTrue(l) && !core.isFalse(l)) return l;
+        popTop();
+        aside.push_back({node, core.level()});
+    }
+    return noLiteral;
+}
+
+void Activity::returnTo(int level) {
+    while (!aside.empty() && aside.back().level > level) {
+        if (nodes[aside.back().node].place < 0) insert(aside.back().node);
+        aside.pop_back();
+    }
+}
+
+void Activity::compact() {
+    constexpr double faded = 1e-30;
+    const std::vector<Node> old = std::exchange(nodes, {});
+    table.clear();
+    heap.clear();
+    aside.clear();
+    for (const Node& node : old) {
+        if (core.isTrue(node.literal) || core.isFalse(node.literal) || node.activity < gain * faded) continue;
+        const int kept = nodeOf(node.literal);
+        nodes[kept].activity = node.activity;
+        insert(kept);
+    }
+}
+
+void Activity::insert(int node) {
+    heap.push_back(node);
+    nodes[node].place = static_cast<int>(heap.size()) - 1;
+    rise(nodes[node].place);
+}
+
+void Activity::rise(int place) {
+    const int node = heap[place];
+    while (place > 0) {
+        const int parent = (place - 1) / 2;
+        if (nodes[heap[parent]].activity >= nodes[node].activity) break;
+        heap[place] = heap[parent];
+        nodes[heap[place]].place = place;
+        place = parent;
+    }
+    heap[place] = node;
+    nodes[node].place = place;
+}
+
+void Activity::sink(int place) {
+    const int node = heap[place], size = static_cast<int>(heap.size());
+    for (int child; (child = 2 * place + 1) < size; place = child) {
+        if (child + 1 < size && nodes[heap[child + 1]].activity > nodes[heap[child]].activity) ++child;
+        if (nodes[heap[child]].activity <= nodes[node].activity) break;
+        heap[place] = heap[child];
+        nodes[heap[place]].place = place;
+    }
+    heap[place] = node;
+    nodes[node].place = place;
+}
+
+void Activity::popTop() {
+    nodes[heap[0]].place = -1;
+    const int last = heap.back();
+    heap.pop_back();
+    if (heap.empty()) return;
+    heap[0] = last;
+    sink(0);
+}
+
+} // namespace interval

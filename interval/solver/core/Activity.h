@@ -1,0 +1,49 @@
+#pragma once
+#include "interval/solver/core/Core.h"
+
+// Which literals do conflicts keep meeting? Those are worth a decision.
+//
+// A node is "x >= b", made when a conflict first meets it; its opposite is the same node. Each meeting adds to its
+// activity, and what is added grows from conflict to conflict, so that old meetings fade. Time units cost nothing:
+// a variable of 2^31 values has as many nodes as conflicts gave it.
+namespace interval {
+
+class Activity {
+public:
+    explicit Activity(const Core& core) : core(core) {}
+
+    double fading = 0.95; // 1 / growth per conflict
+
+    void meet(Literal l, double weight);
+    void endConflict() { gain /= fading; }
+    // The most active node that is neither true nor false, as "x >= b"; noLiteral: none is left.
+    Literal top();
+    void returnTo(int level); // nodes set aside as decided on higher levels are back
+    void compact();           // at the root: forgets what is decided for good, or long faded
+
+private:
+    struct Node {
+        Literal literal;
+        double activity;
+        int place; // in the heap, -1: set aside
+    };
+    struct Aside {
+        int node, level;
+    };
+
+    const Core& core;
+    std::vector<Node> nodes;
+    std::vector<int> table, heap;
+    std::vector<Aside> aside;
+    double gain = 1;
+
+    int nodeOf(Literal l);
+    void enlargeTable();
+    std::size_t slot(Literal l) const;
+    void insert(int node);
+    void rise(int place);
+    void sink(int place);
+    void popTop();
+};
+
+} // namespace interval

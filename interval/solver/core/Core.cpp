@@ -1,0 +1,354 @@
+#include "interval/solver/core/Core.h"
+#include "interval/solver/core/reals.h"
+#include <algorithm>
+#include <utility>
+
+// Bounds, the trail, and propagation. Building a model is in build.cpp.
+namespace interval {
+
+namespace {
+constexpr int cycleCheck = 16;   // a side that moved so often in one call may run in a circle
+constexpr int creepLimit = 1000; // beyond, the search had better split
+constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
+constexpr double leastGain = 0.05;
+constexpr auto askEvery = std::chrono::milliseconds(10);
+} // namespace
+
+// ---- reading the trail
+
+Value Core::boundBefore(Side side, int position) const {
+    int i = newest[side];
+    while (i >= position) i = trail[i].previous;
+    return i < 0 ? rootBounds[side] : trail[i].value;
+}
+
+int Core::entryOf(Literal l) const {
+    if (l.bound <= rootBounds[l.side]) return -1;
+    int i = newest[l.side];
+    while (trail[i].old >= l.bound) i = trail[i].previous;
+    return i;
+}
+
+void Core::explain(const Reason& reason, Literal needed, int before, Literals& because) const {
+    switch (reason.cause) {
+    case Cause::decision:
+        break;
+    case Cause::clause: {
+        auto& clause = *static_cast<Clause*>(const_cast<void*>(reason.source));
+        for (int i = 1; i < clause.size; ++i) because.push_back(~clause[i]);
+        break;
+    }
+    case Cause::stored: {
+        const auto first = storedReasons.begin() + reason.note + 1;
+        because.insert(because.end(), first, first + storedReasons[reason.note].side);
+        break;
+    }
+    case Cause::precedence: {
+        const Precedence& arc = arcs[reason.note];
+        because.push_back({arc.from, needed.bound - arc.lag});
+        if (arc.condition.exists()) because.push_back(arc.condition);
+        break;
+    }
+    case Cause::brokenPrecedence: {
+        const Precedence& arc = arcs[reason.note];
+        const Value latest = boundBefore(opposite(arc.to), before);
+        because.push_back({arc.from, 1 - arc.lag - latest});
+        because.push_back({opposite(arc.to), latest});
+        break;
+    }
+    case Cause::statement:
+        static_cast<const Statement*>(reason.source)->explain(*this, needed, before, reason.note, because);
+        break;
+    }
+}
+
+void Statement::explain(const Core& core, Literal, int before, int, Literals& because) const {
+    for (Side side : watched) because.push_back({side, core.boundBefore(side, before)});
+}
+
+// ---- moving bounds
+
+bool Core::set(Literal l, Reason reason) {
+    if (isTrue(l)) return true;
+    if (isFalse(l)) {
+        contradiction.clear();
+        explain(reason, l, position(), contradiction);
+        contradiction.push_back(~l);
+        return false;
+    }
+    trail.push_back({l.bound, bounds[l.side], reason, l.side, newest[l.side], level(), running});
+    newest[l.side] = position() - 1;
+    bounds[l.side] = l.bound;
+    if (levels.empty()) rootBounds[l.side] = l.bound;
+    Mirror& mirror = mirrors[l.side];
+    for (int i = 0; i < 2 && mirror.words[i]; ++i) *mirror.words[i] |= mirror.bits[i];
+    return true;
+}
+
+bool Core::set(Literal l, const Statement& by, int note) {
+    if (kinds[variableOf(l.side)] == Kind::real && moves[l.side] > steadyMoves && !isTrue(l) && !isFalse(l)) {
+        const double low = cellLow(bounds[l.side]), width = cellHigh(-bounds[opposite(l.side)]) - low;
+        if (cellLow(l.bound) - low < leastGain * width) return true;
+    }
+    return set(l, {Cause::statement, note, &by});
+}
+
+bool Core::set(Literal l, std::span<const Literal> because) {
+    if (isTrue(l)) return true;
+    const int place = static_cast<int>(storedReasons.size());
+    storedReasons.push_back({static_cast<Side>(because.size()), 0});
+    storedReasons.insert(storedReasons.end(), because.begin(), because.end());
+    return set(l, {Cause::stored, place, nullptr});
+}
+
+bool Core::fail(std::span<const Literal> because) {
+    contradiction.assign(because.begin(), because.end());
+    return false;
+}
+
+bool Core::assume(std::span<const Literal> all) {
+    levels.push_back({position(), storedReasons.size()});
+    for (Literal l : all)
+        if (!set(l, Reason{})) return false;
+    return true;
+}
+
+void Core::backTo(int target) {
+    if (target >= level()) return;
+    const Level to = levels[target];
+    for (int i = position() - 1; i >= to.trail; --i) {
+        const Entry& entry = trail[i];
+        bounds[entry.side] = entry.old;
+        newest[entry.side] = entry.previous;
+        const Mirror& mirror = mirrors[entry.side];
+        for (int k = 0; k < 2 && mirror.words[k]; ++k) *mirror.words[k] &= ~mirror.bits[k];
+    }
+    trail.resize(to.trail);
+    storedReasons.resize(to.storedReasons);
+    levels.resize(target);
+    emptyQueues();
+    head = position();
+    if (unfinishedLevel > target) unfinishedLevel = -1;
+    if (unfinishedLevel >= 0) {
+        head = std::min(head, unfinishedHead);
+        queueAll();
+    }
+}
+
+void Core::settleRoot() {
+    if (!levels.empty() || !resting()) return;
+    for (const Entry& entry : trail) newest[entry.side] = -1;
+    trail.clear();
+    storedReasons.clear();
+    head = 0;
+}
+
+bool Core::learn(const Literals& clause, int spannedLevels, long conflictNumber) {
+    if (clause.size() == 1) return set(clause[0], Reason{});
+    Clause* learnt = store.add(clause, spannedLevels, false);
+    learnt->lastUse = conflictNumber;
+    store.attach(learnt);
+    return set(clause[0], {Cause::clause, 0, learnt});
+}
+
+void Core::reduceLearnt(std::size_t keep, long conflictNumber) {
+    std::vector<Clause*> candidates;
+    for (Clause* clause : store.all()) {
+        if (std::any_of(clause->begin(), clause->end(), [this](Literal l) { return isTrue(l); }))
+            store.drop(clause);
+        else if (!clause->permanent && clause->levels > 2)
+            candidates.push_back(clause);
+    }
+    if (candidates.size() > keep) {
+        const auto staleness = [conflictNumber](const Clause* c) { return (conflictNumber - c->lastUse) * c->levels; };
+        std::stable_sort(candidates.begin(), candidates.end(),
+                         [&](const Clause* a, const Clause* b) { return staleness(a) < staleness(b); });
+        std::for_each(candidates.begin() + static_cast<std::ptrdiff_t>(keep), candidates.end(),
+                      [this](Clause* clause) { store.drop(clause); });
+    }
+    store.sweep();
+}
+
+// ---- propagation
+
+bool Core::propagate() {
+    if (contradictory) return false;
+    creeping = false;
+    const bool consistent = run();
+    for (Side side : moved) moves[side] = 0;
+    moved.clear();
+    if (!consistent) {
+        if (levels.empty()) contradictory = true;
+        return false;
+    }
+    if (!resting()) {
+        if (unfinishedLevel < 0) {
+            unfinishedLevel = level();
+            unfinishedHead = head;
+        }
+    } else if (unfinishedLevel == level()) {
+        unfinishedLevel = -1;
+    }
+    return true;
+}
+
+bool Core::run() {
+    if (!settlePrecedences()) return false;
+    for (;;) {
+        while (head < position()) {
+            if (creeping || ((++polls & 1023) == 0 && stopped())) return true;
+            const Entry entry = trail[head++];
+            if (!follow(entry)) return false;
+        }
+        auto* queue = std::find_if(std::begin(queues), std::end(queues), [](const auto& q) { return !q.empty(); });
+        if (queue == std::end(queues)) return true;
+        if (creeping || ((++polls & 15) == 0 && stopped())) return true;
+
+        running = queue->back();
+        queue->pop_back();
+        Statement& statement = *posted[running];
+        statement.queued = false;
+        const bool consistent = statement.propagate(*this);
+        statement.untouchAll();
+        const int ran = std::exchange(running, -1);
+        if (!consistent) return false;
+        if (stopping) { // it may have left its work half done
+            queueStatement(ran);
+            statement.touchAll();
+            return true;
+        }
+    }
+}
+
+// What one move sets off: precedences at once, then clauses; other statements are queued.
+bool Core::follow(const Entry& entry) {
+    const Side side = entry.side;
+    if (kinds[variableOf(side)] != Kind::boolean) {
+        if (moves[side]++ == 0) moved.push_back(side);
+        if (moves[side] % cycleCheck == 0 && endlessCycle(side)) return false;
+        if (moves[side] > creepLimit) creeping = true;
+    }
+    if (entry.value == bounds[side]) // else a later entry brings more
+        for (const Arc& arc : following[side])
+            if (!follow(arc, side)) return false;
+    for (std::size_t i = 0; i < enabled[side].size(); ++i) {
+        const int id = enabled[side][i];
+        const Precedence& arc = arcs[id];
+        if (arc.condition.bound > entry.old && arc.condition.bound <= entry.value &&
+            !set({arc.to, bounds[arc.from] + arc.lag}, {Cause::precedence, id, nullptr}))
+            return false;
+    }
+    if (!visitClauses(side, entry.old, entry.value)) return false;
+    for (const Listener& listener : listeners[side]) {
+        if (listener.statement == entry.by && posted[entry.by]->restsAfterRun) continue;
+        if (listener.tag >= 0) posted[listener.statement]->touch(listener.tag);
+        queueStatement(listener.statement);
+    }
+    return true;
+}
+
+bool Core::follow(const Arc& arc, Side from) {
+    const Value earliest = bounds[from] + arc.lag;
+    if (!arc.condition.exists() || isTrue(arc.condition))
+        return set({arc.to, earliest}, {Cause::precedence, arc.id, nullptr});
+    if (earliest > -bounds[opposite(arc.to)] && !isFalse(arc.condition))
+        return set(~arc.condition, {Cause::brokenPrecedence, arc.id, nullptr});
+    return true;
+}
+
+bool Core::visitClauses(Side side, Value old, Value now) {
+    auto& buckets = store.bucketsOf(side);
+    std::size_t b = std::upper_bound(buckets.begin(), buckets.end(), old,
+                                     [](Value v, const Clauses::Bucket& bucket) { return v < bucket.threshold; }) -
+                    buckets.begin();
+    for (; b < buckets.size() && buckets[b].threshold <= now; ++b) {
+        const Literal falsified = ~Literal{side, buckets[b].threshold};
+        // New watches go into other buckets; those of this side lie behind this one, so the array stays where it is.
+        Clauses::Watch* const watches = buckets[b].watches.data();
+        const std::size_t count = buckets[b].watches.size();
+        std::size_t kept = 0;
+        bool consistent = true;
+        for (std::size_t i = 0; i < count; ++i) {
+            const Clauses::Watch watch = watches[i];
+            if (!consistent || isTrue(watch.other)) {
+                watches[kept++] = watch;
+                continue;
+            }
+            Clause& clause = *watch.clause;
+            if (clause[0] == falsified) std::swap(clause[0], clause[1]);
+            const Literal first = clause[0];
+            if (!isTrue(first)) {
+                int k = 2;
+                while (k < clause.size && isFalse(clause[k])) ++k;
+                if (k < clause.size) {
+                    std::swap(clause[1], clause[k]);
+                    store.watch(~clause[1], {&clause, first});
+                    continue;
+                }
+                consistent = set(first, {Cause::clause, 0, &clause});
+            }
+            watches[kept++] = {&clause, first};
+        }
+        buckets[b].watches.resize(kept);
+        if (!consistent) return false;
+    }
+    return true;
+}
+
+// A side that precedences push round a circle would creep to its end. Follows the pushes back; a way that returns to
+// the side is a circle with a gain, and impossible whatever the bounds are.
+bool Core::endlessCycle(Side side) {
+    constexpr int longest = 2000;
+    Literals conditions;
+    int i = newest[side];
+    for (int steps = 0; i >= 0 && trail[i].reason.cause == Cause::precedence && steps < longest; ++steps) {
+        const Precedence& arc = arcs[trail[i].reason.note];
+        if (arc.condition.exists()) conditions.push_back(arc.condition);
+        if (arc.from == side) return !fail(conditions);
+        const Value needed = trail[i].value - arc.lag;
+        int from = newest[arc.from];
+        while (from >= i || (from >= 0 && trail[from].old >= needed)) from = trail[from].previous;
+        i = from;
+    }
+    return false;
+}
+
+// ---- the queue
+
+void Core::queueStatement(int statement) {
+    Statement& s = *posted[statement];
+    if (s.queued) return;
+    s.queued = true;
+    queues[static_cast<int>(s.rank)].push_back(statement);
+}
+
+void Core::queueAll() {
+    for (std::size_t i = 0; i < posted.size(); ++i) {
+        posted[i]->touchAll();
+        queueStatement(static_cast<int>(i));
+    }
+}
+
+bool Core::anythingQueued() const {
+    return std::any_of(std::begin(queues), std::end(queues), [](const auto& queue) { return !queue.empty(); });
+}
+
+void Core::emptyQueues() {
+    for (auto& queue : queues) {
+        for (int statement : queue) {
+            posted[statement]->queued = false;
+            posted[statement]->untouchAll();
+        }
+        queue.clear();
+    }
+}
+
+bool Core::stopped() {
+    if (stopping || !stopRequested) return stopping;
+    const auto now = std::chrono::steady_clock::now();
+    if (now - lastAsked < askEvery) return false;
+    lastAsked = now;
+    return stopping = stopRequested();
+}
+
+} // namespace interval

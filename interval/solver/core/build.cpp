@@ -1,0 +1,164 @@
+#include "interval/solver/core/Core.h"
+#include "interval/solver/core/Sum.h"
+#include <algorithm>
+#include <numeric>
+
+// How a model comes into the core: every fact is brought into the form that propagates best.
+namespace interval {
+
+Core::Core() { newVariable(0, 0); }
+Core::~Core() = default;
+
+Variable Core::newVariable(Value low, Value high, Kind kind) {
+    const Variable x = variableCount();
+    kinds.push_back(kind);
+    for (Value bound : {low, -high}) {
+        bounds.push_back(bound);
+        rootBounds.push_back(bound);
+    }
+    newest.resize(bounds.size(), -1);
+    following.resize(bounds.size());
+    enabled.resize(bounds.size());
+    listeners.resize(bounds.size());
+    mirrors.resize(bounds.size());
+    moves.resize(bounds.size());
+    store.addSides(2);
+    if (low > high) contradictory = true;
+    return x;
+}
+
+bool Core::addClause(Literals anyOf) {
+    // Of two literals on one side the weaker one says it all; two on opposite sides that leave no gap always hold.
+    std::sort(anyOf.begin(), anyOf.end(),
+              [](Literal a, Literal b) { return a.side != b.side ? a.side < b.side : a.bound < b.bound; });
+    Literals kept;
+    for (Literal l : anyOf) {
+        if (l.bound <= rootBounds[l.side]) return true;
+        if (rootBounds[opposite(l.side)] > -l.bound) continue; // false for good
+        if (!kept.empty() && kept.back().side == l.side) continue;
+        if (!kept.empty() && kept.back().side == opposite(l.side) && kept.back().bound <= 1 - l.bound) return true;
+        kept.push_back(l);
+    }
+    if (kept.empty()) {
+        contradictory = true;
+        return false;
+    }
+    if (kept.size() == 1) return set(kept[0], Reason{}) || refuteRoot();
+    store.attach(store.add(kept, 1, true));
+    return true;
+}
+
+bool Core::refuteRoot() {
+    contradictory = true;
+    return false;
+}
+
+bool Core::addSum(std::vector<Summand> sum, Value limit, Literal condition) {
+    std::sort(sum.begin(), sum.end(), [](const Summand& a, const Summand& b) { return a.variable < b.variable; });
+    std::vector<Sum::Part> parts;
+    for (std::size_t i = 0; i < sum.size();) {
+        const Variable x = sum[i].variable;
+        Value factor = 0;
+        for (; i < sum.size() && sum[i].variable == x; ++i) factor += sum[i].factor;
+        if (x == 0 || factor == 0) continue; // variable 0 is the number 0
+        parts.push_back({std::abs(factor), factor > 0 ? lowSide(x) : highSide(x)});
+    }
+    Value divisor = 0;
+    for (const auto& part : parts) divisor = std::gcd(divisor, part.factor);
+    if (divisor > 1) {
+        for (auto& part : parts) part.factor /= divisor;
+        limit = limit / divisor - (limit % divisor < 0);
+    }
+
+    const auto orNot = [&](Literals literals) {
+        if (condition.exists()) literals.push_back(~condition);
+        return addClause(std::move(literals));
+    };
+    if (parts.empty()) return limit >= 0 || orNot({});
+    if (parts.size() == 1) return orNot({{opposite(parts[0].side), -limit}});
+    if (parts.size() == 2 && parts[0].factor == 1 && parts[1].factor == 1) {
+        // a + b <= limit is a - limit <= -b
+        const Term a{parts[0].side, 0}, b{parts[1].side, 0};
+        return addPrecedence(a, -limit, -b, condition);
+    }
+
+    __int128 reach = limit < 0 ? -static_cast<__int128>(limit) : limit;
+    std::vector<Side> watched;
+    for (const auto& [factor, side] : parts) {
+        const Value size = std::max(std::abs(rootBounds[side]), std::abs(rootBounds[opposite(side)]));
+        reach += static_cast<__int128>(factor) * size;
+        watched.push_back(side);
+    }
+    if (condition.exists()) watched.push_back(condition.side);
+    post(std::make_unique<Sum>(std::move(parts), limit, condition, reach > valueLimit), watched);
+    return true;
+}
+
+bool Core::addPrecedence(Term a, Value lag, Term b, Literal condition) {
+    if (variableOf(a.side) == variableOf(b.side) || variableOf(a.side) == 0 || variableOf(b.side) == 0) {
+        const auto summand = [](Term t, Value sign) {
+            return Summand{(t.side & 1) ? -sign : sign, variableOf(t.side)};
+        };
+        return addSum({summand(a, 1), summand(b, -1)}, b.offset - a.offset - lag, condition);
+    }
+    lag += a.offset - b.offset;
+    const auto add = [&](Side from, Side to) {
+        const int id = static_cast<int>(arcs.size());
+        arcs.push_back({from, to, lag, condition});
+        following[from].push_back({to, id, lag, condition});
+        if (condition.exists()) enabled[condition.side].push_back(id);
+    };
+    add(a.side, b.side);
+    add(opposite(b.side), opposite(a.side));
+    return true;
+}
+
+// New precedences have no move yet that would set them off. Each runs once, in the order of time: a chain of any
+// length and in any order costs one look at each link.
+bool Core::settlePrecedences() {
+    if (settledArcs == arcs.size()) return true;
+    std::vector<int> pending(bounds.size()); // unconditional precedences that end here
+    for (const Precedence& arc : arcs)
+        if (!arc.condition.exists()) ++pending[arc.to];
+    std::vector<Side> order;
+    for (Side side = 0; side < static_cast<Side>(bounds.size()); ++side)
+        if (pending[side] == 0) order.push_back(side);
+    for (std::size_t i = 0; i < order.size(); ++i)
+        for (const Arc& arc : following[order[i]]) {
+            if (!follow(arc, order[i])) return false;
+            if (!arc.condition.exists() && --pending[arc.to] == 0) order.push_back(arc.to);
+        }
+    for (Side side = 0; side < static_cast<Side>(bounds.size()); ++side)
+        if (pending[side] > 0) // on a circle, or behind one
+            for (const Arc& arc : following[side])
+                if (!follow(arc, side)) return false;
+    settledArcs = arcs.size();
+    return true;
+}
+
+Statement& Core::post(std::unique_ptr<Statement> statement, std::span<const Side> watched) {
+    Statement& s = *statement;
+    s.id = static_cast<int>(posted.size());
+    posted.push_back(std::move(statement));
+    for (Side side : watched) watch(s, side);
+    queueStatement(s.id);
+    return s;
+}
+
+void Core::watch(Statement& statement, Side side, int tag) {
+    listeners[side].push_back({statement.id, tag});
+    statement.watched.push_back(side);
+    if (tag < 0) return;
+    if (tag >= static_cast<int>(statement.isTouched.size())) statement.isTouched.resize(tag + 1);
+    statement.touch(tag);
+}
+
+void Core::mirror(Literal boolean, std::uint64_t& word, std::uint64_t bit) {
+    Mirror& mirror = mirrors[boolean.side];
+    const int i = mirror.words[0] ? 1 : 0;
+    mirror.words[i] = &word;
+    mirror.bits[i] = bit;
+    if (isTrue(boolean)) word |= bit;
+}
+
+} // namespace interval
