@@ -23,16 +23,17 @@ private:
     int error_ = 0;
     dstring input_;
     dstring output_;
-    dstring marked_;  // the input with a mark at the first mistake
+    dstring marked_;  // the input with a mark at the mistake
 
     char current() const;
     void scan();
     void classify();
     void copyAndScan();
-    void fail(int code);
-    void fullValue();
-    void bracketedValue();
-    void number();
-    void digits(bool marksAllowed);
-    void exponent();
+    bool fail(int code);
+
+    bool fullValue();
+    bool bracketedValue();
+    bool number();
+    bool digits(bool marksAllowed);
+    bool exponent();
 };

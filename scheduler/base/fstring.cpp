@@ -13,12 +13,26 @@ struct Digits {
     template <class T> explicit Digits(T number) { *std::to_chars(text, text + sizeof text - 1, number).ptr = 0; }
 };
 
+// The length to cut a text to, so that no UTF-8 character is left half.
+std::size_t wholeCharacters(const char* text, std::size_t n)
+{
+    const auto byte = [text](std::size_t i) { return static_cast<unsigned char>(text[i]); };
+    for (std::size_t start = n; start > 0 && n - start < 3;) {
+        if (byte(--start) < 0x80) break;
+        if (byte(start) < 0xC0) continue;
+        const std::size_t length = byte(start) >= 0xF0 ? 4 : byte(start) >= 0xE0 ? 3 : 2;
+        return start + length > n ? start : n;
+    }
+    return n;
+}
+
 }  // namespace
 
 // Writes as much of the text as fits. The text may lie inside this buffer.
 fstring& fstring::write(unsigned at, const char* text)
 {
-    const std::size_t n = text ? strnlen(text, capacity_ - 1 - at) : 0;
+    std::size_t n = text ? strnlen(text, capacity_ - 1 - at) : 0;
+    if (n > 0 && text[n] != 0) n = wholeCharacters(text, n);
     std::memmove(text_.get() + at, text ? text : "", n);
     text_[at + n] = 0;
     return *this;

@@ -1,0 +1,182 @@
+#include "scheduler/base/files.h"
+
+#include "scheduler/base/boxes.h"
+#include "scheduler/base/paths.h"
+#include "scheduler/base/platform.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <fcntl.h>
+#include <fstream>
+#include <iterator>
+#include <spawn.h>
+#include <string>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+std::istringstream openText(const dstring& path)
+{
+    std::ifstream file(path.str(), std::ios::binary);
+    std::ostringstream content;
+    if (file.peek() != std::ifstream::traits_type::eof()) content << file.rdbuf();
+    std::string text = std::move(content).str();
+
+    std::size_t end = 0;
+    for (std::size_t i = 0; i < text.size(); ++i)
+        if (text[i] != '\r' || i + 1 == text.size() || text[i + 1] != '\n') text[end++] = text[i];
+    text.resize(end);
+
+    std::istringstream in(std::move(text));
+    if (!file.is_open() || file.bad()) in.setstate(std::ios::failbit);
+    return in;
+}
+
+namespace {
+
+// A file that disappears again, with errno as it was, unless it is kept.
+class NewFile {
+public:
+    explicit NewFile(const dstring& path) : path_(path), handle_(open(path.str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666))
+    {
+    }
+    ~NewFile()
+    {
+        if (handle_ < 0) return;
+        const int reason = errno;
+        close(handle_);
+        if (!kept_) unlink(path_.str());
+        errno = reason;
+    }
+    int handle() const { return handle_; }
+    void keep() { kept_ = true; }
+
+private:
+    dstring path_;
+    int handle_;
+    bool kept_ = false;
+};
+
+}  // namespace
+
+bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& write)
+{
+    char* resolved = realpath(path.str(), nullptr);  // a link stays and its target is replaced
+    const dstring target = resolved ? dstring(resolved) : path;
+    std::free(resolved);
+    struct stat old;
+    const bool exists = stat(target.str(), &old) == 0;
+    if (exists && access(target.str(), W_OK) != 0) return false;
+
+    XPUuid unique;
+    XPUuidCreate(&unique);
+    const dstring beside = target + "." + dstring(unique.field1) + ".new";
+    NewFile file(beside);
+    if (file.handle() < 0) return false;
+    if (exists && fchmod(file.handle(), old.st_mode & 0777) != 0) return false;
+
+    std::ofstream out(beside.str(), std::ios::binary);
+    write(out);
+    out.close();
+    if (!out || fsync(file.handle()) != 0 || rename(beside.str(), target.str()) != 0) return false;
+    file.keep();
+    return true;
+}
+
+dstring getTempFile()
+{
+    const char* folder = std::getenv("TMPDIR");
+    std::string path = std::string(folder && *folder ? folder : "/tmp") + "/OVLXXXXXX.tmp";
+    const int handle = mkstemps(path.data(), 4);
+    if (handle < 0) {
+        cerror();
+        return {};
+    }
+    close(handle);
+    return path.c_str();
+}
+
+namespace {
+
+std::vector<dstring> splitWords(const dstring& commandLine)
+{
+    std::vector<dstring> words;
+    bool isQuoted = false;
+    bool isInWord = false;
+    for (char c : commandLine.view()) {
+        if (!isQuoted && (c == ' ' || c == '\t')) {
+            isInWord = false;
+            continue;
+        }
+        if (!isInWord) words.emplace_back();
+        isInWord = true;
+        if (c == '"')
+            isQuoted = !isQuoted;
+        else
+            words.back() += c;
+    }
+    return words;
+}
+
+}  // namespace
+
+int executeWait(const dstring& commandLine) { return executeWait(splitWords(commandLine)); }
+
+int executeWait(const std::vector<dstring>& words)
+{
+    std::vector<char*> arguments;
+    for (const dstring& word : words) arguments.push_back(const_cast<char*>(word.str()));
+    arguments.push_back(nullptr);
+
+    pid_t child;
+    const int failure = words.empty() ? ENOENT : posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments.data(), environ);
+    if (failure != 0) {
+        errno = failure;
+        cerror();
+        return 1;
+    }
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0) {
+        if (errno == EINTR) continue;
+        cerror();
+        return 0;
+    }
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+}
+
+namespace {
+
+bool isRegularFile(const dstring& path)
+{
+    struct stat entry;
+    return lstat(path.str(), &entry) == 0 && S_ISREG(entry.st_mode);
+}
+
+// The extractor reads a member's name as a pattern.
+dstring asPattern(const dstring& name)
+{
+    std::string pattern;
+    for (char c : name.view()) {
+        if (c == '*' || c == '?' || c == '[' || c == '\\') pattern += '\\';
+        pattern += c;
+    }
+    return pattern.c_str();
+}
+
+}  // namespace
+
+bool updateFile(const dstring& path)
+{
+    dstring update = XPGetFullPath(path);
+    if (XPGetFileExt(update).lower() == ".zip") {
+        const dstring archive = update;
+        update = XPChangeFileExt(archive, "");
+        const std::vector<dstring> extract = {"unzip", "-qq", "-o", archive, asPattern(XPExtractFileName(update)),
+                                              "-d", XPExtractDirName(archive)};
+        if (executeWait(extract) != 0 || !isRegularFile(update)) return false;
+        unlink(archive.str());
+    }
+    const dstring target = XPChangeFileExt(update, "");
+    if (target == update || !XPExtractFileName(target) || !isRegularFile(update)) return false;
+    return rename(update.str(), target.str()) == 0;
+}
