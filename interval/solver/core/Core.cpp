@@ -198,6 +198,7 @@ bool Core::run() {
         while (head < position()) {
             if (creeping || ((++polls & 1023) == 0 && stopped())) return true;
             const Entry entry = trail[head++];
+            steps += 4;
             if (!follow(entry)) return false;
         }
         auto* queue = std::find_if(std::begin(queues), std::end(queues), [](const auto& q) { return !q.empty(); });
@@ -208,11 +209,12 @@ bool Core::run() {
         queue->pop_back();
         Statement& statement = *posted[running];
         statement.queued = false;
+        steps += static_cast<long>(statement.watched.size());
         const bool consistent = statement.propagate(*this);
         statement.untouchAll();
         const int ran = std::exchange(running, -1);
         if (!consistent) return false;
-        if (stopping) { // it may have left its work half done
+        if (stopRequest) { // it may have left its work half done
             queueStatement(ran);
             statement.touchAll();
             return true;
@@ -266,6 +268,7 @@ bool Core::visitClauses(Side side, Value old, Value now) {
         // New watches go into other buckets; those of this side lie behind this one, so the array stays where it is.
         Clauses::Watch* const watches = buckets[b].watches.data();
         const std::size_t count = buckets[b].watches.size();
+        steps += static_cast<long>(count);
         std::size_t kept = 0;
         bool consistent = true;
         for (std::size_t i = 0; i < count; ++i) {
@@ -344,11 +347,11 @@ void Core::emptyQueues() {
 }
 
 bool Core::stopped() {
-    if (stopping || !stopRequested) return stopping;
+    if (stopRequest || !stopRequested) return stopRequest;
     const auto now = std::chrono::steady_clock::now();
     if (now - lastAsked < askEvery) return false;
     lastAsked = now;
-    return stopping = stopRequested();
+    return stopRequest = stopRequested();
 }
 
 } // namespace interval

@@ -96,6 +96,9 @@ public:
     bool propagate();
     bool resting() const { return head == position() && !anythingQueued(); }
     const Literals& conflict() const { return contradiction; }
+    bool stopping() const { return stopRequest; } // what was left undone is kept for a later run
+    void resume() { stopRequest = false; }
+    long work() const { return steps; } // done so far, in units of some 10 nanoseconds
 
     void decide(Literal l) { assume({&l, 1}); }
     bool assume(std::span<const Literal> all); // on a new level; false: one of them contradicts the bounds
@@ -173,7 +176,8 @@ private:
     std::function<bool()> stopRequested;
     std::chrono::steady_clock::time_point lastAsked;
     unsigned polls = 0;
-    bool stopping = false;
+    bool stopRequest = false;
+    long steps = 0;
 
     bool set(Literal l, Reason reason);
     void explain(const Reason& reason, Literal needed, int before, Literals& because) const;

@@ -1,0 +1,384 @@
+#include "interval/solver/search/Search.h"
+#include "interval/solver/core/reals.h"
+#include <algorithm>
+#include <numeric>
+
+namespace interval {
+
+namespace {
+constexpr long restartUnit = 100;
+constexpr std::size_t learntGrowth = 500;
+
+// 1 1 2 1 1 2 4 1 1 2 1 1 2 4 8 ...
+long luby(long i) {
+    for (long k = 1;; ++k) {
+        const long end = (1L << k) - 1;
+        if (i + 1 == end) return 1L << (k - 1);
+        if (i + 1 < end) return luby(i - ((1L << (k - 1)) - 1));
+    }
+}
+} // namespace
+
+Search::Search(Core& core, Variable objective, std::vector<Variable> asked, Literals within, SearchOptions options)
+    : core(core),
+      objective(objective),
+      asked(std::move(asked)),
+      within(std::move(within)),
+      options(options),
+      activity(core),
+      analysis(core, activity) {}
+
+Search::~Search() { core.backTo(0); }
+
+Search::Answer Search::next() {
+    core.resume();
+    if (finished) return Answer::none;
+    const Answer answer = listing ? list() : optimise();
+    if (answer == Answer::none) finished = true;
+    return answer;
+}
+
+// ---- the two tasks
+
+Search::Answer Search::optimise() {
+    for (;;) {
+        if (!atRoot()) break;
+        if (core.stopping()) return Answer::stopped;
+        if (proven()) break;
+        if (!started) {
+            started = true;
+            if (objective >= 0 && within.empty() && options.learning) local = makeLocalSearch(core, objective);
+        }
+        if (local) {
+            askLocalSearch();
+            if (core.stopping()) return Answer::stopped;
+            if (proven()) break;
+            if (!local->wantsTree()) continue;
+        }
+        if (!treeReady) {
+            treeReady = true;
+            for (std::size_t i = 0; i < core.statements().size(); ++i)
+                if (!core.statements()[i]->prepareTree(core)) return Answer::none;
+            continue;
+        }
+        tidy();
+        aim();
+        prepareFirstDecisions();
+        const Descent end = descend(restartUnit * luby(counts.restarts++));
+        if (end == Descent::stopped) return Answer::stopped;
+        if (end == Descent::solved) {
+            keepSolution();
+            stride *= 2;
+            if (objective < 0 || !options.provesOptimum) break;
+        } else {
+            stride = 1;
+            if (end == Descent::refuted) {
+                if (!hasSolution()) return Answer::none;
+                provenBound = std::max(provenBound, target + 1);
+            }
+        }
+    }
+    if (!hasSolution()) return Answer::none;
+    listing = true;
+    return Answer::solution;
+}
+
+Search::Answer Search::list() {
+    returnTo(0);
+    Literals other;
+    if (whileListing.exists())
+        other.push_back(~whileListing);
+    else
+        other.push_back(~(whileListing = holds(core.newBoolean())));
+    for (Variable x : asked) {
+        other.push_back(atMost(x, bestLow[x] - 1));
+        other.push_back(atLeast(x, bestHigh[x] + 1));
+    }
+    core.addClause(std::move(other));
+    if (objective >= 0) target = core.kind(objective) == Kind::real ? bestHigh[objective] : bestLow[objective];
+    for (;;) {
+        if (!atRoot()) return Answer::none;
+        if (core.stopping()) return Answer::stopped;
+        tidy();
+        prepareFirstDecisions();
+        const Descent end = descend(restartUnit * luby(counts.restarts++));
+        if (end == Descent::stopped) return Answer::stopped;
+        if (end == Descent::refuted) return Answer::none;
+        if (end != Descent::solved) continue;
+        keepSolution();
+        return Answer::solution;
+    }
+}
+
+// ---- between two descents
+
+bool Search::atRoot() {
+    returnTo(0);
+    constexpr int patience = 10; // where bounds creep, splitting helps more
+    for (int round = 0; round == 0 || (round < patience && !core.resting() && !core.stopping()); ++round)
+        if (!core.propagate()) return false;
+    core.settleRoot();
+    if (objective >= 0) provenBound = std::max(provenBound, core.low(objective));
+    return true;
+}
+
+void Search::tidy() {
+    activity.compact();
+    const bool tooLarge = core.clauses().bytes() > options.learntBytes;
+    if (core.clauses().learntCount() <= learntLimit && !tooLarge) return;
+    core.reduceLearnt(core.clauses().learntCount() / 2, counts.conflicts);
+    if (!tooLarge) learntLimit += learntGrowth;
+}
+
+Value Search::oneStepBelow(Value value) const {
+    if (core.kind(objective) != Kind::real) return value - stride;
+    return cellOf(cellLow(value) - options.accuracy * static_cast<double>(stride));
+}
+
+bool Search::proven() const {
+    if (objective < 0 || !hasSolution()) return false;
+    if (core.kind(objective) != Kind::real) return provenBound >= bestLow[objective];
+    return cellLow(bestLow[objective]) - cellLow(provenBound) <= options.accuracy;
+}
+
+// Where the next descent looks: just below the best, further down while that goes well, and now and then far down: a
+// refutation there raises the bound.
+void Search::aim() {
+    constexpr long raisesBoundAfter = 5000;
+    if (objective < 0 || !hasSolution()) return;
+    const Value best = bestLow[objective];
+    target = std::max(oneStepBelow(best), provenBound);
+    if (core.kind(objective) == Kind::real) {
+        if (counts.restarts % 2) target = middleCell(provenBound, std::max(target, provenBound + 1));
+        return;
+    }
+    const Value gap = best - 1 - provenBound;
+    const int every = gap > best / 32 ? 2 : 4;
+    if (counts.conflicts > raisesBoundAfter && counts.restarts % every == 0) target = provenBound + gap / 4;
+}
+
+void Search::prepareFirstDecisions() {
+    firstDecisions.clear();
+    if (!within.empty()) firstDecisions.push_back(within);
+    if (objective >= 0 && hasSolution()) firstDecisions.push_back({atMost(objective, target)});
+    if (whileListing.exists()) firstDecisions.push_back({whileListing});
+}
+
+// ---- one descent
+
+Search::Descent Search::descend(long conflictLimit) {
+    long left = options.learning ? conflictLimit : -1;
+    for (;;) {
+        if (!core.propagate()) {
+            ++counts.conflicts;
+            --left;
+            if (!resolveConflict()) return Descent::refuted;
+            continue;
+        }
+        if (core.stopping()) return Descent::stopped;
+        const std::size_t level = core.level();
+        if (level < firstDecisions.size()) {
+            const Literals& first = firstDecisions[level];
+            if (std::any_of(first.begin(), first.end(), [this](Literal l) { return core.isFalse(l); }))
+                return Descent::refuted;
+            if (!core.assume(first)) return Descent::refuted;
+            decisions.resize(core.level());
+            secondSide.resize(core.level());
+            continue;
+        }
+        if (left <= 0 && options.learning) return Descent::restart;
+        if (const Literal next = choose(); next.exists())
+            decide(next);
+        else if (core.resting())
+            return Descent::solved;
+    }
+}
+
+bool Search::resolveConflict() {
+    if (!options.learning) return takeOtherSide();
+    const int level = analysis.conflictLevel();
+    if (level == 0 || (level == 1 && !within.empty())) return false;
+    if (!analysis.run(counts.conflicts)) return false;
+    returnTo(analysis.target);
+    return core.learn(analysis.clause, analysis.levels, counts.conflicts);
+}
+
+// Without learning: the deepest decision whose other side has not been seen is turned round.
+bool Search::takeOtherSide() {
+    while (core.level() > static_cast<int>(firstDecisions.size())) {
+        const Literal last = decisions[core.level() - 1];
+        const bool both = secondSide[core.level() - 1];
+        returnTo(core.level() - 1);
+        if (both) continue;
+        decide(~last);
+        secondSide.back() = true;
+        return true;
+    }
+    return false;
+}
+
+void Search::decide(Literal l) {
+    ++counts.decisions;
+    core.decide(l);
+    decisions.resize(core.level());
+    secondSide.resize(core.level());
+    decisions.back() = l;
+    secondSide.back() = false;
+}
+
+void Search::returnTo(int level) {
+    core.backTo(level);
+    activity.returnTo(level);
+    if (firstOpen.size() > static_cast<std::size_t>(level) + 1) firstOpen.resize(level + 1);
+}
+
+// ---- where to branch
+
+Literal Search::choose() {
+    if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
+    for (const auto& statement : core.statements())
+        if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;
+    if (lowestPause > 0)
+        --lowestPause;
+    else if (tryLowest())
+        return noLiteral;
+    return nextOpen();
+}
+
+Literal Search::towardsBest(Literal l) const {
+    const Variable x = variableOf(l.side);
+    return hasSolution() && x < static_cast<Variable>(bestLow.size()) && bestLow[x] >= l.bound ? l : ~l;
+}
+
+// No statement objects to the point of all lowest values: if it is a solution, it takes one step.
+bool Search::tryLowest() {
+    Literals lowest;
+    for (Variable x = 0; x < core.variableCount(); ++x) {
+        if (core.fixed(x)) continue;
+        if (core.low(x) <= -realInfinity) return false;
+        lowest.push_back(atMost(x, core.low(x)));
+    }
+    if (lowest.empty()) return true;
+    const int level = core.level();
+    if (core.assume(lowest) && core.propagate() && core.resting()) {
+        decisions.resize(core.level());
+        secondSide.resize(core.level(), true);
+        return true;
+    }
+    returnTo(level);
+    lowestPause = 1 << std::min(++lowestFailures, 20);
+    return false;
+}
+
+bool Search::open(Variable x) const {
+    if (core.fixed(x)) return false;
+    if (core.kind(x) != Kind::real) return true;
+    const double low = cellLow(core.low(x)), high = cellHigh(core.high(x));
+    return high - low > options.accuracy && core.low(x) + 1 < core.high(x);
+}
+
+// The asked variables first, then all others; among the next few open ones that with the fewest values.
+Literal Search::nextOpen() {
+    constexpr int fewest = 32;
+    if (static_cast<int>(order.size()) != core.variableCount()) {
+        order = asked;
+        std::vector<char> listed(core.variableCount());
+        for (Variable x : asked) listed[x] = true;
+        for (Variable x = 0; x < core.variableCount(); ++x)
+            if (!listed[x]) order.push_back(x);
+        firstOpen.clear();
+    }
+    const std::size_t level = core.level();
+    if (firstOpen.size() <= level) firstOpen.resize(level + 1, firstOpen.empty() ? 0 : firstOpen.back());
+    int& start = firstOpen[level];
+    while (start < static_cast<int>(order.size()) && !open(order[start])) ++start;
+    Variable best = -1;
+    int seen = 0;
+    for (std::size_t i = start; i < order.size() && seen < fewest; ++i) {
+        const Variable x = order[i];
+        if (!open(x)) continue;
+        ++seen;
+        if (best < 0 || core.high(x) - core.low(x) < core.high(best) - core.low(best)) best = x;
+    }
+    return best < 0 ? noLiteral : split(best);
+}
+
+Literal Search::split(Variable x) const {
+    constexpr Value few = 8;
+    const Value low = core.low(x), high = core.high(x);
+    const bool known = hasSolution() && x < static_cast<Variable>(bestLow.size());
+    if (core.kind(x) == Kind::real) {
+        const Value middle = middleCell(low, high);
+        return known && bestLow[x] > middle ? atLeast(x, middle + 1) : atMost(x, middle);
+    }
+    if (known && bestLow[x] >= low && bestLow[x] <= high)
+        return bestLow[x] < high ? atMost(x, bestLow[x]) : atLeast(x, high);
+    return atMost(x, high - low < few ? low : low + (high - low) / 2);
+}
+
+// ---- solutions
+
+void Search::keepSolution() {
+    ++counts.solutions;
+    bestLow.resize(core.variableCount());
+    bestHigh.resize(core.variableCount());
+    for (Variable x = 0; x < core.variableCount(); ++x) {
+        bestLow[x] = core.low(x);
+        bestHigh[x] = core.high(x);
+    }
+    if (local && !listing) local->learn(bestLow);
+}
+
+// The local search may use a share of the whole work, larger while best and bound are far apart.
+void Search::askLocalSearch() {
+    constexpr int mostRejected = 20;
+    constexpr long firstWork = 200'000;
+    provenBound = std::max(provenBound, local->bound());
+    core.addClause({atLeast(objective, provenBound)});
+    for (;;) {
+        if (proven() || core.stopped()) return;
+        const bool wide = !hasSolution() || bestLow[objective] - provenBound > bestLow[objective] / 32;
+        const long share = wide ? core.work() * 3 / 2 : core.work() / 4;
+        long work = local->wantsTree() ? firstWork + share - localWork : firstWork;
+        if (work <= 0) return;
+        const long before = work;
+        std::vector<std::pair<Variable, Value>> schedule;
+        const Value best = hasSolution() ? bestLow[objective] : core.high(objective) + 1;
+        const bool better = local->improve(core, best, work, schedule);
+        localWork += std::max(before - work, 1L);
+        if (!better) {
+            if (work == before) return;
+            continue;
+        }
+        ++counts.schedules;
+        if (adopt(schedule)) {
+            rejected = 0;
+        } else if (++rejected > mostRejected) {
+            local.reset();
+            return;
+        }
+    }
+}
+
+bool Search::adopt(const std::vector<std::pair<Variable, Value>>& schedule) {
+    Literals all;
+    for (auto [x, value] : schedule) {
+        all.push_back(atLeast(x, value));
+        all.push_back(atMost(x, value));
+    }
+    if (hasSolution()) all.push_back(atMost(objective, bestLow[objective] - 1));
+    bool holds = core.assume(all) && core.propagate();
+    while (holds && !core.stopping()) { // what the schedule leaves open follows, or is free
+        if (tryLowest()) break;
+        const Literal next = nextOpen();
+        if (!next.exists()) break;
+        core.decide(next);
+        holds = core.propagate();
+    }
+    holds = holds && core.resting() && !core.stopping();
+    if (holds) keepSolution();
+    returnTo(0);
+    return holds;
+}
+
+} // namespace interval

@@ -1,0 +1,107 @@
+#pragma once
+#include "interval/solver/core/Activity.h"
+#include "interval/solver/core/Analysis.h"
+#include "interval/solver/core/Core.h"
+#include "interval/solver/search/LocalSearch.h"
+
+// Finds the best solution of a model, proves it, and then lists all others that are as good.
+//
+// The search descends by decisions, learns from each dead end, and starts again after some hundred of them. The first
+// decision of every descent is "the objective is better than the best so far". So all that is learnt holds for good,
+// and the proof is the refutation of that one decision. Where a descent branches:
+//   1. on the literal that conflicts meet most, to the side of the best solution;
+//   2. on what a statement asks for when the point of all lowest values breaks it;
+//   3. to that point, and else variable by variable, by halves.
+// A local search, where the model allows one, finds most schedules; each is checked by the whole model.
+//
+// To list solutions, a boolean of its own stands among the first decisions; each solution is then excluded "while that
+// boolean holds". Dropping it leaves everything learnt in place.
+namespace interval {
+
+struct SearchOptions {
+    bool learning = true;
+    bool provesOptimum = true; // false: the first solution will do
+    double accuracy = 1e-4;    // width at which a real is exact
+    std::size_t learntBytes = std::size_t{256} << 20;
+};
+
+class Search {
+public:
+    enum class Answer { solution, none, stopped };
+
+    // Minimises the objective (-1: none). Solutions differ in one of the `asked` variables; these are made exact.
+    // `within`: bounds narrower than the core's root, for this search only.
+    Search(Core& core, Variable objective, std::vector<Variable> asked, Literals within = {},
+           SearchOptions options = {});
+    ~Search();
+
+    Answer next();
+
+    // The last solution, by variable. Only reals have low < high, by less than the accuracy.
+    const std::vector<Value>& low() const { return bestLow; }
+    const std::vector<Value>& high() const { return bestHigh; }
+    bool hasSolution() const { return !bestLow.empty(); }
+    Value objectiveBound() const { return provenBound; } // nothing below is possible
+
+    struct Counts {
+        long conflicts = 0, decisions = 0, restarts = 0, solutions = 0, schedules = 0;
+    } counts;
+
+private:
+    enum class Descent { solved, refuted, restart, stopped };
+
+    Core& core;
+    const Variable objective;
+    const std::vector<Variable> asked;
+    const Literals within;
+    const SearchOptions options;
+    Activity activity;
+    Analysis analysis;
+    std::unique_ptr<LocalSearch> local;
+
+    std::vector<Value> bestLow, bestHigh;
+    Value provenBound = 0;
+    Value target = 0; // aim of this descent
+    long stride = 1;  // how far below the best it lies, in steps
+    bool started = false, listing = false, finished = false;
+    Literal whileListing = noLiteral;
+    bool treeReady = false;
+    std::size_t learntLimit = 4000;
+    int rejected = 0; // schedules of the local search that the model refused, in a row
+    long localWork = 0;
+
+    std::vector<Literals> firstDecisions;
+    std::vector<Literal> decisions; // without learning: by level, and whether the other side is done
+    std::vector<char> secondSide;
+    std::vector<int> firstOpen; // by level: where to look for the next open variable
+    std::vector<Variable> order;
+    int lowestFailures = 0, lowestPause = 0;
+
+    Answer optimise();
+    Answer list();
+    bool atRoot();
+    void tidy();
+    bool proven() const;
+    void aim();
+    Value oneStepBelow(Value value) const;
+    void prepareFirstDecisions();
+
+    Descent descend(long conflictLimit);
+    bool resolveConflict();
+    bool takeOtherSide();
+    void decide(Literal l);
+    void returnTo(int level);
+
+    Literal choose();
+    Literal towardsBest(Literal l) const;
+    Literal split(Variable x) const;
+    Literal nextOpen();
+    bool open(Variable x) const;
+    bool tryLowest();
+
+    void keepSolution();
+    void askLocalSearch();
+    bool adopt(const std::vector<std::pair<Variable, Value>>& schedule);
+};
+
+} // namespace interval
