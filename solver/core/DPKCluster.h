@@ -65,21 +65,23 @@ public:
     }
     // The direct member that is the object or contains it at any depth; null when there is none.
     const DPKIntGeoObject* MemberHolding(const DPKIntGeoObject* object) const;
+    int SubclusterIndexOf(const DPKIntGeoObject* part) const { return subclusters_.IndexOf(part); }
     bool ContainsObject(const DPKIntGeoObject* object) const { return MemberHolding(object) != nullptr; }
 
     // --- where things lie in this cluster's frame ---
-    // The record of a direct member, null for others. Index as in GeoObjects() and Subclusters().
-    DPKValues* MemberValues(const DPKIntGeoObject* member);
+    // The records of the direct members, by their index in GeoObjects() and Subclusters().
     DPKValues& GeoObjectValues(int index) { return geoObjectValues_[index]; }
+    const DPKValues& GeoObjectValues(int index) const { return geoObjectValues_[index]; }
     Geo2DMotion& SubclusterValues(int index) { return subclusterValues_[index]; }
+    const Geo2DMotion& SubclusterValues(int index) const { return subclusterValues_[index]; }
     // Of an object at any depth; false when the cluster doesn't contain it.
     bool GetObjectValues(const DPKIntGeoObject* object, DPKValues* values) const;
     // The motion from this cluster's frame into the drawing.
     Geo2DMotion GetReferenceFrame() const;
 
     // --- solving ---
-    // Room for the records of all members, here and below; Solve does it too.
-    void AllocateBuffersRecursive();
+    // Room for the records of all members; Solve does it too.
+    void AllocateBuffers();
     // DPKDone, DPKNotSolved, or the answer that made a part of it end the solve (DPKStopped, DPKRejected ...).
     int Solve();
     bool IsSolved() const { return solved_; }
@@ -111,10 +113,15 @@ public:
     void SetTarget(DPKNumericProblem*, const DPKValues&) const override {}
     EPMotionIndices ProblemIndices() const { return {firstIndex_, firstIndex_ + 1, firstIndex_ + 2, firstIndex_ + 3}; }
 
+    // Whether the solve heeds a constraint: not one that is switched off, nor, in a rigid part, one whose value is
+    // still unknown and follows from the part.
+    bool Heeds(const DPKIntGenericConstraint& constraint) const;
+
 private:
-    bool takesPart(const DPKIntGenericConstraint& constraint) const;
     int solveOnce();
     int solveNumerically();
+    void forgetFound();
+    void measureUnknowns();
     bool checkOwnConstraints() const;
     bool switchConstraintsOn();
 

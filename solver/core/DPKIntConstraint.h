@@ -63,6 +63,7 @@ public:
     virtual double Value() const { return Variable(0)->Value(); }
     // What the cluster's places measure to in its stead; false when the cluster doesn't place its objects.
     virtual bool Measure(const DPKCluster& cluster, double* value) const = 0;
+    double Residual(const DPKCluster& cluster) const override;
     // Gives the variables that measure, and makes them known.
     virtual bool UpdateVariables(const DPKCluster& cluster);
     virtual void SetValue(double value) { Variable(0)->SetValue(value); }
@@ -70,5 +71,10 @@ public:
 protected:
     using DPKIntGenericConstraint::DPKIntGenericConstraint;
 
+    // Where the cluster places the two ends; false when it doesn't.
     bool places(const DPKCluster& cluster, DPKValues* first, DPKValues* second) const;
+    // By how much a measured value misses its own.
+    virtual double miss(double measured) const = 0;
+
+    bool isLinked_ = false; // it stands in the lists of its objects and variables
 };

@@ -7,6 +7,8 @@
 #include "solver/core/DPKIntObject.h"
 #include "solver/core/DPKValues.h"
 
+#include <span>
+
 class DPKIntConstraint;
 class DPKNumericProblem;
 
@@ -21,10 +23,10 @@ public:
     // Moves values of this kind of object.
     virtual void Transform(DPKValues* values, const Geo2DMotion& motion) const = 0;
 
-    // The constraints that use it; of a point that stands for others, theirs too.
+    // The constraints that name it.
     const std::vector<DPKIntConstraint*>& Constraints() const { return constraints_; }
-    virtual void AttachConstraint(DPKIntConstraint* constraint) { constraints_.push_back(constraint); }
-    virtual void DetachConstraint(DPKIntConstraint* constraint) { std::erase(constraints_, constraint); }
+    void AttachConstraint(DPKIntConstraint* constraint) { constraints_.push_back(constraint); }
+    void DetachConstraint(DPKIntConstraint* constraint) { std::erase(constraints_, constraint); }
 
     // --- numerical solving: the unknowns of the problem at hand ---
     virtual int VariableCount() const = 0;
@@ -35,12 +37,18 @@ public:
     virtual DPKValues GetProblemValues(const DPKNumericProblem& problem) const = 0;
     virtual void SetTarget(DPKNumericProblem* problem, const DPKValues& target) const = 0;
     bool IsInProblem() const { return firstIndex_ >= 0; }
+    void MarkInProblem() { firstIndex_ = 0; } // until it declares its unknowns
     void ResetProblemIndices() { firstIndex_ = -1; }
 
 protected:
     using DPKIntObject::DPKIntObject;
 
-    std::vector<DPKIntConstraint*> constraints_;
+    // One unknown for each value.
+    void declare(DPKNumericProblem* problem, std::span<const double> start, bool fixed);
+
     DPKValues values_;
     int firstIndex_ = -1; // its unknowns stand one behind the other
+
+private:
+    std::vector<DPKIntConstraint*> constraints_;
 };

@@ -1,6 +1,8 @@
 // Two points that are one. It has no equation: the points form a class, and one of them stands for all.
 #pragma once
 
+#include <vector>
+
 class DPKIntModel;
 class DPKIntPoint;
 
@@ -24,6 +26,8 @@ public:
     DPKIntPoint* Second() const { return second_; }
 
 private:
+    static int absorbDistances(const std::vector<DPKIntPoint*>& points);
+
     DPKIntModel* context_;
     DPKIntPoint* first_;
     DPKIntPoint* second_;

@@ -28,13 +28,15 @@ public:
     // Turns the angle by pi when the lines as drawn are nearer to the opposite one.
     void OrientVariables();
 
-    double Residual(const DPKCluster& cluster) const override;
     double Tolerance() const override;
     bool Measure(const DPKCluster& cluster, double* value) const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
 
 private:
+    double miss(double measured) const override;
+    void link();
+
     DPKIntLine* lines_[2];
     std::unique_ptr<DPKIntVariable> ownSine_, ownCosine_;
     DPKIntVariable* sine_;

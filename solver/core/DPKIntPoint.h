@@ -1,5 +1,5 @@
 // An internal point. Points that incidences make one form a class: one of them, the representative, stands for all in
-// the model, and has their constraints beside its own.
+// the model.
 #pragma once
 
 #include "solver/core/DPKIntGeoObject.h"
@@ -21,10 +21,6 @@ public:
 
     DPKIntPoint* Representative() const { return representative_ ? representative_ : const_cast<DPKIntPoint*>(this); }
 
-    // Constraints enter with the point they were made for, and count for its class.
-    void AttachConstraint(DPKIntConstraint* constraint) override;
-    void DetachConstraint(DPKIntConstraint* constraint) override;
-
     int VariableCount() const override { return 2; }
     void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
     void AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const override;
@@ -38,5 +34,5 @@ private:
     DPKIntPoint* representative_ = nullptr;              // null: stands for itself
     std::vector<DPKIntPoint*> others_;                   // of a representative: whom else it stands for
     std::vector<DPKIntIncidencePointPoint*> incidences_; // that name this very point
-    std::vector<DPKIntConstraint*> given_;               // that name this very point; only kept where classes are
+    uint64_t visit_ = 0;
 };

@@ -24,13 +24,15 @@ public:
     // Made to put the point on the line.
     bool IsIncidence() const { return incidence_; }
 
-    double Residual(const DPKCluster& cluster) const override;
     double Tolerance() const override;
     bool Measure(const DPKCluster& cluster, double* value) const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
 
 private:
+    double miss(double measured) const override;
+    void link();
+
     DPKIntPoint* point_; // as given
     DPKIntLine* line_;
     std::unique_ptr<DPKIntVariable> ownVariable_;

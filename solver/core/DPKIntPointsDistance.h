@@ -15,7 +15,6 @@ public:
     int VariableCount() const override { return 1; }
     DPKIntVariable* Variable(int) const override { return variable_; }
 
-    double Residual(const DPKCluster& cluster) const override;
     double Tolerance() const override;
     bool Measure(const DPKCluster& cluster, double* value) const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
@@ -29,6 +28,9 @@ public:
     bool IsSolved() const { return absorbed_; }
 
 private:
+    double miss(double measured) const override;
+    void freeVariable();
+
     DPKIntPoint* points_[2]; // as given
     DPKIntVariable* variable_;
     bool absorbed_ = false;

@@ -45,6 +45,7 @@ public:
     // --- numerical solving ---
     void DeclareVariables(DPKNumericProblem* problem);
     int ProblemIndex() const { return problemIndex_; }
+    void MarkInProblem() { problemIndex_ = 0; } // until it declares its unknown
     void ResetProblemIndices() { problemIndex_ = -1; }
     // Its unknown, or its value when that is known.
     EPOperand Operand() const;

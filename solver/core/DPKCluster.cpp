@@ -1,0 +1,287 @@
+#include "solver/core/DPKCluster.h"
+
+#include "solver/core/DPKClusterFrame.h"
+#include "solver/core/DPKClusterProblem.h"
+#include "solver/core/DPKIntModel.h"
+
+#include <algorithm>
+
+// --- solving blocks -------------------------------------------------------------------------------------------------
+
+int DPKStaticBuffer::Prepare(DPKCluster&) { return DPKDone; }
+int DPKStaticBuffer::Move(DPKCluster&, std::span<DPKIntGeoObject* const>, const Geo2DMotion&) { return DPKStopped; }
+void DPKStaticBuffer::Changed(DPKIntObject&) {}
+
+// --- members --------------------------------------------------------------------------------------------------------
+
+DPKCluster::DPKCluster(DPKIntModel* context, DPKClusterState state, DPKClusterTree* tree)
+    : DPKIntGeoObject(context), tree_(tree), state_(state) {}
+
+DPKCluster::~DPKCluster() = default;
+
+bool DPKCluster::AddMember(DPKIntGeoObject* object) {
+    return object->GetKind() == DPKIntKindCluster ? subclusters_.Add(static_cast<DPKCluster*>(object))
+                                                  : geoObjects_.Add(object);
+}
+
+bool DPKCluster::RemoveMember(DPKIntGeoObject* object) {
+    return object->GetKind() == DPKIntKindCluster ? subclusters_.Remove(static_cast<DPKCluster*>(object))
+                                                  : geoObjects_.Remove(object);
+}
+
+void DPKCluster::ReplaceBy(DPKCluster* cluster) {
+    while (ClusterCount() > 0) Cluster(0)->subclusters_.Replace(this, cluster);
+}
+
+const DPKIntGeoObject* DPKCluster::MemberHolding(const DPKIntGeoObject* object) const {
+    if (HasMember(object)) return object;
+    // Upwards from the object: trees are shallow, clusters may be large.
+    for (int i = 0; i < object->ClusterCount(); ++i)
+        if (object->Cluster(i) != this)
+            if (const DPKIntGeoObject* holder = MemberHolding(object->Cluster(i))) return holder;
+    return nullptr;
+}
+
+// --- where things lie -----------------------------------------------------------------------------------------------
+
+bool DPKCluster::GetObjectValues(const DPKIntGeoObject* object, DPKValues* values) const {
+    if (const int index = geoObjects_.IndexOf(object); index >= 0) {
+        if (index >= static_cast<int>(geoObjectValues_.size())) return false; // not solved yet
+        *values = geoObjectValues_[index];
+        return true;
+    }
+    if (const int index = subclusters_.IndexOf(object); index >= 0) {
+        if (index >= static_cast<int>(subclusterValues_.size())) return false;
+        *values = subclusterValues_[index];
+        return true;
+    }
+    for (int i = 0; i < object->ClusterCount(); ++i) {
+        const DPKCluster* holder = object->Cluster(i);
+        DPKValues placement;
+        if (holder == this || !GetObjectValues(holder, &placement)) continue;
+        if (!holder->GetObjectValues(object, values)) return false;
+        object->Transform(values, placement.motion);
+        return true;
+    }
+    return false;
+}
+
+// Calls visit(object, where it lies in the frame of `cluster`, moved by `placement`) for every point and line.
+template <class Visit>
+static void visitObjects(const DPKCluster& cluster, const Geo2DMotion& placement, const Visit& visit) {
+    const auto& objects = cluster.GeoObjects();
+    for (int i = 0; i < static_cast<int>(objects.size()); ++i) {
+        DPKValues values = cluster.GeoObjectValues(i);
+        objects[i]->Transform(&values, placement);
+        visit(*objects[i], values);
+    }
+    const auto& parts = cluster.Subclusters();
+    for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
+        Geo2DMotion motion = cluster.SubclusterValues(i);
+        Geo2DComposeMotion(&motion, &placement);
+        visitObjects(*parts[i], motion, visit);
+    }
+}
+
+Geo2DMotion DPKCluster::GetReferenceFrame() const {
+    DPKClusterFrame frame;
+    visitObjects(*this, Geo2DMotion{}, [&frame](const DPKIntGeoObject& object, const DPKValues& values) {
+        if (object.GetKind() == DPKIntKindPoint)
+            frame.AddPoint(values.point, object.Values().point);
+        else
+            frame.AddLine(values.line, object.Values().line);
+    });
+    return frame.Motion();
+}
+
+void DPKCluster::StoreCurrentValues() {
+    AllocateBuffers();
+    for (int i = 0; const DPKIntGeoObject* object : GeoObjects()) geoObjectValues_[i++] = object->Values();
+    for (int i = 0; const DPKCluster* part : Subclusters()) subclusterValues_[i++] = part->GetReferenceFrame();
+}
+
+void DPKCluster::UpdateMembers(const Geo2DMotion& placement) const {
+    visitObjects(*this, placement, [](DPKIntGeoObject& object, const DPKValues& values) { object.SetValues(values); });
+}
+
+void DPKCluster::AllocateBuffers() {
+    geoObjectValues_.resize(GeoObjects().size());
+    subclusterValues_.resize(Subclusters().size());
+}
+
+// --- solving --------------------------------------------------------------------------------------------------------
+
+int DPKCluster::Solve() {
+    if (failed_) return DPKNotSolved;
+    if (solved_) return DPKDone;
+    int result = solveOnce();
+    // What the clustering left out as redundant may have been needed after all.
+    if (result == DPKNotSolved && switchConstraintsOn()) result = solveOnce();
+    if (result == DPKDone) solved_ = true;
+    if (result == DPKNotSolved) failed_ = true;
+    return result;
+}
+
+int DPKCluster::solveOnce() {
+    AllocateBuffers();
+    int partsResult = DPKDone;
+    for (DPKCluster* part : Subclusters()) {
+        const int result = part->Solve();
+        if (result != DPKDone && result != DPKNotSolved) return result;
+        if (result == DPKNotSolved) partsResult = result;
+    }
+    forgetFound();
+
+    int result = DPKStopped;
+    if (block_) {
+        result = block_->Place(*this);
+        if (result == DPKStopped && Context()->IsAborted()) return result;
+    } else if (state_ == DPKClusterRigidSet) {
+        StoreCurrentValues();
+        return DPKDone;
+    }
+    if (result == DPKStopped) result = solveNumerically();
+    if (result == DPKNoRealSolution) {
+        Context()->SetStatusBits(DPKStatus::NoRealSolution);
+        result = DPKNotSolved;
+    }
+    if (result != DPKDone) return result;
+
+    if (!checkOwnConstraints()) return DPKNotSolved;
+    if (state_ == DPKClusterRigid) measureUnknowns();
+    return partsResult;
+}
+
+int DPKCluster::solveNumerically() {
+    DPKClusterProblem problem(*this);
+    const int result = problem.Solve();
+    if (Context()->Fallback() & DPKFallback::Request) {
+        Context()->ClearFallback(DPKFallback::Request);
+        return DPKFailed;
+    }
+    if (result == DPKStopped) return result;
+    problem.TakeSolution();
+    if (result != DPKDone) {
+        Context()->SetStatusBits(DPKStatus::Violated | DPKStatus::NotConverged);
+        return result;
+    }
+    found_ = problem.Variables();
+    for (DPKIntVariable* variable : found_) variable->SetCurrentActive(1);
+    return DPKDone;
+}
+
+bool DPKCluster::Heeds(const DPKIntGenericConstraint& constraint) const {
+    return !constraint.IsEnabled() &&
+           (state_ != DPKClusterRigid || Context()->Options().agClustering || constraint.AreVariablesActive());
+}
+
+// Values that nobody gave follow from the rigid part.
+void DPKCluster::measureUnknowns() {
+    for (DPKIntConstraint* constraint : GeoConstraints()) {
+        if (constraint->AreVariablesActive() || !constraint->UpdateVariables(*this)) continue;
+        for (int i = 0; i < constraint->VariableCount(); ++i) found_.push_back(constraint->Variable(i));
+    }
+}
+
+bool DPKCluster::switchConstraintsOn() {
+    bool any = false;
+    const auto switchOn = [&any](DPKIntGenericConstraint* constraint) {
+        any |= constraint->IsEnabled();
+        constraint->SetEnabled(false);
+    };
+    std::for_each(GeoConstraints().begin(), GeoConstraints().end(), switchOn);
+    std::for_each(EngConstraints().begin(), EngConstraints().end(), switchOn);
+    if (any) block_.reset();
+    return any;
+}
+
+// All of them, so that each gets its mark.
+bool DPKCluster::checkOwnConstraints() const {
+    bool allHold = true;
+    const auto check = [&](DPKIntGenericConstraint* constraint) {
+        if (state_ == DPKClusterRigid && !constraint->AreVariablesActive()) return;
+        const bool holds = constraint->CheckTolerance(*this);
+        constraint->SetMark(holds ? DPKIntGenericConstraint::Passed : DPKIntGenericConstraint::Violated);
+        allHold &= holds;
+    };
+    std::for_each(GeoConstraints().begin(), GeoConstraints().end(), check);
+    std::for_each(EngConstraints().begin(), EngConstraints().end(), check);
+    return allHold;
+}
+
+// Moving a part as a whole breaks none of its constraints, so each is checked where it is solved.
+bool DPKCluster::IsSatisfied() const {
+    bool allHold = checkOwnConstraints();
+    for (const DPKCluster* part : Subclusters()) allHold &= part->IsSatisfied();
+    return allHold;
+}
+
+void DPKCluster::PrepareSolve() {
+    for (DPKCluster* part : Subclusters()) part->PrepareSolve();
+    StoreCurrentValues();
+    if (block_) block_->Prepare(*this);
+    if (state_ == DPKClusterRigid) measureUnknowns();
+    SetSolved(true);
+}
+
+// --- changes --------------------------------------------------------------------------------------------------------
+
+void DPKCluster::NotifyChanged() {
+    if (!solved_ && !failed_) return; // then those that hold it aren't solved either
+    solved_ = failed_ = false;
+    forgetFound();
+    DPKIntGeoObject::NotifyChanged();
+}
+
+void DPKCluster::MemberChanged(DPKIntObject& object) {
+    if (Context()->IsStructureChanged()) return; // another tree takes the place of this one
+    if (block_) block_->Changed(object);
+    NotifyChanged();
+}
+
+void DPKCluster::forgetFound() {
+    for (DPKIntVariable* variable : std::exchange(found_, {}))
+        if (variable->CurrentActive() == 1) variable->SetCurrentActive(0);
+}
+
+// --- dragging -------------------------------------------------------------------------------------------------------
+
+int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) {
+    if (objects.empty()) return DPKDone;
+    if (block_) {
+        const int result = block_->Move(*this, objects, motion);
+        if (result != DPKStopped || Context()->IsAborted()) return result;
+    }
+    std::vector<DPKValues> targets;
+    for (const DPKIntGeoObject* object : objects) {
+        targets.push_back(object->Values());
+        object->Transform(&targets.back(), motion);
+    }
+    DPKClusterProblem problem(*this, objects);
+    const int result = problem.SolveNearTo(targets);
+    if (result != DPKDone) return result;
+    problem.TakeSolution();
+    return DPKDone;
+}
+
+// --- as a rigid body in the problem of the cluster that holds it
+// ------------------------------------------------------
+
+void DPKCluster::Transform(DPKValues* values, const Geo2DMotion& motion) const {
+    Geo2DComposeMotion(&values->motion, &motion);
+}
+
+void DPKCluster::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
+    const double values[] = {start.motion.tx, start.motion.ty, start.motion.sin, start.motion.cos};
+    declare(problem, values, fixed);
+    if (!fixed) problem->AddUnitNormEquation(firstIndex_ + 2, firstIndex_ + 3);
+}
+
+void DPKCluster::AddToProblem(DPKNumericProblem*, const DPKValues&, const DPKCluster&) const {}
+
+DPKValues DPKCluster::GetProblemValues(const DPKNumericProblem& problem) const {
+    Geo2DMotion motion{problem.Solution(firstIndex_), problem.Solution(firstIndex_ + 1),
+                       problem.Solution(firstIndex_ + 3), problem.Solution(firstIndex_ + 2)};
+    Geo2DNormaliseMotion(&motion);
+    return motion;
+}

@@ -1,0 +1,128 @@
+#include "solver/core/DPKClusterProblem.h"
+
+#include "solver/core/DPKIntModel.h"
+#include "solver/core/DPKIntPoint.h"
+
+#include <algorithm>
+
+namespace {
+
+int pollAbort(void* context) { return static_cast<DPKIntModel*>(context)->PollAbort(); }
+
+int resultOf(DPKNumericProblem::Result result) {
+    switch (result) {
+    case DPKNumericProblem::Solved:
+        return DPKDone;
+    case DPKNumericProblem::Aborted:
+        return DPKStopped;
+    case DPKNumericProblem::NotConverged:
+        return DPKNotSolved;
+    case DPKNumericProblem::Failure:
+        break;
+    }
+    return DPKFailed;
+}
+
+} // namespace
+
+DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved)
+    : cluster_(cluster), moved_(moved.begin(), moved.end()), bodyUses_(cluster.Subclusters().size()) {
+    for (DPKIntConstraint* constraint : cluster.GeoConstraints()) {
+        if (!cluster.Heeds(*constraint)) continue;
+        constraints_.push_back(constraint);
+        gather(constraint->GeoObject(0));
+        gather(constraint->GeoObject(1));
+        for (int i = 0; i < constraint->VariableCount(); ++i) gather(constraint->Variable(i));
+    }
+    for (DPKIntEngConstraint* equation : cluster.EngConstraints()) {
+        // Between known values there is nothing to solve; whether it holds is checked afterwards.
+        if (!cluster.Heeds(*equation) || equation->AreVariablesActive()) continue;
+        constraints_.push_back(equation);
+        for (int i = 0; i < equation->VariableCount(); ++i) gather(equation->Variable(i));
+    }
+    for (DPKIntGeoObject* object : moved_) gather(object);
+    chooseAnchor();
+    declare();
+}
+
+DPKClusterProblem::~DPKClusterProblem() {
+    for (DPKIntGeoObject* object : members_) object->ResetProblemIndices();
+    for (const Nested& nested : nested_) nested.object->ResetProblemIndices();
+    for (DPKCluster* body : cluster_.Subclusters()) body->ResetProblemIndices();
+    for (DPKIntVariable* variable : variables_) variable->ResetProblemIndices();
+}
+
+void DPKClusterProblem::gather(DPKIntGeoObject* object) {
+    if (object->IsInProblem()) return;
+    const DPKIntGeoObject* holder = cluster_.MemberHolding(object);
+    if (!holder) return;
+    object->MarkInProblem();
+    if (holder == object) {
+        members_.push_back(object);
+    } else {
+        const int body = cluster_.SubclusterIndexOf(holder);
+        nested_.push_back({object, body});
+        ++bodyUses_[body];
+    }
+}
+
+void DPKClusterProblem::gather(DPKIntVariable* variable) {
+    if (variable->IsActive() || variable->ProblemIndex() >= 0) return;
+    variable->MarkInProblem();
+    variables_.push_back(variable);
+}
+
+void DPKClusterProblem::chooseAnchor() {
+    if (bodyUses_.empty()) return;
+    const DPKIntPoint* origin = cluster_.Context()->FramePoint();
+    const DPKIntGeoObject* frame = origin ? cluster_.MemberHolding(origin) : nullptr;
+    anchor_ = frame ? cluster_.SubclusterIndexOf(frame) : -1;
+    if (anchor_ < 0)
+        anchor_ = static_cast<int>(std::max_element(bodyUses_.begin(), bodyUses_.end()) - bodyUses_.begin());
+}
+
+void DPKClusterProblem::declare() {
+    const auto& bodies = cluster_.Subclusters();
+    std::size_t unknowns = variables_.size();
+    for (const DPKIntGeoObject* object : members_) unknowns += object->VariableCount();
+    for (const Nested& nested : nested_) unknowns += nested.object->VariableCount();
+    for (const int uses : bodyUses_) unknowns += uses ? bodies.front()->VariableCount() : 0;
+    DPKIntModel* context = cluster_.Context();
+    problem_ =
+        std::make_unique<DPKNumericProblem>(static_cast<unsigned>(unknowns), context->Precision(), pollAbort, context);
+
+    std::vector<Geo2DMotion> frames(bodies.size());
+    for (int i = 0; i < static_cast<int>(bodies.size()); ++i)
+        if (bodyUses_[i]) {
+            frames[i] = bodies[i]->GetReferenceFrame();
+            if (i != anchor_) bodies[i]->DeclareVariables(problem_.get(), frames[i], false);
+        }
+    for (DPKIntGeoObject* object : members_) object->DeclareVariables(problem_.get(), object->Values(), false);
+    for (const auto& [object, body] : nested_) {
+        DPKValues inBody;
+        bodies[body]->GetObjectValues(object, &inBody);
+        DPKValues start = inBody;
+        object->Transform(&start, frames[body]);
+        object->DeclareVariables(problem_.get(), start, body == anchor_);
+        if (body != anchor_) object->AddToProblem(problem_.get(), inBody, *bodies[body]);
+    }
+    for (DPKIntVariable* variable : variables_) variable->DeclareVariables(problem_.get());
+    for (const DPKIntGenericConstraint* constraint : constraints_) constraint->AddToProblem(problem_.get());
+}
+
+int DPKClusterProblem::Solve() { return resultOf(problem_->Solve()); }
+
+int DPKClusterProblem::SolveNearTo(std::span<const DPKValues> targets) {
+    for (std::size_t i = 0; i < moved_.size(); ++i)
+        if (moved_[i]->IsInProblem()) moved_[i]->SetTarget(problem_.get(), targets[i]);
+    return resultOf(problem_->SolveWithObjective());
+}
+
+void DPKClusterProblem::TakeSolution() {
+    for (int i = 0; const DPKIntGeoObject* object : cluster_.GeoObjects())
+        cluster_.GeoObjectValues(i++) = object->IsInProblem() ? object->GetProblemValues(*problem_) : object->Values();
+    for (int i = 0; const DPKCluster* body : cluster_.Subclusters())
+        cluster_.SubclusterValues(i++) =
+            body->IsInProblem() ? body->GetProblemValues(*problem_).motion : body->GetReferenceFrame();
+    for (DPKIntVariable* variable : variables_) variable->SetValue(problem_->Solution(variable->ProblemIndex()));
+}

@@ -1,0 +1,32 @@
+#include "solver/core/DPKIntConstraint.h"
+
+#include "solver/core/DPKCluster.h"
+
+#include <limits>
+
+void DPKIntGenericConstraint::NotifyChanged() {
+    for (int i = 0; i < ClusterCount(); ++i) Cluster(i)->MemberChanged(*this);
+}
+
+bool DPKIntGenericConstraint::AreVariablesActive() const {
+    for (int i = 0; i < VariableCount(); ++i)
+        if (!Variable(i)->IsActive()) return false;
+    return true;
+}
+
+bool DPKIntConstraint::UpdateVariables(const DPKCluster& cluster) {
+    double value;
+    if (!Measure(cluster, &value)) return false;
+    SetValue(value);
+    for (int i = 0; i < VariableCount(); ++i) Variable(i)->SetCurrentActive(1);
+    return true;
+}
+
+bool DPKIntConstraint::places(const DPKCluster& cluster, DPKValues* first, DPKValues* second) const {
+    return cluster.GetObjectValues(GeoObject(0), first) && cluster.GetObjectValues(GeoObject(1), second);
+}
+
+double DPKIntConstraint::Residual(const DPKCluster& cluster) const {
+    double measured;
+    return Measure(cluster, &measured) ? miss(measured) : std::numeric_limits<double>::infinity();
+}

@@ -1,0 +1,36 @@
+#include "solver/core/DPKIntLine.h"
+
+#include "solver/core/DPKCluster.h"
+
+void DPKIntLine::Transform(DPKValues* values, const Geo2DMotion& motion) const {
+    Geo2DApplyToLine(&values->line, &motion);
+}
+
+void DPKIntLine::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
+    const double values[] = {start.line.sin, start.line.cos, start.line.d};
+    declare(problem, values, fixed);
+    if (!fixed) problem->AddUnitNormEquation(firstIndex_, firstIndex_ + 1);
+}
+
+void DPKIntLine::AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const {
+    const Geo2DLine& line = values.line;
+    problem->AddLinePlacement(ProblemIndices(), line.cos, line.sin, line.d, frame.ProblemIndices());
+}
+
+// The solver holds the normal's length to its precision only.
+DPKValues DPKIntLine::GetProblemValues(const DPKNumericProblem& problem) const {
+    const double sin = problem.Solution(firstIndex_), cos = problem.Solution(firstIndex_ + 1);
+    const double length = std::hypot(cos, sin);
+    if (!(length > Geo2DEpsilon)) return values_;
+    Geo2DLine line;
+    line.cos = cos / length;
+    line.sin = sin / length;
+    line.d = problem.Solution(firstIndex_ + 2) / length;
+    return line;
+}
+
+void DPKIntLine::SetTarget(DPKNumericProblem* problem, const DPKValues& target) const {
+    problem->SetTarget(firstIndex_, target.line.sin);
+    problem->SetTarget(firstIndex_ + 1, target.line.cos);
+    problem->SetTarget(firstIndex_ + 2, target.line.d);
+}

@@ -1,0 +1,107 @@
+#include "solver/core/DPKIntModel.h"
+
+#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKCommonPerp.h"
+#include "solver/core/DPKDistance.h"
+#include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/core/DPKIntPointsDistance.h"
+
+namespace {
+constexpr uint32_t structureAndValues = DPKPending::Structure | DPKPending::Values;
+}
+
+DPKIntModel::DPKIntModel(double linearTolerance, double angularTolerance)
+    : linearTolerance_(linearTolerance),
+      angularTolerance_(angularTolerance),
+      precision_(std::min(linearTolerance, angularTolerance)),
+      modelCluster_(std::make_unique<DPKCluster>(this)) {}
+
+DPKIntModel::~DPKIntModel() = default;
+
+bool DPKIntModel::PollAbort() {
+    if (!aborted_ && abort_ && abort_(abortUser_) != 0) aborted_ = true;
+    return aborted_;
+}
+
+int DPKIntModel::AddIntGeoObject(DPKIntGeoObject* object) {
+    SetPending(structureAndValues);
+    return modelCluster_->AddMember(object) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::AddIntConstraint(DPKIntConstraint* constraint) {
+    SetPending(structureAndValues);
+    if (!modelCluster_->AddConstraint(constraint)) return DPKFailed;
+    if (constraint->GetKind() == DPKIntKindPointsDistance && constraint->GeoObject(0) == constraint->GeoObject(1))
+        return static_cast<DPKIntPointsDistance*>(constraint)->Absorb();
+    return DPKDone;
+}
+
+int DPKIntModel::AddIntEngConstraint(DPKIntEngConstraint* constraint) {
+    SetPending(structureAndValues);
+    return modelCluster_->AddEngConstraint(constraint) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::AddIntVariable(DPKIntVariable* variable) {
+    SetPending(structureAndValues);
+    return modelCluster_->AddVariable(variable) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::AddIntDependency(DPKIntDependency* dependency) {
+    SetPending(structureAndValues);
+    return modelCluster_->AddDependency(dependency) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::RemoveIntGeoObject(DPKIntGeoObject* object) {
+    SetPending(structureAndValues);
+    DropAuxIntConstraints();
+    return modelCluster_->RemoveMember(object) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::RemoveIntConstraint(DPKIntConstraint* constraint) {
+    SetPending(structureAndValues);
+    return modelCluster_->RemoveConstraint(constraint) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::RemoveIntEngConstraint(DPKIntEngConstraint* constraint) {
+    SetPending(structureAndValues);
+    return modelCluster_->RemoveEngConstraint(constraint) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::RemoveIntVariable(DPKIntVariable* variable) {
+    SetPending(structureAndValues);
+    return modelCluster_->RemoveVariable(variable) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::RemoveIntDependency(DPKIntDependency* dependency) {
+    SetPending(structureAndValues);
+    return modelCluster_->RemoveDependency(dependency) ? DPKDone : DPKFailed;
+}
+
+int DPKIntModel::ActivateIntVariable(DPKIntVariable* variable) {
+    SetPending(DPKPending::Structure);
+    variable->SetActive(true);
+    return DPKDone;
+}
+
+int DPKIntModel::DeactivateIntVariable(DPKIntVariable* variable) {
+    SetPending(DPKPending::Structure);
+    variable->SetActive(false);
+    return DPKDone;
+}
+
+int DPKIntModel::AddAuxIntConstraint(std::unique_ptr<DPKIntConstraint> constraint) {
+    auxConstraints_.push_back(std::move(constraint));
+    return AddIntConstraint(auxConstraints_.back().get());
+}
+
+void DPKIntModel::DropAuxIntConstraints() { auxConstraints_.clear(); }
+
+void DPKIntModel::ResumeIncidences() {
+    for (DPKIntIncidencePointPoint* incidence : std::exchange(suspended_, {})) incidence->Apply();
+}
+
+int32_t DPKIntModel::GetObjectKind(uint32_t) const { return 0; }
+double DPKIntModel::GetObjectParam(uint32_t, int) const { return 0; }
+DPKIntPoint* DPKIntModel::GetIntPointOf(uint32_t) const { return nullptr; }
+DPKIntLine* DPKIntModel::GetIntLineOf(uint32_t) const { return nullptr; }
+DPKIntVariable* DPKIntModel::GetIntRadiusOf(uint32_t) const { return nullptr; }

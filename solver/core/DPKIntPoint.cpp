@@ -1,0 +1,117 @@
+#include "solver/core/DPKIntPoint.h"
+
+#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/core/DPKIntModel.h"
+#include "solver/core/DPKIntPointsDistance.h"
+
+void DPKIntPoint::NotifyChanged() { Representative()->DPKIntGeoObject::NotifyChanged(); }
+
+void DPKIntPoint::SetValues(const DPKValues& values) {
+    values_ = values;
+    for (DPKIntPoint* other : others_) other->values_ = values;
+}
+
+void DPKIntPoint::Transform(DPKValues* values, const Geo2DMotion& motion) const {
+    Geo2DApplyToPoint(&values->point, &motion);
+}
+
+void DPKIntPoint::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
+    const double values[] = {start.point.x, start.point.y};
+    declare(problem, values, fixed);
+}
+
+void DPKIntPoint::AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const {
+    problem->AddPointPlacement(ProblemIndices(), values.point.x, values.point.y, frame.ProblemIndices());
+}
+
+DPKValues DPKIntPoint::GetProblemValues(const DPKNumericProblem& problem) const {
+    return Geo2DPoint{problem.Solution(firstIndex_), problem.Solution(firstIndex_ + 1)};
+}
+
+void DPKIntPoint::SetTarget(DPKNumericProblem* problem, const DPKValues& target) const {
+    problem->SetTarget(firstIndex_, target.point.x);
+    problem->SetTarget(firstIndex_ + 1, target.point.y);
+}
+
+DPKIntIncidencePointPoint::DPKIntIncidencePointPoint(DPKIntModel* context, DPKIntPoint* first, DPKIntPoint* second)
+    : context_(context), first_(first), second_(second) {}
+
+DPKIntIncidencePointPoint::~DPKIntIncidencePointPoint() {
+    Release();
+    context_->RemoveSuspendedIncidence(this);
+}
+
+int DPKIntIncidencePointPoint::Apply() {
+    if (applied_) return DPKDone;
+    applied_ = true;
+    first_->incidences_.push_back(this);
+    second_->incidences_.push_back(this);
+
+    DPKIntPoint* kept = second_->Representative();
+    DPKIntPoint* joining = first_->Representative();
+    if (joining == kept) return DPKDone;
+
+    context_->RemoveIntGeoObject(joining);
+    std::vector<DPKIntPoint*> joined = std::exchange(joining->others_, {});
+    joined.push_back(joining);
+    for (DPKIntPoint* point : joined) point->representative_ = kept;
+    kept->others_.insert(kept->others_.end(), joined.begin(), joined.end());
+    return absorbDistances(joined);
+}
+
+// Distances between points that have become one are 0.
+int DPKIntIncidencePointPoint::absorbDistances(const std::vector<DPKIntPoint*>& points) {
+    int result = DPKDone;
+    for (DPKIntPoint* point : points)
+        for (DPKIntConstraint* constraint : point->Constraints())
+            if (constraint->GetKind() == DPKIntKindPointsDistance &&
+                constraint->GeoObject(0) == constraint->GeoObject(1))
+                if (const int absorbed = static_cast<DPKIntPointsDistance*>(constraint)->Absorb()) result = absorbed;
+    return result;
+}
+
+void DPKIntIncidencePointPoint::Release() {
+    if (!applied_) return;
+    applied_ = false;
+    std::erase(first_->incidences_, this);
+    std::erase(second_->incidences_, this);
+
+    const uint64_t visit = context_->NextStamp();
+    const auto isJoined = [visit](const DPKIntPoint* point) { return point->visit_ == visit; };
+    std::vector<DPKIntPoint*> joined{second_};
+    second_->visit_ = visit;
+    for (std::size_t i = 0; i < joined.size(); ++i)
+        for (const DPKIntIncidencePointPoint* incidence : joined[i]->incidences_)
+            for (DPKIntPoint* point : {incidence->first_, incidence->second_})
+                if (!isJoined(point)) {
+                    point->visit_ = visit;
+                    joined.push_back(point);
+                }
+    if (isJoined(first_)) return;
+
+    // The part that the representative lies in keeps it, the other one gets its own.
+    DPKIntPoint* kept = second_->Representative();
+    const bool keptIsJoined = isJoined(kept);
+    const auto parts = [&](const DPKIntPoint* point) { return isJoined(point) != keptIsJoined; };
+    std::vector<DPKIntPoint*> parting;
+    std::copy_if(kept->others_.begin(), kept->others_.end(), std::back_inserter(parting), parts);
+    std::erase_if(kept->others_, parts);
+    DPKIntPoint* representative = parting.front();
+    for (DPKIntPoint* point : parting) point->representative_ = representative;
+    representative->representative_ = nullptr;
+    representative->others_.assign(parting.begin() + 1, parting.end());
+    context_->AddIntGeoObject(representative);
+
+    for (const DPKIntPoint* point : parting)
+        for (DPKIntConstraint* constraint : point->Constraints())
+            if (constraint->GetKind() == DPKIntKindPointsDistance &&
+                constraint->GeoObject(0) != constraint->GeoObject(1))
+                static_cast<DPKIntPointsDistance*>(constraint)->Restore();
+}
+
+void DPKIntIncidencePointPoint::Suspend() {
+    if (!applied_) return;
+    Release();
+    context_->AddSuspendedIncidence(this);
+}

@@ -1,0 +1,56 @@
+#include "solver/core/DPKIntPointLineDistance.h"
+
+#include "solver/core/DPKIntModel.h"
+
+DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value, bool incidence)
+    : DPKIntConstraint(point->Context()),
+      point_(point),
+      line_(line),
+      ownVariable_(std::make_unique<DPKIntVariable>(point->Context(), value, true)),
+      variable_(ownVariable_.get()),
+      incidence_(incidence) {
+    Context()->AddIntVariable(variable_);
+    link();
+}
+
+DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable,
+                                                 bool incidence)
+    : DPKIntConstraint(point->Context()), point_(point), line_(line), variable_(variable), incidence_(incidence) {
+    link();
+}
+
+DPKIntPointLineDistance::~DPKIntPointLineDistance() { Unlink(); }
+
+void DPKIntPointLineDistance::link() {
+    point_->AttachConstraint(this);
+    line_->AttachConstraint(this);
+    variable_->AddConstraint(this);
+    isLinked_ = true;
+}
+
+void DPKIntPointLineDistance::Unlink() {
+    if (!std::exchange(isLinked_, false)) return;
+    point_->DetachConstraint(this);
+    line_->DetachConstraint(this);
+    variable_->RemoveConstraint(this);
+}
+
+DPKIntGeoObject* DPKIntPointLineDistance::GeoObject(int index) const {
+    if (index == 0) return Point();
+    return line_;
+}
+
+double DPKIntPointLineDistance::miss(double measured) const { return std::abs(measured - variable_->Value()); }
+
+double DPKIntPointLineDistance::Tolerance() const { return Context()->LinearTolerance(); }
+
+bool DPKIntPointLineDistance::Measure(const DPKCluster& cluster, double* value) const {
+    DPKValues first, second;
+    if (!places(cluster, &first, &second)) return false;
+    *value = Geo2DPointLineDistance(&first.point, &second.line);
+    return true;
+}
+
+void DPKIntPointLineDistance::AddToProblem(DPKNumericProblem* problem) const {
+    problem->AddPointLineDistanceEquation(Point()->ProblemIndices(), line_->ProblemIndices(), variable_->Operand());
+}
