@@ -60,7 +60,7 @@ private:
     std::unique_ptr<LocalSearch> local;
 
     std::vector<Value> bestLow, bestHigh;
-    Value provenBound = 0;
+    Value provenBound = -valueLimit;
     Value target = 0; // aim of this descent
     long stride = 1;  // how far below the best it lies, in steps
     bool started = false, listing = false, finished = false;

@@ -1,0 +1,167 @@
+#include "interval/solver/search/Search.h"
+#include <gtest/gtest.h>
+#include <random>
+#include <set>
+
+using namespace interval;
+
+// Small random models against all assignments: the optimum, the number of solutions, and every learnt fact.
+namespace {
+
+struct SumFact {
+    std::vector<Summand> sum;
+    Value limit;
+    Literal condition;
+};
+
+struct SmallModel {
+    std::vector<std::pair<Value, Value>> domains;
+    std::vector<Literals> clauses;
+    std::vector<SumFact> sums;
+    std::vector<std::vector<Value>> solutions; // by variable, [0] is the number 0
+
+    explicit SmallModel(std::mt19937& random) {
+        const auto pick = [&](Value a, Value b) { return std::uniform_int_distribution<Value>(a, b)(random); };
+        const int count = static_cast<int>(pick(2, 5));
+        const Value unit = pick(0, 2) ? 1 : 86400; // a wide domain of few possible values tests that nothing creeps
+        domains.push_back({0, 0});
+        for (int i = 0; i < count; ++i) {
+            const Value low = pick(-3, 3);
+            domains.push_back({low, low + pick(0, 4)});
+        }
+        const auto literal = [&] {
+            const Variable x = static_cast<Variable>(pick(1, count));
+            const Value v = pick(domains[x].first, domains[x].second);
+            return pick(0, 1) ? atLeast(x, v) : atMost(x, v);
+        };
+        for (Value i = pick(0, 3); i > 0; --i) {
+            Literals clause;
+            for (Value k = pick(1, 3); k > 0; --k) clause.push_back(literal());
+            clauses.push_back(clause);
+        }
+        for (Value i = pick(1, 5); i > 0; --i) {
+            SumFact fact{{}, pick(-4, 6), pick(0, 1) ? literal() : noLiteral};
+            const bool difference = pick(0, 1);
+            for (Value k = difference ? 2 : pick(1, 4); k > 0; --k)
+                fact.sum.push_back(
+                    {difference ? (k == 1 ? 1 : -1) : pick(-3, 3), static_cast<Variable>(pick(1, count))});
+            sums.push_back(fact);
+        }
+        enumerate();
+        scale(unit);
+    }
+
+    bool holdsFor(const std::vector<Value>& values) const {
+        const auto holds = [&](Literal l) {
+            return (l.side & 1 ? -values[l.side >> 1] : values[l.side >> 1]) >= l.bound;
+        };
+        for (const Literals& clause : clauses)
+            if (std::none_of(clause.begin(), clause.end(), holds)) return false;
+        for (const SumFact& fact : sums) {
+            Value total = 0;
+            for (const Summand& s : fact.sum) total += s.factor * values[s.variable];
+            if (total > fact.limit && (!fact.condition.exists() || holds(fact.condition))) return false;
+        }
+        return true;
+    }
+
+    void enumerate() {
+        std::vector<Value> values;
+        for (auto [low, high] : domains) values.push_back(low);
+        for (std::size_t i = 0; i < domains.size();) {
+            if (holdsFor(values)) solutions.push_back(values);
+            for (i = 0; i < domains.size(); ++i) {
+                if (++values[i] <= domains[i].second) break;
+                values[i] = domains[i].first;
+            }
+        }
+    }
+
+    // All numbers times the unit, and every variable held to its multiples: the same solutions, far apart.
+    void scale(Value by) {
+        if (by == 1) return;
+        const auto literal = [by](Literal& l) {
+            if (l.exists()) l.bound *= by;
+        };
+        for (Literals& clause : clauses)
+            for (Literal& l : clause) literal(l);
+        for (SumFact& fact : sums) {
+            fact.limit *= by;
+            literal(fact.condition);
+        }
+        for (auto& [low, high] : domains) low *= by, high *= by;
+        for (auto& solution : solutions)
+            for (Value& value : solution) value *= by;
+        unit = by;
+    }
+
+    void build(Core& core) const {
+        for (std::size_t x = 1; x < domains.size(); ++x) {
+            const Variable v = core.newVariable(domains[x].first, domains[x].second);
+            for (Value at = domains[x].first; unit > 1 && at < domains[x].second; at += unit)
+                core.addClause({atMost(v, at), atLeast(v, at + unit)});
+        }
+        for (const Literals& clause : clauses) core.addClause(clause);
+        for (const SumFact& fact : sums) core.addSum(fact.sum, fact.limit, fact.condition);
+    }
+
+    Value unit = 1;
+};
+
+void expectFactsHold(const Core& core, const SmallModel& model) {
+    for (std::vector<Value> solution : model.solutions) {
+        solution.resize(core.variableCount(), 0); // the search's own boolean: not listing
+        const auto holds = [&](Literal l) {
+            return (l.side & 1 ? -solution[l.side >> 1] : solution[l.side >> 1]) >= l.bound;
+        };
+        for (Clause* clause : core.clauses().all())
+            ASSERT_TRUE(std::any_of(clause->begin(), clause->end(), holds)) << "a learnt fact excludes a solution";
+        for (Side side = 0; side < 2 * static_cast<Side>(model.domains.size()); ++side)
+            ASSERT_TRUE(holds({side, core.rootBound(side)})) << "the root excludes a solution";
+    }
+}
+
+TEST(Search, AgreesWithAllAssignments) {
+    std::mt19937 random(7);
+    for (int round = 0; round < 12000; ++round) {
+        SCOPED_TRACE(round);
+        const SmallModel model(random);
+        const Variable last = static_cast<Variable>(model.domains.size()) - 1;
+        const Variable objective = round % 3 ? last : -1;
+        std::vector<Variable> asked;
+        for (Variable x = 1; x <= last; ++x)
+            if (round % 5 || x % 2) asked.push_back(x);
+
+        std::set<std::vector<Value>> expected;
+        Value best = valueLimit;
+        if (objective >= 0)
+            for (const auto& solution : model.solutions) best = std::min(best, solution[objective]);
+        for (const auto& solution : model.solutions) {
+            if (objective >= 0 && solution[objective] != best) continue;
+            std::vector<Value> seen;
+            for (Variable x : asked) seen.push_back(solution[x]);
+            expected.insert(seen);
+        }
+
+        for (bool learning : {true, false}) {
+            Core core;
+            model.build(core);
+            SearchOptions options;
+            options.learning = learning;
+            Search search(core, objective, asked, {}, options);
+            std::set<std::vector<Value>> found;
+            while (search.next() == Search::Answer::solution) {
+                ASSERT_TRUE(model.holdsFor({search.low().begin(), search.low().begin() + last + 1}));
+                std::vector<Value> seen;
+                for (Variable x : asked) seen.push_back(search.low()[x]);
+                ASSERT_TRUE(found.insert(seen).second) << "a solution came twice";
+                ASSERT_LE(found.size(), expected.size());
+            }
+            ASSERT_EQ(found, expected) << "learning " << learning;
+            expectFactsHold(core, model);
+            if (testing::Test::HasFatalFailure()) return;
+        }
+    }
+}
+
+} // namespace
