@@ -28,12 +28,13 @@ Search::Search(Core& core, Variable objective, std::vector<Variable> asked, Lite
       activity(core),
       analysis(core, activity) {}
 
-Search::~Search() { core.backTo(0); }
+Search::~Search() = default; // the core may be gone already
 
 Search::Answer Search::next() {
     core.resume();
     if (finished) return Answer::none;
     const Answer answer = listing ? list() : optimise();
+    returnTo(0);
     if (answer == Answer::none) finished = true;
     return answer;
 }

@@ -1,0 +1,70 @@
+#include "interval/solver/search/Method.h"
+#include <algorithm>
+
+namespace interval {
+
+BranchAndBound::~BranchAndBound() { uir_free_val_tbl(solution); }
+
+void BranchAndBound::setParameter(unsigned parameter, const void* value) {
+    const unsigned number = *static_cast<const unsigned*>(value);
+    switch (parameter) {
+    case param_variable:
+        chosen.push_back(number);
+        break;
+    case param_optimal:
+        options.provesOptimum = number != 0;
+        break;
+    case param_objective:
+        objective = number;
+        break;
+    case param_learning:
+        options.learning = number != 0;
+        break;
+    }
+}
+
+int BranchAndBound::init() {
+    constexpr int ready = 1;
+    search.reset();
+    contradicted = false;
+    Problem* problem = findProblem(model);
+    Core* core = problem ? problem->core() : nullptr;
+    if (!core) return 0;
+    const Variable minimised = problem->variableOf(objective);
+    if (minimised < 0) return 0;
+
+    core->backTo(0);
+    std::vector<Given> box;
+    problem->read(box);
+    Literals within;
+    for (const Given& given : box) {
+        if (given.low > core->low(given.variable)) within.push_back(atLeast(given.variable, given.low));
+        if (given.high < core->high(given.variable)) within.push_back(atMost(given.variable, given.high));
+    }
+    std::vector<Variable> asked;
+    for (unsigned handle : chosen)
+        if (const Variable x = problem->variableOf(handle); x >= 0) asked.push_back(x);
+    if (chosen.empty())
+        for (const Given& given : box) asked.push_back(given.variable);
+
+    options.accuracy = accuracy();
+    unfoldings = problem->unfoldings();
+    search = std::make_unique<Search>(*core, minimised, std::move(asked), std::move(within), options);
+    return ready;
+}
+
+int BranchAndBound::run() {
+    const boxarith::NearestRounding rounding;
+    Problem* problem = findProblem(model);
+    if (!search || !problem || problem->unfoldings() != unfoldings) return bound_none;
+    const Search::Answer answer = search->next();
+    contradicted = answer == Search::Answer::none;
+    const bool stoppedWithSolution = answer == Search::Answer::stopped && search->hasSolution();
+    if (answer != Search::Answer::solution && !stoppedWithSolution) return bound_none;
+    uir_free_val_tbl(std::exchange(solution, problem->newTable(search->low(), search->high())));
+    return stoppedWithSolution ? bound_stopped : bound_found;
+}
+
+void BranchAndBound::restart() { init(); }
+
+} // namespace interval

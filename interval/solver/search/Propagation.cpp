@@ -1,0 +1,73 @@
+#include "interval/solver/core/reals.h"
+#include "interval/solver/search/Method.h"
+#include <algorithm>
+
+namespace interval {
+
+bool Method::exact(const Core& core, Variable x) const {
+    if (core.kind(x) != Kind::real) return core.fixed(x);
+    return cellHigh(core.high(x)) - cellLow(core.low(x)) <= accuracy();
+}
+
+bool Method::narrow(Core& core, const std::vector<Given>& box) {
+    constexpr int patience = 100; // runs while bounds creep
+    if (!core.consistent() || std::any_of(box.begin(), box.end(), [](const Given& g) { return g.low > g.high; }))
+        return false;
+    // What holds around the box holds in it: only levels that are narrower somewhere have to go.
+    const auto narrower = [&core](const Given& g) {
+        return core.low(g.variable) > g.low || core.high(g.variable) < g.high;
+    };
+    while (core.level() > 0 && std::any_of(box.begin(), box.end(), narrower)) core.backTo(core.level() - 1);
+
+    Literals bounds;
+    for (const Given& g : box) {
+        if (g.low > core.low(g.variable)) bounds.push_back(atLeast(g.variable, g.low));
+        if (g.high < core.high(g.variable)) bounds.push_back(atMost(g.variable, g.high));
+    }
+    const int level = core.level();
+    bool possible = bounds.empty() || core.assume(bounds);
+    for (int i = 0; possible && (i == 0 || (i < patience && !core.resting() && !core.stopping())); ++i)
+        possible = core.propagate();
+    if (!possible) core.backTo(level);
+    if (core.level() == 0) core.settleRoot();
+    return possible;
+}
+
+int Propagation::init() {
+    contradicted = false;
+    Problem* problem = findProblem(model);
+    return problem && problem->core() ? 0 : 1;
+}
+
+int Propagation::run() {
+    const boxarith::NearestRounding rounding;
+    Problem* problem = findProblem(model);
+    Core* core = problem ? problem->core() : nullptr;
+    if (!core) return 1;
+    core->resume();
+    std::vector<Given> box;
+    problem->read(box);
+    contradicted = !narrow(*core, box);
+    if (!contradicted) problem->store();
+    return 0;
+}
+
+void Propagation::restart() {
+    Problem* problem = findProblem(model);
+    Core* core = problem ? problem->core() : nullptr;
+    if (!core) return;
+    std::vector<Given> box;
+    problem->read(box);
+    std::erase_if(box, [](const Given& given) { return !given.written; });
+    if (std::any_of(box.begin(), box.end(), [](const Given& g) { return g.low > g.high; })) return; // `run` will tell
+    Literals written;
+    for (const Given& given : box) {
+        written.push_back(atLeast(given.variable, given.low));
+        written.push_back(atMost(given.variable, given.high));
+    }
+    core->backTo(0);
+    if (core->assume(written)) problem->store();
+    core->backTo(0);
+}
+
+} // namespace interval
