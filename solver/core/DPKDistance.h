@@ -3,9 +3,12 @@
 // geometry. It exists once for each pair (DPKIntModel::FindDistanceEntity).
 #pragma once
 
+#include "solver/core/DPKIntConstraint.h"
+#include "solver/core/DPKIntEngConstraint.h"
+#include "solver/core/DPKIntIncidencePointPoint.h"
 #include "solver/core/DPKIntModel.h"
-#include "solver/core/DPKIntVariable.h"
 
+#include <initializer_list>
 #include <memory>
 
 class DPKDistance {
@@ -16,10 +19,10 @@ public:
     DPKDistance(const DPKDistance&) = delete;
     DPKDistance& operator=(const DPKDistance&) = delete;
 
-    // The class that fits the kinds of the two objects; null when there is none.
+    // Of the class that fits the kinds of the two objects; null when there is none.
     static std::unique_ptr<DPKDistance> Create(DPKIntModel* context, uint32_t first, uint32_t second);
 
-    // The first user builds the internal model, the last one takes it down.
+    // The first user builds the internal model, the last one takes it down. Release after a failed Acquire, too.
     int Acquire(DPKConstraintModel& user);
     void Release(DPKConstraintModel& user);
     bool HasUsers() const { return users_ > 0; }
@@ -32,23 +35,47 @@ public:
     // Null without users.
     DPKIntVariable* Variable() const { return variable_.get(); }
     void SetValue(double value);
-    // Measures the geometry as drawn. Tells the variable's equations, so that nothing goes on with the old value.
+    // Measures the geometry as drawn, and tells everybody who solved with the old value. DPKFailed without users.
     int Translate();
-    // Of the external objects, as they are now.
+    // Of the external objects as they are now.
     virtual bool IsSatisfied(double linearTolerance, double angularTolerance, double value) const = 0;
     // The rigid-set mark of what it is built of.
     virtual void SetStateFlags(int) {}
 
 protected:
-    virtual int build(DPKConstraintModel& user) = 0;
-    virtual void takeDown(DPKConstraintModel& user) = 0;
-    virtual void measure() = 0;
+    // Building answers why it can't; what was built so far goes with the entity.
+    virtual int build() = 0;
+    virtual void takeDown();
+    virtual double measure() = 0;
+
+    DPKIntVariable* newVariable();
+    int enter(std::unique_ptr<DPKIntConstraint> constraint);
+    // The sum of c * x_i * x_j, or c * x_i, over these variables is 0.
+    struct Term {
+        double c;
+        int i, j = -1;
+    };
+    int enterEquation(std::vector<DPKIntVariable*> variables, std::initializer_list<Term> terms);
+    int enterIncidence(DPKIntPoint* first, DPKIntPoint* second);
+
+    // A point and the unit direction of an external line; the centre or place of other objects.
+    struct Place {
+        double x, y, dx, dy;
+        double OffsetOf(const Place& other) const { return (other.y - y) * dx - (other.x - x) * dy; }
+        double DistanceTo(const Place& other) const;
+    };
+    Place placeOf(uint32_t handle) const;
+    bool isLine(uint32_t handle) const;
 
     DPKIntModel* context_;
     uint32_t first_;
     uint32_t second_;
-    std::unique_ptr<DPKIntVariable> variable_;
 
 private:
     int users_ = 0;
+    std::unique_ptr<DPKIntVariable> variable_;
+    std::vector<std::unique_ptr<DPKIntVariable>> otherVariables_;
+    std::vector<std::unique_ptr<DPKIntConstraint>> constraints_;
+    std::vector<std::unique_ptr<DPKIntEngConstraint>> equations_;
+    std::unique_ptr<DPKIntIncidencePointPoint> incidence_;
 };

@@ -1,0 +1,251 @@
+// The distances between the kinds of external objects.
+#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKCommonPerp.h"
+#include "solver/core/DPKDistance.h"
+#include "solver/core/DPKIntPointsDistance.h"
+
+#include <cmath>
+
+namespace {
+
+enum ExternalKind { Point = 3, Line = 4, Circle = 5, Segment = 9 };
+constexpr int radiusParam = 2;
+
+double signedDistance(const DPKIntPoint* point, const DPKIntLine* line) {
+    return Geo2DPointLineDistance(&point->Representative()->Place(), &line->Place());
+}
+
+class DPKPointsDistance : public DPKDistance {
+public:
+    using DPKDistance::DPKDistance;
+
+    bool IsSatisfied(double tolerance, double, double value) const override {
+        return std::abs(placeOf(first_).DistanceTo(placeOf(second_)) - value) <= tolerance;
+    }
+
+protected:
+    int build() override {
+        Variable()->SetNonNegative(true);
+        return enter(std::make_unique<DPKIntPointsDistance>(point(first_), point(second_), Variable()));
+    }
+    double measure() override {
+        return Geo2DPointsDistance(&point(first_)->Representative()->Place(),
+                                   &point(second_)->Representative()->Place());
+    }
+    DPKIntPoint* point(uint32_t handle) const { return context_->GetIntPointOf(handle); }
+};
+
+class DPKPointLineSegmentDistance : public DPKDistance {
+public:
+    using DPKDistance::DPKDistance;
+
+    bool IsSatisfied(double tolerance, double, double value) const override {
+        return !isLine(second_) || std::abs(placeOf(second_).OffsetOf(placeOf(first_)) - value) <= tolerance;
+    }
+
+protected:
+    int build() override {
+        return enter(std::make_unique<DPKIntPointLineDistance>(context_->GetIntPointOf(first_),
+                                                               context_->GetIntLineOf(second_), Variable(), false));
+    }
+    double measure() override {
+        return signedDistance(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_));
+    }
+};
+
+// From the circle outwards: w = r + v, with w the distance from the centre. A value below -r means the far side.
+class DPKPointCircleDistance : public DPKDistance {
+public:
+    using DPKDistance::DPKDistance;
+
+    bool IsSatisfied(double tolerance, double, double value) const override {
+        const double fromCentre = placeOf(first_).DistanceTo(placeOf(second_));
+        return std::abs(fromCentre - std::abs(context_->GetObjectParam(second_, radiusParam) + value)) <= tolerance;
+    }
+
+protected:
+    int build() override {
+        fromCentre_ = newVariable();
+        if (const int result = enter(std::make_unique<DPKIntPointsDistance>(
+                context_->GetIntPointOf(first_), context_->GetIntPointOf(second_), fromCentre_)))
+            return result;
+        return enterEquation({fromCentre_, context_->GetIntRadiusOf(second_), Variable()}, {{1, 0}, {-1, 1}, {-1, 2}});
+    }
+    double measure() override {
+        const double distance = Geo2DPointsDistance(&context_->GetIntPointOf(first_)->Representative()->Place(),
+                                                    &context_->GetIntPointOf(second_)->Representative()->Place());
+        if (!fromCentre_->DefaultActive()) fromCentre_->SetValue(distance);
+        return distance - context_->GetIntRadiusOf(second_)->Value();
+    }
+
+private:
+    DPKIntVariable* fromCentre_ = nullptr;
+};
+
+// Either side of the line: w^2 = (r + v)^2, with w the signed distance from the centre.
+class DPKCircleLineSegmentDistance : public DPKDistance {
+public:
+    using DPKDistance::DPKDistance;
+
+    bool IsSatisfied(double tolerance, double, double value) const override {
+        if (!isLine(second_)) return true;
+        const double fromCentre = std::abs(placeOf(second_).OffsetOf(placeOf(first_)));
+        return std::abs(fromCentre - std::abs(context_->GetObjectParam(first_, radiusParam) + value)) <= tolerance;
+    }
+
+protected:
+    int build() override {
+        fromCentre_ = newVariable();
+        if (const int result = enter(std::make_unique<DPKIntPointLineDistance>(
+                context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), fromCentre_, false)))
+            return result;
+        return enterEquation({fromCentre_, context_->GetIntRadiusOf(first_), Variable()},
+                             {{1, 0, 0}, {-1, 1, 1}, {-2, 1, 2}, {-1, 2, 2}});
+    }
+    double measure() override {
+        const double distance = signedDistance(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_));
+        fromCentre_->SetValue(distance);
+        return std::abs(distance) - context_->GetIntRadiusOf(first_)->Value();
+    }
+
+private:
+    DPKIntVariable* fromCentre_ = nullptr;
+};
+
+// Two circles have a distance when they are concentric: the difference of their radii.
+class DPKCirclesDistance : public DPKDistance {
+public:
+    using DPKDistance::DPKDistance;
+
+    bool IsSatisfied(double tolerance, double, double value) const override {
+        const double difference =
+            context_->GetObjectParam(second_, radiusParam) - context_->GetObjectParam(first_, radiusParam);
+        return placeOf(first_).DistanceTo(placeOf(second_)) <= tolerance && std::abs(difference - value) <= tolerance;
+    }
+
+protected:
+    int build() override {
+        if (const int result = enterIncidence(context_->GetIntPointOf(first_), context_->GetIntPointOf(second_)))
+            return result;
+        return enterEquation({context_->GetIntRadiusOf(first_), context_->GetIntRadiusOf(second_), Variable()},
+                             {{-1, 0}, {1, 1}, {-1, 2}});
+    }
+    double measure() override {
+        return context_->GetIntRadiusOf(second_)->Value() - context_->GetIntRadiusOf(first_)->Value();
+    }
+};
+
+// Two lines have a distance when they are parallel: that of the second from the first, measured at an auxiliary point
+// where the second crosses the direction that both have in common.
+class DPKLinesSegmentsDistance : public DPKDistance {
+public:
+    using DPKDistance::DPKDistance;
+    ~DPKLinesSegmentsDistance() override { takeDown(); }
+
+    bool IsDirected() const override { return true; }
+
+    bool IsSatisfied(double linearTolerance, double angularTolerance, double value) const override {
+        if (!isLine(first_) || !isLine(second_)) return true;
+        const Place first = placeOf(first_), second = placeOf(second_);
+        const double turn = std::asin(std::clamp(first.dx * second.dy - first.dy * second.dx, -1.0, 1.0));
+        return std::abs(turn) <= angularTolerance && std::abs(first.OffsetOf(second) - value) <= linearTolerance;
+    }
+
+    void SetStateFlags(int flags) override {
+        if (!point_) return;
+        perpendicular_->SetLineFlags(flags);
+        point_->SetStateFlags(flags);
+    }
+
+protected:
+    int build() override {
+        bool reversed;
+        perpendicular_ = context_->FindCommonPerp(first_, second_, &reversed);
+        if (!perpendicular_) perpendicular_ = context_->CreateCommonPerp(first_, second_);
+        if (const int result = perpendicular_->Attach(DPKCommonPerp::Free)) return result;
+
+        DPKIntLine* first = context_->GetIntLineOf(first_);
+        DPKIntLine* second = context_->GetIntLineOf(second_);
+        point_ = std::make_unique<DPKIntPoint>(context_, foot());
+        context_->AddIntGeoObject(point_.get());
+        int result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), second, 0.0, true));
+        if (!result)
+            result =
+                enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), perpendicular_->SharedLine(), 0.0, true));
+        if (!result) result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), first, Variable(), false));
+        return result;
+    }
+
+    void takeDown() override {
+        DPKDistance::takeDown();
+        if (point_) context_->RemoveIntGeoObject(point_.get());
+        point_.reset();
+        if (!perpendicular_) return;
+        perpendicular_->Detach(DPKCommonPerp::Free);
+        if (!perpendicular_->HasUsers()) context_->RemoveCommonPerp(perpendicular_);
+        perpendicular_ = nullptr;
+    }
+
+    double measure() override {
+        point_->SetValues(foot());
+        return signedDistance(point_.get(), context_->GetIntLineOf(first_));
+    }
+
+private:
+    // Where the common direction through the origin meets the second line.
+    Geo2DPoint foot() const {
+        const Geo2DLine& line = context_->GetIntLineOf(second_)->Place();
+        return {line.d * line.cos, line.d * line.sin};
+    }
+
+    DPKCommonPerp* perpendicular_ = nullptr;
+    std::unique_ptr<DPKIntPoint> point_;
+};
+
+template <class Distance>
+std::unique_ptr<DPKDistance> make(DPKIntModel* context, uint32_t first, uint32_t second) {
+    return std::make_unique<Distance>(context, first, second);
+}
+
+struct PairOfKinds {
+    int first, second;
+    std::unique_ptr<DPKDistance> (*make)(DPKIntModel*, uint32_t, uint32_t);
+};
+
+constexpr PairOfKinds pairs[] = {
+    {Point, Point, make<DPKPointsDistance>},       {Point, Line, make<DPKPointLineSegmentDistance>},
+    {Point, Circle, make<DPKPointCircleDistance>}, {Circle, Line, make<DPKCircleLineSegmentDistance>},
+    {Circle, Circle, make<DPKCirclesDistance>},    {Line, Line, make<DPKLinesSegmentsDistance>},
+};
+
+} // namespace
+
+std::unique_ptr<DPKDistance> DPKDistance::Create(DPKIntModel* context, uint32_t first, uint32_t second) {
+    const auto kindOf = [context](uint32_t handle) {
+        const int kind = context->GetObjectKind(handle);
+        return kind == Segment ? Line : kind; // a segment is measured by the line that carries it
+    };
+    for (const PairOfKinds& pair : pairs) {
+        if (kindOf(first) == pair.first && kindOf(second) == pair.second) return pair.make(context, first, second);
+        if (kindOf(first) == pair.second && kindOf(second) == pair.first) return pair.make(context, second, first);
+    }
+    return nullptr;
+}
+
+// --- the ones that exist --------------------------------------------------------------------------------------------
+
+DPKDistance* DPKIntModel::FindDistanceEntity(uint32_t first, uint32_t second) const {
+    if (const auto found = distances_.find({first, second}); found != distances_.end()) return found->second.get();
+    const auto found = distances_.find({second, first});
+    return found != distances_.end() && !found->second->IsDirected() ? found->second.get() : nullptr;
+}
+
+DPKDistance* DPKIntModel::CreateDistanceEntity(uint32_t first, uint32_t second) {
+    std::unique_ptr<DPKDistance> distance = DPKDistance::Create(this, first, second);
+    if (!distance) return nullptr;
+    return (distances_[{distance->First(), distance->Second()}] = std::move(distance)).get();
+}
+
+void DPKIntModel::RemoveDistanceEntity(DPKDistance* distance) {
+    distances_.erase({distance->First(), distance->Second()});
+}
