@@ -1,0 +1,1 @@
+// A library without plug-in functions of its own, linked with a plug-in that has them.
