@@ -1,0 +1,292 @@
+#include "scheduler/model/IQXSession.h"
+#include "scheduler/model/TQXAutoUpdate.h"
+#include "scheduler/model/TQXUid.h"
+#include "scheduler/model/references.h"
+
+#include <set>
+
+// Each kind is destroyed in the same way: whatever lists the object lets it go, whatever makes no sense without it is
+// destroyed first, each with its own notifications, and then the object itself. Any pointer that is left, such as those
+// of working copies, becomes null by itself.
+
+TQXCompoundOrder orderOf(const TQXObject& compound) {
+    switch (compound.getObjectType()) {
+    case otProject:
+        return TQXCompoundOrder::project;
+    case otJobClass:
+        return TQXCompoundOrder::jobClass;
+    case otDiscreteClass:
+        return TQXCompoundOrder::discreteClass;
+    case otQuantityClass:
+        return TQXCompoundOrder::quantityClass;
+    case otResourceClass:
+        return TQXCompoundOrder::resourceClass;
+    case otJob:
+        return &compound == compound.getProject()->mainJob.get() ? TQXCompoundOrder::mainJob : TQXCompoundOrder::job;
+    case otDiscrete:
+        return TQXCompoundOrder::discrete;
+    case otQuantity:
+        return TQXCompoundOrder::quantity;
+    case otResource:
+        return TQXCompoundOrder::resource;
+    case otProfile:
+        return TQXCompoundOrder::profile;
+    default:
+        return TQXCompoundOrder::other;
+    }
+}
+
+namespace {
+
+// Statements that name the object go; one with a list of objects only loses this one.
+void releaseStatements(const TQXObject& object) {
+    std::vector<TQXArg*> args = referring(object, &TQXArg::object);
+    std::erase_if(args, [](const TQXArg* arg) { return arg->getType() != artObject; });
+    const auto place = [](const TQXArg* arg) {
+        const TQXObject& statement = *arg->owner;
+        return std::tuple(placeInProject(*statement.owner), statement.getSerial(), arg->getSerial());
+    };
+    std::sort(args.begin(), args.end(), [&](const TQXArg* a, const TQXArg* b) { return place(a) < place(b); });
+
+    std::set<const TQXObject*> destroyed;
+    for (TQXArg* arg : args) {
+        if (destroyed.contains(arg->owner.get())) continue;
+        auto& statement = static_cast<TQXStatement&>(*arg->owner);
+        if (statement.baseClass->getType() == stList) {
+            statement.destroyArg(*arg);
+        } else {
+            destroyed.insert(&statement);
+            static_cast<TQXCompound&>(*statement.owner).destroyStatement(statement);
+        }
+    }
+}
+
+// Solutions lose what they hold about the object, and the uses of it.
+void releaseSolutions(const TQXObject& object) {
+    std::set<TQXSolution*> solutions;
+    std::set<TQXResourceUsage*> records;
+    for (TQXReference* reference = object.links.first(); reference; reference = reference->next) {
+        TQXObject& holder = static_cast<TQXLinkBase*>(reference)->holder;
+        if (auto* solution = dynamic_cast<TQXSolution*>(&holder)) solutions.insert(solution);
+        auto* record = dynamic_cast<TQXResourceUsage*>(&holder);
+        if (record && record->target.target == &object && dynamic_cast<TQXSolution*>(record->owner.get()))
+            records.insert(record);
+    }
+    for (TQXSolution* solution : solutions) solution->forget(object);
+    for (TQXResourceUsage* record : records) delete record;
+}
+
+} // namespace
+
+void TQXProject::release(TQXObject& object) {
+    releaseStatements(object);
+    releaseSolutions(object);
+}
+
+void TQXProject::releaseVariable(TQXVariable& variable) {
+    release(variable);
+    for (TQXDiscreteUsage* usage : referring(variable, &TQXDiscreteUsage::variable))
+        if (usage->getType() == dutVariable) destroy(*usage);
+    for (TQXQuantityUsage* usage : referring(variable, &TQXQuantityUsage::variable))
+        if (usage->getType() == qutVariable) destroy(*usage);
+    for (TQXResourceUsage* usage : referring(variable, &TQXResourceUsage::volume)) destroy(*usage);
+}
+
+// What every struct takes with it besides what is particular to its kind.
+void TQXProject::releaseStruct(TQXStruct& item) {
+    for (TQXQuantityUsage* usage : referring(item, &TQXQuantityUsage::consumer)) destroy(*usage);
+    for (TQXSlot* slot : item.slots.all()) releaseVariable(*slot);
+}
+
+template <class I, class T>
+void TQXProject::remove(List<I, T>& list, T& object) {
+    session.sendNotification(&object, atDestroy, nullptr);
+    list.remove(object);
+    delete &object;
+}
+
+void TQXProject::destroy(TQXJob& job) {
+    std::vector<TQXJob*> parents = listing(job, &TQXJob::jobs);
+    std::stable_partition(parents.begin(), parents.end(),
+                          [&](const TQXJob* parent) { return parent != mainJob.get(); });
+    for (TQXJob* parent : parents) parent->detachJob(job);
+    release(job);
+    for (TQXDiscreteUsage* usage : referring(job, &TQXDiscreteUsage::job)) destroy(*usage);
+    for (TQXResourceUsage* usage : referring(job, &TQXResourceUsage::job)) destroy(*usage);
+    releaseStruct(job);
+    remove(jobs, job);
+}
+
+void TQXProject::destroy(TQXDiscrete& discrete) {
+    for (TQXDiscreteUsage* usage : referring(discrete, &TQXDiscreteUsage::discrete)) destroy(*usage);
+    release(discrete);
+    releaseStruct(discrete);
+    remove(discretes, discrete);
+}
+
+void TQXProject::destroy(TQXDiscreteUsage& usage) {
+    for (TQXJob* job : listing(usage, &TQXJob::discretes)) job->detachDiscrete(usage);
+    usage.setDiscrete(nullptr);
+    release(usage);
+    remove(discreteUsages, usage);
+}
+
+void TQXProject::destroy(TQXQuantity& quantity) {
+    for (TQXQuantityUsage* usage : referring(quantity, &TQXQuantityUsage::quantity)) destroy(*usage);
+    release(quantity);
+    releaseStruct(quantity);
+    remove(quantities, quantity);
+}
+
+void TQXProject::destroy(TQXQuantityUsage& usage) {
+    for (TQXStruct* consumer : listing(usage, &TQXStruct::quantities)) consumer->detachQuantity(usage);
+    release(usage);
+    remove(quantityUsages, usage);
+}
+
+void TQXProject::destroy(TQXResource& resource) {
+    for (TQXResourcePool* pool : listing(resource, &TQXResourcePool::resources)) pool->detachResource(resource);
+    release(resource);
+    for (TQXResourceUsage* usage : referring<TQXResourceUsage>(resource, &TQXResourceUsage::target)) destroy(*usage);
+    releaseStruct(resource);
+    remove(resources, resource);
+}
+
+void TQXProject::destroy(TQXResourcePool& pool) {
+    for (TQXResourceUsage* usage : referring<TQXResourceUsage>(pool, &TQXResourceUsage::target)) destroy(*usage);
+    release(pool);
+    remove(resourcePools, pool);
+}
+
+void TQXProject::destroy(TQXResourceUsage& usage) {
+    for (TQXJob* job : listing(usage, &TQXJob::resources)) job->detachResource(usage);
+    usage.setResource(static_cast<IQXResource*>(nullptr));
+    release(usage);
+    remove(resourceUsages, usage);
+}
+
+void TQXProject::destroy(TQXVariable& variable) {
+    releaseVariable(variable);
+    remove(variables, variable);
+}
+
+bool TQXProject::destroy(TQXClass& item) {
+    if (item.isPredefined()) return false;
+    for (TQXStruct* instance : referring(item, &TQXStruct::baseClass)) {
+        if (auto* job = dynamic_cast<TQXJob*>(instance)) destroy(*job);
+        if (auto* discrete = dynamic_cast<TQXDiscrete*>(instance)) destroy(*discrete);
+        if (auto* quantity = dynamic_cast<TQXQuantity*>(instance)) destroy(*quantity);
+        if (auto* resource = dynamic_cast<TQXResource*>(instance)) destroy(*resource);
+    }
+    item.initSlots();
+    ClassList& classes = *classesOf(item.getObjectType());
+    TQXClass& standard = *classes.at(classes.indexOf(item.getBaseClass()));
+    for (TQXStruct* copy : referring(item, &TQXStruct::baseClass, true)) copy->rebase(standard);
+    for (TQXClassSlot* slot : item.slots.all()) delSlot(*slot);
+    release(item);
+    remove(classes, item);
+    return true;
+}
+
+bool TQXProject::destroy(TQXStatementClass& item) {
+    if (item.isPredefined()) return false;
+    for (TQXStatement* statement : referring(item, &TQXStatement::baseClass))
+        static_cast<TQXCompound&>(*statement->owner).destroyStatement(*statement);
+    // Working copies of its statements stay usable as texts.
+    TQXStatementClass& text = *constraintClasses.at(constraintClasses.indexOf(idFreeHandCC));
+    for (TQXStatement* copy : referring(item, &TQXStatement::baseClass, true)) copy->baseClass = &text;
+    release(item);
+    remove(constraintClasses, item);
+    return true;
+}
+
+void TQXProject::destroy(TQXSolution& solution) {
+    release(solution);
+    remove(solutions, solution);
+}
+
+bool TQXProject::destroy(TQXProfile& profile) {
+    if (&profile == getActiveProfile()) return false;
+    release(profile);
+    remove(profiles, profile);
+    return true;
+}
+
+template <class I, class T>
+bool TQXProject::destroyIn(List<I, T>& list, const I& object) {
+    auto& own = const_cast<T&>(implementation<const T>(object));
+    if (list.indexOf(own) < 0) return false;
+    if constexpr (std::is_void_v<decltype(destroy(own))>) {
+        destroy(own);
+        return true;
+    } else {
+        return destroy(own);
+    }
+}
+
+template <class I, class T>
+void TQXProject::destroyAll(List<I, T>& list) {
+    while (list.size() > 0) destroy(*list.at(0));
+}
+
+bool TQXProject::destroyJob(const IQXJob& job) { return destroyIn(jobs, job); }
+bool TQXProject::destroyDiscrete(const IQXDiscrete& discrete) { return destroyIn(discretes, discrete); }
+bool TQXProject::destroyDiscreteUsage(const IQXDiscreteUsage& usage) { return destroyIn(discreteUsages, usage); }
+bool TQXProject::destroyQuantity(const IQXQuantity& quantity) { return destroyIn(quantities, quantity); }
+bool TQXProject::destroyQuantityUsage(const IQXQuantityUsage& usage) { return destroyIn(quantityUsages, usage); }
+bool TQXProject::destroyResource(const IQXResource& resource) { return destroyIn(resources, resource); }
+bool TQXProject::destroyResourcePool(const IQXResourcePool& pool) { return destroyIn(resourcePools, pool); }
+bool TQXProject::destroyResourceUsage(const IQXResourceUsage& usage) { return destroyIn(resourceUsages, usage); }
+bool TQXProject::destroyVariable(const IQXVariable& variable) { return destroyIn(variables, variable); }
+bool TQXProject::destroyConstraintClass(const IQXStatementClass& item) { return destroyIn(constraintClasses, item); }
+bool TQXProject::destroySolution(const IQXSolution& solution) { return destroyIn(solutions, solution); }
+bool TQXProject::destroyProfile(const IQXProfile& profile) { return destroyIn(profiles, profile); }
+
+bool TQXProject::destroyClass(const IQXClass& item) {
+    ClassList* classes = classesOf(item.getObjectType());
+    return classes && destroyIn(*classes, item);
+}
+
+void TQXProject::initJobs() { destroyAll(jobs); }
+void TQXProject::initDiscretes() { destroyAll(discretes); }
+void TQXProject::initDiscreteUsages() { destroyAll(discreteUsages); }
+void TQXProject::initQuantities() { destroyAll(quantities); }
+void TQXProject::initQuantityUsages() { destroyAll(quantityUsages); }
+void TQXProject::initResources() { destroyAll(resources); }
+void TQXProject::initResourcePools() { destroyAll(resourcePools); }
+void TQXProject::initResourceUsages() { destroyAll(resourceUsages); }
+void TQXProject::initVariables() { destroyAll(variables); }
+void TQXProject::initSolutions() { destroyAll(solutions); }
+
+void TQXProject::initClasses() {
+    for (ClassList* classes : {&jobClasses, &discreteClasses, &quantityClasses, &resourceClasses})
+        for (TQXClass* item : classes->all()) destroy(*item);
+}
+
+void TQXProject::initConstraintClasses() {
+    for (TQXStatementClass* item : constraintClasses.all()) destroy(*item);
+}
+
+void TQXProject::initProfiles() {
+    for (TQXProfile* profile : profiles.all()) destroy(*profile);
+    if (IQXProfile* active = getActiveProfile()) active->init();
+}
+
+// Usages first: then the rest has little left to take along.
+void TQXProject::init() {
+    TQXAutoUpdate update(*this);
+    initProfiles();
+    initSolutions();
+    initStatements();
+    initQuantityUsages();
+    initDiscreteUsages();
+    initResourceUsages();
+    initQuantities();
+    initDiscretes();
+    initResourcePools();
+    initResources();
+    initJobs();
+    initVariables();
+    initClasses();
+    initConstraintClasses();
+}
