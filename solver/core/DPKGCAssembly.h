@@ -1,0 +1,173 @@
+// Solves a figure of points, lines, distances and angles by taking it apart into rigid parts.
+//
+// Built once for a figure: hinges are cut, surplus constraints set aside, and the remaining ones entered one by one into
+// the flow network, which tells when a set of bodies has become rigid. Each such merge is a step that places the smaller
+// bodies in the frame of the largest: a point or line by a closed form, others by a small Newton iteration.
+//
+// Solving replays these steps with the present values. That takes a fraction of a microsecond a step, so an edited value
+// needs no bookkeeping of what depends on it. Then the parts are laid onto the drawing by best fit, the constraints that
+// are left between them are solved with the least motion, and hinged parts are hung up on each other.
+//
+// Which of two mirror solutions is meant is read off the drawing each time. A part whose values admit no figure stays as
+// it was drawn, unless more constraints hold in its best attempt.
+#pragma once
+
+#include "solver/core/DPKGCDirections.h"
+#include "solver/core/DPKGCFigure.h"
+#include "solver/core/DPKGCFit.h"
+#include "solver/core/DPKGCPoses.h"
+
+#include <array>
+#include <memory>
+
+class DPKGCAssembly {
+public:
+    // The tolerance is the deviation that counts as none.
+    DPKGCAssembly(const DPKGCFigure& figure, double tolerance);
+    ~DPKGCAssembly();
+
+    bool IsSurplus(int constraint) const { return surplus_[constraint]; }
+    bool IsInvolved(int constraint) const { return involved_[constraint]; }
+
+    // New values for the next solve. `drawn` has one entry for each object of the figure given.
+    void SetValue(int constraint, double value) { figure_.constraints[constraint].value = value; }
+    enum Result { Solved, Impossible, NotConverged };
+    Result Solve(const std::vector<DPKValues>& drawn);
+
+    // After a solve: where each object lies now.
+    const std::vector<DPKValues>& Places() const { return solved_; }
+    // The motion that carries a rigid body from where it was drawn to where it lies now.
+    Geo2DMotion BodyMotion(int body) const;
+
+private:
+    // How a merge places what it adds in the frame of the base.
+    enum class Form : char {
+        PointAtDistance, // of a point, in the direction drawn
+        PointOnLine,     // nearest to where it was drawn
+        PointPP,
+        PointPL,
+        PointLL,
+        LinePP,
+        LineDirected, // its direction is tied to that of the base
+        ShiftPP,      // a part whose direction is tied to that of the base; P and L as for the shift
+        ShiftPL,
+        ShiftLL,
+        Poses, // everything else
+    };
+    struct Step {
+        Form form;
+        int base;
+        int moved;          // for Poses the number in poseSteps_
+        int constraints[2]; // in the order of the form's letters
+        int link = -1;      // of the directions: the turn that LinePP finds out
+    };
+    struct Moved {
+        int body;
+        int turnGroup; // bodies of one group have tied directions; -1 when tied to the base, or for a point
+        int link;      // of the group's first body to the base
+    };
+    struct Tie {
+        int constraint;
+        int bodies[2]; // of its ends: -1 the base or the held body, else the position among the moved ones
+    };
+    // Bodies that are solved together.
+    struct Group {
+        std::vector<Moved> bodies;
+        std::vector<Tie> ties;
+    };
+    enum class Placement { Done, Open, Impossible, NotConverged };
+    // Everything that constraints and directions connect, but not hinges.
+    struct Component {
+        std::vector<int> bodies;
+        std::vector<int> joints;
+        int points = 0;
+    };
+    struct Joint {
+        int objects[2]; // copies of one point
+    };
+
+    // building
+    void build();
+    void enter(int constraint);
+    bool merge(const std::vector<int>& bodies);
+    void grow();
+    void sweep();
+    int chooseBase(const std::vector<int>& bodies) const;
+    Step chooseStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner);
+    Step posesStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner);
+    void groupBodies(Group& group, int base);
+    void collectGroups();
+
+    // solving
+    void begin(const std::vector<DPKValues>& drawn);
+    void measureLines();
+    Placement place(Step& step);
+    Placement placePoint(const Step& step);
+    Placement placeLine(Step& step);
+    Placement placeShift(const Step& step);
+    Placement placeGroup(Group& group, int base);
+    bool startGroup(const Group& group, int base, double extraTurn);
+    void tie(int base, int body, double turn, int& link);
+    void settle(const Step& step, Placement placement);
+    void absorb(int base, int body);
+    void layOut();
+    void layOutGroup(Group& group);
+    void hangUp();
+    void moveComponent(int component, const Geo2DMotion& motion);
+    void keepDrawnFigures();
+
+    DPKGCFigure::Constraint& constraint(int number) { return figure_.constraints[number]; }
+    // Where an object lies in the frame of a body that holds it.
+    DPKValues at(int object, int frame) const;
+    DPKValues inOwnFrame(int object, int body) const { return size_[body] == 1 ? drawn_[object] : at(object, body); }
+    int top(int object) const;
+    DPKValues solvedValue(int object) const;
+    // The turn of a body's frame in that of another whose direction is tied to it.
+    double frameTurn(int body, int inFrameOf) const;
+    Geo2DMotion fit(int body) const;
+    void addPoseBody(int body, const Geo2DDirection& turn, const Geo2DMotion& fromDrawing, int turnGroup);
+    double directionChange(int body) const;
+    bool isViolated(const DPKGCFigure::Constraint& constraint, const DPKValues& a, const DPKValues& b) const;
+
+    DPKGCFigure figure_;        // with copies of the points at hinges
+    std::vector<int> original_; // of each copy
+    int givenObjects_;
+    double tolerance_;
+    std::vector<char> surplus_, involved_;
+    DPKGCDirections directions_;
+    std::vector<int> angleLinks_; // by constraint, -1 for none
+
+    struct Building;
+    std::unique_ptr<Building> building_; // gone when it is built
+
+    std::vector<Step> steps_;
+    std::vector<Group> poseSteps_;
+    std::vector<Group> groups_; // what stays movable against each other
+    std::vector<Component> components_;
+    std::vector<int> componentOf_; // by top body
+    std::vector<Joint> joints_;
+    std::vector<int> topBodies_;
+    std::vector<int> first_;   // the body that an object belongs to from the start
+    std::vector<int> size_;    // objects in a body
+    std::vector<int> heading_; // the object whose direction tells how a body's frame is turned; -1 for a point
+    std::vector<int> home_;    // the body in whose frame an object is placed
+    std::vector<int> above_;   // the body that a body was merged into
+    std::vector<std::array<int, 2>> firstPoints_; // of a top body, in the order of objects
+    int held_ = -1;
+
+    // One solve
+    Geo2DPoint origin_; // everything is computed near the middle of the figure
+    std::vector<DPKValues> drawn_, value_, solved_;
+    std::vector<double> headingAngle_;
+    std::vector<Geo2DMotion> motion_; // of a body's frame in the one above, or in the drawing
+    std::vector<DPKGCFit> fits_;
+    struct LineExtent {
+        Geo2DPoint middle; // of the points on it
+        double spread;     // their squared distances from there
+    };
+    std::vector<LineExtent> extents_;
+    std::vector<char> failed_; // by body
+    bool anyFailed_ = false;
+    Result result_ = Solved;
+    DPKGCPoses poses_;
+};

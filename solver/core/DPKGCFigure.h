@@ -1,0 +1,44 @@
+// What the graph clustering works on: the points, lines and constraints of one component as numbered flat arrays.
+//
+// Objects that a rigid set holds together carry the number of its body. At most one body is held: the global frame with
+// everything that is fixed.
+#pragma once
+
+#include "solver/core/DPKValues.h"
+
+#include <vector>
+
+struct DPKGCFigure {
+    enum class Relation : unsigned char {
+        PointsDistance,    // a and b points
+        PointLineDistance, // a the point, b the line; signed
+        LinesAngle,        // from the normal of a to that of b
+    };
+    struct Constraint {
+        Relation relation;
+        int a;
+        int b;
+        double value;
+
+        int Other(int object) const { return object == a ? b : a; }
+    };
+    struct Membership {
+        int object;
+        int body;
+    };
+
+    std::vector<char> isLine;     // for each object
+    std::vector<DPKValues> drawn; // where each object lies now
+    std::vector<Constraint> constraints;
+    std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it
+    int bodyCount = 0;
+    int heldBody = -1;
+
+    int ObjectCount() const { return static_cast<int>(isLine.size()); }
+    int AddPoint(double x, double y);
+    int AddLine(const Geo2DLine& line);
+    void Add(Relation relation, int a, int b, double value) { constraints.push_back({relation, a, b, value}); }
+
+    // By how much the values miss a constraint, with its sign.
+    static double Residual(const Constraint& constraint, const DPKValues& a, const DPKValues& b);
+};
