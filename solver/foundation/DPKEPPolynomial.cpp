@@ -132,6 +132,19 @@ void DPKEPPolynomial::Append(const DPKEPPolynomial& other) {
     Normalize();
 }
 
+void DPKEPPolynomial::ReplaceVariable(int variable, double factor, int other, double constant) {
+    std::vector<Term> old = std::move(terms_);
+    terms_.clear();
+    for (const Term& t : old) {
+        bool i = t.i == variable, j = t.j == variable;
+        terms_.push_back({i ? other : t.i, j ? other : t.j, t.c * (i ? factor : 1.0) * (j ? factor : 1.0)});
+        if (i) terms_.push_back({-1, j ? other : t.j, t.c * constant * (j ? factor : 1.0)});
+        if (j) terms_.push_back({i ? other : t.i, -1, t.c * (i ? factor : 1.0) * constant});
+        if (i && j) terms_.push_back({-1, -1, t.c * constant * constant});
+    }
+    Normalize();
+}
+
 bool DPKEPPolynomial::IsLinear() const {
     return std::none_of(terms_.begin(), terms_.end(), [](const Term& t) { return t.c != 0.0 && isProduct(t); });
 }

@@ -45,6 +45,8 @@ public:
     // Linear polynomials only: 0 done, 1 refused.
     int MultiplyByVariable(int k);
     void Append(const DPKEPPolynomial& other);
+    // Puts factor*x_other + constant in the place of a variable.
+    void ReplaceVariable(int variable, double factor, int other, double constant);
 
     bool IsPolynomial() const override { return true; }
     bool IsLinear() const override;

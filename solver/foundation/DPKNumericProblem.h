@@ -1,7 +1,8 @@
 #pragma once
 
-#include "solver/foundation/DPKEPEquation.h"
+#include "solver/foundation/DPKEPPolynomial.h"
 
+#include <initializer_list>
 #include <memory>
 #include <vector>
 
@@ -23,8 +24,8 @@ struct EPMotionIndices {
 // be solved accurately at any distance from the origin.
 //
 // A solve moves only what the equations ask for, by as little as possible, and rather the variables with a lower tag.
-// A problem may be solved again with other start values, known values or targets; what was found out about its
-// structure is then kept, which is what makes dragging quick.
+// A problem may be solved again with other start values or targets; what was found out about its structure is then
+// kept, which is what makes dragging quick.
 class DPKNumericProblem {
 public:
     enum Result { Solved = 0, Failure = 1, Aborted = 2, NotConverged = 8 };
@@ -32,7 +33,6 @@ public:
     // Asked once an iteration; non-zero stops the solve.
     using AbortCallback = int (*)(void* userData);
 
-    // `capacity` variables can be added, plus one more for each that must not become negative.
     DPKNumericProblem(unsigned capacity, double precision, AbortCallback abort = nullptr, void* userData = nullptr);
     ~DPKNumericProblem();
     DPKNumericProblem(const DPKNumericProblem&) = delete;
@@ -54,7 +54,6 @@ public:
     bool IsDetermined(int index) const;
 
     void AddEquation(std::unique_ptr<DPKEPFunction> equation);
-    unsigned EquationCount() const { return static_cast<unsigned>(equations_.size()); }
 
     // The builders answer 0, or 1 when an index is not a variable of the problem.
     int AddPointsDistanceEquation(EPPointIndices a, EPPointIndices b, EPOperand distance);
@@ -62,7 +61,7 @@ public:
     int AddPointLineDistanceEquation(EPPointIndices point, EPLineIndices line, EPOperand distance);
     // The signed angle from the first line to the second, given by its sine and cosine.
     int AddLinesAngleEquations(EPLineIndices first, EPLineIndices second, EPOperand sine, EPOperand cosine);
-    // x_i = value. A fixed variable is no unknown any more.
+    // x_i = value, whatever its start value. A fixed variable is no unknown any more.
     int FixVariable(int index, double value);
     // x_i^2 + x_j^2 = 1: a direction.
     int AddUnitNormEquation(int i, int j);
@@ -90,8 +89,30 @@ private:
         int index;
         double value;
     };
+    // The angle from one direction to another. As one equation where all directions are known or have length 1 by
+    // themselves, else as two; which one shows only when all equations are there.
+    struct Angle {
+        int cos1, sin1, cos2, sin2;
+        EPOperand cos, sin;
+    };
+    struct PointOnLine {
+        EPLineIndices line;
+        EPPointIndices point;
+    };
+    struct PlacedPoint {
+        EPMotionIndices frame;
+        double x, y;
+    };
+    struct PlacedLine {
+        EPMotionIndices frame;
+        EPLineIndices line;
+    };
 
-    bool IsVariable(int index) const { return index >= 0 && static_cast<unsigned>(index) < used_; }
+    bool AreVariables(std::initializer_list<int> indices) const;
+    DPKEPPolynomial* NewPolynomial();
+    Numerics& Prepare();
+    void SetLevers(Numerics& numerics) const;
+    Result Finish(Numerics& numerics, int result);
     double Objective(const std::vector<double>& x) const;
 
     unsigned capacity_, used_ = 0;
@@ -100,8 +121,12 @@ private:
     void* userData_;
     std::vector<char> nonNegative_, fixed_, determined_;
     std::vector<int> tags_;
-    std::vector<double> start_, solution_;
+    std::vector<double> start_, fixedValues_, solution_;
     std::vector<std::unique_ptr<DPKEPFunction>> equations_;
+    std::vector<Angle> angles_;
+    std::vector<PointOnLine> pointsOnLines_;
+    std::vector<PlacedPoint> placedPoints_;
+    std::vector<PlacedLine> placedLines_;
     std::vector<Target> targets_;
-    std::unique_ptr<Numerics> numerics_;
+    std::unique_ptr<Numerics> numerics_; // null after a change of the equations
 };

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "solver/foundation/DPKEPNewton.h"
+
+// Solves a whole system: block after block, each with what the earlier ones have settled. Where a block has no
+// solution that way, everything that hangs together with it is tried again as one block, then from other starts.
+// What already holds is not touched, and what can't be solved ends no worse than it began.
+class DPKEPFront {
+public:
+    enum Result { Solved = 0, NotConverged = 2, Aborted = 3 };
+
+    DPKEPFront(DPKEPSystem& system, DPKEPNewton::AbortCallback abort, void* userData);
+    void SetTolerance(double tolerance) { newton_.SetTolerance(tolerance); }
+
+    // From the system's values to the best ones found. An aborted solve changes nothing.
+    Result Solve();
+
+private:
+    using Block = DPKEPBlockSolver::Block;
+
+    DPKEPNewton::Outcome SolveBlock(const Block& block);
+    DPKEPNewton::Outcome SolveComponent(const Block& component, bool wasOneBlock);
+    // Moves every unknown a little, each time the same way.
+    void Perturb(const Block& block, double scale);
+    // One unknown at a time, always for the equation that is worst off, and never to the harm of another.
+    void Relax(const Block& component);
+    bool RelaxOne(int equation, int unknown, double slope);
+
+    void SetValues(const Block& block, const std::vector<double>& values);
+
+    DPKEPSystem& system_;
+    DPKEPNewton newton_;
+    DPKEPBlockSolver blocks_;
+    std::vector<int> withoutUnknowns_; // equations between known values
+    std::vector<double> start_;
+};

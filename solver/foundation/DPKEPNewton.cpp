@@ -1,0 +1,133 @@
+#include "solver/foundation/DPKEPNewton.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr int MostIterations = 50;
+constexpr int MostHalvings = 12;
+constexpr double LongestStep = 500000.0;
+// A step that halves the residual is worth another one.
+constexpr double WorthIt = 0.5;
+} // namespace
+
+void DPKEPNewton::SetTolerance(double tolerance) {
+    tolerance_ = tolerance;
+    tiny_ = std::max(tolerance * 1e-4, 1e-15);
+}
+
+double DPKEPNewton::WorstResidual(std::span<const int> equations) const {
+    double worst = 0.0;
+    for (int e : equations) worst = std::max(worst, std::fabs(system_.Residual(e)));
+    return worst;
+}
+
+DPKEPNewton::Outcome DPKEPNewton::Run(const DPKEPBlockSolver::Block& block) {
+    Enter(block);
+    Outcome outcome = Iterate(block);
+    Leave(block);
+    return outcome;
+}
+
+void DPKEPNewton::Enter(const DPKEPBlockSolver::Block& block) {
+    variables_.clear();
+    levels_.clear();
+    int place = 0;
+    for (int u : block.unknowns) {
+        place_[u] = place++;
+        auto moved = system_.VariablesOf(u);
+        variables_.insert(variables_.end(), moved.begin(), moved.end());
+        if (block.free) levels_.push_back(system_.Tag(u));
+    }
+    std::sort(variables_.begin(), variables_.end());
+    variables_.erase(std::unique(variables_.begin(), variables_.end()), variables_.end());
+    std::sort(levels_.begin(), levels_.end());
+    levels_.erase(std::unique(levels_.begin(), levels_.end()), levels_.end());
+    if (!levels_.empty()) levels_.pop_back();     // nothing lies above the highest tag
+    std::reverse(levels_.begin(), levels_.end()); // FindStep begins at the back, with the lowest
+}
+
+void DPKEPNewton::Leave(const DPKEPBlockSolver::Block& block) {
+    for (int u : block.unknowns) place_[u] = -1;
+}
+
+void DPKEPNewton::Evaluate(const DPKEPBlockSolver::Block& block, State& state) {
+    state.worst = state.squares = 0.0;
+    right_.clear();
+    for (int e : block.equations) {
+        double r = system_.Residual(e);
+        right_.push_back(-r);
+        state.worst = std::max(state.worst, std::fabs(r));
+        state.squares += r * r;
+    }
+    state.values.clear();
+    for (int v : variables_) state.values.push_back(system_.Values()[v]);
+}
+
+void DPKEPNewton::Restore(const std::vector<double>& values) {
+    for (size_t i = 0; i < variables_.size(); ++i) system_.Value(variables_[i]) = values[i];
+}
+
+void DPKEPNewton::Undo() { Restore(before_); }
+
+bool DPKEPNewton::Linearise(const DPKEPBlockSolver::Block& block) {
+    rows_.Clear(static_cast<int>(block.unknowns.size()));
+    for (int e : block.equations) {
+        auto unknowns = system_.UnknownsOf(e);
+        slopes_.resize(unknowns.size());
+        system_.Slopes(e, slopes_.data());
+        for (size_t i = 0; i < unknowns.size(); ++i) {
+            if (place_[unknowns[i]] < 0) continue;
+            if (!std::isfinite(slopes_[i])) return false;
+            rows_.column.push_back(place_[unknowns[i]]);
+            rows_.value.push_back(slopes_[i]);
+        }
+        rows_.starts.push_back(static_cast<int>(rows_.column.size()));
+    }
+    return true;
+}
+
+bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block) {
+    double size = 0.0;
+    for (double r : right_) size = std::max(size, std::fabs(r));
+    while (!levels_.empty()) {
+        held_.clear();
+        for (int u : block.unknowns) held_.push_back(system_.Tag(u) > levels_.back());
+        if (stepSolver_.Solve(rows_, right_, held_.data(), step_) &&
+            DPKEPStepSolver::Error(rows_, right_, step_) <= 1e-6 * size)
+            return true;
+        levels_.pop_back();
+    }
+    return stepSolver_.Solve(rows_, right_, nullptr, step_);
+}
+
+void DPKEPNewton::Move(const DPKEPBlockSolver::Block& block, double factor) {
+    for (size_t i = 0; i < step_.size(); ++i)
+        if (step_[i] != 0.0) system_.Move(block.unknowns[i], factor * step_[i]);
+}
+
+DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block) {
+    Evaluate(block, current_);
+    before_ = current_.values;
+    for (int iteration = 0; iteration < MostIterations && !IsTiny(current_.worst); ++iteration) {
+        if (abort_ && abort_(userData_)) return Stopped;
+        if (!std::isfinite(current_.squares) || !Linearise(block) || !FindStep(block)) break;
+
+        double longest = 0.0;
+        for (double s : step_) longest = std::max(longest, std::fabs(s));
+        double factor = longest > LongestStep ? LongestStep / longest : 1.0;
+        bool nearer = false;
+        for (int i = 0; i < MostHalvings && !nearer; ++i, factor /= 2) {
+            Move(block, factor);
+            Evaluate(block, trial_);
+            nearer = trial_.squares < current_.squares;
+            if (!nearer) Restore(current_.values);
+            if (!nearer && IsWithinTolerance(current_.worst)) return Converged;
+        }
+        if (!nearer) break;
+        bool settled = IsWithinTolerance(trial_.worst) && trial_.worst > WorthIt * current_.worst;
+        std::swap(current_, trial_);
+        if (settled) break;
+    }
+    return IsWithinTolerance(current_.worst) ? Converged : Stuck;
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "solver/foundation/DPKEPBlockSolver.h"
+#include "solver/foundation/DPKEPStepSolver.h"
+
+#include <vector>
+
+// Newton's method on one block of a system: every step is the shortest that satisfies the equations as they look from
+// here, halved until it really comes nearer. Unknowns with a higher tag stay still as long as the others can do
+// without them. The iteration ends when the residual is tiny, or within the tolerance and no longer falling: figures
+// of a few hundred units can't come closer than their coordinates are exact.
+class DPKEPNewton {
+public:
+    enum Outcome { Converged, Stuck, Stopped };
+    using AbortCallback = int (*)(void* userData);
+
+    DPKEPNewton(DPKEPSystem& system, AbortCallback abort, void* userData)
+        : system_(system), abort_(abort), userData_(userData), place_(system.UnknownCount(), -1) {}
+
+    void SetTolerance(double tolerance);
+    // Whether a residual needs no improvement at all.
+    bool IsTiny(double residual) const { return residual <= tiny_; }
+    bool IsWithinTolerance(double residual) const { return residual <= tolerance_; }
+    double WorstResidual(std::span<const int> equations) const;
+
+    // Starts from the system's values and leaves the best ones found there.
+    Outcome Run(const DPKEPBlockSolver::Block& block);
+    // Puts back what the last run changed.
+    void Undo();
+
+private:
+    struct State {
+        double worst, squares;
+        std::vector<double> values;
+    };
+
+    void Enter(const DPKEPBlockSolver::Block& block);
+    void Leave(const DPKEPBlockSolver::Block& block);
+    void Evaluate(const DPKEPBlockSolver::Block& block, State& state);
+    void Restore(const std::vector<double>& values);
+    bool Linearise(const DPKEPBlockSolver::Block& block);
+    bool FindStep(const DPKEPBlockSolver::Block& block);
+    void Move(const DPKEPBlockSolver::Block& block, double factor);
+    Outcome Iterate(const DPKEPBlockSolver::Block& block);
+
+    DPKEPSystem& system_;
+    AbortCallback abort_;
+    void* userData_;
+    double tolerance_ = 1e-8, tiny_ = 1e-12;
+
+    DPKEPStepSolver stepSolver_;
+    std::vector<int> place_;     // of an unknown in the block, -1 outside
+    std::vector<int> variables_; // that the block moves
+    std::vector<double> before_; // their values before the run
+    std::vector<int> levels_;    // tags to hold, the most first: every unknown above the level stays still
+    EPRows rows_;
+    std::vector<double> slopes_, right_, step_;
+    std::vector<char> held_;
+    State current_, trial_;
+};

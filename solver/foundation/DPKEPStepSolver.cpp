@@ -1,0 +1,263 @@
+#include "solver/foundation/DPKEPStepSolver.h"
+
+#include <Eigen/SparseCholesky>
+#include <Eigen/SparseLU>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int MostDenseUnknowns = 20;
+// Rows have length 1: a pivot, or a singular value beside the largest, below this means dependent equations.
+constexpr double Dependent = 1e-10;
+constexpr double Regularisation = 1e-12;
+constexpr int MostRefinements = 3;
+
+using Matrix = Eigen::SparseMatrix<double>;
+using Vector = Eigen::VectorXd;
+
+double rowLength(const EPRows& rows, int i) {
+    double sum = 0.0;
+    for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k) sum += rows.value[k] * rows.value[k];
+    return sum > 0.0 ? std::sqrt(sum) : 1.0;
+}
+
+bool isFinite(const std::vector<double>& d) {
+    return std::all_of(d.begin(), d.end(), [](double v) { return std::isfinite(v); });
+}
+
+// Calls analyzePattern() only when the places of the entries have changed.
+class Pattern {
+public:
+    template <class Factorisation>
+    void Analyse(Factorisation& factorisation, const Matrix& m) {
+        std::vector<int> outer(m.outerIndexPtr(), m.outerIndexPtr() + m.outerSize() + 1);
+        std::vector<int> inner(m.innerIndexPtr(), m.innerIndexPtr() + m.nonZeros());
+        if (outer == outer_ && inner == inner_) return;
+        factorisation.analyzePattern(m);
+        outer_ = std::move(outer);
+        inner_ = std::move(inner);
+    }
+
+private:
+    std::vector<int> outer_, inner_;
+};
+
+} // namespace
+
+struct DPKEPStepSolver::Sparse {
+    bool SolveSquare(const Matrix& j, const Vector& b, Vector& d);
+    bool SolveShortest(const Matrix& j, const Vector& b, Vector& d);
+
+private:
+    template <class Shorten>
+    void Refine(const Matrix& j, const Vector& b, Vector& d, Shorten shorten);
+
+    Eigen::SparseLU<Matrix> elimination_;
+    Eigen::SimplicialLDLT<Matrix> normal_, augmented_;
+    Pattern eliminationPattern_, normalPattern_, augmentedPattern_;
+};
+
+bool DPKEPStepSolver::Sparse::SolveSquare(const Matrix& j, const Vector& b, Vector& d) {
+    eliminationPattern_.Analyse(elimination_, j);
+    elimination_.factorize(j);
+    if (elimination_.info() != Eigen::Success) return false;
+    d = elimination_.solve(b);
+    return (j * d - b).cwiseAbs().maxCoeff() <= 1e-9 * (1.0 + b.cwiseAbs().maxCoeff());
+}
+
+template <class Shorten>
+void DPKEPStepSolver::Sparse::Refine(const Matrix& j, const Vector& b, Vector& d, Shorten shorten) {
+    d = shorten(b);
+    double error = (b - j * d).cwiseAbs().maxCoeff();
+    for (int i = 0; i < MostRefinements && error > 1e-13; ++i) {
+        Vector better = d + shorten(b - j * d);
+        double betterError = (b - j * better).cwiseAbs().maxCoeff();
+        if (!(betterError < error)) return;
+        d = better;
+        error = betterError;
+    }
+}
+
+bool DPKEPStepSolver::Sparse::SolveShortest(const Matrix& j, const Vector& b, Vector& d) {
+    const int m = static_cast<int>(j.rows()), n = static_cast<int>(j.cols());
+    double fill = 0.0; // entries of J*J', counted with repeats
+    for (int c = 0; c < n; ++c) {
+        double used = j.outerIndexPtr()[c + 1] - j.outerIndexPtr()[c];
+        fill += used * used;
+    }
+    constexpr double MostFill = 40.0; // for each entry of J
+
+    if (fill <= MostFill * j.nonZeros()) {
+        Matrix jt = j.transpose();
+        Matrix jjt = (j * jt).triangularView<Eigen::Lower>();
+        for (int i = 0; i < m; ++i) jjt.coeffRef(i, i) += Regularisation;
+        normalPattern_.Analyse(normal_, jjt);
+        normal_.factorize(jjt);
+        if (normal_.info() != Eigen::Success) return false;
+        Refine(j, b, d, [&](const Vector& right) { return Vector(jt * normal_.solve(right)); });
+        return true;
+    }
+
+    Matrix k(n + m, n + m); // lower half of [I J'; J -r]
+    k.reserve(j.nonZeros() + n + m);
+    for (int c = 0; c < n; ++c) {
+        k.startVec(c);
+        k.insertBack(c, c) = 1.0;
+        for (Matrix::InnerIterator i(j, c); i; ++i) k.insertBack(n + i.row(), c) = i.value();
+    }
+    for (int i = 0; i < m; ++i) {
+        k.startVec(n + i);
+        k.insertBack(n + i, n + i) = -Regularisation;
+    }
+    k.finalize();
+    augmentedPattern_.Analyse(augmented_, k);
+    augmented_.factorize(k);
+    if (augmented_.info() != Eigen::Success) return false;
+    Vector whole = Vector::Zero(n + m);
+    Refine(j, b, d, [&](const Vector& right) {
+        whole.tail(m) = right;
+        return Vector(augmented_.solve(whole).head(n));
+    });
+    return true;
+}
+
+DPKEPStepSolver::DPKEPStepSolver() = default;
+DPKEPStepSolver::~DPKEPStepSolver() = default;
+
+bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, const char* held,
+                            std::vector<double>& d) {
+    const int m = rows.Count(), n = rows.columns;
+    d.assign(n, 0.0);
+    auto isHeld = [&](int column) { return held && held[column]; };
+
+    if (n <= MostDenseUnknowns) {
+        matrix_.assign(static_cast<size_t>(m) * n, 0.0);
+        right_.resize(m);
+        for (int i = 0; i < m; ++i) {
+            double scale = 1.0 / rowLength(rows, i);
+            right_[i] = b[i] * scale;
+            for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k)
+                if (!isHeld(rows.column[k])) matrix_[i * n + rows.column[k]] = rows.value[k] * scale;
+        }
+        if (held || m != n || !Eliminate(n, d)) LeastSquares(m, n, d);
+        return isFinite(d);
+    }
+
+    if (!sparse_) sparse_ = std::make_unique<Sparse>();
+    std::vector<Eigen::Triplet<double>> entries;
+    entries.reserve(rows.value.size());
+    Vector right(m), step;
+    for (int i = 0; i < m; ++i) {
+        double scale = 1.0 / rowLength(rows, i);
+        right[i] = b[i] * scale;
+        for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k)
+            entries.emplace_back(i, rows.column[k], isHeld(rows.column[k]) ? 0.0 : rows.value[k] * scale);
+    }
+    Matrix j(m, n);
+    j.setFromTriplets(entries.begin(), entries.end());
+    bool found = !held && m == n && sparse_->SolveSquare(j, right, step);
+    if (!found && !sparse_->SolveShortest(j, right, step)) return false;
+    std::copy(step.data(), step.data() + n, d.begin());
+    return isFinite(d);
+}
+
+double DPKEPStepSolver::Error(const EPRows& rows, const std::vector<double>& b, const std::vector<double>& d) {
+    double worst = 0.0;
+    for (int i = 0; i < rows.Count(); ++i) {
+        double sum = -b[i];
+        for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k) sum += rows.value[k] * d[rows.column[k]];
+        worst = std::max(worst, std::fabs(sum) / rowLength(rows, i));
+    }
+    return worst;
+}
+
+// Gauss with row exchanges on copies; false when the equations depend on each other.
+bool DPKEPStepSolver::Eliminate(int n, std::vector<double>& d) {
+    if (n == 1) {
+        if (std::fabs(matrix_[0]) < Dependent) return false;
+        d[0] = right_[0] / matrix_[0];
+        return true;
+    }
+    rotated_ = matrix_;
+    double* a = rotated_.data();
+    d = right_;
+    for (int c = 0; c < n; ++c) {
+        int pivot = c;
+        for (int i = c + 1; i < n; ++i)
+            if (std::fabs(a[i * n + c]) > std::fabs(a[pivot * n + c])) pivot = i;
+        if (!(std::fabs(a[pivot * n + c]) >= Dependent)) return false;
+        if (pivot != c) {
+            std::swap_ranges(a + pivot * n, a + pivot * n + n, a + c * n);
+            std::swap(d[pivot], d[c]);
+        }
+        for (int i = c + 1; i < n; ++i) {
+            double f = a[i * n + c] / a[c * n + c];
+            if (f == 0.0) continue;
+            for (int k = c + 1; k < n; ++k) a[i * n + k] -= f * a[c * n + k];
+            d[i] -= f * d[c];
+        }
+    }
+    for (int i = n; i-- > 0;) {
+        for (int k = i + 1; k < n; ++k) d[i] -= a[i * n + k] * d[k];
+        d[i] /= a[i * n + i];
+    }
+    return true;
+}
+
+// One-sided Jacobi: rotations make the columns of W = A*V orthogonal; their lengths are then the singular values and
+// x = sum V_k * (W_k.b) / |W_k|^2. A wide matrix is taken transposed, where W and V change places.
+void DPKEPStepSolver::LeastSquares(int rows, int columns, std::vector<double>& d) {
+    const bool wide = rows < columns;
+    const int length = wide ? columns : rows, count = wide ? rows : columns;
+    rotated_.resize(static_cast<size_t>(length) * count); // vector k starts at k * length
+    turned_.assign(static_cast<size_t>(count) * count, 0.0);
+    for (int k = 0; k < count; ++k) {
+        turned_[k * count + k] = 1.0;
+        for (int i = 0; i < length; ++i)
+            rotated_[k * length + i] = wide ? matrix_[k * columns + i] : matrix_[i * columns + k];
+    }
+
+    auto dot = [](const double* p, const double* q, int n) {
+        double sum = 0.0;
+        for (int i = 0; i < n; ++i) sum += p[i] * q[i];
+        return sum;
+    };
+    auto rotate = [](double* p, double* q, int n, double c, double s) {
+        for (int i = 0; i < n; ++i) {
+            double old = p[i];
+            p[i] = c * old - s * q[i];
+            q[i] = s * old + c * q[i];
+        }
+    };
+    constexpr int MostSweeps = 40;
+    bool rotating = true;
+    for (int sweep = 0; rotating && sweep < MostSweeps; ++sweep) {
+        rotating = false;
+        for (int p = 0; p < count; ++p)
+            for (int q = p + 1; q < count; ++q) {
+                double *wp = &rotated_[p * length], *wq = &rotated_[q * length];
+                double pp = dot(wp, wp, length), qq = dot(wq, wq, length), pq = dot(wp, wq, length);
+                if (!(std::fabs(pq) > 1e-15 * std::sqrt(pp * qq))) continue;
+                rotating = true;
+                double z = (qq - pp) / (2.0 * pq);
+                double t = std::copysign(1.0, z) / (std::fabs(z) + std::sqrt(1.0 + z * z));
+                double c = 1.0 / std::sqrt(1.0 + t * t), s = c * t;
+                rotate(wp, wq, length, c, s);
+                rotate(&turned_[p * count], &turned_[q * count], count, c, s);
+            }
+    }
+
+    double largest = 0.0;
+    for (int k = 0; k < count; ++k)
+        largest = std::max(largest, dot(&rotated_[k * length], &rotated_[k * length], length));
+    std::fill(d.begin(), d.end(), 0.0);
+    for (int k = 0; k < count; ++k) {
+        const double *w = &rotated_[k * length], *v = &turned_[k * count];
+        double square = dot(w, w, length);
+        if (!(square > Dependent * Dependent * largest)) continue;
+        double part = dot(wide ? v : w, right_.data(), rows) / square;
+        for (int i = 0; i < columns; ++i) d[i] += part * (wide ? w : v)[i];
+    }
+}

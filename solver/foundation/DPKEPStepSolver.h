@@ -1,0 +1,47 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+// The linear equations J*d = b of one Newton step, row by row.
+struct EPRows {
+    int columns = 0;
+    std::vector<int> starts{0}, column;
+    std::vector<double> value;
+
+    int Count() const { return static_cast<int>(starts.size()) - 1; }
+    void Clear(int newColumns) {
+        columns = newColumns;
+        starts.assign(1, 0);
+        column.clear();
+        value.clear();
+    }
+};
+
+// Finds the shortest step that satisfies linear equations, or comes nearest to them when they contradict each other.
+// Which way depends on the size and shape:
+//   - up to some 20 unknowns: dense elimination when there are as many equations and they are independent, otherwise
+//     the singular value decomposition by Jacobi's rotations;
+//   - more unknowns and as many equations: sparse elimination;
+//   - everything else: d = J'y with (J*J')y = b, rows scaled to length 1. That squares the condition, so the answer
+//     is refined. J*J' is full where many equations share one unknown; then [I J'; J 0] is factorised instead.
+// The analysis of a sparse pattern is kept for the next call with the same pattern.
+class DPKEPStepSolver {
+public:
+    DPKEPStepSolver();
+    ~DPKEPStepSolver();
+
+    // Unknowns with a mark in `held` don't move. False when there is no finite answer.
+    bool Solve(const EPRows& rows, const std::vector<double>& b, const char* held, std::vector<double>& d);
+    // The largest error of J*d = b, for rows of length 1.
+    static double Error(const EPRows& rows, const std::vector<double>& b, const std::vector<double>& d);
+
+private:
+    struct Sparse;
+
+    bool Eliminate(int n, std::vector<double>& d);
+    void LeastSquares(int rows, int columns, std::vector<double>& d);
+
+    std::vector<double> matrix_, right_, rotated_, turned_; // of the dense ways
+    std::unique_ptr<Sparse> sparse_;
+};

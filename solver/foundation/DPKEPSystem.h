@@ -1,0 +1,104 @@
+#pragma once
+
+#include "solver/foundation/DPKEPFunction.h"
+
+#include <span>
+#include <vector>
+
+// All functions of a problem over its unknowns, with the current values of the variables.
+//
+// Unknowns are not simply the variables, because lines and rigid bodies have better coordinates than their equations:
+//  - Two variables that are the cosine and sine of one angle are one unknown, the angle. A step turns the direction,
+//    so it always has length 1 and needs no equation for that.
+//  - A line's distance from the origin, and the shift of a rigid body, change when the line or body turns about its
+//    own middle. Such a variable is  x = own + a*cos + b*sin  and its own unknown only shifts. So a figure solves the
+//    same wherever it was drawn, and the shortest step is the one that moves the geometry least.
+// Variables that are known have no unknown at all.
+//
+// Everything is kept in flat lists: which unknowns an equation has, which equations an unknown, which variables move
+// with an unknown.
+class DPKEPSystem {
+public:
+    // How a variable depends on the unknowns; -1 for "not".
+    struct Dependence {
+        int own = -1, turn = -1;
+        double a = 0.0, b = 0.0;
+    };
+
+    // Building: declare the variables, add the functions, then Finish(). Functions are borrowed.
+    explicit DPKEPSystem(unsigned variableCount);
+    void SetKnown(int variable) { known_[variable] = 1; }
+    void SetNonNegative(int variable) { nonNegative_[variable] = 1; }
+    // Two unknown variables that are no part of another direction; otherwise answers false and changes nothing.
+    bool AddDirection(int cos, int sin);
+    // Whether the two are one direction, in either order, or both known.
+    bool IsDirection(int cos, int sin) const;
+    // The variable shifts with the direction of which `cos` is the cosine.
+    void Carry(int variable, int cos);
+    void AddFunction(const DPKEPFunction* function) { functions_.push_back(function); }
+    void Finish();
+
+    // variable = own + a*cos + b*sin; `cos` says which of the direction's two variables is meant by the cosine.
+    void SetLever(int variable, int cos, double a, double b);
+    // How far things move when the direction turns by a radian.
+    void SetRadius(int cos, double radius);
+    void SetTag(int variable, int tag);
+    // Takes the start values; directions get length 1.
+    void SetValues(const double* values);
+
+    int EquationCount() const { return static_cast<int>(functions_.size()); }
+    int UnknownCount() const { return static_cast<int>(unknowns_.size()); }
+    std::span<const int> UnknownsOf(int equation) const { return equationUnknowns_[equation]; }
+    std::span<const int> EquationsOf(int unknown) const { return unknownEquations_[unknown]; }
+    // The variables that change with an unknown.
+    std::span<const int> VariablesOf(int unknown) const { return unknownVariables_[unknown]; }
+    int Tag(int unknown) const { return unknowns_[unknown].tag; }
+    int UnknownOf(int variable) const;
+
+    const std::vector<double>& Values() const { return x_; }
+    double& Value(int variable) { return x_[variable]; }
+    void Move(int unknown, double step);
+
+    // Infinite when the function has no finite value here.
+    double Residual(int equation) const;
+    // The slopes along UnknownsOf(equation), in that order.
+    void Slopes(int equation, double* slopes);
+    // Second derivatives by unknowns of factor * f_equation. The bending of directions counts too.
+    void AddCurvature(int equation, double factor, std::vector<EPEntry>& entries);
+
+private:
+    // Rows of different length, one behind the other.
+    class Lists {
+    public:
+        std::span<const int> operator[](int row) const {
+            return {items_.data() + starts_[row], items_.data() + starts_[row + 1]};
+        }
+        void Clear() {
+            items_.clear();
+            starts_.assign(1, 0);
+        }
+        std::vector<int>& Open() { return items_; } // append the next row's items, then Close()
+        void Close() { starts_.push_back(static_cast<int>(items_.size())); }
+        // items.size() rows: row i lists the rows of `other` that hold i.
+        void Transpose(const Lists& other, int rows);
+
+    private:
+        std::vector<int> items_, starts_{0};
+    };
+    struct Unknown {
+        int variable = -1;      // the variable it is, or
+        int cos = -1, sin = -1; // the direction it turns
+        double radius = 1.0;
+        int tag = 0;
+    };
+
+    double Rate(const Dependence& d) const;
+
+    std::vector<const DPKEPFunction*> functions_;
+    std::vector<double> x_;
+    std::vector<char> known_, nonNegative_;
+    std::vector<Dependence> dependences_;
+    std::vector<Unknown> unknowns_;
+    Lists equationVariables_, equationUnknowns_, unknownEquations_, unknownVariables_;
+    std::vector<double> byVariable_, byUnknown_; // all 0 between calls
+};

@@ -1,0 +1,338 @@
+#include "solver/foundation/DPKNumericProblem.h"
+
+#include "solver/foundation/DPKEPAnalyzer.h"
+#include "solver/foundation/DPKEPFront.h"
+#include "solver/foundation/DPKEPLinesAngle.h"
+#include "solver/foundation/DPKEPPointsDistance.h"
+
+#include <algorithm>
+#include <cmath>
+
+struct DPKNumericProblem::Numerics {
+    Numerics(unsigned variableCount) : system(variableCount) {}
+
+    DPKEPSystem system;
+    std::vector<std::unique_ptr<DPKEPFunction>> functions; // that only the system needs
+    std::unique_ptr<DPKEPFront> front;
+};
+
+DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortCallback abort, void* userData)
+    : capacity_(capacity),
+      precision_(precision),
+      abort_(abort),
+      userData_(userData),
+      nonNegative_(capacity),
+      fixed_(capacity),
+      determined_(capacity),
+      tags_(capacity),
+      start_(capacity),
+      fixedValues_(capacity),
+      solution_(capacity) {}
+
+DPKNumericProblem::~DPKNumericProblem() = default;
+
+int DPKNumericProblem::AddVariable(bool nonNegative) {
+    if (used_ == capacity_) return -1;
+    nonNegative_[used_] = nonNegative;
+    numerics_.reset();
+    return static_cast<int>(used_++);
+}
+
+void DPKNumericProblem::SetVariableTag(int index, int tag) {
+    if (!AreVariables({index})) return;
+    tags_[index] = tag;
+    numerics_.reset();
+}
+
+void DPKNumericProblem::SetStartValue(int index, double value) {
+    if (AreVariables({index})) start_[index] = std::isfinite(value) ? value : 0.0;
+}
+
+double DPKNumericProblem::StartValue(int index) const { return AreVariables({index}) ? start_[index] : 0.0; }
+double DPKNumericProblem::Solution(int index) const { return AreVariables({index}) ? solution_[index] : 0.0; }
+bool DPKNumericProblem::IsDetermined(int index) const { return AreVariables({index}) && determined_[index]; }
+
+bool DPKNumericProblem::AreVariables(std::initializer_list<int> indices) const {
+    return std::all_of(indices.begin(), indices.end(),
+                       [&](int i) { return i >= 0 && static_cast<unsigned>(i) < used_; });
+}
+
+void DPKNumericProblem::AddEquation(std::unique_ptr<DPKEPFunction> equation) {
+    equations_.push_back(std::move(equation));
+    numerics_.reset();
+}
+
+DPKEPPolynomial* DPKNumericProblem::NewPolynomial() {
+    auto polynomial = std::make_unique<DPKEPPolynomial>(capacity_);
+    DPKEPPolynomial* result = polynomial.get();
+    AddEquation(std::move(polynomial));
+    return result;
+}
+
+namespace {
+
+// c * operand as part of a polynomial.
+void addOperand(DPKEPPolynomial& p, double c, EPOperand operand) {
+    if (operand.IsFree()) {
+        p.AddLinearTerm(c, operand.variable);
+    } else {
+        p.AddConstant(c * operand.value);
+    }
+}
+
+} // namespace
+
+int DPKNumericProblem::AddPointsDistanceEquation(EPPointIndices a, EPPointIndices b, EPOperand distance) {
+    if (!AreVariables({a.x, a.y, b.x, b.y}) || (distance.IsFree() && !AreVariables({distance.variable}))) return 1;
+    if (!distance.IsFree() && std::fabs(distance.value) <= precision_) {
+        // A length has no slope at 0; but points that coincide agree in x and in y.
+        for (auto [i, j] : {std::pair(a.x, b.x), std::pair(a.y, b.y)}) {
+            DPKEPPolynomial* p = NewPolynomial();
+            p->AddLinearTerm(1.0, i);
+            p->AddLinearTerm(-1.0, j);
+        }
+        return 0;
+    }
+    AddEquation(std::make_unique<DPKEPPointsDistance>(a.x, a.y, b.x, b.y, distance));
+    return 0;
+}
+
+int DPKNumericProblem::AddPointLineDistanceEquation(EPPointIndices point, EPLineIndices line, EPOperand distance) {
+    if (!AreVariables({point.x, point.y, line.sin, line.cos, line.dist}) ||
+        (distance.IsFree() && !AreVariables({distance.variable})))
+        return 1;
+    DPKEPPolynomial* p = NewPolynomial();
+    p->AddTerm(1.0, line.cos, point.x);
+    p->AddTerm(1.0, line.sin, point.y);
+    p->AddLinearTerm(-1.0, line.dist);
+    addOperand(*p, -1.0, distance);
+    pointsOnLines_.push_back({line, point});
+    return 0;
+}
+
+int DPKNumericProblem::AddLinesAngleEquations(EPLineIndices first, EPLineIndices second, EPOperand sine,
+                                              EPOperand cosine) {
+    if (!AreVariables({first.sin, first.cos, second.sin, second.cos}) ||
+        (sine.IsFree() && !AreVariables({sine.variable})) || (cosine.IsFree() && !AreVariables({cosine.variable})))
+        return 1;
+    angles_.push_back({first.cos, first.sin, second.cos, second.sin, cosine, sine});
+    numerics_.reset();
+    return 0;
+}
+
+int DPKNumericProblem::FixVariable(int index, double value) {
+    if (!AreVariables({index})) return 1;
+    if (fixed_[index]) { // a second value can only agree or contradict
+        DPKEPPolynomial* p = NewPolynomial();
+        p->AddLinearTerm(1.0, index);
+        p->AddConstant(-value);
+        return 0;
+    }
+    fixed_[index] = 1;
+    fixedValues_[index] = value;
+    numerics_.reset();
+    return 0;
+}
+
+int DPKNumericProblem::AddUnitNormEquation(int i, int j) {
+    if (!AreVariables({i, j})) return 1;
+    DPKEPPolynomial* p = NewPolynomial();
+    p->AddTerm(1.0, i, i);
+    p->AddTerm(1.0, j, j);
+    p->AddConstant(-1.0);
+    return 0;
+}
+
+int DPKNumericProblem::AddLinePlacement(EPLineIndices line, double cos, double sin, double dist,
+                                        EPMotionIndices frame) {
+    if (!AreVariables({line.sin, line.cos, line.dist, frame.x, frame.y, frame.sin, frame.cos})) return 1;
+    // The line's direction lies at a fixed angle to the frame's.
+    angles_.push_back({frame.cos, frame.sin, line.cos, line.sin, EPOperand::Known(cos), EPOperand::Known(sin)});
+    DPKEPPolynomial* p = NewPolynomial();
+    p->AddTerm(1.0, frame.x, line.cos);
+    p->AddTerm(1.0, frame.y, line.sin);
+    p->AddLinearTerm(-1.0, line.dist);
+    p->AddConstant(dist);
+    placedLines_.push_back({frame, line});
+    placedPoints_.push_back({frame, cos * dist, sin * dist});
+    return 0;
+}
+
+int DPKNumericProblem::AddPointPlacement(EPPointIndices point, double x, double y, EPMotionIndices frame) {
+    if (!AreVariables({point.x, point.y, frame.x, frame.y, frame.sin, frame.cos})) return 1;
+    DPKEPPolynomial* p = NewPolynomial();
+    p->AddLinearTerm(x, frame.cos);
+    p->AddLinearTerm(-y, frame.sin);
+    p->AddLinearTerm(1.0, frame.x);
+    p->AddLinearTerm(-1.0, point.x);
+    p = NewPolynomial();
+    p->AddLinearTerm(x, frame.sin);
+    p->AddLinearTerm(y, frame.cos);
+    p->AddLinearTerm(1.0, frame.y);
+    p->AddLinearTerm(-1.0, point.y);
+    placedPoints_.push_back({frame, x, y});
+    return 0;
+}
+
+// Builds the system once for a set of equations, and gives it the present start values.
+DPKNumericProblem::Numerics& DPKNumericProblem::Prepare() {
+    if (!numerics_) {
+        auto numerics = std::make_unique<Numerics>(used_);
+        DPKEPSystem& system = numerics->system;
+        for (unsigned i = 0; i < used_; ++i) {
+            if (fixed_[i]) system.SetKnown(i);
+            if (nonNegative_[i]) system.SetNonNegative(i);
+        }
+        // Two variables of which one equation says that they are a direction need that equation no longer.
+        std::vector<int> variables;
+        for (const auto& equation : equations_) {
+            auto* p = dynamic_cast<const DPKEPPolynomial*>(equation.get());
+            variables.clear();
+            if (p && p->Terms().size() == 3) p->CollectVariables(variables);
+            bool isNorm = variables.size() == 2 && p->IsUnitNorm(variables[0], variables[1]);
+            if (isNorm && (system.AddDirection(variables[0], variables[1]) ||
+                           (system.IsDirection(variables[0], variables[1]) && !fixed_[variables[0]])))
+                continue;
+            system.AddFunction(equation.get());
+        }
+        for (const Angle& a : angles_) {
+            bool sameKind = a.cos.IsFree() == a.sin.IsFree();
+            bool whole = sameKind && (!a.cos.IsFree() || system.IsDirection(a.cos.variable, a.sin.variable)) &&
+                         system.IsDirection(a.cos1, a.sin1) && system.IsDirection(a.cos2, a.sin2);
+            auto& functions = numerics->functions;
+            if (whole) {
+                functions.push_back(std::make_unique<DPKEPLinesAngle>(
+                    DPKEPLinesAngle::Direction{EPOperand::Free(a.cos1), EPOperand::Free(a.sin1)},
+                    DPKEPLinesAngle::Direction{EPOperand::Free(a.cos2), EPOperand::Free(a.sin2)},
+                    DPKEPLinesAngle::Direction{a.cos, a.sin}));
+                continue;
+            }
+            auto cosine = std::make_unique<DPKEPPolynomial>(used_), sine = std::make_unique<DPKEPPolynomial>(used_);
+            cosine->AddTerm(1.0, a.cos1, a.cos2);
+            cosine->AddTerm(1.0, a.sin1, a.sin2);
+            addOperand(*cosine, -1.0, a.cos);
+            sine->AddTerm(1.0, a.cos1, a.sin2);
+            sine->AddTerm(-1.0, a.sin1, a.cos2);
+            addOperand(*sine, -1.0, a.sin);
+            functions.push_back(std::move(cosine));
+            functions.push_back(std::move(sine));
+        }
+        for (const auto& function : numerics->functions) system.AddFunction(function.get());
+        for (const PointOnLine& p : pointsOnLines_) system.Carry(p.line.dist, p.line.cos);
+        for (const PlacedLine& p : placedLines_) system.Carry(p.line.dist, p.line.cos);
+        for (const PlacedPoint& p : placedPoints_) {
+            system.Carry(p.frame.x, p.frame.cos);
+            system.Carry(p.frame.y, p.frame.cos);
+        }
+        system.Finish();
+        for (unsigned i = 0; i < used_; ++i) system.SetTag(i, tags_[i]);
+        numerics->front = std::make_unique<DPKEPFront>(system, abort_, userData_);
+        numerics_ = std::move(numerics);
+    }
+    for (unsigned i = 0; i < used_; ++i)
+        if (fixed_[i]) start_[i] = fixedValues_[i];
+    numerics_->system.SetValues(start_.data());
+    numerics_->front->SetTolerance(precision_);
+    SetLevers(*numerics_);
+    return *numerics_;
+}
+
+namespace {
+
+// The middle of some points, and how far from it they lie in the root mean square.
+struct Middle {
+    double count = 0, x = 0, y = 0, squares = 0;
+
+    void Add(double px, double py) {
+        count += 1;
+        // Running means: sums of squares would lose all digits far from the origin.
+        double dx = px - x, dy = py - y;
+        x += dx / count;
+        y += dy / count;
+        squares += dx * (px - x) + dy * (py - y);
+    }
+    double Radius() const { return count > 0 ? std::sqrt(squares / count) : 0.0; }
+};
+
+} // namespace
+
+// Lines turn about the middle of their own points, rigid bodies about the middle of what lies in them.
+void DPKNumericProblem::SetLevers(Numerics& numerics) const {
+    DPKEPSystem& system = numerics.system;
+    const std::vector<double>& x = system.Values();
+
+    std::vector<Middle> frames(placedPoints_.empty() ? 0 : used_), lines(used_);
+    for (const PlacedPoint& p : placedPoints_) frames[p.frame.cos].Add(p.x, p.y);
+    for (const PlacedPoint& p : placedPoints_) {
+        const Middle& m = frames[p.frame.cos];
+        system.SetLever(p.frame.x, p.frame.cos, -m.x, m.y);
+        system.SetLever(p.frame.y, p.frame.cos, -m.y, -m.x);
+        system.SetRadius(p.frame.cos, m.Radius());
+    }
+    for (const PointOnLine& p : pointsOnLines_) lines[p.line.dist].Add(x[p.point.x], x[p.point.y]);
+    for (const PlacedLine& p : placedLines_) {
+        const Middle& m = frames[p.frame.cos];
+        double c = x[p.frame.cos], s = x[p.frame.sin];
+        lines[p.line.dist].Add(m.x * c - m.y * s + x[p.frame.x], m.x * s + m.y * c + x[p.frame.y]);
+    }
+    auto setLine = [&](const EPLineIndices& line) {
+        const Middle& m = lines[line.dist];
+        system.SetLever(line.dist, line.cos, m.x, m.y);
+        system.SetRadius(line.cos, m.Radius());
+    };
+    for (const PointOnLine& p : pointsOnLines_) setLine(p.line);
+    for (const PlacedLine& p : placedLines_) setLine(p.line);
+}
+
+DPKNumericProblem::Result DPKNumericProblem::Finish(Numerics& numerics, int result) {
+    if (result == DPKEPFront::Aborted) {
+        solution_ = start_;
+        return Aborted;
+    }
+    std::copy(numerics.system.Values().begin(), numerics.system.Values().end(), solution_.begin());
+    return result == DPKEPFront::Solved ? Solved : NotConverged;
+}
+
+DPKNumericProblem::Result DPKNumericProblem::Solve() {
+    Numerics& numerics = Prepare();
+    return Finish(numerics, numerics.front->Solve());
+}
+
+DPKNumericProblem::AnalysisResult DPKNumericProblem::SolveByAnalyzer() {
+    DPKEPAnalyzer analyzer(used_, precision_);
+    for (const auto& equation : equations_)
+        if (auto* e = dynamic_cast<const DPKEPEquation*>(equation.get())) analyzer.AddEquation(*e);
+    for (unsigned i = 0; i < used_; ++i) {
+        if (!fixed_[i]) continue;
+        DPKEPPolynomial p(used_);
+        p.AddLinearTerm(1.0, i);
+        p.AddConstant(-fixedValues_[i]);
+        analyzer.AddEquation(p);
+    }
+    solution_ = start_;
+    int result = analyzer.Run(start_.data());
+    std::fill(determined_.begin(), determined_.end(), 0);
+    for (int v : analyzer.DeterminedVariables(solution_.data())) determined_[v] = 1;
+    return static_cast<AnalysisResult>(result);
+}
+
+void DPKNumericProblem::SetTarget(int index, double target) {
+    if (!AreVariables({index})) return;
+    auto at = std::find_if(targets_.begin(), targets_.end(), [=](const Target& t) { return t.index == index; });
+    if (at != targets_.end()) {
+        at->value = target;
+    } else {
+        targets_.push_back({index, target});
+    }
+}
+
+double DPKNumericProblem::Objective(const std::vector<double>& x) const {
+    double sum = 0.0;
+    for (const Target& t : targets_) sum += (x[t.index] - t.value) * (x[t.index] - t.value);
+    return sum;
+}
+
+double DPKNumericProblem::ObjectiveAtStart() const { return Objective(start_); }
+double DPKNumericProblem::ObjectiveAtSolution() const { return Objective(solution_); }
+
+DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() { return Solve(); }

@@ -1,0 +1,289 @@
+// Whole problems: what a designer would expect of the values found, judged by geometry.
+#include "solver/foundation/DPKNumericProblem.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <random>
+
+namespace {
+
+constexpr double Precision = 1e-8;
+
+class Sketch {
+public:
+    explicit Sketch(unsigned capacity, DPKNumericProblem::AbortCallback abort = nullptr, void* data = nullptr)
+        : problem(capacity, Precision, abort, data) {}
+
+    int number(double start, int tag = 0, bool nonNegative = false) {
+        int i = problem.AddVariable(nonNegative);
+        problem.SetStartValue(i, start);
+        problem.SetVariableTag(i, tag);
+        return i;
+    }
+    EPPointIndices point(double x, double y) {
+        EPPointIndices p;
+        p.x = number(x);
+        p.y = number(y);
+        return p;
+    }
+    // The line cos*x + sin*y = dist; the angle is that of its normal.
+    EPLineIndices line(double angle, double dist) {
+        EPLineIndices l;
+        l.sin = number(std::sin(angle));
+        l.cos = number(std::cos(angle));
+        l.dist = number(dist);
+        problem.AddUnitNormEquation(l.sin, l.cos);
+        return l;
+    }
+    EPMotionIndices frame(double x, double y, double angle) {
+        EPMotionIndices f;
+        f.x = number(x);
+        f.y = number(y);
+        f.sin = number(std::sin(angle));
+        f.cos = number(std::cos(angle));
+        problem.AddUnitNormEquation(f.sin, f.cos);
+        return f;
+    }
+    void fix(EPPointIndices p) {
+        for (int i : {p.x, p.y}) problem.FixVariable(i, problem.StartValue(i));
+    }
+    void fix(EPLineIndices l) {
+        for (int i : {l.sin, l.cos, l.dist}) problem.FixVariable(i, problem.StartValue(i));
+    }
+    void angle(EPLineIndices a, EPLineIndices b, double value) {
+        problem.AddLinesAngleEquations(a, b, EPOperand::Known(std::sin(value)), EPOperand::Known(std::cos(value)));
+    }
+    void on(EPPointIndices p, EPLineIndices l, double distance = 0) {
+        problem.AddPointLineDistanceEquation(p, l, EPOperand::Known(distance));
+    }
+    void distance(EPPointIndices a, EPPointIndices b, double value) {
+        problem.AddPointsDistanceEquation(a, b, EPOperand::Known(value));
+    }
+    void equation(std::initializer_list<DPKEPPolynomial::Term> terms) {
+        auto p = std::make_unique<DPKEPPolynomial>(problem.Capacity());
+        for (const auto& t : terms) p->AddTerm(t.c, t.i, t.j);
+        problem.AddEquation(std::move(p));
+    }
+
+    double operator[](int i) const { return problem.Solution(i); }
+    double length(EPPointIndices a, EPPointIndices b) const {
+        return std::hypot((*this)[a.x] - (*this)[b.x], (*this)[a.y] - (*this)[b.y]);
+    }
+    double normal(EPLineIndices l) const { return std::atan2((*this)[l.sin], (*this)[l.cos]); }
+    double offset(EPPointIndices p, EPLineIndices l) const {
+        return (*this)[l.cos] * (*this)[p.x] + (*this)[l.sin] * (*this)[p.y] - (*this)[l.dist];
+    }
+
+    DPKNumericProblem problem;
+};
+
+TEST(NumericProblem, SolvesLongChainsBothWays) {
+    const int count = 5000;
+    for (bool byAnalyzer : {true, false}) {
+        Sketch s(count);
+        for (int i = 0; i < count; ++i) s.number(0);
+        for (int i = 1; i < count; ++i) s.equation({{i, -1, 1.0}, {i - 1, -1, -1.0}, {-1, -1, -1.0}});
+        s.equation({{0, -1, 1.0}, {-1, -1, -3.0}});
+        if (byAnalyzer) {
+            EXPECT_EQ(s.problem.SolveByAnalyzer(), DPKNumericProblem::AllDetermined);
+        } else {
+            EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+        }
+        for (int i = 0; i < count; ++i) ASSERT_NEAR(s[i], i + 3, 1e-9);
+    }
+}
+
+TEST(NumericProblem, SaysWhatCannotHold) {
+    Sketch s(2);
+    int x = s.number(0), y = s.number(0);
+    s.equation({{x, -1, 1.0}, {y, -1, 1.0}, {-1, -1, -3.0}});
+    s.equation({{x, -1, 1.0}, {y, -1, -1.0}, {-1, -1, -1.0}});
+    s.equation({{x, y, 1.0}, {-1, -1, -3.0}});
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::NotConverged);
+
+    Sketch fixedTwice(1);
+    int z = fixedTwice.number(0);
+    fixedTwice.problem.FixVariable(z, 1);
+    fixedTwice.problem.FixVariable(z, 2);
+    EXPECT_EQ(fixedTwice.problem.Solve(), DPKNumericProblem::NotConverged);
+}
+
+TEST(NumericProblem, GetsAwayFromAStartWithoutSlope) {
+    Sketch s(1);
+    int x = s.number(0);
+    s.equation({{x, x, 1.0}, {-1, -1, -4.0}});
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(s[x], 2, 1e-9);
+
+    Sketch t(4);
+    EPPointIndices p = t.point(1, 1), q = t.point(1, 1);
+    t.fix(p);
+    t.distance(p, q, 5);
+    EXPECT_EQ(t.problem.Solve(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(t.length(p, q), 5, 1e-9);
+}
+
+// A circle touches the x axis when its centre is as far from it as the radius says. Radii stay.
+TEST(NumericProblem, MovesACircleRatherThanItsRadius) {
+    for (int others : {0, 30}) { // alone, and in a problem large enough for the sparse way
+        Sketch s(6 + 2 * others);
+        EPLineIndices axis = s.line(std::numbers::pi / 2, 0);
+        s.fix(axis);
+        EPPointIndices centre = s.point(5, 3), last = centre;
+        int radius = s.number(2, 10, true);
+        s.problem.AddPointLineDistanceEquation(centre, axis, EPOperand::Free(radius));
+        for (int i = 0; i < others; ++i) {
+            EPPointIndices next = s.point(6 + i, 3);
+            s.distance(last, next, 1);
+            last = next;
+        }
+        EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+        EXPECT_NEAR(s[centre.y], 2, 1e-9);
+        EXPECT_EQ(s[radius], 2);
+        if (!others) {
+            EXPECT_EQ(s[centre.x], 5);
+        }
+    }
+}
+
+TEST(NumericProblem, TurnsALineToTheSignedAngle) {
+    for (double start : {-1.0, 0.1, 2.0, 3.0})
+        for (double wanted : {std::numbers::pi / 3, -std::numbers::pi / 3, std::numbers::pi}) {
+            Sketch s(8);
+            EPLineIndices a = s.line(0, 1), b = s.line(start, 2);
+            s.fix(a);
+            s.angle(a, b, wanted);
+            EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+            EXPECT_NEAR(std::remainder(s.normal(b) - wanted, 2 * std::numbers::pi), 0, 1e-9) << start;
+        }
+}
+
+TEST(NumericProblem, AbortChangesNothing) {
+    Sketch s(2, [](void*) { return 1; });
+    int x = s.number(7), y = s.number(-1);
+    s.equation({{x, y, 1.0}, {-1, -1, -4.0}});
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Aborted);
+    EXPECT_EQ(s[x], 7);
+    EXPECT_EQ(s[y], -1);
+}
+
+TEST(NumericProblem, NeverTakesAValueThatIsNoNumber) {
+    Sketch s(2);
+    int x = s.number(0), y = s.number(1);
+    class Nowhere : public DPKEPFunction { // as a curve whose request fails
+        void CollectVariables(std::vector<int>& v) const override { v.push_back(0); }
+        double Value(const double* x) const override { return std::sqrt(-1 - x[0] * x[0]); }
+        void AddGradient(const double*, double, double* g) const override { g[0] = NAN; }
+        void AddHessian(const double*, double, std::vector<EPEntry>&) const override {}
+    };
+    s.problem.AddEquation(std::make_unique<Nowhere>());
+    s.equation({{y, -1, 1.0}, {-1, -1, -5.0}});
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::NotConverged);
+    EXPECT_TRUE(std::isfinite(s[x]));
+    EXPECT_NEAR(s[y], 5, 1e-9); // what has nothing to do with it is solved all the same
+}
+
+// Four lines, perpendicular neighbours, two widths, corners on them; the surplus perpendicularity is harmless.
+TEST(NumericProblem, SolvesARectangleAnywhere) {
+    for (double away : {0.0, 1e3, 1e5, 1e6})
+        for (int perpendicular : {3, 4}) {
+            Sketch s(100);
+            const double pi = std::numbers::pi, width = 4, height = 3;
+            EPLineIndices side[4];
+            EPPointIndices corner[4];
+            const double x[4] = {0, 4.2, 3.9, 0.1}, y[4] = {0, 0.1, 2.7, 3.1};
+            for (int i = 0; i < 4; ++i) corner[i] = s.point(away + x[i], away + y[i]);
+            for (int i = 0; i < 4; ++i) {
+                double angle = i * pi / 2 - pi / 2 + 0.05 * (i % 2);
+                side[i] = s.line(angle, std::cos(angle) * (away + x[i]) + std::sin(angle) * (away + y[i]));
+                s.on(corner[i], side[i]);
+                s.on(corner[(i + 1) % 4], side[i]);
+            }
+            for (int i = 0; i < perpendicular; ++i) s.angle(side[i], side[(i + 1) % 4], pi / 2);
+            s.distance(corner[0], corner[1], width);
+            s.distance(corner[1], corner[2], height);
+            EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved) << away << " " << perpendicular;
+            double near = 1e-9 + away * 1e-14;
+            EXPECT_NEAR(s.length(corner[2], corner[3]), width, near);
+            EXPECT_NEAR(s.length(corner[0], corner[2]), 5, near);
+            EXPECT_LT(std::hypot(s[corner[0].x] - away, s[corner[0].y] - away), 0.5); // stays where it was drawn
+        }
+}
+
+TEST(NumericProblem, MovesAFreePolylineAsLittleAsPossible) {
+    const int bars = 2000;
+    Sketch s(2 * bars + 2);
+    std::vector<EPPointIndices> p;
+    for (int i = 0; i <= bars; ++i) p.push_back(s.point(i, std::sin(i * 0.7)));
+    std::vector<double> wanted;
+    for (int i = 0; i < bars; ++i) {
+        wanted.push_back(std::hypot(1, std::sin(i * 0.7) - std::sin(i * 0.7 + 0.7)) * (i % 2 ? 1.2 : 0.8));
+        s.distance(p[i], p[i + 1], wanted[i]);
+    }
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+    for (int i = 0; i < bars; ++i) {
+        ASSERT_NEAR(s.length(p[i], p[i + 1]), wanted[i], 1e-8);
+        ASSERT_LT(std::hypot(s[p[i].x] - i, s[p[i].y] - std::sin(i * 0.7)), 1.0);
+    }
+}
+
+// Rigid bodies hinged to each other: their points and lines follow, keep their shape, and meet.
+TEST(NumericProblem, PlacesHingedBodies) {
+    Sketch s(60);
+    EPMotionIndices a = s.frame(0, 0, 0), b = s.frame(10.4, 0.3, 0.2);
+    for (int i : {a.x, a.y, a.sin, a.cos}) s.problem.FixVariable(i, s.problem.StartValue(i));
+    EPPointIndices hinge = s.point(10, 0), onB = s.point(10.4, 0.3), end = s.point(13, 1);
+    EPLineIndices top = s.line(std::numbers::pi / 2, 2);
+    s.problem.AddPointPlacement(hinge, 10, 0, a);
+    s.problem.AddPointPlacement(onB, 0, 0, b);
+    s.problem.AddPointPlacement(end, 4, 0, b);
+    s.problem.AddLinePlacement(top, 0, 1, 2, a);
+    s.distance(hinge, onB, 0);
+    s.on(end, top);
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(s.length(hinge, onB), 0, 1e-9);
+    EXPECT_NEAR(s[end.y], 2, 1e-9);
+    EXPECT_NEAR(s[end.x], 10 + std::sqrt(12), 1e-9);
+    EXPECT_NEAR(std::hypot(s[b.cos], s[b.sin]), 1, 1e-12);
+}
+
+TEST(Analyzer, TellsWhatFollowsFromTheForm) {
+    struct Case {
+        const char* name;
+        std::vector<std::vector<DPKEPPolynomial::Term>> equations;
+        int result;
+        std::vector<double> determined; // NAN: open
+    };
+    const double open = NAN;
+    const Case cases[] = {
+        {"one after another", {{{0, -1, 1}, {1, -1, 1}, {-1, -1, -5}}, {{0, -1, 1}, {-1, -1, -3}}}, 8, {3, 2}},
+        {"by elimination", {{{0, -1, 1}, {1, -1, 1}, {-1, -1, -10}}, {{0, -1, 1}, {1, -1, -1}}}, 8, {5, 5}},
+        {"never equal", {{{-1, -1, 2}}}, 4, {open, open}},
+        {"equal within the tolerance", {{{-1, -1, 1e-9}}}, 8, {1, 1}},
+        {"impossible squares", {{{0, 0, 1}, {1, 1, 1}, {-1, -1, 1}}}, 4, {open, open}},
+        {"squares that vanish", {{{0, 0, 1}, {1, 1, 1}}}, 8, {0, 0}},
+        {"a circle", {{{0, 0, 1}, {1, 1, 1}, {-1, -1, -1}}}, 1, {open, open}},
+        {"tied to each other", {{{0, -1, 1}, {1, -1, -1}}}, 0, {open, open}},
+    };
+    for (const Case& c : cases) {
+        Sketch s(2);
+        for (int i = 0; i < 2; ++i) s.number(1);
+        for (const auto& terms : c.equations) {
+            auto p = std::make_unique<DPKEPPolynomial>(2);
+            for (const auto& t : terms) p->AddTerm(t.c, t.i, t.j);
+            s.problem.AddEquation(std::move(p));
+        }
+        EXPECT_EQ(int(s.problem.SolveByAnalyzer()), c.result) << c.name;
+        if (c.result == DPKNumericProblem::Inconsistent) continue;
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(s.problem.IsDetermined(i), !std::isnan(c.determined[i])) << c.name;
+            if (s.problem.IsDetermined(i)) {
+                EXPECT_NEAR(s[i], c.determined[i], 1e-12) << c.name;
+            }
+        }
+    }
+}
+
+} // namespace
