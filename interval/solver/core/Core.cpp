@@ -227,7 +227,7 @@ bool Core::follow(const Entry& entry) {
     const Side side = entry.side;
     if (kinds[variableOf(side)] != Kind::boolean) {
         if (moves[side]++ == 0) moved.push_back(side);
-        if (moves[side] % cycleCheck == 0 && endlessCycle(side)) return false;
+        if (moves[side] % cycleCheck == 0 && (endlessCycle(side) || endlessSums(side))) return false;
         if (moves[side] > creepLimit) creeping = true;
     }
     if (entry.value == bounds[side]) // else a later entry brings more
@@ -296,24 +296,6 @@ bool Core::visitClauses(Side side, Value old, Value now) {
         if (!consistent) return false;
     }
     return true;
-}
-
-// A side that precedences push round a circle would creep to its end. Follows the pushes back; a way that returns to
-// the side is a circle with a gain, and impossible whatever the bounds are.
-bool Core::endlessCycle(Side side) {
-    constexpr int longest = 2000;
-    Literals conditions;
-    int i = newest[side];
-    for (int steps = 0; i >= 0 && trail[i].reason.cause == Cause::precedence && steps < longest; ++steps) {
-        const Precedence& arc = arcs[trail[i].reason.note];
-        if (arc.condition.exists()) conditions.push_back(arc.condition);
-        if (arc.from == side) return !fail(conditions);
-        const Value needed = trail[i].value - arc.lag;
-        int from = newest[arc.from];
-        while (from >= i || (from >= 0 && trail[from].old >= needed)) from = trail[from].previous;
-        i = from;
-    }
-    return false;
 }
 
 // ---- the queue

@@ -4,6 +4,7 @@
 #include "interval/solver/core/Statement.h"
 #include <chrono>
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 
@@ -28,6 +29,10 @@ enum class Kind : std::uint8_t { boolean, integer, real };
 struct Summand {
     Value factor;
     Variable variable;
+};
+struct SidePart { // of a sum over sides: all factors are positive
+    Value factor;
+    Side side;
 };
 
 // from + lag <= to, whenever `condition` holds (noLiteral: always).
@@ -140,6 +145,10 @@ private:
         std::uint64_t* words[2] = {nullptr, nullptr};
         std::uint64_t bits[2] = {0, 0};
     };
+    struct Limit { // of a sum, or of its negative
+        Value limit;
+        Literal condition;
+    };
     struct Level {
         int trail;
         std::size_t storedReasons;
@@ -166,6 +175,7 @@ private:
     Clauses store;
     std::vector<Precedence> arcs;
     std::size_t settledArcs = 0;
+    std::map<std::vector<Value>, std::pair<std::vector<Limit>, std::vector<Limit>>> limits; // by factors and variables
     std::vector<std::unique_ptr<Statement>> posted;
     std::vector<int> queues[rankCount];
     int running = -1;
@@ -183,12 +193,15 @@ private:
     void explain(const Reason& reason, Literal needed, int before, Literals& because) const;
     int entryOf(Literal l) const; // the one that made it true, -1: the root
     bool refuteRoot();
+    void addArcs(Side from, Value lag, Side to, Literal condition);
+    bool excludeOpposites(const std::vector<SidePart>& parts, Value limit, Literal condition);
 
     bool run();
     bool follow(const Entry& entry);
     bool follow(const Arc& arc, Side from);
     bool visitClauses(Side side, Value old, Value now);
     bool endlessCycle(Side side);
+    bool endlessSums(Side side);
     bool settlePrecedences();
     void queueStatement(int statement);
     void queueAll();

@@ -3,7 +3,7 @@
 
 namespace interval {
 
-Sum::Sum(std::vector<Part> parts, Value limit, Literal condition, bool wide)
+Sum::Sum(std::vector<SidePart> parts, Value limit, Literal condition, bool wide)
     : parts(std::move(parts)), limit(limit), condition(condition), wide(wide) {
     restsAfterRun = true;
 }
@@ -13,7 +13,7 @@ bool Sum::propagate(Core& core) { return wide ? narrow<Wide>(core) : narrow<Valu
 template <class Number>
 bool Sum::narrow(Core& core) {
     Number spare = limit;
-    for (const Part& part : parts) spare -= Number{part.factor} * core.bound(part.side);
+    for (const SidePart& part : parts) spare -= Number{part.factor} * core.bound(part.side);
     const bool active = !condition.exists() || core.isTrue(condition);
     if (spare < 0) {
         if (!active) return core.set(~condition, *this, conditionFails);

@@ -10,17 +10,12 @@ namespace interval {
 
 class Sum final : public Statement {
 public:
-    struct Part {
-        Value factor;
-        Side side;
-    };
-
-    Sum(std::vector<Part> parts, Value limit, Literal condition, bool wide);
+    Sum(std::vector<SidePart> parts, Value limit, Literal condition, bool wide);
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
 
-    const std::vector<Part>& summands() const { return parts; }
+    const std::vector<SidePart>& summands() const { return parts; }
     Value upperLimit() const { return limit; }
     Literal onlyIf() const { return condition; }
 
@@ -28,7 +23,7 @@ private:
     using Wide = __int128;
     static constexpr int conditionFails = -1; // the note that is no part's place
 
-    std::vector<Part> parts;
+    std::vector<SidePart> parts;
     Value limit;
     Literal condition;
     bool wide; // products or sums may leave 64 bits

@@ -55,7 +55,7 @@ bool Core::refuteRoot() {
 
 bool Core::addSum(std::vector<Summand> sum, Value limit, Literal condition) {
     std::sort(sum.begin(), sum.end(), [](const Summand& a, const Summand& b) { return a.variable < b.variable; });
-    std::vector<Sum::Part> parts;
+    std::vector<SidePart> parts;
     for (std::size_t i = 0; i < sum.size();) {
         const Variable x = sum[i].variable;
         Value factor = 0;
@@ -76,10 +76,12 @@ bool Core::addSum(std::vector<Summand> sum, Value limit, Literal condition) {
     };
     if (parts.empty()) return limit >= 0 || orNot({});
     if (parts.size() == 1) return orNot({{opposite(parts[0].side), -limit}});
+    if (!excludeOpposites(parts, limit, condition)) return false;
     if (parts.size() == 2 && parts[0].factor == 1 && parts[1].factor == 1) {
         // a + b <= limit is a - limit <= -b
         const Term a{parts[0].side, 0}, b{parts[1].side, 0};
-        return addPrecedence(a, -limit, -b, condition);
+        addArcs(a.side, -limit, opposite(b.side), condition);
+        return true;
     }
 
     __int128 reach = limit < 0 ? -static_cast<__int128>(limit) : limit;
@@ -102,14 +104,42 @@ bool Core::addPrecedence(Term a, Value lag, Term b, Literal condition) {
         return addSum({summand(a, 1), summand(b, -1)}, b.offset - a.offset - lag, condition);
     }
     lag += a.offset - b.offset;
-    const auto add = [&](Side from, Side to) {
+    std::vector<SidePart> parts{{1, a.side}, {1, opposite(b.side)}};
+    if (parts[0].side > parts[1].side) std::swap(parts[0], parts[1]);
+    if (!excludeOpposites(parts, -lag, condition)) return false;
+    addArcs(a.side, lag, b.side, condition);
+    return true;
+}
+
+void Core::addArcs(Side from, Value lag, Side to, Literal condition) {
+    for (auto [f, t] : {std::pair{from, to}, std::pair{opposite(to), opposite(from)}}) {
         const int id = static_cast<int>(arcs.size());
-        arcs.push_back({from, to, lag, condition});
-        following[from].push_back({to, id, lag, condition});
+        arcs.push_back({f, t, lag, condition});
+        following[f].push_back({t, id, lag, condition});
         if (condition.exists()) enabled[condition.side].push_back(id);
-    };
-    add(a.side, b.side);
-    add(opposite(b.side), opposite(a.side));
+    }
+}
+
+// Two sums that are each other's negative, like x + z < y and y < x + z, can't both be limited too far: known at once,
+// so that no search has to find it out by bounds.
+bool Core::excludeOpposites(const std::vector<SidePart>& parts, Value limit, Literal condition) {
+    constexpr std::size_t mostCompared = 8;
+    const Value sign = parts[0].side & 1 ? -1 : 1;
+    std::vector<Value> key;
+    for (const auto& [factor, side] : parts) {
+        key.push_back(side & 1 ? -sign * factor : sign * factor);
+        key.push_back(variableOf(side));
+    }
+    auto& [up, down] = limits[key];
+    for (const Limit& other : sign > 0 ? down : up) {
+        if (static_cast<__int128>(limit) + other.limit >= 0) continue;
+        Literals notBoth;
+        for (Literal l : {condition, other.condition})
+            if (l.exists()) notBoth.push_back(~l);
+        if (!addClause(notBoth)) return false;
+    }
+    auto& own = sign > 0 ? up : down;
+    if (own.size() < mostCompared) own.push_back({limit, condition});
     return true;
 }
 

@@ -1,0 +1,69 @@
+#include "interval/solver/search/Search.h"
+#include <gtest/gtest.h>
+
+using namespace interval;
+
+// Contradictions that simple bounds reach only after 2^31 steps. Each must end at once, however it is written.
+namespace {
+
+struct WideModel {
+    Core core;
+    std::vector<Variable> x;
+
+    WideModel() {
+        for (int i = 0; i < 6; ++i) x.push_back(core.newVariable(-2147483646, 2147483646));
+    }
+    // sum of factors[i] * x[i] < 0
+    void below(std::vector<Value> factors, Literal condition = noLiteral) {
+        std::vector<Summand> sum;
+        for (std::size_t i = 0; i < factors.size(); ++i) sum.push_back({factors[i], x[i]});
+        core.addSum(sum, -1, condition);
+    }
+    void expectNone() {
+        Search search(core, -1, x);
+        EXPECT_EQ(search.next(), Search::Answer::none);
+        EXPECT_LT(search.counts.conflicts, 100);
+        EXPECT_LT(core.work(), 1'000'000);
+    }
+};
+
+TEST(Creep, TwoVariables) {
+    WideModel m;
+    m.below({1, -1});
+    m.below({-1, 1});
+    m.expectNone();
+}
+
+TEST(Creep, CircleOfPrecedences) {
+    WideModel m;
+    for (std::size_t i = 0; i < 6; ++i) m.core.addPrecedence(term(m.x[i]), 1, term(m.x[(i + 1) % 6]));
+    m.expectNone();
+}
+
+TEST(Creep, InsideSums) {
+    WideModel m;
+    m.below({1, 1, -1}); // x0 + x1 < x2 < x0 + x1
+    m.below({-1, -1, 1});
+    m.expectNone();
+}
+
+TEST(Creep, ThroughSeveralSums) {
+    WideModel m;
+    m.below({1, 1, -1});         // x0 + x1 < x2
+    m.below({0, 0, 2, -1, 1});   // 2 x2 + x4 < x3
+    m.below({-2, -2, 0, 1, -1}); // x3 < 2 x0 + 2 x1 + x4
+    m.expectNone();
+}
+
+TEST(Creep, UnderConditions) {
+    WideModel m;
+    const Variable a = m.core.newBoolean(), b = m.core.newBoolean();
+    m.below({1, 1, -1}, holds(a));
+    m.below({-1, -1, 1}, holds(b));
+    m.below({1, -1, 0, 1}, fails(a));
+    m.below({-1, 1, 0, -1}, fails(a));
+    m.core.addClause({holds(b)});
+    m.expectNone();
+}
+
+} // namespace
