@@ -1,0 +1,34 @@
+#pragma once
+#include "interval/solver/core/Core.h"
+
+// Statements of plans: machines, crews, pools and stocks. Each call posts what the core needs to reason over all tasks
+// together. False: the model has become inconsistent.
+//
+// Times are terms: a task of fixed duration is best given as {start, start + d}, with one variable only.
+namespace interval {
+
+struct Task {
+    Term start, finish;
+    Term duration;            // start + duration = finish; stated here where it isn't plain from the terms
+    Literal used = noLiteral; // takes part only while this holds; noLiteral: always
+    Term amount{lowSide(0), 1};
+};
+
+// No two tasks run at the same time. A task of duration 0 lies in no other's inside.
+bool postNoOverlap(Core& core, std::vector<Task> tasks);
+
+// At no time do the tasks that run take more than the capacity.
+bool postCapacity(Core& core, std::vector<Task> tasks, Term capacity);
+
+// Two usages of a pool: when both choices are equal and not 0, the tasks don't overlap.
+bool postSameResource(Core& core, const Task& a, Term choiceA, const Task& b, Term choiceB);
+
+enum class Taking { evenly, atStart, atFinish };
+struct Supply {
+    Term time, quantity;
+};
+// At no time have the tasks taken more than the initial quantity and the supplies up to then.
+bool postStock(Core& core, Term initial, std::vector<Supply> supplies, std::vector<Task> tasks,
+               std::vector<Taking> takings);
+
+} // namespace interval
