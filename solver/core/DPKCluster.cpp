@@ -20,13 +20,13 @@ DPKCluster::DPKCluster(DPKIntModel* context, DPKClusterState state, DPKClusterTr
 DPKCluster::~DPKCluster() = default;
 
 bool DPKCluster::AddMember(DPKIntGeoObject* object) {
-    return object->GetKind() == DPKIntKindCluster ? subclusters_.Add(static_cast<DPKCluster*>(object))
-                                                  : geoObjects_.Add(object);
+    return changed(object->GetKind() == DPKIntKindCluster ? subclusters_.Add(static_cast<DPKCluster*>(object))
+                                                          : geoObjects_.Add(object));
 }
 
 bool DPKCluster::RemoveMember(DPKIntGeoObject* object) {
-    return object->GetKind() == DPKIntKindCluster ? subclusters_.Remove(static_cast<DPKCluster*>(object))
-                                                  : geoObjects_.Remove(object);
+    return changed(object->GetKind() == DPKIntKindCluster ? subclusters_.Remove(static_cast<DPKCluster*>(object))
+                                                          : geoObjects_.Remove(object));
 }
 
 void DPKCluster::ReplaceBy(DPKCluster* cluster) {

@@ -41,14 +41,14 @@ public:
     // Adding answers false when the cluster holds it already, removing when it doesn't. Both take constant time.
     bool AddMember(DPKIntGeoObject* object); // a point, a line or a sub-cluster
     bool RemoveMember(DPKIntGeoObject* object);
-    bool AddConstraint(DPKIntConstraint* constraint) { return constraints_.Add(constraint); }
-    bool RemoveConstraint(DPKIntConstraint* constraint) { return constraints_.Remove(constraint); }
-    bool AddEngConstraint(DPKIntEngConstraint* constraint) { return engConstraints_.Add(constraint); }
-    bool RemoveEngConstraint(DPKIntEngConstraint* constraint) { return engConstraints_.Remove(constraint); }
-    bool AddVariable(DPKIntVariable* variable) { return variables_.Add(variable); }
-    bool RemoveVariable(DPKIntVariable* variable) { return variables_.Remove(variable); }
-    bool AddDependency(DPKIntDependency* dependency) { return dependencies_.Add(dependency); }
-    bool RemoveDependency(DPKIntDependency* dependency) { return dependencies_.Remove(dependency); }
+    bool AddConstraint(DPKIntConstraint* constraint) { return changed(constraints_.Add(constraint)); }
+    bool RemoveConstraint(DPKIntConstraint* constraint) { return changed(constraints_.Remove(constraint)); }
+    bool AddEngConstraint(DPKIntEngConstraint* constraint) { return changed(engConstraints_.Add(constraint)); }
+    bool RemoveEngConstraint(DPKIntEngConstraint* constraint) { return changed(engConstraints_.Remove(constraint)); }
+    bool AddVariable(DPKIntVariable* variable) { return changed(variables_.Add(variable)); }
+    bool RemoveVariable(DPKIntVariable* variable) { return changed(variables_.Remove(variable)); }
+    bool AddDependency(DPKIntDependency* dependency) { return changed(dependencies_.Add(dependency)); }
+    bool RemoveDependency(DPKIntDependency* dependency) { return changed(dependencies_.Remove(dependency)); }
     // The other cluster takes this one's place wherever this one is a member.
     void ReplaceBy(DPKCluster* cluster);
 
@@ -118,6 +118,10 @@ public:
     bool Heeds(const DPKIntGenericConstraint& constraint) const;
 
 private:
+    bool changed(bool members) {
+        if (members) NotifyChanged();
+        return members;
+    }
     int solveOnce();
     int solveNumerically();
     void forgetFound();
