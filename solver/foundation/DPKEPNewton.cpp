@@ -24,7 +24,14 @@ double DPKEPNewton::WorstResidual(std::span<const int> equations) const {
 
 DPKEPNewton::Outcome DPKEPNewton::Run(const DPKEPBlockSolver::Block& block) {
     Enter(block);
-    Outcome outcome = Iterate(block);
+    Outcome outcome = Iterate(block, MostIterations, false);
+    Leave(block);
+    return outcome;
+}
+
+DPKEPNewton::Outcome DPKEPNewton::Reach(const DPKEPBlockSolver::Block& block, int mostIterations) {
+    Enter(block);
+    Outcome outcome = Iterate(block, mostIterations, true);
     Leave(block);
     return outcome;
 }
@@ -87,15 +94,18 @@ bool DPKEPNewton::Linearise(const DPKEPBlockSolver::Block& block) {
     return true;
 }
 
-bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block) {
+// Whether the step makes the equations hold as far as they are linear.
+bool DPKEPNewton::StepSatisfies() const {
     double size = 0.0;
     for (double r : right_) size = std::max(size, std::fabs(r));
+    return DPKEPStepSolver::Error(rows_, right_, step_) <= 1e-6 * size;
+}
+
+bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block) {
     while (!levels_.empty()) {
         held_.clear();
         for (int u : block.unknowns) held_.push_back(system_.Tag(u) > levels_.back());
-        if (stepSolver_.Solve(rows_, right_, held_.data(), step_) &&
-            DPKEPStepSolver::Error(rows_, right_, step_) <= 1e-6 * size)
-            return true;
+        if (stepSolver_.Solve(rows_, right_, held_.data(), step_) && StepSatisfies()) return true;
         levels_.pop_back();
     }
     return stepSolver_.Solve(rows_, right_, nullptr, step_);
@@ -106,12 +116,14 @@ void DPKEPNewton::Move(const DPKEPBlockSolver::Block& block, double factor) {
         if (step_[i] != 0.0) system_.Move(block.unknowns[i], factor * step_[i]);
 }
 
-DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block) {
+DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,
+                                          bool contradictionsEndIt) {
     Evaluate(block, current_);
     before_ = current_.values;
-    for (int iteration = 0; iteration < MostIterations && !IsTiny(current_.worst); ++iteration) {
+    for (int iteration = 0; iteration < mostIterations && !IsTiny(current_.worst); ++iteration) {
         if (abort_ && abort_(userData_)) return Stopped;
         if (!std::isfinite(current_.squares) || !Linearise(block) || !FindStep(block)) break;
+        if (contradictionsEndIt && !StepSatisfies()) break;
 
         double longest = 0.0;
         for (double s : step_) longest = std::max(longest, std::fabs(s));

@@ -25,6 +25,9 @@ public:
 
     // Starts from the system's values and leaves the best ones found there.
     Outcome Run(const DPKEPBlockSolver::Block& block);
+    // Only looks whether the solution is near: gives up as soon as the equations contradict each other, and soon
+    // anyway.
+    Outcome Reach(const DPKEPBlockSolver::Block& block, int mostIterations);
     // Puts back what the last run changed.
     void Undo();
 
@@ -40,8 +43,9 @@ private:
     void Restore(const std::vector<double>& values);
     bool Linearise(const DPKEPBlockSolver::Block& block);
     bool FindStep(const DPKEPBlockSolver::Block& block);
+    bool StepSatisfies() const;
     void Move(const DPKEPBlockSolver::Block& block, double factor);
-    Outcome Iterate(const DPKEPBlockSolver::Block& block);
+    Outcome Iterate(const DPKEPBlockSolver::Block& block, int mostIterations, bool contradictionsEndIt);
 
     DPKEPSystem& system_;
     AbortCallback abort_;

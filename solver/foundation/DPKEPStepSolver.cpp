@@ -1,6 +1,7 @@
 #include "solver/foundation/DPKEPStepSolver.h"
 
-#include <Eigen/SparseCholesky>
+#include "solver/foundation/sparse.h"
+
 #include <Eigen/SparseLU>
 
 #include <algorithm>
@@ -14,9 +15,6 @@ constexpr double Dependent = 1e-10;
 constexpr double Regularisation = 1e-12;
 constexpr int MostRefinements = 3;
 
-using Matrix = Eigen::SparseMatrix<double>;
-using Vector = Eigen::VectorXd;
-
 double rowLength(const EPRows& rows, int i) {
     double sum = 0.0;
     for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k) sum += rows.value[k] * rows.value[k];
@@ -27,39 +25,22 @@ bool isFinite(const std::vector<double>& d) {
     return std::all_of(d.begin(), d.end(), [](double v) { return std::isfinite(v); });
 }
 
-// Calls analyzePattern() only when the places of the entries have changed.
-class Pattern {
-public:
-    template <class Factorisation>
-    void Analyse(Factorisation& factorisation, const Matrix& m) {
-        std::vector<int> outer(m.outerIndexPtr(), m.outerIndexPtr() + m.outerSize() + 1);
-        std::vector<int> inner(m.innerIndexPtr(), m.innerIndexPtr() + m.nonZeros());
-        if (outer == outer_ && inner == inner_) return;
-        factorisation.analyzePattern(m);
-        outer_ = std::move(outer);
-        inner_ = std::move(inner);
-    }
-
-private:
-    std::vector<int> outer_, inner_;
-};
-
 } // namespace
 
 struct DPKEPStepSolver::Sparse {
-    bool SolveSquare(const Matrix& j, const Vector& b, Vector& d);
-    bool SolveShortest(const Matrix& j, const Vector& b, Vector& d);
+    bool SolveSquare(const SparseMatrix& j, const Vector& b, Vector& d);
+    bool SolveShortest(const SparseMatrix& j, const Vector& b, Vector& d);
 
 private:
     template <class Shorten>
-    void Refine(const Matrix& j, const Vector& b, Vector& d, Shorten shorten);
+    void Refine(const SparseMatrix& j, const Vector& b, Vector& d, Shorten shorten);
 
-    Eigen::SparseLU<Matrix> elimination_;
-    Eigen::SimplicialLDLT<Matrix> normal_, augmented_;
-    Pattern eliminationPattern_, normalPattern_, augmentedPattern_;
+    Eigen::SparseLU<SparseMatrix> elimination_;
+    Eigen::SimplicialLDLT<SparseMatrix> normal_, augmented_;
+    SparsePattern eliminationPattern_, normalPattern_, augmentedPattern_;
 };
 
-bool DPKEPStepSolver::Sparse::SolveSquare(const Matrix& j, const Vector& b, Vector& d) {
+bool DPKEPStepSolver::Sparse::SolveSquare(const SparseMatrix& j, const Vector& b, Vector& d) {
     eliminationPattern_.Analyse(elimination_, j);
     elimination_.factorize(j);
     if (elimination_.info() != Eigen::Success) return false;
@@ -68,7 +49,7 @@ bool DPKEPStepSolver::Sparse::SolveSquare(const Matrix& j, const Vector& b, Vect
 }
 
 template <class Shorten>
-void DPKEPStepSolver::Sparse::Refine(const Matrix& j, const Vector& b, Vector& d, Shorten shorten) {
+void DPKEPStepSolver::Sparse::Refine(const SparseMatrix& j, const Vector& b, Vector& d, Shorten shorten) {
     d = shorten(b);
     double error = (b - j * d).cwiseAbs().maxCoeff();
     for (int i = 0; i < MostRefinements && error > 1e-13; ++i) {
@@ -80,7 +61,7 @@ void DPKEPStepSolver::Sparse::Refine(const Matrix& j, const Vector& b, Vector& d
     }
 }
 
-bool DPKEPStepSolver::Sparse::SolveShortest(const Matrix& j, const Vector& b, Vector& d) {
+bool DPKEPStepSolver::Sparse::SolveShortest(const SparseMatrix& j, const Vector& b, Vector& d) {
     const int m = static_cast<int>(j.rows()), n = static_cast<int>(j.cols());
     double fill = 0.0; // entries of J*J', counted with repeats
     for (int c = 0; c < n; ++c) {
@@ -90,8 +71,8 @@ bool DPKEPStepSolver::Sparse::SolveShortest(const Matrix& j, const Vector& b, Ve
     constexpr double MostFill = 40.0; // for each entry of J
 
     if (fill <= MostFill * j.nonZeros()) {
-        Matrix jt = j.transpose();
-        Matrix jjt = (j * jt).triangularView<Eigen::Lower>();
+        SparseMatrix jt = j.transpose();
+        SparseMatrix jjt = (j * jt).triangularView<Eigen::Lower>();
         for (int i = 0; i < m; ++i) jjt.coeffRef(i, i) += Regularisation;
         normalPattern_.Analyse(normal_, jjt);
         normal_.factorize(jjt);
@@ -100,12 +81,12 @@ bool DPKEPStepSolver::Sparse::SolveShortest(const Matrix& j, const Vector& b, Ve
         return true;
     }
 
-    Matrix k(n + m, n + m); // lower half of [I J'; J -r]
+    SparseMatrix k(n + m, n + m); // lower half of [I J'; J -r]
     k.reserve(j.nonZeros() + n + m);
     for (int c = 0; c < n; ++c) {
         k.startVec(c);
         k.insertBack(c, c) = 1.0;
-        for (Matrix::InnerIterator i(j, c); i; ++i) k.insertBack(n + i.row(), c) = i.value();
+        for (SparseMatrix::InnerIterator i(j, c); i; ++i) k.insertBack(n + i.row(), c) = i.value();
     }
     for (int i = 0; i < m; ++i) {
         k.startVec(n + i);
@@ -155,7 +136,7 @@ bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, co
         for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k)
             entries.emplace_back(i, rows.column[k], isHeld(rows.column[k]) ? 0.0 : rows.value[k] * scale);
     }
-    Matrix j(m, n);
+    SparseMatrix j(m, n);
     j.setFromTriplets(entries.begin(), entries.end());
     bool found = !held && m == n && sparse_->SolveSquare(j, right, step);
     if (!found && !sparse_->SolveShortest(j, right, step)) return false;

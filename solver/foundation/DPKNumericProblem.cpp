@@ -3,6 +3,7 @@
 #include "solver/foundation/DPKEPAnalyzer.h"
 #include "solver/foundation/DPKEPFront.h"
 #include "solver/foundation/DPKEPLinesAngle.h"
+#include "solver/foundation/DPKEPObjectiveSolver.h"
 #include "solver/foundation/DPKEPPointsDistance.h"
 
 #include <algorithm>
@@ -13,7 +14,8 @@ struct DPKNumericProblem::Numerics {
 
     DPKEPSystem system;
     std::vector<std::unique_ptr<DPKEPFunction>> functions; // that only the system needs
-    std::unique_ptr<DPKEPFront> front;
+    std::unique_ptr<DPKEPFront> front;                     // one of the two
+    std::unique_ptr<DPKEPObjectiveSolver> objectiveSolver;
 };
 
 DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortCallback abort, void* userData)
@@ -34,14 +36,14 @@ DPKNumericProblem::~DPKNumericProblem() = default;
 int DPKNumericProblem::AddVariable(bool nonNegative) {
     if (used_ == capacity_) return -1;
     nonNegative_[used_] = nonNegative;
-    numerics_.reset();
+    Changed();
     return static_cast<int>(used_++);
 }
 
 void DPKNumericProblem::SetVariableTag(int index, int tag) {
     if (!AreVariables({index})) return;
     tags_[index] = tag;
-    numerics_.reset();
+    Changed();
 }
 
 void DPKNumericProblem::SetStartValue(int index, double value) {
@@ -59,7 +61,7 @@ bool DPKNumericProblem::AreVariables(std::initializer_list<int> indices) const {
 
 void DPKNumericProblem::AddEquation(std::unique_ptr<DPKEPFunction> equation) {
     equations_.push_back(std::move(equation));
-    numerics_.reset();
+    Changed();
 }
 
 DPKEPPolynomial* DPKNumericProblem::NewPolynomial() {
@@ -116,7 +118,7 @@ int DPKNumericProblem::AddLinesAngleEquations(EPLineIndices first, EPLineIndices
         (sine.IsFree() && !AreVariables({sine.variable})) || (cosine.IsFree() && !AreVariables({cosine.variable})))
         return 1;
     angles_.push_back({first.cos, first.sin, second.cos, second.sin, cosine, sine});
-    numerics_.reset();
+    Changed();
     return 0;
 }
 
@@ -130,7 +132,7 @@ int DPKNumericProblem::FixVariable(int index, double value) {
     }
     fixed_[index] = 1;
     fixedValues_[index] = value;
-    numerics_.reset();
+    Changed();
     return 0;
 }
 
@@ -174,67 +176,71 @@ int DPKNumericProblem::AddPointPlacement(EPPointIndices point, double x, double 
     return 0;
 }
 
-// Builds the system once for a set of equations, and gives it the present start values.
-DPKNumericProblem::Numerics& DPKNumericProblem::Prepare() {
-    if (!numerics_) {
-        auto numerics = std::make_unique<Numerics>(used_);
-        DPKEPSystem& system = numerics->system;
-        for (unsigned i = 0; i < used_; ++i) {
-            if (fixed_[i]) system.SetKnown(i);
-            if (nonNegative_[i]) system.SetNonNegative(i);
-        }
-        // Two variables of which one equation says that they are a direction need that equation no longer.
-        std::vector<int> variables;
-        for (const auto& equation : equations_) {
-            auto* p = dynamic_cast<const DPKEPPolynomial*>(equation.get());
-            variables.clear();
-            if (p && p->Terms().size() == 3) p->CollectVariables(variables);
-            bool isNorm = variables.size() == 2 && p->IsUnitNorm(variables[0], variables[1]);
-            if (isNorm && (system.AddDirection(variables[0], variables[1]) ||
-                           (system.IsDirection(variables[0], variables[1]) && !fixed_[variables[0]])))
-                continue;
-            system.AddFunction(equation.get());
-        }
-        for (const Angle& a : angles_) {
-            bool sameKind = a.cos.IsFree() == a.sin.IsFree();
-            bool whole = sameKind && (!a.cos.IsFree() || system.IsDirection(a.cos.variable, a.sin.variable)) &&
-                         system.IsDirection(a.cos1, a.sin1) && system.IsDirection(a.cos2, a.sin2);
-            auto& functions = numerics->functions;
-            if (whole) {
-                functions.push_back(std::make_unique<DPKEPLinesAngle>(
-                    DPKEPLinesAngle::Direction{EPOperand::Free(a.cos1), EPOperand::Free(a.sin1)},
-                    DPKEPLinesAngle::Direction{EPOperand::Free(a.cos2), EPOperand::Free(a.sin2)},
-                    DPKEPLinesAngle::Direction{a.cos, a.sin}));
-                continue;
-            }
-            auto cosine = std::make_unique<DPKEPPolynomial>(used_), sine = std::make_unique<DPKEPPolynomial>(used_);
-            cosine->AddTerm(1.0, a.cos1, a.cos2);
-            cosine->AddTerm(1.0, a.sin1, a.sin2);
-            addOperand(*cosine, -1.0, a.cos);
-            sine->AddTerm(1.0, a.cos1, a.sin2);
-            sine->AddTerm(-1.0, a.sin1, a.cos2);
-            addOperand(*sine, -1.0, a.sin);
-            functions.push_back(std::move(cosine));
-            functions.push_back(std::move(sine));
-        }
-        for (const auto& function : numerics->functions) system.AddFunction(function.get());
-        for (const PointOnLine& p : pointsOnLines_) system.Carry(p.line.dist, p.line.cos);
-        for (const PlacedLine& p : placedLines_) system.Carry(p.line.dist, p.line.cos);
-        for (const PlacedPoint& p : placedPoints_) {
-            system.Carry(p.frame.x, p.frame.cos);
-            system.Carry(p.frame.y, p.frame.cos);
-        }
-        system.Finish();
-        for (unsigned i = 0; i < used_; ++i) system.SetTag(i, tags_[i]);
-        numerics->front = std::make_unique<DPKEPFront>(system, abort_, userData_);
-        numerics_ = std::move(numerics);
+void DPKNumericProblem::Changed() {
+    solving_.reset();
+    dragging_.reset();
+}
+
+// The system of all equations, not yet finished: more functions may be added.
+std::unique_ptr<DPKNumericProblem::Numerics> DPKNumericProblem::Build() const {
+    auto numerics = std::make_unique<Numerics>(used_);
+    DPKEPSystem& system = numerics->system;
+    for (unsigned i = 0; i < used_; ++i) {
+        if (fixed_[i]) system.SetKnown(i);
+        if (nonNegative_[i]) system.SetNonNegative(i);
     }
+    // An equation that makes two variables a direction has done its work with that.
+    std::vector<int> variables;
+    for (const auto& equation : equations_) {
+        auto* p = dynamic_cast<const DPKEPPolynomial*>(equation.get());
+        variables.clear();
+        if (p && p->Terms().size() == 3) p->CollectVariables(variables);
+        bool isNorm = variables.size() == 2 && p->IsUnitNorm(variables[0], variables[1]);
+        if (isNorm && system.AddDirection(variables[0], variables[1])) continue;
+        bool isKnown = isNorm && fixed_[variables[0]];
+        if (isNorm && !isKnown && system.IsDirection(variables[0], variables[1])) continue;
+        system.AddFunction(equation.get());
+    }
+    AddAngles(*numerics);
+    for (const PointOnLine& p : pointsOnLines_) system.Carry(p.line.dist, p.line.cos);
+    for (const PlacedLine& p : placedLines_) system.Carry(p.line.dist, p.line.cos);
+    for (const PlacedPoint& p : placedPoints_) {
+        system.Carry(p.frame.x, p.frame.cos);
+        system.Carry(p.frame.y, p.frame.cos);
+    }
+    return numerics;
+}
+
+void DPKNumericProblem::AddAngles(Numerics& numerics) const {
+    DPKEPSystem& system = numerics.system;
+    for (const Angle& a : angles_) {
+        bool angleIsWhole =
+            a.cos.IsFree() == a.sin.IsFree() && (!a.cos.IsFree() || system.IsDirection(a.cos.variable, a.sin.variable));
+        if (angleIsWhole && system.IsDirection(a.cos1, a.sin1) && system.IsDirection(a.cos2, a.sin2)) {
+            numerics.functions.push_back(std::make_unique<DPKEPLinesAngle>(
+                DPKEPLinesAngle::Direction{EPOperand::Free(a.cos1), EPOperand::Free(a.sin1)},
+                DPKEPLinesAngle::Direction{EPOperand::Free(a.cos2), EPOperand::Free(a.sin2)},
+                DPKEPLinesAngle::Direction{a.cos, a.sin}));
+            continue;
+        }
+        auto cosine = std::make_unique<DPKEPPolynomial>(used_), sine = std::make_unique<DPKEPPolynomial>(used_);
+        cosine->AddTerm(1.0, a.cos1, a.cos2);
+        cosine->AddTerm(1.0, a.sin1, a.sin2);
+        addOperand(*cosine, -1.0, a.cos);
+        sine->AddTerm(1.0, a.cos1, a.sin2);
+        sine->AddTerm(-1.0, a.sin1, a.cos2);
+        addOperand(*sine, -1.0, a.sin);
+        numerics.functions.push_back(std::move(cosine));
+        numerics.functions.push_back(std::move(sine));
+    }
+    for (const auto& function : numerics.functions) system.AddFunction(function.get());
+}
+
+void DPKNumericProblem::SetValues(Numerics& numerics) {
     for (unsigned i = 0; i < used_; ++i)
         if (fixed_[i]) start_[i] = fixedValues_[i];
-    numerics_->system.SetValues(start_.data());
-    numerics_->front->SetTolerance(precision_);
-    SetLevers(*numerics_);
-    return *numerics_;
+    numerics.system.SetValues(start_.data());
+    SetLevers(numerics);
 }
 
 namespace {
@@ -284,7 +290,7 @@ void DPKNumericProblem::SetLevers(Numerics& numerics) const {
     for (const PlacedLine& p : placedLines_) setLine(p.line);
 }
 
-DPKNumericProblem::Result DPKNumericProblem::Finish(Numerics& numerics, int result) {
+DPKNumericProblem::Result DPKNumericProblem::Finish(const Numerics& numerics, int result) {
     if (result == DPKEPFront::Aborted) {
         solution_ = start_;
         return Aborted;
@@ -294,8 +300,15 @@ DPKNumericProblem::Result DPKNumericProblem::Finish(Numerics& numerics, int resu
 }
 
 DPKNumericProblem::Result DPKNumericProblem::Solve() {
-    Numerics& numerics = Prepare();
-    return Finish(numerics, numerics.front->Solve());
+    if (!solving_) {
+        solving_ = Build();
+        solving_->system.Finish();
+        for (unsigned i = 0; i < used_; ++i) solving_->system.SetTag(i, tags_[i]);
+        solving_->front = std::make_unique<DPKEPFront>(solving_->system, abort_, userData_);
+        solving_->front->SetTolerance(precision_);
+    }
+    SetValues(*solving_);
+    return Finish(*solving_, solving_->front->Solve());
 }
 
 DPKNumericProblem::AnalysisResult DPKNumericProblem::SolveByAnalyzer() {
@@ -318,21 +331,31 @@ DPKNumericProblem::AnalysisResult DPKNumericProblem::SolveByAnalyzer() {
 
 void DPKNumericProblem::SetTarget(int index, double target) {
     if (!AreVariables({index})) return;
-    auto at = std::find_if(targets_.begin(), targets_.end(), [=](const Target& t) { return t.index == index; });
-    if (at != targets_.end()) {
-        at->value = target;
-    } else {
-        targets_.push_back({index, target});
+    for (auto& t : targets_)
+        if (t->Variable() == index) return t->SetTarget(target);
+    targets_.push_back(std::make_unique<DPKEPTarget>(index, target));
+    dragging_.reset();
+}
+
+DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() {
+    if (!dragging_) {
+        dragging_ = Build();
+        for (const auto& t : targets_) dragging_->system.AddFunction(t.get());
+        dragging_->system.Finish();
+        for (unsigned i = 0; i < used_; ++i) dragging_->system.SetTag(i, tags_[i]);
+        dragging_->objectiveSolver = std::make_unique<DPKEPObjectiveSolver>(
+            dragging_->system, static_cast<int>(targets_.size()), abort_, userData_);
+        dragging_->objectiveSolver->SetTolerance(precision_);
     }
+    SetValues(*dragging_);
+    return Finish(*dragging_, dragging_->objectiveSolver->Solve());
 }
 
 double DPKNumericProblem::Objective(const std::vector<double>& x) const {
     double sum = 0.0;
-    for (const Target& t : targets_) sum += (x[t.index] - t.value) * (x[t.index] - t.value);
+    for (const auto& t : targets_) sum += t->Value(x.data()) * t->Value(x.data());
     return sum;
 }
 
 double DPKNumericProblem::ObjectiveAtStart() const { return Objective(start_); }
 double DPKNumericProblem::ObjectiveAtSolution() const { return Objective(solution_); }
-
-DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() { return Solve(); }

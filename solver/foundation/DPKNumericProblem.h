@@ -1,6 +1,7 @@
 #pragma once
 
 #include "solver/foundation/DPKEPPolynomial.h"
+#include "solver/foundation/DPKEPTarget.h"
 
 #include <initializer_list>
 #include <memory>
@@ -85,10 +86,6 @@ public:
 
 private:
     struct Numerics;
-    struct Target {
-        int index;
-        double value;
-    };
     // The angle from one direction to another. As one equation where all directions are known or have length 1 by
     // themselves, else as two; which one shows only when all equations are there.
     struct Angle {
@@ -110,9 +107,12 @@ private:
 
     bool AreVariables(std::initializer_list<int> indices) const;
     DPKEPPolynomial* NewPolynomial();
-    Numerics& Prepare();
+    std::unique_ptr<Numerics> Build() const;
+    void AddAngles(Numerics& numerics) const;
+    void SetValues(Numerics& numerics);
     void SetLevers(Numerics& numerics) const;
-    Result Finish(Numerics& numerics, int result);
+    Result Finish(const Numerics& numerics, int result);
+    void Changed();
     double Objective(const std::vector<double>& x) const;
 
     unsigned capacity_, used_ = 0;
@@ -127,6 +127,6 @@ private:
     std::vector<PointOnLine> pointsOnLines_;
     std::vector<PlacedPoint> placedPoints_;
     std::vector<PlacedLine> placedLines_;
-    std::vector<Target> targets_;
-    std::unique_ptr<Numerics> numerics_; // null after a change of the equations
+    std::vector<std::unique_ptr<DPKEPTarget>> targets_;
+    std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };

@@ -249,6 +249,75 @@ TEST(NumericProblem, PlacesHingedBodies) {
     EXPECT_NEAR(std::hypot(s[b.cos], s[b.sin]), 1, 1e-12);
 }
 
+TEST(Dragging, MovesAPointThatNothingHolds) {
+    Sketch s(2);
+    EPPointIndices p = s.point(1, 2);
+    s.problem.SetTarget(p.x, 5);
+    s.problem.SetTarget(p.y, 6);
+    EXPECT_EQ(s.problem.ObjectiveAtStart(), 32);
+    EXPECT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(s[p.x], 5, 1e-12);
+    EXPECT_NEAR(s[p.y], 6, 1e-12);
+}
+
+// An anchored chain follows as far as it reaches, then stretches towards the target.
+TEST(Dragging, StretchesAChainTowardsWhatItCannotReach) {
+    for (int bars : {1, 3, 40})
+        for (double away : {0.7, 1.5, 100.0}) {
+            Sketch s(2 * bars + 2);
+            std::vector<EPPointIndices> p;
+            for (int i = 0; i <= bars; ++i) p.push_back(s.point(i * 0.8, i % 2 * 0.6));
+            s.fix(p[0]);
+            for (int i = 0; i < bars; ++i) s.distance(p[i], p[i + 1], 1);
+            const double x = 0.6 * away * bars, y = 0.8 * away * bars;
+            s.problem.SetTarget(p[bars].x, x);
+            s.problem.SetTarget(p[bars].y, y);
+            EXPECT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Solved);
+            for (int i = 0; i < bars; ++i) ASSERT_NEAR(s.length(p[i], p[i + 1]), 1, 1e-8);
+            double reach = away > 1 || bars == 1 ? 1.0 / away : 1.0;
+            EXPECT_NEAR(s[p[bars].x], x * reach, 1e-4 * bars) << bars << " bars, target at " << away;
+            EXPECT_NEAR(s[p[bars].y], y * reach, 1e-4 * bars) << bars << " bars, target at " << away;
+        }
+}
+
+// The slider always stands where a search over all crank angles near the present one puts it.
+TEST(Dragging, TurnsACrankWithoutJumps) {
+    Sketch s(12);
+    EPPointIndices axis = s.point(0, 0), pin = s.point(1, 0), slider = s.point(4, 0);
+    EPLineIndices rail = s.line(std::numbers::pi / 2, 0);
+    s.fix(axis);
+    s.fix(rail);
+    s.distance(axis, pin, 1);
+    s.distance(pin, slider, 3);
+    s.on(slider, rail);
+    double angle = 0;
+    for (int step = 1; step <= 80; ++step) {
+        const double x = 1.3 * std::cos(step * 0.1), y = 1.3 * std::sin(step * 0.1); // off the pin's circle
+        s.problem.SetTarget(pin.x, x);
+        s.problem.SetTarget(pin.y, y);
+        ASSERT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Solved);
+        angle = step * 0.1;
+        EXPECT_NEAR(s[pin.x], std::cos(angle), 1e-6);
+        EXPECT_NEAR(s[pin.y], std::sin(angle), 1e-6);
+        EXPECT_NEAR(s[slider.x], std::cos(angle) + std::sqrt(9 - std::sin(angle) * std::sin(angle)), 1e-6);
+        for (int i = 0; i < 9; ++i) s.problem.SetStartValue(i, s[i]);
+    }
+}
+
+// Pulling the middle of a free rod far away moves the rod; its length and the circle on it stay.
+TEST(Dragging, KeepsRadii) {
+    Sketch s(10);
+    EPPointIndices a = s.point(0, 0), b = s.point(2, 0);
+    int radius = s.number(2, 10, true);
+    s.problem.AddPointsDistanceEquation(a, b, EPOperand::Free(radius));
+    s.problem.SetTarget(b.x, 7);
+    s.problem.SetTarget(b.y, 3);
+    EXPECT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(s[b.x], 7, 1e-8);
+    EXPECT_EQ(s[radius], 2);
+    EXPECT_NEAR(s.length(a, b), 2, 1e-8);
+}
+
 TEST(Analyzer, TellsWhatFollowsFromTheForm) {
     struct Case {
         const char* name;

@@ -1,0 +1,160 @@
+#include "solver/foundation/DPKEPObjectiveSolver.h"
+
+#include "solver/foundation/sparse.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr int MostTriesToReach = 12; // iterations; a target that is in reach needs 3 to 5
+constexpr int MostSteps = 100;
+constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // what H is raised by; the targets themselves have 1
+constexpr double Regularisation = 1e-11;
+constexpr double SmallestStep = 1e-9;
+} // namespace
+
+// The conditions of Lagrange at one place.
+struct DPKEPObjectiveSolver::Conditions {
+    Eigen::SimplicialLDLT<SparseMatrix> factorisation;
+    SparsePattern pattern;
+    std::vector<int> place; // of an unknown in the component, -1 outside
+    std::vector<double> slopes;
+    std::vector<EPEntry> curvature;
+    std::vector<Eigen::Triplet<double>> fixedPart; // all but the stiffness
+    Vector forces, right, step;
+
+    void Build(DPKEPSystem& system, const Block& constraints, std::span<const int> targets);
+    bool Solve(int unknowns, int equations, double stiffness);
+};
+
+void DPKEPObjectiveSolver::Conditions::Build(DPKEPSystem& system, const Block& constraints,
+                                             std::span<const int> targets) {
+    const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
+    fixedPart.clear();
+    curvature.clear();
+    right = Vector::Zero(n + m);
+    auto addSlopes = [&](int equation, auto use) {
+        auto unknowns = system.UnknownsOf(equation);
+        slopes.resize(unknowns.size());
+        system.Slopes(equation, slopes.data());
+        for (size_t i = 0; i < unknowns.size(); ++i) use(place[unknowns[i]], slopes[i]);
+    };
+    for (int t : targets) {
+        double distance = system.Residual(t);
+        std::vector<std::pair<int, double>> row;
+        addSlopes(t, [&](int i, double slope) { row.emplace_back(i, slope); });
+        for (auto [i, a] : row) {
+            right[i] -= distance * a;
+            for (auto [j, b] : row)
+                if (i >= j) fixedPart.emplace_back(i, j, a * b);
+        }
+        system.AddCurvature(t, distance, curvature);
+    }
+    for (int k = 0; k < m; ++k) {
+        addSlopes(constraints.equations[k], [&](int i, double slope) { fixedPart.emplace_back(n + k, i, slope); });
+        // Also where no force acts yet, so that the pattern stays the same.
+        system.AddCurvature(constraints.equations[k], forces[k], curvature);
+        fixedPart.emplace_back(n + k, n + k, -Regularisation);
+    }
+    for (const EPEntry& e : curvature)
+        if (int i = place[e.row], j = place[e.column]; i >= j) fixedPart.emplace_back(i, j, e.value);
+}
+
+// False when the step would lead to a saddle or a maximum.
+bool DPKEPObjectiveSolver::Conditions::Solve(int unknowns, int equations, double stiffness) {
+    std::vector<Eigen::Triplet<double>> entries = fixedPart;
+    for (int i = 0; i < unknowns; ++i) entries.emplace_back(i, i, stiffness);
+    SparseMatrix matrix(unknowns + equations, unknowns + equations);
+    matrix.setFromTriplets(entries.begin(), entries.end());
+    pattern.Analyse(factorisation, matrix);
+    factorisation.factorize(matrix);
+    if (factorisation.info() != Eigen::Success) return false;
+    if ((factorisation.vectorD().array() > 0.0).count() != unknowns) return false;
+    step = factorisation.solve(right);
+    return step.allFinite();
+}
+
+DPKEPObjectiveSolver::DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort,
+                                           void* userData)
+    : system_(system),
+      firstTarget_(system.EquationCount() - targetCount),
+      newton_(system, abort, userData),
+      conditions_(std::make_unique<Conditions>()) {
+    blocks_.Analyse(system);
+    conditions_->place.assign(system.UnknownCount(), -1);
+}
+
+DPKEPObjectiveSolver::~DPKEPObjectiveSolver() = default;
+
+DPKEPFront::Result DPKEPObjectiveSolver::Solve() {
+    const std::vector<double> start = system_.Values();
+    bool solved = true;
+    for (const Block& all : blocks_.Components()) {
+        // Equations are listed in ascending order, so the targets come last.
+        auto middle = std::lower_bound(all.equations.begin(), all.equations.end(), firstTarget_);
+        Block constraints = all;
+        constraints.equations = {all.equations.begin(), middle};
+        constraints.free = constraints.equations.size() < all.unknowns.size();
+        DPKEPNewton::Outcome outcome = SolveComponent(all, constraints, {middle, all.equations.end()});
+        if (outcome == DPKEPNewton::Stopped) {
+            system_.SetValues(start.data());
+            return DPKEPFront::Aborted;
+        }
+        if (outcome == DPKEPNewton::Stuck) solved = false;
+    }
+    return solved ? DPKEPFront::Solved : DPKEPFront::NotConverged;
+}
+
+DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, const Block& constraints,
+                                                          std::span<const int> targets) {
+    if (!newton_.IsWithinTolerance(newton_.WorstResidual(constraints.equations))) {
+        DPKEPNewton::Outcome outcome = newton_.Run(constraints);
+        if (outcome != DPKEPNewton::Converged) return outcome;
+    }
+    if (newton_.IsTiny(newton_.WorstResidual(targets))) return DPKEPNewton::Converged;
+
+    DPKEPNewton::Outcome outcome = newton_.Reach(all, MostTriesToReach);
+    if (outcome != DPKEPNewton::Stuck) return outcome;
+    newton_.Undo();
+    return Descend(constraints, targets);
+}
+
+double DPKEPObjectiveSolver::Sum(std::span<const int> targets) const {
+    double sum = 0.0;
+    for (int t : targets) sum += system_.Residual(t) * system_.Residual(t);
+    return sum;
+}
+
+DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std::span<const int> targets) {
+    Conditions& conditions = *conditions_;
+    const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
+    for (int i = 0; i < n; ++i) conditions.place[constraints.unknowns[i]] = i;
+    conditions.forces = Vector::Zero(m);
+
+    DPKEPNewton::Outcome outcome = DPKEPNewton::Converged;
+    double stiffness = LeastStiffness, sum = Sum(targets);
+    std::vector<double> here = system_.Values();
+    for (int i = 0; i < MostSteps; ++i) {
+        conditions.Build(system_, constraints, targets);
+        bool lower = false;
+        for (; !lower && stiffness < MostStiffness; stiffness *= 10) {
+            if (!conditions.Solve(n, m, stiffness)) continue;
+            for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], conditions.step[k]);
+            outcome = newton_.Run(constraints);
+            if (outcome == DPKEPNewton::Stopped) break;
+            lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
+            if (!lower)
+                for (int u : constraints.unknowns)
+                    for (int v : system_.VariablesOf(u)) system_.Value(v) = here[v];
+            if (conditions.step.head(n).cwiseAbs().maxCoeff() < SmallestStep) break;
+        }
+        if (!lower) break;
+        sum = Sum(targets);
+        here = system_.Values();
+        conditions.forces = conditions.step.tail(m);
+        stiffness = std::max(stiffness / 100, LeastStiffness);
+        if (conditions.step.head(n).cwiseAbs().maxCoeff() < SmallestStep) break;
+    }
+    for (int u : constraints.unknowns) conditions.place[u] = -1;
+    return outcome == DPKEPNewton::Stopped ? outcome : DPKEPNewton::Converged;
+}

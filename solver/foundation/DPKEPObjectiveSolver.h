@@ -1,0 +1,37 @@
+#pragma once
+
+#include "solver/foundation/DPKEPFront.h"
+
+// Dragging: satisfies all equations of a system but the last few, the targets, and brings the targets' sum of squares
+// as low as the equations allow.
+//
+// Mostly the targets can be reached: then they are equations like the others, and the shortest steps move everything
+// else least. Otherwise the solver walks on the surface where the equations hold. Each step comes from the conditions
+// of Lagrange for the least sum,
+//     [H J'] [ d]   [-g]      g, H  slopes and second derivatives of the sum, H with the bending of the surface
+//     [J 0 ] [ y] = [ 0]      J     slopes of the equations, y the forces with which they hold against the pull
+// and is then put back on the surface. H is raised until the step leads to a minimum (the factorisation shows it by
+// the signs of its pivots) and the sum really falls. So every place on the way satisfies the equations, and however
+// far the targets lie, the answer is a true one.
+class DPKEPObjectiveSolver {
+public:
+    DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort, void* userData);
+    ~DPKEPObjectiveSolver();
+    void SetTolerance(double tolerance) { newton_.SetTolerance(tolerance); }
+
+    DPKEPFront::Result Solve();
+
+private:
+    using Block = DPKEPBlockSolver::Block;
+    struct Conditions;
+
+    DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets);
+    DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);
+    double Sum(std::span<const int> targets) const;
+
+    DPKEPSystem& system_;
+    int firstTarget_;
+    DPKEPNewton newton_;
+    DPKEPBlockSolver blocks_;
+    std::unique_ptr<Conditions> conditions_;
+};
