@@ -36,6 +36,9 @@ public:
     // Leaves the constraint to a rigid set that holds all its objects, or takes it back.
     virtual void LeaveToRigidSet(bool left);
     bool IsLeftToRigidSet() const { return leftToRigidSet_; }
+    // Waits to be brought after edited geometry.
+    bool IsEdited() const { return edited_; }
+    void SetEdited(bool edited) { edited_ = edited; }
     // An outermost rigid set that holds every object of the constraint; null when there is none.
     DPKExtRigidSet* GetCommonRigidSet() const;
     bool IsInRigidSet(const DPKExtRigidSet& set) const;
@@ -76,24 +79,5 @@ private:
     std::vector<std::unique_ptr<DPKIntIncidencePointPoint>> ownIncidences_;
     bool translated_ = false;
     bool leftToRigidSet_ = false;
-};
-
-// A constraint that refuses every value and integer it isn't asked for, and holds one real value of its own.
-class DPKExtValueConstraint : public DPKExtConstraint {
-public:
-    DPKExtValueConstraint(DPKExtContext& context, const DPKObjectData& data)
-        : DPKExtConstraint(context, data), value_(data.reals[0]) {}
-
-    int GetParamCount() const override { return 1; }
-    double GetParam(int index) const override { return index == 0 ? value_ : DPKNoValue; }
-    // Keeps the old value when the new one is refused.
-    int SetParam(int index, double value) override;
-
-protected:
-    double Value() const { return value_; }
-    // Brings the internal model after a new value; 0, or why it was refused, with the model as before.
-    virtual int ApplyValue(double value) = 0;
-
-private:
-    double value_;
+    bool edited_ = false;
 };

@@ -13,39 +13,43 @@ class DPKSlotTable {
 public:
     // Enters the object under the lowest free number and returns that.
     uint32_t Add(T* object) {
-        while (!free_.empty()) {
-            const uint32_t number = free_.top();
-            free_.pop();
-            if (number < slots_.size() && !slots_[number]) {
-                slots_[number] = object;
-                return number;
-            }
-        }
-        slots_.push_back(object);
-        return static_cast<uint32_t>(slots_.size() - 1);
+        const uint32_t number = TakeFree();
+        if (number == End())
+            slots_.push_back(object);
+        else
+            slots_[number] = object;
+        return number;
     }
 
     // Enters the object under a number of the caller's choice, which must be free.
     void Set(uint32_t number, T* object) {
-        for (auto skipped = static_cast<uint32_t>(slots_.size()); skipped < number; ++skipped)
-            free_.push(skipped);
-        if (number >= slots_.size())
-            slots_.resize(number + std::size_t{1}, nullptr);
+        if (number >= End()) slots_.resize(number + std::size_t{1}, nullptr);
         slots_[number] = object;
     }
 
     void Remove(uint32_t number) {
-        if (!Get(number))
-            return;
+        if (!Get(number)) return;
         slots_[number] = nullptr;
-        free_.push(number);
+        if (number < untouched_) freed_.push(number);
     }
 
-    T* Get(uint32_t number) const { return number < slots_.size() ? slots_[number] : nullptr; }
+    T* Get(uint32_t number) const { return number < End() ? slots_[number] : nullptr; }
     // One more than the highest number that was ever given.
     uint32_t End() const { return static_cast<uint32_t>(slots_.size()); }
 
 private:
+    uint32_t TakeFree() {
+        while (!freed_.empty()) {
+            const uint32_t number = freed_.top();
+            freed_.pop();
+            if (!slots_[number]) // Set may have taken it since
+                return number;
+        }
+        while (untouched_ < End() && slots_[untouched_]) ++untouched_;
+        return untouched_++;
+    }
+
     std::vector<T*> slots_{nullptr};
-    std::priority_queue<uint32_t, std::vector<uint32_t>, std::greater<>> free_; // may name slots taken by Set since
+    uint32_t untouched_ = 1; // free numbers below it are all in freed_
+    std::priority_queue<uint32_t, std::vector<uint32_t>, std::greater<>> freed_;
 };

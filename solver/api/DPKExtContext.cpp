@@ -1,0 +1,52 @@
+#include "solver/api/DPKExtContext.h"
+
+#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKExtRigidSet.h"
+#include "solver/core/DPKClusterTree.h"
+#include "solver/core/DPKIntLine.h"
+
+#include <cstdlib>
+
+namespace {
+
+// A switch is on as soon as its variable is defined, whatever the value.
+bool IsDefined(const char* variable) { return std::getenv(variable) != nullptr; }
+
+} // namespace
+
+DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DPKRequestCallback callback)
+    : DPKIntModel(linearTolerance, angularTolerance), requestCallback_(callback) {
+    defaultRigidSet_ = std::make_unique<DPKExtRigidSet>(*this, DPKObjectData{});
+    defaultRigidSet_->Translate();
+    SetFramePoint(defaultRigidSet_->GetFramePoint());
+    ClearPending(~0u);
+
+    DPKSolveOptions& options = Options();
+    options.vDecomposition = !IsDefined("DPKNOVD");
+    options.geoComponenting = !IsDefined("DPKNOWD");
+    options.simplification = !IsDefined("DPKNOSMPL");
+    options.agClustering = IsDefined("DPKAGD");
+    options.retryFailed = IsDefined("DPKRE");
+    options.strictRigidParts = !IsDefined("DPKNOSHR");
+    options.weakRigidParts = !IsDefined("DPKNOWHR");
+    if (const char* mode = std::getenv("DPKThread")) solveMode_ = std::atoi(mode);
+}
+
+// What refers to other objects goes before them: constraints, geometry, clusters, then what the model lists.
+DPKExtContext::~DPKExtContext() {
+    SetPending(DPKPending::Structure); // nobody needs to hear of changes any more
+    for (const bool constraints : {true, false})
+        for (DPKHandle handle = objects_.End(); handle-- > 1;)
+            if (DPKExtObject* object = GetObject(handle); object && object->IsConstraint() == constraints) {
+                objects_.Remove(handle);
+                delete object;
+            }
+}
+
+DPKIntLine* DPKExtContext::FrameLineX() const { return defaultRigidSet_->GetFrameLineX(); }
+DPKIntLine* DPKExtContext::FrameLineY() const { return defaultRigidSet_->GetFrameLineY(); }
+
+DPKAbortCallback DPKExtContext::SetAbortCallback(DPKAbortCallback callback, void* userValue) {
+    SetAbort(callback, userValue);
+    return std::exchange(abortCallback_, callback);
+}

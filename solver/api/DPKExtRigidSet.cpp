@@ -1,0 +1,175 @@
+#include "solver/api/DPKExtRigidSet.h"
+
+#include "solver/api/DPKExtCurve.h"
+#include "solver/api/rigid_motion_check.h"
+#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKClusterTree.h"
+#include "solver/core/DPKIntLinesAngle.h"
+#include "solver/core/DPKIntPointLineDistance.h"
+
+#include <algorithm>
+
+DPKExtRigidSet::DPKExtRigidSet(DPKExtContext& context, const DPKObjectData& data)
+    : DPKExtGeoObject(context, DPK_RIGID_SET, nullptr) {
+    for (const DPKHandle member : data.references)
+        if (!HasMember(member)) members_.push_back(member);
+}
+
+DPKExtRigidSet::~DPKExtRigidSet() = default;
+
+int DPKExtRigidSet::Translate() {
+    frameLineX_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{0, 1}, 0});
+    frameLineY_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{1, 0}, 0});
+    framePoint_ = std::make_unique<DPKIntPoint>(&context_, Geo2DPoint{});
+    context_.AddIntGeoObject(frameLineX_.get());
+    context_.AddIntGeoObject(frameLineY_.get());
+    context_.AddIntGeoObject(framePoint_.get());
+
+    int result = DPKDone;
+    for (const DPKHandle handle : members_) {
+        DPKExtGeoObject* member = context_.GetGeoObject(handle);
+        if (member->GetKind() == DPK_CURVE && static_cast<DPKExtCurve*>(member)->IsDependent()) result = DPKFailed;
+        member->JoinRigidSet(*this);
+    }
+    return result;
+}
+
+void DPKExtRigidSet::ReleaseInternal() {
+    for (const DPKHandle handle : members_) context_.GetGeoObject(handle)->LeaveRigidSet(*this);
+    members_.clear();
+    context_.RemoveIntGeoObject(frameLineX_.get());
+    context_.RemoveIntGeoObject(frameLineY_.get());
+    context_.RemoveIntGeoObject(framePoint_.get());
+}
+
+DPKHandle DPKExtRigidSet::GetRef(int index) const { return index >= 0 && index < GetRefCount() ? members_[index] : 0; }
+
+void DPKExtRigidSet::MoveBy(double dx, double dy) {
+    for (const DPKHandle handle : members_) context_.GetGeoObject(handle)->MoveBy(dx, dy);
+}
+
+void DPKExtRigidSet::RotateAbout(double x, double y, double angle) {
+    for (const DPKHandle handle : members_) context_.GetGeoObject(handle)->RotateAbout(x, y, angle);
+}
+
+bool DPKExtRigidSet::HasMember(DPKHandle handle) const {
+    return std::find(members_.begin(), members_.end(), handle) != members_.end();
+}
+
+void DPKExtRigidSet::AddMember(DPKExtGeoObject& object) {
+    members_.push_back(object.GetHandle());
+    object.JoinRigidSet(*this);
+}
+
+bool DPKExtRigidSet::RemoveMember(DPKExtGeoObject& object) {
+    const auto found = std::find(members_.rbegin(), members_.rend(), object.GetHandle());
+    if (found == members_.rend()) return false;
+    members_.erase(std::next(found).base());
+    object.LeaveRigidSet(*this);
+    return true;
+}
+
+bool DPKExtRigidSet::Contains(const DPKExtRigidSet& set) const {
+    std::vector<const DPKExtGeoObject*> climbing{&set};
+    while (!climbing.empty()) {
+        const DPKExtGeoObject* object = climbing.back();
+        climbing.pop_back();
+        if (object == this) return true;
+        climbing.insert(climbing.end(), object->GetRigidSets().begin(), object->GetRigidSets().end());
+    }
+    return false;
+}
+
+std::vector<DPKExtGeoObject*> DPKExtRigidSet::CollectMembers() const {
+    std::vector<DPKExtGeoObject*> members;
+    std::vector<const DPKExtRigidSet*> open{this};
+    while (!open.empty()) {
+        const DPKExtRigidSet* set = open.back();
+        open.pop_back();
+        for (const DPKHandle handle : set->members_) {
+            DPKExtGeoObject* member = context_.GetGeoObject(handle);
+            if (member->GetKind() == DPK_RIGID_SET)
+                open.push_back(static_cast<DPKExtRigidSet*>(member));
+            else
+                members.push_back(member);
+        }
+    }
+    return members;
+}
+
+DPKCluster* DPKExtRigidSet::BuildCluster(DPKClusterTree& tree) {
+    cluster_ = tree.NewCluster(DPKClusterRigidSet);
+    ties_.clear();
+    for (DPKIntGeoObject* object :
+         {static_cast<DPKIntGeoObject*>(frameLineX_.get()), static_cast<DPKIntGeoObject*>(frameLineY_.get()),
+          static_cast<DPKIntGeoObject*>(framePoint_.get())}) {
+        cluster_->AddMember(object);
+        object->SetStateFlags(1);
+    }
+    for (DPKExtGeoObject* member : CollectMembers()) {
+        for (int i = 0; i < member->GetIntObjectCount(); ++i) hold(*member, i);
+        for (DPKIntVariable* size : member->GetSizeVariables()) size->SetCurrentActive(1);
+    }
+    cluster_->Solve();
+    return cluster_;
+}
+
+// A merged point is held where this member has it: whatever it was merged with comes here.
+void DPKExtRigidSet::hold(DPKExtGeoObject& member, int index) {
+    DPKIntGeoObject* object = member.GetIntObject(index, true);
+    if (cluster_->HasMember(object)) return;
+    if (object->StateFlags()) return tie(member, index);
+    object->SetValues(member.GetIntPlace(index));
+    object->SetStateFlags(1);
+    cluster_->AddMember(object);
+}
+
+void DPKExtRigidSet::tie(DPKExtGeoObject& member, int index) {
+    DPKIntGeoObject* object = member.GetIntObject(index, true);
+    std::unique_ptr<DPKIntConstraint> first, second;
+    if (object->GetKind() == DPKIntKindPoint) {
+        auto* point = static_cast<DPKIntPoint*>(object);
+        first = std::make_unique<DPKIntPointLineDistance>(point, frameLineY_.get(), 0.0, false);
+        second = std::make_unique<DPKIntPointLineDistance>(point, frameLineX_.get(), 0.0, false);
+    } else {
+        auto* line = static_cast<DPKIntLine*>(object);
+        first = std::make_unique<DPKIntLinesAngle>(line, frameLineX_.get(), 0.0, 1);
+        second = std::make_unique<DPKIntPointLineDistance>(framePoint_.get(), line, 0.0, false);
+    }
+    ties_.push_back({&member, index, {first.get(), second.get()}});
+    measure(ties_.back());
+    context_.AddAuxIntConstraint(std::move(first));
+    context_.AddAuxIntConstraint(std::move(second));
+}
+
+// Gives the ties the values that the member's own parameters have in the frame.
+void DPKExtRigidSet::measure(const Tie& tie) const {
+    const DPKValues place = tie.member->GetIntPlace(tie.index);
+    const bool isPoint = tie.member->GetIntObject(tie.index, true)->GetKind() == DPKIntKindPoint;
+    if (isPoint) {
+        tie.constraints[0]->SetValue(Geo2DPointLineDistance(&place.point, &frameLineY_->Place()));
+        tie.constraints[1]->SetValue(Geo2DPointLineDistance(&place.point, &frameLineX_->Place()));
+    } else {
+        tie.constraints[0]->SetValue(Geo2DDirectionsAngle(&place.line, &frameLineX_->Place()));
+        tie.constraints[1]->SetValue(Geo2DPointLineDistance(&framePoint_->Place(), &place.line));
+    }
+}
+
+void DPKExtRigidSet::RefreshCluster() {
+    if (!cluster_) return;
+    for (DPKExtGeoObject* member : CollectMembers())
+        for (int i = 0; i < member->GetIntObjectCount(); ++i)
+            if (DPKIntGeoObject* object = member->GetIntObject(i, true); cluster_->HasMember(object))
+                object->SetValues(member->GetIntPlace(i));
+    for (const Tie& tie : ties_) {
+        measure(tie);
+        for (DPKIntConstraint* constraint : tie.constraints) constraint->NotifyChanged();
+    }
+    cluster_->NotifyChanged();
+}
+
+bool DPKExtRigidSet::CheckRigidity(double linearTolerance, double angularTolerance) const {
+    std::vector<const DPKExtGeoObject*> members;
+    for (const DPKHandle handle : members_) members.push_back(context_.GetGeoObject(handle));
+    return DPKMovedRigidly(members, linearTolerance, angularTolerance);
+}

@@ -1,0 +1,274 @@
+#include "solver/api/DPKPublicAPI.h"
+
+#include "solver/api/DPKExtContext.h"
+#include "solver/api/DPKExtGeoObject.h"
+
+#include <initializer_list>
+#include <new>
+#include <span>
+
+namespace {
+
+template <typename T>
+std::span<const T> Span(int32_t count, const T* items) {
+    return count > 0 && items ? std::span<const T>(items, static_cast<std::size_t>(count)) : std::span<const T>();
+}
+
+DPKHandle Create(DPKContext context, int32_t kind, std::initializer_list<double> reals,
+                 std::initializer_list<DPKHandle> references) {
+    return context->AddHandle(
+        context->CreateObject({kind, {reals.begin(), reals.size()}, {references.begin(), references.size()}, {}}));
+}
+
+bool HasIndex(int count, uint32_t index) { return count > 0 && index < static_cast<uint32_t>(count); }
+
+} // namespace
+
+DPKContext DPKCreateContext(double linearTolerance, double angularTolerance) {
+    return DPKCreateContextWithCallback(linearTolerance, angularTolerance, nullptr);
+}
+
+DPKContext DPKCreateContextWithCallback(double linearTolerance, double angularTolerance, DPKRequestCallback callback) {
+    try {
+        return new DPKExtContext(linearTolerance, angularTolerance, callback);
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
+}
+
+int32_t DPKRemoveContext(DPKContext context) {
+    delete context;
+    return DPK_OK;
+}
+
+int32_t DPKSetPrecision(DPKContext context, double precision) {
+    context->SetPrecision(precision);
+    return DPK_OK;
+}
+
+double DPKGetPrecision(DPKContext context) { return context->Precision(); }
+
+DPKAbortCallback DPKSetAbortCallback(DPKContext context, DPKAbortCallback callback, void* userValue) {
+    return context->SetAbortCallback(callback, userValue);
+}
+
+void DPKGetVersion(DPKVersion* version) { *version = {1, 1, 270}; }
+
+int32_t DPKApplyChanges(DPKContext context) { return context->ApplyChanges(); }
+
+uint32_t DPKGetStatus(DPKContext context) { return context->Status(); }
+
+int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy) {
+    return context->MoveObjects(Span(count, objects), dx, dy);
+}
+
+int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value) {
+    const DPKExtObject* found = context->GetObject(object);
+    if (!found) return DPK_INVALID_HANDLE;
+    if (!HasIndex(found->GetParamCount(), index)) return DPK_INVALID_INDEX;
+    return context->ModifyParam(object, index, value);
+}
+
+int32_t DPKObjectModified(DPKContext context, DPKHandle object) { return context->ObjectModified(object); }
+
+int32_t DPKGetObjectCount(DPKContext context, int32_t kind, uint32_t stateMask) {
+    return context->CountObjects(kind, stateMask);
+}
+
+DPKHandle DPKGetFirstObject(DPKContext context, int32_t kind, uint32_t stateMask) {
+    return context->FirstObject(kind, stateMask);
+}
+
+DPKHandle DPKGetNextObject(DPKContext context, int32_t kind, uint32_t stateMask, DPKHandle previous) {
+    return context->NextObject(kind, stateMask, previous);
+}
+
+DPKHandle DPKCreateObject(DPKContext context, int32_t kind, DPKHandle handle, int32_t realCount, const double* reals,
+                          int32_t referenceCount, const DPKHandle* references, int32_t integerCount,
+                          const int32_t* integers) {
+    auto object = context->CreateObject(
+        {kind, Span(realCount, reals), Span(referenceCount, references), Span(integerCount, integers)});
+    if (!object || handle == 0) return context->AddHandle(std::move(object));
+    return context->SetHandle(handle, std::move(object)) == 0 ? handle : 0;
+}
+
+int32_t DPKRemoveObject(DPKContext context, DPKHandle object) { return context->RemoveObject(object); }
+
+int32_t DPKGetObjectType(DPKContext context, DPKHandle object) { return context->GetObjectKind(object); }
+
+void* DPKGetObjectUserData(DPKContext context, DPKHandle object) {
+    const DPKExtObject* found = context->GetObject(object);
+    return found ? found->GetUserData() : nullptr;
+}
+
+int32_t DPKSetObjectUserData(DPKContext context, DPKHandle object, void* userData) {
+    DPKExtObject* found = context->GetObject(object);
+    if (!found) return DPK_INVALID_HANDLE;
+    found->SetUserData(userData);
+    return DPK_OK;
+}
+
+int32_t DPKGetObjectParamCount(DPKContext context, DPKHandle object) {
+    const DPKExtObject* found = context->GetObject(object);
+    return found ? found->GetParamCount() : -1;
+}
+
+int32_t DPKGetObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double* value) {
+    const DPKExtObject* found = context->GetObject(object);
+    if (!found) return DPK_INVALID_HANDLE;
+    if (!HasIndex(found->GetParamCount(), index)) return DPK_INVALID_INDEX;
+    *value = found->GetParam(static_cast<int>(index));
+    return DPK_OK;
+}
+
+double DPKGetObjectParam(DPKContext context, DPKHandle object, uint32_t index) {
+    double value = DPKNoValue;
+    DPKGetObjectParamValue(context, object, index, &value);
+    return value;
+}
+
+int32_t DPKGetObjectRefCount(DPKContext context, DPKHandle object) {
+    const DPKExtObject* found = context->GetObject(object);
+    return found ? found->GetRefCount() : -1;
+}
+
+DPKHandle DPKGetObjectRef(DPKContext context, DPKHandle object, uint32_t index) {
+    const DPKExtObject* found = context->GetObject(object);
+    return found && HasIndex(found->GetRefCount(), index) ? found->GetRef(static_cast<int>(index)) : 0;
+}
+
+int32_t DPKGetObjectIntCount(DPKContext context, DPKHandle object) {
+    const DPKExtObject* found = context->GetObject(object);
+    return found ? found->GetIntCount() : -1;
+}
+
+int32_t DPKGetObjectInt(DPKContext context, DPKHandle object, uint32_t index) {
+    const DPKExtObject* found = context->GetObject(object);
+    return found && HasIndex(found->GetIntCount(), index) ? found->GetInt(static_cast<int>(index)) : -1;
+}
+
+uint32_t DPKGetObjectState(DPKContext context, DPKHandle object) {
+    const DPKExtObject* found = context->GetObject(object);
+    return found ? found->GetState() : 0;
+}
+
+DPKHandle DPKCreatePoint(DPKContext context, const double point[2]) {
+    return Create(context, DPK_POINT, {point[0], point[1]}, {});
+}
+
+DPKHandle DPKCreateLine(DPKContext context, const double location[2], const double direction[2]) {
+    return Create(context, DPK_LINE, {location[0], location[1], direction[0], direction[1]}, {});
+}
+
+DPKHandle DPKCreateCircle(DPKContext context, const double centre[2], double radius) {
+    return Create(context, DPK_CIRCLE, {centre[0], centre[1], radius}, {});
+}
+
+DPKHandle DPKCreateEllipse(DPKContext context, const double centre[2], const double direction[2], double majorRadius,
+                           double minorRadius) {
+    return Create(context, DPK_ELLIPSE, {centre[0], centre[1], direction[0], direction[1], majorRadius, minorRadius},
+                  {});
+}
+
+DPKHandle DPKCreateCurve(DPKContext context, const double location[2], const double direction[2]) {
+    return Create(context, DPK_CURVE, {location[0], location[1], direction[0], direction[1]}, {});
+}
+
+DPKHandle DPKCreateFixation(DPKContext context, DPKHandle object) {
+    return Create(context, DPK_FIXATION, {}, {object});
+}
+
+DPKHandle DPKCreateDistance(DPKContext context, double value, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_DISTANCE, {value}, {first, second});
+}
+
+DPKHandle DPKCreateIncidence(DPKContext context, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_INCIDENCE, {}, {first, second});
+}
+
+DPKHandle DPKCreateAngleOX(DPKContext context, double value, DPKHandle line) {
+    return Create(context, DPK_ANGLE_OX, {value}, {line});
+}
+
+DPKHandle DPKCreateHorizontality(DPKContext context, DPKHandle object) {
+    return Create(context, DPK_HORIZONTALITY, {}, {object});
+}
+
+DPKHandle DPKCreateHorizontalDistance(DPKContext context, double value, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_HORIZONTAL_DISTANCE, {value}, {first, second});
+}
+
+DPKHandle DPKCreateVerticality(DPKContext context, DPKHandle object) {
+    return Create(context, DPK_VERTICALITY, {}, {object});
+}
+
+DPKHandle DPKCreateVerticalDistance(DPKContext context, double value, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_VERTICAL_DISTANCE, {value}, {first, second});
+}
+
+DPKHandle DPKCreateAngle(DPKContext context, double value, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_ANGLE, {value}, {first, second});
+}
+
+DPKHandle DPKCreatePerpendicularity(DPKContext context, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_PERPENDICULARITY, {}, {first, second});
+}
+
+DPKHandle DPKCreateParallelity(DPKContext context, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_PARALLELITY, {}, {first, second});
+}
+
+DPKHandle DPKCreateTangency(DPKContext context, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_TANGENCY, {}, {first, second});
+}
+
+DPKHandle DPKCreateConcentric(DPKContext context, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_CONCENTRIC, {}, {first, second});
+}
+
+DPKHandle DPKCreateSymmetric(DPKContext context, DPKHandle axis, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_SYMMETRIC, {}, {axis, first, second});
+}
+
+DPKHandle DPKCreateEqualDistance(DPKContext context, DPKHandle first, DPKHandle second, DPKHandle third,
+                                 DPKHandle fourth) {
+    return Create(context, DPK_EQUAL_DISTANCE, {}, {first, second, third, fourth});
+}
+
+DPKHandle DPKCreateMidPoint(DPKContext context, DPKHandle middle, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_MID_POINT, {}, {middle, first, second});
+}
+
+DPKHandle DPKCreateRadius(DPKContext context, double value, DPKHandle circle) {
+    return Create(context, DPK_GIVEN_RADIUS, {value}, {circle});
+}
+
+DPKHandle DPKCreateMajorRadius(DPKContext context, double value, DPKHandle ellipse) {
+    return Create(context, DPK_GIVEN_MAJOR_RADIUS, {value}, {ellipse});
+}
+
+DPKHandle DPKCreateMinorRadius(DPKContext context, double value, DPKHandle ellipse) {
+    return Create(context, DPK_GIVEN_MINOR_RADIUS, {value}, {ellipse});
+}
+
+DPKHandle DPKCreateEqualRadius(DPKContext context, DPKHandle first, DPKHandle second) {
+    return Create(context, DPK_EQUAL_RADIUS, {}, {first, second});
+}
+
+DPKHandle DPKCreateCurveDependency(DPKContext context, DPKHandle curve, int32_t count, const DPKHandle* points) {
+    std::vector<DPKHandle> references{curve};
+    for (const DPKHandle point : Span(count, points)) references.push_back(point);
+    return context->AddHandle(context->CreateObject({DPK_CURVE_DEPENDENCY, {}, references, {}}));
+}
+
+DPKHandle DPKCreateRigidSet(DPKContext context, int32_t count, const DPKHandle* objects) {
+    return context->AddHandle(context->CreateObject({DPK_RIGID_SET, {}, Span(count, objects), {}}));
+}
+
+int32_t DPKAddObjectsToRigidSet(DPKContext context, DPKHandle set, int32_t count, const DPKHandle* objects) {
+    return context->AddObjectsToRigidSet(set, Span(count, objects));
+}
+
+int32_t DPKRemoveObjectsFromRigidSet(DPKContext context, DPKHandle set, int32_t count, const DPKHandle* objects) {
+    return context->RemoveObjectsFromRigidSet(set, Span(count, objects));
+}

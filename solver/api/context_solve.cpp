@@ -1,0 +1,265 @@
+// Applying changes: from the pending edits to solved, checked geometry.
+//
+// After a structural change the model is laid out as a tree of clusters: rigid sets first, each a cluster of its own,
+// then everything else, taken apart into rigid parts where that can be done. An edited value only solves again what
+// depends on it. The values that a solve finds are carried down the tree into the global frame and written back, and
+// then every constraint is judged by the written geometry.
+
+#include "solver/api/visit_objects.h"
+#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKClusterTree.h"
+#include "solver/core/DPKIntLine.h"
+#include "solver/core/DPKIntPoint.h"
+
+#include <algorithm>
+
+namespace {
+
+// These relate an object to the global frame, so only that frame can take them over.
+bool ConcernsFrame(const DPKExtConstraint& constraint) {
+    switch (constraint.GetKind()) {
+    case DPK_FIXATION:
+    case DPK_ANGLE_OX:
+    case DPK_HORIZONTALITY:
+    case DPK_VERTICALITY:
+    case DPK_HORIZONTAL_DISTANCE:
+    case DPK_VERTICAL_DISTANCE:
+        return true;
+    default:
+        return false;
+    }
+}
+
+constexpr uint32_t SolveBits = DPKStatus::Satisfied | DPKStatus::Violated | DPKStatus::NoRealSolution |
+                               DPKStatus::CheckFailed | DPKStatus::NotConverged;
+
+} // namespace
+
+int DPKExtContext::ApplyChanges() {
+    ClearAborted();
+    if (PollAbort()) return DPKStopped;
+    if (!Pending()) return DPKDone;
+    saveParams();
+    ClearFallback(DPKFallback::Construction);
+
+    int result = DPKDone;
+    if (solveMode_ & FirstPass) {
+        if (lastPass_ == SecondPass) SetPending(DPKPending::Structure | DPKPending::Values);
+        result = pass(true);
+        if (result == DPKDone && (Status() & DPKStatus::Satisfied)) {
+            lastPass_ = FirstPass;
+            return DPKDone;
+        }
+    }
+    if (result == DPKStopped || (Status() & DPKStatus::Rejected) ||
+        !((solveMode_ & SecondPass) || (Fallback() & DPKFallback::Construction)))
+        return result;
+
+    if (solveMode_ & FirstPass) {
+        restoreParams();
+        SetPending(DPKPending::Structure | DPKPending::Values);
+    }
+    lastPass_ = SecondPass;
+    return pass(false);
+}
+
+int DPKExtContext::pass(bool clustering) {
+    Options().clustering = clustering;
+    if (PollAbort()) return DPKStopped;
+    if (IsStructureChanged()) {
+        if (const int result = buildDecomposition()) return result == DPKNotSolved ? DPKDone : result;
+        ClearPending(DPKPending::Structure);
+    }
+    if (const int result = refreshEdited()) return result;
+
+    const int result = solveRoot();
+    if (result == DPKRejected) return DPKDone;
+    if (result != DPKDone && result != DPKNotSolved) return result;
+    forgetChanges();
+    place();
+    writeBack();
+    noteConstraintStates();
+    if (check()) {
+        ClearStatusBits(DPKStatus::Violated);
+        SetStatusBits(DPKStatus::Satisfied);
+    } else {
+        ClearStatusBits(DPKStatus::Satisfied);
+        SetStatusBits(DPKStatus::Violated | DPKStatus::CheckFailed);
+    }
+    ClearPending(~0u);
+    return DPKDone;
+}
+
+// --- the tree of clusters --------------------------------------------------------------------------------------------
+
+int DPKExtContext::buildDecomposition() {
+    dropDecomposition();
+    ClearStatusBits(DPKStatus::Rejected);
+    buildRoot();
+    return DPKDone;
+}
+
+void DPKExtContext::dropDecomposition() {
+    DropAuxIntConstraints();
+    SetFrameCluster(nullptr);
+    root_ = nullptr;
+    tree_.reset();
+    const DPKCluster& model = *ModelCluster();
+    for (DPKIntVariable* variable : model.Variables()) variable->SetCurrentActive(variable->DefaultActive());
+    const auto forget = [](DPKIntGenericConstraint* constraint) {
+        constraint->SetActive(false);
+        constraint->SetEnabled(false);
+        constraint->SetMark(DPKIntGenericConstraint::Unchecked);
+        constraint->SetStateFlags(0);
+    };
+    std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), forget);
+    std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), forget);
+    ResumeIncidences();
+    for (DPKIntGeoObject* object : model.GeoObjects()) object->SetStateFlags(0);
+}
+
+void DPKExtContext::buildRoot() {
+    tree_ = std::make_unique<DPKClusterTree>(this);
+    root_ = tree_->NewCluster(DPKClusterRoot);
+    leaveToRigidSets();
+    buildRigidSets();
+
+    const DPKCluster& model = *ModelCluster();
+    for (DPKIntGeoObject* object : model.GeoObjects())
+        if (!object->StateFlags()) root_->AddMember(object);
+    const auto addVariables = [this](const DPKIntGenericConstraint& constraint) {
+        for (int i = 0; i < constraint.VariableCount(); ++i) root_->AddVariable(constraint.Variable(i));
+    };
+    for (DPKIntConstraint* constraint : model.GeoConstraints())
+        if (!constraint->StateFlags()) {
+            root_->AddConstraint(constraint);
+            addVariables(*constraint);
+        }
+    for (DPKIntEngConstraint* constraint : model.EngConstraints())
+        if (!constraint->StateFlags()) {
+            root_->AddEngConstraint(constraint);
+            addVariables(*constraint);
+        }
+    for (DPKIntDependency* dependency : model.Dependencies()) root_->AddDependency(dependency);
+}
+
+void DPKExtContext::leaveToRigidSets() {
+    forEachObject<DPKExtConstraint>([this](DPKExtConstraint& constraint) {
+        const bool left = ConcernsFrame(constraint)
+                              ? constraint.GetKind() != DPK_FIXATION && constraint.IsInRigidSet(*defaultRigidSet_)
+                              : constraint.GetCommonRigidSet() != nullptr;
+        constraint.LeaveToRigidSet(left);
+        constraint.SetState(left ? DPK_STATE_ABSORBED : 0);
+    });
+}
+
+void DPKExtContext::buildRigidSets() {
+    // The frame comes first: what is fixed lies there, whatever else it belongs to.
+    root_->AddMember(defaultRigidSet_->BuildCluster(*tree_));
+    SetFrameCluster(defaultRigidSet_->GetCluster());
+    forEachObject<DPKExtRigidSet>([this](DPKExtRigidSet& set) {
+        if (set.GetRigidSets().empty()) root_->AddMember(set.BuildCluster(*tree_));
+    });
+
+    // What lies between members of one set holds by itself. An unknown that such a constraint measures is known then.
+    for (DPKIntConstraint* constraint : ModelCluster()->GeoConstraints()) {
+        const DPKIntGeoObject* first = constraint->GeoObject(0);
+        if (!first->StateFlags()) continue;
+        for (int i = 0; i < first->ClusterCount(); ++i) {
+            const DPKCluster* set = first->Cluster(i);
+            if (set->State() != DPKClusterRigidSet || !set->HasMember(constraint->GeoObject(1))) continue;
+            constraint->SetStateFlags(1);
+            if (!constraint->AreVariablesActive()) constraint->UpdateVariables(*set);
+            break;
+        }
+    }
+}
+
+// --- solving ---------------------------------------------------------------------------------------------------------
+
+int DPKExtContext::refreshEdited() {
+    if (isGeometryEdited_) {
+        defaultRigidSet_->RefreshCluster();
+        forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.RefreshCluster(); });
+        isGeometryEdited_ = false;
+    }
+    for (DPKExtConstraint* constraint : edited_)
+        if (!constraint->IsLeftToRigidSet())
+            if (const int refused = constraint->InitFromGeometry()) return refused;
+    for (DPKExtConstraint* constraint : std::exchange(edited_, {})) constraint->SetEdited(false);
+    return DPKDone;
+}
+
+int DPKExtContext::solveRoot() {
+    ClearStatusBits(SolveBits);
+    const int result = root_->Solve();
+    if (result == DPKRejected) SetStatusBits(DPKStatus::Rejected);
+    if (result == DPKStopped && !IsAborted()) return DPKNotSolved;
+    return result;
+}
+
+// Every point and line gets its place in the global frame.
+void DPKExtContext::place() {
+    Geo2DMotion placement;
+    DPKValues origin, axis;
+    if (root_->GetObjectValues(FramePoint(), &origin) && root_->GetObjectValues(FrameLineY(), &axis)) {
+        const Geo2DPoint globalOrigin{};
+        const Geo2DDirection globalAxis{};
+        Geo2DMotionFromFrames(&origin.point, &axis.line, &globalOrigin, &globalAxis, &placement);
+    }
+    root_->UpdateMembers(placement);
+}
+
+void DPKExtContext::writeBack() {
+    forEachObject<DPKExtObject>([this](DPKExtObject& object) {
+        bool changed = object.UpdateFromSolution(LinearTolerance(), AngularTolerance());
+        if (object.IsGeometry()) {
+            auto& geometry = static_cast<DPKExtGeoObject&>(object);
+            changed |= geometry.IsMoved();
+            geometry.ClearMoved();
+        }
+        if (changed) object.SetState(DPK_STATE_CHANGED);
+    });
+}
+
+void DPKExtContext::noteConstraintStates() {
+    forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) {
+        uint32_t state = constraint.GetState();
+        if (constraint.IsAnyIntConstraintActive()) state |= DPK_STATE_ACTIVE;
+        if (constraint.IsLeftToRigidSet() || constraint.AreAllIntConstraintsSwitchedOff()) state |= DPK_STATE_ABSORBED;
+        constraint.SetState(state);
+    });
+}
+
+bool DPKExtContext::check() {
+    bool allHold = true;
+    const auto note = [&](DPKExtObject& object, bool holds) {
+        const uint32_t state = object.GetState() & ~uint32_t{DPK_STATE_SATISFIED};
+        object.SetState(holds ? state | DPK_STATE_SATISFIED : state);
+        allHold &= holds;
+    };
+    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        if (!constraint.IsLeftToRigidSet())
+            note(constraint, constraint.IsSatisfied(LinearTolerance(), AngularTolerance()));
+    });
+    forEachObject<DPKExtRigidSet>(
+        [&](DPKExtRigidSet& set) { note(set, set.CheckRigidity(LinearTolerance(), AngularTolerance())); });
+    return allHold;
+}
+
+// --- before and after ------------------------------------------------------------------------------------------------
+
+// What moved in the solve before is no news any more.
+void DPKExtContext::forgetChanges() {
+    forEachObject<DPKExtObject>(
+        [](DPKExtObject& object) { object.SetState(object.GetState() & ~uint32_t{DPK_STATE_CHANGED}); });
+}
+
+void DPKExtContext::saveParams() {
+    forEachObject<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.SaveParams(); });
+}
+
+void DPKExtContext::restoreParams() {
+    forEachObject<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.RestoreParams(); });
+    forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) { constraint.InitFromGeometry(); });
+}
