@@ -7,13 +7,11 @@
 #include <iostream>
 #include <string>
 
-CGIQuery::CGIQuery(bool parse)
-{
+CGIQuery::CGIQuery(bool parse) {
     if (parse) parseVariables();
 }
 
-void CGIQuery::parseVariables()
-{
+void CGIQuery::parseVariables() {
     variables_.clear();
     const dstring method = std::getenv("REQUEST_METHOD");
     isQuery_ = method == "GET" || method == "POST";
@@ -21,16 +19,14 @@ void CGIQuery::parseVariables()
     if (method == "POST") parseBody();
 }
 
-void CGIQuery::parseQueryString()
-{
+void CGIQuery::parseQueryString() {
     const dstring query = std::getenv("QUERY_STRING");
     dstring::token piece;
     while (query.getLine(piece, '&')) append(piece.value);
-    if (!query.isEmpty()) setenv("QUERY_STRING", "", 1);  // a request is read once
+    if (!query.isEmpty()) setenv("QUERY_STRING", "", 1); // a request is read once
 }
 
-void CGIQuery::parseBody()
-{
+void CGIQuery::parseBody() {
     int left = leadingInt(std::getenv("CONTENT_LENGTH"));
     while (left > 0 && std::cin.peek() != std::istream::traits_type::eof()) {
         std::string piece;
@@ -45,8 +41,7 @@ void CGIQuery::parseBody()
 }
 
 // The escapes are undone first, so an escaped '=' parts name and value too.
-void CGIQuery::append(dstring piece)
-{
+void CGIQuery::append(dstring piece) {
     if (!piece.isEmpty()) {
         std::replace(piece.str(), piece.str() + piece.len(), '+', ' ');
         unescapeURL(piece.str());

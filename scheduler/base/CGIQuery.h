@@ -8,7 +8,7 @@ class CGIQuery {
 public:
     explicit CGIQuery(bool parse = true);
 
-    bool isQuery() const { return isQuery_; }  // the last reading met GET or POST
+    bool isQuery() const { return isQuery_; } // the last reading met GET or POST
     void parseVariables();
     const TSDMap<dstring, dstring>& getVariables() const { return variables_; }
 

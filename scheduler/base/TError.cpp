@@ -16,35 +16,30 @@ struct Reports {
     std::mutex mutex;
     TErrorPtr lastError;
     TErrorPtr globalError;
-    std::map<dstring, std::unordered_map<int, dstring>> messages;  // by module and number
+    std::map<dstring, std::unordered_map<int, dstring>> messages; // by module and number
     StringTable stringTable;
 };
 
-Reports& reports()
-{
+Reports& reports() {
     static Reports shared;
     return shared;
 }
 
 // Puts a record into a slot; the old one is deleted outside the lock.
-TErrorPtr exchange(TErrorPtr Reports::*slot, TErrorPtr error)
-{
+TErrorPtr exchange(TErrorPtr Reports::*slot, TErrorPtr error) {
     const std::lock_guard guard(reports().mutex);
     return std::exchange(reports().*slot, std::move(error));
 }
 
-}  // namespace
+} // namespace
 
 void setLastError(const dstring& module, int messageId, TErrorType type, TErrorButtons buttons, const dstring& caption,
-                  const dstring& argument)
-{
-    exchange(&Reports::lastError,
-             TErrorPtr(new TError{module, messageId, {}, type, caption, argument, buttons}));
+                  const dstring& argument) {
+    exchange(&Reports::lastError, TErrorPtr(new TError{module, messageId, {}, type, caption, argument, buttons}));
 }
 
 void setLastError(const dstring& text, TErrorType type, TErrorButtons buttons, const dstring& caption,
-                  const dstring& argument)
-{
+                  const dstring& argument) {
     exchange(&Reports::lastError, TErrorPtr(new TError{{}, 0, text, type, caption, argument, buttons}));
 }
 
@@ -52,21 +47,18 @@ TErrorPtr getLastError() { return exchange(&Reports::lastError, nullptr); }
 void setGlobalError(TErrorPtr error) { exchange(&Reports::globalError, std::move(error)); }
 TErrorPtr getGlobalError() { return exchange(&Reports::globalError, nullptr); }
 
-void setStringTable(StringTable table)
-{
+void setStringTable(StringTable table) {
     const std::lock_guard guard(reports().mutex);
     reports().stringTable = std::move(table);
 }
 
-void replaceMessages(const std::vector<Message>& messages)
-{
+void replaceMessages(const std::vector<Message>& messages) {
     const std::lock_guard guard(reports().mutex);
     reports().messages.clear();
     for (const Message& message : messages) reports().messages[message.module][message.id] = message.text;
 }
 
-dstring loadMessage(const dstring& module, int id)
-{
+dstring loadMessage(const dstring& module, int id) {
     const std::lock_guard guard(reports().mutex);
     const auto& modules = reports().messages;
     const auto texts = modules.find(module);
@@ -77,8 +69,7 @@ dstring loadMessage(const dstring& module, int id)
 
 dstring loadMessage(const char* module, int id) { return loadMessage(dstring(module), id); }
 
-dstring loadMessage(LibraryHandle instance, int id)
-{
+dstring loadMessage(LibraryHandle instance, int id) {
     StringTable table;
     {
         const std::lock_guard guard(reports().mutex);
@@ -89,8 +80,7 @@ dstring loadMessage(LibraryHandle instance, int id)
 
 namespace {
 
-dstring missingText(int id)
-{
+dstring missingText(int id) {
     char text[64];
     std::snprintf(text, sizeof text, "Can't load string #%i (0x%X) !!!", id, unsigned(id));
     return text;
@@ -103,19 +93,17 @@ struct Box {
 };
 
 // Message texts come from files, so "%s" is replaced as text and never read as a format.
-dstring insertArgument(const dstring& text, const dstring& argument)
-{
+dstring insertArgument(const dstring& text, const dstring& argument) {
     const int place = text.find("%s");
     if (argument.isEmpty() || place < 0) return text;
     return text.subString(0, place) + argument + text.subString(place + 2);
 }
 
-Box compose(const TError& error, LibraryHandle instance)
-{
+Box compose(const TError& error, LibraryHandle instance) {
     static constexpr const char* captions[] = {"Message", "Warning", "Error", "Fatal Error"};
     static constexpr BoxStyle icons[] = {boxQuestion, boxInformation, boxExclamation, boxStop};
-    static constexpr BoxStyle buttons[] = {boxOk, boxOkCancel, boxRetryCancel, boxYesNo, boxYesNoCancel,
-                                           boxAbortRetryIgnore};
+    static constexpr BoxStyle buttons[] = {boxOk,    boxOkCancel,    boxRetryCancel,
+                                           boxYesNo, boxYesNoCancel, boxAbortRetryIgnore};
 
     dstring text = error.text;
     if (!text) {
@@ -127,25 +115,24 @@ Box compose(const TError& error, LibraryHandle instance)
             static_cast<unsigned short>(icons[error.type] | buttons[error.buttons])};
 }
 
-}  // namespace
+} // namespace
 
-int showLastError(void* owner, TErrorPtr error, LibraryHandle instance)
-{
+int showLastError(void* owner, TErrorPtr error, LibraryHandle instance) {
     if (!error) return 0;
     const Box box = compose(*error, instance);
     error.reset();
     return mbox(owner, box.text, box.caption, box.style);
 }
 
-int showLastError(TErrorPtr error, LibraryHandle instance) { return showLastError(nullptr, std::move(error), instance); }
+int showLastError(TErrorPtr error, LibraryHandle instance) {
+    return showLastError(nullptr, std::move(error), instance);
+}
 
-dstring parseLastError(TErrorPtr error, LibraryHandle instance)
-{
+dstring parseLastError(TErrorPtr error, LibraryHandle instance) {
     return error ? compose(*error, instance).text : dstring();
 }
 
-std::unique_ptr<TError> getMeridexError(int id, int line, bool askToCorrect, LibraryHandle instance)
-{
+std::unique_ptr<TError> getMeridexError(int id, int line, bool askToCorrect, LibraryHandle instance) {
     auto error = std::make_unique<TError>();
     const dstring message = instance ? loadMessage(instance, id) : loadMessage("MERIDEX", id);
     if (!message) {

@@ -19,12 +19,12 @@ enum TErrorButtons : int {
 };
 
 struct TError {
-    dstring module;  // section of the message files; empty with a ready text
+    dstring module; // section of the message files; empty with a ready text
     int messageId = 0;
-    dstring text;  // a ready text; then nothing is looked up
+    dstring text; // a ready text; then nothing is looked up
     TErrorType type = errMessage;
-    dstring caption;   // empty: the name of the type
-    dstring argument;  // stands in for the text's "%s"
+    dstring caption;  // empty: the name of the type
+    dstring argument; // stands in for the text's "%s"
     TErrorButtons buttons = btnOk;
 };
 using TErrorPtr = std::unique_ptr<const TError>;
@@ -33,7 +33,7 @@ void setLastError(const dstring& module, int messageId, TErrorType type = errErr
                   const dstring& caption = {}, const dstring& argument = {});
 void setLastError(const dstring& text, TErrorType type = errError, TErrorButtons buttons = btnOk,
                   const dstring& caption = {}, const dstring& argument = {});
-TErrorPtr getLastError();  // hands the record over; null when there is none
+TErrorPtr getLastError(); // hands the record over; null when there is none
 
 void setGlobalError(TErrorPtr error);
 TErrorPtr getGlobalError();
@@ -41,7 +41,7 @@ TErrorPtr getGlobalError();
 // Shows the error in a box over the owner window and returns the pressed button (boxes.h), 0 without an error.
 int showLastError(void* owner, TErrorPtr error, LibraryHandle instance = nullptr);
 int showLastError(TErrorPtr error, LibraryHandle instance = nullptr);
-dstring parseLastError(TErrorPtr error, LibraryHandle instance = nullptr);  // the text that the box would show
+dstring parseLastError(TErrorPtr error, LibraryHandle instance = nullptr); // the text that the box would show
 
 // The record for a message of the formula compiler at a line.
 std::unique_ptr<TError> getMeridexError(int id, int line, bool askToCorrect, LibraryHandle instance = nullptr);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int protocolVersion = 2;
-std::atomic<int> nextIndex = 0;  // of all registries
+std::atomic<int> nextIndex = 0; // of all registries
 
 // A loaded library, freed again unless it is kept.
 class Library {
@@ -17,8 +17,8 @@ public:
     Library(const Library&) = delete;
     Library& operator=(const Library&) = delete;
 
-    template <class Function> Function* find(const char* name) const
-    {
+    template <class Function>
+    Function* find(const char* name) const {
         return reinterpret_cast<Function*>(XPGetAddress(handle_, name));
     }
     LibraryHandle keep() { return std::exchange(handle_, nullptr); }
@@ -27,10 +27,9 @@ private:
     LibraryHandle handle_;
 };
 
-}  // namespace
+} // namespace
 
-void TExtensionRegistry::loadExtension(const dstring& file, const TExtensionData* data)
-{
+void TExtensionRegistry::loadExtension(const dstring& file, const TExtensionData* data) {
     Library library(file);
     const auto getSpecVersion = library.find<int()>("getSpecVersion");
     if (!getSpecVersion || getSpecVersion() != protocolVersion) return;
@@ -51,18 +50,16 @@ void TExtensionRegistry::loadExtension(const dstring& file, const TExtensionData
     const int place = extensions_.indexOf([extension](const TExtension& other) { return &other == extension; });
     extensions_.removeAt(place);
     extensions_.insert(place, new TExtension(*extension));
-    delete extension;  // while its library is still there
+    delete extension; // while its library is still there
 }
 
-void TExtensionRegistry::loadExtensions(const dstring& folder, const dstring& prefix, const TExtensionData* data)
-{
+void TExtensionRegistry::loadExtensions(const dstring& folder, const dstring& prefix, const TExtensionData* data) {
     TFileNames files;
     files.findFiles(folder, prefix + "*.so", false);
     for (const dstring& file : files) loadExtension(file, data);
 }
 
-void TExtensionRegistry::unloadExtensions()
-{
+void TExtensionRegistry::unloadExtensions() {
     extensions_.sort(TIndexCompare<TExtension>());
     for (int i = extensions_.getCount() - 1; i >= 0; --i) {
         TExtension* extension = extensions_.getAt(i);

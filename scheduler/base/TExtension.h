@@ -18,15 +18,15 @@ public:
     virtual ~TExtension() = default;
     virtual bool operator==(const TExtension& other) const { return uid == other.uid; }
     virtual bool operator<(const TExtension& other) const { return uid < other.uid; }
-    virtual bool onLoad() { return true; }    // false: the library is unloaded again, its description stays
-    virtual bool onUnload() { return true; }  // false: the plug-in stays loaded
+    virtual bool onLoad() { return true; }   // false: the library is unloaded again, its description stays
+    virtual bool onUnload() { return true; } // false: the plug-in stays loaded
 
     const TUid& getUid() const { return uid; }
     const dstring& getName() const { return name; }
     const dstring& getDescr() const { return descr; }
     const dstring& getError() const { return error; }
     const dstring& getFile() const { return file; }
-    int getIndex() const { return index; }  // running number in the order of loading
+    int getIndex() const { return index; } // running number in the order of loading
     LibraryHandle getHandle() const { return handle; }
     bool isLoaded() const { return loaded; }
 
@@ -46,14 +46,14 @@ private:
     bool loaded = false;
 };
 
-struct TExtensionData;  // passed through to each plug-in
+struct TExtensionData; // passed through to each plug-in
 
 // Loads plug-ins and keeps their objects in the order of their identifiers.
 class TExtensionRegistry {
 public:
     void loadExtension(const dstring& file, const TExtensionData* data = nullptr);
     void loadExtensions(const dstring& folder, const dstring& prefix, const TExtensionData* data = nullptr);
-    void unloadExtensions();  // in the reverse order of loading
+    void unloadExtensions(); // in the reverse order of loading
 
     TILOArray<TExtension>& getExtensions() { return extensions_; }
     const TILOArray<TExtension>& getExtensions() const { return extensions_; }

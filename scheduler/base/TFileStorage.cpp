@@ -9,25 +9,22 @@
 
 TFSLines::TFSLines(const dstring& text, const char* separator) : separator_(separator) { asString(text); }
 
-void TFSLines::asString(const dstring& text)
-{
+void TFSLines::asString(const dstring& text) {
     lines_.clear();
     dstring::token line;
     while (text.getLine(line, separator_)) lines_.push_back(line.value);
 }
 
-dstring TFSLines::asString() const
-{
+dstring TFSLines::asString() const {
     std::string text;
     for (const dstring& line : lines_) (text += line.view()) += separator_;
     return text.c_str();
 }
 
-void TFileStorage::load(std::istream& in)
-{
+void TFileStorage::load(std::istream& in) {
     sections_.clear();
     position_ = 0;
-    TFSLines* open = nullptr;  // lines before the first section, and those of a nameless one, are dropped
+    TFSLines* open = nullptr; // lines before the first section, and those of a nameless one, are dropped
     for (dstring line; line.getLine(in); line.clear()) {
         const std::string_view text = line.view();
         if (text.size() < 2 || text.front() != '[' || text.back() != ']') {
@@ -39,8 +36,7 @@ void TFileStorage::load(std::istream& in)
     }
 }
 
-void TFileStorage::save(std::ostream& out) const
-{
+void TFileStorage::save(std::ostream& out) const {
     if (!title_.isEmpty())
         out << "# This is the generated " << title_ << " file\n"
             << "# Do not edit or alter this file manually\n\n";
@@ -53,22 +49,19 @@ void TFileStorage::save(std::ostream& out) const
     out.flush();
 }
 
-const TFSLines* TFileStorage::find(const dstring& name) const
-{
+const TFSLines* TFileStorage::find(const dstring& name) const {
     const auto found = std::find_if(begin(), end(), [&](const Section& section) { return section.key == name; });
     return found == end() ? nullptr : &found->value;
 }
 
 TFSLines* TFileStorage::find(const dstring& name) { return const_cast<TFSLines*>(std::as_const(*this).find(name)); }
 
-TFSLines& TFileStorage::operator[](const dstring& name)
-{
+TFSLines& TFileStorage::operator[](const dstring& name) {
     TFSLines* lines = find(name);
     return lines ? *lines : sections_.emplace_back(Section{name}).value;
 }
 
-const TFileStorage::Section* TFileStorage::findNextSub(const dstring& name) const
-{
+const TFileStorage::Section* TFileStorage::findNextSub(const dstring& name) const {
     for (; position_ < getCount(); ++position_) {
         const Section& section = sections_[std::max(position_, 0)];
         const std::size_t common = std::min(section.key.len(), name.len());
@@ -77,8 +70,7 @@ const TFileStorage::Section* TFileStorage::findNextSub(const dstring& name) cons
     return nullptr;
 }
 
-TFileStorage::Section* TFileStorage::findNextSub(const dstring& name)
-{
+TFileStorage::Section* TFileStorage::findNextSub(const dstring& name) {
     return const_cast<Section*>(std::as_const(*this).findNextSub(name));
 }
 
@@ -90,8 +82,7 @@ std::unique_ptr<TFSLines> TFSMemoSection::compose() const { return std::make_uni
 TFSIniSection::TFSIniSection(const TFSLines& lines, char separator) : separator_(separator) { extract(lines); }
 
 // A line that isn't a key and a value is ignored.
-void TFSIniSection::extract(const TFSLines& lines)
-{
+void TFSIniSection::extract(const TFSLines& lines) {
     entries_.clear();
     TDArray<dstring> cells;
     for (const dstring& line : lines) {
@@ -101,8 +92,7 @@ void TFSIniSection::extract(const TFSLines& lines)
 }
 
 // An empty value is written as two quotes, otherwise the line would read as a key alone.
-void TFSIniSection::compose(TFSLines& lines) const
-{
+void TFSIniSection::compose(TFSLines& lines) const {
     lines.clear();
     for (const auto& [key, value] : entries_) {
         dstring line;
@@ -116,8 +106,7 @@ void TFSIniSection::compose(TFSLines& lines) const
     }
 }
 
-std::unique_ptr<TFSLines> TFSIniSection::compose() const
-{
+std::unique_ptr<TFSLines> TFSIniSection::compose() const {
     auto lines = std::make_unique<TFSLines>();
     compose(*lines);
     return lines;
@@ -126,36 +115,31 @@ std::unique_ptr<TFSLines> TFSIniSection::compose() const
 void TFSIniSection::asString(const dstring& text) { extract(TFSLines(text)); }
 dstring TFSIniSection::asString() const { return compose()->asString(); }
 
-int TFSIniSection::getInt(const dstring& key, int fallback) const
-{
+int TFSIniSection::getInt(const dstring& key, int fallback) const {
     const dstring* value = entries_.find(key);
     return value ? leadingInt(*value) : fallback;
 }
 
-dstring TFSIniSection::getString(const dstring& key, const dstring& fallback) const
-{
+dstring TFSIniSection::getString(const dstring& key, const dstring& fallback) const {
     const dstring* value = entries_.find(key);
     return value ? *value : fallback;
 }
 
 TUid TFSIniSection::getUid(const dstring& key) const { return TUid(getString(key, {})); }
 
-void TFSIniSection::setString(const dstring& key, const dstring& value)
-{
+void TFSIniSection::setString(const dstring& key, const dstring& value) {
     if (dstring* old = entries_.find(key))
         *old = value;
     else
         entries_.append(key, value);
 }
 
-int TFSTableRow::getInt(int column, int fallback) const
-{
+int TFSTableRow::getInt(int column, int fallback) const {
     const dstring* cell = getAt(column);
     return cell ? leadingInt(*cell) : fallback;
 }
 
-dstring TFSTableRow::getString(int column, const dstring& fallback) const
-{
+dstring TFSTableRow::getString(int column, const dstring& fallback) const {
     const dstring* cell = getAt(column);
     return cell ? *cell : fallback;
 }
@@ -164,8 +148,7 @@ TUid TFSTableRow::getUid(int column) const { return TUid(getString(column, {}));
 
 TFSTableSection::TFSTableSection(const TFSLines& lines, char separator) : separator_(separator) { extract(lines); }
 
-void TFSTableSection::extract(const TFSLines& lines)
-{
+void TFSTableSection::extract(const TFSLines& lines) {
     clear(true);
     for (const dstring& line : lines) {
         if (line.isEmpty()) continue;
@@ -175,8 +158,7 @@ void TFSTableSection::extract(const TFSLines& lines)
     }
 }
 
-void TFSTableSection::compose(TFSLines& lines) const
-{
+void TFSTableSection::compose(TFSLines& lines) const {
     lines.clear();
     for (const TFSTableRow* row : *this) {
         dstring line;
@@ -185,8 +167,7 @@ void TFSTableSection::compose(TFSLines& lines) const
     }
 }
 
-std::unique_ptr<TFSLines> TFSTableSection::compose() const
-{
+std::unique_ptr<TFSLines> TFSTableSection::compose() const {
     auto lines = std::make_unique<TFSLines>();
     compose(*lines);
     return lines;

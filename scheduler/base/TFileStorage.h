@@ -32,8 +32,8 @@ public:
     void append(dstring line) { lines_.push_back(std::move(line)); }
     void clear() { lines_.clear(); }
 
-    void asString(const dstring& text);  // cut at the separator
-    dstring asString() const;            // each line followed by the separator
+    void asString(const dstring& text); // cut at the separator
+    dstring asString() const;           // each line followed by the separator
 
 private:
     std::vector<dstring> lines_;
@@ -42,20 +42,20 @@ private:
 
 class TFileStorage {
 public:
-    using Section = TPair<dstring, TFSLines>;  // name and lines
+    using Section = TPair<dstring, TFSLines>; // name and lines
 
     explicit TFileStorage(const dstring& title = {}) : title_(title) {}
 
     void load(std::istream& in);
-    void save(std::ostream& out) const;  // the stream tells whether it worked
+    void save(std::ostream& out) const; // the stream tells whether it worked
 
     int getCount() const { return int(sections_.size()); }
     auto begin() const { return sections_.begin(); }
     auto end() const { return sections_.end(); }
 
-    const TFSLines* find(const dstring& name) const;  // the first section of exactly that name, or null
+    const TFSLines* find(const dstring& name) const; // the first section of exactly that name, or null
     TFSLines* find(const dstring& name);
-    TFSLines& operator[](const dstring& name);  // the same; a missing one is appended
+    TFSLines& operator[](const dstring& name); // the same; a missing one is appended
 
     // From the current section on, the first one whose name begins with the given name or is a beginning of it; it
     // becomes the current one. Null at the end.
@@ -66,7 +66,7 @@ public:
 
 private:
     dstring title_;
-    std::deque<Section> sections_;  // references stay valid while sections are appended
+    std::deque<Section> sections_; // references stay valid while sections are appended
     mutable int position_ = 0;
 };
 
@@ -105,7 +105,7 @@ public:
 
     int getInt(const dstring& key, int fallback) const;
     dstring getString(const dstring& key, const dstring& fallback) const;
-    TUid getUid(const dstring& key) const;  // nil when missing
+    TUid getUid(const dstring& key) const; // nil when missing
     void setInt(const dstring& key, int value) { setString(key, dstring(value)); }
     void setString(const dstring& key, const dstring& value);
     void setUid(const dstring& key, const TUid& value) { setString(key, value.asString()); }

@@ -5,16 +5,19 @@
 #include <vector>
 
 // How a list copies an element it owns.
-template <class T> struct Clone {
+template <class T>
+struct Clone {
     T* operator()(const T& item) const { return new T(item); }
 };
 
 // Pointers in the order in which they were added, with a current position that the holder's searches, removals and
 // insertions share. Reading by index, walking with `for` and indexOf leave the position alone, so several readers
 // never disturb each other.
-template <class Pointer> class TDLArray;
+template <class Pointer>
+class TDLArray;
 
-template <class T> class TDLArray<T*> {
+template <class T>
+class TDLArray<T*> {
 public:
     int getCount() const { return int(items_.size()); }
     T* getAt(int i) const { return i >= 0 && i < getCount() ? items_[i] : nullptr; }
@@ -32,15 +35,13 @@ public:
     void insert(int i, T* item) { items_.insert(items_.begin() + i, item); }
 
     // Puts the item behind the current one and makes it the current one.
-    void insertNext(T* item)
-    {
+    void insertNext(T* item) {
         position_ = std::clamp(position_ + 1, 0, getCount());
         insert(position_, item);
     }
 
     // Takes an item out and returns it; whoever removes an owned item deletes it. Null when there is none.
-    T* removeAt(int i)
-    {
+    T* removeAt(int i) {
         T* item = getAt(i);
         if (item) items_.erase(items_.begin() + i);
         return item;
@@ -49,24 +50,23 @@ public:
 
     // The first item for which the predicate holds, now the current one; null, and the position behind the last
     // item, when there is none.
-    template <class Predicate> T* search(Predicate matches)
-    {
+    template <class Predicate>
+    T* search(Predicate matches) {
         position_ = indexOf(matches);
         if (position_ < 0) position_ = getCount();
         return getCurrent();
     }
 
     // The same without moving the position: the index, or -1.
-    template <class Predicate> int indexOf(Predicate matches) const
-    {
+    template <class Predicate>
+    int indexOf(Predicate matches) const {
         for (int i = 0; i < getCount(); ++i)
             if (matches(*items_[i])) return i;
         return -1;
     }
 
     // Empties the list; deletes the items when asked, whoever owns them.
-    void clear(bool deleteItems)
-    {
+    void clear(bool deleteItems) {
         const std::vector<T*> items = std::exchange(items_, {});
         position_ = 0;
         if (deleteItems)
@@ -84,27 +84,30 @@ protected:
 };
 
 // Adds ownership: an owning list deletes its items and copies them with the policy; another shares the pointers.
-template <class T, class Copy> class TIHLArray : public TDLArray<T*> {
+template <class T, class Copy>
+class TIHLArray : public TDLArray<T*> {
 public:
     TIHLArray() = default;
-    TIHLArray(const TIHLArray& other) : TDLArray<T*>() { copyFrom(other); }
-    TIHLArray& operator=(const TIHLArray& other)
-    {
-        if (this == &other) return *this;
-        this->clear();
-        copyFrom(other);
+    TIHLArray(const TIHLArray& other) {
+        this->owns_ = other.owns_;
+        this->items_.reserve(other.items_.size());
+        for (T* item : other.items_) this->items_.push_back(this->owns_ ? Copy()(*item) : item);
+    }
+    TIHLArray(TIHLArray&& other) noexcept { swap(other); }
+    TIHLArray& operator=(TIHLArray other) noexcept {
+        swap(other);
         return *this;
     }
     ~TIHLArray() { this->clear(); }
 
 private:
-    void copyFrom(const TIHLArray& other)
-    {
-        this->owns_ = other.owns_;
-        this->items_.reserve(other.items_.size());
-        for (T* item : other.items_) this->items_.push_back(this->owns_ ? Copy()(*item) : item);
+    void swap(TIHLArray& other) noexcept {
+        std::swap(this->items_, other.items_);
+        std::swap(this->position_, other.position_);
+        std::swap(this->owns_, other.owns_);
     }
 };
 
 // The owning pointer list of the project model and the plug-ins.
-template <class T> class TILArray : public TIHLArray<T, Clone<T>> {};
+template <class T>
+class TILArray : public TIHLArray<T, Clone<T>> {};

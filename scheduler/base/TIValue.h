@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scheduler/base/TIValueFormat.h"
 #include "scheduler/base/TUid.h"
 #include "scheduler/base/intervals.h"
 
@@ -25,7 +26,7 @@ public:
         Area area;
     };
 
-    explicit TIValue(TType type = ttIReal, const TIValueFormat* format = nullptr);  // undefined
+    explicit TIValue(TType type = ttIReal, const TIValueFormat* format = nullptr); // undefined
     explicit TIValue(bool value, const TIValueFormat* format = nullptr);
     explicit TIValue(TIBool value, const TIValueFormat* format = nullptr);
     explicit TIValue(int value, const TIValueFormat* format = nullptr);
@@ -33,17 +34,17 @@ public:
     explicit TIValue(const double& value, const TIValueFormat* format = nullptr);
     explicit TIValue(const TIReal& value, const TIValueFormat* format = nullptr);
     explicit TIValue(const TUid& value, const TIValueFormat* format = nullptr);
-    TIValue(const char* text, TType type, const TIValueFormat* format = nullptr);  // the text read as that type
+    TIValue(const char* text, TType type, const TIValueFormat* format = nullptr); // the text read as that type
     TIValue(const dstring& text, TType type, const TIValueFormat* format = nullptr);
     TIValue(const value_t& content, TType type, const TIValueFormat* format = nullptr);
-    TIValue(const void*, const TIValueFormat* = nullptr) = delete;  // a text needs its type
+    TIValue(const void*, const TIValueFormat* = nullptr) = delete; // a text needs its type
     TIValue(const TIValue&) = default;
-    TIValue& operator=(const TIValue&) = default;  // type, content and format
+    TIValue& operator=(const TIValue&) = default; // type, content and format
     explicit operator value_t() const { return {text_, area_}; }
 
     TType getType() const { return TType(tag_ & typeBits); }
-    void setType(TType type);                // converts; an empty value becomes undefined
-    TIValue& set(const TIValue& other);      // takes the other's content, converted to this type
+    void setType(TType type);           // converts; an empty value becomes undefined
+    TIValue& set(const TIValue& other); // takes the other's content, converted to this type
     const TIValueFormat* getFormat() const { return format_; }
     void setFormat(const TIValueFormat* format);
 
@@ -73,14 +74,14 @@ public:
     TIReal asIReal() const;
     TUid asUid() const;
     dstring asString(TIValueBound bound = vbBoth, const TIValueFormat* format = nullptr) const;
-    dstring asHexString() const;  // loses nothing: the form for files
+    dstring asHexString() const; // loses nothing: the form for files
 
-    bool isEqual(const TIValue& other) const;  // reals within the format's precision
+    bool isEqual(const TIValue& other) const; // reals within the format's precision
     friend bool operator==(const TIValue& a, const TIValue& b) { return a.isEqual(b); }
     bool isEmpty() const;
     bool isExact() const;
-    bool isValid() const;  // posts a last error when false
-    void check();          // clamps numbers between the infinities
+    bool isValid() const; // posts a last error when false
+    void check();         // clamps numbers between the infinities
 
     // Flat little-endian record: the type and marks, then the content. The last two return the place behind it.
     unsigned getMemSize() const;

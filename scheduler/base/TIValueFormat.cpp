@@ -5,25 +5,21 @@
 TIValueFormat::TIValueFormat() { setUidFormat("{", "-", "}"); }
 
 TIValueFormat::TIValueFormat(bool emptyNil, const dstring& prefix, const dstring& separator, const dstring& suffix)
-    : emptyNil(emptyNil)
-{
+    : emptyNil(emptyNil) {
     setUidFormat(prefix, separator, suffix);
 }
 
-void TIValueFormat::setRelativeDigits(int n)
-{
+void TIValueFormat::setRelativeDigits(int n) {
     relativeDigits = n;
     if (n != -1) relativePrecision = 1 / std::pow(10.0, n);
 }
 
-void TIValueFormat::setAbsoluteDigits(int n)
-{
+void TIValueFormat::setAbsoluteDigits(int n) {
     absoluteDigits = n;
     if (n != -1) absolutePrecision = 1 / std::pow(10.0, n);
 }
 
-void TIValueFormat::setUidFormat(const dstring& prefix, const dstring& separator, const dstring& suffix)
-{
+void TIValueFormat::setUidFormat(const dstring& prefix, const dstring& separator, const dstring& suffix) {
     uidPrefix = prefix;
     uidSeparator = separator;
     uidSuffix = suffix;
@@ -33,15 +29,14 @@ void TIValueFormat::setUidFormat(const dstring& prefix, const dstring& separator
     uidTemplate = uidPrefix;
     for (std::size_t i = 0; i < uidHexOffsets.size(); ++i) {
         const bool beginsGroup = i == 1 || i == 2 || i == 3 || i == 5;
-        if (beginsGroup) uidTemplate += dstring(uidSeparator);
+        if (beginsGroup) uidTemplate += uidSeparator;
         uidHexOffsets[i] = uidTemplate.len();
         uidTemplate.add("xxxxxxxx", lengths[i]);
     }
-    uidTemplate += dstring(uidSuffix);
+    uidTemplate += uidSuffix;
 }
 
-TIValueFormat& getDefaultFormat()
-{
+TIValueFormat& getDefaultFormat() {
     static TIValueFormat format;
     return format;
 }

@@ -9,15 +9,15 @@
 struct TIValueFormat {
     using UidOffsets = std::array<unsigned, 11>;
 
-    int intInfinity = 2147483647;  // its negation is minus infinity
+    int intInfinity = 2147483647; // its negation is minus infinity
     double realInfinity = 1e19;
     dstring minusInfinityText = "-1e19";
     dstring plusInfinityText = "1e19";
-    dstring separator = ", ";      // between the bounds of an interval
-    bool brackets = false;         // around them
-    int digits = 12;               // reals are printed with one significant digit more
-    bool scaledAbsolute = false;   // the absolute digits count significant digits
-    bool emptyNil = true;          // the nil identifier is written "{0}"
+    dstring separator = ", ";    // between the bounds of an interval
+    bool brackets = false;       // around them
+    int digits = 12;             // reals are printed with one significant digit more
+    bool scaledAbsolute = false; // the absolute digits count significant digits
+    bool emptyNil = true;        // the nil identifier is written "{0}"
 
     TIValueFormat();
     TIValueFormat(bool emptyNil, const dstring& prefix, const dstring& separator, const dstring& suffix);

@@ -49,13 +49,12 @@ enum Mistake {
 constexpr int misplacedMarks[] = {msTextAfterValue, msMarkAfterPoint, msMarkBeforeNumber,  msMarkInExponent,
                                   msTwoMarks,       msMarkAtEnd,      msMarkBeforeExponent};
 
-}  // namespace
+} // namespace
 
 TIValueParser::TIValueParser() : TIValueParser(getDefaultFormat()) {}
 TIValueParser::TIValueParser(const TIValueFormat& format) : format_(&format), token_(tkEnd) {}
 
-bool TIValueParser::parse(dstring& text, bool keep)
-{
+bool TIValueParser::parse(dstring& text, bool keep) {
     position_ = 0;
     error_ = 0;
     output_.clear();
@@ -77,54 +76,68 @@ bool TIValueParser::parse(dstring& text, bool keep)
 
 char TIValueParser::current() const { return input_.view().data()[position_ - 1]; }
 
-void TIValueParser::scan()
-{
+void TIValueParser::scan() {
     const char* text = input_.view().data();
     while (text[position_] == ' ') ++position_;
     const char c = text[position_++];
     switch (c) {
-    case '[': token_ = tkOpen; break;
-    case ']': token_ = tkClose; break;
+    case '[':
+        token_ = tkOpen;
+        break;
+    case ']':
+        token_ = tkClose;
+        break;
     case 'E':
-    case 'e': token_ = tkExponent; break;
-    case ',': token_ = tkComma; break;
+    case 'e':
+        token_ = tkExponent;
+        break;
+    case ',':
+        token_ = tkComma;
+        break;
     case '\n':
-    case 0: token_ = tkEnd; break;
-    default: token_ = std::string_view("0123456789+-._`").find(c) != std::string_view::npos ? tkNumber : tkOther;
+    case 0:
+        token_ = tkEnd;
+        break;
+    default:
+        token_ = std::string_view("0123456789+-._`").find(c) != std::string_view::npos ? tkNumber : tkOther;
     }
 }
 
-void TIValueParser::classify()
-{
+void TIValueParser::classify() {
     if (token_ != tkNumber) return;
     switch (current()) {
-    case '.': token_ = tkPoint; break;
+    case '.':
+        token_ = tkPoint;
+        break;
     case '_':
-    case '`': token_ = tkMark; break;
+    case '`':
+        token_ = tkMark;
+        break;
     case '+':
-    case '-': token_ = tkSign; break;
-    default: token_ = tkDigit;
+    case '-':
+        token_ = tkSign;
+        break;
+    default:
+        token_ = tkDigit;
     }
 }
 
-void TIValueParser::copyAndScan()
-{
+void TIValueParser::copyAndScan() {
     output_ += current();
     scan();
 }
 
-// The place shows as "^" or, for a misplaced digit mark, as the byte 0xBB in front of the current character.
-bool TIValueParser::fail(int code)
-{
-    const bool isMark = std::find(std::begin(misplacedMarks), std::end(misplacedMarks), code) != std::end(misplacedMarks);
+// The place shows as "^" or, for a misplaced digit mark, as "»" in front of the current character.
+bool TIValueParser::fail(int code) {
+    const bool isMark =
+        std::find(std::begin(misplacedMarks), std::end(misplacedMarks), code) != std::end(misplacedMarks);
     const int place = int(position_) - 1;
     error_ = code;
-    marked_ = input_.subString(0, place) + (isMark ? "\xBB" : "^") + input_.subString(place);
+    marked_ = input_.subString(0, place) + (isMark ? "»" : "^") + input_.subString(place);
     return false;
 }
 
-bool TIValueParser::fullValue()
-{
+bool TIValueParser::fullValue() {
     if (token_ == tkOpen) {
         if (!bracketedValue()) return false;
     } else if (token_ == tkNumber) {
@@ -139,8 +152,7 @@ bool TIValueParser::fullValue()
     return token_ == tkEnd || fail(msTextAfterValue);
 }
 
-bool TIValueParser::bracketedValue()
-{
+bool TIValueParser::bracketedValue() {
     copyAndScan();
     if (token_ == tkComma) {
         output_ += format_->minusInfinityText;
@@ -161,8 +173,7 @@ bool TIValueParser::bracketedValue()
     return true;
 }
 
-bool TIValueParser::number()
-{
+bool TIValueParser::number() {
     classify();
     if (token_ == tkSign) {
         if (current() == '-') output_ += '-';
@@ -193,8 +204,7 @@ bool TIValueParser::number()
     return exponent();
 }
 
-bool TIValueParser::digits(bool marksAllowed)
-{
+bool TIValueParser::digits(bool marksAllowed) {
     bool afterMark = false;
     for (; token_ == tkDigit || token_ == tkMark; classify()) {
         if (token_ == tkMark && !marksAllowed) return fail(msMarkInExponent);
@@ -208,8 +218,7 @@ bool TIValueParser::digits(bool marksAllowed)
     return !afterMark || fail(msMarkAtEnd);
 }
 
-bool TIValueParser::exponent()
-{
+bool TIValueParser::exponent() {
     if (token_ != tkExponent) return true;
     output_ += 'e';
     scan();

@@ -19,11 +19,11 @@ private:
 
     const TIValueFormat* format_;
     Token token_;
-    unsigned position_ = 0;  // just behind the current character
+    unsigned position_ = 0; // just behind the current character
     int error_ = 0;
     dstring input_;
     dstring output_;
-    dstring marked_;  // the input with a mark at the mistake
+    dstring marked_; // the input with a mark at the mistake
 
     char current() const;
     void scan();

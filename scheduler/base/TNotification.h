@@ -15,7 +15,7 @@ public:
     virtual ~TNotification() = default;
     virtual TNotification* clone() const { return new TNotification(*this); }
 
-    bool isQueued() const { return queued_; }  // it comes from a handler's queue, not from a running send
+    bool isQueued() const { return queued_; } // it comes from a handler's queue, not from a running send
 
 private:
     friend class TNotificationManager;
@@ -35,14 +35,14 @@ public:
     virtual void onAfterEvent() const {}
 
     int getId() const { return id_; }
-    int getLevel() const;  // the number of sends running
+    int getLevel() const; // the number of sends running
 
 private:
     friend class TNotificationManager;
 
     const TNotificationManager* manager_ = nullptr;
     int id_ = 0;
-    bool exempt_;  // left out of operations on all handlers
+    bool exempt_; // left out of operations on all handlers
     std::atomic<bool> locked_ = false;
     std::atomic<bool> disabled_ = false;
     std::deque<std::unique_ptr<TNotification>> queue_;
@@ -58,16 +58,16 @@ public:
     TNotificationManager(const TNotificationManager& other);
     TNotificationManager& operator=(const TNotificationManager& other);
 
-    int registerHandler(TNotificationHandler* handler);  // takes ownership; returns the handler's id
+    int registerHandler(TNotificationHandler* handler); // takes ownership; returns the handler's id
     void unregisterHandler(int id);
     void send(const TNotification& notification);
     int getLevel() const { return level_; }
 
     // For the handler with that id; -1 means every handler, the exempt ones only when `all` is set.
-    void lock(int id, bool all = false);     // queue from now on
-    void unlock(int id, bool all = false);   // deliver the queue, then at once again
-    void check(int id, bool all = false);    // deliver the queue
-    void flush(int id, bool all = false);    // drop the queue
+    void lock(int id, bool all = false);   // queue from now on
+    void unlock(int id, bool all = false); // deliver the queue, then at once again
+    void check(int id, bool all = false);  // deliver the queue
+    void flush(int id, bool all = false);  // drop the queue
     void disable(int id, bool all = false);
     void enable(int id, bool all = false);
 
@@ -75,14 +75,15 @@ protected:
     const TNotificationHandler* findHandler(int id) const;
 
 private:
-    using Handler = std::shared_ptr<TNotificationHandler>;  // kept alive while it handles an event
+    using Handler = std::shared_ptr<TNotificationHandler>; // kept alive while it handles an event
 
-    std::vector<Handler> handlers_;  // in the order of their ids
+    std::vector<Handler> handlers_; // in the order of their ids
     mutable XPCriticalSection section_;
     int nextId_ = 0;
     std::atomic<int> level_ = 0;
 
     Handler handlerFrom(int id) const;
-    template <class Action> void forSelected(int id, bool all, Action action);
+    template <class Action>
+    void forSelected(int id, bool all, Action action);
     void deliverQueue(TNotificationHandler& handler);
 };

@@ -11,7 +11,7 @@ constexpr const char* nilText = "{0}";
 
 const TIValueFormat& formatOr(const TIValueFormat* format) { return format ? *format : getDefaultFormat(); }
 
-}  // namespace
+} // namespace
 
 TUid::TUid(const char* text, const TIValueFormat* format) { asString(text, format); }
 TUid::TUid(const dstring& text, const TIValueFormat* format) { asString(text, format); }
@@ -20,8 +20,7 @@ dstring::dstring(const TUid& id) : dstring(id.asString()) {}
 
 void TUid::generateUnique() { XPUuidCreate(&fields_); }
 
-dstring TUid::asString(const TIValueFormat* format) const
-{
+dstring TUid::asString(const TIValueFormat* format) const {
     const TIValueFormat& f = formatOr(format);
     if (isEmpty() && f.emptyNil) return nilText;
     dstring text = f.getUidTemplate();
@@ -34,8 +33,7 @@ dstring TUid::asString(const TIValueFormat* format) const
     return text;
 }
 
-bool TUid::asString(const dstring& text, const TIValueFormat* format)
-{
+bool TUid::asString(const dstring& text, const TIValueFormat* format) {
     generateEmpty();
     const TIValueFormat& f = formatOr(format);
     if (text == nilText || text.len() != f.getUidTemplate().len()) return false;
@@ -50,14 +48,12 @@ bool TUid::asString(const dstring& text, const TIValueFormat* format)
 
 bool TUid::asString(const char* text, const TIValueFormat* format) { return asString(dstring(text), format); }
 
-const TUid& TUid::null()
-{
+const TUid& TUid::null() {
     static constexpr TUid nil;
     return nil;
 }
 
-std::size_t std::hash<TUid>::operator()(const TUid& id) const noexcept
-{
+std::size_t std::hash<TUid>::operator()(const TUid& id) const noexcept {
     const TUid::uid_t bytes = id;
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(&bytes), sizeof bytes});
 }

@@ -15,17 +15,17 @@ public:
     constexpr TUid(const uid_t& bytes) : fields_(bytes) {}
     explicit TUid(const char* text, const TIValueFormat* format = nullptr);
     explicit TUid(const dstring& text, const TIValueFormat* format = nullptr);
-    constexpr TUid(std::uint32_t type1, std::uint16_t type2, std::uint16_t type3, std::uint32_t space)
-    {
+    constexpr TUid(std::uint32_t type1, std::uint16_t type2, std::uint16_t type3, std::uint32_t space) {
         generateNamed(type1, type2, type3, space);
     }
     constexpr operator uid_t() const { return fields_; }
 
     constexpr void generateEmpty() { fields_ = {}; }
     void generateUnique();
-    constexpr void generateNamed(std::uint32_t type1, std::uint16_t type2, std::uint16_t type3, std::uint32_t space)
-    {
-        fields_ = {type1, type2, std::uint16_t(0x3000 + (type3 & 0xFFF)),
+    constexpr void generateNamed(std::uint32_t type1, std::uint16_t type2, std::uint16_t type3, std::uint32_t space) {
+        fields_ = {type1,
+                   type2,
+                   std::uint16_t(0x3000 + (type3 & 0xFFF)),
                    {0x80, 0, 0, 0, std::uint8_t(space >> 24), std::uint8_t(space >> 16), std::uint8_t(space >> 8),
                     std::uint8_t(space)}};
     }
@@ -33,7 +33,7 @@ public:
     constexpr std::uint32_t getType1() const { return fields_.field1; }
     constexpr std::uint16_t getType2() const { return fields_.field2; }
     constexpr std::uint16_t getType3() const { return fields_.field3 & 0xFFF; }
-    constexpr std::uint32_t getSpace() const { return 0; }  // the space is not read back
+    constexpr std::uint32_t getSpace() const { return 0; } // the space is not read back
 
     constexpr bool isEmpty() const { return fields_ == uid_t(); }
     constexpr bool operator!() const { return isEmpty(); }
@@ -44,7 +44,7 @@ public:
     friend constexpr auto operator<=>(const TUid&, const TUid&) = default;
 
     dstring asString(const TIValueFormat* format = nullptr) const;
-    bool asString(const dstring& text, const TIValueFormat* format = nullptr);  // false, and nil, without an identifier
+    bool asString(const dstring& text, const TIValueFormat* format = nullptr); // false, and nil, without an identifier
     bool asString(const char* text, const TIValueFormat* format = nullptr);
 
     static const TUid& null();
@@ -53,6 +53,7 @@ private:
     uid_t fields_;
 };
 
-template <> struct std::hash<TUid> {
+template <>
+struct std::hash<TUid> {
     std::size_t operator()(const TUid& id) const noexcept;
 };

@@ -21,6 +21,6 @@ public:
 private:
     std::recursive_mutex mutex_;
     std::atomic<std::thread::id> owner_{};
-    int entered_ = 0;  // by the owner
+    int entered_ = 0; // by the owner
     bool enteredAtStart_;
 };

@@ -13,15 +13,13 @@
 namespace {
 
 std::mutex registration;
-BoxFunction& registeredFunction()
-{
+BoxFunction& registeredFunction() {
     static BoxFunction function;
     return function;
 }
 
 // The button that Enter would press.
-int defaultButton(unsigned short style)
-{
+int defaultButton(unsigned short style) {
     static constexpr BoxResult buttons[][3] = {
         {boxPressedOk},
         {boxPressedOk, boxPressedCancel},
@@ -35,8 +33,7 @@ int defaultButton(unsigned short style)
     return chosen == boxNotShown ? row[0] : chosen;
 }
 
-dstring formatted(const char* format, va_list arguments)
-{
+dstring formatted(const char* format, va_list arguments) {
     va_list again;
     va_copy(again, arguments);
     const int length = std::vsnprintf(nullptr, 0, format, again);
@@ -46,16 +43,14 @@ dstring formatted(const char* format, va_list arguments)
     return text.c_str();
 }
 
-}  // namespace
+} // namespace
 
-void setBoxFunction(BoxFunction function)
-{
+void setBoxFunction(BoxFunction function) {
     const std::lock_guard guard(registration);
     registeredFunction() = std::move(function);
 }
 
-int mbox(void* owner, const dstring& text, const dstring& caption, unsigned short style)
-{
+int mbox(void* owner, const dstring& text, const dstring& caption, unsigned short style) {
     BoxFunction show;
     {
         const std::lock_guard guard(registration);
@@ -66,13 +61,11 @@ int mbox(void* owner, const dstring& text, const dstring& caption, unsigned shor
     return defaultButton(style);
 }
 
-int mbox(const dstring& text, const dstring& caption, unsigned short style)
-{
+int mbox(const dstring& text, const dstring& caption, unsigned short style) {
     return mbox(nullptr, text, caption, style);
 }
 
-int vmbox(void* owner, const char* format, const dstring& caption, int style, ...)
-{
+int vmbox(void* owner, const char* format, const dstring& caption, int style, ...) {
     va_list arguments;
     va_start(arguments, style);
     const dstring text = formatted(format, arguments);
@@ -80,8 +73,7 @@ int vmbox(void* owner, const char* format, const dstring& caption, int style, ..
     return mbox(owner, text, caption, static_cast<unsigned short>(style));
 }
 
-int vmbox(const char* format, const dstring& caption, int style, ...)
-{
+int vmbox(const char* format, const dstring& caption, int style, ...) {
     va_list arguments;
     va_start(arguments, style);
     const dstring text = formatted(format, arguments);
@@ -89,16 +81,14 @@ int vmbox(const char* format, const dstring& caption, int style, ...)
     return mbox(text, caption, static_cast<unsigned short>(style));
 }
 
-dstring error()
-{
+dstring error() {
     char buffer[256];
     return errno == 0 ? "" : strerror_r(errno, buffer, sizeof buffer);
 }
 
 void cerror() { std::cerr << "--! " << error() << std::endl; }
 
-void cerrorEx(unsigned long code)
-{
+void cerrorEx(unsigned long code) {
     if (code != 0) cerror();
 }
 

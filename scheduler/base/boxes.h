@@ -49,5 +49,5 @@ void setBoxFunction(BoxFunction function);
 // The system's text for the calling thread's last error: as a string, on the standard error stream, in a box.
 dstring error();
 void cerror();
-void cerrorEx(unsigned long code);  // nothing for 0
+void cerrorEx(unsigned long code); // nothing for 0
 void ebox(const dstring& caption);

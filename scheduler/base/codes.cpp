@@ -7,8 +7,7 @@
 
 namespace {
 
-int digitOf(char c)
-{
+int digitOf(char c) {
     if (c >= '0' && c <= '9') return c - '0';
     if (c >= 'a' && c <= 'f') return c - 'a' + 10;
     if (c >= 'A' && c <= 'F') return c - 'A' + 10;
@@ -17,8 +16,7 @@ int digitOf(char c)
 
 bool isHexDigit(char c) { return digitOf(c) >= 0; }
 
-char* writeDigits(char* out, std::uint32_t value, int n)
-{
+char* writeDigits(char* out, std::uint32_t value, int n) {
     for (int i = n - 1; i >= 0; --i, value >>= 4) out[i] = "0123456789abcdef"[value & 0xF];
     return out;
 }
@@ -28,17 +26,16 @@ struct Escape {
     char letter;
     char character;
 };
-constexpr Escape escapes[] = {{'a', '\a'}, {'b', '\b'}, {'t', '\t'}, {'n', '\n'},  {'v', '\v'}, {'f', '\f'},
-                              {'r', '\r'}, {'"', '"'},  {'\'', '\''}, {'?', '?'}, {'\\', '\\'}};
+constexpr Escape escapes[] = {{'a', '\a'}, {'b', '\b'}, {'t', '\t'},  {'n', '\n'}, {'v', '\v'}, {'f', '\f'},
+                              {'r', '\r'}, {'"', '"'},  {'\'', '\''}, {'?', '?'},  {'\\', '\\'}};
 
-}  // namespace
+} // namespace
 
 unsigned char x2c(const char* digits) { return static_cast<unsigned char>(x2n(digits, 2)); }
 std::uint16_t x2s(const char* digits) { return std::uint16_t(x2n(digits, 4)); }
 std::uint32_t x2l(const char* digits) { return x2n(digits, 8); }
 
-std::uint32_t x2n(const char* digits, int n)
-{
+std::uint32_t x2n(const char* digits, int n) {
     std::uint32_t value = 0;
     for (int i = 0; i < n && digits[i]; ++i) value = value << 4 | std::uint32_t(std::max(digitOf(digits[i]), 0));
     return value;
@@ -48,14 +45,12 @@ char* c2x(char* out, unsigned char value) { return writeDigits(out, value, 2); }
 char* s2x(char* out, std::uint16_t value) { return writeDigits(out, value, 4); }
 char* l2x(char* out, std::uint32_t value) { return writeDigits(out, value, 8); }
 
-char* n2x(char* out, std::uint32_t value, int n)
-{
+char* n2x(char* out, std::uint32_t value, int n) {
     out[n] = 0;
     return writeDigits(out, value, n);
 }
 
-char* b2x(char* out, const char* bytes, int n)
-{
+char* b2x(char* out, const char* bytes, int n) {
     for (int i = 0; i < n; ++i) {
         const int nibble = n - 1 - i;
         out[i] = "0123456789abcdef"[bytes[nibble / 2] >> (nibble % 2 * 4) & 0xF];
@@ -63,8 +58,7 @@ char* b2x(char* out, const char* bytes, int n)
     return out;
 }
 
-char* x2b(const char* digits, char* bytes, int n)
-{
+char* x2b(const char* digits, char* bytes, int n) {
     std::fill_n(bytes, (n + 1) / 2, 0);
     for (int i = 0; i < n && digits[i]; ++i) {
         const int nibble = n - 1 - i;
@@ -73,22 +67,19 @@ char* x2b(const char* digits, char* bytes, int n)
     return bytes;
 }
 
-unsigned char o2c(const char* digits)
-{
+unsigned char o2c(const char* digits) {
     unsigned value = 0;
     for (; *digits; ++digits) value = value * 8 + unsigned(*digits - '0');
     return static_cast<unsigned char>(value);
 }
 
-dstring c2o(unsigned char value)
-{
+dstring c2o(unsigned char value) {
     const char digits[] = {char('0' + (value >> 6)), char('0' + (value >> 3 & 7)), char('0' + (value & 7)), 0};
     return digits;
 }
 
 // A '%' without two digits behind it stays as it is.
-char* unescapeURL(char* text)
-{
+char* unescapeURL(char* text) {
     char* out = text;
     for (const char* p = text; *p; ++p) {
         if (*p == '%' && isHexDigit(p[1]) && isHexDigit(p[2])) {
@@ -105,8 +96,7 @@ char* unescapeURL(char* text)
 namespace {
 
 // Reads the sequence behind a backslash and moves p behind it.
-char unescapeOne(const char*& p)
-{
+char unescapeOne(const char*& p) {
     const char c = *p;
     if (c >= '0' && c <= '9') {
         std::string digits;
@@ -125,10 +115,9 @@ char unescapeOne(const char*& p)
     return c;
 }
 
-}  // namespace
+} // namespace
 
-char* unescapeCPP(char* text)
-{
+char* unescapeCPP(char* text) {
     char* out = text;
     for (const char* p = text; *p;) {
         if (*p != '\\') {
@@ -142,20 +131,18 @@ char* unescapeCPP(char* text)
     return text;
 }
 
-dstring& unescapeCPP(dstring& text)
-{
+dstring& unescapeCPP(dstring& text) {
     if (text.find('\\') < 0) return text;
     unescapeCPP(text.str());
     text.check();
     return text;
 }
 
-dstring& escapeCPP(dstring& out, const dstring& in)
-{
+dstring& escapeCPP(dstring& out, const dstring& in) {
     std::string escaped;
     for (char c : in.view()) {
-        const auto* escape = std::find_if(std::begin(escapes), std::end(escapes),
-                                          [c](const Escape& e) { return e.character == c; });
+        const auto* escape =
+            std::find_if(std::begin(escapes), std::end(escapes), [c](const Escape& e) { return e.character == c; });
         const bool isControl = (c >= 0 && c < ' ') || c == 0x7F;
         if (escape != std::end(escapes))
             (escaped += '\\') += escape->letter;
@@ -167,8 +154,7 @@ dstring& escapeCPP(dstring& out, const dstring& in)
     return out += escaped.c_str();
 }
 
-dstring escapeCPP(const dstring& in)
-{
+dstring escapeCPP(const dstring& in) {
     dstring out;
     return escapeCPP(out, in);
 }

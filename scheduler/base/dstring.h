@@ -28,17 +28,17 @@ public:
     dstring() noexcept = default;
     dstring(const dstring& other) noexcept;
     dstring(dstring&& other) noexcept;
-    dstring(const dstring& other, int n);  // the first n characters
+    dstring(const dstring& other, int n); // the first n characters
     dstring(const fstring& text);
     dstring(const fstring& text, int n);
-    dstring(const char* text);  // null gives the empty string
+    dstring(const char* text); // null gives the empty string
     dstring(const char* text, int n);
     explicit dstring(char c);
     explicit dstring(int number);
     explicit dstring(unsigned number);
     explicit dstring(long number);
     explicit dstring(unsigned long number);
-    explicit dstring(const TUid& id);  // the identifier's text in the default format
+    explicit dstring(const TUid& id); // the identifier's text in the default format
     explicit dstring(const str_t& words) noexcept;
     ~dstring();
 
@@ -60,9 +60,18 @@ public:
     dstring& operator+=(long number);
     dstring& operator+=(unsigned long number);
 
-    template <class T> dstring& set(const T& value) { return *this = value; }
-    template <class T> dstring& add(const T& value) { return *this += value; }
-    template <class T> dstring& operator<<(const T& value) { return *this += value; }
+    template <class T>
+    dstring& set(const T& value) {
+        return *this = value;
+    }
+    template <class T>
+    dstring& add(const T& value) {
+        return *this += value;
+    }
+    template <class T>
+    dstring& operator<<(const T& value) {
+        return *this += value;
+    }
 
     // At most the first n characters.
     dstring& set(const char* text, int n);
@@ -71,7 +80,7 @@ public:
     dstring& add(const dstring& text, int n);
 
     const char* str() const noexcept { return text_ ? text_ : ""; }
-    char* str();  // writable, except for the empty string
+    char* str(); // writable, except for the empty string
     char operator[](int i) const noexcept { return str()[i]; }
     char& operator[](int i) { return str()[i]; }
     std::string_view view() const noexcept { return {str(), length_}; }
@@ -84,8 +93,8 @@ public:
     static const dstring& empty() noexcept;
 
     void clear() noexcept;
-    void len(unsigned n);  // cuts the text, or makes room that the caller fills through str()
-    void check();          // takes the length anew, up to the first zero byte
+    void len(unsigned n); // cuts the text, or makes room that the caller fills through str()
+    void check();         // takes the length anew, up to the first zero byte
     dstring& lower();
     dstring& upper();
 
@@ -93,7 +102,7 @@ public:
     int find(const dstring& text, bool caseSensitive = true) const;
     int find(char c, bool caseSensitive = true) const;
 
-    dstring subString(int from, int to = -1) const;  // up to, not including, `to`; -1 takes the rest
+    dstring subString(int from, int to = -1) const; // up to, not including, `to`; -1 takes the rest
     dstring trimLeft() const;
     dstring trimRight() const;
     dstring trim() const;
@@ -114,7 +123,7 @@ public:
     const char* copyFromMem(const char* p);
 
 private:
-    char* text_ = nullptr;  // behind the block's 32-bit count; null for the empty string
+    char* text_ = nullptr; // behind the block's 32-bit count; null for the empty string
     unsigned length_ = 0;
 
     bool isShared() const noexcept;
@@ -122,16 +131,18 @@ private:
     void resize(std::size_t n);
     dstring& assign(std::string_view text);
     dstring& append(std::string_view text);
-    template <class T> dstring& assignNumber(T number);
-    template <class T> dstring& appendNumber(T number);
+    bool nextPiece(token& t, std::string_view delimiter) const;
+    template <class T>
+    dstring& assignNumber(T number);
+    template <class T>
+    dstring& appendNumber(T number);
 };
 
 struct dstring::token {
     unsigned pos = 0;
     dstring value;
 
-    void init()
-    {
+    void init() {
         pos = 0;
         value.clear();
     }
@@ -151,6 +162,7 @@ dstring operator+(const char* a, const dstring& b);
 
 std::ostream& operator<<(std::ostream& out, const dstring& text);
 
-template <> struct std::hash<dstring> {
+template <>
+struct std::hash<dstring> {
     std::size_t operator()(const dstring& text) const noexcept { return std::hash<std::string_view>()(text.view()); }
 };

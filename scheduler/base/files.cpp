@@ -15,8 +15,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-std::istringstream openText(const dstring& path)
-{
+std::istringstream openText(const dstring& path) {
     std::ifstream file(path.str(), std::ios::binary);
     std::ostringstream content;
     if (file.peek() != std::ifstream::traits_type::eof()) content << file.rdbuf();
@@ -37,11 +36,9 @@ namespace {
 // A file that disappears again, with errno as it was, unless it is kept.
 class NewFile {
 public:
-    explicit NewFile(const dstring& path) : path_(path), handle_(open(path.str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666))
-    {
-    }
-    ~NewFile()
-    {
+    explicit NewFile(const dstring& path)
+        : path_(path), handle_(open(path.str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666)) {}
+    ~NewFile() {
         if (handle_ < 0) return;
         const int reason = errno;
         close(handle_);
@@ -57,11 +54,10 @@ private:
     bool kept_ = false;
 };
 
-}  // namespace
+} // namespace
 
-bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& write)
-{
-    char* resolved = realpath(path.str(), nullptr);  // a link stays and its target is replaced
+bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& write) {
+    char* resolved = realpath(path.str(), nullptr); // a link stays and its target is replaced
     const dstring target = resolved ? dstring(resolved) : path;
     std::free(resolved);
     struct stat old;
@@ -83,8 +79,7 @@ bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& 
     return true;
 }
 
-dstring getTempFile()
-{
+dstring getTempFile() {
     const char* folder = std::getenv("TMPDIR");
     std::string path = std::string(folder && *folder ? folder : "/tmp") + "/OVLXXXXXX.tmp";
     const int handle = mkstemps(path.data(), 4);
@@ -98,8 +93,7 @@ dstring getTempFile()
 
 namespace {
 
-std::vector<dstring> splitWords(const dstring& commandLine)
-{
+std::vector<dstring> splitWords(const dstring& commandLine) {
     std::vector<dstring> words;
     bool isQuoted = false;
     bool isInWord = false;
@@ -118,18 +112,18 @@ std::vector<dstring> splitWords(const dstring& commandLine)
     return words;
 }
 
-}  // namespace
+} // namespace
 
 int executeWait(const dstring& commandLine) { return executeWait(splitWords(commandLine)); }
 
-int executeWait(const std::vector<dstring>& words)
-{
+int executeWait(const std::vector<dstring>& words) {
     std::vector<char*> arguments;
     for (const dstring& word : words) arguments.push_back(const_cast<char*>(word.str()));
     arguments.push_back(nullptr);
 
     pid_t child;
-    const int failure = words.empty() ? ENOENT : posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments.data(), environ);
+    const int failure =
+        words.empty() ? ENOENT : posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments.data(), environ);
     if (failure != 0) {
         errno = failure;
         cerror();
@@ -146,15 +140,13 @@ int executeWait(const std::vector<dstring>& words)
 
 namespace {
 
-bool isRegularFile(const dstring& path)
-{
+bool isRegularFile(const dstring& path) {
     struct stat entry;
     return lstat(path.str(), &entry) == 0 && S_ISREG(entry.st_mode);
 }
 
 // The extractor reads a member's name as a pattern.
-dstring asPattern(const dstring& name)
-{
+dstring asPattern(const dstring& name) {
     std::string pattern;
     for (char c : name.view()) {
         if (c == '*' || c == '?' || c == '[' || c == '\\') pattern += '\\';
@@ -163,16 +155,15 @@ dstring asPattern(const dstring& name)
     return pattern.c_str();
 }
 
-}  // namespace
+} // namespace
 
-bool updateFile(const dstring& path)
-{
+bool updateFile(const dstring& path) {
     dstring update = XPGetFullPath(path);
     if (XPGetFileExt(update).lower() == ".zip") {
         const dstring archive = update;
         update = XPChangeFileExt(archive, "");
-        const std::vector<dstring> extract = {"unzip", "-qq", "-o", archive, asPattern(XPExtractFileName(update)),
-                                              "-d", XPExtractDirName(archive)};
+        const std::vector<dstring> extract = {
+            "unzip", "-qq", "-o", archive, asPattern(XPExtractFileName(update)), "-d", XPExtractDirName(archive)};
         if (executeWait(extract) != 0 || !isRegularFile(update)) return false;
         unlink(archive.str());
     }

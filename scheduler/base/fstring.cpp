@@ -10,12 +10,14 @@ namespace {
 
 struct Digits {
     char text[24];
-    template <class T> explicit Digits(T number) { *std::to_chars(text, text + sizeof text - 1, number).ptr = 0; }
+    template <class T>
+    explicit Digits(T number) {
+        *std::to_chars(text, text + sizeof text - 1, number).ptr = 0;
+    }
 };
 
 // The length to cut a text to, so that no UTF-8 character is left half.
-std::size_t wholeCharacters(const char* text, std::size_t n)
-{
+std::size_t wholeCharacters(const char* text, std::size_t n) {
     const auto byte = [text](std::size_t i) { return static_cast<unsigned char>(text[i]); };
     for (std::size_t start = n; start > 0 && n - start < 3;) {
         if (byte(--start) < 0x80) break;
@@ -26,11 +28,10 @@ std::size_t wholeCharacters(const char* text, std::size_t n)
     return n;
 }
 
-}  // namespace
+} // namespace
 
 // Writes as much of the text as fits. The text may lie inside this buffer.
-fstring& fstring::write(unsigned at, const char* text)
-{
+fstring& fstring::write(unsigned at, const char* text) {
     std::size_t n = text ? strnlen(text, capacity_ - 1 - at) : 0;
     if (n > 0 && text[n] != 0) n = wholeCharacters(text, n);
     std::memmove(text_.get() + at, text ? text : "", n);
@@ -39,24 +40,20 @@ fstring& fstring::write(unsigned at, const char* text)
 }
 
 fstring::fstring(fsize capacity)
-    : text_(new char[std::max(capacity.value, 1u)]()), capacity_(std::max(capacity.value, 1u))
-{
-}
+    : text_(new char[std::max(capacity.value, 1u)]()), capacity_(std::max(capacity.value, 1u)) {}
 fstring::fstring(const char* text, fsize capacity) : fstring(capacity) { write(0, text); }
 fstring::fstring(char c, fsize capacity) : fstring(capacity) { *this = c; }
 fstring::fstring(int number, fsize capacity) : fstring(Digits(number).text, capacity) {}
 fstring::fstring(unsigned number, fsize capacity) : fstring(Digits(number).text, capacity) {}
 fstring::fstring(long number, fsize capacity) : fstring(Digits(number).text, capacity) {}
 fstring::fstring(unsigned long number, fsize capacity) : fstring(Digits(number).text, capacity) {}
-fstring::fstring(const dstring& text, fsize capacity) : fstring(text.str(), fsize(std::max(capacity.value, text.size())))
-{
-}
+fstring::fstring(const dstring& text, fsize capacity)
+    : fstring(text.str(), fsize(std::max(capacity.value, text.size()))) {}
 fstring::fstring(const fstring& other, fsize) : fstring(other.str(), fsize(other.capacity_)) {}
 
 fstring& fstring::operator=(const fstring& other) { return write(0, other.str()); }
 fstring& fstring::operator=(const char* text) { return write(0, text); }
-fstring& fstring::operator=(char c)
-{
+fstring& fstring::operator=(char c) {
     const char text[] = {c, 0};
     return write(0, text);
 }
@@ -67,8 +64,7 @@ fstring& fstring::operator=(unsigned long number) { return write(0, Digits(numbe
 
 fstring& fstring::operator+=(const fstring& other) { return *this += other.str(); }
 fstring& fstring::operator+=(const char* text) { return text == text_.get() ? *this : write(len(), text); }
-fstring& fstring::operator+=(char c)
-{
+fstring& fstring::operator+=(char c) {
     const char text[] = {c, 0};
     return write(len(), text);
 }
@@ -79,8 +75,7 @@ fstring& fstring::operator+=(unsigned long number) { return write(len(), Digits(
 
 unsigned fstring::len() const noexcept { return unsigned(std::strlen(text_.get())); }
 
-const fstring& fstring::empty()
-{
+const fstring& fstring::empty() {
     static const fstring none;
     return none;
 }
@@ -90,15 +85,12 @@ bool operator==(const fstring& a, const char* b) noexcept { return b && std::str
 std::strong_ordering operator<=>(const fstring& a, const fstring& b) noexcept { return a <=> b.str(); }
 std::strong_ordering operator<=>(const fstring& a, const char* b) noexcept { return viewOf(a.str()) <=> viewOf(b); }
 
-fstring operator+(const fstring& a, const fstring& b)
-{
+fstring operator+(const fstring& a, const fstring& b) {
     return fstring(a.str(), fstring::fsize(a.capacity() + b.capacity())) += b.str();
 }
-fstring operator+(const fstring& a, const char* b)
-{
+fstring operator+(const fstring& a, const char* b) {
     return fstring(a.str(), fstring::fsize(unsigned(viewOf(b).size()) + a.capacity() + 1)) += b;
 }
-fstring operator+(const char* a, const fstring& b)
-{
+fstring operator+(const char* a, const fstring& b) {
     return fstring(a, fstring::fsize(unsigned(viewOf(a).size()) + b.capacity() + 1)) += b.str();
 }

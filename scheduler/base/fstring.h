@@ -21,8 +21,8 @@ public:
     explicit fstring(unsigned number, fsize capacity = fsize());
     explicit fstring(long number, fsize capacity = fsize());
     explicit fstring(unsigned long number, fsize capacity = fsize());
-    explicit fstring(const dstring& text, fsize capacity = fsize());  // grows the capacity to hold the whole text
-    fstring(const fstring& other, fsize ignored = fsize());           // takes the other's capacity
+    explicit fstring(const dstring& text, fsize capacity = fsize()); // grows the capacity to hold the whole text
+    fstring(const fstring& other, fsize ignored = fsize());          // takes the other's capacity
 
     fstring& operator=(const fstring& other);
     fstring& operator=(const char* text);
@@ -40,7 +40,10 @@ public:
     fstring& operator+=(unsigned number);
     fstring& operator+=(long number);
     fstring& operator+=(unsigned long number);
-    template <class T> fstring& operator<<(const T& value) { return *this += value; }
+    template <class T>
+    fstring& operator<<(const T& value) {
+        return *this += value;
+    }
 
     char* str() noexcept { return text_.get(); }
     const char* str() const noexcept { return text_.get(); }
@@ -55,13 +58,13 @@ public:
 
 private:
     std::unique_ptr<char[]> text_;
-    unsigned capacity_;  // of the buffer in bytes, terminator included
+    unsigned capacity_; // of the buffer in bytes, terminator included
 
     fstring& write(unsigned at, const char* text);
 };
 
 bool operator==(const fstring& a, const fstring& b) noexcept;
-bool operator==(const fstring& a, const char* b) noexcept;  // a null text equals nothing
+bool operator==(const fstring& a, const char* b) noexcept; // a null text equals nothing
 std::strong_ordering operator<=>(const fstring& a, const fstring& b) noexcept;
 std::strong_ordering operator<=>(const fstring& a, const char* b) noexcept;
 

@@ -7,8 +7,7 @@
 #include "scheduler/base/text.h"
 
 // A message file is a storage file: sections are modules, lines are "number,text".
-void loadMessages(const dstring& folder, int)
-{
+void loadMessages(const dstring& folder, int) {
     std::vector<Message> messages;
     TFileNames files;
     files.findFiles(folder, "*.msg", false);

@@ -11,4 +11,4 @@ struct Message {
     dstring text;
 };
 
-void replaceMessages(const std::vector<Message>& messages);  // a later text of the same module and id wins
+void replaceMessages(const std::vector<Message>& messages); // a later text of the same module and id wins

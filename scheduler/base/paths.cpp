@@ -14,14 +14,13 @@ namespace {
 constexpr const char* separators = "/\\";
 
 struct Parts {
-    std::string_view drive;      // a letter and a colon
-    std::string_view directory;  // up to its last separator
+    std::string_view drive;     // a letter and a colon
+    std::string_view directory; // up to its last separator
     std::string_view name;
-    std::string_view extension;  // from the last dot
+    std::string_view extension; // from the last dot
 };
 
-Parts split(const dstring& path)
-{
+Parts split(const dstring& path) {
     Parts parts;
     std::string_view rest = path.view();
     const auto take = [&rest](std::size_t n) {
@@ -37,39 +36,34 @@ Parts split(const dstring& path)
     return parts;
 }
 
-dstring joined(std::initializer_list<std::string_view> pieces)
-{
+dstring joined(std::initializer_list<std::string_view> pieces) {
     std::string text;
     for (std::string_view piece : pieces) text += piece;
     return text.c_str();
 }
 
-dstring withSlashes(const dstring& path)
-{
+dstring withSlashes(const dstring& path) {
     std::string text(path.view());
     std::replace(text.begin(), text.end(), '\\', '/');
     return text.c_str();
 }
 
-bool isAbsolute(const dstring& path)
-{
+bool isAbsolute(const dstring& path) {
     const Parts parts = split(path);
     return !parts.drive.empty() || parts.directory.find_first_of(separators) == 0;
 }
 
 // Takes the first part of a directory and the separators behind it.
-std::string_view takeComponent(std::string_view& directory)
-{
+std::string_view takeComponent(std::string_view& directory) {
     const std::string_view component = directory.substr(0, directory.find_first_of(separators));
     directory.remove_prefix(std::min(directory.find_first_not_of(separators, component.size()), directory.size()));
     return component;
 }
 
-}  // namespace
+} // namespace
 
-dstring XPGetFullPath(const dstring& path)
-{
-    if (!split(path).drive.empty()) return path;  // of another system
+dstring XPGetFullPath(const dstring& path) {
+    if (!split(path).drive.empty()) return path; // of another system
     std::error_code error;
     const bool isStoredPath = path.find('\\') >= 0 && !files::exists(path.str(), error);
     const dstring native = isStoredPath ? withSlashes(path) : path;
@@ -77,30 +71,26 @@ dstring XPGetFullPath(const dstring& path)
     return error ? path : dstring(full.lexically_normal().c_str());
 }
 
-dstring XPExtractDirName(const dstring& path)
-{
+dstring XPExtractDirName(const dstring& path) {
     const Parts parts = split(path);
     return joined({parts.drive, parts.directory});
 }
 
-dstring XPExtractFileName(const dstring& path)
-{
+dstring XPExtractFileName(const dstring& path) {
     const Parts parts = split(path);
     return joined({parts.name, parts.extension});
 }
 
 dstring XPGetFileExt(const dstring& path) { return joined({split(path).extension}); }
 
-dstring XPChangeFileExt(const dstring& path, const dstring& extension)
-{
+dstring XPChangeFileExt(const dstring& path, const dstring& extension) {
     const Parts parts = split(path);
     const bool needsDot = !extension.isEmpty() && extension[0] != '.';
     return joined({parts.drive, parts.directory, parts.name, needsDot ? "." : "", extension.view()});
 }
 
 // Names of folders on a drive compare without regard to case, others exactly.
-dstring XPGetRelativePath(const dstring& path, const dstring& base)
-{
+dstring XPGetRelativePath(const dstring& path, const dstring& base) {
     const Parts from = split(base);
     const Parts to = split(path);
     if (from.drive != to.drive) return path;
@@ -122,24 +112,21 @@ dstring XPGetRelativePath(const dstring& path, const dstring& base)
     return withSlashes(joined({steps, down, to.name, to.extension}));
 }
 
-dstring XPGetAbsolutePath(const dstring& path, const dstring& base)
-{
+dstring XPGetAbsolutePath(const dstring& path, const dstring& base) {
     return isAbsolute(path) ? path : XPExtractDirName(base) + withSlashes(path);
 }
 
 namespace {
 
 // The bytes of the UTF-8 character at the start of the text.
-std::size_t characterLength(std::string_view text)
-{
+std::size_t characterLength(std::string_view text) {
     std::size_t length = 1;
     while (length < text.size() && (text[0] & 0xC0) == 0xC0 && (text[length] & 0xC0) == 0x80) ++length;
     return length;
 }
 
 // On a mismatch the last '*' takes one character more.
-bool matches(std::string_view pattern, std::string_view name)
-{
+bool matches(std::string_view pattern, std::string_view name) {
     std::string_view patternBehindStar;
     std::string_view nameAtStar;
     bool hasStar = false;
@@ -165,14 +152,14 @@ bool matches(std::string_view pattern, std::string_view name)
     return pattern.find_first_not_of('*') == std::string_view::npos;
 }
 
-}  // namespace
+} // namespace
 
-XPFindFile::XPFindFile(const dstring& folder, const dstring& pattern)
-{
+XPFindFile::XPFindFile(const dstring& folder, const dstring& pattern) {
     const dstring wanted = !pattern || pattern == "*.*" ? dstring("*") : dstring(pattern).lower();
-    std::vector<std::pair<dstring, Entry>> found;  // by lower-case name
+    std::vector<std::pair<dstring, Entry>> found; // by lower-case name
     std::error_code error;
-    for (files::directory_iterator i(!folder ? "." : folder.str(), error), end; !error && i != end; i.increment(error)) {
+    for (files::directory_iterator i(!folder ? "." : folder.str(), error), end; !error && i != end;
+         i.increment(error)) {
         const dstring name = i->path().filename().c_str();
         const dstring lowerName = dstring(name).lower();
         std::error_code unreadable;
@@ -188,15 +175,13 @@ XPFindFile::XPFindFile(const dstring& folder, const dstring& pattern)
 dstring XPFindFile::getName() const { return current_ < entries_.size() ? entries_[current_].name : dstring(); }
 bool XPFindFile::isFile() const { return current_ < entries_.size() && entries_[current_].isFile; }
 
-bool XPFindFile::next()
-{
+bool XPFindFile::next() {
     if (current_ + 1 >= entries_.size()) return false;
     ++current_;
     return true;
 }
 
-int TFileNames::findFiles(const dstring& folder, const dstring& pattern, bool recursive)
-{
+int TFileNames::findFiles(const dstring& folder, const dstring& pattern, bool recursive) {
     paths_.clear();
     const dstring full = XPGetFullPath(folder);
     std::vector<dstring> waiting = {full.view().ends_with('/') ? full : full + "/"};
@@ -224,12 +209,11 @@ int TFileNames::findFiles(const dstring& folder, const dstring& pattern, bool re
 
 bool isPathWild(const dstring& path) { return path.find('*') >= 0 || path.find('?') >= 0; }
 
-bool isNameMatched(const dstring& pattern, const dstring& name)
-{
+bool isNameMatched(const dstring& pattern, const dstring& name) {
     constexpr const char* wildcards = "*?";
     const std::string_view p = pattern.view();
     const int length = int(name.len());
-    int i = 0;  // in the name
+    int i = 0; // in the name
     for (std::size_t k = 0; k < p.size();) {
         if (p[k] == '?' || p[k] == name[i]) {
             ++i;

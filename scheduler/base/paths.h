@@ -7,11 +7,11 @@
 // Path arithmetic on texts. Both '/' and '\' separate the parts, because stored paths may come from Windows; results
 // are joined with '/'. A drive letter with a colon belongs to the directory.
 dstring XPGetFullPath(const dstring& path);
-dstring XPExtractDirName(const dstring& path);   // with its last separator
+dstring XPExtractDirName(const dstring& path); // with its last separator
 dstring XPExtractFileName(const dstring& path);
-dstring XPGetFileExt(const dstring& path);       // with its dot, or empty
+dstring XPGetFileExt(const dstring& path); // with its dot, or empty
 dstring XPChangeFileExt(const dstring& path, const dstring& extension);
-dstring XPGetRelativePath(const dstring& path, const dstring& base);  // from the folder of the file `base`
+dstring XPGetRelativePath(const dstring& path, const dstring& base); // from the folder of the file `base`
 dstring XPGetAbsolutePath(const dstring& path, const dstring& base);
 
 // The entries of a folder that match a pattern of '*' and '?', sorted without regard to case. An empty pattern and
@@ -20,7 +20,7 @@ class XPFindFile {
 public:
     XPFindFile(const dstring& folder, const dstring& pattern);
 
-    dstring getName() const;  // of the current entry, without the folder; empty when there is none
+    dstring getName() const; // of the current entry, without the folder; empty when there is none
     bool isFile() const;
     bool next();
 

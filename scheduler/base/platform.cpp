@@ -23,8 +23,7 @@ namespace files = std::filesystem;
 LibraryHandle XPLoadLibrary(const dstring& name) { return dlopen(name.str(), RTLD_NOW | RTLD_LOCAL); }
 
 // A look-up also finds what the libraries it is linked with define; those don't count.
-void* XPGetAddress(LibraryHandle library, const dstring& name)
-{
+void* XPGetAddress(LibraryHandle library, const dstring& name) {
     void* address = library ? dlsym(library, name.str()) : nullptr;
     link_map* own = nullptr;
     link_map* definer = nullptr;
@@ -36,8 +35,7 @@ void* XPGetAddress(LibraryHandle library, const dstring& name)
 
 bool XPFreeLibrary(LibraryHandle library) { return library && dlclose(library) == 0; }
 
-void XPGetCurrentTime(unsigned char* eightBytes)
-{
+void XPGetCurrentTime(unsigned char* eightBytes) {
     using Steps = std::chrono::duration<std::uint64_t, std::ratio<1, 10'000'000>>;
     constexpr std::uint64_t from1601To1970 = 116'444'736'000'000'000;
     const auto now = std::chrono::system_clock::now().time_since_epoch();
@@ -45,8 +43,7 @@ void XPGetCurrentTime(unsigned char* eightBytes)
     for (int i = 0; i < 8; ++i, steps >>= 8) eightBytes[i] = static_cast<unsigned char>(steps);
 }
 
-void XPGetMacAddress(unsigned char* sixBytes)
-{
+void XPGetMacAddress(unsigned char* sixBytes) {
     std::error_code error;
     std::set<files::path> adapters;
     for (files::directory_iterator i("/sys/class/net", error), end; !error && i != end; i.increment(error))
@@ -66,14 +63,13 @@ struct Niceness {
     XPPriority priority;
     int nice;
 };
-constexpr Niceness niceness[] = {{ppRealtime, -20}, {ppHigh, -10},        {ppAboveNormal, -5},
+constexpr Niceness niceness[] = {{ppRealtime, -20}, {ppHigh, -10},       {ppAboveNormal, -5},
                                  {ppNormal, 0},     {ppBelowNormal, 10}, {ppIdle, 19}};
 
-}  // namespace
+} // namespace
 
 // The system keeps a priority for each thread; new threads take that of their maker.
-bool XPSetPriority(XPPriority priority)
-{
+bool XPSetPriority(XPPriority priority) {
     const auto* chosen = std::find_if(std::begin(niceness), std::end(niceness),
                                       [priority](const Niceness& n) { return n.priority == priority; });
     if (chosen == std::end(niceness)) return false;
@@ -86,8 +82,7 @@ bool XPSetPriority(XPPriority priority)
     return done && !error;
 }
 
-XPPriority XPGetPriority()
-{
+XPPriority XPGetPriority() {
     errno = 0;
     const int nice = getpriority(PRIO_PROCESS, 0);
     if (nice == -1 && errno != 0) return ppUnknown;
@@ -99,17 +94,16 @@ XPPriority XPGetPriority()
 
 int XPGetProcessId() { return getpid(); }
 
-void XPUuidCreate(XPUuid* id)
-{
-    while (getrandom(id, sizeof *id, 0) != ssize_t(sizeof *id)) {}  // only a signal can interrupt it
+void XPUuidCreate(XPUuid* id) {
+    while (getrandom(id, sizeof *id, 0) != ssize_t(sizeof *id)) {
+    } // only a signal can interrupt it
     id->field3 = std::uint16_t((id->field3 & 0x0FFF) | 0x4000);
     id->bytes[0] = std::uint8_t((id->bytes[0] & 0x3F) | 0x80);
 }
 
 void XPUuidCreateNil(XPUuid* id) { *id = {}; }
 
-void XPUuidToString(const XPUuid* id, char* out)
-{
+void XPUuidToString(const XPUuid* id, char* out) {
     out += std::sprintf(out, "%08x-%04x-%04x-", unsigned(id->field1), id->field2, id->field3);
     for (int i = 0; i < 8; ++i) {
         if (i == 2) *out++ = '-';
@@ -119,8 +113,7 @@ void XPUuidToString(const XPUuid* id, char* out)
     *out = 0;
 }
 
-bool XPUuidFromString(const char* text, XPUuid* id)
-{
+bool XPUuidFromString(const char* text, XPUuid* id) {
     constexpr const char* form = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
     if (!text || std::strlen(text) != std::strlen(form)) return false;
     for (int i = 0; form[i]; ++i)

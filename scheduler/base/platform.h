@@ -12,7 +12,7 @@
 // Loaded libraries.
 using LibraryHandle = void*;
 LibraryHandle XPLoadLibrary(const dstring& name);
-void* XPGetAddress(LibraryHandle library, const dstring& name);  // only what this very library defines
+void* XPGetAddress(LibraryHandle library, const dstring& name); // only what this very library defines
 bool XPFreeLibrary(LibraryHandle library);
 
 // 100-nanosecond steps since 1 January 1601 UTC, the lowest byte first.
@@ -47,10 +47,10 @@ struct XPUuid {
 };
 static_assert(sizeof(XPUuid) == 16);
 
-void XPUuidCreate(XPUuid* id);  // at random, version 4
+void XPUuidCreate(XPUuid* id); // at random, version 4
 void XPUuidCreateNil(XPUuid* id);
-void XPUuidToString(const XPUuid* id, char* out);         // 36 characters and a terminator
-bool XPUuidFromString(const char* text, XPUuid* id);      // false, and the record as it was, when malformed
-int XPUuidCompare(const XPUuid* a, const XPUuid* b);      // -1, 0 or 1
+void XPUuidToString(const XPUuid* id, char* out);    // 36 characters and a terminator
+bool XPUuidFromString(const char* text, XPUuid* id); // false, and the record as it was, when malformed
+int XPUuidCompare(const XPUuid* a, const XPUuid* b); // -1, 0 or 1
 bool XPUuidEqual(const XPUuid* a, const XPUuid* b);
 bool XPUuidIsNil(const XPUuid* id);

@@ -9,9 +9,9 @@
 // Functions on 8-bit texts. Those that take a dstring& and return it change that string in place.
 
 // Line ends and blanks.
-dstring& normalize(dstring& text, bool trailingNewline);  // drops CR; on request ends with exactly one LF
-dstring& denormalize(dstring& out, const dstring& in);    // appends `in`, each LF as CR LF
-char* trim(char* text);                                   // without the leading blanks
+dstring& normalize(dstring& text, bool trailingNewline); // drops CR; on request ends with exactly one LF
+dstring& denormalize(dstring& out, const dstring& in);   // appends `in`, each LF as CR LF
+char* trim(char* text);                                  // without the leading blanks
 dstring& trim(dstring& text);
 void skipeol(std::istream& in);
 
@@ -21,6 +21,9 @@ char lower(char c);
 char upper(char c);
 char* lower(char* text, int n);
 char* upper(char* text, int n);
+
+// The text as UTF-8, for display: other text is converted from the code page.
+dstring toUTF8(const dstring& text);
 
 char* memrev(char* bytes, int n);
 
@@ -34,13 +37,13 @@ void decodeFromCSV(const dstring& line, TDArray<dstring>& cells, char separator)
 unsigned char x2c(const char* digits);
 std::uint16_t x2s(const char* digits);
 std::uint32_t x2l(const char* digits);
-std::uint32_t x2n(const char* digits, int n);  // up to n digits, stopping at the terminator
+std::uint32_t x2n(const char* digits, int n); // up to n digits, stopping at the terminator
 char* c2x(char* out, unsigned char value);
 char* s2x(char* out, std::uint16_t value);
 char* l2x(char* out, std::uint32_t value);
-char* n2x(char* out, std::uint32_t value, int n);   // n digits and a terminator
-char* b2x(char* out, const char* bytes, int n);     // n digits of a little-endian number
-char* x2b(const char* digits, char* bytes, int n);  // the inverse; returns the bytes
+char* n2x(char* out, std::uint32_t value, int n);  // n digits and a terminator
+char* b2x(char* out, const char* bytes, int n);    // n digits of a little-endian number
+char* x2b(const char* digits, char* bytes, int n); // the inverse; returns the bytes
 unsigned char o2c(const char* digits);
 dstring c2o(unsigned char value);
 
@@ -48,7 +51,7 @@ dstring c2o(unsigned char value);
 char* unescapeURL(char* text);
 char* unescapeCPP(char* text);
 dstring& unescapeCPP(dstring& text);
-dstring& escapeCPP(dstring& out, const dstring& in);  // appends
+dstring& escapeCPP(dstring& out, const dstring& in); // appends
 dstring escapeCPP(const dstring& in);
 
 // A name and its trailing number: "Job12" is "Job" and 12.

@@ -7,8 +7,7 @@
 
 namespace {
 
-std::string variablesOf(const char* method, const char* query, const char* length = "", const char* body = "")
-{
+std::string variablesOf(const char* method, const char* query, const char* length = "", const char* body = "") {
     setenv("REQUEST_METHOD", method, 1);
     setenv("QUERY_STRING", query, 1);
     setenv("CONTENT_LENGTH", length, 1);
@@ -22,10 +21,9 @@ std::string variablesOf(const char* method, const char* query, const char* lengt
     return all;
 }
 
-}  // namespace
+} // namespace
 
-TEST(CGIQuery, Requests)
-{
+TEST(CGIQuery, Requests) {
     struct Row {
         const char *method, *query, *length, *body, *variables;
     };
@@ -43,5 +41,5 @@ TEST(CGIQuery, Requests)
         EXPECT_EQ(variablesOf(row.method, row.query, row.length, row.body), row.variables) << row.query << row.body;
 
     variablesOf("GET", "a=1");
-    EXPECT_EQ(CGIQuery().getVariables().getCount(), 0);  // the request has been read
+    EXPECT_EQ(CGIQuery().getVariables().getCount(), 0); // the request has been read
 }

@@ -11,8 +11,7 @@ namespace {
 struct Screen {
     dstring text, caption;
     int style = 0, shown = 0;
-    Screen()
-    {
+    Screen() {
         setBoxFunction([this](void*, const dstring& boxText, const dstring& boxCaption, unsigned short boxStyle) {
             text = boxText;
             caption = boxCaption;
@@ -24,18 +23,16 @@ struct Screen {
     ~Screen() { setBoxFunction(nullptr); }
 };
 
-void loadTexts(const std::string& content)
-{
+void loadTexts(const std::string& content) {
     const TempFolder folder;
     folder.write("texts.MSG", content);
     folder.write("texts.msg~", "[QXVM]\n12,backup\n");
     loadMessages(folder.path());
 }
 
-}  // namespace
+} // namespace
 
-TEST(TError, OnlyTheLastOneIsKept)
-{
+TEST(TError, OnlyTheLastOneIsKept) {
     setLastError("first", errWarning);
     setLastError("QXVM", 5);
     const TErrorPtr error = getLastError();
@@ -47,8 +44,7 @@ TEST(TError, OnlyTheLastOneIsKept)
     EXPECT_FALSE(getGlobalError());
 }
 
-TEST(TError, Boxes)
-{
+TEST(TError, Boxes) {
     loadTexts("[QXVM]\r\n12,\"Job %s, 100%\"\r\n");
     const Screen screen;
     EXPECT_EQ(showLastError(nullptr), 0);
@@ -73,8 +69,7 @@ TEST(TError, Boxes)
     EXPECT_EQ(screen.text.view(), longText);
 }
 
-TEST(TError, Texts)
-{
+TEST(TError, Texts) {
     setLastError("", 7);
     EXPECT_EQ(parseLastError(getLastError()), "Can't load string #7 (0x7) !!!");
     EXPECT_EQ(parseLastError(nullptr), "");
@@ -91,8 +86,7 @@ TEST(TError, Texts)
     EXPECT_EQ(getMeridexError(9, 12, true)->type, errFatalError);
 }
 
-TEST(TError, MessageFiles)
-{
+TEST(TError, MessageFiles) {
     const TempFolder folder;
     folder.write("b.msg", "[QXVM]\n12,later\n");
     folder.write("A.msg", "[QXVM]\n12,first\n13, two\\nlines \n[OTHER]\n1,x\n");
@@ -106,8 +100,7 @@ TEST(TError, MessageFiles)
     EXPECT_EQ(loadMessage("QXVM", 12), "");
 }
 
-TEST(Boxes, WithoutAWindowTheDefaultButtonAnswers)
-{
+TEST(Boxes, WithoutAWindowTheDefaultButtonAnswers) {
     EXPECT_EQ(mbox("text", "caption", boxYesNoCancel), boxPressedYes);
     EXPECT_EQ(mbox("text", "caption", boxYesNoCancel | boxThirdIsDefault), boxPressedCancel);
     EXPECT_EQ(mbox("text", "caption", boxOk | boxSecondIsDefault), boxPressedOk);

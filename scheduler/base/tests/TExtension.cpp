@@ -13,8 +13,7 @@ protected:
     TExtensionRegistry registry;
 
     void load(const char* plugin) { registry.loadExtension(folder + plugin + ".so", &data); }
-    std::string names() const
-    {
+    std::string names() const {
         std::string all;
         for (const TExtension* extension : registry.getExtensions())
             (all += extension->getName().view()) += extension->isLoaded() ? " " : "(unloaded) ";
@@ -22,8 +21,7 @@ protected:
     }
 };
 
-TEST_F(Registry, ListsAndUnloadsInItsOrders)
-{
+TEST_F(Registry, ListsAndUnloadsInItsOrders) {
     registry.loadExtensions(folder, "qx", &data);
     EXPECT_EQ(names(), "qxB qxc qxa ");
     EXPECT_LT(registry.getExtensions().getAt(2)->getIndex(), registry.getExtensions().getAt(0)->getIndex());
@@ -34,15 +32,13 @@ TEST_F(Registry, ListsAndUnloadsInItsOrders)
     EXPECT_EQ(names(), "");
 }
 
-TEST_F(Registry, LeavesOutWhatIsNoPlugin)
-{
+TEST_F(Registry, LeavesOutWhatIsNoPlugin) {
     for (const char* file : {"old_version", "without_object", "without_exports", "missing"}) load(file);
     EXPECT_EQ(names(), "");
     EXPECT_TRUE(journal.empty());
 }
 
-TEST_F(Registry, AFailedLoadLeavesADescriptionAndNoOtherPluginSuffers)
-{
+TEST_F(Registry, AFailedLoadLeavesADescriptionAndNoOtherPluginSuffers) {
     for (const char* file : {"qxa", "qxB", "not_loading", "qxc"}) load(file);
     EXPECT_EQ(names(), "qxB qxc not_loading(unloaded) qxa ");
     EXPECT_EQ(journal[3], "not_loading deleted");
@@ -53,12 +49,11 @@ TEST_F(Registry, AFailedLoadLeavesADescriptionAndNoOtherPluginSuffers)
     EXPECT_EQ(names(), "not_loading(unloaded) ");
 }
 
-TEST_F(Registry, APluginMayRefuseToUnload)
-{
+TEST_F(Registry, APluginMayRefuseToUnload) {
     load("not_unloading");
     load("qxa");
     registry.unloadExtensions();
     EXPECT_EQ(names(), "not_unloading ");
     registry.getExtensions().clear();
-    EXPECT_EQ(journal.back(), "not_unloading deleted");  // its code is still there
+    EXPECT_EQ(journal.back(), "not_unloading deleted"); // its code is still there
 }

@@ -5,15 +5,13 @@
 
 namespace {
 
-std::string saved(const TFileStorage& storage)
-{
+std::string saved(const TFileStorage& storage) {
     std::ostringstream out;
     storage.save(out);
     return out.str();
 }
 
-TFileStorage loaded(const std::string& text)
-{
+TFileStorage loaded(const std::string& text) {
     std::istringstream in(text);
     TFileStorage storage;
     storage.load(in);
@@ -22,10 +20,9 @@ TFileStorage loaded(const std::string& text)
 
 std::string composed(const TFSIniSection& section) { return std::string(section.asString().view()); }
 
-}  // namespace
+} // namespace
 
-TEST(TFileStorage, WrittenFile)
-{
+TEST(TFileStorage, WrittenFile) {
     TFileStorage storage("Scheduler Data");
     TFSIniSection common;
     common.setInt("Version", 17);
@@ -39,9 +36,9 @@ TEST(TFileStorage, WrittenFile)
                               "\n");
 }
 
-TEST(TFileStorage, ReadFile)
-{
-    const TFileStorage storage = loaded("# comment\n\n[JOBSHIERARCHY]\n1,2\n\n[]\nlost\n[JOBS]\n [A]\n[B\n[C]\r\n[JOBS]\nsecond");
+TEST(TFileStorage, ReadFile) {
+    const TFileStorage storage =
+        loaded("# comment\n\n[JOBSHIERARCHY]\n1,2\n\n[]\nlost\n[JOBS]\n [A]\n[B\n[C]\r\n[JOBS]\nsecond");
     ASSERT_EQ(storage.getCount(), 3);
     EXPECT_EQ(storage.find("JOBSHIERARCHY")->asString(), "1,2\r\n\r\n");
     EXPECT_EQ(storage.find("JOBS")->asString(), " [A]\r\n[B\r\n[C]\r\r\n");
@@ -52,8 +49,7 @@ TEST(TFileStorage, ReadFile)
     EXPECT_EQ(loaded("no section\n").getCount(), 0);
 }
 
-TEST(TFileStorage, IniEntries)
-{
+TEST(TFileStorage, IniEntries) {
     TFSIniSection section;
     section.asString("a=1\r\nb=2\r\na=3\r\nc\r\nd=\r\ne=x=y\r\nf=\"x=y\"\r\n");
     EXPECT_EQ(composed(section), "a=3\r\nb=2\r\nf=\"x=y\"\r\n");
@@ -63,8 +59,7 @@ TEST(TFileStorage, IniEntries)
     EXPECT_TRUE(section.getUid("missing").isEmpty());
 }
 
-TEST(TFileStorage, IniValuesSurvive)
-{
+TEST(TFileStorage, IniValuesSurvive) {
     for (char separator : {'=', ','}) {
         TFSIniSection section(separator);
         int number = 0;
@@ -81,8 +76,7 @@ TEST(TFileStorage, IniValuesSurvive)
     }
 }
 
-TEST(TFileStorage, Tables)
-{
+TEST(TFileStorage, Tables) {
     TFSTableSection table;
     table.asString("1,,3\r\n\r\n1,2,\r\n");
     ASSERT_EQ(table.getCount(), 2);
@@ -97,8 +91,7 @@ TEST(TFileStorage, Tables)
     EXPECT_EQ(copy.asString(), "1,,3\r\n1,2\r\n");
 }
 
-TEST(TFileStorage, MemoIsTheLinesAsOneText)
-{
+TEST(TFileStorage, MemoIsTheLinesAsOneText) {
     const TFSLines lines(dstring("a\r\n\r\nb"));
     const TFSMemoSection memo(lines);
     EXPECT_EQ(memo.text(), "a\r\n\r\nb\r\n");
@@ -106,10 +99,10 @@ TEST(TFileStorage, MemoIsTheLinesAsOneText)
 }
 
 // Whatever happened to a file, reading it ends, stays in memory and gives something that can be written.
-TEST(TFileStorage, DamagedFiles)
-{
-    const std::string sound = "# header\n\n[COMMON]\nVersion=17\nName=\"a \"\"b\"\" = c\"\n\n[JOBS]\n"
-                              "{00000001-0001-3000-8000-000000000001},\"x,y\",,3\n1,2,\n\n[VALUES]\n000000FF,[1, 3]\n\n";
+TEST(TFileStorage, DamagedFiles) {
+    const std::string sound =
+        "# header\n\n[COMMON]\nVersion=17\nName=\"a \"\"b\"\" = c\"\n\n[JOBS]\n"
+        "{00000001-0001-3000-8000-000000000001},\"x,y\",,3\n1,2,\n\n[VALUES]\n000000FF,[1, 3]\n\n";
     const auto read = [](const std::string& text) {
         TFileStorage storage = loaded(text);
         for (const auto& [name, lines] : storage) {

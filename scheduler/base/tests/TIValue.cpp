@@ -12,8 +12,7 @@ constexpr int whole = 2147483647;
 const TUid id(5, 22, 0, 1);
 
 // All getters of a value in one text: boolean, four states, integer, interval, real, real interval, identifier.
-std::string everyWay(const TIValue& v)
-{
+std::string everyWay(const TIValue& v) {
     std::ostringstream out;
     const TIInt integers = v.asIInt();
     const TIReal reals = v.asIReal();
@@ -22,16 +21,20 @@ std::string everyWay(const TIValue& v)
     return out.str();
 }
 
-std::vector<TIValue> oneOfEachType()
-{
-    return {TIValue("text", TIValue::ttString), TIValue(true),     TIValue(ibTrue),         TIValue(-7), TIValue(iint(2, 9)),
-            TIValue(2.5),                       TIValue(ireal(1.7, 4.2)), TIValue(id)};
+std::vector<TIValue> oneOfEachType() {
+    return {TIValue("text", TIValue::ttString),
+            TIValue(true),
+            TIValue(ibTrue),
+            TIValue(-7),
+            TIValue(iint(2, 9)),
+            TIValue(2.5),
+            TIValue(ireal(1.7, 4.2)),
+            TIValue(id)};
 }
 
-}  // namespace
+} // namespace
 
-TEST(TIValue, EveryConversion)
-{
+TEST(TIValue, EveryConversion) {
     struct Row {
         TIValue value;
         const char* all;
@@ -58,8 +61,7 @@ TEST(TIValue, EveryConversion)
     }
 }
 
-TEST(TIValue, Marks)
-{
+TEST(TIValue, Marks) {
     TIValue value;
     EXPECT_TRUE(value.isUndefined());
     EXPECT_EQ(value.getType(), TIValue::ttIReal);
@@ -78,8 +80,7 @@ TEST(TIValue, Marks)
     EXPECT_EQ(undefined, TIValue(TIValue::ttInt));
 }
 
-TEST(TIValue, ChangingTheType)
-{
+TEST(TIValue, ChangingTheType) {
     TIValue zero(0), three(3);
     zero.setType(TIValue::ttReal);
     EXPECT_TRUE(zero.isUndefined());
@@ -98,8 +99,7 @@ TEST(TIValue, ChangingTheType)
     EXPECT_EQ(text.set(TIValue(ireal(1.7, 4.2), &brackets)).asString(), "[1.7, 4.2]");
 }
 
-TEST(TIValue, OneBoundAtATime)
-{
+TEST(TIValue, OneBoundAtATime) {
     TIValue value(TIValue::ttIInt);
     value.asString("5", TIValue::ttIInt, vbLower);
     EXPECT_EQ(value, TIValue(iint(5, whole)));
@@ -107,8 +107,7 @@ TEST(TIValue, OneBoundAtATime)
     EXPECT_EQ(value, TIValue(iint(5, 8)));
 }
 
-TEST(TIValue, FilesAndRecordsLoseNothing)
-{
+TEST(TIValue, FilesAndRecordsLoseNothing) {
     std::vector<TIValue> values = oneOfEachType();
     for (int type = 0; type < 8; ++type) {
         values.emplace_back(TIValue::TType(type));
@@ -136,8 +135,7 @@ TEST(TIValue, FilesAndRecordsLoseNothing)
     EXPECT_EQ(std::string(record.data(), 8), std::string("\3\0\0\0\5\0\0\0", 8));
 }
 
-TEST(TIValue, Tests)
-{
+TEST(TIValue, Tests) {
     EXPECT_FALSE(TIValue(ibUndefined).isExact());
     EXPECT_TRUE(TIValue(ireal(1, 1.00001)).isExact());
     EXPECT_FALSE(TIValue(iint(1, 2)).isExact());

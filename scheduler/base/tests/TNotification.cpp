@@ -17,18 +17,16 @@ struct Listener : TNotificationHandler {
     std::string& heard;
     std::function<void(const News&)> then;
     explicit Listener(std::string& text, bool exempt = false) : TNotificationHandler(exempt), heard(text) {}
-    void onEvent(const TNotification& notification) const override
-    {
+    void onEvent(const TNotification& notification) const override {
         const News& news = dynamic_cast<const News&>(notification);
         heard += (news.isQueued() ? "q" : "") + std::to_string(news.number) + " ";
         if (then) then(news);
     }
 };
 
-}  // namespace
+} // namespace
 
-TEST(TNotification, LockedHandlersQueue)
-{
+TEST(TNotification, LockedHandlersQueue) {
     std::string heard;
     TNotificationManager manager;
     const int id = manager.registerHandler(new Listener(heard));
@@ -49,8 +47,7 @@ TEST(TNotification, LockedHandlersQueue)
     EXPECT_EQ(heard, "q1 q2 q3 q5 6 ");
 }
 
-TEST(TNotification, ExemptHandlers)
-{
+TEST(TNotification, ExemptHandlers) {
     std::string exempt, usual;
     TNotificationManager manager;
     manager.registerHandler(new Listener(exempt, true));
@@ -63,8 +60,7 @@ TEST(TNotification, ExemptHandlers)
     EXPECT_EQ(usual, "");
 }
 
-TEST(TNotification, HandlersMayActWithinTheirEvent)
-{
+TEST(TNotification, HandlersMayActWithinTheirEvent) {
     std::string heard, others;
     TNotificationManager manager;
     auto* listener = new Listener(heard);

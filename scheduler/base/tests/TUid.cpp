@@ -6,8 +6,7 @@
 #include <gtest/gtest.h>
 #include <set>
 
-TEST(TUid, NamedIdentifiers)
-{
+TEST(TUid, NamedIdentifiers) {
     const TUid id(1, 1, 0, 1);
     const char* text = "{00000001-0001-3000-8000-000000000001}";
     EXPECT_EQ(id.asString(), text);
@@ -23,8 +22,7 @@ TEST(TUid, NamedIdentifiers)
     EXPECT_EQ(std::memcmp(&stored, bytes, 16), 0);
 }
 
-TEST(TUid, Texts)
-{
+TEST(TUid, Texts) {
     for (const char* nil : {"", "0", "{0}", "{00000001-0001-3000-8000-00000000001}"}) {
         TUid id(1, 1, 0, 1);
         EXPECT_FALSE(id.asString(nil));
@@ -41,8 +39,7 @@ TEST(TUid, Texts)
     EXPECT_EQ(TUid(id.asString().upper()), id);
 }
 
-TEST(TUid, UniqueIdentifiers)
-{
+TEST(TUid, UniqueIdentifiers) {
     std::set<TUid> all;
     for (int i = 0; i < 1000; ++i) {
         TUid id;

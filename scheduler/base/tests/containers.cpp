@@ -18,17 +18,16 @@ struct Counted {
     bool operator<(const Counted& other) const { return value < other.value; }
 };
 
-template <class List> std::string valuesOf(const List& list)
-{
+template <class List>
+std::string valuesOf(const List& list) {
     std::string all;
     for (const Counted* item : list) all += item ? std::to_string(item->value) + " " : "- ";
     return all;
 }
 
-}  // namespace
+} // namespace
 
-TEST(Containers, OwningListDeletesAndCopiesItsItems)
-{
+TEST(Containers, OwningListDeletesAndCopiesItsItems) {
     {
         TILArray<Counted> list;
         for (int i = 0; i < 20; ++i) list.append(new Counted(i));
@@ -46,8 +45,7 @@ TEST(Containers, OwningListDeletesAndCopiesItsItems)
     EXPECT_EQ(Counted::alive, 0);
 }
 
-TEST(Containers, PositionOfAList)
-{
+TEST(Containers, PositionOfAList) {
     TILArray<Counted> list;
     for (int value : {1, 2, 3}) list.append(new Counted(value));
     const auto is = [](int value) { return [value](const Counted& item) { return item.value == value; }; };
@@ -64,8 +62,7 @@ TEST(Containers, PositionOfAList)
     EXPECT_EQ(list.getAt(-1), nullptr);
 }
 
-TEST(Containers, BinarySearch)
-{
+TEST(Containers, BinarySearch) {
     TILOArray<Counted> sorted;
     for (int value : {5, 1, 3}) sorted.insertSorted(new Counted(value));
     EXPECT_EQ(valuesOf(sorted), "1 3 5 ");
@@ -80,8 +77,7 @@ TEST(Containers, BinarySearch)
     }
 }
 
-TEST(Containers, CellsAtAnyIndex)
-{
+TEST(Containers, CellsAtAnyIndex) {
     {
         TDArray<Counted> cells;
         cells.setAt(2, new Counted(2));
@@ -97,8 +93,7 @@ TEST(Containers, CellsAtAnyIndex)
     EXPECT_EQ(Counted::alive, 0);
 }
 
-TEST(Containers, MapKeepsItsOrderAndFindsTheFirst)
-{
+TEST(Containers, MapKeepsItsOrderAndFindsTheFirst) {
     TSDMap<dstring, int> sorted;
     for (const char* key : {"m", "a", "z", "a"}) ++sorted[key];
     std::string keys;
@@ -119,8 +114,7 @@ TEST(Containers, MapKeepsItsOrderAndFindsTheFirst)
     EXPECT_EQ(records.begin()->value, 1);
 }
 
-TEST(Containers, ManyNamesInAMap)
-{
+TEST(Containers, ManyNamesInAMap) {
     constexpr int count = 100000;
     const auto name = [](int i) { return "name " + dstring(int(i * 7919LL % count)); };
     TSDMap<dstring, int> map;

@@ -5,11 +5,10 @@
 #include <gtest/gtest.h>
 #include <sstream>
 
-TEST(dstring, ChangingACopyLeavesTheOther)
-{
+TEST(dstring, ChangingACopyLeavesTheOther) {
     const dstring a = "abc";
     dstring b = a;
-    EXPECT_EQ(std::as_const(b).str(), a.str());  // one block
+    EXPECT_EQ(std::as_const(b).str(), a.str()); // one block
     b += "x";
     EXPECT_EQ(a, "abc");
     EXPECT_EQ(b, "abcx");
@@ -20,8 +19,7 @@ TEST(dstring, ChangingACopyLeavesTheOther)
     EXPECT_EQ(b, "XYc");
 }
 
-TEST(dstring, TextsFromInsideTheStringItself)
-{
+TEST(dstring, TextsFromInsideTheStringItself) {
     const dstring original = "0123456789abc";
     dstring s = original;
     s += s;
@@ -37,8 +35,7 @@ TEST(dstring, TextsFromInsideTheStringItself)
     EXPECT_EQ(s + s.str(), "3456789abc3456789abc");
 }
 
-TEST(dstring, GrowsAndShrinksAtEveryLength)
-{
+TEST(dstring, GrowsAndShrinksAtEveryLength) {
     dstring grown;
     std::string expected;
     for (int i = 0; i < 9000; ++i) {
@@ -53,8 +50,7 @@ TEST(dstring, GrowsAndShrinksAtEveryLength)
     }
 }
 
-TEST(dstring, Construction)
-{
+TEST(dstring, Construction) {
     EXPECT_EQ(dstring(0), "0");
     EXPECT_EQ(dstring(-2147483647 - 1), "-2147483648");
     EXPECT_EQ(dstring(4294967295u), "4294967295");
@@ -66,16 +62,14 @@ TEST(dstring, Construction)
     EXPECT_TRUE(dstring() == static_cast<const char*>(nullptr));
 }
 
-TEST(dstring, Order)
-{
+TEST(dstring, Order) {
     EXPECT_GT(dstring("abc"), "ab");
     EXPECT_GE(dstring("ab"), dstring("ab"));
     EXPECT_FALSE(dstring("ab") > dstring("abc"));
     EXPECT_GT(dstring("\xE0"), "z");
 }
 
-TEST(dstring, FindAndCut)
-{
+TEST(dstring, FindAndCut) {
     struct Cut {
         int from, to;
         const char* result;
@@ -92,8 +86,7 @@ TEST(dstring, FindAndCut)
     EXPECT_EQ(dstring("Größe ÄNDERN").find("ändern", false), 8);
 }
 
-TEST(dstring, TrimKeepsLettersOfEveryLanguage)
-{
+TEST(dstring, TrimKeepsLettersOfEveryLanguage) {
     EXPECT_EQ(dstring(" \t\xC4rger\xE9\r\n").trim(), "\xC4rger\xE9");
     EXPECT_EQ(dstring("  проект ").trim(), "проект");
     EXPECT_EQ(dstring("  ").trim(), "");
@@ -101,16 +94,14 @@ TEST(dstring, TrimKeepsLettersOfEveryLanguage)
     EXPECT_EQ(dstring(" a b ").trimRight(), " a b");
 }
 
-std::string pieces(const dstring& text, const dstring& delimiters, bool skipRuns)
-{
+std::string pieces(const dstring& text, const dstring& delimiters, bool skipRuns) {
     std::string all;
     dstring::token t;
     while (skipRuns ? text.getToken(t, delimiters) : text.getLine(t, delimiters)) (all += t.value.view()) += '|';
     return all;
 }
 
-TEST(dstring, Pieces)
-{
+TEST(dstring, Pieces) {
     EXPECT_EQ(pieces("a\n\nb", "\n", false), "a||b|");
     EXPECT_EQ(pieces("x\n", "\n", false), "x|");
     EXPECT_EQ(pieces("a\r\nb\r\n", "\r\n", false), "a|b|");
@@ -119,8 +110,7 @@ TEST(dstring, Pieces)
     EXPECT_EQ(pieces("a b", "", true), "a b|");
 }
 
-TEST(dstring, LinesOfAStream)
-{
+TEST(dstring, LinesOfAStream) {
     const std::string longLine(100000, 'x');
     std::istringstream in(longLine + "\n\nlast");
     dstring line;
@@ -134,15 +124,14 @@ TEST(dstring, LinesOfAStream)
     EXPECT_FALSE(line.getLine(in));
 }
 
-TEST(fstring, CutsAtItsCapacity)
-{
+TEST(fstring, CutsAtItsCapacity) {
     using Size = fstring::fsize;
     fstring four(Size(4));
     four = "abcdef";
     EXPECT_EQ(four, "abc");
     four += 'd';
     EXPECT_EQ(four, "abc");
-    four = "a\u20AC";  // a character of three bytes doesn't fit behind the letter
+    four = "a\u20AC"; // a character of three bytes doesn't fit behind the letter
     EXPECT_EQ(four, "a");
     EXPECT_EQ(fstring(fstring(Size(200)), Size(10)).capacity(), 200u);
     EXPECT_EQ(fstring(7u), "7");

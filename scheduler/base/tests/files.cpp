@@ -9,8 +9,7 @@
 #include <iterator>
 #include <ostream>
 
-TEST(Paths, Parts)
-{
+TEST(Paths, Parts) {
     struct Row {
         const char *path, *folder, *file, *extension, *withQxp;
     };
@@ -30,8 +29,7 @@ TEST(Paths, Parts)
     EXPECT_EQ(XPChangeFileExt("a.txt", ""), "a");
 }
 
-TEST(Paths, RelativePathsLeadBack)
-{
+TEST(Paths, RelativePathsLeadBack) {
     struct Row {
         const char *path, *base, *relative;
     };
@@ -52,8 +50,7 @@ TEST(Paths, RelativePathsLeadBack)
     EXPECT_EQ(XPGetFullPath(deep.c_str()).view(), deep);
 }
 
-std::string found(const TempFolder& folder, const char* pattern, bool recursive)
-{
+std::string found(const TempFolder& folder, const char* pattern, bool recursive) {
     TFileNames files;
     files.findFiles(folder.path(), pattern, recursive);
     std::string all;
@@ -61,8 +58,7 @@ std::string found(const TempFolder& folder, const char* pattern, bool recursive)
     return all;
 }
 
-TEST(Paths, FindingFiles)
-{
+TEST(Paths, FindingFiles) {
     const TempFolder folder;
     for (const char* name : {"b.msg", "A.MSG", "c.msg~", "sub/d.msg", "sub/x/e.Msg", "sub.msg/f.msg", "plain"})
         folder.write(name, "");
@@ -78,22 +74,22 @@ TEST(Paths, FindingFiles)
     EXPECT_FALSE(missing.next());
 }
 
-TEST(Paths, WildcardsOfNames)
-{
+TEST(Paths, WildcardsOfNames) {
     struct Row {
         const char *pattern, *name;
         bool matches;
     };
-    const Row rows[] = {{"*", "any", true},      {"*", "", true},      {"ab", "ab", true},    {"ab", "abc", true},
-                        {"ab", "abcd", false},   {"a?c", "abc", true}, {"*.txt", "a.txt", true}, {"*.txt", "a.doc", false},
-                        {"a*b*c", "axxbyyc", true}, {"AB", "ab", false}, {"abcd", "ab", false}, {"*???", "ab", false}};
-    for (const Row& row : rows) EXPECT_EQ(isNameMatched(row.pattern, row.name), row.matches) << row.pattern << ' ' << row.name;
+    const Row rows[] = {{"*", "any", true},       {"*", "", true},           {"ab", "ab", true},
+                        {"ab", "abc", true},      {"ab", "abcd", false},     {"a?c", "abc", true},
+                        {"*.txt", "a.txt", true}, {"*.txt", "a.doc", false}, {"a*b*c", "axxbyyc", true},
+                        {"AB", "ab", false},      {"abcd", "ab", false},     {"*???", "ab", false}};
+    for (const Row& row : rows)
+        EXPECT_EQ(isNameMatched(row.pattern, row.name), row.matches) << row.pattern << ' ' << row.name;
     EXPECT_TRUE(isPathWild("a?b"));
     EXPECT_FALSE(isPathWild("ab"));
 }
 
-TEST(Files, TextFromWindows)
-{
+TEST(Files, TextFromWindows) {
     const TempFolder folder;
     std::istringstream in = openText(folder.write("text", "a\r\nb\rc\n\r"));
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), "a\nb\rc\n\r");
@@ -102,13 +98,13 @@ TEST(Files, TextFromWindows)
     EXPECT_FALSE(openText(folder.path()));
 }
 
-TEST(Files, ReplacingKeepsTheOldFileUntilTheNewOneIsWhole)
-{
+TEST(Files, ReplacingKeepsTheOldFileUntilTheNewOneIsWhole) {
     const TempFolder folder;
     folder.write("file", "old");
     std::filesystem::permissions(folder / "file", std::filesystem::perms(0640));
     std::filesystem::create_symlink("file", folder / "link");
-    EXPECT_FALSE(replaceFile(folder.path("file"), [](std::ostream& out) { (out << "half").setstate(std::ios::badbit); }));
+    EXPECT_FALSE(
+        replaceFile(folder.path("file"), [](std::ostream& out) { (out << "half").setstate(std::ios::badbit); }));
     EXPECT_EQ(folder.read("file"), "old");
     EXPECT_TRUE(replaceFile(folder.path("link"), [](std::ostream& out) { out << "new"; }));
     EXPECT_EQ(folder.read("file"), "new");
@@ -119,8 +115,7 @@ TEST(Files, ReplacingKeepsTheOldFileUntilTheNewOneIsWhole)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / ""), {}), 3);
 }
 
-TEST(Files, RunningPrograms)
-{
+TEST(Files, RunningPrograms) {
     EXPECT_EQ(executeWait("sh -c \"exit 3\""), 3);
     EXPECT_EQ(executeWait("no-such-program x"), 1);
     EXPECT_EQ(executeWait(""), 1);
@@ -130,23 +125,21 @@ TEST(Files, RunningPrograms)
     EXPECT_TRUE(folder.has("a b;$(x)"));
 }
 
-TEST(Files, Updates)
-{
+TEST(Files, Updates) {
     const TempFolder folder;
     folder.write("prog.exe", "old");
     EXPECT_TRUE(updateFile(folder.write("prog.exe.new", "new")));
     EXPECT_EQ(folder.read("prog.exe"), "new");
     EXPECT_FALSE(folder.has("prog.exe.new"));
 
-    EXPECT_FALSE(updateFile(folder.path("prog.exe.new")));  // missing: the target stays
+    EXPECT_FALSE(updateFile(folder.path("prog.exe.new"))); // missing: the target stays
     EXPECT_TRUE(folder.has("prog.exe"));
     EXPECT_FALSE(updateFile(folder.write("dir.d/README", "")));
     EXPECT_TRUE(folder.has("dir.d/README"));
 }
 
 // The archive holds "prog [1].new" and "other".
-TEST(Files, UpdatesFromArchives)
-{
+TEST(Files, UpdatesFromArchives) {
     if (executeWait("unzip -v -qq") == 1) GTEST_SKIP() << "unzip is not installed";
     const TempFolder folder;
     std::filesystem::copy(TEST_DATA "/update.zip", folder / "prog [1].new.ZIP");
@@ -163,8 +156,7 @@ TEST(Files, UpdatesFromArchives)
     EXPECT_TRUE(folder.has("bad.new.zip"));
 }
 
-TEST(Platform, Services)
-{
+TEST(Platform, Services) {
     unsigned char time[8];
     XPGetCurrentTime(time);
     std::uint64_t steps = 0;

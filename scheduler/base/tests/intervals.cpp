@@ -11,8 +11,7 @@ namespace {
 
 constexpr int whole = 2147483647;
 
-TIValueFormat withDigits(int relative, int absolute, bool scaled = false)
-{
+TIValueFormat withDigits(int relative, int absolute, bool scaled = false) {
     TIValueFormat format;
     format.setRelativeDigits(relative);
     format.setAbsoluteDigits(absolute);
@@ -20,10 +19,9 @@ TIValueFormat withDigits(int relative, int absolute, bool scaled = false)
     return format;
 }
 
-}  // namespace
+} // namespace
 
-TEST(Intervals, RealTexts)
-{
+TEST(Intervals, RealTexts) {
     const TIValueFormat usual;
     const TIValueFormat absolute = withDigits(-1, 4);
     const TIValueFormat tenths = withDigits(-1, 1);
@@ -43,7 +41,7 @@ TEST(Intervals, RealTexts)
         {3.14159265, absolute, vrDown, "3.1415"},
         {-3.14159265, absolute, vrDown, "-3.1416"},
         {-3.14159265, absolute, vrUp, "-3.1415"},
-        {0.3, tenths, vrDown, "0.3"},  // already a multiple of the step
+        {0.3, tenths, vrDown, "0.3"}, // already a multiple of the step
         {0.3, tenths, vrUp, "0.3"},
         {0.7, absolute, vrDown, "0.7"},
         {1234.5, relative, vrDown, "1230"},
@@ -60,23 +58,21 @@ TEST(Intervals, RealTexts)
     for (const Row& row : rows) EXPECT_EQ(r2s(row.value, &row.format, row.round), row.text) << row.value;
 }
 
-TEST(Intervals, IntegerTexts)
-{
+TEST(Intervals, IntegerTexts) {
     struct Row {
         int value;
         TIValueRound round;
         const char* text;
     };
     const Row rows[] = {
-        {123456789, vrNearest, "123460000"}, {123456789, vrDown, "123450000"}, {-123456789, vrDown, "-123460000"},
-        {10000, vrNearest, "10000"},         {whole, vrNearest, "1e19"},       {-whole, vrNearest, "-1e19"},
+        {123456789, vrNearest, "123460000"},   {123456789, vrDown, "123450000"},     {-123456789, vrDown, "-123460000"},
+        {10000, vrNearest, "10000"},           {whole, vrNearest, "1e19"},           {-whole, vrNearest, "-1e19"},
         {2147483642, vrNearest, "2147500000"}, {-2147483642, vrDown, "-2147500000"}, {0, vrUp, "0"},
     };
     for (const Row& row : rows) EXPECT_EQ(i2s(row.value, nullptr, row.round), row.text);
 }
 
-TEST(Intervals, IntervalTexts)
-{
+TEST(Intervals, IntervalTexts) {
     TIValueFormat brackets;
     brackets.brackets = true;
     EXPECT_EQ(ii2s(iint(5, 5)), "5");
@@ -86,22 +82,32 @@ TEST(Intervals, IntervalTexts)
     EXPECT_EQ(ii2s(iint(2, 7), nullptr, vbUpper), "7");
     EXPECT_EQ(ii2s(iint(2, 7), nullptr, TIValueBound(5)), "");
     EXPECT_EQ(ii2s(iint(-whole, whole)), "-1e19, 1e19");
-    EXPECT_EQ(ii2s(iint(123456, 123456789)), "123450, 123460000");  // outwards
+    EXPECT_EQ(ii2s(iint(123456, 123456789)), "123450, 123460000"); // outwards
     EXPECT_EQ(ir2s(ireal(1, 1.00001)), "1");
     EXPECT_EQ(ir2s(ireal(1.00004, 2.00004)), "1, 2.001");
 }
 
-TEST(Intervals, ReadingIntervals)
-{
+TEST(Intervals, ReadingIntervals) {
     struct Row {
         const char* text;
         double lo, hi;
     };
     const Row rows[] = {
-        {"[1, 3]", 1, 3},          {"2.5", 2.5, 2.5},        {" +7 days", 7, 7},      {"-.5e1", -5, -5},
-        {"[1", 1, 1e19},           {"[1 , 3 ]", 1, 3},       {"[-1e19, 1e19]", -1e19, 1e19},
-        {"later", -1e19, 1e19},    {"nan", -1e19, 1e19},     {"inf", -1e19, 1e19},    {"-infinity", -1e19, 1e19},
-        {"", -1e19, 1e19},         {".", -1e19, 1e19},       {"[, 5]", -1e19, 1e19},  {"0x1F", 0, 0},
+        {"[1, 3]", 1, 3},
+        {"2.5", 2.5, 2.5},
+        {" +7 days", 7, 7},
+        {"-.5e1", -5, -5},
+        {"[1", 1, 1e19},
+        {"[1 , 3 ]", 1, 3},
+        {"[-1e19, 1e19]", -1e19, 1e19},
+        {"later", -1e19, 1e19},
+        {"nan", -1e19, 1e19},
+        {"inf", -1e19, 1e19},
+        {"-infinity", -1e19, 1e19},
+        {"", -1e19, 1e19},
+        {".", -1e19, 1e19},
+        {"[, 5]", -1e19, 1e19},
+        {"0x1F", 0, 0},
     };
     for (const Row& row : rows) {
         const TIReal read = s2ir(row.text);
@@ -114,8 +120,7 @@ TEST(Intervals, ReadingIntervals)
     EXPECT_TRUE(s2b("1"));
 }
 
-TEST(Intervals, NumbersIgnoreTheLocale)
-{
+TEST(Intervals, NumbersIgnoreTheLocale) {
     const std::string old = setlocale(LC_ALL, nullptr);
     for (const char* name : {"de_DE.UTF-8", "fr_FR.UTF-8", "ru_RU.UTF-8"}) setlocale(LC_ALL, name);
     EXPECT_EQ(r2s(2.5), "2.5");
@@ -123,8 +128,7 @@ TEST(Intervals, NumbersIgnoreTheLocale)
     setlocale(LC_ALL, old.c_str());
 }
 
-TEST(Intervals, Conversions)
-{
+TEST(Intervals, Conversions) {
     EXPECT_EQ(r2i(2.9), 2);
     EXPECT_EQ(r2i(-2.9), -2);
     EXPECT_EQ(r2i(1e19), whole);
@@ -136,8 +140,7 @@ TEST(Intervals, Conversions)
     EXPECT_EQ(ib2ii(ibContradictory).lo, 1);
 }
 
-TEST(Intervals, HexadecimalKeepsEveryBit)
-{
+TEST(Intervals, HexadecimalKeepsEveryBit) {
     EXPECT_EQ(i2h(255), "000000FF");
     EXPECT_EQ(r2h(1.0), "3FF0000000000000");
     EXPECT_EQ(ir2h(ireal(1)), "3FF0000000000000 3FF0000000000000");
@@ -147,11 +150,10 @@ TEST(Intervals, HexadecimalKeepsEveryBit)
     const TIInt read = h2ii(ii2h(iint(-5, 7)));
     EXPECT_EQ(read.lo, -5);
     EXPECT_EQ(read.hi, 7);
-    EXPECT_EQ(h2ir("3FF00000").hi, 0);  // a cut text
+    EXPECT_EQ(h2ir("3FF00000").hi, 0); // a cut text
 }
 
-TEST(Intervals, ValidityPostsItsReason)
-{
+TEST(Intervals, ValidityPostsItsReason) {
     const auto reason = [](bool isValid) {
         const TErrorPtr error = getLastError();
         EXPECT_EQ(isValid, error == nullptr);

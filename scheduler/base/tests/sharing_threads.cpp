@@ -7,8 +7,7 @@
 #include <thread>
 #include <vector>
 
-TEST(Sharing, TwoThreadsCopyAndChangeTheSameNames)
-{
+TEST(Sharing, TwoThreadsCopyAndChangeTheSameNames) {
     std::vector<dstring> names;
     for (int i = 0; i < 50; ++i) names.push_back("a name that is long enough to be shared " + dstring(i));
     const auto work = [](std::vector<dstring> own) {
@@ -37,16 +36,14 @@ struct News : TNotification {
 struct Counter : TNotificationHandler {
     std::atomic<int>& heard;
     explicit Counter(std::atomic<int>& count) : heard(count) {}
-    void onEvent(const TNotification& notification) const override
-    {
+    void onEvent(const TNotification& notification) const override {
         if (dynamic_cast<const News&>(notification).text == "found") ++heard;
     }
 };
 
-}  // namespace
+} // namespace
 
-TEST(Sharing, AWorkerSendsWhileTheWindowChecks)
-{
+TEST(Sharing, AWorkerSendsWhileTheWindowChecks) {
     constexpr int count = 5000;
     std::atomic<int> heard = 0;
     std::atomic<bool> done = false;
@@ -70,8 +67,7 @@ TEST(Sharing, AWorkerSendsWhileTheWindowChecks)
     EXPECT_EQ(heard, count);
 }
 
-TEST(Sharing, ErrorsAndMessages)
-{
+TEST(Sharing, ErrorsAndMessages) {
     std::atomic<bool> done = false;
     std::thread worker([&] {
         for (int i = 0; i < 5000; ++i) setLastError("QXVM", i);
@@ -86,14 +82,13 @@ TEST(Sharing, ErrorsAndMessages)
     worker.join();
 }
 
-TEST(Sharing, CriticalSectionCountsItsEntries)
-{
+TEST(Sharing, CriticalSectionCountsItsEntries) {
     XPCriticalSection section;
     std::atomic<bool> entered = false;
     section.enter();
     section.enter();
     std::thread other([&] {
-        section.leave();  // has not entered
+        section.leave(); // has not entered
         section.enter();
         entered = true;
         section.leave();

@@ -3,8 +3,7 @@
 #include <gtest/gtest.h>
 #include <sstream>
 
-TEST(Text, LineEnds)
-{
+TEST(Text, LineEnds) {
     dstring text = "a\r\nb\n\n";
     EXPECT_EQ(normalize(text, false), "a\nb\n\n");
     EXPECT_EQ(normalize(text, true), "a\nb\n");
@@ -19,21 +18,27 @@ TEST(Text, LineEnds)
     EXPECT_EQ(in.get(), 'x');
 }
 
-TEST(Text, CaseOfAllAlphabetsKeepsTheLength)
-{
+TEST(Text, CaseOfAllAlphabetsKeepsTheLength) {
     struct Row {
         const char *text, *lower, *upper;
     };
-    for (const Row& row : {Row{"Job 12", "job 12", "JOB 12"}, Row{"Größe É", "größe é", "GRÖßE É"},
-                           Row{"Проект", "проект", "ПРОЕКТ"},
-                           Row{"\xC4\xF6\x8A", "\xE4\xF6\x9A", "\xC4\xD6\x8A"}}) {  // no UTF-8: the code page
+    for (const Row& row :
+         {Row{"Job 12", "job 12", "JOB 12"}, Row{"Größe É", "größe é", "GRÖßE É"}, Row{"Проект", "проект", "ПРОЕКТ"},
+          Row{"\xC4\xF6\x8A", "\xE4\xF6\x9A", "\xC4\xD6\x8A"}}) { // no UTF-8: the code page
         EXPECT_EQ(dstring(row.text).lower(), row.lower);
         EXPECT_EQ(dstring(row.text).upper(), row.upper);
     }
 }
 
-std::string cellsOf(const char* line)
-{
+TEST(Text, ForDisplay) {
+    EXPECT_EQ(toUTF8("Größe 5 €"), "Größe 5 €");
+    EXPECT_EQ(toUTF8("Gr\xF6\xDF"
+                     "e 5 \x80 \x84x\x93"),
+              "Größe 5 € „x“");
+    EXPECT_EQ(toUTF8(""), "");
+}
+
+std::string cellsOf(const char* line) {
     TDArray<dstring> cells;
     cells.append(new dstring("old"));
     decodeFromCSV(line, cells, ',');
@@ -42,19 +47,17 @@ std::string cellsOf(const char* line)
     return all;
 }
 
-TEST(Text, Cells)
-{
+TEST(Text, Cells) {
     struct Row {
         const char *line, *cells;
     };
-    for (const Row& row :
-         {Row{"", "0:"}, Row{"a,b,", "2:a|b|"}, Row{"\"a\",b,", "3:a|b||"}, Row{"a,,b", "3:a||b|"},
-          Row{"1,\"x,y\",3", "3:1|x,y|3|"}, Row{"\"say \"\"hi\"\"\",2", "2:say \"hi\"|2|"}, Row{"\"open,1", "1:open,1|"}})
+    for (const Row& row : {Row{"", "0:"}, Row{"a,b,", "2:a|b|"}, Row{"\"a\",b,", "3:a|b||"}, Row{"a,,b", "3:a||b|"},
+                           Row{"1,\"x,y\",3", "3:1|x,y|3|"}, Row{"\"say \"\"hi\"\"\",2", "2:say \"hi\"|2|"},
+                           Row{"\"open,1", "1:open,1|"}})
         EXPECT_EQ(cellsOf(row.line), row.cells) << row.line;
 }
 
-TEST(Text, CellsSurviveWritingAndReading)
-{
+TEST(Text, CellsSurviveWritingAndReading) {
     const char* values[] = {"plain", "", "a,b", "\"", "\"\"quoted\"\",", " blank ", "=\\n"};
     TDArray<dstring> cells;
     for (const char* value : values) cells.append(new dstring(value));
@@ -66,8 +69,7 @@ TEST(Text, CellsSurviveWritingAndReading)
     for (int i = 0; i < read.getCount(); ++i) EXPECT_EQ(*read.getAt(i), *cells.getAt(i));
 }
 
-TEST(Text, Codes)
-{
+TEST(Text, Codes) {
     char buffer[16] = {};
     EXPECT_EQ(x2c("ff"), 255);
     EXPECT_EQ(x2c("FF"), 255);
@@ -80,17 +82,17 @@ TEST(Text, Codes)
     EXPECT_EQ(x2l("00000102"), 258u);
 }
 
-TEST(Text, Escapes)
-{
+TEST(Text, Escapes) {
     struct Row {
         const char *escaped, *plain;
     };
-    for (const Row& row : {Row{"\\101", "A"}, Row{"\\q", "q"}, Row{"a\\", "a"}, Row{"\\x41g", "Ag"}, Row{"\\n\\t\\\\", "\n\t\\"},
-                           Row{"\\x", ""}, Row{"\\1012", "A2"}}) {
+    for (const Row& row : {Row{"\\101", "A"}, Row{"\\q", "q"}, Row{"a\\", "a"}, Row{"\\x41g", "Ag"},
+                           Row{"\\n\\t\\\\", "\n\t\\"}, Row{"\\x", ""}, Row{"\\1012", "A2"}}) {
         dstring text = row.escaped;
         EXPECT_EQ(unescapeCPP(text), row.plain) << row.escaped;
     }
-    const dstring all = "\a\b\t\n\v\f\r\"'?\\ ~\x01\x7F" "8 \xC4 Größe";
+    const dstring all = "\a\b\t\n\v\f\r\"'?\\ ~\x01\x7F"
+                        "8 \xC4 Größe";
     dstring escaped = escapeCPP(all);
     EXPECT_EQ(escaped, "\\a\\b\\t\\n\\v\\f\\r\\\"\\'\\?\\\\ ~\\001\\1778 \xC4 Größe");
     EXPECT_EQ(unescapeCPP(escaped), all);
@@ -101,8 +103,7 @@ TEST(Text, Escapes)
     }
 }
 
-TEST(Text, NamesWithNumbers)
-{
+TEST(Text, NamesWithNumbers) {
     EXPECT_EQ(extractName("Job12", "none"), "Job");
     EXPECT_EQ(extractNum("Job12", 7), 12);
     EXPECT_EQ(extractName("12", "none"), "none");

@@ -27,10 +27,9 @@ private:
     void write(const char* event) { journal_.push_back(PLUGIN_NAME " " + std::string(event)); }
 };
 
-}  // namespace
+} // namespace
 
 extern "C" int getSpecVersion() { return PLUGIN_VERSION; }
-extern "C" TExtension* getExtension(const TExtensionData* data)
-{
+extern "C" TExtension* getExtension(const TExtensionData* data) {
     return PLUGIN_OBJECT ? new Plugin(*data->journal) : nullptr;
 }

@@ -11,8 +11,7 @@
 // A folder that disappears with its files.
 class TempFolder {
 public:
-    TempFolder()
-    {
+    TempFolder() {
         std::string name = (std::filesystem::temp_directory_path() / "base-XXXXXX").string();
         path_ = mkdtemp(name.data());
     }
@@ -20,14 +19,12 @@ public:
 
     std::filesystem::path operator/(const std::string& name) const { return path_ / name; }
     dstring path(const std::string& name = "") const { return (path_ / name).c_str(); }
-    dstring write(const std::string& name, const std::string& content) const
-    {
+    dstring write(const std::string& name, const std::string& content) const {
         std::filesystem::create_directories((path_ / name).parent_path());
         std::ofstream(path_ / name, std::ios::binary) << content;
         return path(name);
     }
-    std::string read(const std::string& name) const
-    {
+    std::string read(const std::string& name) const {
         std::ostringstream content;
         content << std::ifstream(path_ / name, std::ios::binary).rdbuf();
         return content.str();
