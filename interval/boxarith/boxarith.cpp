@@ -7,13 +7,11 @@ namespace boxarith {
 
 namespace {
 
-constexpr double default_accuracy = 1e-4;
-
-double usable(double accuracy) { return std::isfinite(accuracy) && accuracy > 0 ? accuracy : default_accuracy; }
+double usable(double accuracy) { return std::isfinite(accuracy) && accuracy > 0 ? accuracy : env().accuracy; }
 
 } // namespace
 
-env* env_create(double accuracy) { return new env{usable(accuracy), 1e308, 2147483647, 1e307, 2147483646}; }
+env* env_create(double accuracy) { return new env{usable(accuracy)}; }
 
 void set_accuracy(env* environment, double accuracy) { environment->accuracy = usable(accuracy); }
 

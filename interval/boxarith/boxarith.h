@@ -10,11 +10,11 @@
 namespace boxarith {
 
 struct env {
-    double accuracy;
-    double real_infinity;
-    std::int32_t int_infinity;
-    double real_bound;
-    std::int32_t int_bound;
+    double accuracy = 1e-4;
+    double real_infinity = 1e308;
+    std::int32_t int_infinity = 2147483647;
+    double real_bound = 1e307;
+    std::int32_t int_bound = 2147483646;
 };
 
 struct int_ival {

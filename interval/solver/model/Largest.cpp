@@ -1,0 +1,57 @@
+#include "interval/solver/model/Largest.h"
+#include <algorithm>
+
+namespace interval {
+
+namespace {
+constexpr int boundsLargest = -1; // the note; others are the place of the only term that reaches
+}
+
+void Largest::post(Core& core, std::vector<Term> terms, Term largest) {
+    std::vector<Side> watched{largest.side};
+    for (const Term& term : terms) {
+        core.addPrecedence(term, 0, largest);
+        watched.push_back(opposite(term.side));
+    }
+    core.post(std::unique_ptr<Statement>(new Largest(std::move(terms), largest)), watched);
+}
+
+bool Largest::propagate(Core& core) {
+    const Value low = core.low(largest);
+    Value highest = -valueLimit * 2;
+    int reaching = 0, only = 0;
+    for (int i = 0; i < static_cast<int>(terms.size()); ++i) {
+        const Value high = core.high(terms[i]);
+        highest = std::max(highest, high);
+        if (high < low) continue;
+        ++reaching;
+        only = i;
+    }
+    if (!core.set(atMost(largest, highest), *this, boundsLargest)) return false;
+    return reaching != 1 || core.set(atLeast(terms[only], low), *this, only);
+}
+
+void Largest::explain(const Core&, Literal needed, int, int note, Literals& because) const {
+    if (note == boundsLargest) { // all terms are at most what the largest is
+        const Value most = largest.offset - needed.bound;
+        for (const Term& term : terms) because.push_back(atMost(term, most));
+        return;
+    }
+    const Value least = needed.bound + terms[note].offset;
+    because.push_back(atLeast(largest, least));
+    for (int i = 0; i < static_cast<int>(terms.size()); ++i)
+        if (i != note) because.push_back(atMost(terms[i], least - 1));
+}
+
+// The lowest largest is the largest of the lows, unless something else holds it up: then some term has to reach it.
+Literal Largest::branch(const Core& core, const std::vector<Value>*) const {
+    const Value low = core.low(largest);
+    Literal choice = noLiteral;
+    for (const Term& term : terms) {
+        if (core.low(term) >= low) return noLiteral;
+        if (!choice.exists() && core.high(term) >= low) choice = atLeast(term, low);
+    }
+    return choice;
+}
+
+} // namespace interval

@@ -1,0 +1,26 @@
+#pragma once
+#include "interval/solver/core/Core.h"
+
+// largest = the largest of some terms, whole numbers or reals alike; the smallest is the largest of the negations.
+//
+// That it is no less than each term are precedences of the core. This statement adds the rest: it is no more than the
+// highest, and when a single term can still reach it, that term does. Costs a pass over the terms when one of their
+// upper bounds falls. Explained by the upper bounds of the terms, weakened to what was needed.
+namespace interval {
+
+class Largest final : public Statement {
+public:
+    static void post(Core& core, std::vector<Term> terms, Term largest);
+
+    bool propagate(Core& core) override;
+    void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    Literal branch(const Core& core, const std::vector<Value>* best) const override;
+
+private:
+    Largest(std::vector<Term> terms, Term largest) : terms(std::move(terms)), largest(largest) {}
+
+    std::vector<Term> terms;
+    Term largest;
+};
+
+} // namespace interval

@@ -1,0 +1,37 @@
+#pragma once
+#include "interval/boxarith/boxarith.h"
+#include "interval/solver/model/Model.h"
+#include "interval/solver/model/RealSum.h"
+#include <memory>
+
+// What an expression becomes while a model is unfolded: as long as it can, a sum over variables of the core.
+namespace interval {
+
+struct WholeSum {
+    std::vector<Summand> parts;
+    Value constant = 0;
+};
+
+struct RealTerms {
+    std::vector<RealPart> parts;
+    boxarith::Reals constant{0, 0};
+};
+
+struct Operand {
+    Type type = Type::statement;
+    Literal truth;
+    WholeSum whole;
+    RealTerms real;
+    std::shared_ptr<const boxarith::set> elements;
+
+    Operand() = default;
+    Operand(Literal truth) : type(Type::boolean), truth(truth) {}
+    Operand(WholeSum sum) : type(Type::whole), whole(std::move(sum)) {}
+    Operand(RealTerms sum) : type(Type::real), real(std::move(sum)) {}
+    Operand(std::shared_ptr<const boxarith::set> elements) : type(Type::set), elements(std::move(elements)) {}
+};
+
+inline constexpr Literal always{lowSide(0), 0}; // the number 0 is at least 0
+inline constexpr Literal never = ~always;
+
+} // namespace interval

@@ -1,0 +1,37 @@
+#pragma once
+#include "interval/solver/model/Place.h"
+
+// factor * x + factor * x + ... + constant compared with zero, whenever a condition holds; some x real, factors and
+// constant intervals of doubles.
+//
+// Each part moves to what the others leave it, all sums rounded outward. Two passes over the parts a run. Explained by
+// the bounds of the others on the side that counts.
+namespace interval {
+
+struct RealPart {
+    boxarith::Reals factor;
+    Place place;
+};
+
+class RealSum final : public Statement {
+public:
+    enum class Relation { atMost, below, equal };
+
+    // Each variable stands in one part only.
+    static void post(Core& core, std::vector<RealPart> parts, boxarith::Reals constant, Relation relation,
+                     Literal condition);
+
+    bool propagate(Core& core) override;
+    void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+
+private:
+    RealSum(std::vector<RealPart> parts, boxarith::Reals constant, Relation relation, Literal condition);
+
+    std::vector<RealPart> parts;
+    boxarith::Reals constant;
+    Relation relation;
+    Literal condition;
+    std::vector<boxarith::Reals> values, after; // of the last run: each part, and the sum of those behind it
+};
+
+} // namespace interval

@@ -1,0 +1,764 @@
+#include "interval/solver/model/Rules.h"
+#include "interval/solver/model/Element.h"
+#include "interval/solver/model/Largest.h"
+#include "interval/solver/model/Relation.h"
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace interval {
+
+using boxarith::Ints;
+using boxarith::Operation;
+using boxarith::Reals;
+using Wide = __int128;
+
+namespace {
+
+// What a key of the tables is about; it comes first in the key.
+enum About : Value { aboutSum, aboutRealSum, aboutAll, aboutSame, aboutTerm, aboutOperation, aboutExtreme, aboutReal };
+
+// Sums beyond 64 bits have no value anyway; what counts is that they don't wrap around.
+Value limited(Wide value) { return static_cast<Value>(std::clamp<Wide>(value, -valueLimit, valueLimit)); }
+
+Value floorOf(Value a, Value b) { return a / b - (a % b != 0 && (a < 0) != (b < 0)); }
+
+Reals product(Reals a, Reals b) { return boxarith::apply(Operation::times, a, b); }
+Reals sum(Reals a, Reals b) { return boxarith::apply(Operation::plus, a, b); }
+Reals negated(Reals a) { return {-a.high, -a.low}; }
+bool isOne(Reals factor) { return factor == Reals{1, 1}; }
+
+void negate(RealTerms& sum) {
+    for (RealPart& part : sum.parts) part.factor = negated(part.factor);
+    sum.constant = negated(sum.constant);
+}
+
+WholeSum sumOf(Term t) {
+    if (variableOf(t.side) == 0) return {{}, t.offset};
+    return {{{t.side & 1 ? -1 : 1, variableOf(t.side)}}, t.offset};
+}
+
+RealTerms termsOf(Place place) {
+    if (variableOf(place.term.side) == 0) {
+        const auto number = [&](Side) { return Value{0}; };
+        return {{}, realBox(place, number)};
+    }
+    return {{{{1, 1}, place}}, {0, 0}};
+}
+
+} // namespace
+
+std::size_t Rules::KeyHash::operator()(const Key& key) const {
+    std::uint64_t hash = 0;
+    for (const Value v : key) {
+        hash = (hash ^ static_cast<std::uint64_t>(v)) * 0x9E3779B97F4A7C15ull;
+        hash ^= hash >> 29;
+    }
+    return hash;
+}
+
+// ---- sums
+
+// Sorts and joins the parts; what is fixed for good counts as a number.
+void Rules::normalise(WholeSum& sum) const {
+    std::sort(sum.parts.begin(), sum.parts.end(),
+              [](const Summand& a, const Summand& b) { return a.variable < b.variable; });
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < sum.parts.size();) {
+        Summand joined{0, sum.parts[i].variable};
+        for (; i < sum.parts.size() && sum.parts[i].variable == joined.variable; ++i)
+            joined.factor = limited(Wide{joined.factor} + sum.parts[i].factor);
+        if (core.fixed(joined.variable))
+            sum.constant = limited(sum.constant + Wide{joined.factor} * core.low(joined.variable));
+        else if (joined.factor != 0)
+            sum.parts[kept++] = joined;
+    }
+    sum.parts.resize(kept);
+}
+
+// Every part becomes factor * variable, each variable once.
+void Rules::normalise(RealTerms& sum) const {
+    for (RealPart& part : sum.parts) {
+        const Place place =
+            std::exchange(part.place, {interval::term(variableOf(part.place.term.side)), part.place.whole});
+        if (place.term.offset != 0) {
+            const Reals offset = boxarith::to_reals({place.term.offset, place.term.offset});
+            sum.constant = interval::sum(sum.constant, product(part.factor, offset));
+        }
+        if (place.term.side & 1) part.factor = negated(part.factor);
+    }
+    std::stable_sort(sum.parts.begin(), sum.parts.end(),
+                     [](const RealPart& a, const RealPart& b) { return a.place.term.side < b.place.term.side; });
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < sum.parts.size();) {
+        RealPart joined = sum.parts[i];
+        for (++i; i < sum.parts.size() && sum.parts[i].place.term == joined.place.term; ++i)
+            joined.factor = interval::sum(joined.factor, sum.parts[i].factor);
+        if (core.fixed(joined.place.term)) {
+            const Reals value = realBox(joined.place, [&](Side side) { return core.bound(side); });
+            sum.constant = interval::sum(sum.constant, product(joined.factor, value));
+        } else if (joined.factor != Reals{0, 0}) {
+            sum.parts[kept++] = joined;
+        }
+    }
+    sum.parts.resize(kept);
+}
+
+void Rules::add(WholeSum& sum, WholeSum other, bool negative) {
+    if (negative)
+        for (Summand& part : other.parts) part.factor = -part.factor;
+    sum.constant = limited(Wide{sum.constant} + (negative ? -other.constant : other.constant));
+    if (sum.parts.empty())
+        sum.parts = std::move(other.parts);
+    else
+        sum.parts.insert(sum.parts.end(), other.parts.begin(), other.parts.end());
+}
+
+void Rules::add(RealTerms& sum, RealTerms other, bool negative) {
+    if (negative) negate(other);
+    sum.constant = interval::sum(sum.constant, other.constant);
+    if (sum.parts.empty())
+        sum.parts = std::move(other.parts);
+    else
+        sum.parts.insert(sum.parts.end(), other.parts.begin(), other.parts.end());
+}
+
+bool Rules::scale(WholeSum& sum, Value factor) const {
+    const auto fits = [&](Value v) { return limited(Wide{v} * factor) == Wide{v} * factor; };
+    if (!fits(sum.constant)) return false;
+    for (const Summand& part : sum.parts)
+        if (!fits(part.factor)) return false;
+    for (Summand& part : sum.parts) part.factor *= factor;
+    sum.constant *= factor;
+    return true;
+}
+
+Ints Rules::range(const WholeSum& sum) const {
+    Wide low = sum.constant, high = sum.constant;
+    for (const Summand& part : sum.parts) {
+        const Wide a = Wide{part.factor} * core.low(part.variable), b = Wide{part.factor} * core.high(part.variable);
+        low += std::min(a, b);
+        high += std::max(a, b);
+    }
+    return {limited(low), limited(high)};
+}
+
+// ---- values
+
+WholeSum Rules::whole(Operand operand) {
+    if (operand.type != Type::boolean) return std::move(operand.whole);
+    const Literal l = operand.truth;
+    const Variable x = variableOf(l.side);
+    if (core.isTrue(l)) return {{}, 1};
+    if (core.isFalse(l)) return {{}, 0};
+    if (core.low(x) == 0 && core.high(x) == 1) return l.side & 1 ? WholeSum{{{-1, x}}, 1} : WholeSum{{{1, x}}, 0};
+    // A bound of some variable: a boolean that says the same.
+    const Key key{aboutTerm, l.side, l.bound};
+    if (const auto known = terms.find(key); known != terms.end()) return sumOf(known->second);
+    const Variable b = core.newBoolean();
+    core.addClause({fails(b), l});
+    core.addClause({holds(b), ~l});
+    terms[key] = interval::term(b);
+    return {{{1, b}}, 0};
+}
+
+RealTerms Rules::real(Operand operand) {
+    if (operand.type == Type::real) return std::move(operand.real);
+    const WholeSum sum = whole(std::move(operand));
+    RealTerms result;
+    result.constant = boxarith::to_reals({sum.constant, sum.constant});
+    for (const Summand& part : sum.parts)
+        result.parts.push_back(
+            {boxarith::to_reals({part.factor, part.factor}), Place{interval::term(part.variable), true}});
+    return result;
+}
+
+Term Rules::termOf(WholeSum sum) {
+    normalise(sum);
+    if (sum.parts.empty()) return core.constant(sum.constant);
+    const Summand first = sum.parts[0];
+    if (sum.parts.size() == 1 && std::abs(first.factor) == 1)
+        return {first.factor > 0 ? lowSide(first.variable) : highSide(first.variable), sum.constant};
+    Key key{aboutSum};
+    for (const Summand& part : sum.parts) key.insert(key.end(), {part.factor, part.variable});
+    const Value constant = std::exchange(sum.constant, 0);
+    if (const auto known = terms.find(key); known != terms.end()) return known->second + constant;
+    const Ints box = range(sum);
+    const Variable x = core.newVariable(box.low, box.high);
+    sum.parts.push_back({-1, x});
+    requireZero(std::move(sum), noLiteral);
+    return (terms[std::move(key)] = interval::term(x)) + constant;
+}
+
+Place Rules::placeOf(RealTerms sum) {
+    normalise(sum);
+    if (sum.parts.empty()) {
+        const Value low = cellOf(sum.constant.low), high = cellOf(sum.constant.high);
+        if (low == high) return {core.constant(low), false};
+        return {interval::term(core.newVariable(low, high, Kind::real)), false};
+    }
+    if (sum.parts.size() == 1 && sum.constant == Reals{0, 0}) {
+        const RealPart& part = sum.parts[0];
+        if (isOne(part.factor)) return part.place;
+        if (isOne(negated(part.factor))) return {-part.place.term, part.place.whole};
+    }
+    Reals box = sum.constant;
+    for (const RealPart& part : sum.parts)
+        box =
+            interval::sum(box, product(part.factor, realBox(part.place, [&](Side side) { return core.bound(side); })));
+    const Place result = resultPlace(box, nullptr);
+    sum.parts.push_back({{-1, -1}, result});
+    requireAtMostZero(std::move(sum), RealSum::Relation::equal, noLiteral);
+    return result;
+}
+
+// The same number as a real variable.
+Place Rules::realPlace(Place place) {
+    if (!place.whole) return place;
+    if (variableOf(place.term.side) == 0) {
+        const Reals number = boxarith::to_reals({place.term.offset, place.term.offset});
+        return {core.constant(cellOf(number.low)), false};
+    }
+    const Key key{aboutReal, place.term.side, place.term.offset};
+    if (const auto known = terms.find(key); known != terms.end()) return {known->second, false};
+    const Place result = resultPlace(realBox(place, [&](Side side) { return core.bound(side); }), nullptr);
+    RealTerms difference = termsOf(place);
+    difference.parts.push_back({{-1, -1}, result});
+    requireAtMostZero(std::move(difference), RealSum::Relation::equal, noLiteral);
+    terms[key] = result.term;
+    return result;
+}
+
+Term Rules::resultTerm(Ints box, const Operand* wanted) {
+    if (wanted != nullptr && wanted->type == Type::whole && wanted->whole.parts.size() == 1 &&
+        std::abs(wanted->whole.parts[0].factor) == 1) {
+        const Summand& part = wanted->whole.parts[0];
+        return {part.factor > 0 ? lowSide(part.variable) : highSide(part.variable), wanted->whole.constant};
+    }
+    return interval::term(core.newVariable(box.low, box.high));
+}
+
+Place Rules::resultPlace(Reals box, const Operand* wanted) {
+    if (wanted != nullptr && wanted->type == Type::real && wanted->real.parts.size() == 1 &&
+        !wanted->real.parts[0].place.whole && isOne(wanted->real.parts[0].factor) &&
+        wanted->real.constant == Reals{0, 0})
+        return wanted->real.parts[0].place;
+    return {interval::term(core.newVariable(cellOf(box.low), cellOf(box.high), Kind::real)), false};
+}
+
+// ---- operations
+
+Operand Rules::apply(Operation operation, Operand x, Operand y, const Operand* wanted, Literals* defined) {
+    switch (operation) {
+    case Operation::minimum:
+    case Operation::maximum: {
+        std::vector<Operand> both;
+        both.push_back(std::move(x));
+        both.push_back(std::move(y));
+        return extreme(std::move(both), operation == Operation::maximum, wanted);
+    }
+    case Operation::positive:
+    case Operation::absolute: { // max(x, 0), max(x, -x)
+        Operand other = WholeSum{};
+        if (operation == Operation::absolute) {
+            if (x.type == Type::boolean) x = whole(std::move(x));
+            other = x;
+            negate(other.real);
+            scale(other.whole, -1);
+        }
+        return apply(Operation::maximum, std::move(x), std::move(other), wanted, defined);
+    }
+    default:
+        break;
+    }
+    const bool real = x.type == Type::real || y.type == Type::real || !boxarith::keeps_whole(operation);
+    if (!real) return applyWhole(operation, whole(std::move(x)), whole(std::move(y)), wanted, defined);
+    const bool toWhole = operation == Operation::floor || operation == Operation::ceil;
+    return applyReal(operation, this->real(std::move(x)), this->real(std::move(y)), toWhole, wanted, defined);
+}
+
+bool Rules::isBit(Term term) const { return core.low(term) >= 0 && core.high(term) <= 1; }
+
+Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined) {
+    const auto undefined = [&] {
+        if (defined != nullptr)
+            defined->push_back(never);
+        else
+            core.addClause({});
+        return WholeSum{};
+    };
+    normalise(x);
+    normalise(y);
+    if (operation == Operation::floor || operation == Operation::ceil) return x;
+    if (operation == Operation::times) {
+        if (x.parts.empty()) std::swap(x, y);
+        if (y.parts.empty() && scale(x, y.constant)) return x;
+    }
+    if (operation == Operation::power && y.parts.empty() && y.constant == 1) return x;
+    const Ints xs = range(x), ys = range(y), values = boxarith::apply(operation, xs, ys);
+    if (values.empty()) return undefined();
+    if (xs.fixed() && ys.fixed() && values.fixed()) return WholeSum{{}, values.low};
+
+    const bool total = defined == nullptr || boxarith::always_defined(operation, xs, ys);
+    if (operation == Operation::divide && total && y.parts.empty()) { // y * result = x
+        const Term result = resultTerm(values, wanted);
+        WholeSum product = sumOf(result);
+        scale(product, y.constant);
+        add(product, std::move(x), true);
+        requireZero(std::move(product), noLiteral);
+        return sumOf(result);
+    }
+
+    Term a = termOf(std::move(x)), b = termOf(std::move(y));
+    if (operation == Operation::times) {
+        if (isBit(b) || (!isBit(a) && b.side < a.side)) std::swap(a, b);
+        if (a == b) {
+            operation = Operation::power;
+            b = core.constant(2);
+        } else if (isBit(a) && isBit(b)) {
+            return whole(Operand(all({atLeast(a, 1), atLeast(b, 1)})));
+        }
+    }
+    const Key key{aboutOperation, static_cast<Value>(codeOf(operation)), a.side, a.offset, b.side, b.offset};
+    if (const auto known = terms.find(key); known != terms.end()) {
+        const auto condition = truths.find(key);
+        if (condition != truths.end() && defined != nullptr) defined->push_back(condition->second);
+        if (condition != truths.end() && defined == nullptr) require(condition->second, noLiteral);
+        return sumOf(known->second);
+    }
+
+    Term result;
+    if (operation == Operation::times && isBit(a)) { // the other factor or nothing
+        result = resultTerm(values, wanted);
+        WholeSum difference = sumOf(result);
+        add(difference, sumOf(b), true);
+        requireZero(std::move(difference), atLeast(a, 1));
+        requireZero(sumOf(result), atMost(a, 0));
+    } else if (total) {
+        result = resultTerm(values, wanted);
+        Relation::post(core, operation, {a, true}, {b, true}, {result, true}, always);
+    } else {
+        const Literal has = holds(core.newBoolean());
+        result = resultTerm(values.hull({0, 0}), nullptr);
+        Relation::post(core, operation, {a, true}, {b, true}, {result, true}, has);
+        requireZero(sumOf(result), ~has);
+        defined->push_back(has);
+        truths[key] = has;
+    }
+    terms[key] = result;
+    return sumOf(result);
+}
+
+Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
+                         Literals* defined) {
+    normalise(x);
+    normalise(y);
+    if (operation == Operation::times) {
+        if (x.parts.empty()) std::swap(x, y);
+        if (y.parts.empty()) {
+            for (RealPart& part : x.parts) part.factor = product(part.factor, y.constant);
+            x.constant = product(x.constant, y.constant);
+            return x;
+        }
+    }
+    if (operation == Operation::divide && y.parts.empty() && !y.constant.contains(0)) { // y * result = x
+        const Reals inverse = boxarith::apply(Operation::divide, {1, 1}, y.constant);
+        if (inverse.fixed()) return applyReal(Operation::times, std::move(x), {{}, inverse}, false, wanted, defined);
+        Reals values = x.constant;
+        for (const RealPart& part : x.parts)
+            values = sum(values, product(part.factor, realBox(part.place, [&](Side s) { return core.bound(s); })));
+        const Place result = resultPlace(boxarith::apply(Operation::divide, values, y.constant), wanted);
+        x.parts.push_back({negated(y.constant), result});
+        requireAtMostZero(std::move(x), RealSum::Relation::equal, noLiteral);
+        return termsOf(result);
+    }
+
+    Place a = placeOf(std::move(x)), b = placeOf(std::move(y));
+    if (operation == Operation::times) {
+        if (b.whole && isBit(b.term)) std::swap(a, b);
+        if (a == b) {
+            operation = Operation::power;
+            b = {core.constant(2), true};
+        }
+    }
+    const auto bound = [&](Side side) { return core.bound(side); };
+    const Reals as = realBox(a, bound), bs = realBox(b, bound), values = boxarith::apply(operation, as, bs);
+    if (values.empty()) {
+        if (defined != nullptr)
+            defined->push_back(never);
+        else
+            core.addClause({});
+        return toWhole ? Operand(WholeSum{}) : Operand(RealTerms{});
+    }
+    const bool total = defined == nullptr || boxarith::always_defined(operation, as, bs);
+    const Operand* given = total ? wanted : nullptr;
+    const Reals box = total ? values : values.hull({0, 0});
+    const Place result = toWhole ? Place{resultTerm(boxarith::to_ints(box), given), true} : resultPlace(box, given);
+    const Operand answer = toWhole ? Operand(sumOf(result.term)) : Operand(termsOf(result));
+
+    if (operation == Operation::times && a.whole && isBit(a.term)) {
+        RealTerms difference = termsOf(result);
+        add(difference, termsOf(b), true);
+        requireAtMostZero(std::move(difference), RealSum::Relation::equal, atLeast(a.term, 1));
+        requireAtMostZero(termsOf(result), RealSum::Relation::equal, atMost(a.term, 0));
+        return answer;
+    }
+    const Literal has = total ? always : holds(core.newBoolean());
+    Relation::post(core, operation, a, b, result, has);
+    if (!total) {
+        requireComparison(codeEqual, answer, WholeSum{}, ~has);
+        defined->push_back(has);
+    }
+    return answer;
+}
+
+Operand Rules::extreme(std::vector<Operand> operands, bool largest, const Operand* wanted) {
+    if (operands.size() == 1) return std::move(operands[0]);
+    const bool real =
+        std::any_of(operands.begin(), operands.end(), [](const Operand& o) { return o.type == Type::real; });
+    std::vector<Term> candidates;
+    for (Operand& operand : operands) {
+        const Term term =
+            real ? realPlace(placeOf(this->real(std::move(operand)))).term : termOf(whole(std::move(operand)));
+        candidates.push_back(largest ? term : -term);
+    }
+    std::sort(candidates.begin(), candidates.end(),
+              [](Term a, Term b) { return a.side != b.side ? a.side < b.side : a.offset > b.offset; });
+    candidates.erase(std::unique(candidates.begin(), candidates.end(), [](Term a, Term b) { return a.side == b.side; }),
+                     candidates.end());
+    Key key{aboutExtreme, real};
+    Value low = -valueLimit, high = -valueLimit;
+    for (const Term& term : candidates) {
+        key.insert(key.end(), {term.side, term.offset});
+        low = std::max(low, core.low(term));
+        high = std::max(high, core.high(term));
+    }
+    const auto answer = [&](Term result) {
+        if (!largest) result = -result;
+        return real ? Operand(termsOf({result, false})) : Operand(sumOf(result));
+    };
+    if (candidates.size() == 1) return answer(candidates[0]);
+    if (const auto known = terms.find(key); known != terms.end()) return answer(known->second);
+
+    Term result;
+    if (real) {
+        const Reals box = largest ? Reals{cellLow(low), cellHigh(high)} : negated({cellLow(low), cellHigh(high)});
+        result = resultPlace(box, wanted).term;
+    } else {
+        result = resultTerm(largest ? Ints{low, high} : Ints{-high, -low}, wanted);
+    }
+    if (!largest) result = -result;
+    Largest::post(core, std::move(candidates), result);
+    terms[std::move(key)] = result;
+    return answer(result);
+}
+
+Operand Rules::element(std::vector<Term> elements, Type type, Term index, const Operand* wanted) {
+    if (core.fixed(index) && core.low(index) >= 0 && core.low(index) < static_cast<Value>(elements.size())) {
+        const Term found = elements[core.low(index)];
+        if (type == Type::boolean) return atLeast(found, 1);
+        return type == Type::real ? Operand(termsOf({found, false})) : Operand(sumOf(found));
+    }
+    Value low = valueLimit, high = -valueLimit;
+    const Value last = std::min<Value>(core.high(index), static_cast<Value>(elements.size()) - 1);
+    for (Value i = std::max<Value>(core.low(index), 0); i <= last; ++i) {
+        low = std::min(low, core.low(elements[i]));
+        high = std::max(high, core.high(elements[i]));
+    }
+    Term result;
+    if (type == Type::boolean)
+        result = interval::term(core.newVariable(low, high, Kind::boolean));
+    else if (type == Type::real)
+        result = resultPlace({cellLow(low), cellHigh(high)}, wanted).term;
+    else
+        result = resultTerm({low, high}, wanted);
+    Element::post(core, std::move(elements), index, result);
+    if (type == Type::boolean) return atLeast(result, 1);
+    return type == Type::real ? Operand(termsOf({result, false})) : Operand(sumOf(result));
+}
+
+// ---- truths
+
+Literal Rules::all(Literals literals, Literal wanted) {
+    std::sort(literals.begin(), literals.end(),
+              [](Literal a, Literal b) { return a.side != b.side ? a.side < b.side : a.bound > b.bound; });
+    Literals kept;
+    for (const Literal l : literals) {
+        if (core.isTrue(l)) continue;
+        if (core.isFalse(l)) return never;
+        if (!kept.empty() && kept.back().side == l.side) continue; // the stronger one came first
+        if (!kept.empty() && kept.back().side == opposite(l.side) && kept.back().bound + l.bound > 0) return never;
+        kept.push_back(l);
+    }
+    if (kept.empty()) return always;
+    if (kept.size() == 1) return kept[0];
+    Key key{aboutAll};
+    for (const Literal l : kept) key.insert(key.end(), {l.side, l.bound});
+    if (const auto known = truths.find(key); known != truths.end()) return known->second;
+    const Literal b = wanted.exists() ? wanted : holds(core.newBoolean());
+    Literals back{b};
+    for (const Literal l : kept) {
+        core.addClause({~b, l});
+        back.push_back(~l);
+    }
+    core.addClause(std::move(back));
+    return truths[std::move(key)] = b;
+}
+
+Literal Rules::any(Literals literals, Literal wanted) {
+    for (Literal& l : literals) l = ~l;
+    return ~all(std::move(literals), wanted.exists() ? ~wanted : noLiteral);
+}
+
+Literal Rules::same(Literal a, Literal b) {
+    if (core.isTrue(a)) return b;
+    if (core.isFalse(a)) return ~b;
+    if (core.isTrue(b)) return a;
+    if (core.isFalse(b)) return ~a;
+    if (a == b) return always;
+    if (a == ~b) return never;
+    if (b.side < a.side || (b.side == a.side && b.bound < a.bound)) std::swap(a, b);
+    const Key key{aboutSame, a.side, a.bound, b.side, b.bound};
+    if (const auto known = truths.find(key); known != truths.end()) return known->second;
+    const Literal e = holds(core.newBoolean());
+    core.addClause({~e, ~a, b});
+    core.addClause({~e, a, ~b});
+    core.addClause({e, a, b});
+    core.addClause({e, ~a, ~b});
+    return truths[key] = e;
+}
+
+// sum <= 0
+Literal Rules::atMostZero(WholeSum sum, Literal wanted) {
+    normalise(sum);
+    if (sum.parts.empty()) return sum.constant <= 0 ? always : never;
+    Value divisor = 0;
+    for (const Summand& part : sum.parts) divisor = std::gcd(divisor, part.factor);
+    for (Summand& part : sum.parts) part.factor /= divisor;
+    sum.constant = -floorOf(-sum.constant, divisor);
+    if (sum.parts.size() == 1) {
+        const Variable x = sum.parts[0].variable;
+        return sum.parts[0].factor > 0 ? atMost(x, -sum.constant) : atLeast(x, sum.constant);
+    }
+    const Ints box = range(sum);
+    if (box.high <= 0) return always;
+    if (box.low > 0) return never;
+
+    const bool turned = sum.parts[0].factor < 0; // s <= 0 is not (1 - s <= 0)
+    WholeSum opposite{{}, 1};
+    add(opposite, sum, true);
+    if (turned) {
+        std::swap(sum, opposite);
+        if (wanted.exists()) wanted = ~wanted;
+    }
+    Key key{aboutSum, sum.constant};
+    for (const Summand& part : sum.parts) key.insert(key.end(), {part.factor, part.variable});
+    auto known = truths.find(key);
+    if (known == truths.end()) {
+        const Literal b = wanted.exists() ? wanted : holds(core.newBoolean());
+        known = truths.emplace(std::move(key), b).first;
+        core.addSum(std::move(sum.parts), -sum.constant, b);
+        core.addSum(std::move(opposite.parts), -opposite.constant, ~b);
+    }
+    return turned ? ~known->second : known->second;
+}
+
+// factor * x + constant <= 0 as a bound of x.
+Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
+    const Reals bound = boxarith::apply(Operation::divide, negated(constant), part.factor);
+    const Ints numbers = part.place.whole ? Ints{static_cast<Value>(std::ceil(std::max(bound.low, -0x1p61))),
+                                                 static_cast<Value>(std::floor(std::min(bound.high, 0x1p61)))}
+                                          : Ints{cellOf(bound.low), cellOf(bound.high)};
+    return part.factor.low > 0 ? atMost(part.place.term, numbers.high) : atLeast(part.place.term, numbers.low);
+}
+
+Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
+    normalise(sum);
+    if (sum.parts.empty()) return sum.constant.low <= 0 ? always : never;
+    if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0)) return boundLiteral(sum.parts[0], sum.constant);
+    Key key{aboutRealSum, std::bit_cast<Value>(sum.constant.low), std::bit_cast<Value>(sum.constant.high)};
+    for (const RealPart& part : sum.parts)
+        key.insert(key.end(), {std::bit_cast<Value>(part.factor.low), std::bit_cast<Value>(part.factor.high),
+                               part.place.term.side});
+    if (const auto known = truths.find(key); known != truths.end()) return known->second;
+    const Literal b = wanted.exists() ? wanted : holds(core.newBoolean());
+    RealTerms opposite = sum;
+    negate(opposite);
+    requireAtMostZero(std::move(sum), RealSum::Relation::atMost, b);
+    requireAtMostZero(std::move(opposite), RealSum::Relation::below, ~b);
+    return truths[std::move(key)] = b;
+}
+
+Literal Rules::compare(std::uint32_t code, Operand a, Operand b, Literal wanted) {
+    if (code == codeNotEqual)
+        return ~compare(codeEqual, std::move(a), std::move(b), wanted.exists() ? ~wanted : noLiteral);
+    if (code == codeGreater || code == codeGreaterEqual) {
+        std::swap(a, b);
+        code = code == codeGreater ? codeLess : codeLessEqual;
+    }
+    const bool equality = code == codeEqual || code == codeTie;
+    if (equality && a.type == Type::boolean && b.type == Type::boolean) return same(a.truth, b.truth);
+    if (a.type == Type::real || b.type == Type::real) {
+        RealTerms difference = real(std::move(a));
+        add(difference, real(std::move(b)), true);
+        if (code == codeLessEqual) return atMostZero(std::move(difference), wanted);
+        RealTerms opposite = difference;
+        negate(opposite);
+        if (code == codeLess) return ~atMostZero(std::move(opposite), wanted.exists() ? ~wanted : noLiteral);
+        return all({atMostZero(std::move(difference), noLiteral), atMostZero(std::move(opposite), noLiteral)}, wanted);
+    }
+    WholeSum difference = whole(std::move(a));
+    add(difference, whole(std::move(b)), true);
+    if (code == codeLess) difference.constant += 1;
+    if (!equality) return atMostZero(std::move(difference), wanted);
+
+    normalise(difference);
+    Value divisor = 0;
+    for (const Summand& part : difference.parts) divisor = std::gcd(divisor, part.factor);
+    if (divisor != 0 && difference.constant % divisor != 0) return never;
+    WholeSum opposite;
+    add(opposite, difference, true);
+    const Literal notAbove = atMostZero(std::move(difference), noLiteral);
+    const Literal notBelow = atMostZero(std::move(opposite), noLiteral);
+    core.addClause({notAbove, notBelow});
+    return all({notAbove, notBelow}, wanted);
+}
+
+Literal Rules::isIn(Operand x, const boxarith::set& elements) {
+    Literals found;
+    if (x.type == Type::real) { // only whole numbers are elements
+        Operand below = apply(Operation::floor, x, WholeSum{}, nullptr, nullptr);
+        found.push_back(compare(codeEqual, std::move(x), below));
+        x = std::move(below);
+    }
+    const WholeSum sum = whole(std::move(x));
+    Literals runs;
+    for (const boxarith::int_ival& run : elements.runs)
+        runs.push_back(all({compare(codeGreaterEqual, sum, WholeSum{{}, run.low}),
+                            compare(codeLessEqual, sum, WholeSum{{}, run.high})}));
+    found.push_back(any(std::move(runs)));
+    return all(std::move(found));
+}
+
+// ---- requirements
+
+// Within the hull, and in no gap.
+void Rules::requireIn(Operand x, const boxarith::set& elements, Literal condition) {
+    if (x.type == Type::real || elements.runs.empty()) return require(isIn(std::move(x), elements), condition);
+    const WholeSum sum = whole(std::move(x));
+    const auto atLeast = [&](Value v) { return compare(codeGreaterEqual, sum, WholeSum{{}, v}); };
+    const auto atMost = [&](Value v) { return compare(codeLessEqual, sum, WholeSum{{}, v}); };
+    require(atLeast(elements.low), condition);
+    require(atMost(elements.high), condition);
+    for (std::size_t i = 1; i < elements.runs.size(); ++i) {
+        Literals around{atMost(elements.runs[i - 1].high), atLeast(elements.runs[i].low)};
+        if (condition.exists()) around.push_back(~condition);
+        core.addClause(std::move(around));
+    }
+}
+
+void Rules::require(Literal truth, Literal condition) {
+    if (condition.exists())
+        core.addClause({truth, ~condition});
+    else
+        core.addClause({truth});
+}
+
+void Rules::requireAtMostZero(WholeSum sum, Literal condition) {
+    normalise(sum);
+    if (sum.parts.empty()) return require(sum.constant <= 0 ? always : never, condition);
+    core.addSum(std::move(sum.parts), -sum.constant, condition);
+}
+
+void Rules::requireZero(WholeSum sum, Literal condition) {
+    WholeSum opposite;
+    add(opposite, sum, true);
+    requireAtMostZero(std::move(sum), condition);
+    requireAtMostZero(std::move(opposite), condition);
+}
+
+void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition) {
+    using enum RealSum::Relation;
+    normalise(sum);
+    if (sum.parts.empty()) {
+        const bool holds = relation == equal ? sum.constant.contains(0)
+                                             : sum.constant.low < 0 || (relation == atMost && sum.constant.low == 0);
+        return require(holds ? always : never, condition);
+    }
+    RealTerms opposite = sum;
+    negate(opposite);
+    if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0)) {
+        if (relation == below) return require(~boundLiteral(opposite.parts[0], opposite.constant), condition);
+        require(boundLiteral(sum.parts[0], sum.constant), condition);
+        if (relation == equal) require(boundLiteral(opposite.parts[0], opposite.constant), condition);
+        return;
+    }
+    const bool difference = sum.parts.size() == 2 && sum.constant == Reals{0, 0} && !sum.parts[0].place.whole &&
+                            !sum.parts[1].place.whole && sum.parts[0].factor.fixed() &&
+                            sum.parts[0].factor == negated(sum.parts[1].factor);
+    if (difference) { // cells are ordered as the numbers in them
+        Term a = sum.parts[0].place.term, b = sum.parts[1].place.term;
+        if (sum.parts[0].factor.low < 0) std::swap(a, b);
+        core.addPrecedence(a, 0, b, condition);
+        if (relation == equal) core.addPrecedence(b, 0, a, condition);
+        if (relation != below) return;
+    }
+    RealSum::post(core, std::move(sum.parts), sum.constant, relation, condition);
+}
+
+void Rules::requireComparison(std::uint32_t code, Operand a, Operand b, Literal condition) {
+    if (code == codeGreater || code == codeGreaterEqual) {
+        std::swap(a, b);
+        code = code == codeGreater ? codeLess : codeLessEqual;
+    }
+    const bool equality = code == codeEqual || code == codeTie;
+    if (a.type == Type::boolean && b.type == Type::boolean && (equality || code == codeNotEqual)) {
+        const Literal p = a.truth, q = equality ? b.truth : ~b.truth;
+        if (p == q) return;
+        Literals clause{~p, q}, back{p, ~q};
+        if (condition.exists()) {
+            clause.push_back(~condition);
+            back.push_back(~condition);
+        }
+        core.addClause(std::move(clause));
+        core.addClause(std::move(back));
+        return;
+    }
+    if (a.type == Type::real || b.type == Type::real) {
+        if (code == codeNotEqual) return require(compare(code, std::move(a), std::move(b)), condition);
+        RealTerms difference = real(std::move(a));
+        add(difference, real(std::move(b)), true);
+        using enum RealSum::Relation;
+        return requireAtMostZero(std::move(difference),
+                                 equality           ? equal
+                                 : code == codeLess ? below
+                                                    : atMost,
+                                 condition);
+    }
+    WholeSum difference = whole(std::move(a));
+    add(difference, whole(std::move(b)), true);
+    if (equality) return requireZero(std::move(difference), condition);
+    if (code != codeNotEqual) {
+        if (code == codeLess) difference.constant += 1;
+        return requireAtMostZero(std::move(difference), condition);
+    }
+    // Unequal: less or greater. Where nothing else hangs on it, one boolean tells which.
+    WholeSum opposite;
+    add(opposite, difference, true);
+    difference.constant += 1;
+    opposite.constant += 1;
+    normalise(difference);
+    if (condition.exists() || difference.parts.size() < 2) {
+        Literals either{atMostZero(std::move(difference), noLiteral), atMostZero(std::move(opposite), noLiteral)};
+        if (condition.exists()) either.push_back(~condition);
+        core.addClause(std::move(either));
+        return;
+    }
+    const Literal less = holds(core.newBoolean());
+    requireAtMostZero(std::move(difference), less);
+    requireAtMostZero(std::move(opposite), ~less);
+}
+
+} // namespace interval

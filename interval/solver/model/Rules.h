@@ -1,0 +1,70 @@
+#pragma once
+#include "interval/solver/model/Operand.h"
+#include <unordered_map>
+
+// Brings sums, comparisons and operations over them into a core, each in the form that propagates best: a bound, a
+// clause, a precedence, a linear sum, and only then a statement of its own. What was asked before is not made twice.
+namespace interval {
+
+class Rules {
+public:
+    explicit Rules(Core& core) : core(core) {}
+
+    // ---- values
+    WholeSum whole(Operand operand);
+    RealTerms real(Operand operand);
+    void add(WholeSum& sum, WholeSum other, bool negative);
+    void add(RealTerms& sum, RealTerms other, bool negative);
+    bool scale(WholeSum& sum, Value factor) const; // false: beyond the range of numbers, nothing changed
+    Term termOf(WholeSum sum);
+    Place placeOf(RealTerms sum);
+
+    // x op y as a new value, or as `wanted` when there is one. `defined` gets the literal that says whether it has a
+    // value at all; null: it must have one.
+    Operand apply(boxarith::Operation operation, Operand x, Operand y, const Operand* wanted, Literals* defined);
+    // The largest or smallest of several, at least one.
+    Operand extreme(std::vector<Operand> operands, bool largest, const Operand* wanted);
+    Operand element(std::vector<Term> elements, Type type, Term index, const Operand* wanted);
+
+    // ---- truths. `wanted` becomes the answer where that saves a new boolean; the caller makes both equal.
+    Literal compare(std::uint32_t code, Operand a, Operand b, Literal wanted = noLiteral);
+    Literal all(Literals literals, Literal wanted = noLiteral);
+    Literal any(Literals literals, Literal wanted = noLiteral);
+    Literal same(Literal a, Literal b);
+    Literal isIn(Operand x, const boxarith::set& elements);
+
+    // ---- requirements, whenever the condition holds
+    void require(Literal truth, Literal condition);
+    void requireComparison(std::uint32_t code, Operand a, Operand b, Literal condition);
+    void requireIn(Operand x, const boxarith::set& elements, Literal condition);
+
+private:
+    using Key = std::vector<Value>;
+    struct KeyHash {
+        std::size_t operator()(const Key& key) const;
+    };
+
+    void normalise(WholeSum& sum) const;
+    void normalise(RealTerms& sum) const;
+    boxarith::Ints range(const WholeSum& sum) const;
+    Literal atMostZero(WholeSum sum, Literal wanted);
+    Literal atMostZero(RealTerms sum, Literal wanted);
+    Literal boundLiteral(const RealPart& part, boxarith::Reals constant) const;
+    void requireAtMostZero(WholeSum sum, Literal condition);
+    void requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition);
+    void requireZero(WholeSum sum, Literal condition);
+    bool isBit(Term term) const;
+
+    Operand applyWhole(boxarith::Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined);
+    Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
+                      Literals* defined);
+    Term resultTerm(boxarith::Ints range, const Operand* wanted);
+    Place resultPlace(boxarith::Reals range, const Operand* wanted);
+    Place realPlace(Place place);
+
+    Core& core;
+    std::unordered_map<Key, Literal, KeyHash> truths; // comparisons and conjunctions that have a boolean
+    std::unordered_map<Key, Term, KeyHash> terms;     // operations and sums that have a variable
+};
+
+} // namespace interval
