@@ -226,6 +226,7 @@ bool narrow(Operation operation, Ints& x, Ints& y, Ints& z) {
 }
 
 bool always_defined(Operation operation, Ints x, Ints y) {
+    if (x.fixed() && y.fixed()) return !apply(operation, x, y).empty();
     switch (operation) {
     case Operation::plus:
         return Wide{x.low} + y.low >= -largest_whole && Wide{x.high} + y.high <= largest_whole;
@@ -236,7 +237,7 @@ bool always_defined(Operation operation, Ints x, Ints y) {
         return size <= largest_whole;
     }
     case Operation::divide:
-        return x.fixed() && y.fixed() && y.low != 0 && x.low % y.low == 0;
+        return y.fixed() && std::abs(y.low) == 1;
     case Operation::power:
         return y.low >= 0 && raised(size_of(x).high, y.high) <= largest_whole;
     case Operation::modulo:

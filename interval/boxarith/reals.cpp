@@ -388,6 +388,7 @@ bool narrow(Operation operation, Reals& x, Reals& y, Reals& z) {
 }
 
 bool always_defined(Operation operation, Reals x, Reals y) {
+    if (x.fixed() && y.fixed()) return !apply(operation, x, y).empty();
     switch (operation) {
     case Operation::divide:
     case Operation::modulo:

@@ -27,7 +27,7 @@ void Relation::post(Core& core, Operation operation, Place x, Place y, Place z, 
         for (const Side side : {place.term.side, opposite(place.term.side)})
             if (variableOf(side) != 0 && std::find(watched.begin(), watched.end(), side) == watched.end())
                 watched.push_back(side);
-    if (variableOf(defined.side) != 0) watched.push_back(defined.side);
+    if (variableOf(defined.side) != 0) watched.insert(watched.end(), {defined.side, opposite(defined.side)});
     core.post(std::move(relation), watched);
 }
 
@@ -55,11 +55,12 @@ bool Relation::alwaysDefined(BoundOf bound) const {
 }
 
 bool Relation::propagate(Core& core) {
-    if (core.isFalse(defined)) return true;
     const auto now = [&](Side side) { return core.bound(side); };
+    if (!core.isTrue(defined) && alwaysDefined(now) && !core.set(defined, *this, findsDefinition)) return false;
+    if (core.isFalse(defined)) return true;
     const Boxes boxes = narrowed(now);
     if (!boxes.possible) return core.set(~defined, *this, findsValue);
-    if (!core.isTrue(defined)) return !alwaysDefined(now) || core.set(defined, *this, findsDefinition);
+    if (!core.isTrue(defined)) return true;
     return core.set(atLeast(x, boxes.x), *this) && core.set(atMost(x, boxes.x), *this) &&
            core.set(atLeast(y, boxes.y), *this) && core.set(atMost(y, boxes.y), *this) &&
            core.set(atLeast(z, boxes.z), *this) && core.set(atMost(z, boxes.z), *this);
