@@ -282,6 +282,7 @@ private:
     void destroyAll(List<I, T>& list);
     template <class I, class T>
     void remove(List<I, T>& list, T& object);
+    void destroyStruct(TQXStruct& item);
     void releaseStruct(TQXStruct& item);
     void release(TQXObject& object);
 

@@ -20,6 +20,7 @@ public:
     TQXVariableType getType() const override;
     const dstring& getName() const override;
     const dstring& getDescr() const override;
+    const dstring& getStoredName() const override { return getName(); }
     const IQXStruct& getStruct() const override;
     IQXStruct& getStruct() override;
     const IQXClassSlot& getBaseSlot() const override;

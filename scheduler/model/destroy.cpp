@@ -40,23 +40,28 @@ namespace {
 
 // Statements that name the object go; one with a list of objects only loses this one.
 void releaseStatements(const TQXObject& object) {
-    std::vector<TQXArg*> args = referring(object, &TQXArg::object);
-    std::erase_if(args, [](const TQXArg* arg) { return arg->getType() != artObject; });
-    const auto place = [](const TQXArg* arg) {
-        const TQXObject& statement = *arg->owner;
-        return std::tuple(placeInProject(*statement.owner), statement.getSerial(), arg->getSerial());
-    };
-    std::sort(args.begin(), args.end(), [&](const TQXArg* a, const TQXArg* b) { return place(a) < place(b); });
+    struct Mention {
+        TQXStatement* statement;
+        TQXArg* arg;
 
-    std::set<const TQXObject*> destroyed;
-    for (TQXArg* arg : args) {
-        if (destroyed.contains(arg->owner.get())) continue;
-        auto& statement = static_cast<TQXStatement&>(*arg->owner);
-        if (statement.baseClass->getType() == stList) {
-            statement.destroyArg(*arg);
+        auto place() const {
+            return std::tuple(placeInProject(*statement->owner), statement->getSerial(), arg->getSerial());
+        }
+    };
+    std::vector<Mention> mentions;
+    for (TQXArg* arg : referring(object, &TQXArg::object))
+        if (arg->getType() == artObject) mentions.push_back({static_cast<TQXStatement*>(arg->owner.get()), arg});
+    std::sort(mentions.begin(), mentions.end(),
+              [](const Mention& a, const Mention& b) { return a.place() < b.place(); });
+
+    const TQXStatement* destroyed = nullptr;
+    for (const auto& [statement, arg] : mentions) {
+        if (statement == destroyed) continue;
+        if (statement->baseClass->getType() == stList) {
+            statement->destroyArg(*arg);
         } else {
-            destroyed.insert(&statement);
-            static_cast<TQXCompound&>(*statement.owner).destroyStatement(statement);
+            static_cast<TQXCompound&>(*statement->owner).destroyStatement(*statement);
+            destroyed = statement;
         }
     }
 }
@@ -170,14 +175,22 @@ void TQXProject::destroy(TQXVariable& variable) {
     remove(variables, variable);
 }
 
+void TQXProject::destroyStruct(TQXStruct& item) {
+    switch (item.getObjectType()) {
+    case otJob:
+        return destroy(static_cast<TQXJob&>(item));
+    case otDiscrete:
+        return destroy(static_cast<TQXDiscrete&>(item));
+    case otQuantity:
+        return destroy(static_cast<TQXQuantity&>(item));
+    default:
+        return destroy(static_cast<TQXResource&>(item));
+    }
+}
+
 bool TQXProject::destroy(TQXClass& item) {
     if (item.isPredefined()) return false;
-    for (TQXStruct* instance : referring(item, &TQXStruct::baseClass)) {
-        if (auto* job = dynamic_cast<TQXJob*>(instance)) destroy(*job);
-        if (auto* discrete = dynamic_cast<TQXDiscrete*>(instance)) destroy(*discrete);
-        if (auto* quantity = dynamic_cast<TQXQuantity*>(instance)) destroy(*quantity);
-        if (auto* resource = dynamic_cast<TQXResource*>(instance)) destroy(*resource);
-    }
+    for (TQXStruct* instance : referring(item, &TQXStruct::baseClass)) destroyStruct(*instance);
     item.initSlots();
     ClassList& classes = *classesOf(item.getObjectType());
     TQXClass& standard = *classes.at(classes.indexOf(item.getBaseClass()));

@@ -1,6 +1,7 @@
 #pragma once
 
 // The whole project model as its users see it.
+#include "scheduler/base/TIValue.h"
 #include "scheduler/model/IQXClass.h"
 #include "scheduler/model/IQXDiscrete.h"
 #include "scheduler/model/IQXEnum.h"
