@@ -32,15 +32,15 @@ DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DP
     if (const char* mode = std::getenv("DPKThread")) solveMode_ = std::atoi(mode);
 }
 
-// What refers to other objects goes before them: constraints, geometry, clusters, then what the model lists.
+// What refers to other objects goes before them: constraints, then geometry, then clusters and what the model lists.
 DPKExtContext::~DPKExtContext() {
-    SetPending(DPKPending::Structure); // nobody needs to hear of changes any more
-    for (const bool constraints : {true, false})
-        for (DPKHandle handle = objects_.End(); handle-- > 1;)
-            if (DPKExtObject* object = GetObject(handle); object && object->IsConstraint() == constraints) {
-                objects_.Remove(handle);
-                delete object;
-            }
+    std::vector<std::unique_ptr<DPKExtObject>> constraints, geometry;
+    for (DPKHandle handle = objects_.End(); handle-- > 1;)
+        if (DPKExtObject* object = GetObject(handle))
+            (object->IsConstraint() ? constraints : geometry).emplace_back(object);
+    for (const auto& constraint : constraints) constraint->ReleaseInternal();
+    constraints.clear();
+    DropAuxIntConstraints();
 }
 
 DPKIntLine* DPKExtContext::FrameLineX() const { return defaultRigidSet_->GetFrameLineX(); }

@@ -125,6 +125,8 @@ private:
     void restoreParams();
 
     void noteEdited(DPKExtGeoObject& object);
+    std::vector<DPKExtConstraint*> collectHolding() const;
+    bool doHold(const std::vector<DPKExtConstraint*>& constraints) const;
 
     // Visits all external objects of a class in the order of their handles. Defined with the classes.
     template <typename Object, typename Visit>

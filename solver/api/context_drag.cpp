@@ -1,8 +1,6 @@
 // Edits between solves: dragging objects and changing single values.
 
-#include "solver/api/DPKExtConstraint.h"
-#include "solver/api/DPKExtContext.h"
-#include "solver/api/DPKExtGeoObject.h"
+#include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
 
 #include <algorithm>
@@ -36,18 +34,54 @@ void DPKExtContext::noteEdited(DPKExtGeoObject& object) {
 }
 
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
-    if (Pending() || !Status() || !root_) return DPK_REFUSED;
-    if (handles.empty()) return DPK_OK;
+    if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
     std::vector<DPKIntGeoObject*> moved;
     for (const DPKHandle handle : handles)
         if (const DPKExtGeoObject* object = GetGeoObject(handle))
             for (int i = 0; i < object->GetIntObjectCount(); ++i) moved.push_back(object->GetIntObject(i, true));
+    if (moved.empty() || !std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
 
     ClearAborted();
     saveParams();
-    if (const int result = root_->MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0})) return result;
     forgetChanges();
-    place();
-    writeBack();
-    return DPK_OK;
+    const std::vector<DPKExtConstraint*> holding = collectHolding();
+    const uint32_t status = Status();
+    int result = root_->MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
+    if (result == DPKDone) {
+        place();
+        writeBack();
+        if (!doHold(holding)) {
+            // The step ended near enough for the solver, but not for the constraints.
+            root_->NotifyChanged();
+            result = root_->Solve();
+            if (result == DPKDone) {
+                place();
+                writeBack();
+                result = doHold(holding) ? DPKDone : DPKFailed;
+            }
+            if (result != DPKDone) {
+                restoreParams();
+                root_->PrepareSolve();
+            }
+        }
+    }
+    ClearStatusBits(~0u);
+    SetStatusBits(status);
+    return result == DPKNotSolved ? DPKFailed : result;
+}
+
+// The constraints that the geometry holds now, as far as they are judged at all.
+std::vector<DPKExtConstraint*> DPKExtContext::collectHolding() const {
+    std::vector<DPKExtConstraint*> holding;
+    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        if (!constraint.IsLeftToRigidSet() && (constraint.GetState() & DPK_STATE_SATISFIED))
+            holding.push_back(&constraint);
+    });
+    return holding;
+}
+
+bool DPKExtContext::doHold(const std::vector<DPKExtConstraint*>& constraints) const {
+    return std::all_of(constraints.begin(), constraints.end(), [this](DPKExtConstraint* constraint) {
+        return constraint->IsSatisfied(LinearTolerance(), AngularTolerance());
+    });
 }

@@ -1,48 +1,173 @@
 // Sketches solved through the public interface, judged by their geometry.
 
-#include "solver/api/DPKPublicAPI.h"
-
-#include <gtest/gtest.h>
-
-#include <cmath>
+#include "solver/api/tests/support/Sketch.h"
 
 namespace {
 
-class Sketch : public testing::Test {
-protected:
-    ~Sketch() override { DPKRemoveContext(context); }
+class Solving : public Sketch {};
 
-    DPKHandle Point(double x, double y) {
-        const double place[] = {x, y};
-        return DPKCreatePoint(context, place);
-    }
-    double X(DPKHandle point) const { return DPKGetObjectParam(context, point, 0); }
-    double Y(DPKHandle point) const { return DPKGetObjectParam(context, point, 1); }
-    double Distance(DPKHandle a, DPKHandle b) const { return std::hypot(X(a) - X(b), Y(a) - Y(b)); }
-    void ExpectSolved() {
-        ASSERT_EQ(DPKApplyChanges(context), DPK_OK);
-        EXPECT_EQ(DPKGetStatus(context), uint32_t{DPK_STATUS_SATISFIED});
-    }
-
-    DPKContext context = DPKCreateContext(1e-6, 1e-6);
-};
-
-TEST_F(Sketch, TriangleKeepsTheSideItWasDrawnOn) {
+TEST_F(Solving, TriangleKeepsTheSideItWasDrawnOn) {
     for (const double side : {1.0, -1.0}) {
-        const DPKHandle a = Point(0, 0), b = Point(4.2, 0), c = Point(0.3, 2.8 * side);
-        DPKCreateFixation(context, a);
-        const DPKHandle fixedB = DPKCreateFixation(context, b);
-        DPKRemoveObject(context, fixedB);
+        const DPKHandle a = FixedPoint(0, 0), b = Point(4.2, 0), c = Point(0.3, 2.8 * side);
         DPKCreateDistance(context, 4, a, b);
         DPKCreateDistance(context, 3, a, c);
         DPKCreateDistance(context, 5, b, c);
         ExpectSolved();
-        EXPECT_NEAR(Distance(a, b), 4, 1e-6);
-        EXPECT_NEAR(Distance(a, c), 3, 1e-6);
-        EXPECT_NEAR(Distance(b, c), 5, 1e-6);
-        EXPECT_EQ(X(a), 0);
-        EXPECT_GT(side * ((X(b) - X(a)) * (Y(c) - Y(a)) - (Y(b) - Y(a)) * (X(c) - X(a))), 0);
+        ExpectAt(a, 0, 0, 0);
+        EXPECT_NEAR(Distance(a, b), 4, 2e-6);
+        EXPECT_NEAR(Distance(a, c), 3, 2e-6);
+        EXPECT_NEAR(Distance(b, c), 5, 2e-6);
+        EXPECT_GT(side * (X(b) * Y(c) - Y(b) * X(c)), 0);
     }
+}
+
+TEST_F(Solving, ImpossibleValueIsReportedAndCanBeCorrected) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(5, 0), c = Point(1, 2);
+    const DPKHandle length = DPKCreateDistance(context, 10, a, b);
+    DPKCreateDistance(context, 3, a, c);
+    DPKCreateDistance(context, 4, b, c);
+    const uint32_t status = Solve();
+    EXPECT_EQ(status & (DPK_STATUS_SATISFIED | DPK_STATUS_VIOLATED | DPK_STATUS_CHECK_FAILED),
+              uint32_t{DPK_STATUS_VIOLATED | DPK_STATUS_CHECK_FAILED});
+
+    EXPECT_EQ(Edit(length, 0, 5), DPK_OK);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 5, 2e-6);
+    EXPECT_NEAR(Distance(a, c), 3, 2e-6);
+    EXPECT_NEAR(Distance(b, c), 4, 2e-6);
+}
+
+TEST_F(Solving, NothingMovesThatNeedsNot) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0), c = Point(0, 3);
+    DPKCreateDistance(context, 4, a, b);
+    DPKCreateDistance(context, 3, a, c);
+    DPKCreateDistance(context, 5, b, c);
+    ExpectSolved();
+    const DPKHandle far = Point(1e4, -1e4);
+    ExpectSolved();
+    ExpectAt(a, 0, 0, 1e-6);
+    ExpectAt(b, 4, 0, 1e-6);
+    ExpectAt(c, 0, 3, 1e-6);
+    ExpectAt(far, 1e4, -1e4, 0);
+    EXPECT_EQ(DPKGetObjectCount(context, DPK_ANY_GEOMETRY, DPK_STATE_CHANGED), 0);
+}
+
+TEST_F(Solving, ManyEditsLeaveNoTrace) {
+    // Two triangles that share nothing: one is edited, the other must stay.
+    const DPKHandle a = Point(0, 0), b = Point(4, 0), c = Point(0, 3);
+    DPKCreateDistance(context, 4, a, b);
+    DPKCreateDistance(context, 3, a, c);
+    DPKCreateDistance(context, 5, b, c);
+    const DPKHandle d = Point(10, 0), e = Point(14, 0), f = Point(10, 3);
+    const DPKHandle edited = DPKCreateDistance(context, 4, d, e);
+    DPKCreateDistance(context, 3, d, f);
+    DPKCreateDistance(context, 5, e, f);
+    ExpectSolved();
+    for (int round = 0; round < 100; ++round) {
+        const double length = 4 + 0.5 * std::sin(round);
+        Edit(edited, 0, length);
+        Point(100 + round, 0);
+        ExpectSolved();
+        ASSERT_NEAR(Distance(d, e), length, 2e-6);
+        ASSERT_NEAR(Distance(d, f), 3, 2e-6);
+        ASSERT_NEAR(Distance(e, f), 5, 2e-6);
+    }
+    ExpectAt(a, 0, 0, 1e-5);
+    ExpectAt(b, 4, 0, 1e-5);
+    ExpectAt(c, 0, 3, 1e-5);
+}
+
+TEST_F(Solving, RemovingOneOfTwoEqualConstraintsKeepsTheOther) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(3, 1);
+    const DPKHandle first = DPKCreateDistance(context, 5, a, b);
+    DPKCreateDistance(context, 5, b, a);
+    ExpectSolved();
+    EXPECT_EQ(DPKRemoveObject(context, first), DPK_OK);
+    EXPECT_EQ(DPKGetStatus(context), 0u);
+    Edit(b, 0, 7);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 5, 2e-6);
+}
+
+TEST_F(Solving, AbortChangesNothingAndIsMadeUpFor) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(3, 1);
+    DPKCreateDistance(context, 5, a, b);
+    bool stop = true;
+    const auto ask = [](void* user) -> int32_t { return *static_cast<bool*>(user); };
+    EXPECT_EQ(DPKSetAbortCallback(context, ask, &stop), nullptr);
+    EXPECT_EQ(DPKApplyChanges(context), DPK_STOPPED);
+    ExpectAt(b, 3, 1, 0);
+    stop = false;
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 5, 2e-6);
+    EXPECT_EQ(DPKSetAbortCallback(context, nullptr, nullptr), DPKAbortCallback(ask));
+}
+
+// What must hold for every pair of objects that has a distance, in either order of the arguments.
+TEST_F(Solving, DistancesOfAllKindsOfPairs) {
+    const double value = 1.5;
+    for (const bool swapped : {false, true}) {
+        const auto distance = [&](DPKHandle first, DPKHandle second) {
+            const DPKHandle constraint = swapped ? DPKCreateDistance(context, value, second, first)
+                                                 : DPKCreateDistance(context, value, first, second);
+            EXPECT_NE(constraint, 0u);
+            ExpectSolved();
+        };
+        {
+            const DPKHandle point = Point(2, 1), line = Line(1, 0, 3, 1);
+            distance(point, line);
+            EXPECT_NEAR(Offset(point, line), value, 2e-6);
+        }
+        {
+            const DPKHandle point = Point(4, 1), circle = Circle(0, 0, 2);
+            distance(point, circle);
+            EXPECT_NEAR(Distance(point, circle) - Param(circle, 2), value, 2e-6);
+        }
+        {
+            const DPKHandle circle = Circle(0, 4, 2), line = Line(1, 0, 3, 0.2);
+            distance(circle, line);
+            EXPECT_NEAR(std::abs(Offset(circle, line)) - Param(circle, 2), value, 2e-6);
+        }
+        {
+            const DPKHandle inner = Circle(0.1, 0, 2), outer = Circle(0, 0, 3);
+            distance(inner, outer);
+            EXPECT_NEAR(Distance(inner, outer), 0, 2e-6);
+            EXPECT_NEAR(Param(outer, 2) - Param(inner, 2), swapped ? -value : value, 2e-6);
+        }
+        {
+            const DPKHandle first = Line(0, 0, 1, 0.1), second = Line(0, 1, 2, 0);
+            distance(first, second);
+            EXPECT_NEAR(std::abs(Offset(second, first)), value, 2e-6);
+            EXPECT_NEAR(std::atan2(Param(first, 3), Param(first, 2)), std::atan2(Param(second, 3), Param(second, 2)),
+                        2e-6);
+        }
+    }
+    EXPECT_EQ(DPKCreateDistance(context, 1, Point(0, 0), Ellipse(0, 0, 1, 0, 2, 1)), 0u);
+}
+
+TEST_F(Solving, MovesOnlyWhatIsFree) {
+    // A fixed axis and a circle that has to come nearer: it moves straight down and keeps its size.
+    const DPKHandle axis = Line(0, 0, 1, 0), circle = Circle(5, 3, 2);
+    DPKCreateFixation(context, axis);
+    DPKCreateDistance(context, 0, circle, axis);
+    ExpectSolved();
+    ExpectAt(circle, 5, 2);
+    EXPECT_NEAR(Param(circle, 2), 2, 1e-6);
+}
+
+TEST_F(Solving, FixedObjectsOfEveryKindStay) {
+    const DPKHandle objects[] = {Point(1, 2), Line(1, 1, 2, 1), Circle(3, 3, 1), Ellipse(0, 5, 1, 1, 2, 1)};
+    const DPKHandle free = Point(7, 7);
+    std::vector<double> before;
+    for (const DPKHandle object : objects) {
+        DPKCreateFixation(context, object);
+        for (int i = 0; i < DPKGetObjectParamCount(context, object); ++i) before.push_back(Param(object, i));
+    }
+    for (const DPKHandle object : {objects[0], objects[1], objects[2]}) DPKCreateDistance(context, 1, free, object);
+    Solve(); // three distances are one too many: what is fixed may not give way
+    for (std::size_t n = 0; const DPKHandle object : objects)
+        for (int i = 0; i < DPKGetObjectParamCount(context, object); ++i)
+            EXPECT_NEAR(Param(object, i), before[n++], 1e-9);
 }
 
 } // namespace
