@@ -5,6 +5,7 @@
 #include "scheduler/base/platform.h"
 
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
 #include <fstream>
@@ -81,7 +82,7 @@ bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& 
 
 dstring getTempFile() {
     const char* folder = std::getenv("TMPDIR");
-    std::string path = std::string(folder && *folder ? folder : "/tmp") + "/OVLXXXXXX.tmp";
+    std::string path = std::string(folder && *folder ? folder : P_tmpdir) + "/OVLXXXXXX.tmp";
     const int handle = mkstemps(path.data(), 4);
     if (handle < 0) {
         cerror();
