@@ -1,0 +1,93 @@
+// Dragging under constraints, and edits between drags.
+
+#include "solver/api/tests/support/Sketch.h"
+
+namespace {
+
+class Dragging : public Sketch {};
+
+TEST_F(Dragging, NeedsASolvedModel) {
+    const DPKHandle point = Point(1, 1);
+    EXPECT_EQ(Drag(point, 1, 0), DPK_REFUSED);
+    ExpectSolved();
+    EXPECT_EQ(DPKMoveObjects(context, 0, nullptr, 1, 1), DPK_OK);
+    ExpectAt(point, 1, 1, 0);
+    EXPECT_EQ(Drag(point, 1, 0.5), DPK_OK);
+    ExpectAt(point, 2, 1.5);
+    EXPECT_EQ(DPKGetObjectState(context, point), uint32_t{DPK_STATE_CHANGED});
+    Edit(point, 0, 3);
+    EXPECT_EQ(Drag(point, 1, 0), DPK_REFUSED);
+}
+
+TEST_F(Dragging, CrankAndSlider) {
+    const DPKHandle centre = FixedPoint(0, 0), crank = Point(1, 0), slider = Point(4, 0), rail = Line(0, 0, 1, 0);
+    DPKCreateFixation(context, rail);
+    DPKCreateDistance(context, 1, centre, crank);
+    DPKCreateDistance(context, 3, crank, slider);
+    DPKCreateDistance(context, 0, slider, rail);
+    ExpectSolved();
+    const double step = 2 * 3.14159265358979 / 40;
+    for (int i = 1; i <= 40; ++i) {
+        const double before = X(slider);
+        ASSERT_EQ(Drag(crank, std::cos(i * step) - X(crank), std::sin(i * step) - Y(crank)), DPK_OK);
+        EXPECT_NEAR(Distance(centre, crank), 1, 2e-6);
+        EXPECT_NEAR(Distance(crank, slider), 3, 2e-6);
+        EXPECT_NEAR(Y(slider), 0, 2e-6);
+        EXPECT_LT(std::abs(X(slider) - before), 0.3) << "the slider jumped";
+        EXPECT_NEAR(X(crank), std::cos(i * step), 1e-3);
+        EXPECT_NEAR(Y(crank), std::sin(i * step), 1e-3);
+    }
+    ExpectAt(centre, 0, 0, 1e-9);
+}
+
+TEST_F(Dragging, FarOutOfReachKeepsTheConstraints) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(1, 0), c = Point(2, 0.5);
+    DPKCreateDistance(context, 1, a, b);
+    DPKCreateDistance(context, 1, b, c);
+    ExpectSolved();
+    Drag(c, 100, 30);
+    EXPECT_NEAR(Distance(a, b), 1, 2e-6);
+    EXPECT_NEAR(Distance(b, c), 1, 2e-6);
+    ExpectAt(a, 0, 0, 1e-9);
+}
+
+TEST_F(Dragging, DraggedPartsStayWhenSomethingElseIsEdited) {
+    const DPKHandle a = Point(0, 0), b = Point(2, 0), c = Point(10, 0), d = Point(12, 0);
+    const DPKHandle first = DPKCreateDistance(context, 2, a, b), second = DPKCreateDistance(context, 2, c, d);
+    ExpectSolved();
+    ASSERT_EQ(Drag(b, 0, 5), DPK_OK);
+    const double bx = X(b), by = Y(b), ax = X(a), ay = Y(a);
+    EXPECT_NEAR(by, 5, 1e-3);
+    Edit(second, 0, 3);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(c, d), 3, 2e-6);
+    ExpectAt(a, ax, ay);
+    ExpectAt(b, bx, by);
+    Edit(first, 0, 4);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 4, 2e-6);
+}
+
+TEST_F(Dragging, SeveralObjectsMoveTogether) {
+    const DPKHandle points[] = {Point(0, 0), Point(2, 0), Point(1, 1)};
+    for (int i = 0; i < 3; ++i) DPKCreateDistance(context, i == 0 ? 2 : std::sqrt(2.0), points[i], points[(i + 1) % 3]);
+    ExpectSolved();
+    ASSERT_EQ(DPKMoveObjects(context, 3, points, 5, -3), DPK_OK);
+    ExpectAt(points[0], 5, -3);
+    ExpectAt(points[1], 7, -3);
+    ExpectAt(points[2], 6, -2);
+}
+
+TEST_F(Dragging, CirclesLinesAndWhatIsFixed) {
+    const DPKHandle circle = Circle(0, 0, 2), line = Line(0, 5, 1, 0), fixed = FixedPoint(7, 7);
+    ExpectSolved();
+    ASSERT_EQ(Drag(circle, 1, 2), DPK_OK);
+    ExpectAt(circle, 1, 2);
+    EXPECT_NEAR(Param(circle, 2), 2, 1e-9);
+    ASSERT_EQ(Drag(line, 3, -1), DPK_OK);
+    EXPECT_NEAR(Offset(circle, line), 2 - 4, 2e-6);
+    Drag(fixed, 3, 3);
+    ExpectAt(fixed, 7, 7, 1e-9);
+}
+
+} // namespace
