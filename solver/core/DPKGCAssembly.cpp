@@ -33,7 +33,8 @@ Geo2DMotion compose(Geo2DMotion first, const Geo2DMotion& second) { return *Geo2
 
 // The motion with the given turn that carries one point onto another.
 Geo2DMotion motionThrough(const Geo2DDirection& turn, const Geo2DPoint& from, const Geo2DPoint& to) {
-    return {to.x - turn.cos * from.x + turn.sin * from.y, to.y - turn.sin * from.x - turn.cos * from.y, turn.cos, turn.sin};
+    return {to.x - turn.cos * from.x + turn.sin * from.y, to.y - turn.sin * from.x - turn.cos * from.y, turn.cos,
+            turn.sin};
 }
 
 } // namespace
@@ -276,7 +277,9 @@ void DPKGCAssembly::collectGroups() {
         while (up[i] != i) i = up[i] = up[up[i]];
         return i;
     };
-    const auto join = [&](std::vector<int>& up, int a, int b) { up[std::max(find(up, a), find(up, b))] = std::min(find(up, a), find(up, b)); };
+    const auto join = [&](std::vector<int>& up, int a, int b) {
+        up[std::max(find(up, a), find(up, b))] = std::min(find(up, a), find(up, b));
+    };
 
     const int heldDirection = held_ >= 0 && heading_[held_] >= 0 ? directions_.Root(heading_[held_]) : -1;
     std::vector<int> firstOfDirection(objects, -1);
@@ -324,12 +327,17 @@ void DPKGCAssembly::collectGroups() {
         components_[component].bodies.push_back(body);
     }
     firstPoints_.assign(objects, {-1, -1});
-    for (int i = 0; i < objects; ++i) {
-        if (figure_.isLine[i]) continue;
-        const int body = top(i);
+    const auto notePoint = [&](int object) {
+        const int body = top(object);
         ++components_[componentOf_[body]].points;
         auto& points = firstPoints_[body];
-        (points[0] < 0 ? points[0] : points[1] < 0 ? points[1] : i) = i;
+        if (points[1] < 0) points[points[0] >= 0] = object;
+    };
+    // A copy counts where its original stands.
+    for (int i = 0, copy = 0; i < givenObjects_; ++i) {
+        if (!figure_.isLine[i]) notePoint(i);
+        for (; copy < static_cast<int>(original_.size()) && original_[copy] == i; ++copy)
+            notePoint(givenObjects_ + copy);
     }
     for (std::size_t i = 0; i < original_.size(); ++i) {
         const Joint joint{{original_[i], givenObjects_ + static_cast<int>(i)}};
@@ -346,13 +354,18 @@ DPKGCAssembly::Result DPKGCAssembly::Solve(const std::vector<DPKValues>& drawn) 
     for (Step& step : steps_) settle(step, place(step));
     layOut();
     if (!joints_.empty()) hangUp();
-    solved_.resize(givenObjects_);
-    for (int i = 0; i < givenObjects_; ++i) solved_[i] = solvedValue(i);
+    UpdatePlaces();
     if (anyFailed_) keepDrawnFigures();
-
-    const Geo2DMotion back{origin_.x, origin_.y, 1, 0};
-    for (int i = 0; i < givenObjects_; ++i) transform(solved_[i], figure_.isLine[i], back);
     return result_;
+}
+
+void DPKGCAssembly::UpdatePlaces() {
+    const Geo2DMotion back{origin_.x, origin_.y, 1, 0};
+    places_.resize(givenObjects_);
+    for (int i = 0; i < givenObjects_; ++i) {
+        places_[i] = solvedValue(i);
+        transform(places_[i], figure_.isLine[i], back);
+    }
 }
 
 void DPKGCAssembly::begin(const std::vector<DPKValues>& drawn) {
@@ -428,7 +441,8 @@ void DPKGCAssembly::measureLines() {
 
 DPKValues DPKGCAssembly::at(int object, int frame) const {
     DPKValues value = value_[object];
-    for (int body = home_[object]; body != frame; body = above_[body]) transform(value, figure_.isLine[object], motion_[body]);
+    for (int body = home_[object]; body != frame; body = above_[body])
+        transform(value, figure_.isLine[object], motion_[body]);
     return value;
 }
 
@@ -513,7 +527,9 @@ DPKGCAssembly::Placement DPKGCAssembly::placePoint(const Step& step) {
         result = Geo2DPointFromLL(&out, &first1.line, &second1.line, first.value, second.value, tolerance_);
         if (result != Geo2DPlaced) return Placement::Open;
     }
-    return result == Geo2DPlaced ? Placement::Done : result == Geo2DDegenerate ? Placement::Open : Placement::Impossible;
+    return result == Geo2DPlaced       ? Placement::Done
+           : result == Geo2DDegenerate ? Placement::Open
+                                       : Placement::Impossible;
 }
 
 DPKGCAssembly::Placement DPKGCAssembly::placeLine(Step& step) {
@@ -572,10 +588,12 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
     Geo2DResult result;
     if (step.form == Form::ShiftPP) {
         const int side = Geo2DSideOfPointPP(&drawn, &places[0].point, &places[1].point);
-        result = Geo2DPointFromPP(&shift, &places[0].point, &places[1].point, distances[0], distances[1], side, tolerance_);
+        result =
+            Geo2DPointFromPP(&shift, &places[0].point, &places[1].point, distances[0], distances[1], side, tolerance_);
     } else if (step.form == Form::ShiftPL) {
         const int side = Geo2DSideOfPointPL(&drawn, &places[0].point, &places[1].line);
-        result = Geo2DPointFromPL(&shift, &places[0].point, &places[1].line, distances[0], distances[1], side, tolerance_);
+        result =
+            Geo2DPointFromPL(&shift, &places[0].point, &places[1].line, distances[0], distances[1], side, tolerance_);
     } else {
         result = Geo2DPointFromLL(&shift, &places[0].line, &places[1].line, distances[0], distances[1], tolerance_);
         if (result != Geo2DPlaced) return Placement::Open;
@@ -867,7 +885,9 @@ void DPKGCAssembly::keepDrawnFigures() {
     }
     for (int i = 0; i < givenObjects_; ++i) {
         const int figure = find(topOf[i]);
-        if (failed[figure] && gained[figure] <= 0) solved_[i] = drawn_[i];
+        if (!failed[figure] || gained[figure] > 0) continue;
+        places_[i] = drawn_[i];
+        transform(places_[i], figure_.isLine[i], Geo2DMotion{origin_.x, origin_.y, 1, 0});
     }
 }
 

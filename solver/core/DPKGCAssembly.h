@@ -1,15 +1,15 @@
 // Solves a figure of points, lines, distances and angles by taking it apart into rigid parts.
 //
-// Built once for a figure: hinges are cut, surplus constraints set aside, and the remaining ones entered one by one into
-// the flow network, which tells when a set of bodies has become rigid. Each such merge is a step that places the smaller
-// bodies in the frame of the largest: a point or line by a closed form, others by a small Newton iteration.
+// Built once for a figure: hinges are cut, surplus constraints set aside, and the remaining ones entered one by one
+// into the flow network, which tells when a set of bodies has become rigid. Each such merge is a step that places the
+// smaller bodies in the frame of the largest: a point or line by a closed form, others by a small Newton iteration.
 //
-// Solving replays these steps with the present values. That takes a fraction of a microsecond a step, so an edited value
-// needs no bookkeeping of what depends on it. Then the parts are laid onto the drawing by best fit, the constraints that
-// are left between them are solved with the least motion, and hinged parts are hung up on each other.
+// Solving replays these steps with the present values. That takes a fraction of a microsecond a step, so an edited
+// value needs no bookkeeping of what depends on it. Then the parts are laid onto the drawing by best fit, the
+// constraints that are left between them are solved with the least motion, and hinged parts are hung up on each other.
 //
-// Which of two mirror solutions is meant is read off the drawing each time. A part whose values admit no figure stays as
-// it was drawn, unless more constraints hold in its best attempt.
+// Which of two mirror solutions is meant is read off the drawing each time. A part whose values admit no figure stays
+// as it was drawn, unless more constraints hold in its best attempt.
 #pragma once
 
 #include "solver/core/DPKGCDirections.h"
@@ -35,11 +35,16 @@ public:
     Result Solve(const std::vector<DPKValues>& drawn);
 
     // After a solve: where each object lies now.
-    const std::vector<DPKValues>& Places() const { return solved_; }
+    const std::vector<DPKValues>& Places() const { return places_; }
     // The motion that carries a rigid body from where it was drawn to where it lies now.
     Geo2DMotion BodyMotion(int body) const;
 
+    // After the parts were moved otherwise: finds the places of the objects again.
+    void UpdatePlaces();
+
 private:
+    friend class DPKGCDragging;
+
     // How a merge places what it adds in the frame of the base.
     enum class Form : char {
         PointAtDistance, // of a point, in the direction drawn
@@ -157,7 +162,7 @@ private:
 
     // One solve
     Geo2DPoint origin_; // everything is computed near the middle of the figure
-    std::vector<DPKValues> drawn_, value_, solved_;
+    std::vector<DPKValues> drawn_, value_, places_;
     std::vector<double> headingAngle_;
     std::vector<Geo2DMotion> motion_; // of a body's frame in the one above, or in the drawing
     std::vector<DPKGCFit> fits_;

@@ -4,9 +4,17 @@
 #include <numeric>
 
 DPKGCFlow::DPKGCFlow(const std::vector<char>& isLine, const DPKGCDirections& directions)
-    : bodyCount_(static_cast<int>(isLine.size())), directions_(directions), body_(bodyCount_), heading_(bodyCount_),
-      firstEnd_(bodyCount_, -1), lastEnd_(bodyCount_, -1), freedom_(2 * bodyCount_, 1), taken_(2 * bodyCount_, 0),
-      takers_(2 * bodyCount_), visited_(2 * bodyCount_, 0), cameBy_(2 * bodyCount_) {
+    : bodyCount_(static_cast<int>(isLine.size())),
+      directions_(directions),
+      body_(bodyCount_),
+      heading_(bodyCount_),
+      firstEnd_(bodyCount_, -1),
+      lastEnd_(bodyCount_, -1),
+      freedom_(2 * bodyCount_, 1),
+      taken_(2 * bodyCount_, 0),
+      takers_(2 * bodyCount_),
+      visited_(2 * bodyCount_, 0),
+      cameBy_(2 * bodyCount_) {
     std::iota(body_.begin(), body_.end(), 0);
     for (int i = 0; i < bodyCount_; ++i) {
         heading_[i] = isLine[i] ? i : -1;
@@ -102,7 +110,8 @@ bool DPKGCFlow::findUnit(std::span<const int> ends) {
 
 std::vector<int> DPKGCFlow::ReachedEdges() const {
     std::vector<int> edges;
-    for (int vertex : queue_) edges.insert(edges.end(), takers_[vertex].begin(), takers_[vertex].begin() + taken_[vertex]);
+    for (int vertex : queue_)
+        edges.insert(edges.end(), takers_[vertex].begin(), takers_[vertex].begin() + taken_[vertex]);
     std::sort(edges.begin(), edges.end());
     return edges;
 }

@@ -1,15 +1,15 @@
 // Finds rigid parts and surplus constraints by counting freedoms locally.
 //
-// Every body (a point, a line, or a part that was found rigid) is a vertex with the freedom of its position: 2, or 1 for
-// a line, whose offset alone counts. Every class of tied directions is a vertex with freedom 1, shared by all lines and
-// parts whose directions belong to it. A constraint is an edge that takes one unit from one of the vertices it touches:
-// its two bodies and their directions.
+// Every body (a point, a line, or a part that was found rigid) is a vertex with the freedom of its position: 2, or 1
+// for a line, whose offset alone counts. Every class of tied directions is a vertex with freedom 1, shared by all lines
+// and parts whose directions belong to it. A constraint is an edge that takes one unit from one of the vertices it
+// touches: its two bodies and their directions.
 //
-// A set of constraints is independent when each finds a unit, and a rigid body in the plane keeps 3. So a new constraint
-// asks for 1 + 3 units: when they can't be had, it depends on the others; when they can and a fifth can't, then the
-// vertices that the search reached form a rigid part. Units are found by re-routing what other edges took, along
-// shortest ways. This is the flow distribution of geometric constraint graphs; counting directions by class is what
-// makes it right for horizontal, vertical and parallel lines.
+// A set of constraints is independent when each finds a unit, and a rigid body in the plane keeps 3. So a new
+// constraint asks for 1 + 3 units: when they can't be had, it depends on the others; when they can and a fifth can't,
+// then the vertices that the search reached form a rigid part. Units are found by re-routing what other edges took,
+// along shortest ways. This is the flow distribution of geometric constraint graphs; counting directions by class is
+// what makes it right for horizontal, vertical and parallel lines.
 //
 // Merging a rigid part keeps the units of the edges that lead out of it. Searches stop as soon as enough is found, so a
 // constraint visits a handful of vertices, however large the figure is.
@@ -48,8 +48,8 @@ public:
     // Takes the edge out again.
     void Drop(int edge);
 
-    // Makes one body of those given, which keeps the number of `base`. First Detach, then the caller ties the directions
-    // of what was merged, then Merge with what Detach answered.
+    // Makes one body of those given, which keeps the number of `base`. First Detach, then the caller ties the
+    // directions of what was merged, then Merge with what Detach answered.
     std::vector<int> Detach(std::span<const int> bodies);
     void Merge(std::span<const int> bodies, int base, int heading, std::span<const int> detached);
 

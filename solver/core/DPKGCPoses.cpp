@@ -16,7 +16,8 @@ Geo2DPoint pointOf(const DPKValues& value, bool isLine, const Geo2DMotion& pose,
     }
     // A line is followed by the point on it that lies nearest to the origin of its body's frame.
     Geo2DPoint foot{value.line.cos * value.line.d, value.line.sin * value.line.d};
-    normal = {value.line.cos * pose.cos - value.line.sin * pose.sin, value.line.sin * pose.cos + value.line.cos * pose.sin};
+    normal = {value.line.cos * pose.cos - value.line.sin * pose.sin,
+              value.line.sin * pose.cos + value.line.cos * pose.sin};
     return *Geo2DApplyToPoint(&foot, &pose);
 }
 
@@ -139,7 +140,8 @@ void DPKGCPoses::findSmallStep() {
     const int rows = static_cast<int>(rows_.size()), columns = columnCount_;
     matrix_.assign(static_cast<std::size_t>(rows) * columns, 0.0);
     for (int row = 0; row < rows; ++row)
-        for (int i = entryStart_[row]; i < entryStart_[row + 1]; ++i) entry(entries_[i].column, row) += entries_[i].value;
+        for (int i = entryStart_[row]; i < entryStart_[row + 1]; ++i)
+            entry(entries_[i].column, row) += entries_[i].value;
 
     order_.resize(rows);
     std::iota(order_.begin(), order_.end(), 0);

@@ -15,12 +15,12 @@ public:
     enum Freedom : char { Held, AlongNormal, Free };
 
     struct Body {
-        Geo2DMotion pose;     // from the body's frame into the common one
-        Geo2DPoint centre;    // what it turns about, in the common frame
+        Geo2DMotion pose;  // from the body's frame into the common one
+        Geo2DPoint centre; // what it turns about, in the common frame
         Freedom freedom;
-        int turnGroup;        // bodies that turn together; -1 for one that doesn't turn
-        double weight;        // how many points a shift moves
-        double inertia;       // what a turn moves: squared distances from the centre
+        int turnGroup;         // bodies that turn together; -1 for one that doesn't turn
+        double weight;         // how many points a shift moves
+        double inertia;        // what a turn moves: squared distances from the centre
         Geo2DDirection normal; // for AlongNormal, in the body's frame
     };
 

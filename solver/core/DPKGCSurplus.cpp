@@ -97,7 +97,9 @@ private:
 };
 
 DPKGCSurplus::DPKGCSurplus(const DPKGCFigure& figure)
-    : figure_(figure), directions_(figure.ObjectCount()), surplus_(figure.constraints.size(), 0),
+    : figure_(figure),
+      directions_(figure.ObjectCount()),
+      surplus_(figure.constraints.size(), 0),
       involved_(figure.constraints.size(), 0) {
     Forest angles(figure.ObjectCount());
     DPKGCTieBodies(figure, directions_);
@@ -235,7 +237,8 @@ void DPKGCSurplus::countFreedoms(Forest& angles) {
         std::vector<int> lines;
         for (int other : flow.ReachedEdges()) {
             involved_[constraintOf[other]] = true;
-            if (const int line = figure_.constraints[constraintOf[other]].b; figure_.isLine[line]) lines.push_back(line);
+            if (const int line = figure_.constraints[constraintOf[other]].b; figure_.isLine[line])
+                lines.push_back(line);
         }
         if (figure_.isLine[constraint.b]) lines.push_back(constraint.b);
         std::sort(lines.begin(), lines.end(),

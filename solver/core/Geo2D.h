@@ -46,16 +46,14 @@ enum Geo2DKind : int { Geo2DKindPoint = 3, Geo2DKindLine = 4 };
 
 // --- moving -------------------------------------------------------------------------------------------
 
-inline Geo2DPoint* Geo2DApplyToPoint(Geo2DPoint* point, const Geo2DMotion* motion)
-{
+inline Geo2DPoint* Geo2DApplyToPoint(Geo2DPoint* point, const Geo2DMotion* motion) {
     const double x = point->x, y = point->y;
     point->x = x * motion->cos - y * motion->sin + motion->tx;
     point->y = x * motion->sin + y * motion->cos + motion->ty;
     return point;
 }
 
-inline Geo2DLine* Geo2DApplyToLine(Geo2DLine* line, const Geo2DMotion* motion)
-{
+inline Geo2DLine* Geo2DApplyToLine(Geo2DLine* line, const Geo2DMotion* motion) {
     const double c = line->cos, s = line->sin;
     line->cos = c * motion->cos - s * motion->sin;
     line->sin = s * motion->cos + c * motion->sin;
@@ -64,8 +62,7 @@ inline Geo2DLine* Geo2DApplyToLine(Geo2DLine* line, const Geo2DMotion* motion)
 }
 
 // Makes `first` the motion "first, then second".
-inline Geo2DMotion* Geo2DComposeMotion(Geo2DMotion* first, const Geo2DMotion* second)
-{
+inline Geo2DMotion* Geo2DComposeMotion(Geo2DMotion* first, const Geo2DMotion* second) {
     const Geo2DMotion a = *first;
     const Geo2DMotion b = *second;
     first->tx = a.tx * b.cos - a.ty * b.sin + b.tx;
@@ -75,14 +72,12 @@ inline Geo2DMotion* Geo2DComposeMotion(Geo2DMotion* first, const Geo2DMotion* se
     return first;
 }
 
-inline void Geo2DMovedPoint(Geo2DPoint* out, const Geo2DPoint* source, const Geo2DMotion* motion)
-{
+inline void Geo2DMovedPoint(Geo2DPoint* out, const Geo2DPoint* source, const Geo2DMotion* motion) {
     *out = *source;
     Geo2DApplyToPoint(out, motion);
 }
 
-inline void Geo2DMovedLine(Geo2DLine* out, const Geo2DLine* source, const Geo2DMotion* motion)
-{
+inline void Geo2DMovedLine(Geo2DLine* out, const Geo2DLine* source, const Geo2DMotion* motion) {
     *out = *source;
     Geo2DApplyToLine(out, motion);
 }
@@ -90,10 +85,9 @@ inline void Geo2DMovedLine(Geo2DLine* out, const Geo2DLine* source, const Geo2DM
 inline void Geo2DIdentityMotion(Geo2DMotion* out) { *out = Geo2DMotion{}; }
 
 // The motion that undoes the given one.
-inline Geo2DMotion Geo2DInverseMotion(const Geo2DMotion* motion)
-{
-    return {-(motion->cos * motion->tx + motion->sin * motion->ty),
-            motion->sin * motion->tx - motion->cos * motion->ty, motion->cos, -motion->sin};
+inline Geo2DMotion Geo2DInverseMotion(const Geo2DMotion* motion) {
+    return {-(motion->cos * motion->tx + motion->sin * motion->ty), motion->sin * motion->tx - motion->cos * motion->ty,
+            motion->cos, -motion->sin};
 }
 
 // Brings the rotation of a motion that was composed many times back to length 1.
@@ -104,11 +98,12 @@ void Geo2DNormaliseMotion(Geo2DMotion* motion);
 double Geo2DPointsDistance(const Geo2DPoint* a, const Geo2DPoint* b);
 
 // Signed: positive on the side the normal points to.
-inline double Geo2DPointLineDistance(const Geo2DPoint* p, const Geo2DLine* line)
-{
+inline double Geo2DPointLineDistance(const Geo2DPoint* p, const Geo2DLine* line) {
     return line->cos * p->x + line->sin * p->y - line->d;
 }
-inline double Geo2DLinePointDistance(const Geo2DLine* line, const Geo2DPoint* p) { return Geo2DPointLineDistance(p, line); }
+inline double Geo2DLinePointDistance(const Geo2DLine* line, const Geo2DPoint* p) {
+    return Geo2DPointLineDistance(p, line);
+}
 
 // The turn from u to v, in (-pi, pi]; exactly 0 for equal and exactly pi for opposite directions.
 double Geo2DDirectionsAngle(const Geo2DDirection* u, const Geo2DDirection* v);
@@ -161,10 +156,9 @@ using Geo2DMotionMaker = void (*)(const void* a1, const void* a2, const void* b1
                                   int* flag);
 
 // Index = 2 * (first is a line) + (second is a line).
-inline constexpr int Geo2DPairIndex(int firstKind, int secondKind)
-{
+inline constexpr int Geo2DPairIndex(int firstKind, int secondKind) {
     return 2 * (firstKind == Geo2DKindLine) + (secondKind == Geo2DKindLine);
 }
 
-extern const Geo2DMotionMaker Geo2DMotionMakers[4];       // first pair onto the second
-extern const Geo2DMotionMaker Geo2DFrameMotionMakers[4];  // second pair onto the first
+extern const Geo2DMotionMaker Geo2DMotionMakers[4];      // first pair onto the second
+extern const Geo2DMotionMaker Geo2DFrameMotionMakers[4]; // second pair onto the first

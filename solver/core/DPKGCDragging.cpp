@@ -1,0 +1,247 @@
+#include "solver/core/DPKGCDragging.h"
+
+#include <algorithm>
+#include <numeric>
+
+using Relation = DPKGCFigure::Relation;
+
+DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, double precision,
+                             DPKNumericProblem::AbortCallback abort, void* user)
+    : assembly_(assembly), moved_(moved) {
+    const int objects = assembly.figure_.ObjectCount();
+    topOf_.resize(objects);
+    for (int i = 0; i < objects; ++i) topOf_[i] = assembly.top(i);
+
+    std::vector<int> ties;
+    for (int i = 0; i < static_cast<int>(assembly.figure_.constraints.size()); ++i) {
+        const DPKGCFigure::Constraint& constraint = assembly.constraint(i);
+        if (!assembly.surplus_[i] && topOf_[constraint.a] != topOf_[constraint.b]) ties.push_back(i);
+    }
+    findBodies(ties);
+    std::erase_if(ties, [&](int i) {
+        const DPKGCFigure::Constraint& constraint = assembly.constraint(i);
+        return roles_[topOf_[constraint.a]] == Role::Elsewhere || roles_[topOf_[constraint.b]] == Role::Elsewhere;
+    });
+
+    ends_.resize(objects);
+    for (int tie : ties) {
+        note(assembly.constraint(tie).a);
+        note(assembly.constraint(tie).b);
+    }
+    for (const auto& joint : assembly.joints_)
+        if (roles_[topOf_[joint.objects[0]]] != Role::Elsewhere && roles_[topOf_[joint.objects[1]]] != Role::Elsewhere)
+            for (int object : joint.objects) note(object);
+    for (int object : moved_) note(object);
+
+    std::size_t capacity = 0;
+    for (int body : bodies_) {
+        capacity += 4 + 3 * ends_[body].size();
+        const auto isLine = [&](int object) { return assembly.figure_.isLine[object] != 0; };
+        if (assembly.size_[body] > 1 &&
+            (ends_[body].size() > 2 || std::any_of(ends_[body].begin(), ends_[body].end(), isLine)))
+            roles_[body] = Role::Body;
+        else
+            roles_[body] = assembly.size_[body] > 1 ? Role::Bar : Role::Alone;
+    }
+    if (assembly.held_ >= 0) capacity += 3 * ends_[assembly.held_].size();
+    problem_ = std::make_unique<DPKNumericProblem>(static_cast<unsigned>(capacity), precision, abort, user);
+    declare();
+    addConstraints(ties);
+}
+
+// The dragged bodies and everything that has to follow them.
+void DPKGCDragging::findBodies(const std::vector<int>& ties) {
+    const int objects = assembly_.figure_.ObjectCount(), held = assembly_.held_;
+    std::vector<int> group(objects);
+    std::iota(group.begin(), group.end(), 0);
+    const auto find = [&](int body) {
+        while (group[body] != body) body = group[body] = group[group[body]];
+        return body;
+    };
+    const auto join = [&](int a, int b) {
+        if (topOf_[a] != held && topOf_[b] != held) group[find(topOf_[a])] = find(topOf_[b]);
+    };
+    for (int tie : ties) join(assembly_.constraint(tie).a, assembly_.constraint(tie).b);
+    for (const auto& joint : assembly_.joints_) join(joint.objects[0], joint.objects[1]);
+
+    std::vector<char> isDragged(objects, 0);
+    for (int object : moved_)
+        if (topOf_[object] != held) isDragged[find(topOf_[object])] = true;
+    roles_.assign(objects, Role::Elsewhere);
+    if (held >= 0) roles_[held] = Role::Held;
+    for (int body : assembly_.topBodies_) {
+        if (body == held || !isDragged[find(body)]) continue;
+        roles_[body] = Role::Body;
+        bodies_.push_back(body);
+    }
+}
+
+void DPKGCDragging::note(int object) {
+    std::vector<int>& ends = ends_[topOf_[object]];
+    if (std::find(ends.begin(), ends.end(), object) == ends.end()) ends.push_back(object);
+}
+
+// Copies of a point at a hinge are one unknown.
+int DPKGCDragging::spotOf(int object) const {
+    return object < assembly_.givenObjects_ ? object : assembly_.original_[object - assembly_.givenObjects_];
+}
+
+EPPointIndices DPKGCDragging::pointAt(int object) const {
+    const int first = firstUnknown_[spotOf(object)];
+    return {first, first + 1};
+}
+
+EPLineIndices DPKGCDragging::lineAt(int object) const {
+    const int first = firstUnknown_[object];
+    return {first, first + 1, first + 2};
+}
+
+DPKValues DPKGCDragging::placeOf(int object) const { return assembly_.solvedValue(object); }
+
+void DPKGCDragging::declare() {
+    firstUnknown_.assign(assembly_.figure_.ObjectCount(), -1);
+    firstMotion_.assign(assembly_.figure_.ObjectCount(), -1);
+    const auto declareEnds = [&](int body) {
+        for (int object : ends_[body]) {
+            int& first = firstUnknown_[spotOf(object)];
+            const bool isNew = first < 0;
+            if (isNew) {
+                first = static_cast<int>(problem_->VariableCount());
+                unknowns_.push_back({object, first});
+                for (int i = assembly_.figure_.isLine[object] ? 3 : 2; i > 0; --i) problem_->AddVariable();
+                if (assembly_.figure_.isLine[object] && roles_[body] == Role::Alone)
+                    problem_->AddUnitNormEquation(first, first + 1);
+            }
+            if (roles_[body] != Role::Held) continue;
+            const DPKValues place = placeOf(object);
+            if (assembly_.figure_.isLine[object]) {
+                problem_->FixVariable(first, place.line.sin);
+                problem_->FixVariable(first + 1, place.line.cos);
+                problem_->FixVariable(first + 2, place.line.d);
+            } else {
+                problem_->FixVariable(first, place.point.x);
+                problem_->FixVariable(first + 1, place.point.y);
+            }
+        }
+    };
+    if (assembly_.held_ >= 0) declareEnds(assembly_.held_);
+    for (int body : bodies_) declareEnds(body);
+    for (int body : bodies_) {
+        if (roles_[body] != Role::Body) continue;
+        const int first = firstMotion_[body] = static_cast<int>(problem_->VariableCount());
+        for (int i = 0; i < 4; ++i) problem_->AddVariable();
+        problem_->AddUnitNormEquation(first + 2, first + 3);
+    }
+}
+
+void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
+    for (int number : ties) {
+        const DPKGCFigure::Constraint& tie = assembly_.constraint(number);
+        if (tie.relation == Relation::PointsDistance)
+            problem_->AddPointsDistanceEquation(pointAt(tie.a), pointAt(tie.b), EPOperand::Known(std::abs(tie.value)));
+        else if (tie.relation == Relation::PointLineDistance)
+            problem_->AddPointLineDistanceEquation(pointAt(tie.a), lineAt(tie.b), EPOperand::Known(tie.value));
+        else
+            problem_->AddLinesAngleEquations(lineAt(tie.a), lineAt(tie.b), EPOperand::Known(std::sin(tie.value)),
+                                             EPOperand::Known(std::cos(tie.value)));
+    }
+    for (int body : bodies_) {
+        const std::vector<int>& ends = ends_[body];
+        if (roles_[body] == Role::Bar && ends.size() == 2) {
+            const DPKValues a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
+            problem_->AddPointsDistanceEquation(pointAt(ends[0]), pointAt(ends[1]),
+                                                EPOperand::Known(Geo2DPointsDistance(&a.point, &b.point)));
+        }
+        if (roles_[body] != Role::Body) continue;
+        const int first = firstMotion_[body];
+        const EPMotionIndices frame{first, first + 1, first + 2, first + 3};
+        for (int object : ends) {
+            const DPKValues own = assembly_.at(object, body);
+            if (assembly_.figure_.isLine[object])
+                problem_->AddLinePlacement(lineAt(object), own.line.cos, own.line.sin, own.line.d, frame);
+            else
+                problem_->AddPointPlacement(pointAt(object), own.point.x, own.point.y, frame);
+        }
+    }
+}
+
+void DPKGCDragging::setStart() {
+    const auto set = [&](int first, std::initializer_list<double> values) {
+        for (double value : values) problem_->SetStartValue(first++, value);
+    };
+    for (const Unknown& unknown : unknowns_) {
+        const DPKValues place = placeOf(unknown.object);
+        if (assembly_.figure_.isLine[unknown.object])
+            set(unknown.first, {place.line.sin, place.line.cos, place.line.d});
+        else
+            set(unknown.first, {place.point.x, place.point.y});
+    }
+    for (int body : bodies_) {
+        const Geo2DMotion& motion = assembly_.motion_[body];
+        if (firstMotion_[body] >= 0) set(firstMotion_[body], {motion.tx, motion.ty, motion.sin, motion.cos});
+    }
+}
+
+DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKValues>& targets) {
+    setStart();
+    bool anyMoves = false;
+    for (std::size_t i = 0; i < moved_.size(); ++i) {
+        if (roles_[topOf_[moved_[i]]] == Role::Held) continue;
+        anyMoves = true;
+        const int first = firstUnknown_[spotOf(moved_[i])];
+        const Geo2DPoint& origin = assembly_.origin_;
+        if (assembly_.figure_.isLine[moved_[i]]) {
+            const Geo2DLine& line = targets[i].line;
+            problem_->SetTarget(first, line.sin);
+            problem_->SetTarget(first + 1, line.cos);
+            problem_->SetTarget(first + 2, line.d - line.cos * origin.x - line.sin * origin.y);
+        } else {
+            problem_->SetTarget(first, targets[i].point.x - origin.x);
+            problem_->SetTarget(first + 1, targets[i].point.y - origin.y);
+        }
+    }
+    if (!anyMoves) return DPKNumericProblem::Solved;
+    const DPKNumericProblem::Result result = problem_->SolveWithObjective();
+    if (result == DPKNumericProblem::Solved) takeSolution();
+    return result;
+}
+
+void DPKGCDragging::takeSolution() {
+    const auto point = [&](int object) {
+        const EPPointIndices at = pointAt(object);
+        return Geo2DPoint{problem_->Solution(at.x), problem_->Solution(at.y)};
+    };
+    for (int body : bodies_) {
+        Geo2DMotion& motion = assembly_.motion_[body];
+        const std::vector<int>& ends = ends_[body];
+        if (roles_[body] == Role::Body) {
+            const int first = firstMotion_[body];
+            motion = {problem_->Solution(first), problem_->Solution(first + 1), problem_->Solution(first + 3),
+                      problem_->Solution(first + 2)};
+            Geo2DNormaliseMotion(&motion);
+        } else if (ends.empty()) {
+            continue;
+        } else if (assembly_.figure_.isLine[ends[0]]) {
+            // A line alone: only where it lies counts.
+            const EPLineIndices at = lineAt(ends[0]);
+            const Geo2DLine line{{problem_->Solution(at.cos), problem_->Solution(at.sin)}, problem_->Solution(at.dist)};
+            const Geo2DLine own = assembly_.value_[body].line;
+            const Geo2DPoint from{own.cos * own.d, own.sin * own.d}, to{line.cos * line.d, line.sin * line.d};
+            Geo2DMotionFromFrames(&from, &own, &to, &line, &motion);
+            Geo2DNormaliseMotion(&motion);
+        } else {
+            // With two points the turn follows from them, with one it stays.
+            const Geo2DPoint to = point(ends[0]);
+            if (ends.size() == 2) {
+                const DPKValues a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
+                const Geo2DPoint other = point(ends[1]);
+                if (Geo2DPointsDistance(&a.point, &b.point) > Geo2DEpsilon)
+                    Geo2DMotionFromPointPairs(&a.point, &b.point, &to, &other, &motion);
+                Geo2DNormaliseMotion(&motion);
+            }
+            const Geo2DPoint now = placeOf(ends[0]).point;
+            motion.tx += to.x - now.x;
+            motion.ty += to.y - now.y;
+        }
+    }
+}
