@@ -1,0 +1,182 @@
+#include "interval/solver/solver.h"
+#include <gtest/gtest.h>
+#include <set>
+#include <string>
+
+// Methods as programs drive them, on small models whose answers are plain to see.
+namespace {
+
+struct Program {
+    boxarith::env* env = boxarith::env_create(1e-4);
+    unsigned u = uir_create();
+    std::vector<unsigned> methods;
+
+    explicit Program(const std::string& text) {
+        slv_init();
+        EXPECT_NE(uir_parse_system(u, env, text.c_str()), 0) << (uir_get_error(u) ? uir_get_error(u) : "");
+    }
+    ~Program() { // models may go before their methods
+        uir_destroy(u);
+        for (unsigned m : methods) meth_destroy(m);
+        boxarith::env_destroy(env);
+    }
+    unsigned integer(const char* name) {
+        return uir_scope_create_var(u, uir_get_scope(u, uir_get_main_system(u)), name, kind_integer);
+    }
+    void unfold() { ASSERT_EQ(uir_unfold(u, env), 0) << uir_get_error(u); }
+    unsigned method(unsigned m) {
+        methods.push_back(m);
+        meth_set_uir(m, u);
+        meth_set_env(m, env);
+        return m;
+    }
+    void set(unsigned x, int low, int high) { uir_addr_set_int(uir_get_value(u, x), low, high); }
+    boxarith::int_ival value(unsigned x) { return uir_addr_get_int(uir_get_value(u, x)); }
+    int low(unsigned x) { return value(x).low; }
+};
+
+using Pair = boxarith::int_ival;
+
+// x + y = 3 with x and y from 0 to 3.
+struct SumOfThree : Program {
+    unsigned x, y;
+    SumOfThree() : Program("") {
+        x = integer("x");
+        y = integer("y");
+        EXPECT_NE(uir_parse_system(u, env, "x + y = 3;"), 0) << uir_get_error(u);
+        unfold();
+        set(x, 0, 3);
+        set(y, 0, 3);
+    }
+};
+
+TEST(Propagation, NarrowsWhatIsWritten) {
+    SumOfThree p;
+    const unsigned cp = p.method(meth_create_cp());
+    meth_init(cp);
+    p.set(p.x, 1, 3);
+    meth_run(cp);
+    EXPECT_EQ(meth_get_attr_int(cp, attr_inconsistent), 0);
+    EXPECT_EQ(p.value(p.y), (Pair{0, 2}));
+
+    p.set(p.x, 7, 8);
+    meth_run(cp);
+    EXPECT_NE(meth_get_attr_int(cp, attr_inconsistent), 0);
+}
+
+TEST(Propagation, RestartKeepsOnlyWhatWasWrittenSinceTheLastRun) {
+    SumOfThree p;
+    const unsigned cp = p.method(meth_create_cp());
+    meth_init(cp);
+    meth_run(cp);
+    for (int start : {1, 3, 0}) { // one try after the other, each fixed by hand
+        p.set(p.x, start, start);
+        meth_restart(cp);
+        meth_run(cp);
+        EXPECT_EQ(meth_get_attr_int(cp, attr_inconsistent), 0) << start;
+        EXPECT_EQ(p.value(p.y), (Pair{3 - start, 3 - start}));
+    }
+    meth_restart(cp);
+    EXPECT_EQ(p.value(p.x), (Pair{0, 3}));
+}
+
+TEST(Propagation, GoesBackToASavedTable) {
+    SumOfThree p;
+    const unsigned cp = p.method(meth_create_cp());
+    meth_init(cp);
+    meth_run(cp);
+    uir_table* saved = uir_clone_val_tbl(p.u);
+    p.set(p.x, 2, 2);
+    meth_run(cp);
+    uir_free_val_tbl(uir_get_val_tbl(p.u));
+    uir_set_val_tbl(p.u, saved);
+    p.set(p.y, 0, 0);
+    meth_run(cp);
+    EXPECT_EQ(meth_get_attr_int(cp, attr_inconsistent), 0);
+    EXPECT_EQ(p.value(p.x), (Pair{3, 3}));
+}
+
+TEST(Bisection, FindsEverySolutionOnce) {
+    SumOfThree p;
+    const unsigned bisect = p.method(meth_create_depth_bisect());
+    meth_set_attr_int(bisect, attr_stepwise, 1);
+    ASSERT_NE(meth_init(bisect), bisect_refused);
+    std::vector<int> found;
+    int answer;
+    while ((answer = meth_run(bisect)) != bisect_finished) {
+        if (answer != bisect_solution) continue;
+        EXPECT_EQ(p.low(p.x) + p.low(p.y), 3);
+        found.push_back(p.low(p.x));
+    }
+    EXPECT_EQ(found, (std::vector<int>{0, 1, 2, 3}));
+
+    meth_restart(bisect);
+    EXPECT_EQ(p.value(p.x), (Pair{0, 3}));
+    EXPECT_EQ(meth_run(bisect), bisect_choice);
+}
+
+TEST(Bisection, FollowsItsCaller) {
+    SumOfThree p;
+    const unsigned bisect = p.method(meth_create_depth_bisect());
+    meth_set_attr_int(bisect, attr_stepwise, 1);
+    meth_init(bisect);
+    meth_set_attr(bisect, attr_next, p.y);
+    meth_set_attr_int(bisect, attr_order, 2);
+    EXPECT_EQ(meth_run(bisect), bisect_choice);
+    EXPECT_EQ(p.value(p.y), (Pair{2, 3}));
+    meth_set_attr_int(bisect, attr_fail, 1); // give this half up
+    EXPECT_EQ(meth_run(bisect), bisect_choice);
+    EXPECT_EQ(p.value(p.y), (Pair{0, 1}));
+    p.set(p.y, 1, 1); // what the caller finds out counts in this branch
+    EXPECT_EQ(meth_run(bisect), bisect_solution);
+    EXPECT_EQ(p.value(p.x), (Pair{2, 2}));
+    EXPECT_EQ(meth_run(bisect), bisect_finished);
+}
+
+TEST(BranchAndBound, BestSolutionFirstThenItsEqualsThenTheEnd) {
+    Program p("");
+    const unsigned x = p.integer("x"), y = p.integer("y"), cost = p.integer("cost");
+    ASSERT_NE(uir_parse_system(p.u, p.env, "x + y >= 4; cost = x + 2 * y; x != 3;"), 0) << uir_get_error(p.u);
+    p.unfold();
+    p.set(x, 0, 4);
+    p.set(y, 0, 4);
+    const unsigned best = p.method(meth_create_b_and_b());
+    const unsigned one = 1;
+    meth_set_param(best, param_objective, &cost);
+    meth_set_param(best, param_optimal, &one);
+    meth_set_param(best, param_learning, &one);
+    ASSERT_EQ(meth_init(best), 1);
+    std::multiset<std::pair<int, int>> found;
+    while (meth_run(best) == bound_found) {
+        uir_table* table = meth_b_and_b_get_first_solution(best);
+        ASSERT_NE(table, nullptr);
+        const auto value = [&](unsigned v) { return uir_addr_get_int(uir_get_value_from_tbl(p.u, v, table)).low; };
+        EXPECT_EQ(value(cost), 4);
+        found.insert({value(x), value(y)});
+        uir_free_val_tbl(table);
+    }
+    EXPECT_EQ(found, (std::multiset<std::pair<int, int>>{{4, 0}}));
+}
+
+// 30 pigeons in 29 holes: no search gets through by chance.
+TEST(BranchAndBound, StopsWhenAsked) {
+    Program p("");
+    std::vector<unsigned> pigeons;
+    const unsigned main = uir_get_main_system(p.u);
+    for (int i = 0; i < 30; ++i) pigeons.push_back(p.integer(("p" + std::to_string(i)).c_str()));
+    for (std::size_t i = 0; i < pigeons.size(); ++i)
+        for (std::size_t k = 0; k < i; ++k)
+            uir_add_arg(p.u, main, uir_create_binary_op(p.u, op_not_equal, pigeons[i], pigeons[k]));
+    p.unfold();
+    for (unsigned pigeon : pigeons) p.set(pigeon, 1, 29);
+    const unsigned best = p.method(meth_create_b_and_b());
+    meth_set_param(best, param_objective, &pigeons[0]);
+    ASSERT_EQ(meth_init(best), 1);
+    int asked = 0;
+    uir_set_abort(
+        p.u, [](void* count) { return ++*static_cast<int*>(count) > 5; }, &asked);
+    EXPECT_EQ(meth_run(best), bound_none);
+    EXPECT_GT(asked, 5);
+}
+
+} // namespace
