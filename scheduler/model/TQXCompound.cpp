@@ -21,6 +21,7 @@ IQXObjectContainer<IQXStatement>& TQXCompound::getStatements() { return statemen
 IQXStatement& TQXCompound::addStatement(const IQXStatementClass& statementClass) {
     auto* statement = new TQXStatement(project, implementation<const TQXStatementClass>(statementClass), *this);
     statements.append(*statement);
+    if (!isTemporary()) project->allStatements.append(*statement);
     statement->setNextName();
     sendNotification(statement, atCreate, nullptr);
     sendNotification(atAttach, statement);

@@ -230,7 +230,7 @@ public:
         explicit List(TQXObject* project, bool named = true) : TQXObjectContainer<I, T>(project, List::owning, named) {}
     };
 
-    // Every statement, also those of working copies. It is made before anything that holds statements.
+    // Every statement of every compound, by name. It is made before anything that holds statements.
     TQXObjectContainer<IQXStatement, TQXStatement> allStatements{this, allStatements.referring, true};
 
     List<IQXJob, TQXJob> jobs{this};

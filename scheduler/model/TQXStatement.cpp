@@ -73,7 +73,6 @@ TQXStatement::TQXStatement(TQXProject* project, const TQXStatementClass& stateme
     setOwner(&owner);
     if (statementClass.getType() == stFixed)
         for (TQXParameter* parameter : statementClass.parameters.all()) appendArg(*parameter);
-    if (project) project->allStatements.append(*this);
 }
 
 TQXStatement::TQXStatement(const TQXStatement& other)
@@ -83,7 +82,6 @@ TQXStatement::TQXStatement(const TQXStatement& other)
       model(other.model),
       parsed(other.parsed) {
     args.copy(other.args);
-    if (project) project->allStatements.append(*this);
 }
 
 TQXStatement::~TQXStatement() = default;
@@ -189,6 +187,7 @@ void TQXStatement::makeDistinct() {
     dstring name;
     project->getSession().findNextName(name, getObjectType(), getName(), getOwner());
     storeName(name);
+    project->allStatements.append(*this);
 }
 
 TQXArg& TQXStatement::appendArg(TQXParameter& parameter) {

@@ -65,7 +65,7 @@ public:
     TQXArg* findArg(const TQXParameter& parameter) const;
     void destroyArg(TQXArg& arg);
 
-    // After copying: identifiers of its own, for the arguments too, and a free name.
+    // A copy becomes a statement of the project: with identifiers of its own, for the arguments too, and a free name.
     void makeDistinct();
 
     TQXLink<TQXStatementClass> baseClass;

@@ -125,7 +125,6 @@ TQXStatement* TQXProject::lookForStatement(const dstring& name, bool goal) const
     TQXStatement* first = nullptr;
     for (TQXObject* object : allStatements.findAll(name)) {
         auto& statement = static_cast<TQXStatement&>(*object);
-        if (!statement.owner || statement.isTemporary()) continue;
         const TQXCompoundOrder order = orderOf(*statement.owner);
         const bool counts = goal ? order == TQXCompoundOrder::profile
                                  : order < TQXCompoundOrder::profile && order != TQXCompoundOrder::mainJob;

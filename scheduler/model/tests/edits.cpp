@@ -143,7 +143,7 @@ private:
 const std::vector<Planner::Edit> Planner::edits = {
     {"create a job", [](Planner& p) { p.project.createJob(p.chance(50) ? p.any(p.project.getJobClasses()) : nullptr); },
      12},
-    {"create a resource", [](Planner& p) { p.project.createResource(p.any(p.project.getResourceClasses())); }, 6},
+    {"create a resource", [](Planner& p) { p.project.createResource(p.any(p.project.getResourceClasses())); }, 8},
     {"create a discrete", [](Planner& p) { p.project.createDiscrete(p.any(p.project.getDiscreteClasses())); }, 4},
     {"create a quantity",
      [](Planner& p) {
@@ -197,7 +197,7 @@ const std::vector<Planner::Edit> Planner::edits = {
          IQXResource* resource = p.any(p.project.getResources());
          if (job && resource) job->attachResource(*resource, p.chance(50), p.anyPower(), p.anyVariable());
      },
-     8},
+     16},
     {"use a pool",
      [](Planner& p) {
          IQXJob* job = p.anyJob();
@@ -206,7 +206,7 @@ const std::vector<Planner::Edit> Planner::edits = {
          IQXResourceUsage& usage = job->attachResource(*pool, 2, true, false, p.anyPower(), p.anyVariable());
          if (IQXResource* resource = p.any(pool->getResources())) usage.attachResource(*resource);
      },
-     6},
+     12},
     {"list a usage again",
      [](Planner& p) {
          IQXResourceUsage* usage = p.any(p.project.getResourceUsages());
@@ -249,7 +249,7 @@ const std::vector<Planner::Edit> Planner::edits = {
          else
              job->attachDiscrete(*discrete, TIValue(2)).setDiscrete(p.any(p.project.getDiscretes()));
      },
-     6},
+     10},
     {"consume a quantity",
      [](Planner& p) {
          IQXStruct* consumer = p.anyStruct();
@@ -261,7 +261,7 @@ const std::vector<Planner::Edit> Planner::edits = {
          else
              consumer->attachQuantity(*quantity, TIValue(1.5), ctPerTime);
      },
-     6},
+     10},
     {"write a statement",
      [](Planner& p) {
          IQXCompound* compound = p.anyCompound();

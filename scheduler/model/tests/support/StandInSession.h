@@ -81,7 +81,7 @@ public:
     void findNextName(dstring& out, TQXObjectType type, const dstring& proposal,
                       const IQXObject* scope) const override {
         std::string text(proposal.view());
-        if (!text.empty() && std::isdigit(static_cast<unsigned char>(text[0]))) text.insert(0, "_");
+        if (!text.empty() && std::isdigit(static_cast<unsigned char>(text[0]))) text.insert(text.begin(), '_');
         for (char& c : text)
             if (!std::isalnum(static_cast<unsigned char>(c))) c = '_';
         out = freeName(text.c_str(), type, scope);
