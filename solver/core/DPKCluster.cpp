@@ -2,6 +2,7 @@
 
 #include "solver/core/DPKClusterFrame.h"
 #include "solver/core/DPKClusterProblem.h"
+#include "solver/core/DPKIntHRigidification.h"
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>
@@ -40,6 +41,13 @@ const DPKIntGeoObject* DPKCluster::MemberHolding(const DPKIntGeoObject* object) 
         if (object->Cluster(i) != this)
             if (const DPKIntGeoObject* holder = MemberHolding(object->Cluster(i))) return holder;
     return nullptr;
+}
+
+int DPKCluster::MemberIndex(const DPKIntGeoObject* object) const {
+    const DPKIntGeoObject* holder = MemberHolding(object);
+    if (!holder) return -1;
+    const int index = geoObjects_.IndexOf(holder);
+    return index >= 0 ? index : static_cast<int>(GeoObjects().size()) + subclusters_.IndexOf(holder);
 }
 
 // --- where things lie -----------------------------------------------------------------------------------------------
@@ -116,7 +124,7 @@ int DPKCluster::Solve() {
     if (solved_) return DPKDone;
     int result = solveOnce();
     // What the clustering left out as redundant may have been needed after all.
-    if (result == DPKNotSolved && switchConstraintsOn()) result = solveOnce();
+    if (result == DPKNotSolved && !block_ && switchConstraintsOn()) result = solveOnce();
     if (result == DPKDone) solved_ = true;
     if (result == DPKNotSolved) failed_ = true;
     return result;
@@ -153,6 +161,7 @@ int DPKCluster::solveOnce() {
 }
 
 int DPKCluster::solveNumerically() {
+    if (const int result = solvePartially(); result != DPKFailed) return result;
     DPKClusterProblem problem(*this);
     const int result = problem.Solve();
     if (Context()->Fallback() & DPKFallback::Request) {
@@ -161,13 +170,40 @@ int DPKCluster::solveNumerically() {
     }
     if (result == DPKStopped) return result;
     problem.TakeSolution();
-    if (result != DPKDone) {
+    if (result == DPKDone)
+        makeKnown(problem.Variables());
+    else
         Context()->SetStatusBits(DPKStatus::Violated | DPKStatus::NotConverged);
-        return result;
+    return result;
+}
+
+// Tries to leave most of a large cluster as it is. DPKFailed when that isn't possible.
+int DPKCluster::solvePartially() {
+    constexpr std::size_t largeEnough = 10;
+    if (GeoConstraints().size() + EngConstraints().size() < largeEnough) return DPKFailed;
+    const DPKSolveOptions& options = Context()->Options();
+    using Free = DPKIntHRigidification::Free;
+    for (const auto& [free, isWanted] :
+         {std::pair{Free::Cover, options.strictRigidParts}, {Free::All, options.weakRigidParts}}) {
+        if (!isWanted) continue;
+        std::vector<DPKIntVariable*> variables;
+        {
+            DPKIntHRigidification attempt(*this, free);
+            const int result = attempt.Run();
+            if (result == DPKStopped) return result;
+            if (result != DPKDone) continue;
+            variables = attempt.Variables();
+        }
+        makeKnown(variables);
+        if (checkOwnConstraints()) return DPKDone;
+        forgetFound();
     }
-    found_ = problem.Variables();
+    return DPKFailed;
+}
+
+void DPKCluster::makeKnown(const std::vector<DPKIntVariable*>& variables) {
+    found_ = variables;
     for (DPKIntVariable* variable : found_) variable->SetCurrentActive(1);
-    return DPKDone;
 }
 
 bool DPKCluster::Heeds(const DPKIntGenericConstraint& constraint) const {

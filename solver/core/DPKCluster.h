@@ -65,7 +65,9 @@ public:
     }
     // The direct member that is the object or contains it at any depth; null when there is none.
     const DPKIntGeoObject* MemberHolding(const DPKIntGeoObject* object) const;
-    int SubclusterIndexOf(const DPKIntGeoObject* part) const { return subclusters_.IndexOf(part); }
+    int SubclusterIndexOf(const DPKIntGeoObject* part) const { return part ? subclusters_.IndexOf(part) : -1; }
+    // The number of the member that is or holds the object: geometric objects first, then sub-clusters; -1 for none.
+    int MemberIndex(const DPKIntGeoObject* object) const;
     bool ContainsObject(const DPKIntGeoObject* object) const { return MemberHolding(object) != nullptr; }
 
     // --- where things lie in this cluster's frame ---
@@ -124,6 +126,8 @@ private:
     }
     int solveOnce();
     int solveNumerically();
+    int solvePartially();
+    void makeKnown(const std::vector<DPKIntVariable*>& variables);
     void forgetFound();
     void measureUnknowns();
     bool checkOwnConstraints() const;

@@ -4,6 +4,8 @@
 #include "solver/core/DPKIntPoint.h"
 
 #include <algorithm>
+#include <limits>
+#include <numeric>
 
 namespace {
 
@@ -41,7 +43,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
         for (int i = 0; i < equation->VariableCount(); ++i) gather(equation->Variable(i));
     }
     for (DPKIntGeoObject* object : moved_) gather(object);
-    chooseAnchor();
+    chooseAnchors();
     declare();
 }
 
@@ -72,13 +74,36 @@ void DPKClusterProblem::gather(DPKIntVariable* variable) {
     variables_.push_back(variable);
 }
 
-void DPKClusterProblem::chooseAnchor() {
+void DPKClusterProblem::chooseAnchors() {
+    isAnchor_.assign(bodyUses_.size(), false);
     if (bodyUses_.empty()) return;
     const DPKIntPoint* origin = cluster_.Context()->FramePoint();
-    const DPKIntGeoObject* frame = origin ? cluster_.MemberHolding(origin) : nullptr;
-    anchor_ = frame ? cluster_.SubclusterIndexOf(frame) : -1;
-    if (anchor_ < 0)
-        anchor_ = static_cast<int>(std::max_element(bodyUses_.begin(), bodyUses_.end()) - bodyUses_.begin());
+    const int frame = origin ? cluster_.SubclusterIndexOf(cluster_.MemberHolding(origin)) : -1;
+    if (frame >= 0) isAnchor_[frame] = true;
+    if (!moved_.empty()) return; // anything may be dragged
+
+    // Groups of members that constraints join, each with the body that is used most.
+    std::vector<int> joined(cluster_.GeoObjects().size() + bodyUses_.size());
+    std::iota(joined.begin(), joined.end(), 0);
+    const auto find = [&joined](int i) {
+        while (joined[i] != i) i = joined[i] = joined[joined[i]];
+        return i;
+    };
+    for (const DPKIntConstraint* constraint : cluster_.GeoConstraints()) {
+        if (!cluster_.Heeds(*constraint)) continue;
+        const int first = cluster_.MemberIndex(constraint->GeoObject(0));
+        const int second = cluster_.MemberIndex(constraint->GeoObject(1));
+        if (first >= 0 && second >= 0) joined[find(first)] = find(second);
+    }
+    const int firstBody = static_cast<int>(cluster_.GeoObjects().size());
+    const auto weight = [&](int body) { return body == frame ? std::numeric_limits<int>::max() : bodyUses_[body]; };
+    std::vector<int> heaviest(joined.size(), -1);
+    for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body) {
+        int& best = heaviest[find(firstBody + body)];
+        if (best < 0 || weight(body) > weight(best)) best = body;
+    }
+    for (const int body : heaviest)
+        if (body >= 0) isAnchor_[body] = true;
 }
 
 void DPKClusterProblem::declare() {
@@ -95,7 +120,7 @@ void DPKClusterProblem::declare() {
     for (int i = 0; i < static_cast<int>(bodies.size()); ++i)
         if (bodyUses_[i]) {
             frames[i] = bodies[i]->GetReferenceFrame();
-            if (i != anchor_) bodies[i]->DeclareVariables(problem_.get(), frames[i], false);
+            if (!isAnchor_[i]) bodies[i]->DeclareVariables(problem_.get(), frames[i], false);
         }
     for (DPKIntGeoObject* object : members_) object->DeclareVariables(problem_.get(), object->Values(), false);
     for (const auto& [object, body] : nested_) {
@@ -103,8 +128,8 @@ void DPKClusterProblem::declare() {
         bodies[body]->GetObjectValues(object, &inBody);
         DPKValues start = inBody;
         object->Transform(&start, frames[body]);
-        object->DeclareVariables(problem_.get(), start, body == anchor_);
-        if (body != anchor_) object->AddToProblem(problem_.get(), inBody, *bodies[body]);
+        object->DeclareVariables(problem_.get(), start, isAnchor_[body]);
+        if (!isAnchor_[body]) object->AddToProblem(problem_.get(), inBody, *bodies[body]);
     }
     for (DPKIntVariable* variable : variables_) variable->DeclareVariables(problem_.get());
     for (const DPKIntGenericConstraint* constraint : constraints_) constraint->AddToProblem(problem_.get());
@@ -119,6 +144,7 @@ int DPKClusterProblem::SolveNearTo(std::span<const DPKValues> targets) {
 }
 
 void DPKClusterProblem::TakeSolution() {
+    cluster_.AllocateBuffers();
     for (int i = 0; const DPKIntGeoObject* object : cluster_.GeoObjects())
         cluster_.GeoObjectValues(i++) = object->IsInProblem() ? object->GetProblemValues(*problem_) : object->Values();
     for (int i = 0; const DPKCluster* body : cluster_.Subclusters())

@@ -1,9 +1,9 @@
 // The numeric problem of one cluster.
 //
 // Its unknowns are the points and lines that its constraints speak of, the variables without a known value, and the
-// motion of every sub-cluster that holds such a point or line: it takes part as a rigid body. One sub-cluster stays
-// where it is, the one that holds the frame of the drawing or else the one that most constraints end in. So the
-// problem is solved in the coordinates of the drawing, and what no constraint asks to move doesn't.
+// motion of every sub-cluster that holds such a point or line: it takes part as a rigid body. The one that holds the
+// frame of the drawing stays where it is, and where nothing ties a group to it, the body that most constraints of the
+// group end in. So the problem is solved in the coordinates of the drawing, and what needn't move doesn't.
 #pragma once
 
 #include "solver/core/DPKCluster.h"
@@ -34,7 +34,7 @@ private:
 
     void gather(DPKIntGeoObject* object);
     void gather(DPKIntVariable* variable);
-    void chooseAnchor();
+    void chooseAnchors();
     void declare();
 
     DPKCluster& cluster_;
@@ -43,7 +43,7 @@ private:
     std::vector<DPKIntGeoObject*> members_;
     std::vector<Nested> nested_;
     std::vector<DPKIntVariable*> variables_;
-    std::vector<int> bodyUses_; // for each sub-cluster, how many of its objects take part
-    int anchor_ = -1;
+    std::vector<int> bodyUses_;  // for each sub-cluster, how many of its objects take part
+    std::vector<char> isAnchor_; // for each sub-cluster
     std::unique_ptr<DPKNumericProblem> problem_;
 };

@@ -165,6 +165,22 @@ TEST_F(Cluster, DraggedPointStopsAtTheEndOfItsBar) {
     expectAt(b, 4, 3);
 }
 
+// Bars along two rails, loosely joined, so that much can move: an edited bar must not drag the others along.
+TEST_F(Cluster, EditLeavesTheRestOfALooseFigureAlone) {
+    std::vector<DPKIntPoint*> chain;
+    for (int i = 0; i < 20; ++i) chain.push_back(point(i, 0.3 * (i % 2)));
+    std::vector<DPKIntConstraint*> bars;
+    for (int i = 1; i < 20; ++i) bars.push_back(distance(chain[i - 1], chain[i], std::hypot(1, 0.3)));
+    ASSERT_EQ(solve(), DPKDone);
+    change(bars.back(), 2);
+    ASSERT_EQ(solve(), DPKDone);
+    EXPECT_NEAR(length(chain[18], chain[19]), 2, 1e-8);
+    int moved = 0;
+    for (int i = 0; i < 20; ++i)
+        moved += std::hypot(chain[i]->Place().x - i, chain[i]->Place().y - 0.3 * (i % 2)) > 1e-9;
+    EXPECT_LE(moved, 2);
+}
+
 TEST_F(Cluster, PointsStayTogetherWhileAnyIncidenceJoinsThem) {
     DPKIntPoint p(&model), q(&model), r(&model);
     for (DPKIntPoint* point : {&p, &q, &r}) model.AddIntGeoObject(point);

@@ -1,0 +1,187 @@
+#include "solver/core/DPKIntHRigidification.h"
+
+#include "solver/core/DPKClusterProblem.h"
+#include "solver/core/DPKIntModel.h"
+
+#include <algorithm>
+#include <numeric>
+#include <queue>
+
+namespace {
+
+// The reduced problem has to be this much smaller to be worth a try.
+constexpr double worthwhileShare = 0.2;
+
+} // namespace
+
+DPKIntHRigidification::DPKIntHRigidification(DPKCluster& cluster, Free free)
+    : cluster_(cluster), free_(free), tree_(cluster.Context()), reduced_(tree_.NewCluster()) {}
+
+// What was frozen is unknown again, whether it was solved or not: who takes the solution makes it known.
+DPKIntHRigidification::~DPKIntHRigidification() {
+    for (DPKIntVariable* variable : unknowns_) variable->SetCurrentActive(0);
+}
+
+int DPKIntHRigidification::Run() {
+    cluster_.StoreCurrentValues();
+    findChangingVariables();
+    if (!findEdges()) return DPKFailed;
+    findUnknowns();
+    const auto isViolated = [](const Edge& edge) { return edge.isViolated; };
+    if (changing_.empty() && std::none_of(edges_.begin(), edges_.end(), isViolated)) return DPKDone;
+    isFree_.assign(memberCount(), false);
+    free_ == Free::Cover ? freeCover() : freeAll();
+
+    const auto topLevel = std::count_if(edges_.begin(), edges_.end(), [this](const Edge& e) { return isTopLevel(e); });
+    if (static_cast<double>(topLevel) > worthwhileShare * static_cast<double>(edges_.size())) return DPKFailed;
+
+    buildReduced();
+    DPKClusterProblem problem(*reduced_);
+    const int result = problem.Solve();
+    if (result == DPKStopped) return result;
+    if (result != DPKDone) return DPKFailed;
+    problem.TakeSolution();
+    takeSolution();
+    return DPKDone;
+}
+
+// --- what has to change ---------------------------------------------------------------------------------------------
+
+// From the equations that don't hold, through every equation that shares an unknown with them.
+void DPKIntHRigidification::findChangingVariables() {
+    std::vector<DPKIntEngConstraint*> open;
+    for (DPKIntEngConstraint* equation : cluster_.EngConstraints())
+        if (cluster_.Heeds(*equation) && !equation->CheckTolerance(cluster_)) open.push_back(equation);
+    while (!open.empty()) {
+        const DPKIntEngConstraint* equation = open.back();
+        open.pop_back();
+        for (int i = 0; i < equation->VariableCount(); ++i) {
+            const DPKIntVariable* variable = equation->Variable(i);
+            if (variable->IsActive() || !changing_.insert(variable).second) continue;
+            open.insert(open.end(), variable->EngConstraints().begin(), variable->EngConstraints().end());
+        }
+    }
+}
+
+bool DPKIntHRigidification::isChanging(const DPKIntGenericConstraint& constraint) const {
+    for (int i = 0; i < constraint.VariableCount(); ++i)
+        if (changing_.contains(constraint.Variable(i))) return true;
+    return false;
+}
+
+// False when so many constraints are violated that freezing can't pay.
+bool DPKIntHRigidification::findEdges() {
+    const auto& constraints = cluster_.GeoConstraints();
+    const double bearable = worthwhileShare * static_cast<double>(constraints.size());
+    int violated = 0;
+    for (DPKIntConstraint* constraint : constraints) {
+        if (!cluster_.Heeds(*constraint)) continue;
+        const bool isViolated = isChanging(*constraint) || !constraint->CheckTolerance(cluster_);
+        if (isViolated && ++violated > bearable) return false;
+        edges_.push_back(
+            {constraint, memberIndex(constraint->GeoObject(0)), memberIndex(constraint->GeoObject(1)), isViolated});
+        if (edges_.back().first < 0 || edges_.back().second < 0) return false;
+    }
+    return true;
+}
+
+void DPKIntHRigidification::findUnknowns() {
+    const auto collect = [this](const DPKIntGenericConstraint& constraint) {
+        for (int i = 0; i < constraint.VariableCount(); ++i)
+            if (!constraint.Variable(i)->IsActive()) unknowns_.push_back(constraint.Variable(i));
+    };
+    for (const Edge& edge : edges_) collect(*edge.constraint);
+    for (const DPKIntEngConstraint* equation : cluster_.EngConstraints())
+        if (cluster_.Heeds(*equation)) collect(*equation);
+    std::sort(unknowns_.begin(), unknowns_.end(), [](auto* a, auto* b) { return a->Number() < b->Number(); });
+    unknowns_.erase(std::unique(unknowns_.begin(), unknowns_.end()), unknowns_.end());
+}
+
+void DPKIntHRigidification::freeAll() {
+    for (const Edge& edge : edges_)
+        if (edge.isViolated) isFree_[edge.first] = isFree_[edge.second] = true;
+}
+
+// Again and again the member with the most violated constraints that no free one touches yet; of equals the first.
+void DPKIntHRigidification::freeCover() {
+    std::vector<std::vector<int>> violatedOf(memberCount());
+    for (int i = 0; i < static_cast<int>(edges_.size()); ++i)
+        if (edges_[i].isViolated) {
+            violatedOf[edges_[i].first].push_back(i);
+            if (edges_[i].second != edges_[i].first) violatedOf[edges_[i].second].push_back(i);
+        }
+    const auto openCount = [&](int member) {
+        const auto& own = violatedOf[member];
+        return static_cast<int>(
+            std::count_if(own.begin(), own.end(), [this](int e) { return !isTopLevel(edges_[e]); }));
+    };
+    std::priority_queue<std::pair<int, int>> byCount; // the count, and the member negated; counts only fall
+    for (int i = 0; i < memberCount(); ++i)
+        if (!violatedOf[i].empty()) byCount.push({openCount(i), -i});
+    while (!byCount.empty()) {
+        const auto [count, negated] = byCount.top();
+        byCount.pop();
+        const int now = openCount(-negated);
+        if (now == count && now > 0)
+            isFree_[-negated] = true;
+        else if (now > 0)
+            byCount.push({now, negated});
+    }
+}
+
+// --- the reduced problem --------------------------------------------------------------------------------------------
+
+void DPKIntHRigidification::buildReduced() {
+    // Members that are joined by constraints which hold, and are free on neither side, form a group.
+    std::vector<int> groupOf(memberCount());
+    std::iota(groupOf.begin(), groupOf.end(), 0);
+    const auto find = [&groupOf](int i) {
+        while (groupOf[i] != i) i = groupOf[i] = groupOf[groupOf[i]];
+        return i;
+    };
+    for (const Edge& edge : edges_)
+        if (!isTopLevel(edge)) groupOf[find(edge.first)] = find(edge.second);
+
+    std::vector<int> sizes(memberCount());
+    for (int i = 0; i < memberCount(); ++i) ++sizes[find(i)];
+    std::vector<DPKCluster*> groups(memberCount());
+    for (int i = 0; i < memberCount(); ++i) {
+        const int root = find(i);
+        if (sizes[root] > 1 && !groups[root]) {
+            groups[root] = tree_.NewCluster(DPKClusterRigidSet);
+            reduced_->AddMember(groups[root]);
+        }
+        (groups[root] ? groups[root] : reduced_)->AddMember(member(i));
+    }
+    for (DPKCluster* group : reduced_->Subclusters()) group->Solve();
+
+    for (const Edge& edge : edges_)
+        if (isTopLevel(edge)) reduced_->AddConstraint(edge.constraint);
+    for (DPKIntEngConstraint* equation : cluster_.EngConstraints())
+        if (cluster_.Heeds(*equation) && isChanging(*equation)) reduced_->AddEngConstraint(equation);
+    for (DPKIntVariable* variable : unknowns_)
+        if (!changing_.contains(variable)) variable->SetCurrentActive(1); // frozen as well
+}
+
+void DPKIntHRigidification::takeSolution() {
+    for (int i = 0; const DPKIntGeoObject* object : cluster_.GeoObjects())
+        reduced_->GetObjectValues(object, &cluster_.GeoObjectValues(i++));
+    for (int i = 0; const DPKCluster* part : cluster_.Subclusters()) {
+        DPKValues values;
+        reduced_->GetObjectValues(part, &values);
+        cluster_.SubclusterValues(i++) = values.motion;
+    }
+}
+
+// --- members by number ----------------------------------------------------------------------------------------------
+
+int DPKIntHRigidification::memberCount() const {
+    return static_cast<int>(cluster_.GeoObjects().size() + cluster_.Subclusters().size());
+}
+
+int DPKIntHRigidification::memberIndex(const DPKIntGeoObject* object) const { return cluster_.MemberIndex(object); }
+
+DPKIntGeoObject* DPKIntHRigidification::member(int index) const {
+    const int objects = static_cast<int>(cluster_.GeoObjects().size());
+    return index < objects ? cluster_.GeoObjects()[index] : cluster_.Subclusters()[index - objects];
+}

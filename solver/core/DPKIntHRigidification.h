@@ -1,0 +1,58 @@
+// Makes the numerical problem of a cluster small: freezes what needn't move.
+//
+// Only what the violated constraints touch has to give way. Those objects stay free; all others are frozen in groups
+// that their constraints, which hold, join, and each group takes part as one rigid body. So an edited value in a large
+// figure is solved for a few unknowns, and the rest of the figure keeps its shape.
+//
+// A variable that an equation is about to change counts as violating every constraint that carries it.
+#pragma once
+
+#include "solver/core/DPKCluster.h"
+
+#include <unordered_set>
+
+class DPKIntHRigidification {
+public:
+    // Freeing one object of each violated constraint may do; freeing all of them is the second try.
+    enum class Free { Cover, All };
+
+    DPKIntHRigidification(DPKCluster& cluster, Free free);
+    ~DPKIntHRigidification();
+
+    // DPKDone when the cluster's records hold a solution; DPKFailed when too little can be frozen or the rest can't be
+    // solved: then nothing has changed. DPKStopped by the user.
+    int Run();
+    // The unknowns that the solution made known.
+    const std::vector<DPKIntVariable*>& Variables() const { return unknowns_; }
+
+private:
+    // A constraint between two members of the cluster, numbered as geometric objects first, then sub-clusters.
+    struct Edge {
+        DPKIntConstraint* constraint;
+        int first, second;
+        bool isViolated;
+    };
+
+    bool findEdges();
+    void findUnknowns();
+    void findChangingVariables();
+    bool isChanging(const DPKIntGenericConstraint& constraint) const;
+    void freeAll();
+    void freeCover();
+    bool isTopLevel(const Edge& edge) const { return isFree_[edge.first] || isFree_[edge.second]; }
+    void buildReduced();
+    void takeSolution();
+
+    int memberIndex(const DPKIntGeoObject* object) const;
+    DPKIntGeoObject* member(int index) const;
+    int memberCount() const;
+
+    DPKCluster& cluster_;
+    Free free_;
+    std::vector<Edge> edges_;
+    std::vector<char> isFree_;
+    std::vector<DPKIntVariable*> unknowns_;
+    std::unordered_set<const DPKIntVariable*> changing_;
+    DPKClusterTree tree_; // what the reduced problem is made of
+    DPKCluster* reduced_;
+};
