@@ -8,8 +8,6 @@
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKClusterTree.h"
-#include "solver/core/DPKIntLine.h"
-#include "solver/core/DPKIntPoint.h"
 
 #include <algorithm>
 
@@ -66,6 +64,7 @@ int DPKExtContext::ApplyChanges() {
 int DPKExtContext::pass(bool clustering) {
     Options().clustering = clustering;
     if (PollAbort()) return DPKStopped;
+    ClearStatusBits(SolveBits);
     if (IsStructureChanged()) {
         if (const int result = buildDecomposition()) return result == DPKNotSolved ? DPKDone : result;
         ClearPending(DPKPending::Structure);
@@ -191,23 +190,18 @@ int DPKExtContext::refreshEdited() {
 }
 
 int DPKExtContext::solveRoot() {
-    ClearStatusBits(SolveBits);
     const int result = root_->Solve();
     if (result == DPKRejected) SetStatusBits(DPKStatus::Rejected);
     if (result == DPKStopped && !IsAborted()) return DPKNotSolved;
     return result;
 }
 
-// Every point and line gets its place in the global frame.
+// Every point and line gets its place in the global frame. The cluster of that frame lies there by itself, so the root
+// is moved back by where the solve put that cluster.
 void DPKExtContext::place() {
-    Geo2DMotion placement;
-    DPKValues origin, axis;
-    if (root_->GetObjectValues(FramePoint(), &origin) && root_->GetObjectValues(FrameLineY(), &axis)) {
-        const Geo2DPoint globalOrigin{};
-        const Geo2DDirection globalAxis{};
-        Geo2DMotionFromFrames(&origin.point, &axis.line, &globalOrigin, &globalAxis, &placement);
-    }
-    root_->UpdateMembers(placement);
+    DPKValues frame;
+    root_->UpdateMembers(root_->GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion)
+                                                                           : Geo2DMotion{});
 }
 
 void DPKExtContext::writeBack() {

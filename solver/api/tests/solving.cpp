@@ -103,6 +103,45 @@ TEST_F(Solving, AbortChangesNothingAndIsMadeUpFor) {
     EXPECT_EQ(DPKSetAbortCallback(context, nullptr, nullptr), DPKAbortCallback(ask));
 }
 
+// Stopped at its first question, its second, and so on, until a solve runs through.
+TEST_F(Solving, AbortAtAnyMomentChangesNothing) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(4.5, 0.5), c = Point(0.5, 2.5);
+    DPKCreateDistance(context, 4, a, b);
+    DPKCreateDistance(context, 3, a, c);
+    DPKCreateDistance(context, 5, b, c);
+    int questions = 0;
+    const auto ask = [](void* left) -> int32_t { return --*static_cast<int*>(left) < 0; };
+    DPKSetAbortCallback(context, ask, &questions);
+    int stops = 0;
+    for (int patience = 0; patience < 100; ++patience) {
+        questions = patience;
+        if (DPKApplyChanges(context) == DPK_OK)
+            break;
+        ++stops;
+        ExpectAt(b, 4.5, 0.5, 0);
+        ExpectAt(c, 0.5, 2.5, 0);
+        EXPECT_EQ(DPKGetStatus(context) & DPK_STATUS_SATISFIED, 0u);
+    }
+    EXPECT_GT(stops, 2);
+    EXPECT_EQ(DPKGetStatus(context), uint32_t{DPK_STATUS_SATISFIED});
+    EXPECT_NEAR(Distance(b, c), 5, 2e-6);
+}
+
+TEST_F(Solving, WhatCannotHoldDoesNotSpoilTheRest) {
+    const DPKHandle a = FixedPoint(0, 0), b = FixedPoint(5, 0), c = Point(2, 1), d = Point(2, 7);
+    const DPKHandle impossible[] = {DPKCreateDistance(context, 1, a, c), DPKCreateDistance(context, 1, b, c)};
+    const DPKHandle possible[] = {DPKCreateDistance(context, 6, a, d), DPKCreateDistance(context, 7, b, d)};
+    EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+    const auto holds = [this](DPKHandle constraint) {
+        return (DPKGetObjectState(context, constraint) & DPK_STATE_SATISFIED) != 0;
+    };
+    EXPECT_FALSE(holds(impossible[0]) && holds(impossible[1]));
+    EXPECT_TRUE(holds(possible[0]) && holds(possible[1]));
+    EXPECT_NEAR(Distance(a, d), 6, 2e-6);
+    EXPECT_NEAR(Distance(b, d), 7, 2e-6);
+    EXPECT_LT(Distance(a, c), 10) << "it stays near";
+}
+
 // What must hold for every pair of objects that has a distance, in either order of the arguments.
 TEST_F(Solving, DistancesOfAllKindsOfPairs) {
     const double value = 1.5;
