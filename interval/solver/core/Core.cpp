@@ -115,6 +115,7 @@ bool Core::assume(std::span<const Literal> all) {
 
 void Core::backTo(int target) {
     if (target >= level()) return;
+    ++returnCount;
     const Level to = levels[target];
     for (int i = position() - 1; i >= to.trail; --i) {
         const Entry& entry = trail[i];

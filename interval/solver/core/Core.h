@@ -84,6 +84,8 @@ public:
     Value rootBound(Side side) const { return rootBounds[side]; }
     int position() const { return static_cast<int>(trail.size()); }
     int level() const { return static_cast<int>(levels.size()); }
+    // Grows whenever the search goes back: what a statement remembers of bounds is then void.
+    long returns() const { return returnCount; }
     bool consistent() const { return !contradictory; } // false: the root itself is refuted
     const std::vector<std::unique_ptr<Statement>>& statements() const { return posted; }
     std::span<const Precedence> precedences() const { return arcs; } // each appears twice, once for each side
@@ -187,7 +189,7 @@ private:
     std::chrono::steady_clock::time_point lastAsked;
     unsigned polls = 0;
     bool stopRequest = false;
-    long steps = 0;
+    long steps = 0, returnCount = 0;
 
     bool set(Literal l, Reason reason);
     void explain(const Reason& reason, Literal needed, int before, Literals& because) const;
