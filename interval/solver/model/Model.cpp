@@ -289,6 +289,14 @@ bool Model::addArgument(Handle node, Handle argument) {
         if (type == Type::statement && owner.kind == Node::aggregate) nodes[target.scope].type = Type::statement;
     } else if (!fits(target, argument)) {
         problem = "the argument does not fit";
+        if (target.kind == Node::call) {
+            const Node& definition = nodes[target.code];
+            const std::size_t place = target.arguments.size(), count = definition.arguments.size();
+            problem = "'" + name(target.code) + "' takes " + std::to_string(count) + " arguments";
+            if (place < count)
+                problem = "'" + name(definition.arguments[place]) + "' of '" + name(target.code) +
+                          "' needs another type of argument";
+        }
         return false;
     }
     if ((target.kind == Node::aggregate && target.arguments.empty()) || target.kind == Node::definition) {

@@ -129,6 +129,7 @@ private:
     std::string named(const Token& token) const;
     const Token& takeName();
 
+    static bool ends(const Token& token) { return token.is(";") || token.is("}") || token.kind == Token::end; }
     void statement();
     void endStatement();
     void closeBlock();
@@ -203,13 +204,16 @@ void Parser::statement() {
         declaration(*type);
     } else if (!next().is(";")) {
         const Token& start = next();
-        add(blocks.back().takes, expression(anything), start);
+        const Handle made = expression(anything);
+        if (!ends(next())) expect(";");
+        add(blocks.back().takes, made, start);
     }
     endStatement();
 }
 
 void Parser::endStatement() {
-    if (!next().is("}") && next().kind != Token::end) expect(";");
+    if (!ends(next())) expect(";");
+    skip(";");
     while (blocks.back().single) closeBlock();
 }
 
@@ -420,10 +424,14 @@ void Parser::name() {
     if (aggregate != nullptr && aggregate->precedence != product) fail(next(), "expected a range, as in (i in 1..9)");
     std::uint32_t code = functionNamed(token.text);
     if (token.is("min") || token.is("max")) code = aggregate->code;
-    if (code != 0)
+    if (code != 0) {
         open(Item::function, code, 0);
-    else
-        open(Item::call, 0, made(model.addCall(lookUp(token)), token));
+    } else {
+        const Handle called = lookUp(token);
+        for (Handle at = scope; at != model.mainBlock(); at = model[at].scope)
+            if (at == called) fail(token, "a model may not call itself");
+        open(Item::call, 0, made(model.addCall(called), token));
+    }
     take();
     if (next().is(")")) close(take());
 }
