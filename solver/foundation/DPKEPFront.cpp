@@ -1,11 +1,10 @@
 #include "solver/foundation/DPKEPFront.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace {
-constexpr double FarStart = 1.0, NearStart = 0.01;
-constexpr int MostRelaxations = 50;
+// How far the starts lie from the drawn one, measured by how wrong the drawn one is.
+constexpr double Perturbations[] = {0.0, 0.3, 1.0, 3.0};
 } // namespace
 
 DPKEPFront::DPKEPFront(DPKEPSystem& system, DPKEPNewton::AbortCallback abort, void* userData)
@@ -17,12 +16,11 @@ DPKEPFront::DPKEPFront(DPKEPSystem& system, DPKEPNewton::AbortCallback abort, vo
 
 DPKEPFront::Result DPKEPFront::Solve() {
     start_ = system_.Values();
+    newton_.SetTolerance(tolerance_);
     bool solved = newton_.IsWithinTolerance(newton_.WorstResidual(withoutUnknowns_));
 
-    std::vector<int> blockCount(blocks_.Components().size(), 0);
     std::vector<char> failed(blocks_.Components().size(), 0);
     for (const Block& block : blocks_.Blocks()) {
-        ++blockCount[block.component];
         if (failed[block.component] || newton_.IsTiny(newton_.WorstResidual(block.equations))) continue;
         DPKEPNewton::Outcome outcome = SolveBlock(block);
         if (outcome == DPKEPNewton::Stuck) failed[block.component] = 1;
@@ -34,7 +32,7 @@ DPKEPFront::Result DPKEPFront::Solve() {
     for (const Block& component : blocks_.Components()) {
         if (!failed[component.component]) continue;
         SetValues(component, start_);
-        DPKEPNewton::Outcome outcome = SolveComponent(component, blockCount[component.component] == 1);
+        DPKEPNewton::Outcome outcome = SolveComponent(component);
         if (outcome == DPKEPNewton::Stuck) solved = false;
         if (outcome == DPKEPNewton::Stopped) {
             system_.SetValues(start_.data());
@@ -44,35 +42,30 @@ DPKEPFront::Result DPKEPFront::Solve() {
     return solved ? Solved : NotConverged;
 }
 
+// A block that is stuck where it has no slope may only need a push. More is left to the whole component, since the
+// reason may lie in what earlier blocks have settled.
 DPKEPNewton::Outcome DPKEPFront::SolveBlock(const Block& block) {
+    const double wrong = newton_.WorstResidual(block.equations);
     DPKEPNewton::Outcome outcome = newton_.Run(block);
     if (outcome != DPKEPNewton::Stuck) return outcome;
     newton_.Undo();
-    Perturb(block, FarStart);
+    Perturb(block, wrong);
     return newton_.Run(block);
 }
 
-DPKEPNewton::Outcome DPKEPFront::SolveComponent(const Block& component, bool wasOneBlock) {
+DPKEPNewton::Outcome DPKEPFront::SolveComponent(const Block& component) {
+    const double wrong = newton_.WorstResidual(component.equations);
     std::vector<double> best = start_;
-    double bestResidual = newton_.WorstResidual(component.equations);
-
-    struct Attempt {
-        double perturbation;
-        bool relax;
-    };
-    const Attempt attempts[] = {{0.0, false}, {FarStart, false}, {0.0, true}, {NearStart, true}};
-    for (const Attempt& attempt : attempts) {
-        if (wasOneBlock && !attempt.relax) continue; // has just been tried
+    double bestResidual = wrong;
+    for (double perturbation : Perturbations) {
         SetValues(component, start_);
-        if (attempt.perturbation > 0.0) Perturb(component, attempt.perturbation);
-        if (attempt.relax) Relax(component);
+        if (perturbation > 0.0) Perturb(component, perturbation * wrong);
         DPKEPNewton::Outcome outcome = newton_.Run(component);
         if (outcome != DPKEPNewton::Stuck) return outcome;
         double residual = newton_.WorstResidual(component.equations);
-        if (residual < bestResidual) {
-            bestResidual = residual;
-            best = system_.Values();
-        }
+        if (!(residual < bestResidual)) continue;
+        bestResidual = residual;
+        best = system_.Values();
     }
     SetValues(component, best);
     return DPKEPNewton::Stuck;
@@ -84,43 +77,9 @@ void DPKEPFront::SetValues(const Block& block, const std::vector<double>& values
 }
 
 void DPKEPFront::Perturb(const Block& block, double scale) {
+    if (!std::isfinite(scale)) scale = 1.0;
     for (int u : block.unknowns) {
         double seed = system_.Value(system_.VariablesOf(u)[0]) + u;
         system_.Move(u, scale * (std::sin(seed) + std::cos(seed)) / 2);
     }
-}
-
-void DPKEPFront::Relax(const Block& component) {
-    std::vector<double> slopes;
-    for (int i = 0; i < MostRelaxations; ++i) {
-        int worst = component.equations[0];
-        for (int e : component.equations)
-            if (std::fabs(system_.Residual(e)) > std::fabs(system_.Residual(worst))) worst = e;
-        if (newton_.IsWithinTolerance(std::fabs(system_.Residual(worst)))) return;
-
-        auto unknowns = system_.UnknownsOf(worst);
-        slopes.resize(unknowns.size());
-        system_.Slopes(worst, slopes.data());
-        bool moved = false;
-        for (size_t k = 0; k < unknowns.size() && !moved; ++k) moved = RelaxOne(worst, unknowns[k], slopes[k]);
-        if (!moved) return;
-    }
-}
-
-bool DPKEPFront::RelaxOne(int equation, int unknown, double slope) {
-    double step = -system_.Residual(equation) / slope;
-    if (!std::isfinite(step)) return false;
-    std::vector<double> residuals, values;
-    for (int e : system_.EquationsOf(unknown)) residuals.push_back(std::fabs(system_.Residual(e)));
-    for (int v : system_.VariablesOf(unknown)) values.push_back(system_.Values()[v]);
-
-    const double before = std::fabs(system_.Residual(equation));
-    system_.Move(unknown, step);
-    bool better = std::fabs(system_.Residual(equation)) < before;
-    const double* old = residuals.data();
-    for (int e : system_.EquationsOf(unknown)) better = better && std::fabs(system_.Residual(e)) <= *old++;
-    if (better) return true;
-    old = values.data();
-    for (int v : system_.VariablesOf(unknown)) system_.Value(v) = *old++;
-    return false;
 }

@@ -10,7 +10,7 @@ public:
     enum Result { Solved = 0, NotConverged = 2, Aborted = 3 };
 
     DPKEPFront(DPKEPSystem& system, DPKEPNewton::AbortCallback abort, void* userData);
-    void SetTolerance(double tolerance) { newton_.SetTolerance(tolerance); }
+    void SetTolerance(double tolerance) { tolerance_ = tolerance; }
 
     // From the system's values to the best ones found. An aborted solve changes nothing.
     Result Solve();
@@ -19,16 +19,13 @@ private:
     using Block = DPKEPBlockSolver::Block;
 
     DPKEPNewton::Outcome SolveBlock(const Block& block);
-    DPKEPNewton::Outcome SolveComponent(const Block& component, bool wasOneBlock);
+    DPKEPNewton::Outcome SolveComponent(const Block& component);
     // Moves every unknown a little, each time the same way.
     void Perturb(const Block& block, double scale);
-    // One unknown at a time, always for the equation that is worst off, and never to the harm of another.
-    void Relax(const Block& component);
-    bool RelaxOne(int equation, int unknown, double slope);
-
     void SetValues(const Block& block, const std::vector<double>& values);
 
     DPKEPSystem& system_;
+    double tolerance_ = 1e-8;
     DPKEPNewton newton_;
     DPKEPBlockSolver blocks_;
     std::vector<int> withoutUnknowns_; // equations between known values

@@ -7,13 +7,17 @@ namespace {
 constexpr int MostIterations = 50;
 constexpr int MostHalvings = 12;
 constexpr double LongestStep = 500000.0;
+constexpr double FarBelow = 1e-4; // no need to come nearer to 0 than this part of the tolerance
+constexpr double Rounding = 4e-16;
 // A step that halves the residual is worth another one.
 constexpr double WorthIt = 0.5;
 } // namespace
 
 void DPKEPNewton::SetTolerance(double tolerance) {
+    double largest = 0.0;
+    for (double x : system_.Values()) largest = std::max(largest, std::fabs(x));
     tolerance_ = tolerance;
-    tiny_ = std::max(tolerance * 1e-4, 1e-15);
+    tiny_ = std::min(std::max(tolerance * FarBelow, largest * Rounding), tolerance);
 }
 
 double DPKEPNewton::WorstResidual(std::span<const int> equations) const {
@@ -121,7 +125,7 @@ DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, 
     Evaluate(block, current_);
     before_ = current_.values;
     for (int iteration = 0; iteration < mostIterations && !IsTiny(current_.worst); ++iteration) {
-        if (abort_ && abort_(userData_)) return Stopped;
+        if (IsToStop()) return Stopped;
         if (!std::isfinite(current_.squares) || !Linearise(block) || !FindStep(block)) break;
         if (contradictionsEndIt && !StepSatisfies()) break;
 

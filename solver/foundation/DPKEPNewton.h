@@ -17,10 +17,14 @@ public:
     DPKEPNewton(DPKEPSystem& system, AbortCallback abort, void* userData)
         : system_(system), abort_(abort), userData_(userData), place_(system.UnknownCount(), -1) {}
 
+    // Equations hold when no residual exceeds the tolerance. Also notes how large the system's values are now: that
+    // limits how exact anything can become.
     void SetTolerance(double tolerance);
     // Whether a residual needs no improvement at all.
     bool IsTiny(double residual) const { return residual <= tiny_; }
     bool IsWithinTolerance(double residual) const { return residual <= tolerance_; }
+    // Whether the caller wants the solve to end; asked once an iteration.
+    bool IsToStop() const { return abort_ && abort_(userData_); }
     double WorstResidual(std::span<const int> equations) const;
 
     // Starts from the system's values and leaves the best ones found there.

@@ -88,6 +88,7 @@ DPKEPObjectiveSolver::~DPKEPObjectiveSolver() = default;
 
 DPKEPFront::Result DPKEPObjectiveSolver::Solve() {
     const std::vector<double> start = system_.Values();
+    newton_.SetTolerance(tolerance_);
     bool solved = true;
     for (const Block& all : blocks_.Components()) {
         // Equations are listed in ascending order, so the targets come last.
@@ -135,6 +136,10 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
     double stiffness = LeastStiffness, sum = Sum(targets);
     std::vector<double> here = system_.Values();
     for (int i = 0; i < MostSteps; ++i) {
+        if (newton_.IsToStop()) {
+            outcome = DPKEPNewton::Stopped;
+            break;
+        }
         conditions.Build(system_, constraints, targets);
         bool lower = false;
         for (; !lower && stiffness < MostStiffness; stiffness *= 10) {

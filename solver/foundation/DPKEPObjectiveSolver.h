@@ -17,7 +17,7 @@ class DPKEPObjectiveSolver {
 public:
     DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort, void* userData);
     ~DPKEPObjectiveSolver();
-    void SetTolerance(double tolerance) { newton_.SetTolerance(tolerance); }
+    void SetTolerance(double tolerance) { tolerance_ = tolerance; }
 
     DPKEPFront::Result Solve();
 
@@ -31,6 +31,7 @@ private:
 
     DPKEPSystem& system_;
     int firstTarget_;
+    double tolerance_ = 1e-8;
     DPKEPNewton newton_;
     DPKEPBlockSolver blocks_;
     std::unique_ptr<Conditions> conditions_;

@@ -45,7 +45,11 @@ bool DPKEPStepSolver::Sparse::SolveSquare(const SparseMatrix& j, const Vector& b
     elimination_.factorize(j);
     if (elimination_.info() != Eigen::Success) return false;
     d = elimination_.solve(b);
-    return (j * d - b).cwiseAbs().maxCoeff() <= 1e-9 * (1.0 + b.cwiseAbs().maxCoeff());
+    // Equations that depend on each other often get through elimination by rounding, with an absurdly long step.
+    constexpr double LongestSoundStep = 1e5;
+    const double size = b.cwiseAbs().maxCoeff();
+    return d.cwiseAbs().maxCoeff() <= LongestSoundStep * size &&
+           (j * d - b).cwiseAbs().maxCoeff() <= 1e-9 * (1.0 + size);
 }
 
 template <class Shorten>
@@ -122,7 +126,8 @@ bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, co
             for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k)
                 if (!isHeld(rows.column[k])) matrix_[i * n + rows.column[k]] = rows.value[k] * scale;
         }
-        if (held || m != n || !Eliminate(n, d)) LeastSquares(m, n, d);
+        bool found = m == n && !held ? Eliminate(n, d) : m < n && Orthogonalise(m, n, d);
+        if (!found) LeastSquares(m, n, d);
         return isFinite(d);
     }
 
@@ -183,6 +188,36 @@ bool DPKEPStepSolver::Eliminate(int n, std::vector<double>& d) {
     for (int i = n; i-- > 0;) {
         for (int k = i + 1; k < n; ++k) d[i] -= a[i * n + k] * d[k];
         d[i] /= a[i * n + i];
+    }
+    return true;
+}
+
+// J = L*Q with orthogonal rows in Q (Gram and Schmidt, done twice for full accuracy), so d = Q'z with L*z = b; z comes
+// out row by row on the way. False when a row depends on earlier ones.
+bool DPKEPStepSolver::Orthogonalise(int rows, int columns, std::vector<double>& d) {
+    rotated_ = matrix_;
+    turned_.resize(rows); // z
+    std::fill(d.begin(), d.end(), 0.0);
+    for (int i = 0; i < rows; ++i) {
+        double* row = &rotated_[i * columns];
+        double z = right_[i];
+        for (int round = 0; round < 2; ++round)
+            for (int j = 0; j < i; ++j) {
+                const double* earlier = &rotated_[j * columns];
+                double part = 0.0;
+                for (int k = 0; k < columns; ++k) part += row[k] * earlier[k];
+                for (int k = 0; k < columns; ++k) row[k] -= part * earlier[k];
+                z -= part * turned_[j];
+            }
+        double length = 0.0;
+        for (int k = 0; k < columns; ++k) length += row[k] * row[k];
+        length = std::sqrt(length);
+        if (!(length >= Dependent)) return false;
+        turned_[i] = z / length;
+        for (int k = 0; k < columns; ++k) {
+            row[k] /= length;
+            d[k] += turned_[i] * row[k];
+        }
     }
     return true;
 }

@@ -20,8 +20,8 @@ struct EPRows {
 
 // Finds the shortest step that satisfies linear equations, or comes nearest to them when they contradict each other.
 // Which way depends on the size and shape:
-//   - up to some 20 unknowns: dense elimination when there are as many equations and they are independent, otherwise
-//     the singular value decomposition by Jacobi's rotations;
+//   - up to some 20 unknowns and independent equations: dense elimination, or, with fewer equations than unknowns,
+//     orthogonal rows; otherwise the singular value decomposition by Jacobi's rotations;
 //   - more unknowns and as many equations: sparse elimination;
 //   - everything else: d = J'y with (J*J')y = b, rows scaled to length 1. That squares the condition, so the answer
 //     is refined. J*J' is full where many equations share one unknown; then [I J'; J 0] is factorised instead.
@@ -40,6 +40,7 @@ private:
     struct Sparse;
 
     bool Eliminate(int n, std::vector<double>& d);
+    bool Orthogonalise(int rows, int columns, std::vector<double>& d);
     void LeastSquares(int rows, int columns, std::vector<double>& d);
 
     std::vector<double> matrix_, right_, rotated_, turned_; // of the dense ways

@@ -148,6 +148,31 @@ TEST(NumericProblem, MovesACircleRatherThanItsRadius) {
     }
 }
 
+TEST(NumericProblem, KeepsRadiiFromBecomingNegative) {
+    Sketch s(2);
+    int possible = s.number(-1, 0, true), impossible = s.number(1, 0, true);
+    s.equation({{possible, possible, 1.0}, {-1, -1, -9.0}});
+    s.equation({{impossible, -1, 1.0}, {-1, -1, 3.0}});
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::NotConverged);
+    EXPECT_NEAR(s[possible], 3, 1e-9);
+    EXPECT_GE(s[impossible], 0);
+}
+
+TEST(NumericProblem, SolvesALineOfWhichHalfTheDirectionIsFixed) {
+    Sketch s(20);
+    EPLineIndices flat = s.line(1.4, 1), tilted = s.line(0.9, 1);
+    s.problem.FixVariable(flat.cos, 0);
+    s.angle(flat, tilted, -std::numbers::pi / 4);
+    EPPointIndices p = s.point(3, 2);
+    s.fix(p);
+    s.on(p, flat);
+    s.on(p, tilted);
+    EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(s[flat.dist], 2, 1e-9);
+    EXPECT_NEAR(s.normal(tilted), std::numbers::pi / 4, 1e-9);
+    EXPECT_NEAR(s.offset(p, tilted), 0, 1e-9);
+}
+
 TEST(NumericProblem, TurnsALineToTheSignedAngle) {
     for (double start : {-1.0, 0.1, 2.0, 3.0})
         for (double wanted : {std::numbers::pi / 3, -std::numbers::pi / 3, std::numbers::pi}) {
@@ -249,6 +274,130 @@ TEST(NumericProblem, PlacesHingedBodies) {
     EXPECT_NEAR(std::hypot(s[b.cos], s[b.sin]), 1, 1e-12);
 }
 
+// Linear systems have one shortest change of the start values; elimination on J*J' gives it the plain way.
+std::vector<double> shortestChange(std::vector<std::vector<double>> rows, std::vector<double> right) {
+    const size_t m = rows.size(), n = rows[0].size();
+    std::vector<std::vector<double>> a(m, std::vector<double>(m + 1));
+    for (size_t i = 0; i < m; ++i) {
+        for (size_t j = 0; j < m; ++j)
+            for (size_t k = 0; k < n; ++k) a[i][j] += rows[i][k] * rows[j][k];
+        a[i][m] = right[i];
+    }
+    for (size_t c = 0; c < m; ++c) {
+        size_t pivot = c;
+        for (size_t i = c; i < m; ++i)
+            if (std::fabs(a[i][c]) > std::fabs(a[pivot][c])) pivot = i;
+        std::swap(a[c], a[pivot]);
+        for (size_t i = 0; i < m; ++i) {
+            if (i == c) continue;
+            double f = a[i][c] / a[c][c];
+            for (size_t k = c; k <= m; ++k) a[i][k] -= f * a[c][k];
+        }
+    }
+    std::vector<double> d(n);
+    for (size_t i = 0; i < m; ++i)
+        for (size_t k = 0; k < n; ++k) d[k] += rows[i][k] * a[i][m] / a[i][i];
+    return d;
+}
+
+TEST(NumericProblem, AgreesWithPlainElimination) {
+    std::mt19937 random(11);
+    std::uniform_real_distribution<double> number(-3, 3);
+    for (int round = 0; round < 400; ++round) {
+        const int n = 2 + int(random() % 70), m = 1 + int(random() % n), surplus = int(random() % 3);
+        Sketch s(n);
+        for (int i = 0; i < n; ++i) s.number(number(random));
+        std::vector<std::vector<double>> rows(m, std::vector<double>(n));
+        std::vector<double> right(m);
+        for (int i = 0; i < m; ++i) {
+            rows[i][i] = 4; // keeps the equations well apart
+            for (int k = 0; k < 2; ++k) rows[i][random() % n] += number(random) / 5;
+            right[i] = number(random);
+        }
+        auto add = [&](const std::vector<double>& row, double constant) {
+            auto p = std::make_unique<DPKEPPolynomial>(n);
+            for (int k = 0; k < n; ++k) {
+                if (row[k] != 0) p->AddLinearTerm(row[k], k);
+                constant += row[k] * s.problem.StartValue(k);
+            }
+            p->AddConstant(-constant);
+            s.problem.AddEquation(std::move(p));
+        };
+        for (int i = 0; i < m; ++i) add(rows[i], right[i]);
+        for (int i = 0; i < surplus; ++i) { // sums of others, which hold when those do
+            int p = int(random() % m), q = int(random() % m);
+            std::vector<double> sum(n);
+            for (int k = 0; k < n; ++k) sum[k] = rows[p][k] - 2 * rows[q][k];
+            add(sum, right[p] - 2 * right[q]);
+        }
+        ASSERT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+        if (surplus) continue; // solved, but not always by the shortest way
+        std::vector<double> expected = shortestChange(rows, right);
+        for (int k = 0; k < n; ++k)
+            ASSERT_NEAR(s[k] - s.problem.StartValue(k), expected[k], 1e-7) << n << " unknowns, " << m << " equations";
+    }
+}
+
+// Points placed by two lengths each, some of them exchanged so that blocks of many sizes arise.
+TEST(NumericProblem, FindsTheDrawnFigureInRandomSketches) {
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> off(-1, 1);
+    const int sketches = 1000;
+    int solved = 0, intended = 0;
+    for (int round = 0; round < sketches; ++round) {
+        const int points = 4 + int(random() % 9);
+        std::vector<double> x, y;
+        while (int(x.size()) < points) {
+            double px = 4 * off(random), py = 4 * off(random);
+            bool apart = true;
+            for (size_t i = 0; i < x.size(); ++i) apart &= std::hypot(x[i] - px, y[i] - py) > 0.8;
+            if (!apart) continue;
+            x.push_back(px);
+            y.push_back(py);
+        }
+        auto flat = [&](int a, int b, int c) {
+            double ux = x[a] - x[c], uy = y[a] - y[c], vx = x[b] - x[c], vy = y[b] - y[c];
+            return std::fabs(ux * vy - uy * vx) < 0.3 * std::hypot(ux, uy) * std::hypot(vx, vy);
+        };
+        std::vector<std::pair<int, int>> bars{{0, 1}};
+        for (int c = 2; c < points; ++c) {
+            int a = int(random() % c), b = int(random() % c);
+            for (int tries = 0; (a == b || flat(a, b, c)) && tries < 100; ++tries) {
+                a = int(random() % c);
+                b = int(random() % c);
+            }
+            if (a == b) a = (b + 1) % c;
+            size_t split = 1 + random() % bars.size();
+            if (split < bars.size() && bars[split].first != a && bars[split].second != a) {
+                int freed = bars[split].second;
+                bars[split].second = c;
+                bars.push_back({freed, c});
+            } else {
+                bars.push_back({b, c});
+            }
+            bars.push_back({a, c});
+        }
+        Sketch s(2 * points);
+        std::vector<EPPointIndices> p;
+        for (int i = 0; i < points; ++i)
+            p.push_back(i < 2 ? s.point(x[i], y[i]) : s.point(x[i] + 0.05 * off(random), y[i] + 0.05 * off(random)));
+        s.fix(p[0]);
+        s.fix(p[1]);
+        for (auto [a, b] : bars) s.distance(p[a], p[b], std::hypot(x[a] - x[b], y[a] - y[b]));
+        if (s.problem.Solve() != DPKNumericProblem::Solved) continue;
+        ++solved;
+        double worst = 0;
+        for (auto [a, b] : bars)
+            worst = std::max(worst, std::fabs(s.length(p[a], p[b]) - std::hypot(x[a] - x[b], y[a] - y[b])));
+        EXPECT_LE(worst, Precision);
+        bool same = true;
+        for (int i = 0; i < points; ++i) same &= std::hypot(s[p[i].x] - x[i], s[p[i].y] - y[i]) < 1e-5;
+        intended += same;
+    }
+    EXPECT_GE(solved, sketches * 99 / 100);
+    EXPECT_GE(intended, sketches * 95 / 100);
+}
+
 TEST(Dragging, MovesAPointThatNothingHolds) {
     Sketch s(2);
     EPPointIndices p = s.point(1, 2);
@@ -302,6 +451,29 @@ TEST(Dragging, TurnsACrankWithoutJumps) {
         EXPECT_NEAR(s[slider.x], std::cos(angle) + std::sqrt(9 - std::sin(angle) * std::sin(angle)), 1e-6);
         for (int i = 0; i < 9; ++i) s.problem.SetStartValue(i, s[i]);
     }
+}
+
+TEST(Dragging, TurnsALineThatPassesThroughAFixedPoint) {
+    Sketch s(5);
+    EPLineIndices l = s.line(0.3, 2);
+    EPPointIndices p = s.point(2, 1);
+    s.fix(p);
+    s.on(p, l);
+    const double angle = 2.0, dist = 2 * std::cos(angle) + std::sin(angle);
+    s.problem.SetTarget(l.cos, std::cos(angle));
+    s.problem.SetTarget(l.sin, std::sin(angle));
+    s.problem.SetTarget(l.dist, dist);
+    EXPECT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(s.normal(l), angle, 1e-6);
+    EXPECT_NEAR(s[l.dist], dist, 1e-6);
+}
+
+TEST(Dragging, AbortChangesNothing) {
+    Sketch s(2, [](void*) { return 1; });
+    EPPointIndices p = s.point(1, 2);
+    s.problem.SetTarget(p.x, 5);
+    EXPECT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Aborted);
+    EXPECT_EQ(s[p.x], 1);
 }
 
 // Pulling the middle of a free rod far away moves the rod; its length and the circle on it stay.
