@@ -1,5 +1,7 @@
 #include "interval/solver/statements/Capacity.h"
+#include "interval/solver/statements/tasks.h"
 #include <algorithm>
+#include <bit>
 #include <limits>
 #include <numeric>
 
@@ -9,120 +11,163 @@ namespace {
 constexpr Value longBlock = 4; // times the task's length: crossed in one step
 constexpr Value never = std::numeric_limits<Value>::max();
 
-void sortAgain(std::vector<int>& order, const std::vector<Value>& key) {
-    for (std::size_t i = 1; i < order.size(); ++i) {
-        const int moving = order[i];
-        std::size_t place = i;
-        for (; place > 0 && key[order[place - 1]] > key[moving]; --place) order[place] = order[place - 1];
-        order[place] = moving;
+// The place of the first number above the limit. Without a branch to guess: this is asked for every task.
+std::size_t firstBehind(const std::vector<Value>& sorted, Value limit) {
+    std::size_t place = 0;
+    for (std::size_t step = std::bit_floor(sorted.size()); step > 0; step /= 2) {
+        const std::size_t next = place + step;
+        const bool below = next <= sorted.size() && sorted[next - 1] <= limit;
+        place = below ? next : place;
     }
+    return place;
 }
 
-// The value of a term where every variable is at its low.
-Value atLowest(const Core& core, Term t) {
-    const Value x = core.low(variableOf(t.side));
-    return t.offset + (t.side & 1 ? -x : x);
+template <class Event>
+void sortAgain(std::vector<Event>& events) { // almost sorted
+    for (std::size_t i = 1; i < events.size(); ++i) {
+        const Event moving = events[i];
+        std::size_t place = i;
+        for (; place > 0 && events[place - 1].time > moving.time; --place) events[place] = events[place - 1];
+        events[place] = moving;
+    }
 }
-bool holdsAtLowest(const Core& core, Literal l) { return !l.exists() || atLowest(core, {l.side, 0}) >= l.bound; }
 } // namespace
 
 Capacity::Capacity(std::vector<Task> all, Term capacity)
-    : tasks(std::move(all)),
-      capacity(capacity),
-      latestStart(tasks.size()),
-      earliestFinish(tasks.size()),
-      amount(tasks.size()),
-      takesPart(tasks.size()),
-      byLatestStart(tasks.size()) {
+    : tasks(std::move(all)), capacity(capacity), now(tasks.size()) {
     rank = Rank::capacity;
-    std::iota(byLatestStart.begin(), byLatestStart.end(), 0);
-    byEarliestFinish = byLatestStart;
+}
+
+void Capacity::watchAll(Core& core) {
+    const int size = static_cast<int>(tasks.size());
+    for (int j = 0; j <= size; ++j) {
+        std::vector<Side> sides;
+        if (j < size)
+            addSides(sides, tasks[j]);
+        else
+            addSides(sides, capacity);
+        std::sort(sides.begin(), sides.end());
+        sides.erase(std::unique(sides.begin(), sides.end()), sides.end());
+        for (Side side : sides) core.watch(*this, side, j);
+    }
 }
 
 bool Capacity::propagate(Core& core) {
-    const Value largestOpen = read(core);
-    if (sure.empty()) return true;
-    if (!buildProfile(core, largestOpen)) return false;
+    const bool changed = read(core);
+    if (changed && !buildProfile(core)) return false;
     if (tight.empty()) return true;
-    for (int j = 0; j < static_cast<int>(tasks.size()); ++j) {
-        if (peak + amount[j] <= room) continue;
-        if (!takesPart[j]) {
-            if (!limitUncertain(core, j)) return false;
-            continue;
-        }
-        if (!core.fixed(tasks[j].amount) && !limitAmount(core, j)) return false;
-        if (core.fixed(tasks[j].start) && core.fixed(tasks[j].finish)) continue;
-        if (!pushStart(core, j) || !pushFinish(core, j)) return false;
+    if (changed) {
+        for (int j = 0; j < static_cast<int>(tasks.size()); ++j)
+            if (now[j].open && !narrow(core, j)) return false;
+        return true;
     }
+    for (int j : touched)
+        if (now[j].open && !narrow(core, j)) return false;
     return true;
 }
 
-// Answers the largest amount among tasks that can still be narrowed.
-Value Capacity::read(const Core& core) {
-    sure.clear();
+// True when the profile may be another one.
+bool Capacity::read(const Core& core) {
+    const int size = static_cast<int>(tasks.size());
+    bool changed = room != core.high(capacity);
     room = core.high(capacity);
-    Value largest = 0;
-    for (int j = 0; j < static_cast<int>(tasks.size()); ++j) {
-        const Task& task = tasks[j];
-        latestStart[j] = core.high(task.start);
-        earliestFinish[j] = core.low(task.finish);
-        amount[j] = core.low(task.amount);
-        takesPart[j] = !task.used.exists() || core.isTrue(task.used);
-        if (!takesPart[j] && core.isFalse(task.used)) amount[j] = 0;
-        if (takesPart[j] && latestStart[j] < earliestFinish[j] && amount[j] > 0)
-            sure.push_back({latestStart[j], earliestFinish[j], j});
-        const bool open = !takesPart[j] || core.low(task.start) < latestStart[j] ||
-                          earliestFinish[j] < core.high(task.finish) || !core.fixed(task.amount);
-        if (open) largest = std::max(largest, amount[j]);
+    if (readAt != core.returns()) {
+        readAt = core.returns();
+        for (int j = 0; j < size; ++j) changed |= readTask(core, j);
+        return true;
     }
-    return largest;
+    std::erase(touched, size); // the capacity's tag; its work is done
+    untouch(size);
+    for (int j : touched) changed |= readTask(core, j);
+    return changed;
 }
 
-bool Capacity::buildProfile(Core& core, Value largestOpen) {
-    sortAgain(byLatestStart, latestStart);
-    sortAgain(byEarliestFinish, earliestFinish);
-    const auto isSure = [this](int j) { return takesPart[j] && latestStart[j] < earliestFinish[j] && amount[j] > 0; };
-    const auto skip = [&](const std::vector<int>& order, std::size_t i) {
-        while (i < order.size() && !isSure(order[i])) ++i;
-        return i;
-    };
+bool Capacity::readTask(const Core& core, int j) {
+    const Task& task = tasks[j];
+    Bounds& bounds = now[j];
+    const bool ran = bounds.surelyRuns();
+    const Bounds before = bounds;
+    bounds.earliestStart = core.low(task.start);
+    bounds.latestStart = core.high(task.start);
+    bounds.earliestFinish = core.low(task.finish);
+    bounds.latestFinish = core.high(task.finish);
+    bounds.amount = core.low(task.amount);
+    bounds.takesPart = !task.used.exists() || core.isTrue(task.used);
+    bounds.open =
+        bounds.amount > 0 && (bounds.earliestStart < bounds.latestStart || bounds.earliestFinish < bounds.latestFinish);
+    if (!core.fixed(task.amount)) bounds.open = true;
+    if (!bounds.takesPart) bounds.open = !core.isFalse(task.used);
+    const bool runs = bounds.surelyRuns();
+    if (runs && !bounds.inProfile) {
+        bounds.inProfile = true;
+        begins.push_back({0, j});
+        ends.push_back({0, j});
+    }
+    if (!ran && !runs) return false;
+    return ran != runs || before.latestStart != bounds.latestStart || before.earliestFinish != bounds.earliestFinish ||
+           before.amount != bounds.amount;
+}
+
+bool Capacity::buildProfile(Core& core) {
+    const auto stopped = [this](const Event& event) { return !now[event.task].surelyRuns(); };
+    for (const Event& event : begins)
+        if (stopped(event)) now[event.task].inProfile = false;
+    std::erase_if(begins, stopped);
+    std::erase_if(ends, stopped);
+    for (Event& event : begins) event.time = now[event.task].latestStart;
+    for (Event& event : ends) event.time = now[event.task].earliestFinish;
+    sortAgain(begins);
+    sortAgain(ends);
+
+    Value largestOpen = 0;
+    for (const Bounds& bounds : now)
+        if (bounds.open) largestOpen = std::max(largestOpen, bounds.amount);
+    for (auto* part : {&tightBegins, &tightEnds}) part->clear();
     tight.clear();
     peak = 0;
     Value load = 0;
-    std::size_t begin = skip(byLatestStart, 0), end = skip(byEarliestFinish, 0);
-    while (end < tasks.size()) {
+    for (std::size_t begin = 0, end = 0; end < ends.size();) {
         const auto next = [&] {
-            const Value b = begin < tasks.size() ? latestStart[byLatestStart[begin]] : never;
-            const Value e = end < tasks.size() ? earliestFinish[byEarliestFinish[end]] : never;
-            return std::min(b, e);
+            return std::min(begin < begins.size() ? begins[begin].time : never,
+                            end < ends.size() ? ends[end].time : never);
         };
-        const Value now = next();
-        for (; begin < tasks.size() && latestStart[byLatestStart[begin]] == now; begin = skip(byLatestStart, begin + 1))
-            load += amount[byLatestStart[begin]];
-        for (; end < tasks.size() && earliestFinish[byEarliestFinish[end]] == now;
-             end = skip(byEarliestFinish, end + 1))
-            load -= amount[byEarliestFinish[end]];
-        if (load + largestOpen > room) tight.push_back({now, next(), load});
-        if (load > peak) {
-            peak = load;
-            if (peak > core.low(capacity)) { // the capacity must reach this, or it is a contradiction
-                const Value middle = now + (next() - now) / 2;
-                because.clear();
-                explainLoad(middle, middle, -1, load);
-                if (!core.set(atLeast(capacity, load), because)) return false;
-            }
+        const Value time = next();
+        for (; begin < begins.size() && begins[begin].time == time; ++begin) load += now[begins[begin].task].amount;
+        for (; end < ends.size() && ends[end].time == time; ++end) load -= now[ends[end].task].amount;
+        if (load + largestOpen > room) {
+            tight.push_back({time, next(), load});
+            tightBegins.push_back(time);
+            tightEnds.push_back(next());
         }
+        if (load <= peak) continue;
+        peak = load;
+        if (peak <= core.low(capacity)) continue;
+        // The capacity must reach this, or it is a contradiction.
+        const Value middle = time + (next() - time) / 2;
+        because.clear();
+        explainLoad(middle, middle, -1, load);
+        if (!core.set(atLeast(capacity, load), because)) return false;
     }
     return true;
+}
+
+bool Capacity::narrow(Core& core, int j) {
+    if (peak + now[j].amount <= room && core.fixed(tasks[j].amount)) return true;
+    if (!now[j].takesPart) return limitUncertain(core, j);
+    if (!core.fixed(tasks[j].amount) && !limitAmount(core, j)) return false;
+    return pushStart(core, j) && pushFinish(core, j);
 }
 
 bool Capacity::pushStart(Core& core, int j) {
     const auto& [start, finish, duration, used, taken] = tasks[j];
-    const Value ownPart = latestStart[j] < earliestFinish[j] ? latestStart[j] : never;
-    auto block = std::upper_bound(tight.begin(), tight.end(), core.low(start),
-                                  [](Value t, const Segment& s) { return t < s.end; });
+    const Bounds& task = now[j];
+    const Value ownPart = task.surelyRuns() ? task.latestStart : never;
+    const Value until = std::min(ownPart, task.earliestFinish);
+    auto block = tight.begin() + firstBehind(tightEnds, task.earliestStart);
+    while (block != tight.end() && block->begin < until && block->load + task.amount <= room) ++block;
+    if (block == tight.end() || block->begin >= until) return true; // most leave here
     for (; block != tight.end() && block->begin < core.low(finish) && block->begin < ownPart; ++block) {
-        if (block->load + amount[j] <= room) continue;
+        if (block->load + task.amount <= room) continue;
         while (core.low(start) < std::min(block->end, core.low(finish))) {
             const Value length = core.low(finish) - core.low(start);
             const Value first = std::max(block->begin, core.low(start));
@@ -135,7 +180,7 @@ bool Capacity::pushStart(Core& core, int j) {
             }
             because.push_back(atLeast(finish, from + 1));
             explainTask(j);
-            explainLoad(from, last, j, room + 1 - amount[j]);
+            explainLoad(from, last, j, room + 1 - task.amount);
             if (!core.set(atLeast(start, last + 1), because)) return false;
             if (start.side != finish.side) break; // the finish follows later
         }
@@ -145,13 +190,13 @@ bool Capacity::pushStart(Core& core, int j) {
 
 bool Capacity::pushFinish(Core& core, int j) {
     const auto& [start, finish, duration, used, taken] = tasks[j];
-    const Value ownPart = latestStart[j] < earliestFinish[j] ? earliestFinish[j] : -never;
-    auto behind = std::lower_bound(tight.begin(), tight.end(), core.high(finish),
-                                   [](const Segment& s, Value t) { return s.begin < t; });
+    const Bounds& task = now[j];
+    const Value ownPart = task.surelyRuns() ? task.earliestFinish : -never;
+    auto behind = tight.begin() + firstBehind(tightBegins, task.latestFinish - 1);
     while (behind != tight.begin()) {
         const Segment& block = *--behind;
         if (block.end <= core.high(start) || block.end <= ownPart) break;
-        if (block.load + amount[j] <= room) continue;
+        if (block.load + task.amount <= room) continue;
         while (core.high(finish) > std::max(block.begin, core.high(start))) {
             const Value length = core.high(finish) - core.high(start);
             const Value last = std::min(block.end, core.high(finish));
@@ -164,7 +209,7 @@ bool Capacity::pushFinish(Core& core, int j) {
             }
             because.push_back(atMost(start, to));
             explainTask(j);
-            explainLoad(first, to, j, room + 1 - amount[j]);
+            explainLoad(first, to, j, room + 1 - task.amount);
             if (!core.set(atMost(finish, first), because)) return false;
             if (start.side != finish.side) break;
         }
@@ -174,15 +219,15 @@ bool Capacity::pushFinish(Core& core, int j) {
 
 // A task that may still be left out: where it would surely run, is there room?
 bool Capacity::limitUncertain(Core& core, int j) {
-    if (amount[j] <= 0) return true;
+    if (now[j].amount <= 0) return true;
     for (const Segment& block : tight) {
-        const Value from = std::max(block.begin, latestStart[j]), to = std::min(block.end, earliestFinish[j]);
-        if (from >= to || block.load + amount[j] <= room) continue;
+        const Value from = std::max(block.begin, now[j].latestStart), to = std::min(block.end, now[j].earliestFinish);
+        if (from >= to || block.load + now[j].amount <= room) continue;
         because.clear();
         because.push_back(atMost(tasks[j].start, from));
         because.push_back(atLeast(tasks[j].finish, from + 1));
         explainAmount(j);
-        explainLoad(from, from, j, room + 1 - amount[j]);
+        explainLoad(from, from, j, room + 1 - now[j].amount);
         return core.set(~tasks[j].used, because);
     }
     return true;
@@ -190,8 +235,8 @@ bool Capacity::limitUncertain(Core& core, int j) {
 
 bool Capacity::limitAmount(Core& core, int j) {
     for (const Segment& block : tight) {
-        if (block.begin < latestStart[j] || block.end > earliestFinish[j]) continue;
-        const Value others = block.load - std::max<Value>(amount[j], 0);
+        if (block.begin < now[j].latestStart || block.end > now[j].earliestFinish) continue;
+        const Value others = block.load - (now[j].surelyRuns() ? now[j].amount : 0);
         if (core.high(tasks[j].amount) + others <= room) continue;
         because.clear();
         because.push_back(atMost(tasks[j].start, block.begin));
@@ -214,18 +259,19 @@ void Capacity::explainDuration(int j) {
 }
 
 void Capacity::explainAmount(int j) {
-    if (variableOf(tasks[j].amount.side) != 0) because.push_back(atLeast(tasks[j].amount, amount[j]));
+    if (variableOf(tasks[j].amount.side) != 0) because.push_back(atLeast(tasks[j].amount, now[j].amount));
 }
 
 // Enough tasks that surely run over [from, to] to take this load; the smallest are left out first.
 void Capacity::explainLoad(Value from, Value to, int except, Value load) {
     running.clear();
     Value sum = 0;
-    for (const Stretch& s : sure)
-        if (s.begin <= from && s.end > to && s.task != except) {
-            running.push_back({amount[s.task], s.task});
-            sum += amount[s.task];
-        }
+    for (auto [begin, task] : begins) {
+        if (begin > from) break;
+        if (now[task].earliestFinish <= to || task == except) continue;
+        running.push_back({now[task].amount, task});
+        sum += now[task].amount;
+    }
     std::sort(running.begin(), running.end());
     for (auto [taken, task] : running) {
         if (sum - taken >= load) {
@@ -241,6 +287,10 @@ void Capacity::explainLoad(Value from, Value to, int except, Value load) {
 
 Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const {
     const Value most = atLowest(core, capacity);
+    struct Stretch {
+        Value begin, end;
+        int task;
+    };
     std::vector<Stretch> order;
     for (int j = 0; j < static_cast<int>(tasks.size()); ++j) {
         const Value begin = atLowest(core, tasks[j].start), end = atLowest(core, tasks[j].finish);
@@ -268,10 +318,7 @@ Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const
             const Value otherEnds = together[k == 0 && together.size() > 1 ? 1 : 0].end;
             const Literal later = atLeast(task.start, otherEnds);
             if (core.isTrue(later) || core.isFalse(later)) continue;
-            const Variable x = variableOf(task.start.side);
-            const bool known = best && x < static_cast<Variable>(best->size());
-            const Value preferred =
-                known ? task.start.offset + (task.start.side & 1 ? -(*best)[x] : (*best)[x]) : core.high(task.finish);
+            const Value preferred = isKnown(best, task.start) ? valueIn(*best, task.start) : core.high(task.finish);
             const std::pair<Value, Value> key{preferred, core.high(task.start)};
             if (delay.exists() && key <= latest) continue;
             latest = key;
@@ -280,6 +327,21 @@ Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const
         return delay;
     }
     return noLiteral;
+}
+
+bool postCapacity(Core& core, std::vector<Task> tasks, Term capacity) {
+    for (const Task& task : tasks)
+        if (!stateDuration(core, task)) return false;
+    std::erase_if(tasks, [&core](const Task& task) {
+        return core.high(task.amount) <= 0 || core.high(task.duration) <= 0 ||
+               (task.used.exists() && core.isFalse(task.used));
+    });
+    Value most = 0;
+    for (const Task& task : tasks) most += core.high(task.amount);
+    if (most <= core.low(capacity)) return true;
+    auto& posted = static_cast<Capacity&>(core.post(std::make_unique<Capacity>(std::move(tasks), capacity), {}));
+    posted.watchAll(core);
+    return true;
 }
 
 } // namespace interval

@@ -15,6 +15,7 @@ namespace interval {
 class Capacity final : public Statement {
 public:
     Capacity(std::vector<Task> tasks, Term capacity);
+    void watchAll(Core& core); // after posting
 
     bool propagate(Core& core) override;
     // Delays one task of the first overload until another of them can be over.
@@ -24,8 +25,18 @@ public:
     Term limit() const { return capacity; }
 
 private:
-    struct Stretch { // a task that surely runs
-        Value begin, end;
+    // Bounds of a task as of the last run. As long as the search doesn't go back, only tasks that moved are read again,
+    // and if none of them changed the profile, only they are looked at.
+    struct Bounds {
+        Value earliestStart = 0, latestStart = 0, earliestFinish = 0, latestFinish = 0;
+        Value amount = 0; // at least
+        bool takesPart = false, open = false, inProfile = false;
+
+        bool surelyRuns() const { return takesPart && latestStart < earliestFinish && amount > 0; }
+        bool operator==(const Bounds&) const = default;
+    };
+    struct Event {
+        Value time;
         int task;
     };
     struct Segment { // of the profile
@@ -35,19 +46,20 @@ private:
     const std::vector<Task> tasks;
     const Term capacity;
 
-    // Of the present run. Both orders stay from run to run, almost sorted.
-    std::vector<Value> latestStart, earliestFinish, amount;
-    std::vector<char> takesPart;
-    std::vector<int> byLatestStart, byEarliestFinish;
-    std::vector<Stretch> sure;
-    std::vector<Segment> tight; // only where some open task doesn't fit
-    Value room = 0;             // the capacity's high
+    std::vector<Bounds> now;
+    long readAt = -1;                // Core::returns
+    Value room = 0;                  // the capacity's high
+    std::vector<Event> begins, ends; // of the tasks that surely run; almost sorted from run to run
+    std::vector<Segment> tight;      // of the profile, only where some open task doesn't fit
+    std::vector<Value> tightBegins, tightEnds;
     Value peak = 0;
     Literals because;
     std::vector<std::pair<Value, int>> running;
 
-    Value read(const Core& core);
-    bool buildProfile(Core& core, Value largestOpen);
+    bool read(const Core& core);
+    bool readTask(const Core& core, int j);
+    bool buildProfile(Core& core);
+    bool narrow(Core& core, int j);
     bool pushStart(Core& core, int j);
     bool pushFinish(Core& core, int j);
     bool limitUncertain(Core& core, int j);

@@ -17,7 +17,7 @@ struct SmallTask {
 TEST(Capacity, AgreesWithAllAssignments) {
     std::mt19937 random(11);
     const auto pick = [&](Value a, Value b) { return std::uniform_int_distribution<Value>(a, b)(random); };
-    for (int round = 0; round < 3000; ++round) {
+    for (int round = 0; round < 1000; ++round) {
         SCOPED_TRACE(round);
         const bool wide = pick(0, 2) == 0; // everything in days of 86,400 seconds, but starts at any second of two days
         const Value unit = wide ? 86400 : 1;

@@ -1,0 +1,41 @@
+#include "interval/solver/statements/tasks.h"
+#include <algorithm>
+
+namespace interval {
+
+bool stateDuration(Core& core, const Task& task) {
+    if (isConstant(task.duration)) {
+        const Value d = core.low(task.duration);
+        if (task.start + d == task.finish) return true;
+        return core.addPrecedence(task.start, d, task.finish) && core.addPrecedence(task.finish, -d, task.start);
+    }
+    std::vector<Summand> sum;
+    Value offset = 0;
+    const auto add = [&](Term t, Value sign) {
+        sum.push_back({t.side & 1 ? -sign : sign, variableOf(t.side)});
+        offset += sign * t.offset;
+    };
+    add(task.start, 1);
+    add(task.duration, 1);
+    add(task.finish, -1);
+    if (!core.addSum(sum, -offset)) return false;
+    for (Summand& s : sum) s.factor = -s.factor;
+    return core.addSum(sum, offset);
+}
+
+void addSides(std::vector<Side>& watched, Term t) {
+    if (!isConstant(t)) watched.insert(watched.end(), {t.side, opposite(t.side)});
+}
+
+void addSides(std::vector<Side>& watched, const Task& task) {
+    for (Term t : {task.start, task.finish, task.amount}) addSides(watched, t);
+    if (task.used.exists()) watched.push_back(task.used.side);
+}
+
+void post(Core& core, std::unique_ptr<Statement> statement, std::vector<Side> watched) {
+    std::sort(watched.begin(), watched.end());
+    watched.erase(std::unique(watched.begin(), watched.end()), watched.end());
+    core.post(std::move(statement), watched);
+}
+
+} // namespace interval
