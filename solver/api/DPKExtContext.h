@@ -118,15 +118,17 @@ private:
     void place();
     void writeBack();
     void noteConstraintStates();
-    // Judges every constraint and rigid set and notes the result in its state.
+    // Judges every constraint and rigid set by the written geometry and notes the result in its state.
+    bool judge();
     bool check();
+    bool writeBackExactly();
     void forgetChanges();
     void saveParams();
     void restoreParams();
 
     void noteEdited(DPKExtGeoObject& object);
     std::vector<DPKExtConstraint*> collectHolding() const;
-    bool doHold(const std::vector<DPKExtConstraint*>& constraints) const;
+    bool doHold(const std::vector<DPKExtConstraint*>& constraints);
 
     // Visits all external objects of a class in the order of their handles. Defined with the classes.
     template <typename Object, typename Visit>

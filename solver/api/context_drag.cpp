@@ -80,8 +80,9 @@ std::vector<DPKExtConstraint*> DPKExtContext::collectHolding() const {
     return holding;
 }
 
-bool DPKExtContext::doHold(const std::vector<DPKExtConstraint*>& constraints) const {
-    return std::all_of(constraints.begin(), constraints.end(), [this](DPKExtConstraint* constraint) {
-        return constraint->IsSatisfied(LinearTolerance(), AngularTolerance());
+bool DPKExtContext::doHold(const std::vector<DPKExtConstraint*>& constraints) {
+    judge();
+    return std::all_of(constraints.begin(), constraints.end(), [](const DPKExtConstraint* constraint) {
+        return (constraint->GetState() & DPK_STATE_SATISFIED) != 0;
     });
 }
