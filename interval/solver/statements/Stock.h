@@ -1,0 +1,41 @@
+#pragma once
+#include "interval/solver/statements/statements.h"
+
+// What tasks take from a stock has to be there: the initial quantity and the supplies up to then.
+//
+// Between two supplies a stock only shrinks, so it is enough to look just before each supply, and at the end of time.
+// There the least that the tasks can have taken is set against the most that can have come. What is left tells how late
+// a task has to take its part, how much it may take, and whether there is room for it at all. A task that takes evenly
+// has taken, at any time, the share of its duration that is over.
+//
+// Costs supplies times tasks a run, whatever the times and quantities are. A finding is explained by the tasks that
+// have surely taken something by then, and by the quantities.
+namespace interval {
+
+class Stock final : public Statement {
+public:
+    Stock(Term initial, std::vector<Supply> supplies, std::vector<Task> tasks, std::vector<Taking> takings);
+
+    bool propagate(Core& core) override;
+    Literal branch(const Core& core, const std::vector<Value>* best) const override;
+
+private:
+    const Term initial;
+    const std::vector<Supply> supplies;
+    const std::vector<Task> tasks;
+    const std::vector<Taking> takings;
+    std::vector<double> taken; // at the present point in time, at least
+
+    Literals because;
+
+    bool lookBefore(Core& core, int supply);
+    double leastTaken(const Core& core, int task, Value time) const;
+    double mostCome(const Core& core, int supply) const;
+    void explain(const Core& core, int supply, Value time, int except);
+    bool narrow(Core& core, int task, int supply, Value time, double left);
+    const Term& moment(int task) const {
+        return takings[task] == Taking::atFinish ? tasks[task].finish : tasks[task].start;
+    }
+};
+
+} // namespace interval

@@ -1,0 +1,259 @@
+#include "interval/solver/statements/statements.h"
+#include "interval/solver/search/Search.h"
+#include "interval/solver/statements/NoOverlap.h"
+#include <functional>
+#include <gtest/gtest.h>
+#include <random>
+#include <set>
+
+using namespace interval;
+
+// Small random plans against all assignments: every statement with whatever may be open. A third of them counts time in
+// days of 86,400 seconds, so nothing may creep. All that is learnt has to hold for every solution.
+namespace {
+
+struct Domain {
+    Value low, high;
+    Value unit = 1;
+};
+using Assignment = std::vector<Value>;
+
+class Plan {
+public:
+    explicit Plan(unsigned seed) : random(seed) { unit = pick(0, 2) ? 1 : 86400; }
+
+    Value pick(Value low, Value high) { return std::uniform_int_distribution<Value>(low, high)(random); }
+    bool oneIn(int n) { return pick(1, n) == 1; }
+
+    int add(Value low, Value high) { return add({low, high}); }
+    int addTime(Value low, Value high) { return add({low, high, unit}); }
+
+    // Four numbers each: start, duration, amount, whether it takes part.
+    int addTask(Value longest, Value mostAmount) {
+        const Value start = pick(0, 3), duration = pick(0, longest), amount = pick(0, mostAmount);
+        const int first = addTime(start, start + pick(0, 3));
+        addTime(duration, duration + (oneIn(3) ? pick(0, 2) : 0));
+        add(amount, amount + (mostAmount > 0 && oneIn(3)));
+        add(oneIn(4) ? 0 : 1, 1);
+        tasks.push_back(first);
+        return first;
+    }
+
+    // What holds for an assignment, in units.
+    std::function<bool(const Assignment&)> holds;
+    // States the same for the core.
+    std::function<void(Core&, const std::vector<Term>&, const std::vector<Task>&)> state;
+
+    void check() {
+        std::set<Assignment> expected;
+        Assignment at;
+        for (const Domain& domain : domains) at.push_back(domain.low);
+        for (std::size_t i = 0; i < domains.size();) {
+            if (holds(at)) expected.insert(at);
+            for (i = 0; i < domains.size(); ++i) {
+                if (++at[i] <= domains[i].high) break;
+                at[i] = domains[i].low;
+            }
+        }
+        for (bool learning : {true, false}) {
+            build();
+            SearchOptions options;
+            options.learning = learning;
+            std::vector<Variable> asked;
+            for (Term t : terms) asked.push_back(variableOf(t.side));
+            Search search(*core, -1, asked, {}, options);
+            std::set<Assignment> found;
+            while (found.size() <= expected.size() && search.next() == Search::Answer::solution) {
+                Assignment seen;
+                for (std::size_t i = 0; i < terms.size(); ++i) seen.push_back(search.low()[asked[i]] / domains[i].unit);
+                ASSERT_TRUE(found.insert(seen).second) << "a solution came twice";
+            }
+            for (const Assignment& solution : expected) expectFactsHold(solution);
+            ASSERT_EQ(found, expected) << "learning " << learning;
+        }
+    }
+
+private:
+    std::mt19937 random;
+    Value unit;
+    std::vector<Domain> domains;
+    std::vector<int> tasks;
+    std::unique_ptr<Core> core;
+    std::vector<Term> terms;
+    std::vector<Task> posted;
+
+    int add(Domain domain) {
+        domains.push_back(domain);
+        return static_cast<int>(domains.size()) - 1;
+    }
+
+    void build() {
+        core = std::make_unique<Core>();
+        terms.clear();
+        posted.clear();
+        for (const auto& [low, high, by] : domains) {
+            const Variable x = core->newVariable(low * by, high * by);
+            for (Value v = low; by > 1 && v < high; ++v) core->addClause({atMost(x, v * by), atLeast(x, (v + 1) * by)});
+            terms.push_back(term(x));
+        }
+        for (int first : tasks) {
+            const Domain &duration = domains[first + 1], &amount = domains[first + 2];
+            Task task{terms[first], {}, terms[first + 1]};
+            if (domains[first + 3].low == 0) task.used = atLeast(terms[first + 3], 1);
+            task.amount = amount.low == amount.high ? core->constant(amount.low) : terms[first + 2];
+            if (duration.low == duration.high) {
+                task.duration = core->constant(duration.low * unit);
+                task.finish = task.start + duration.low * unit;
+            } else {
+                task.finish = term(core->newVariable(0, 20 * unit));
+            }
+            posted.push_back(task);
+        }
+        state(*core, terms, posted);
+    }
+
+    void expectFactsHold(const Assignment& solution) {
+        Assignment values(core->variableCount());
+        const auto valueOf = [&](Term t) { return t.offset + values[variableOf(t.side)]; };
+        for (std::size_t i = 0; i < terms.size(); ++i)
+            values[variableOf(terms[i].side)] = solution[i] * domains[i].unit;
+        for (const Task& task : posted)
+            if (task.finish.side != task.start.side)
+                values[variableOf(task.finish.side)] = valueOf(task.start) + valueOf(task.duration);
+        for (const auto& statement : core->statements()) {
+            const auto* machine = dynamic_cast<const NoOverlap*>(statement.get());
+            if (!machine || !machine->members().hasOrders()) continue;
+            const auto& members = machine->members();
+            for (int i = 0; i < members.size; ++i)
+                for (int j = i + 1; j < members.size; ++j)
+                    values[variableOf(members.order(i, j).side)] =
+                        valueOf(members.tasks[i].finish) <= valueOf(members.tasks[j].start);
+        }
+        const auto holds = [&](Literal l) {
+            const Value x = values[variableOf(l.side)];
+            return (l.side & 1 ? -x : x) >= l.bound;
+        };
+        for (Side side = 0; side <= 2 * static_cast<Side>(terms.size()); ++side)
+            ASSERT_TRUE(holds({side, core->rootBound(side)})) << "the root excludes a solution";
+        for (Clause* clause : core->clauses().all())
+            ASSERT_TRUE(std::any_of(clause->begin(), clause->end(), holds)) << "a learnt fact excludes a solution";
+    }
+};
+
+struct SmallTask {
+    Value start, finish, amount;
+    bool used;
+    SmallTask(const Assignment& at, int first)
+        : start(at[first]), finish(at[first] + at[first + 1]), amount(at[first + 2]), used(at[first + 3]) {}
+    bool apartFrom(const SmallTask& other) const {
+        return !used || !other.used || finish <= other.start || other.finish <= start;
+    }
+};
+
+void checkMany(int count, const std::function<void(Plan&)>& make) {
+    for (int seed = 1; seed <= count; ++seed) {
+        SCOPED_TRACE(seed);
+        Plan plan(seed);
+        make(plan);
+        plan.check();
+        if (testing::Test::HasFatalFailure()) return;
+    }
+}
+
+TEST(Statements, Capacity) {
+    checkMany(1000, [](Plan& plan) {
+        std::vector<int> tasks;
+        for (Value i = plan.pick(2, 3); i > 0; --i) tasks.push_back(plan.addTask(3, 2));
+        const Value least = plan.pick(1, 2);
+        const int capacity = plan.add(least, plan.pick(least, 3));
+        plan.holds = [=](const Assignment& at) {
+            for (Value time = 0; time < 12; ++time) {
+                Value load = 0;
+                for (int first : tasks)
+                    if (const SmallTask t(at, first); t.used && t.start <= time && time < t.finish) load += t.amount;
+                if (load > at[capacity]) return false;
+            }
+            return true;
+        };
+        plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
+            postCapacity(core, posted, terms[capacity]);
+        };
+    });
+}
+
+TEST(Statements, NoOverlap) {
+    checkMany(1000, [](Plan& plan) {
+        std::vector<int> tasks;
+        for (Value i = plan.pick(2, 4); i > 0; --i) tasks.push_back(plan.addTask(2, 0));
+        plan.holds = [=](const Assignment& at) {
+            for (int i : tasks)
+                for (int j : tasks)
+                    if (i < j && !SmallTask(at, i).apartFrom(SmallTask(at, j))) return false;
+            return true;
+        };
+        plan.state = [](Core& core, const std::vector<Term>&, const std::vector<Task>& posted) {
+            postNoOverlap(core, posted);
+        };
+    });
+}
+
+TEST(Statements, SameResource) {
+    checkMany(1000, [](Plan& plan) {
+        const int tasks[] = {plan.addTask(3, 0), plan.addTask(3, 0)};
+        const Value low[] = {plan.pick(0, 2), plan.pick(0, 2)};
+        const int choices[] = {plan.add(low[0], plan.pick(low[0], 3)), plan.add(low[1], plan.pick(low[1], 3))};
+        const int a = tasks[0], b = tasks[1], choiceA = choices[0], choiceB = choices[1];
+        plan.holds = [=](const Assignment& at) {
+            return at[choiceA] != at[choiceB] || at[choiceA] == 0 || SmallTask(at, a).apartFrom(SmallTask(at, b));
+        };
+        plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
+            postSameResource(core, posted[0], terms[choiceA], posted[1], terms[choiceB]);
+        };
+    });
+}
+
+TEST(Statements, Stock) {
+    checkMany(1000, [](Plan& plan) {
+        std::vector<int> tasks;
+        std::vector<Taking> takings;
+        for (Value i = plan.pick(1, 3); i > 0; --i) {
+            tasks.push_back(plan.addTask(3, 3));
+            takings.push_back(static_cast<Taking>(plan.pick(0, 2)));
+        }
+        const Value start = plan.pick(0, 2);
+        const int initial = plan.add(start, start + plan.oneIn(3));
+        std::vector<std::pair<int, int>> supplies;
+        for (Value i = plan.pick(0, 2); i > 0; --i) {
+            const Value time = plan.pick(1, 6), quantity = plan.pick(1, 3);
+            const int arrival = plan.addTime(time, time + plan.oneIn(3));
+            supplies.push_back({arrival, plan.add(quantity, quantity + plan.oneIn(3))});
+        }
+        plan.holds = [=](const Assignment& at) {
+            // Before each supply and at the end; all in sixtieths, as durations reach 5.
+            std::vector<Value> times{100};
+            for (auto [time, quantity] : supplies) times.push_back(at[time]);
+            for (Value now : times) {
+                Value left = at[initial] * 60;
+                for (auto [time, quantity] : supplies)
+                    if (at[time] < now) left += at[quantity] * 60;
+                for (std::size_t i = 0; i < tasks.size(); ++i) {
+                    const SmallTask t(at, tasks[i]);
+                    if (!t.used) continue;
+                    const Value moment = takings[i] == Taking::atFinish ? t.finish : t.start;
+                    if (moment >= now) continue;
+                    const bool partly = takings[i] == Taking::evenly && t.finish > now;
+                    left -= partly ? t.amount * 60 * (now - t.start) / (t.finish - t.start) : t.amount * 60;
+                }
+                if (left < 0) return false;
+            }
+            return true;
+        };
+        plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
+            std::vector<Supply> all;
+            for (auto [time, quantity] : supplies) all.push_back({terms[time], terms[quantity]});
+            postStock(core, terms[initial], all, posted, takings);
+        };
+    });
+}
+
+} // namespace
