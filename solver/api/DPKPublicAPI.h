@@ -79,9 +79,10 @@ typedef enum DPKObjectKind {
 
 /* Bits of DPKGetStatus: how the last solve ended. 0 while changes are pending. */
 enum {
-    DPK_STATUS_SATISFIED = 1,        /* every constraint and rigid set holds */
-    DPK_STATUS_VIOLATED = 2,         /* solved as far as possible, something doesn't hold */
-    DPK_STATUS_REJECTED = 4,         /* the model contradicts itself; nothing was moved */
+    DPK_STATUS_SATISFIED = 1, /* every constraint and rigid set holds */
+    DPK_STATUS_VIOLATED = 2,  /* solved as far as possible, something doesn't hold */
+    DPK_STATUS_REJECTED = 4,  /* beside SATISFIED: some constraints are surplus but agree; without it and VIOLATED:
+                                 the model contradicts itself and nothing was moved */
     DPK_STATUS_NO_REAL_SOLUTION = 8, /* no figure has the given values */
     DPK_STATUS_CHECK_FAILED = 0x10   /* at least one constraint or rigid set was found broken */
 };

@@ -49,16 +49,17 @@ int DPKExtContext::ApplyChanges() {
             return DPKDone;
         }
     }
-    if (result == DPKStopped || (Status() & DPKStatus::Rejected) ||
-        !((solveMode_ & SecondPass) || (Fallback() & DPKFallback::Construction)))
-        return result;
+    // A model that contradicts itself does so on every road.
+    if (result == DPKRejected) return DPKDone;
+    if (result == DPKStopped || !((solveMode_ & SecondPass) || (Fallback() & DPKFallback::Construction))) return result;
 
     if (solveMode_ & FirstPass) {
         restoreParams();
         SetPending(DPKPending::Structure | DPKPending::Values);
     }
     lastPass_ = SecondPass;
-    return pass(false);
+    result = pass(false);
+    return result == DPKRejected ? DPKDone : result;
 }
 
 int DPKExtContext::pass(bool clustering) {
@@ -66,19 +67,18 @@ int DPKExtContext::pass(bool clustering) {
     if (PollAbort()) return DPKStopped;
     ClearStatusBits(SolveBits);
     if (IsStructureChanged()) {
-        if (const int result = buildDecomposition()) return result == DPKNotSolved ? DPKDone : result;
+        if (const int result = buildDecomposition()) return result;
         ClearPending(DPKPending::Structure);
     }
     if (const int result = refreshEdited()) return result;
 
     const int result = solveRoot();
-    if (result == DPKRejected) return DPKDone;
     if (result != DPKDone && result != DPKNotSolved) return result;
     forgetChanges();
     place();
     writeBack();
     noteConstraintStates();
-    if (check()) {
+    if (judge()) {
         ClearStatusBits(DPKStatus::Violated);
         SetStatusBits(DPKStatus::Satisfied);
     } else {
@@ -223,6 +223,34 @@ void DPKExtContext::noteConstraintStates() {
         if (constraint.IsLeftToRigidSet() || constraint.AreAllIntConstraintsSwitchedOff()) state |= DPK_STATE_ABSORBED;
         constraint.SetState(state);
     });
+}
+
+// Tiny moves aren't written back, lest half the drawing seem changed. Where a constraint misses its tolerance for want
+// of them, they are.
+bool DPKExtContext::judge() {
+    bool allHold = check();
+    while (!allHold && writeBackExactly()) allHold = check();
+    return allHold;
+}
+
+bool DPKExtContext::writeBackExactly() {
+    constexpr double fineness = 1e-3;
+    bool any = false;
+    const auto update = [&](const DPKExtObject& referrer) {
+        if (referrer.GetState() & DPK_STATE_SATISFIED) return;
+        for (int i = 0; i < referrer.GetRefCount(); ++i) {
+            DPKExtGeoObject* object = GetGeoObject(referrer.GetRef(i));
+            if (!object || !object->UpdateFromSolution(fineness * LinearTolerance(), fineness * AngularTolerance()))
+                continue;
+            object->SetState(DPK_STATE_CHANGED);
+            any = true;
+        }
+    };
+    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        if (!constraint.IsLeftToRigidSet()) update(constraint);
+    });
+    forEachObject<DPKExtRigidSet>(update);
+    return any;
 }
 
 bool DPKExtContext::check() {

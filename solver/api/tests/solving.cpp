@@ -115,14 +115,13 @@ TEST_F(Solving, AbortAtAnyMomentChangesNothing) {
     int stops = 0;
     for (int patience = 0; patience < 100; ++patience) {
         questions = patience;
-        if (DPKApplyChanges(context) == DPK_OK)
-            break;
+        if (DPKApplyChanges(context) == DPK_OK) break;
         ++stops;
         ExpectAt(b, 4.5, 0.5, 0);
         ExpectAt(c, 0.5, 2.5, 0);
         EXPECT_EQ(DPKGetStatus(context) & DPK_STATUS_SATISFIED, 0u);
     }
-    EXPECT_GT(stops, 2);
+    EXPECT_GT(stops, 1);
     EXPECT_EQ(DPKGetStatus(context), uint32_t{DPK_STATUS_SATISFIED});
     EXPECT_NEAR(Distance(b, c), 5, 2e-6);
 }

@@ -60,7 +60,8 @@ protected:
         EXPECT_EQ(DPKApplyChanges(context), DPK_OK);
         return DPKGetStatus(context);
     }
-    void ExpectSolved() { EXPECT_EQ(Solve(), uint32_t{DPK_STATUS_SATISFIED}); }
+    // Surplus constraints that agree with the others are fine.
+    void ExpectSolved() { EXPECT_EQ(Solve() & ~uint32_t{DPK_STATUS_REJECTED}, uint32_t{DPK_STATUS_SATISFIED}); }
 
     DPKContext context = DPKCreateContext(1e-6, 1e-6);
 };
