@@ -8,6 +8,7 @@
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKClusterTree.h"
+#include "solver/core/DPKIntClustering.h"
 
 #include <algorithm>
 
@@ -95,6 +96,11 @@ int DPKExtContext::buildDecomposition() {
     dropDecomposition();
     ClearStatusBits(DPKStatus::Rejected);
     buildRoot();
+    if (Options().clustering) {
+        DPKIntClustering clustering(root_);
+        if (const int result = clustering.Run()) return result;
+        root_ = clustering.Result();
+    }
     return DPKDone;
 }
 

@@ -1,6 +1,7 @@
 #include "solver/core/DPKGCPoses.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 
 namespace {
@@ -8,6 +9,7 @@ namespace {
 constexpr int MaxIterations = 40;
 constexpr double LargestTurn = 0.8; // of one step: linear steps say nothing about larger ones
 constexpr double RankThreshold = 1e-7;
+constexpr int LargestDense = 40; // unknowns
 
 Geo2DPoint pointOf(const DPKValues& value, bool isLine, const Geo2DMotion& pose, Geo2DDirection& normal) {
     if (!isLine) {
@@ -131,7 +133,32 @@ void DPKGCPoses::findStep() {
         rank_ = 0;
         return;
     }
-    findSmallStep();
+    if (columnCount_ <= LargestDense)
+        findSmallStep();
+    else
+        findLargeStep();
+}
+
+// Sparse, and without looking for dependent constraints: whatever is so large was counted before.
+void DPKGCPoses::findLargeStep() {
+    sparseRows_.Clear(columnCount_);
+    for (std::size_t row = 0; row < rows_.size(); ++row) {
+        for (int i = entryStart_[row]; i < entryStart_[row + 1]; ++i) {
+            const auto first = sparseRows_.column.begin() + sparseRows_.starts.back();
+            const auto known = std::find(first, sparseRows_.column.end(), entries_[i].column);
+            if (known != sparseRows_.column.end()) {
+                sparseRows_.value[known - sparseRows_.column.begin()] += entries_[i].value;
+                continue;
+            }
+            sparseRows_.column.push_back(entries_[i].column);
+            sparseRows_.value.push_back(entries_[i].value);
+        }
+        sparseRows_.starts.push_back(static_cast<int>(sparseRows_.column.size()));
+    }
+    work_.resize(rows_.size());
+    std::transform(residuals_.begin(), residuals_.end(), work_.begin(), std::negate<>());
+    if (!stepSolver_.Solve(sparseRows_, work_, nullptr, step_)) step_.assign(columnCount_, 0.0);
+    rank_ = std::min(static_cast<int>(rows_.size()), columnCount_);
 }
 
 // The shortest solution of J*step = -residual by an orthogonal decomposition of J transposed, taking the constraints in

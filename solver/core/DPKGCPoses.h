@@ -7,6 +7,7 @@
 #pragma once
 
 #include "solver/core/DPKGCFigure.h"
+#include "solver/foundation/DPKEPStepSolver.h"
 
 #include <vector>
 
@@ -68,4 +69,8 @@ private:
     std::vector<int> entryStart_;
     std::vector<double> residuals_, step_, matrix_, work_;
     std::vector<int> order_;
+
+    // Of large groups
+    DPKEPStepSolver stepSolver_;
+    EPRows sparseRows_;
 };
