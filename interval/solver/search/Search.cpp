@@ -56,10 +56,8 @@ Search::Answer Search::optimise() {
             if (proven()) break;
             if (!local->wantsTree()) continue;
         }
-        if (!treeReady) {
-            treeReady = true;
-            for (std::size_t i = 0; i < core.statements().size(); ++i)
-                if (!core.statements()[i]->prepareTree(core)) return Answer::none;
+        if (modelSize == 0) {
+            if (!prepareTree()) return Answer::none;
             continue;
         }
         tidy();
@@ -84,8 +82,17 @@ Search::Answer Search::optimise() {
     return Answer::solution;
 }
 
+// The statements make their order booleans. Those are no part of a solution: fixed times leave them fixed, or free.
+bool Search::prepareTree() {
+    modelSize = core.variableCount();
+    for (std::size_t i = 0; i < core.statements().size(); ++i)
+        if (!core.statements()[i]->prepareTree(core)) return false;
+    return true;
+}
+
 Search::Answer Search::list() {
     returnTo(0);
+    if (modelSize == 0 && !prepareTree()) return Answer::none;
     Literals other;
     if (whileListing.exists())
         other.push_back(~whileListing);
@@ -254,7 +261,7 @@ Literal Search::towardsBest(Literal l) const {
 // No statement objects to the point of all lowest values: if it is a solution, it takes one step.
 bool Search::tryLowest() {
     Literals lowest;
-    for (Variable x = 0; x < core.variableCount(); ++x) {
+    for (Variable x = 0; x < branchable(); ++x) {
         if (core.fixed(x)) continue;
         if (core.low(x) <= -realInfinity) return false;
         lowest.push_back(atMost(x, core.low(x)));
@@ -281,11 +288,11 @@ bool Search::open(Variable x) const {
 // The asked variables first, then all others; among the next few open ones that with the fewest values.
 Literal Search::nextOpen() {
     constexpr int fewest = 32;
-    if (static_cast<int>(order.size()) != core.variableCount()) {
+    if (static_cast<int>(order.size()) != branchable()) {
         order = asked;
         std::vector<char> listed(core.variableCount());
         for (Variable x : asked) listed[x] = true;
-        for (Variable x = 0; x < core.variableCount(); ++x)
+        for (Variable x = 0; x < branchable(); ++x)
             if (!listed[x]) order.push_back(x);
         firstOpen.clear();
     }

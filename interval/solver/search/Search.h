@@ -65,7 +65,7 @@ private:
     long stride = 1;  // how far below the best it lies, in steps
     bool started = false, listing = false, finished = false;
     Literal whileListing = noLiteral;
-    bool treeReady = false;
+    int modelSize = 0; // variables before the statements made theirs for the tree search, which begins then
     std::size_t learntLimit = 4000;
     int rejected = 0; // schedules of the local search that the model refused, in a row
     long localWork = 0;
@@ -79,6 +79,8 @@ private:
 
     Answer optimise();
     Answer list();
+    bool prepareTree();
+    int branchable() const { return modelSize > 0 ? modelSize : core.variableCount(); }
     bool atRoot();
     void tidy();
     bool proven() const;
