@@ -27,8 +27,3 @@ private:
     dstring descr;
     bool autoNamed;
 };
-
-// Finds a component by its exact name.
-struct CompareName {
-    bool operator()(const IQXComponent& component, const dstring& name) const { return component.getName() == name; }
-};

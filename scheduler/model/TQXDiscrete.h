@@ -46,10 +46,3 @@ private:
     TQXDiscreteUsageType type = dutValue;
     TIValue value;
 };
-
-// Finds a usage by what it uses.
-struct CompareDiscrete {
-    bool operator()(const IQXDiscreteUsage& usage, const IQXDiscrete& discrete) const {
-        return usage.getDiscrete() == &discrete;
-    }
-};

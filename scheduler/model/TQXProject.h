@@ -15,9 +15,8 @@
 
 // The project in memory. A data provider derives from it and replaces load and save.
 //
-// Its code stands in four files: TQXProject.cpp makes objects and passes changes of classes on to what was made from
-// them; destroy.cpp takes objects out with all that refers to them; find.cpp looks them up; predefined.cpp makes what
-// every project starts with.
+// Its code stands in four files: TQXProject.cpp makes objects, propagate.cpp passes changes of classes on to what was
+// made from them, destroy.cpp takes objects out with all that cannot be without them, find.cpp looks them up.
 class TQXProject : public TQXCompound, public virtual IQXProject {
 public:
     explicit TQXProject(IQXSession& session);
@@ -283,7 +282,8 @@ private:
     template <class I, class T>
     void remove(List<I, T>& list, T& object);
     void destroyStruct(TQXStruct& item);
-    void releaseStruct(TQXStruct& item);
+    void releaseConsumption(TQXStruct& item);
+    void releaseSlots(TQXStruct& item);
     void release(TQXObject& object);
 
     template <class Key>

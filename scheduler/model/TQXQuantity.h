@@ -68,10 +68,3 @@ private:
     TQXConsumptionType consumptionType;
     TIValue value;
 };
-
-// Finds a usage by what it consumes.
-struct CompareQuantity {
-    bool operator()(const IQXQuantityUsage& usage, const IQXQuantity& quantity) const {
-        return usage.getQuantity() == &quantity;
-    }
-};

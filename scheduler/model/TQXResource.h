@@ -115,10 +115,3 @@ private:
     int quantity = 0;
     bool arbitrary = false;
 };
-
-// Finds a usage by what it uses.
-struct CompareResource {
-    bool operator()(const IQXResourceUsage& usage, const IQXObject& target) const {
-        return usage.getResource() == &target;
-    }
-};

@@ -4,6 +4,7 @@
 #include "scheduler/model/TQXJob.h"
 #include "scheduler/model/TQXResource.h"
 
+#include <map>
 #include <memory>
 #include <unordered_map>
 
@@ -42,23 +43,23 @@ private:
     IQXResourceUsage& append(TQXResourceUsage& record);
 };
 
-// Records of which each is about one object, its subject, and is found by it.
+// Records of which each is about one object, its subject, and is found by it; the first one when there are several.
 template <class I, class T>
 class TQXRecords : public TQXContainer<I, T> {
 public:
     T& add(T* record) {
-        bySubject.try_emplace(record->subject.get(), record);
+        bySubject.emplace(record->subject.get(), record);
         return this->append(record);
     }
     T* find(const TQXObject& object) const {
-        const auto found = bySubject.find(&object);
+        const auto found = bySubject.lower_bound(&object);
         // An object may have been destroyed and another one made in its place.
         return found != bySubject.end() && found->second->subject.target == &object ? found->second : nullptr;
     }
     void forget(const TQXObject& object) {
-        if (!bySubject.erase(&object)) return;
-        for (int i = this->getCount() - 1; i >= 0; --i)
-            if (this->at(i)->subject.target == &object) delete this->remove(i);
+        const auto [first, last] = bySubject.equal_range(&object);
+        for (auto at = first; at != last; ++at) delete this->remove(this->indexOf(at->second));
+        bySubject.erase(first, last);
     }
     void clear(bool deleteElements) override {
         bySubject.clear();
@@ -66,7 +67,7 @@ public:
     }
 
 private:
-    std::unordered_map<const TQXObject*, T*> bySubject;
+    std::multimap<const TQXObject*, T*> bySubject;
 };
 
 class TQXSolution : public TQXComponent, public virtual IQXSolution {

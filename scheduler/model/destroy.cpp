@@ -97,9 +97,11 @@ void TQXProject::releaseVariable(TQXVariable& variable) {
     for (TQXResourceUsage* usage : referring(variable, &TQXResourceUsage::volume)) destroy(*usage);
 }
 
-// What every struct takes with it besides what is particular to its kind.
-void TQXProject::releaseStruct(TQXStruct& item) {
+void TQXProject::releaseConsumption(TQXStruct& item) {
     for (TQXQuantityUsage* usage : referring(item, &TQXQuantityUsage::consumer)) destroy(*usage);
+}
+
+void TQXProject::releaseSlots(TQXStruct& item) {
     for (TQXSlot* slot : item.slots.all()) releaseVariable(*slot);
 }
 
@@ -117,15 +119,17 @@ void TQXProject::destroy(TQXJob& job) {
     for (TQXJob* parent : parents) parent->detachJob(job);
     release(job);
     for (TQXDiscreteUsage* usage : referring(job, &TQXDiscreteUsage::job)) destroy(*usage);
+    releaseConsumption(job);
     for (TQXResourceUsage* usage : referring(job, &TQXResourceUsage::job)) destroy(*usage);
-    releaseStruct(job);
+    releaseSlots(job);
     remove(jobs, job);
 }
 
 void TQXProject::destroy(TQXDiscrete& discrete) {
     for (TQXDiscreteUsage* usage : referring(discrete, &TQXDiscreteUsage::discrete)) destroy(*usage);
     release(discrete);
-    releaseStruct(discrete);
+    releaseConsumption(discrete);
+    releaseSlots(discrete);
     remove(discretes, discrete);
 }
 
@@ -139,7 +143,8 @@ void TQXProject::destroy(TQXDiscreteUsage& usage) {
 void TQXProject::destroy(TQXQuantity& quantity) {
     for (TQXQuantityUsage* usage : referring(quantity, &TQXQuantityUsage::quantity)) destroy(*usage);
     release(quantity);
-    releaseStruct(quantity);
+    releaseConsumption(quantity);
+    releaseSlots(quantity);
     remove(quantities, quantity);
 }
 
@@ -152,8 +157,9 @@ void TQXProject::destroy(TQXQuantityUsage& usage) {
 void TQXProject::destroy(TQXResource& resource) {
     for (TQXResourcePool* pool : listing(resource, &TQXResourcePool::resources)) pool->detachResource(resource);
     release(resource);
+    releaseConsumption(resource);
     for (TQXResourceUsage* usage : referring<TQXResourceUsage>(resource, &TQXResourceUsage::target)) destroy(*usage);
-    releaseStruct(resource);
+    releaseSlots(resource);
     remove(resources, resource);
 }
 

@@ -11,8 +11,8 @@
 
 // A project as text, for comparing two of them: every object with its identifier, texts, values and references, one a
 // line, read through the interfaces alone. Two projects that planners could not tell apart give the same text, however
-// they came about: usages stand under the job or struct that has them, and lists that only repeat what other objects
-// say (who uses a resource) are sorted.
+// they came about: usages stand under the job or struct that has them, and lists whose order says nothing (who uses a
+// resource, the values of a solution) are sorted.
 class TQXDump {
 public:
     static std::string of(const IQXProject& project) {
@@ -148,8 +148,11 @@ private:
     void writeSolution(const IQXSolution& solution) {
         writeComponent("solution", solution, solution.isRefined());
         Indent parts(*this);
+        std::vector<std::string> values;
         for (const IQXSolutionValue& value : solution.getObjects())
-            line("value", reference(value.getObject()), text(value.getValue()));
+            values.push_back(reference(value.getObject()) + ' ' + text(value.getValue()));
+        std::sort(values.begin(), values.end());
+        for (const std::string& value : values) line("value", value);
         for (const IQXSolutionUsage& usage : solution.getUsages()) {
             line("job", reference(usage.getJob()));
             Indent records(*this);

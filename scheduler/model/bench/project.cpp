@@ -40,11 +40,13 @@ void create(benchmark::State& state) {
     }
 }
 
+// With as many schedules found as the argument says.
 void destroyEveryTenth(benchmark::State& state) {
     for (auto _ : state) {
         state.PauseTiming();
         auto session = makePlan();
         IQXProject& project = session->getProject();
+        for (int i = 0; i < state.range(0); ++i) project.createSolution(true).createValues();
         std::vector<IQXJob*> jobs;
         for (int i = 0; i < jobCount; i += 10) jobs.push_back(project.getJobs().getAt(i));
         state.ResumeTiming();
@@ -77,7 +79,7 @@ void close(benchmark::State& state) {
 }
 
 BENCHMARK(create)->Unit(benchmark::kMillisecond);
-BENCHMARK(destroyEveryTenth)->Unit(benchmark::kMillisecond);
+BENCHMARK(destroyEveryTenth)->Arg(0)->Arg(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(empty)->Unit(benchmark::kMillisecond);
 BENCHMARK(close)->Unit(benchmark::kMillisecond);
 

@@ -52,6 +52,14 @@ TEST_F(Objects, ProjectStartsWithItsFixedObjects) {
     EXPECT_EQ(TQXDump::of(project), before);
 }
 
+// Stores of other projects and installations name them.
+TEST_F(Objects, PredefinedIdentifiersNeverChange) {
+    EXPECT_EQ(idJobOrderCC.asString(), "{00000001-0016-3000-8000-000000000001}");
+    EXPECT_EQ(project.findClass(TUid("{00000003-0010-3000-8000-000000000001}"))->getName(), "StdCResClass");
+    EXPECT_EQ(TUid(idStandardJC_StartSlot), TUid(idStandardDC_CapacitySlot));
+    EXPECT_NE(TUid(idJobOrderCC), TUid(idStandardJC));
+}
+
 TEST_F(Objects, EnumerationsNameEveryChoice) {
     EXPECT_EQ(names(project.getVariableTypes(vkTime)), (Names{"Integer", "Interval integer"}));
     EXPECT_EQ(project.getVariableTypes(vkCommon).getCount(), 7);
