@@ -1,7 +1,12 @@
-#include "interval/solver/search/LocalSearch.h"
+#include "interval/solver/localsearch/ShopSearch.h"
 
 namespace interval {
 
-std::unique_ptr<LocalSearch> makeLocalSearch(const Core&, Variable) { return nullptr; }
+std::unique_ptr<LocalSearch> makeLocalSearch(const Core& core, Variable objective) {
+    std::optional<Network> network = Network::read(core, objective);
+    if (!network) return nullptr;
+    if (ShopSearch::knows(*network)) return std::make_unique<ShopSearch>(std::move(*network));
+    return nullptr;
+}
 
 } // namespace interval
