@@ -44,9 +44,9 @@ public:
     virtual const IQXSessions& getSessions() const = 0;
     virtual IQXSessions& getSessions() = 0;
 
-    // Null when no provider has that id, all the required flags and none of the excluded ones.
-    virtual const IQXProvider* findProvider(int id, TQXProviderFlags required, TQXProviderFlags excluded) const = 0;
-    virtual IQXProvider* findProvider(int id, TQXProviderFlags required, TQXProviderFlags excluded) = 0;
+    // Null when no provider has that id, all the required flags (TQXProviderFlags) and none of the excluded ones.
+    virtual const IQXProvider* findProvider(int id, int required, int excluded) const = 0;
+    virtual IQXProvider* findProvider(int id, int required, int excluded) = 0;
 
     // A session for that session file, not loaded yet; null when its provider is missing.
     virtual IQXSession* openSession(const dstring& path) = 0;

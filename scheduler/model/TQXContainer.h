@@ -54,7 +54,15 @@ public:
 private:
     void take(const TQXContainer& other) {
         items.reserve(other.items.size());
-        for (T* item : other.items) items.push_back(other.owning ? new T(*item) : item);
+        for (T* item : other.items) items.push_back(other.owning ? copyOf(*item) : item);
+    }
+
+    // Elements of derived classes say themselves how they are copied.
+    static T* copyOf(const T& item) {
+        if constexpr (requires { item.clone(); })
+            return item.clone();
+        else
+            return new T(item);
     }
 
     std::vector<T*> items;

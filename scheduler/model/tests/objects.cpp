@@ -479,12 +479,18 @@ TEST_F(Objects, ProviderIsAPlugIn) {
     EXPECT_FALSE(provider.canCreate() || provider.canRead() || provider.canWrite());
     EXPECT_EQ(provider.getDefaultParams().getCount(), 0);
 
+    // A session's copy of a parameter refuses what the provider's own refuses.
+    struct Strict : TQXParam {
+        bool checkValue(const dstring& text) const override { return text.find("secret") < 0; }
+        TQXParam* clone() const override { return new Strict(*this); }
+    };
     TQXParams params;
-    TQXParam& file = params.append(new TQXParam);
+    TQXParam& file = params.append(new Strict);
     file.name = "FileName";
     const TQXParams copy = params;
     EXPECT_TRUE(params.getAt(0)->setValue("plan.qxp"));
     EXPECT_EQ(copy.getAt(0)->getValue(), "");
+    EXPECT_FALSE(TQXParams(copy).getAt(0)->setValue("secret=1"));
     EXPECT_TRUE(CompareParamName()(file, "FileName"));
     EXPECT_FALSE(CompareParamName()(file, "filename"));
 }
