@@ -474,7 +474,10 @@ TEST_F(Objects, SolutionListsChosenResources) {
 }
 
 TEST_F(Objects, ProviderIsAPlugIn) {
-    TQXMemoryProvider provider;
+    TExtensionRegistry registry;
+    registry.loadExtension("qxmem32.so");
+    ASSERT_EQ(registry.getExtensions().getCount(), 1);
+    const auto& provider = dynamic_cast<const IQXDataProvider&>(*registry.getExtensions().getAt(0));
     EXPECT_EQ(provider.getID(), 1);
     EXPECT_FALSE(provider.canCreate() || provider.canRead() || provider.canWrite());
     EXPECT_EQ(provider.getDefaultParams().getCount(), 0);
