@@ -132,12 +132,9 @@ int DPKCluster::Solve() {
 
 int DPKCluster::solveOnce() {
     AllocateBuffers();
-    int partsResult = DPKDone;
-    for (DPKCluster* part : Subclusters()) {
-        const int result = part->Solve();
-        if (result != DPKDone && result != DPKNotSolved) return result;
-        if (result == DPKNotSolved) partsResult = result;
-    }
+    const int partsResult =
+        state_ == DPKClusterDependencies ? DPKDone : solveParts(); // there the block knows the order
+    if (partsResult != DPKDone && partsResult != DPKNotSolved) return partsResult;
     forgetFound();
 
     int result = DPKStopped;
@@ -158,6 +155,17 @@ int DPKCluster::solveOnce() {
     if (!checkOwnConstraints()) return DPKNotSolved;
     if (state_ == DPKClusterRigid) measureUnknowns();
     return partsResult;
+}
+
+// One that fails doesn't keep the others from being solved.
+int DPKCluster::solveParts() {
+    int result = DPKDone;
+    for (DPKCluster* part : Subclusters()) {
+        const int partResult = part->Solve();
+        if (partResult != DPKDone && partResult != DPKNotSolved) return partResult;
+        if (partResult == DPKNotSolved) result = partResult;
+    }
+    return result;
 }
 
 int DPKCluster::solveNumerically() {

@@ -125,6 +125,7 @@ private:
         return members;
     }
     int solveOnce();
+    int solveParts();
     int solveNumerically();
     int solvePartially();
     void makeKnown(const std::vector<DPKIntVariable*>& variables);

@@ -1,0 +1,42 @@
+// Solves the components of a model whose curves depend on other geometry, one after the other.
+//
+// The application computes such a curve from control points, and the curve then hangs on them rigidly. So before a
+// component with dependent curves is solved, the geometry they depend on takes its solved values and the application is
+// asked where the curves now lie. In the solve the curves that hang on one group of components form one rigid body;
+// where it goes, the group goes as well. A group that is tied to the frame of the drawing can't: its curves stay.
+#pragma once
+
+#include "solver/core/DPKCluster.h"
+
+class DPKSBDependency final : public DPKStaticBuffer {
+public:
+    // Curves that hang on the same group of earlier components.
+    struct Hanging {
+        DPKCluster* body;       // holds their internal objects, and the frame when the group is tied to it
+        std::vector<int> group; // by place in the order; empty when it is tied to the frame
+    };
+    struct Component {
+        DPKCluster* cluster;
+        std::vector<DPKIntDependency*> dependencies; // of the curves in it
+        std::vector<int> sources;                    // the component of each, -1 for the frame
+        std::vector<Hanging> hanging;
+    };
+
+    // In the order of solving. Their clusters are the sub-clusters of the block's cluster.
+    explicit DPKSBDependency(std::vector<Component> components) : components_(std::move(components)) {}
+
+    // The components without dependent curves can be taken apart further; the result then takes their place.
+    std::vector<DPKCluster*> PlainClusters() const;
+    void ReplaceCluster(DPKCluster* old, DPKCluster* replacement);
+
+    int Place(DPKCluster& cluster) override;
+    // Dragging would leave the curves behind: DPKFailed.
+    int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) override;
+
+private:
+    int refreshCurves(const Component& component);
+    bool takeSolvedValues(const DPKIntDependency& dependency, int source);
+
+    std::vector<Component> components_;
+    std::vector<Geo2DMotion> placements_; // from the frame of each component into the drawing
+};
