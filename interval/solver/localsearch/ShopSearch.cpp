@@ -203,6 +203,7 @@ inline Value ShopSearch::tailByLinks(int x) const {
 }
 
 void ShopSearch::updateHeads(int from) {
+    visits += none - from;
     for (int i = from; i < none; ++i) {
         const int x = order[i];
         tasks[x].head = std::max(headByLinks(x), endOf(tasks[x].machineBefore));
@@ -210,6 +211,7 @@ void ShopSearch::updateHeads(int from) {
 }
 
 void ShopSearch::updateTails(int from) {
+    visits += from;
     for (int i = from; i >= 0; --i) {
         const int x = order[i];
         tasks[x].tail = std::max(tailByLinks(x), tasks[x].duration + tasks[tasks[x].machineAfter].tail);
@@ -230,7 +232,8 @@ ShopSearch::Schedule ShopSearch::improveRound(Core& core, Value aim, long& work)
     while (moves - lastGain < patience && record.length > aim) {
         if (moves % stopCheck == 0 && core.stopped()) break;
         if (!step(record.length)) break;
-        work -= none / 2 + 50;
+        work -= visits / 2;
+        visits = 0;
         if (length() >= record.length) continue;
         record = save();
         lastGain = moves;
@@ -275,6 +278,7 @@ void ShopSearch::findPath() {
         x = next;
     }
     std::reverse(path.begin(), path.end());
+    visits += 4 * static_cast<long>(path.size());
 }
 
 // A block that starts the path as early as can be is no shorter with another first task, nor one at its end with
@@ -343,6 +347,7 @@ Value ShopSearch::valueOf(const Move& move) {
         tail = std::max(tailByLinks(x), tasks[x].duration + tail);
         longest = std::max(longest, newHeads.back() + tail);
         newHeads.pop_back();
+        visits += 2;
     };
     if (delays) {
         for (int x = tasks[first].machineAfter; x != behind; x = tasks[x].machineAfter) go(x);

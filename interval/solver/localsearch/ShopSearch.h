@@ -62,6 +62,7 @@ private:
     int roundsWithoutGain = 0;
 
     long moves = 0;
+    long visits = 0;        // of tasks, to count the work
     std::vector<long> bans; // until which move, by a hash of two tasks: the first before the second
     int shortestBan = 0, longestBan = 0;
 

@@ -1,3 +1,4 @@
+#include "interval/solver/localsearch/ProjectSearch.h"
 #include "interval/solver/localsearch/ShopSearch.h"
 
 namespace interval {
@@ -6,7 +7,7 @@ std::unique_ptr<LocalSearch> makeLocalSearch(const Core& core, Variable objectiv
     std::optional<Network> network = Network::read(core, objective);
     if (!network) return nullptr;
     if (ShopSearch::knows(*network)) return std::make_unique<ShopSearch>(std::move(*network));
-    return nullptr;
+    return std::make_unique<ProjectSearch>(std::move(*network));
 }
 
 } // namespace interval

@@ -1,0 +1,133 @@
+#include "interval/solver/localsearch/ProjectSearch.h"
+#include <algorithm>
+
+namespace interval {
+
+namespace {
+constexpr std::size_t populationSize = 200;
+constexpr int mutants = 10; // one child in so many has a single parent
+constexpr int fine = 1000;  // steps in which noise is drawn
+} // namespace
+
+ProjectSearch::ProjectSearch(Network all)
+    : ScheduleSearch(std::move(all)), longest(network.size()), timelines(network.capacities.size()) {
+    int count = 0;
+    for (auto& list : uses) list.resize(network.size());
+    for (int i = 0; i < network.size(); ++i)
+        for (const Use& use : network.uses(i)) {
+            uses[forward][i].push_back(use);
+            uses[backward][i].push_back({use.resource, -use.delay - use.duration, use.duration, use.amount});
+            longest[i] = std::max(longest[i], use.delay + use.duration);
+            meanDuration += static_cast<double>(use.duration);
+            ++count;
+        }
+    meanDuration = meanDuration / std::max(count, 1) + 1;
+}
+
+bool ProjectSearch::searchRound(Core&, Value, Value length, long& work) {
+    if (!given.empty()) {
+        keys = std::move(given);
+        given.clear();
+    } else if (population.empty()) {
+        keys = network.heads;
+        for (int i = 0; i < network.size(); ++i) keys[i] = -network.tails[i]; // the latest a moment can be
+    } else if (population.size() < populationSize || random.oneIn(mutants)) {
+        mutate();
+    } else {
+        cross();
+    }
+    place(forward, work);
+    shorten(work);
+    keep();
+    const Schedule& best = population.front();
+    if (best.length >= length) return false;
+    moments = best.times;
+    return true;
+}
+
+// ---- children
+
+void ProjectSearch::mutate() {
+    const Schedule& parent = population[random.below(static_cast<int>(population.size()))];
+    const double most = meanDuration * (1 + random.below(12)) / 2;
+    keys = parent.times;
+    for (Value& key : keys) key += static_cast<Value>(most * random.below(fine + 1) / fine);
+}
+
+void ProjectSearch::cross() {
+    const int size = static_cast<int>(population.size());
+    const Schedule &a = population[random.below(size)], &b = population[random.below(size)];
+    const double length = static_cast<double>(a.length), stretch = length / static_cast<double>(b.length);
+    const Value begin = static_cast<Value>(length * random.below(101) / 100);
+    const Value end = begin + static_cast<Value>(length * (20 + random.below(41)) / 100);
+    const double most = meanDuration * random.below(4) / 4;
+    for (int i = 0; i < network.size(); ++i) {
+        const Value time = a.times[i];
+        const Value key =
+            time >= begin && time < end ? time : static_cast<Value>(static_cast<double>(b.times[i]) * stretch);
+        keys[i] = key + static_cast<Value>(most * random.below(fine + 1) / fine);
+    }
+}
+
+void ProjectSearch::keep() {
+    const Value length = times[network.objective];
+    if (population.size() == populationSize && length > population.back().length) return;
+    const auto longer = [](const Schedule& a, const Schedule& b) { return a.length < b.length; };
+    const Schedule child{length, times};
+    const auto [first, last] = std::equal_range(population.begin(), population.end(), child, longer);
+    if (std::any_of(first, last, [this](const Schedule& s) { return s.times == times; })) return;
+    population.insert(last, child);
+    if (population.size() > populationSize) population.pop_back();
+}
+
+// ---- schedules
+
+// Latest first against the end, then by start to the beginning, as long as that gains something.
+void ProjectSearch::shorten(long& work) {
+    for (Value length = times[network.objective];;) {
+        const std::vector<Value> last = times;
+        for (int i = 0; i < network.size(); ++i) keys[i] = -(times[i] + longest[i]);
+        place(backward, work);
+        for (int i = 0; i < network.size(); ++i) keys[i] = -times[i];
+        place(forward, work);
+        const Value shorter = times[network.objective];
+        if (shorter > length) times = last;
+        if (shorter >= length) return;
+        length = shorter;
+    }
+}
+
+// Places all moments in the order of their keys, each behind those it waits for.
+void ProjectSearch::place(Direction d, long& work) {
+    byKey.clear();
+    const int size = network.size();
+    for (int i = 0; i < size; ++i) {
+        const int moment = network.order[d == forward ? i : size - 1 - i];
+        for (const Link& link : before(moment, d)) keys[moment] = std::max(keys[moment], keys[link.moment]);
+        byKey.push_back({keys[moment], i});
+    }
+    std::sort(byKey.begin(), byKey.end());
+    for (Timeline& timeline : timelines) timeline.clear();
+    times.assign(size, d == forward ? Network::noWay : 0);
+    for (auto [key, i] : byKey) placeOne(network.order[d == forward ? i : size - 1 - i], d, work);
+    work -= 2L * size;
+}
+
+void ProjectSearch::placeOne(int moment, Direction d, long& work) {
+    Value time = d == forward ? network.release[moment] : times[moment];
+    for (const Link& link : before(moment, d)) time = std::max(time, times[link.moment] + link.lag);
+    const std::vector<Use>& needs = uses[d][moment];
+    for (std::size_t fitting = 0, i = 0; fitting < needs.size(); i = (i + 1) % needs.size()) {
+        const auto [resource, delay, duration, amount] = needs[i];
+        const Value fit =
+            timelines[resource].fit(time + delay, duration, network.capacities[resource] - amount) - delay;
+        fitting = fit == time ? fitting + 1 : 1;
+        time = fit;
+        work -= 2;
+    }
+    for (const auto& [resource, delay, duration, amount] : needs)
+        if (duration > 0) timelines[resource].take(time + delay, time + delay + duration, amount);
+    times[moment] = time;
+}
+
+} // namespace interval

@@ -1,0 +1,54 @@
+#pragma once
+#include "interval/solver/localsearch/Random.h"
+#include "interval/solver/localsearch/ScheduleSearch.h"
+#include "interval/solver/localsearch/Timeline.h"
+
+// Capacities, and machines beside them: breeds short schedules from a population of them.
+//
+// A list of all tasks makes a schedule: one after the other goes to the first time where its resources are free. Any
+// schedule gets shorter by pushing all tasks against its end, latest first, and back to the beginning (double
+// justification; V. Valls, F. Ballestin, S. Quintanilla). A child takes one stretch of time from one parent and the
+// rest from another, with a little noise; it replaces the worst if it is new and no longer.
+namespace interval {
+
+class ProjectSearch final : public ScheduleSearch {
+public:
+    explicit ProjectSearch(Network network);
+
+protected:
+    bool searchRound(Core& core, Value aim, Value length, long& work) override;
+    void take(const std::vector<Value>& schedule) override { given = schedule; }
+
+private:
+    // Time runs forward or backward, where every moment lies at minus its time.
+    enum Direction : int { forward = 0, backward = 1 };
+    using Link = Network::Link;
+    using Use = Network::Use;
+    struct Schedule {
+        Value length;
+        std::vector<Value> times;
+    };
+
+    std::vector<std::vector<Use>> uses[2]; // by moment
+    std::vector<Value> longest;            // from the moment to the end of its tasks
+    double meanDuration = 0;
+    Random random;
+
+    std::vector<Schedule> population; // shortest first
+    std::vector<Value> given;         // a schedule of the tree search
+    std::vector<Value> times, keys;
+    std::vector<std::pair<Value, int>> byKey;
+    std::vector<Timeline> timelines;
+
+    std::span<const Link> before(int moment, Direction d) const {
+        return d == forward ? network.before(moment) : network.after(moment);
+    }
+    void mutate();
+    void cross();
+    void place(Direction d, long& work);
+    void placeOne(int moment, Direction d, long& work);
+    void shorten(long& work);
+    void keep();
+};
+
+} // namespace interval
