@@ -1,4 +1,5 @@
 #include "interval/solver/model/Unfolding.h"
+#include "interval/solver/statements/statements.h"
 #include <algorithm>
 
 namespace interval {
@@ -647,11 +648,63 @@ void Unfolding::requireCall(const Task& task) {
 
 void Unfolding::requireNative(const Task& task) {
     const Node& node = model[task.node];
+    const std::vector<Handle>& given = node.arguments;
     const auto term = [&](std::size_t i) {
-        return rules.termOf(rules.whole(evaluate(node.arguments[i], task.turn, nullptr, nullptr)));
+        return rules.termOf(rules.whole(evaluate(given[i], task.turn, nullptr, nullptr)));
     };
-    if (static_cast<Native>(node.code) == Native::precedence) // a, lag, b
-        core.addPrecedence(term(0) + core.low(term(1)), 0, term(2), task.condition);
+    const auto truth = [&](std::size_t i) { // with the condition of the statement itself
+        if (given[i] == 0) return task.condition;
+        const Literal own = evaluate(given[i], task.turn, nullptr, nullptr).truth;
+        return task.condition.exists() ? rules.all({own, task.condition}) : own;
+    };
+    const auto taskAt = [&](std::size_t i) {
+        interval::Task result{term(i + taskStart), {}, term(i + taskDuration), truth(i + taskUsed), core.constant(1)};
+        result.finish = term(i + taskFinish);
+        if (given[i + taskAmount] != 0) result.amount = term(i + taskAmount);
+        if (!core.fixed(result.duration)) return result;
+        // One variable is enough for both ends.
+        const Value duration = core.low(result.duration);
+        core.addPrecedence(result.start, duration, result.finish, task.condition);
+        core.addPrecedence(result.finish, -duration, result.start, task.condition);
+        result.finish = result.start + duration;
+        return result;
+    };
+    const auto tasksFrom = [&](std::size_t first) {
+        std::vector<interval::Task> result;
+        for (std::size_t i = first; i < given.size(); i += taskSize) {
+            poll();
+            result.push_back(taskAt(i));
+        }
+        return result;
+    };
+
+    switch (static_cast<Native>(node.code)) {
+    case Native::precedence: // a, lag, b, condition
+        core.addPrecedence(term(0) + core.low(term(1)), 0, term(2), truth(3));
+        break;
+    case Native::noOverlap:
+        postNoOverlap(core, tasksFrom(0));
+        break;
+    case Native::capacity:
+        postCapacity(core, tasksFrom(1), term(0));
+        break;
+    case Native::sameResource: // both choices, both tasks
+        postSameResource(core, taskAt(2), term(0), taskAt(2 + taskSize), term(1));
+        break;
+    case Native::stock: { // initial quantity, number of supplies, the supplies, tasks with their kind of taking
+        std::vector<Supply> supplies;
+        std::vector<interval::Task> users;
+        std::vector<Taking> takings;
+        std::size_t i = 2;
+        for (Value count = core.low(term(1)); count > 0; --count, i += 2) supplies.push_back({term(i), term(i + 1)});
+        for (; i < given.size(); i += taskSize + 1) {
+            users.push_back(taskAt(i));
+            takings.push_back(static_cast<Taking>(core.low(term(i + taskSize))));
+        }
+        postStock(core, term(0), std::move(supplies), std::move(users), std::move(takings));
+        break;
+    }
+    }
 }
 
 } // namespace interval

@@ -18,7 +18,7 @@ struct Small {
 
     std::vector<std::string> names() const {
         std::vector<std::string> result;
-        for (int i = 0; i < numbers; ++i) result.push_back("x" + std::to_string(i));
+        for (int i = 0; i < numbers; ++i) result.push_back("x[" + std::to_string(i + 1) + "]");
         for (int i = 0; i < truths; ++i) result.push_back("p" + std::to_string(i));
         return result;
     }
@@ -26,8 +26,8 @@ struct Small {
     std::string text() const {
         std::string result;
         for (int i = 0; i < numbers; ++i)
-            result += "x" + std::to_string(i) + " in " + std::to_string(ranges[i].first) + ".." +
-                      std::to_string(ranges[i].second) + "; ";
+            result +=
+                names()[i] + " in " + std::to_string(ranges[i].first) + ".." + std::to_string(ranges[i].second) + "; ";
         for (const Formula& statement : statements) result += statement.text(names()) + ";\n";
         return result;
     }
@@ -50,6 +50,7 @@ struct Small {
     }
 };
 
+// Models with an odd number are read from text.
 Small draw(unsigned seed) {
     Small model;
     FormulaSource size(seed, 1, 0);
@@ -59,7 +60,7 @@ Small draw(unsigned seed) {
         const int low = size.between(-4, 2);
         model.ranges.emplace_back(low, low + size.between(0, 5));
     }
-    FormulaSource source(seed + 1, model.numbers, model.truths);
+    FormulaSource source(seed + 1, model.numbers, model.truths, seed % 2);
     for (int i = size.between(1, 3); i > 0; --i) model.statements.push_back(source.truth(size.between(1, 4)));
     return model;
 }
@@ -68,9 +69,20 @@ class Solver {
 public:
     Solver(const Small& small, bool asText) : count(small.numbers + small.truths) {
         const unsigned main = uir_get_main_system(model);
-        for (int i = 0; i < count; ++i)
+        unsigned array = 0; // the numbers of a text
+        if (asText) {
+            array = uir_scope_create_var(model, main, "x", kind_profile);
+            uir_add_arg(model, array, uir_create_literal_int(model, small.numbers, small.numbers));
+        }
+        for (int i = 0; i < count; ++i) {
+            if (asText && i < small.numbers) {
+                variables.push_back(uir_create_array_ref(model, array));
+                uir_add_arg(model, variables.back(), uir_create_literal_int(model, i + 1, i + 1));
+                continue;
+            }
             variables.push_back(uir_scope_create_var(model, main, small.names()[i].c_str(),
                                                      i < small.numbers ? kind_integer : kind_boolean));
+        }
         if (asText) {
             EXPECT_TRUE(uir_parse_system(model, environment, small.text().c_str())) << uir_get_error(model);
         } else {
@@ -123,9 +135,9 @@ TEST(RandomModels, BisectionFindsAllSolutionsOnce) {
         meth_init(solver.method);
         std::set<Values> found;
         for (int answer; (answer = meth_run(solver.method)) == bisect_solution || answer == bisect_choice;)
-            if (answer == bisect_solution)
-                ASSERT_TRUE(found.insert(solver.values(uir_get_val_tbl(solver.model))).second) << "twice\n"
-                                                                                               << small.text();
+            ASSERT_TRUE(answer == bisect_choice || found.insert(solver.values(uir_get_val_tbl(solver.model))).second)
+                << "twice: model " << seed << "\n"
+                << small.text();
         ASSERT_EQ(found, small.solutions()) << "model " << seed << "\n" << small.text();
     }
 }

@@ -27,30 +27,7 @@ std::optional<std::int64_t> power(std::int64_t base, std::int64_t exponent) {
     return within(result);
 }
 
-std::string sign(unsigned code) {
-    static const std::array<const char*, 20> signs{"",   "",  "",   "",  "+",  "*", "/",   "-",  "^",  "=",
-                                                   "!=", "<", "<=", ">", ">=", "=", "and", "or", "->", "not "};
-    return signs[code];
-}
-
-} // namespace
-
-bool Formula::isTruth() const {
-    return kind == truthVariable || kind == membership || (kind == operation && code >= op_equal && code <= op_not);
-}
-
-std::optional<std::int64_t> Formula::at(const Values& values) const {
-    if (kind == number) return value;
-    if (kind == variable || kind == truthVariable) return values[value];
-    const auto a = parts[0].at(values);
-    if (kind == membership) {
-        for (std::size_t i = 0; i < elements.size(); i += 2)
-            if (a && *a >= elements[i] && *a <= elements[i + 1]) return 1;
-        return 0;
-    }
-    const auto b = parts.size() > 1 ? parts[1].at(values) : 0;
-    if (!a || !b) return isTruth() ? std::optional<std::int64_t>(0) : std::nullopt;
-    const std::int64_t x = *a, y = *b;
+std::optional<std::int64_t> combine(unsigned code, std::int64_t x, std::int64_t y) {
     if (code == function("abs")) return std::abs(x);
     if (code == function("mod")) return y == 0 ? std::nullopt : std::optional((x % y + std::abs(y)) % std::abs(y));
     switch (code) {
@@ -61,7 +38,7 @@ std::optional<std::int64_t> Formula::at(const Values& values) const {
     case op_divide:
         return y != 0 && x % y == 0 ? std::optional(x / y) : std::nullopt;
     case op_minus:
-        return parts.size() == 1 ? -x : within(__int128{x} - y);
+        return within(__int128{x} - y);
     case op_power:
         return power(x, y);
     case op_equal:
@@ -96,6 +73,50 @@ std::optional<std::int64_t> Formula::at(const Values& values) const {
     }
 }
 
+std::string sign(unsigned code) {
+    static const std::array<const char*, 20> signs{"",   "",  "",   "",  "+",  "*", "/",   "-",  "^",  "=",
+                                                   "!=", "<", "<=", ">", ">=", "=", "and", "or", "->", "not "};
+    return signs[code];
+}
+
+} // namespace
+
+bool Formula::isTruth() const {
+    if (kind == loop) return code == op_and || code == op_or;
+    return kind == truthVariable || kind == membership || (kind == operation && code >= op_equal && code <= op_not);
+}
+
+std::optional<std::int64_t> Formula::at(const Values& values) const {
+    if (kind == number) return value;
+    if (kind == variable || kind == truthVariable) return values[value];
+    if (kind == loop) {
+        Values inner = values;
+        inner.push_back(0);
+        std::optional<std::int64_t> result;
+        if (code == op_and || code == op_times) result = 1;
+        if (code == op_or || code == op_plus) result = 0;
+        for (std::int64_t i = elements[0]; i <= elements[1]; ++i) {
+            inner.back() = i;
+            const auto turn = parts[0].at(inner);
+            if (!turn) return std::nullopt;
+            const bool first = i == elements[0] && (code == op_minimum || code == op_maximum);
+            result = first ? turn : combine(code, *result, *turn);
+            if (!result) return std::nullopt;
+        }
+        return result;
+    }
+    const auto a = parts[0].at(values);
+    if (kind == element) return a && *a >= 1 && *a <= value ? std::optional(values[*a - 1]) : std::nullopt;
+    if (kind == membership) {
+        for (std::size_t i = 0; i < elements.size(); i += 2)
+            if (a && *a >= elements[i] && *a <= elements[i + 1]) return 1;
+        return 0;
+    }
+    const auto b = parts.size() > 1 ? parts[1].at(values) : 0;
+    if (!a || !b) return isTruth() ? std::optional<std::int64_t>(0) : std::nullopt;
+    return parts.size() == 1 && code == op_minus ? std::optional(-*a) : combine(code, *a, *b);
+}
+
 unsigned Formula::build(unsigned model, const std::vector<unsigned>& variables) const {
     if (kind == number) return uir_create_literal_int(model, static_cast<int>(value), static_cast<int>(value));
     if (kind == variable || kind == truthVariable) return variables[value];
@@ -120,7 +141,21 @@ unsigned Formula::build(unsigned model, const std::vector<unsigned>& variables) 
 
 std::string Formula::text(const std::vector<std::string>& names) const {
     if (kind == number) return value < 0 ? "(" + std::to_string(value) + ")" : std::to_string(value);
-    if (kind == variable || kind == truthVariable) return names[value];
+    const auto nameOf = [&](std::size_t place) {
+        return place < names.size() ? names[place] : "i" + std::to_string(place - names.size());
+    };
+    if (kind == variable || kind == truthVariable) return nameOf(value);
+    if (kind == element) return "x[" + parts[0].text(names) + "]";
+    if (kind == loop) {
+        const char* word = code == op_and       ? "all"
+                           : code == op_or      ? "exists"
+                           : code == op_plus    ? "sum"
+                           : code == op_times   ? "prod"
+                           : code == op_minimum ? "min"
+                                                : "max";
+        return "(" + std::string(word) + " (" + nameOf(value) + " in " + std::to_string(elements[0]) + ".." +
+               std::to_string(elements[1]) + ") " + parts[0].text(names) + ")";
+    }
     const std::string a = parts[0].text(names);
     if (kind == membership) {
         std::string list;
@@ -148,8 +183,22 @@ Formula FormulaSource::operation(unsigned code, std::vector<Formula> parts) {
     return result;
 }
 
+// The counter of a loop is one more variable within its body.
+Formula FormulaSource::loop(unsigned code, int depth) {
+    Formula result;
+    result.kind = Formula::loop;
+    result.code = code;
+    result.value = numbers + truths + counters++;
+    const int low = between(-1, 2);
+    result.elements = {low, low + between(-1, 2)};
+    result.parts = {code == op_and || code == op_or ? truth(depth - 1) : term(depth - 1)};
+    --counters;
+    return result;
+}
+
 Formula FormulaSource::truth(int depth) {
     Formula result;
+    if (withLoops && depth > 1 && between(0, 5) == 0) return loop(between(0, 1) ? op_and : op_or, depth);
     if (truths > 0 && (depth == 0 || between(0, 5) == 0)) {
         result.kind = Formula::truthVariable;
         result.value = numbers + between(0, truths - 1);
@@ -177,6 +226,19 @@ Formula FormulaSource::truth(int depth) {
 
 Formula FormulaSource::term(int depth) {
     Formula result;
+    if (counters > 0 && between(0, 3) == 0) {
+        result.kind = Formula::variable;
+        result.value = numbers + truths + between(0, counters - 1);
+        return result;
+    }
+    if (withLoops && depth > 0 && between(0, 5) == 0) {
+        constexpr unsigned codes[] = {op_plus, op_times, op_minimum, op_maximum};
+        if (between(0, 1)) return loop(codes[between(0, 3)], depth);
+        result.kind = Formula::element;
+        result.value = numbers;
+        result.parts = {term(depth - 1)};
+        return result;
+    }
     if (depth <= 0 || between(0, 3) == 0) {
         if (between(0, 3) == 0) {
             result.value = between(-4, 4);

@@ -11,12 +11,14 @@
 struct Formula {
     using Values = std::vector<std::int64_t>;
 
-    enum Kind { number, variable, truthVariable, operation, membership };
+    enum Kind { number, variable, truthVariable, operation, membership, element, loop };
     Kind kind = number;
     unsigned code = 0;
-    std::int64_t value = 0; // of a number; the place of a variable
+    std::int64_t value = 0; // of a number; the place of a variable; how many elements the array x has
     std::vector<Formula> parts;
-    std::vector<std::int64_t> elements; // of a set, in pairs: runs
+    std::vector<std::int64_t> elements; // of a set, in pairs: runs; the range of a loop
+
+    // Numbers are elements of an array in texts: x[1], x[2]. Loops and indexes that are worked out stand in texts only.
 
     bool isTruth() const;
 
@@ -30,7 +32,8 @@ struct Formula {
 class FormulaSource {
 public:
     // Numbers come first among the variables, then truths.
-    FormulaSource(unsigned seed, int numbers, int truths) : random(seed), numbers(numbers), truths(truths) {}
+    FormulaSource(unsigned seed, int numbers, int truths, bool withLoops = false)
+        : random(seed), numbers(numbers), truths(truths), withLoops(withLoops) {}
 
     Formula truth(int depth);
     Formula term(int depth);
@@ -41,4 +44,8 @@ private:
 
     std::mt19937 random;
     int numbers, truths;
+    bool withLoops;
+    int counters = 0; // of the loops around: they stand behind all other variables
+
+    Formula loop(unsigned code, int depth);
 };
