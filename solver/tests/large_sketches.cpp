@@ -1,0 +1,127 @@
+// Taking sketches apart, seen from outside: what was meant is found, edits stay where they belong, surplus dimensions
+// are named and harmless.
+
+#include "solver/api/tests/support/Sketch.h"
+#include "solver/bench/families.h"
+
+namespace {
+
+class LargeSketches : public Sketch {
+protected:
+    bool IsRedundant(DPKHandle constraint) const {
+        return (DPKGetObjectState(context, constraint) & DPK_STATE_ABSORBED) != 0;
+    }
+    bool IsInvolved(DPKHandle constraint) const {
+        return (DPKGetObjectState(context, constraint) & DPK_STATE_ACTIVE) != 0;
+    }
+    double Way(DPKHandle a, DPKHandle b) const { return std::atan2(Y(b) - Y(a), X(b) - X(a)); }
+    std::vector<DPKHandle> Triangle(DPKHandle a, DPKHandle b, DPKHandle c, double ab, double bc, double ca) {
+        return {DPKCreateDistance(context, ab, a, b), DPKCreateDistance(context, bc, b, c),
+                DPKCreateDistance(context, ca, c, a)};
+    }
+};
+
+} // namespace
+
+TEST_F(LargeSketches, TrianglesThatShareACornerKeepTheirTurn) {
+    const DPKHandle a = Point(0, 0), b = Point(3, 0.1), shared = Point(1, 2), c = Point(4, 4), d = Point(0, 5);
+    const auto first = Triangle(a, b, shared, 3, 2.8, 2.2);
+    Triangle(shared, c, d, 3.5, 4, 3.2);
+    ExpectSolved();
+    const double turn = Way(shared, c) - Way(a, b);
+    Edit(first[0], 0, 3.6);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 3.6, 2e-6);
+    EXPECT_NEAR(std::remainder(Way(shared, c) - Way(a, b) - turn, 2 * M_PI), 0, 1e-5);
+}
+
+TEST_F(LargeSketches, OneOfSixSquareDimensionsIsRedundant) {
+    const double side = 2, diagonal = 2 * std::sqrt(2.0);
+    const DPKHandle p[] = {Point(0, 0), Point(2.1, 0), Point(2, 1.9), Point(0.1, 2)};
+    std::vector<DPKHandle> square;
+    for (int i = 0; i < 4; ++i) square.push_back(DPKCreateDistance(context, side, p[i], p[(i + 1) % 4]));
+    for (int i = 0; i < 2; ++i) square.push_back(DPKCreateDistance(context, diagonal, p[i], p[i + 2]));
+    const auto loose = Triangle(Point(6, 0), Point(9, 0), Point(7, 2), 3, 2.8, 2.2);
+    ExpectSolved();
+    int redundant = 0;
+    for (DPKHandle dimension : square) {
+        redundant += IsRedundant(dimension);
+        EXPECT_TRUE(IsInvolved(dimension));
+    }
+    EXPECT_EQ(redundant, 1);
+    for (DPKHandle dimension : loose) EXPECT_FALSE(IsRedundant(dimension) || IsInvolved(dimension));
+    EXPECT_NE(DPKGetStatus(context) & DPK_STATUS_REJECTED, 0u);
+
+    // An edit that doesn't agree is told, and taking it back solves again.
+    const double shape = Distance(p[0], p[2]);
+    Edit(square[5], 0, 3.5);
+    EXPECT_EQ(Solve() & (DPK_STATUS_SATISFIED | DPK_STATUS_VIOLATED), uint32_t{DPK_STATUS_VIOLATED});
+    Edit(square[5], 0, diagonal);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(p[0], p[2]), shape, 2e-6);
+}
+
+TEST_F(LargeSketches, ThreePointsTiedToThreeAreRigid) {
+    const double meant[6][2] = {{0, 0}, {4, 0.5}, {1.5, 3}, {1, 5}, {5, 4}, {3, -2}};
+    std::vector<DPKHandle> p;
+    for (const auto& place : meant)
+        p.push_back(Point(place[0] + 0.03 * (p.size() % 3), place[1] - 0.02 * (p.size() % 4)));
+    for (int i = 0; i < 3; ++i)
+        for (int k = 3; k < 6; ++k)
+            DPKCreateDistance(context, std::hypot(meant[i][0] - meant[k][0], meant[i][1] - meant[k][1]), p[i], p[k]);
+    ExpectSolved();
+    for (int i = 0; i < 3; ++i)
+        for (int k = i + 1; k < 3; ++k)
+            EXPECT_NEAR(Distance(p[i], p[k]), std::hypot(meant[i][0] - meant[k][0], meant[i][1] - meant[k][1]), 1e-5);
+    // One rigid part: dragged by a point, all follow.
+    Drag(p[0], 2, 1);
+    EXPECT_NEAR(X(p[4]), meant[4][0] + 2, 0.1);
+}
+
+TEST_F(LargeSketches, PartsThatFitDoNotMove) {
+    const DPKHandle p[] = {Point(0, 0), Point(2, 0), Point(1, 1), Point(4, 1), Point(6, 1), Point(5, 3)};
+    for (int first : {0, 3})
+        for (int i = 0; i < 3; ++i) {
+            const DPKHandle a = p[first + i], b = p[first + (i + 1) % 3];
+            DPKCreateDistance(context, Distance(a, b), a, b);
+        }
+    ExpectSolved();
+    DPKCreateDistance(context, Distance(p[1], p[3]), p[1], p[3]);
+    ExpectSolved();
+    ExpectAt(p[0], 0, 0, 0);
+    ExpectAt(p[5], 5, 3, 0);
+}
+
+TEST_F(LargeSketches, FlatTriangleIsFinite) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(7.1, 0.1), c = Point(3.1, 0.2);
+    Triangle(a, c, b, 3, 4, 7);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 7, 2e-6);
+}
+
+// Strips: the figure that was meant, at several sizes and for careless hands; far edits and drags keep it whole.
+TEST(Families, StripsAreFoundFromRoughSketches) {
+    for (const double off : {0.05, 0.3})
+        for (unsigned seed = 1; seed <= 10; ++seed) {
+            Family family(off, seed);
+            Family::Strip(family, 300);
+            EXPECT_TRUE(family.Solve()) << off << " " << seed;
+            EXPECT_LT(family.Missed(), 1e-5) << off << " " << seed;
+        }
+}
+
+TEST(Families, StripFollowsEditsAndDrags) {
+    Family strip(0.05);
+    Family::Strip(strip, 1000, 1);
+    ASSERT_TRUE(strip.Solve());
+    const std::size_t last = strip.points.size() - 1;
+    const Family::Place before = strip.PlaceOf(last);
+    for (int step = 0; step < 20; ++step)
+        EXPECT_EQ(DPKMoveObjects(strip.context, 1, &strip.points[last], -0.5, 5), DPK_OK);
+    EXPECT_GT(std::hypot(strip.PlaceOf(last).x - before.x, strip.PlaceOf(last).y - before.y), 50);
+
+    DPKModifyObjectParamValue(strip.context, strip.dimensions[900], 0, 1.1);
+    const Family::Place start = strip.PlaceOf(100);
+    EXPECT_TRUE(strip.Solve());
+    EXPECT_LT(std::hypot(strip.PlaceOf(100).x - start.x, strip.PlaceOf(100).y - start.y), 20);
+}
