@@ -59,10 +59,10 @@ bool DPKExtConstraint::AreAllIntConstraintsSwitchedOff() const {
 
 void DPKExtConstraint::LeaveToRigidSet(bool left) {
     leftToRigidSet_ = left;
-    if (!left) return; // the marks of the internal model are cleared all at once
-    for (DPKIntConstraint* constraint : intConstraints_) constraint->SetStateFlags(1);
-    for (DPKIntEngConstraint* constraint : intEngConstraints_) constraint->SetStateFlags(1);
-    for (DPKIntIncidencePointPoint* incidence : incidences_) incidence->Suspend();
+    for (DPKIntConstraint* constraint : intConstraints_) constraint->SetStateFlags(left);
+    for (DPKIntEngConstraint* constraint : intEngConstraints_) constraint->SetStateFlags(left);
+    if (left)
+        for (DPKIntIncidencePointPoint* incidence : incidences_) incidence->Suspend();
 }
 
 bool DPKExtConstraint::IsInRigidSet(const DPKExtRigidSet& set) const {

@@ -99,7 +99,6 @@ std::vector<DPKExtGeoObject*> DPKExtRigidSet::CollectMembers() const {
 
 DPKCluster* DPKExtRigidSet::BuildCluster(DPKClusterTree& tree) {
     cluster_ = tree.NewCluster(DPKClusterRigidSet);
-    ties_.clear();
     for (DPKIntGeoObject* object :
          {static_cast<DPKIntGeoObject*>(frameLineX_.get()), static_cast<DPKIntGeoObject*>(frameLineY_.get()),
           static_cast<DPKIntGeoObject*>(framePoint_.get())}) {
@@ -153,6 +152,13 @@ void DPKExtRigidSet::measure(const Tie& tie) const {
         tie.constraints[0]->SetValue(Geo2DDirectionsAngle(&place.line, &frameLineX_->Place()));
         tie.constraints[1]->SetValue(Geo2DPointLineDistance(&framePoint_->Place(), &place.line));
     }
+}
+
+void DPKExtRigidSet::ForgetCluster() {
+    if (cluster_)
+        for (DPKIntGeoObject* object : cluster_->GeoObjects()) object->SetStateFlags(0);
+    cluster_ = nullptr;
+    ties_.clear();
 }
 
 void DPKExtRigidSet::RefreshCluster() {

@@ -37,6 +37,8 @@ public:
     // The cluster that keeps the set's shape as its members' parameters give it. The sizes of its members are known
     // from then on.
     DPKCluster* BuildCluster(DPKClusterTree& tree);
+    // The decomposition is about to be dropped.
+    void ForgetCluster();
     // The same shape, anew, after parameters were edited.
     void RefreshCluster();
 

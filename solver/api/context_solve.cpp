@@ -107,6 +107,8 @@ int DPKExtContext::buildDecomposition() {
 void DPKExtContext::dropDecomposition() {
     DropAuxIntConstraints();
     SetFrameCluster(nullptr);
+    defaultRigidSet_->ForgetCluster();
+    forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.ForgetCluster(); });
     root_ = nullptr;
     tree_.reset();
     const DPKCluster& model = *ModelCluster();
@@ -120,23 +122,26 @@ void DPKExtContext::dropDecomposition() {
     std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), forget);
     std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), forget);
     ResumeIncidences();
-    for (DPKIntGeoObject* object : model.GeoObjects()) object->SetStateFlags(0);
 }
 
 void DPKExtContext::buildRoot() {
     tree_ = std::make_unique<DPKClusterTree>(this);
     root_ = tree_->NewCluster(DPKClusterRoot);
+    const DPKCluster& model = *ModelCluster();
     leaveToRigidSets();
     buildRigidSets();
 
-    const DPKCluster& model = *ModelCluster();
     for (DPKIntGeoObject* object : model.GeoObjects())
         if (!object->StateFlags()) root_->AddMember(object);
     const auto addVariables = [this](const DPKIntGenericConstraint& constraint) {
         for (int i = 0; i < constraint.VariableCount(); ++i) root_->AddVariable(constraint.Variable(i));
     };
+    // What refers to an object that is left out is left out, too.
+    const auto isThere = [this](const DPKIntGeoObject* object) {
+        return !object->StateFlags() || root_->ContainsObject(object);
+    };
     for (DPKIntConstraint* constraint : model.GeoConstraints())
-        if (!constraint->StateFlags()) {
+        if (!constraint->StateFlags() && isThere(constraint->GeoObject(0)) && isThere(constraint->GeoObject(1))) {
             root_->AddConstraint(constraint);
             addVariables(*constraint);
         }
@@ -149,13 +154,22 @@ void DPKExtContext::buildRoot() {
 }
 
 void DPKExtContext::leaveToRigidSets() {
-    forEachObject<DPKExtConstraint>([this](DPKExtConstraint& constraint) {
-        const bool left = ConcernsFrame(constraint)
-                              ? constraint.GetKind() != DPK_FIXATION && constraint.IsInRigidSet(*defaultRigidSet_)
-                              : constraint.GetCommonRigidSet() != nullptr;
-        constraint.LeaveToRigidSet(left);
+    const auto isLeft = [this](const DPKExtConstraint& constraint) {
+        if (constraint.GetKind() == DPK_FIXATION) return false;
+        return ConcernsFrame(constraint) ? constraint.IsInRigidSet(*defaultRigidSet_)
+                                         : constraint.GetCommonRigidSet() != nullptr;
+    };
+    std::vector<DPKExtConstraint*> kept;
+    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        const bool left = isLeft(constraint);
         constraint.SetState(left ? DPK_STATE_ABSORBED : 0);
+        if (left)
+            constraint.LeaveToRigidSet(true);
+        else
+            kept.push_back(&constraint);
     });
+    // These last: what they share with others stays in the model.
+    for (DPKExtConstraint* constraint : kept) constraint->LeaveToRigidSet(false);
 }
 
 void DPKExtContext::buildRigidSets() {
