@@ -9,18 +9,44 @@ constexpr int mutants = 10; // one child in so many has a single parent
 constexpr int fine = 1000;  // steps in which noise is drawn
 } // namespace
 
-ProjectSearch::ProjectSearch(Network all)
-    : ScheduleSearch(std::move(all)), longest(network.size()), timelines(network.capacities.size()) {
+ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), longest(network.size()) {
+    // Capacities share timelines; a machine has one of its own, as its tasks need no other machine.
+    std::vector<std::pair<int, int>> lanes; // by resource: its timeline and place there
+    int shared = -1, next = Timeline::width;
+    for (Value capacity : network.capacities) {
+        const bool alone = capacity == 1;
+        if (!alone && next == Timeline::width) {
+            shared = static_cast<int>(capacities.size());
+            next = 0;
+        }
+        lanes.push_back(alone ? std::pair{static_cast<int>(capacities.size()), 0} : std::pair{shared, next++});
+        if (lanes.back().second == 0) capacities.push_back({});
+        capacities[lanes.back().first][lanes.back().second] = capacity;
+    }
+    timelines.resize(capacities.size());
+
     int count = 0;
-    for (auto& list : uses) list.resize(network.size());
-    for (int i = 0; i < network.size(); ++i)
-        for (const Use& use : network.uses(i)) {
-            uses[forward][i].push_back(use);
-            uses[backward][i].push_back({use.resource, -use.delay - use.duration, use.duration, use.amount});
+    for (int i = 0; i < network.size(); ++i) {
+        firstNeed.push_back(static_cast<int>(needs[forward].size()));
+        for (const Network::Use& use : network.uses(i)) {
+            const auto [timeline, lane] = lanes[use.resource];
+            const auto same =
+                std::find_if(needs[forward].begin() + firstNeed[i], needs[forward].end(), [&](const Need& n) {
+                    return n.timeline == timeline && n.delay == use.delay && n.duration == use.duration;
+                });
+            if (same != needs[forward].end())
+                same->amounts[lane] += use.amount;
+            else
+                needs[forward].push_back({timeline, use.delay, use.duration, {}}),
+                    needs[forward].back().amounts[lane] = use.amount;
             longest[i] = std::max(longest[i], use.delay + use.duration);
             meanDuration += static_cast<double>(use.duration);
             ++count;
         }
+    }
+    firstNeed.push_back(static_cast<int>(needs[forward].size()));
+    needs[backward] = needs[forward];
+    for (Need& need : needs[backward]) need.delay = -need.delay - need.duration;
     meanDuration = meanDuration / std::max(count, 1) + 1;
 }
 
@@ -107,26 +133,29 @@ void ProjectSearch::place(Direction d, long& work) {
         byKey.push_back({keys[moment], i});
     }
     std::sort(byKey.begin(), byKey.end());
-    for (Timeline& timeline : timelines) timeline.clear();
+    for (std::size_t i = 0; i < timelines.size(); ++i) timelines[i].clear(capacities[i]);
     times.assign(size, d == forward ? Network::noWay : 0);
     for (auto [key, i] : byKey) placeOne(network.order[d == forward ? i : size - 1 - i], d, work);
-    work -= 2L * size;
+    work -= 4L * size;
 }
 
 void ProjectSearch::placeOne(int moment, Direction d, long& work) {
     Value time = d == forward ? network.release[moment] : times[moment];
     for (const Link& link : before(moment, d)) time = std::max(time, times[link.moment] + link.lag);
-    const std::vector<Use>& needs = uses[d][moment];
-    for (std::size_t fitting = 0, i = 0; fitting < needs.size(); i = (i + 1) % needs.size()) {
-        const auto [resource, delay, duration, amount] = needs[i];
-        const Value fit =
-            timelines[resource].fit(time + delay, duration, network.capacities[resource] - amount) - delay;
+    const std::span<const Need> all = needsOf(moment, d);
+    places.clear();
+    for (const Need& need : all) places.push_back(timelines[need.timeline].find(time + need.delay));
+    for (std::size_t fitting = 0, i = 0; fitting < all.size(); i = i + 1 < all.size() ? i + 1 : 0) {
+        const auto& [timeline, delay, duration, amounts] = all[i];
+        const Value fit = timelines[timeline].fit(time + delay, duration, amounts, places[i]) - delay;
         fitting = fit == time ? fitting + 1 : 1;
         time = fit;
-        work -= 2;
+        work -= 4;
     }
-    for (const auto& [resource, delay, duration, amount] : needs)
-        if (duration > 0) timelines[resource].take(time + delay, time + delay + duration, amount);
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        const auto& [timeline, delay, duration, amounts] = all[i];
+        if (duration > 0) timelines[timeline].take(time + delay, time + delay + duration, amounts, places[i]);
+    }
     times[moment] = time;
 }
 

@@ -23,14 +23,20 @@ private:
     // Time runs forward or backward, where every moment lies at minus its time.
     enum Direction : int { forward = 0, backward = 1 };
     using Link = Network::Link;
-    using Use = Network::Use;
+    struct Need { // over [moment + delay, moment + delay + duration)
+        int timeline;
+        Value delay, duration;
+        Timeline::Amounts amounts;
+    };
     struct Schedule {
         Value length;
         std::vector<Value> times;
     };
 
-    std::vector<std::vector<Use>> uses[2]; // by moment
-    std::vector<Value> longest;            // from the moment to the end of its tasks
+    std::vector<Timeline::Amounts> capacities; // by timeline
+    std::vector<Need> needs[2];                // by direction, those of a moment side by side
+    std::vector<int> firstNeed;                // by moment
+    std::vector<Value> longest;                // from the moment to the end of its tasks
     double meanDuration = 0;
     Random random;
 
@@ -39,9 +45,13 @@ private:
     std::vector<Value> times, keys;
     std::vector<std::pair<Value, int>> byKey;
     std::vector<Timeline> timelines;
+    std::vector<Timeline::Place> places;
 
     std::span<const Link> before(int moment, Direction d) const {
         return d == forward ? network.before(moment) : network.after(moment);
+    }
+    std::span<const Need> needsOf(int moment, Direction d) const {
+        return {needs[d].data() + firstNeed[moment], needs[d].data() + firstNeed[moment + 1]};
     }
     void mutate();
     void cross();
