@@ -11,7 +11,7 @@
 
 int DPKStaticBuffer::Prepare(DPKCluster&) { return DPKDone; }
 int DPKStaticBuffer::Move(DPKCluster&, std::span<DPKIntGeoObject* const>, const Geo2DMotion&) { return DPKStopped; }
-void DPKStaticBuffer::Changed(DPKIntObject&) {}
+void DPKStaticBuffer::Changed(DPKCluster&, DPKIntObject&) {}
 
 // --- members --------------------------------------------------------------------------------------------------------
 
@@ -140,6 +140,7 @@ int DPKCluster::solveOnce() {
     int result = DPKStopped;
     if (block_) {
         result = block_->Place(*this);
+        if (result == DPKDone) return partsResult; // it answers for its constraints
         if (result == DPKStopped && Context()->IsAborted()) return result;
     } else if (state_ == DPKClusterRigidSet) {
         StoreCurrentValues();
@@ -279,7 +280,7 @@ void DPKCluster::NotifyChanged() {
 
 void DPKCluster::MemberChanged(DPKIntObject& object) {
     if (Context()->IsStructureChanged()) return; // another tree takes the place of this one
-    if (block_) block_->Changed(object);
+    if (block_) block_->Changed(*this, object);
     NotifyChanged();
 }
 

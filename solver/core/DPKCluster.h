@@ -68,6 +68,9 @@ public:
     int SubclusterIndexOf(const DPKIntGeoObject* part) const { return part ? subclusters_.IndexOf(part) : -1; }
     // The number of the member that is or holds the object: geometric objects first, then sub-clusters; -1 for none.
     int MemberIndex(const DPKIntGeoObject* object) const;
+    // The place of a constraint in GeoConstraints() or EngConstraints(), -1 when it isn't there.
+    int GeoConstraintIndexOf(const DPKIntObject* constraint) const { return constraints_.IndexOf(constraint); }
+    int EngConstraintIndexOf(const DPKIntObject* equation) const { return engConstraints_.IndexOf(equation); }
     bool ContainsObject(const DPKIntGeoObject* object) const { return MemberHolding(object) != nullptr; }
 
     // --- where things lie in this cluster's frame ---

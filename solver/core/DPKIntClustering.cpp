@@ -9,9 +9,9 @@
 
 int DPKIntClustering::Run() {
     result_ = input_;
-    auto presolve = std::make_unique<DPKIntPresolve>(input_->EngConstraints());
+    auto presolve = std::make_unique<DPKIntPresolve>(*input_);
     const std::vector<char> isOpen = findOpenMembers();
-    if (std::find(isOpen.begin(), isOpen.end(), 1) == isOpen.end() && presolve->Open().empty())
+    if (std::find(isOpen.begin(), isOpen.end(), 1) == isOpen.end() && !presolve->IsAnyOpen())
         input_->SetBlock(std::make_unique<DPKSBParts>(*input_, std::move(presolve)));
     else
         separate(isOpen, *presolve);
@@ -68,10 +68,11 @@ void DPKIntClustering::separate(const std::vector<char>& isOpen, DPKIntPresolve&
     // Equations that give values are solved with the known part, which the rest waits for.
     std::vector<DPKIntEngConstraint*> solved = presolve.Surplus();
     for (const DPKIntPresolve::Step& step : presolve.Steps()) solved.push_back(step.equation);
+    presolve.Forget();
     for (DPKIntEngConstraint* equation : solved) {
         known->AddEngConstraint(equation);
         input_->RemoveEngConstraint(equation);
     }
-    known->SetBlock(std::make_unique<DPKSBParts>(*known, std::make_unique<DPKIntPresolve>(std::move(presolve))));
+    known->SetBlock(std::make_unique<DPKSBParts>(*known, std::make_unique<DPKIntPresolve>(*known)));
     input_->AddMember(known);
 }

@@ -1,5 +1,7 @@
 #include "solver/core/DPKIntPresolve.h"
 
+#include "solver/core/DPKCluster.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -7,39 +9,79 @@ namespace {
 
 constexpr int MaxIterations = 60;
 
-int unknownCount(const DPKIntEngConstraint& equation) {
-    int count = 0;
-    for (int i = 0; i < equation.VariableCount(); ++i) count += !equation.Variable(i)->IsActive();
-    return count;
+// The only unknown of an equation; -1 when there is none, -2 when there are several.
+int onlyUnknown(const DPKIntEngConstraint& equation) {
+    int unknown = -1;
+    for (int i = 0; i < equation.VariableCount(); ++i) {
+        if (equation.Variable(i)->IsActive()) continue;
+        if (unknown >= 0) return -2;
+        unknown = i;
+    }
+    return unknown;
 }
 
 } // namespace
 
-DPKIntPresolve::DPKIntPresolve(const std::vector<DPKIntEngConstraint*>& equations) {
+DPKIntPresolve::DPKIntPresolve(const DPKCluster& cluster) : isStale_(cluster.EngConstraints().size(), 1) {
+    std::vector<DPKIntEngConstraint*> open; // with several unknowns so far
     std::vector<DPKIntEngConstraint*> ready;
-    for (DPKIntEngConstraint* equation : equations)
-        if (unknownCount(*equation) == 1) ready.push_back(equation);
-    for (std::size_t next = 0; next < ready.size(); ++next) {
-        DPKIntEngConstraint* equation = ready[next];
-        int unknown = 0;
-        while (unknown < equation->VariableCount() && equation->Variable(unknown)->IsActive()) ++unknown;
-        if (unknown == equation->VariableCount()) {
-            // Another one was quicker.
-            surplus_.push_back(equation);
-            continue;
-        }
-        DPKIntVariable* variable = equation->Variable(unknown);
+    const auto settle = [&](DPKIntEngConstraint* equation) {
+        const int unknown = onlyUnknown(*equation);
+        if (unknown < 0) return unknown;
         steps_.push_back({equation, unknown});
+        DPKIntVariable* variable = equation->Variable(unknown);
         variable->SetCurrentActive(Found);
         for (DPKIntEngConstraint* other : variable->EngConstraints())
-            if (other != equation && unknownCount(*other) == 1) ready.push_back(other);
+            if (other != equation) ready.push_back(other);
+        return unknown;
+    };
+    for (DPKIntEngConstraint* equation : cluster.EngConstraints()) {
+        const int unknown = settle(equation);
+        if (unknown == -2) open.push_back(equation);
+        while (!ready.empty()) {
+            DPKIntEngConstraint* next = ready.back();
+            ready.pop_back();
+            if (cluster.EngConstraintIndexOf(next) >= 0) settle(next);
+        }
     }
-    for (DPKIntEngConstraint* equation : equations)
-        if (unknownCount(*equation) > 0) open_.push_back(equation);
+    isUnsolvable_.assign(steps_.size(), 0);
+    isAnyOpen_ = std::any_of(open.begin(), open.end(), [](auto* equation) { return onlyUnknown(*equation) == -2; });
+
+    // What gave no value to anything, though others found the values it speaks of, has nothing to say.
+    if (steps_.size() == cluster.EngConstraints().size()) return;
+    std::vector<char> gives(cluster.EngConstraints().size(), 0);
+    for (const Step& step : steps_) gives[cluster.EngConstraintIndexOf(step.equation)] = true;
+    for (std::size_t i = 0; i < gives.size(); ++i) {
+        DPKIntEngConstraint* equation = cluster.EngConstraints()[i];
+        if (gives[i] || onlyUnknown(*equation) != -1) continue;
+        for (int k = 0; k < equation->VariableCount(); ++k)
+            if (equation->Variable(k)->CurrentActive() == Found) {
+                surplus_.push_back(equation);
+                break;
+            }
+    }
 }
 
-bool DPKIntPresolve::Solve() {
-    return std::count_if(steps_.begin(), steps_.end(), [this](const Step& step) { return !solve(step); }) == 0;
+void DPKIntPresolve::Forget() {
+    for (const Step& step : steps_) step.Variable()->SetCurrentActive(step.Variable()->DefaultActive());
+}
+
+bool DPKIntPresolve::Solve(const DPKCluster& cluster) {
+    changed_.clear();
+    for (std::size_t i = 0; i < steps_.size(); ++i) {
+        char& isStale = isStale_[cluster.EngConstraintIndexOf(steps_[i].equation)];
+        if (!isStale) continue;
+        isStale = false;
+        DPKIntVariable* variable = steps_[i].Variable();
+        const double before = variable->Value();
+        isUnsolvable_[i] = !solve(steps_[i]);
+        changed_.push_back(variable);
+        if (variable->Value() == before) continue;
+        for (const DPKIntEngConstraint* other : variable->EngConstraints())
+            if (const int index = cluster.EngConstraintIndexOf(other); index >= 0 && other != steps_[i].equation)
+                isStale_[index] = true;
+    }
+    return std::find(isUnsolvable_.begin(), isUnsolvable_.end(), 1) == isUnsolvable_.end();
 }
 
 // Newton's method from the present value, which decides between several roots; at once for the usual linear equation.
@@ -54,7 +96,6 @@ bool DPKIntPresolve::solve(const Step& step) {
         if (!std::isfinite(miss)) return false;
         if (miss == 0 || (std::abs(miss) < 1e-9 && std::abs(miss) >= last)) {
             step.Variable()->SetValue(x);
-            step.Variable()->SetCurrentActive(Found);
             return true;
         }
         last = std::abs(miss);

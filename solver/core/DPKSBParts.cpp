@@ -26,7 +26,7 @@ constexpr double NegligiblePart = 1e-2;
 } // namespace
 
 DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve) : presolve_(std::move(presolve)) {
-    presolve_->Solve();
+    presolve_->Solve(cluster);
     const double tolerance = NegligiblePart * cluster.Context()->LinearTolerance();
     assembly_ = std::make_unique<DPKGCAssembly>(buildFigure(cluster), tolerance);
     markSurplus(cluster);
@@ -52,9 +52,11 @@ DPKGCFigure DPKSBParts::buildFigure(const DPKCluster& cluster) {
     }
 
     constraints_.reserve(cluster.GeoConstraints().size());
+    numbers_.reserve(cluster.GeoConstraints().size());
     for (DPKIntConstraint* constraint : cluster.GeoConstraints()) {
         const int a = numberOf(cluster, constraint->GeoObject(0), figure);
         const int b = numberOf(cluster, constraint->GeoObject(1), figure);
+        numbers_.push_back(a == b ? -1 : static_cast<int>(constraints_.size()));
         if (a == b) continue;
         figure.Add(relationOf(*constraint), a, b, constraint->Value());
         constraints_.push_back(constraint);
@@ -80,14 +82,14 @@ int DPKSBParts::addNested(const DPKIntGeoObject* object, int body, DPKGCFigure& 
 }
 
 void DPKSBParts::markSurplus(const DPKCluster& cluster) {
-    bool any = !presolve_->Surplus().empty();
     for (int i = 0; i < static_cast<int>(constraints_.size()); ++i) {
         if (!assembly_->IsInvolved(i)) continue;
         constraints_[i]->SetActive(true);
-        constraints_[i]->SetEnabled(assembly_->IsSurplus(i));
-        any |= assembly_->IsSurplus(i);
+        if (!assembly_->IsSurplus(i)) continue;
+        constraints_[i]->SetEnabled(true);
+        surplus_.push_back(i);
     }
-    if (!any) return;
+    if (surplus_.empty() && presolve_->Surplus().empty()) return;
     cluster.Context()->SetStatusBits(DPKStatus::Rejected);
 
     // An equation goes with what it gives a value to.
@@ -110,9 +112,27 @@ void DPKSBParts::readDrawing(const DPKCluster& cluster) {
     for (const DPKIntGeoObject* object : nested_) drawn_.push_back(object->Values());
 }
 
+void DPKSBParts::Changed(DPKCluster& cluster, DPKIntObject& object) {
+    if (object.GetKind() == DPKIntKindEquation)
+        presolve_->NoteChanged(cluster.EngConstraintIndexOf(&object));
+    else if (const int index = cluster.GeoConstraintIndexOf(&object); index >= 0)
+        readValue(cluster, *cluster.GeoConstraints()[index]);
+}
+
+void DPKSBParts::readValue(const DPKCluster& cluster, const DPKIntConstraint& constraint) {
+    const int index = cluster.GeoConstraintIndexOf(&constraint);
+    if (index >= 0 && numbers_[index] >= 0) assembly_->SetValue(numbers_[index], constraint.Value());
+}
+
+bool DPKSBParts::readValues(const DPKCluster& cluster) {
+    const bool hasValues = presolve_->Solve(cluster);
+    for (const DPKIntVariable* variable : presolve_->Changed())
+        for (const DPKIntConstraint* constraint : variable->Constraints()) readValue(cluster, *constraint);
+    return hasValues;
+}
+
 int DPKSBParts::Place(DPKCluster& cluster) {
-    const bool hasValues = presolve_->Solve();
-    for (int i = 0; i < static_cast<int>(constraints_.size()); ++i) assembly_->SetValue(i, constraints_[i]->Value());
+    const bool hasValues = readValues(cluster);
     readDrawing(cluster);
     bodyFrames_.clear();
     for (const DPKCluster* body : cluster.Subclusters()) bodyFrames_.push_back(body->GetReferenceFrame());
@@ -122,7 +142,16 @@ int DPKSBParts::Place(DPKCluster& cluster) {
     isSolved_ = hasValues && result == DPKGCAssembly::Solved;
     if (result == DPKGCAssembly::NotConverged) return DPKStopped;
     writePlaces(cluster);
-    return isSolved_ ? DPKDone : DPKNoRealSolution;
+    if (!isSolved_) return DPKNoRealSolution;
+    return doSurplusHold(cluster) ? DPKDone : DPKNotSolved;
+}
+
+// All others were solved for.
+bool DPKSBParts::doSurplusHold(const DPKCluster& cluster) const {
+    return std::all_of(surplus_.begin(), surplus_.end(),
+                       [&](int number) { return constraints_[number]->CheckTolerance(cluster); }) &&
+           std::all_of(presolve_->Surplus().begin(), presolve_->Surplus().end(),
+                       [&](const DPKIntEngConstraint* equation) { return equation->CheckTolerance(cluster); });
 }
 
 void DPKSBParts::writePlaces(DPKCluster& cluster) const {

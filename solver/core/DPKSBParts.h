@@ -20,17 +20,23 @@ public:
 
     int Place(DPKCluster& cluster) override;
     int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) override;
+    void Changed(DPKCluster& cluster, DPKIntObject& object) override;
 
 private:
     DPKGCFigure buildFigure(const DPKCluster& cluster);
     int numberOf(const DPKCluster& cluster, const DPKIntGeoObject* object, DPKGCFigure& figure);
     int addNested(const DPKIntGeoObject* object, int body, DPKGCFigure& figure);
     void markSurplus(const DPKCluster& cluster);
+    bool readValues(const DPKCluster& cluster);
+    void readValue(const DPKCluster& cluster, const DPKIntConstraint& constraint);
+    bool doSurplusHold(const DPKCluster& cluster) const;
     void readDrawing(const DPKCluster& cluster);
     void writePlaces(DPKCluster& cluster) const;
 
     std::unique_ptr<DPKIntPresolve> presolve_;
     std::vector<DPKIntConstraint*> constraints_; // by their number in the figure
+    std::vector<int> numbers_;                   // in the figure, by their place in the cluster; -1 for none
+    std::vector<int> surplus_;                   // numbers in the figure
     std::vector<const DPKIntGeoObject*> nested_; // members of rigid sets follow the cluster's own objects
     std::unordered_map<const DPKIntGeoObject*, int> nestedNumbers_;
     std::vector<DPKValues> drawn_;

@@ -17,12 +17,13 @@ class DPKStaticBuffer {
 public:
     virtual ~DPKStaticBuffer() = default;
 
-    // DPKDone, DPKFailed, DPKNotSolved, DPKNoRealSolution, or DPKStopped: solve numerically instead.
+    // DPKDone when every constraint of the cluster holds; DPKFailed, DPKNotSolved, DPKNoRealSolution, or DPKStopped:
+    // solve numerically instead.
     virtual int Place(DPKCluster& cluster) = 0;
     // The geometry as drawn is the solution.
     virtual int Prepare(DPKCluster& cluster);
     // As DPKCluster::MoveObjects; DPKStopped: do it numerically instead.
     virtual int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion);
     // A constraint or a member of the cluster has a new value. Place follows sooner or later.
-    virtual void Changed(DPKIntObject& object);
+    virtual void Changed(DPKCluster& cluster, DPKIntObject& object);
 };
