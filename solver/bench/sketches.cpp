@@ -24,11 +24,15 @@ double secondsOf(const std::function<void()>& work) {
 }
 
 void report(benchmark::State& state, const std::string& family, int size, double best, double goal) {
-    static std::map<std::string, std::pair<int, double>> before;
-    if (const auto last = before.find(family); last != before.end() && last->second.first < size)
-        state.counters["growth"] = std::log(best / last->second.second) / std::log(double(size) / last->second.first);
-    before[family] = {size, best};
-    state.counters["best_ms"] = best * 1e3;
+    static std::map<std::string, std::map<int, double>> results;
+    std::map<int, double>& sizes = results[family];
+    double& known = sizes.emplace(size, best).first->second;
+    known = std::min(known, best);
+    if (const auto here = sizes.find(size); here != sizes.begin()) {
+        const auto before = std::prev(here);
+        state.counters["growth"] = std::log(known / before->second) / std::log(double(size) / before->first);
+    }
+    state.counters["best_ms"] = known * 1e3;
     state.counters["goal_ms"] = goal;
 }
 

@@ -10,11 +10,12 @@
 int DPKIntClustering::Run() {
     result_ = input_;
     auto presolve = std::make_unique<DPKIntPresolve>(*input_);
-    const std::vector<char> isOpen = findOpenMembers();
-    if (std::find(isOpen.begin(), isOpen.end(), 1) == isOpen.end() && !presolve->IsAnyOpen())
+    const auto& constraints = input_->GeoConstraints();
+    if (!presolve->IsAnyOpen() &&
+        std::all_of(constraints.begin(), constraints.end(), [](const auto* c) { return c->AreVariablesActive(); }))
         input_->SetBlock(std::make_unique<DPKSBParts>(*input_, std::move(presolve)));
     else
-        separate(isOpen, *presolve);
+        separate(findOpenMembers(), *presolve);
     return DPKDone;
 }
 
