@@ -5,6 +5,7 @@
 
 namespace {
 constexpr int MostIterations = 50;
+constexpr int BriefIterations = 8;
 constexpr int MostHalvings = 12;
 constexpr double LongestStep = 500000.0;
 constexpr double FarBelow = 1e-4; // no need to come nearer to 0 than this part of the tolerance
@@ -33,9 +34,9 @@ DPKEPNewton::Outcome DPKEPNewton::Run(const DPKEPBlockSolver::Block& block) {
     return outcome;
 }
 
-DPKEPNewton::Outcome DPKEPNewton::Reach(const DPKEPBlockSolver::Block& block, int mostIterations) {
+DPKEPNewton::Outcome DPKEPNewton::RunBriefly(const DPKEPBlockSolver::Block& block, bool contradictionsEndIt) {
     Enter(block);
-    Outcome outcome = Iterate(block, mostIterations, true);
+    Outcome outcome = Iterate(block, BriefIterations, contradictionsEndIt);
     Leave(block);
     return outcome;
 }

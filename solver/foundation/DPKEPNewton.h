@@ -29,9 +29,9 @@ public:
 
     // Starts from the system's values and leaves the best ones found there.
     Outcome Run(const DPKEPBlockSolver::Block& block);
-    // Only looks whether the solution is near: gives up as soon as the equations contradict each other, and soon
-    // anyway.
-    Outcome Reach(const DPKEPBlockSolver::Block& block, int mostIterations);
+    // A few iterations, for a solution that must be near to be of use. If wanted, ends as soon as the equations
+    // contradict each other.
+    Outcome RunBriefly(const DPKEPBlockSolver::Block& block, bool contradictionsEndIt);
     // Puts back what the last run changed.
     void Undo();
 

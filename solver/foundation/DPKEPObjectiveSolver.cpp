@@ -6,11 +6,10 @@
 #include <cmath>
 
 namespace {
-constexpr int MostTriesToReach = 12; // iterations; a target that is in reach needs 3 to 5
 constexpr int MostSteps = 100;
 constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // what H is raised by; the targets themselves have 1
 constexpr double Regularisation = 1e-11;
-constexpr double SmallestStep = 1e-9;
+constexpr double SmallestStep = 1e-9, SmallestGain = 1e-9;
 } // namespace
 
 // The conditions of Lagrange at one place.
@@ -114,7 +113,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     }
     if (newton_.IsTiny(newton_.WorstResidual(targets))) return DPKEPNewton::Converged;
 
-    DPKEPNewton::Outcome outcome = newton_.Reach(all, MostTriesToReach);
+    DPKEPNewton::Outcome outcome = newton_.RunBriefly(all, true);
     if (outcome != DPKEPNewton::Stuck) return outcome;
     newton_.Undo();
     return Descend(constraints, targets);
@@ -145,7 +144,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
         for (; !lower && stiffness < MostStiffness; stiffness *= 10) {
             if (!conditions.Solve(n, m, stiffness)) continue;
             for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], conditions.step[k]);
-            outcome = newton_.Run(constraints);
+            outcome = newton_.RunBriefly(constraints, false);
             if (outcome == DPKEPNewton::Stopped) break;
             lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
             if (!lower)
@@ -154,11 +153,12 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
             if (conditions.step.head(n).cwiseAbs().maxCoeff() < SmallestStep) break;
         }
         if (!lower) break;
+        const double gain = std::sqrt(sum) - std::sqrt(Sum(targets));
         sum = Sum(targets);
         here = system_.Values();
         conditions.forces = conditions.step.tail(m);
         stiffness = std::max(stiffness / 100, LeastStiffness);
-        if (conditions.step.head(n).cwiseAbs().maxCoeff() < SmallestStep) break;
+        if (gain < SmallestGain || conditions.step.head(n).cwiseAbs().maxCoeff() < SmallestStep) break;
     }
     for (int u : constraints.unknowns) conditions.place[u] = -1;
     return outcome == DPKEPNewton::Stopped ? outcome : DPKEPNewton::Converged;

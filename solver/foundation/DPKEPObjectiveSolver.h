@@ -6,8 +6,8 @@
 // as low as the equations allow.
 //
 // Mostly the targets can be reached: then they are equations like the others, and the shortest steps move everything
-// else least. Otherwise the solver walks on the surface where the equations hold. Each step comes from the conditions
-// of Lagrange for the least sum,
+// else least. Otherwise the solver walks on the
+// surface where the equations hold. Each step comes from the conditions of Lagrange for the least sum,
 //     [H J'] [ d]   [-g]      g, H  slopes and second derivatives of the sum, H with the bending of the surface
 //     [J 0 ] [ y] = [ 0]      J     slopes of the equations, y the forces with which they hold against the pull
 // and is then put back on the surface. H is raised until the step leads to a minimum (the factorisation shows it by

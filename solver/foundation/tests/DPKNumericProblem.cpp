@@ -254,6 +254,28 @@ TEST(NumericProblem, MovesAFreePolylineAsLittleAsPossible) {
     }
 }
 
+// Hundreds of equations share the line's two unknowns.
+TEST(NumericProblem, PutsManyPointsOnOneFreeLine) {
+    for (int points : {5, 400}) {
+        Sketch s(2 * points + 3);
+        EPLineIndices l = s.line(1.0, 3);
+        std::vector<EPPointIndices> p;
+        for (int i = 0; i < points; ++i) {
+            p.push_back(s.point(3 * std::cos(1.0) - i * std::sin(1.0) + 0.2 * std::sin(i),
+                                3 * std::sin(1.0) + i * std::cos(1.0) + 0.2 * std::cos(3 * i)));
+            s.on(p[i], l, i % 2 * 0.5);
+            if (i) s.distance(p[i - 1], p[i], 1.1);
+        }
+        EXPECT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+        for (int i = 0; i < points; ++i) {
+            ASSERT_NEAR(s.offset(p[i], l), i % 2 * 0.5, 1e-8);
+            if (i) {
+                ASSERT_NEAR(s.length(p[i - 1], p[i]), 1.1, 1e-8);
+            }
+        }
+    }
+}
+
 // Rigid bodies hinged to each other: their points and lines follow, keep their shape, and meet.
 TEST(NumericProblem, PlacesHingedBodies) {
     Sketch s(60);
