@@ -133,8 +133,11 @@ void DPKExtContext::buildRoot() {
 
     for (DPKIntGeoObject* object : model.GeoObjects())
         if (!object->StateFlags()) root_->AddMember(object);
-    const auto addVariables = [this](const DPKIntGenericConstraint& constraint) {
-        for (int i = 0; i < constraint.VariableCount(); ++i) root_->AddVariable(constraint.Variable(i));
+    // Only the analysis of dependencies looks for variables by themselves.
+    const bool areVariablesNeeded = !model.Dependencies().empty();
+    const auto addVariables = [&](const DPKIntGenericConstraint& constraint) {
+        for (int i = 0; areVariablesNeeded && i < constraint.VariableCount(); ++i)
+            root_->AddVariable(constraint.Variable(i));
     };
     // What refers to an object that is left out is left out, too.
     const auto isThere = [this](const DPKIntGeoObject* object) {
