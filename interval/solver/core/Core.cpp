@@ -11,6 +11,7 @@ constexpr int cycleCheck = 16;   // a side that moved so often in one call may r
 constexpr int creepLimit = 1000; // beyond, the search had better split
 constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
 constexpr double leastGain = 0.05;
+constexpr int stepsPerMove = 10, stepsPerWatch = 4; // measured, in units of 10 nanoseconds
 constexpr auto askEvery = std::chrono::milliseconds(10);
 } // namespace
 
@@ -199,7 +200,7 @@ bool Core::run() {
         while (head < position()) {
             if (creeping || ((++polls & 1023) == 0 && stopped())) return true;
             const Entry entry = trail[head++];
-            steps += 4;
+            steps += stepsPerMove;
             if (!follow(entry)) return false;
         }
         auto* queue = std::find_if(std::begin(queues), std::end(queues), [](const auto& q) { return !q.empty(); });
@@ -210,7 +211,7 @@ bool Core::run() {
         queue->pop_back();
         Statement& statement = *posted[running];
         statement.queued = false;
-        steps += static_cast<long>(statement.watched.size());
+        steps += statement.cost > 0 ? statement.cost : static_cast<long>(statement.watched.size());
         const bool consistent = statement.propagate(*this);
         statement.untouchAll();
         const int ran = std::exchange(running, -1);
@@ -269,7 +270,7 @@ bool Core::visitClauses(Side side, Value old, Value now) {
         // New watches go into other buckets; those of this side lie behind this one, so the array stays where it is.
         Clauses::Watch* const watches = buckets[b].watches.data();
         const std::size_t count = buckets[b].watches.size();
-        steps += static_cast<long>(count);
+        steps += stepsPerWatch * static_cast<long>(count);
         std::size_t kept = 0;
         bool consistent = true;
         for (std::size_t i = 0; i < count; ++i) {

@@ -38,6 +38,7 @@ public:
     // True when one run leaves nothing for a second: its own changes don't wake it again.
     bool restsAfterRun = false;
     Rank rank = Rank::arithmetic;
+    int cost = 0; // of a run, in units of Core::work; 0: one for each watched side
 
 protected:
     // Tags of the watched sides (Core::watch) that moved since they were last taken off, each once. After posting, and

@@ -347,13 +347,13 @@ void Search::askLocalSearch() {
         if (proven() || core.stopped()) return;
         const bool wide = !hasSolution() || bestLow[objective] - provenBound > bestLow[objective] / 32;
         const long share = wide ? core.work() * 3 / 2 : core.work() / 4;
-        long work = local->wantsTree() ? firstWork + share - localWork : firstWork;
+        long work = local->wantsTree() ? firstWork + share - counts.localWork : firstWork;
         if (work <= 0) return;
         const long before = work;
         std::vector<std::pair<Variable, Value>> schedule;
         const Value best = hasSolution() ? bestLow[objective] : core.high(objective) + 1;
         const bool better = local->improve(core, best, work, schedule);
-        localWork += std::max(before - work, 1L);
+        counts.localWork += std::max(before - work, 1L);
         if (!better) {
             if (work == before) return;
             continue;

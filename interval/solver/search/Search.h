@@ -44,7 +44,8 @@ public:
     Value objectiveBound() const { return provenBound; } // nothing below is possible
 
     struct Counts {
-        long conflicts = 0, decisions = 0, restarts = 0, solutions = 0, schedules = 0;
+        long conflicts = 0, decisions = 0, restarts = 0, solutions = 0;
+        long schedules = 0, localWork = 0; // of the local search; work as Core::work counts it
     } counts;
 
 private:
@@ -68,7 +69,6 @@ private:
     int modelSize = 0; // variables before the statements made theirs for the tree search, which begins then
     std::size_t learntLimit = 4000;
     int rejected = 0; // schedules of the local search that the model refused, in a row
-    long localWork = 0;
 
     std::vector<Literals> firstDecisions;
     std::vector<Literal> decisions; // without learning: by level, and whether the other side is done

@@ -36,6 +36,7 @@ void sortAgain(std::vector<Event>& events) { // almost sorted
 Capacity::Capacity(std::vector<Task> all, Term capacity)
     : tasks(std::move(all)), capacity(capacity), now(tasks.size()) {
     rank = Rank::capacity;
+    cost = 3 * static_cast<int>(tasks.size());
 }
 
 void Capacity::watchAll(Core& core) {

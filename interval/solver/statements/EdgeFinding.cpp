@@ -20,6 +20,7 @@ EdgeFinding::EdgeFinding(Machine& machine)
       workAndOne(machine.size),
       inside(machine.words) {
     rank = Rank::sets;
+    cost = 11 * machine.size;
     for (Direction d : {forward, backward}) {
         byStart[d].resize(machine.size);
         std::iota(byStart[d].begin(), byStart[d].end(), 0);
