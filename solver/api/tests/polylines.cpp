@@ -1,0 +1,130 @@
+// Segments and polylines: chains of points that the solver keeps joined.
+
+#include "solver/api/DPKExtPolyline.h"
+#include "solver/api/DPKExtSegment.h"
+#include "solver/api/tests/support/Sketch.h"
+
+#include <pthread.h>
+
+namespace {
+
+class Polylines : public Sketch {
+protected:
+    DPKHandle Create(int32_t kind, const std::vector<DPKHandle>& references, int32_t integer) {
+        return DPKCreateObject(context, kind, 0, 0, nullptr, int32_t(references.size()), references.data(), 1,
+                               &integer);
+    }
+    DPKHandle Segment(DPKHandle start, DPKHandle end, int32_t orientation = 0) {
+        return Create(DPK_SEGMENT, {start, end}, orientation);
+    }
+    DPKHandle Polyline(const std::vector<DPKHandle>& points) {
+        std::vector<DPKHandle> parts = points;
+        for (std::size_t i = 0; i + 1 < points.size(); ++i) parts.push_back(Segment(points[i], points[i + 1]));
+        return Create(DPK_POLYLINE, parts, 0);
+    }
+    DPKExtPolyline& Get(DPKHandle polyline) { return static_cast<DPKExtPolyline&>(*context->GetObject(polyline)); }
+
+    // Every segment joins its neighbours and its line runs through both.
+    void ExpectChain(DPKHandle handle, int points) {
+        DPKExtPolyline& polyline = Get(handle);
+        ASSERT_EQ(polyline.GetPointCount(), points);
+        ASSERT_EQ(polyline.GetRefCount(), 2 * points - 1);
+        for (int i = 0; i + 1 < points; ++i) {
+            const DPKHandle segment = polyline.GetRef(points + i);
+            EXPECT_EQ(DPKGetObjectRef(context, segment, 0), polyline.GetRef(i));
+            EXPECT_EQ(DPKGetObjectRef(context, segment, 1), polyline.GetRef(i + 1));
+            const Geo2DLine& line = polyline.GetSegment(i).GetIntLine()->Place();
+            for (const int end : {i, i + 1}) {
+                const Geo2DPoint place{X(polyline.GetRef(end)), Y(polyline.GetRef(end))};
+                EXPECT_NEAR(Geo2DPointLineDistance(&place, &line), 0, 2e-6);
+            }
+        }
+    }
+};
+
+TEST_F(Polylines, SegmentTellsWhichWayItsLineRuns) {
+    const DPKHandle a = Point(0, 0), b = Point(2, 0);
+    for (const int32_t orientation : {0, 1, 5}) {
+        const DPKHandle segment = Segment(a, b, orientation);
+        const Geo2DLine& line = static_cast<DPKExtSegment*>(context->GetObject(segment))->GetIntLine()->Place();
+        EXPECT_EQ(line.sin, orientation == 0 ? 1 : -1);
+        EXPECT_EQ(DPKGetObjectInt(context, segment, 0), orientation);
+        ExpectSolved();
+        EXPECT_EQ(DPKGetObjectInt(context, segment, 0), orientation == 0 ? 0 : 1);
+    }
+}
+
+TEST_F(Polylines, DistancesToSegmentsMoveThePolyline) {
+    const DPKHandle points[] = {FixedPoint(0, 0), Point(4, 0), Point(4, 3)};
+    const DPKHandle polyline = Polyline({points[0], points[1], points[2]});
+    const DPKHandle outside = FixedPoint(6, 1);
+    DPKCreateDistance(context, 4, points[0], points[1]);
+    DPKCreateDistance(context, 3, points[1], points[2]);
+    DPKCreateDistance(context, -1, outside, Get(polyline).GetRef(4));
+    ExpectSolved();
+    ExpectChain(polyline, 3);
+    EXPECT_NEAR(Distance(points[0], points[1]), 4, 2e-6);
+    const double dx = X(points[2]) - X(points[1]), dy = Y(points[2]) - Y(points[1]);
+    EXPECT_NEAR(((Y(outside) - Y(points[1])) * dx - (X(outside) - X(points[1])) * dy) / 3, -1, 5e-6);
+}
+
+TEST_F(Polylines, PointsComeAndGo) {
+    const DPKHandle first = Point(0, 0), last = Point(9, 0), polyline = Polyline({first, last});
+    EXPECT_EQ(Get(polyline).InsertPoint(3, 0, 0, nullptr), 0u);
+    const DPKHandle middle = Get(polyline).InsertPoint(1, 4, 2, this);
+    EXPECT_EQ(DPKGetObjectUserData(context, middle), this);
+    const DPKHandle end = Get(polyline).InsertPoint(3, 12, 2, nullptr),
+                    front = Get(polyline).InsertPoint(0, -1, 1, nullptr);
+    ExpectSolved();
+    ExpectChain(polyline, 5);
+    EXPECT_EQ(DPKGetObjectCount(context, DPK_SEGMENT, 0), 4);
+
+    EXPECT_EQ(Get(polyline).RemovePoint(5), DPK_INVALID_INDEX);
+    for (const int index : {2, 3, 0}) EXPECT_EQ(Get(polyline).RemovePoint(index), DPK_OK);
+    ExpectSolved();
+    ExpectChain(polyline, 2);
+    EXPECT_EQ(Get(polyline).GetRef(0), first);
+    EXPECT_EQ(Get(polyline).GetRef(1), last);
+    EXPECT_EQ(Get(polyline).RemovePoint(0), DPK_REFUSED);
+    for (const DPKHandle gone : {middle, end, front}) EXPECT_EQ(DPKGetObjectType(context, gone), 0);
+}
+
+TEST_F(Polylines, RigidSetKeepsTheirShape) {
+    const DPKHandle points[] = {Point(0, 0), Point(4, 0), Point(4, 3)};
+    const DPKHandle polyline = Polyline({points[0], points[1], points[2]}), anchor = FixedPoint(9, 9);
+    RigidSet({polyline});
+    DPKCreateDistance(context, 2, anchor, points[2]);
+    DPKCreateDistance(context, 5, anchor, points[1]);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(points[0], points[1]), 4, 5e-6);
+    EXPECT_NEAR(Distance(points[0], points[2]), 5, 5e-6);
+    ExpectChain(polyline, 3);
+}
+
+// Worker threads have small stacks.
+TEST_F(Polylines, LongOnesSolveOnASmallStack) {
+    std::vector<DPKHandle> points{FixedPoint(0, 0)};
+    for (int i = 1; i <= 2000; ++i) {
+        points.push_back(Point(i, i % 3 * 0.3));
+        DPKCreateDistance(context, 1.1, points[i - 1], points[i]);
+    }
+    const DPKHandle polyline = Polyline(points);
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstacksize(&attributes, 1 << 20);
+    pthread_t thread;
+    const auto work = [](void* context) -> void* {
+        const int result = DPKApplyChanges(static_cast<DPKContext>(context));
+        return reinterpret_cast<void*>(static_cast<std::intptr_t>(result));
+    };
+    void* result;
+    ASSERT_EQ(pthread_create(&thread, &attributes, work, context), 0);
+    pthread_join(thread, &result);
+    pthread_attr_destroy(&attributes);
+    EXPECT_EQ(result, nullptr);
+    EXPECT_EQ(DPKGetStatus(context) & DPK_STATUS_SATISFIED, uint32_t{DPK_STATUS_SATISFIED});
+    for (int i = 1; i <= 2000; ++i) ASSERT_NEAR(Distance(points[i - 1], points[i]), 1.1, 2e-6);
+    ExpectChain(polyline, 2001);
+}
+
+} // namespace
