@@ -5,7 +5,10 @@
 
 DPKIntEngConstraint::DPKIntEngConstraint(DPKIntModel* context, std::vector<DPKIntVariable*> variables,
                                          const DPKEPEquation& equation)
-    : DPKIntGenericConstraint(context), variables_(std::move(variables)), equation_(equation.Clone()) {
+    : DPKIntGenericConstraint(context),
+      variables_(std::move(variables)),
+      equation_(equation.Clone()),
+      values_(variables_.size()) {
     for (DPKIntVariable* variable : variables_) variable->AddEngConstraint(this);
 }
 
@@ -16,21 +19,19 @@ void DPKIntEngConstraint::Unlink() {
 }
 
 double DPKIntEngConstraint::Residual(const DPKCluster&) const {
-    std::vector<double> values;
-    for (const DPKIntVariable* variable : variables_) values.push_back(variable->Value());
-    return std::abs(equation_->Value(values.data()));
+    for (std::size_t i = 0; i < variables_.size(); ++i) values_[i] = variables_[i]->Value();
+    return std::abs(equation_->Value(values_.data()));
 }
 
 double DPKIntEngConstraint::Tolerance() const { return Context()->Precision(); }
 
 void DPKIntEngConstraint::AddToProblem(DPKNumericProblem* problem) const {
-    std::vector<int> indices;
-    std::vector<char> isKnown;
-    std::vector<double> values;
-    for (const DPKIntVariable* variable : variables_) {
-        indices.push_back(variable->ProblemIndex());
-        isKnown.push_back(variable->ProblemIndex() < 0);
-        values.push_back(variable->Value());
+    std::vector<int> indices(variables_.size());
+    std::vector<char> isKnown(variables_.size());
+    for (std::size_t i = 0; i < variables_.size(); ++i) {
+        indices[i] = variables_[i]->ProblemIndex();
+        isKnown[i] = indices[i] < 0;
+        values_[i] = variables_[i]->Value();
     }
-    problem->AddEquation(equation_->Substitute(problem->Capacity(), indices.data(), isKnown.data(), values.data()));
+    problem->AddEquation(equation_->Substitute(problem->Capacity(), indices.data(), isKnown.data(), values_.data()));
 }

@@ -25,4 +25,5 @@ public:
 private:
     std::vector<DPKIntVariable*> variables_;
     std::unique_ptr<DPKEPEquation> equation_;
+    mutable std::vector<double> values_; // room to evaluate it
 };

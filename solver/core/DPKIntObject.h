@@ -70,7 +70,11 @@ protected:
             if (membership.list == this) return membership.slot;
         return -1;
     }
-    void enter(DPKIntObject* item, int slot) { item->memberships_.push_back({this, slot}); }
+    void enter(DPKIntObject* item, int slot) {
+        constexpr std::size_t usual = 4; // the model, the root, the cluster that solves it, and one to spare
+        if (item->memberships_.capacity() == 0) item->memberships_.reserve(usual);
+        item->memberships_.push_back({this, slot});
+    }
     void leave(DPKIntObject* item);
     void move(DPKIntObject* item, int slot) const;
 
