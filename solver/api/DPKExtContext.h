@@ -109,6 +109,7 @@ private:
     // One try: with the rigid parts that the clustering finds, or without.
     int pass(bool clustering);
     int buildDecomposition();
+    int takeApart(DPKCluster*& cluster);
     void buildRoot();
     void buildRigidSets();
     void leaveToRigidSets();

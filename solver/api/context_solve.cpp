@@ -9,6 +9,7 @@
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKClusterTree.h"
 #include "solver/core/DPKIntClustering.h"
+#include "solver/core/DPKIntDependencyAnalyzer.h"
 
 #include <algorithm>
 
@@ -74,6 +75,8 @@ int DPKExtContext::pass(bool clustering) {
     if (const int result = refreshEdited()) return result;
 
     const int result = solveRoot();
+    // Geometry that curves depend on has taken its new values already.
+    if (result == DPKStopped && !ModelCluster()->Dependencies().empty()) restoreParams();
     if (result != DPKDone && result != DPKNotSolved) return result;
     forgetChanges();
     place();
@@ -96,12 +99,30 @@ int DPKExtContext::buildDecomposition() {
     dropDecomposition();
     ClearStatusBits(DPKStatus::Rejected);
     buildRoot();
-    if (Options().clustering) {
-        DPKIntClustering clustering(root_);
-        if (const int result = clustering.Run()) return result;
-        root_ = clustering.Result();
+
+    // Curves that depend on other geometry come after it: each component is then taken apart by itself.
+    DPKIntDependencyAnalyzer analysis(root_);
+    const int result = analysis.Run();
+    if (result == DPKRejected) SetStatusBits(DPKStatus::Rejected);
+    if (result == DPKFailed) return takeApart(root_);
+    if (result != DPKDone) return result;
+    root_ = analysis.Result();
+    auto& order = static_cast<DPKSBDependency&>(*root_->Block());
+    for (DPKCluster* component : order.PlainClusters()) {
+        DPKCluster* parts = component;
+        if (const int refused = takeApart(parts)) return refused;
+        order.ReplaceCluster(component, parts);
     }
     return DPKDone;
+}
+
+// Into rigid parts, where the pass at hand asks for it.
+int DPKExtContext::takeApart(DPKCluster*& cluster) {
+    if (!Options().clustering) return DPKDone;
+    DPKIntClustering clustering(cluster);
+    const int result = clustering.Run();
+    if (result == DPKDone) cluster = clustering.Result();
+    return result;
 }
 
 void DPKExtContext::dropDecomposition() {

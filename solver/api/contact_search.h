@@ -1,0 +1,28 @@
+#pragma once
+// Finds where curved shapes of a drawing touch, or would touch if they lay a little nearer or further.
+//
+// That is where the line between the two nearest places is at right angles to both, with the shortest such line. So
+// shapes that overlap a little touch where they do, not where they cross, and a shape that was drawn inside another
+// touches it from inside.
+
+#include "solver/api/DPKShapeContact.h"
+
+// A place on a shape in the drawing, and its derivative by the parameter.
+struct DPKContactPlace {
+    Geo2DPoint point;
+    double dx, dy;
+};
+// In the drawing as the solver has it.
+DPKContactPlace DPKPlaceOf(const DPKShapeContact& contact, double parameter);
+
+// What a shape touches: a line, a circle, or a point (radius 0).
+struct DPKContactPartner {
+    bool isLine = false;
+    Geo2DLine line;
+    Geo2DPoint centre;
+    double radius = 0;
+};
+double DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner);
+
+// Both parameters, those of shapes that are not free as they are stored.
+std::pair<double, double> DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second);
