@@ -297,16 +297,31 @@ int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo
         const int result = block_->Move(*this, objects, motion);
         if (result != DPKStopped || Context()->IsAborted()) return result;
     }
+    // Parts that aren't rigid move on their own.
+    std::vector<DPKIntGeoObject*> here(objects.begin(), objects.end());
+    for (DPKCluster* part : Subclusters()) {
+        if (!part->block_) continue;
+        const auto inside = std::stable_partition(
+            here.begin(), here.end(), [&](const DPKIntGeoObject* object) { return MemberHolding(object) != part; });
+        const std::vector<DPKIntGeoObject*> moved(inside, here.end());
+        here.erase(inside, here.end());
+        if (const int result = part->MoveObjects(moved, motion)) return result;
+    }
+    if (here.empty()) return DPKDone;
+
     std::vector<DPKValues> targets;
-    for (const DPKIntGeoObject* object : objects) {
+    for (const DPKIntGeoObject* object : here) {
         targets.push_back(object->Values());
         object->Transform(&targets.back(), motion);
     }
-    DPKClusterProblem problem(*this, objects);
+    // What the solve found may change again.
+    const std::vector<DPKIntVariable*> known = found_;
+    forgetFound();
+    DPKClusterProblem problem(*this, here);
     const int result = problem.SolveNearTo(targets);
-    if (result != DPKDone) return result;
-    problem.TakeSolution();
-    return DPKDone;
+    if (result == DPKDone) problem.TakeSolution();
+    makeKnown(result == DPKDone ? problem.Variables() : known);
+    return result;
 }
 
 // --- as a rigid body in the problem of the cluster that holds it

@@ -125,3 +125,24 @@ TEST(Families, StripFollowsEditsAndDrags) {
     EXPECT_TRUE(strip.Solve());
     EXPECT_LT(std::hypot(strip.PlaceOf(100).x - start.x, strip.PlaceOf(100).y - start.y), 20);
 }
+
+// A radius that nobody gave is left to the numerical solver, with what hangs on it; everything else is none the worse.
+TEST_F(LargeSketches, UnknownRadiiStandBesideRigidParts) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0), c = Point(1, 3);
+    Triangle(a, b, c, 4.2, 4, 3);
+    const DPKHandle p = FixedPoint(10, 0), q = FixedPoint(14, 0), circle = Circle(12.1, 2, 2.5);
+    DPKCreateDistance(context, 0, p, circle);
+    DPKCreateDistance(context, 0, q, circle);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 4.2, 2e-6);
+    EXPECT_NEAR(Distance(p, circle), Param(circle, 2), 2e-6);
+
+    const double x = X(c), y = Y(c);
+    EXPECT_EQ(Drag(a, 0.5, -1), DPK_OK);
+    EXPECT_NEAR(Distance(a, b), 4.2, 2e-6);
+    EXPECT_NEAR(X(c), x + 0.5, 1e-5);
+    EXPECT_NEAR(Y(c), y - 1, 1e-5);
+    EXPECT_EQ(Drag(circle, 0, 1), DPK_OK);
+    EXPECT_NEAR(Distance(q, circle), Param(circle, 2), 2e-6);
+    EXPECT_GT(Y(circle), 2.5);
+}
