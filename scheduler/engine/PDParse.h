@@ -1,0 +1,53 @@
+#pragma once
+
+#include "scheduler/base/dstring.h"
+#include "scheduler/engine/IQXEObject.h"
+
+// What a name of a modelling-language text stands for.
+enum PDNameKind : int {
+    pdAny = 0,
+    pdJob = 1,
+    pdResource = 2,
+    pdQuantityResource = 3,
+    pdDiscreteResource = 4,
+    pdClass = 5,
+    pdVariable = 13,
+    pdMember = 14,
+    pdResourcePool = 15
+};
+
+// How the reader asks its caller for the objects behind names. `kind` says what is looked for; null: unknown.
+class QXEFindObject {
+public:
+    virtual IQXEObject* findMember(const dstring& owner, const dstring& member, int& kind) = 0;
+    virtual IQXEObject* find(const dstring& name, int& kind) = 0;
+
+protected:
+    ~QXEFindObject() = default;
+};
+
+// The same for texts to write in place of names; empty: unknown.
+class QXEFindName {
+public:
+    virtual dstring findMember(const dstring& owner, const dstring& member, int& kind) = 0;
+    virtual dstring find(const dstring& name, int& kind) = 0;
+
+protected:
+    ~QXEFindName() = default;
+};
+
+// `code` is a message of the module "PDPARSER". The texts stay readable until the next call of PDParse on any thread.
+struct PDParseError {
+    int code = 0;
+    int line = 0;
+    int flag = 0;
+    const char* text = nullptr;
+    const char* extra = nullptr;
+};
+
+// Reads a text of the modelling language into constraints of the target: a scheduler, a class or an object.
+bool PDParse(const dstring& text, QXEFindObject& find, IQXEObject* target, PDParseError* error);
+
+// Writes the text with every name replaced by what the callback answers.
+// Both answer false on the first error, and then fill the record; without a record they always answer true.
+bool PDParse(const dstring& text, QXEFindName& find, dstring& out, PDParseError* error);
