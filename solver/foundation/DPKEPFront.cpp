@@ -31,7 +31,7 @@ DPKEPFront::Result DPKEPFront::Solve() {
     }
     for (const Block& component : blocks_.Components()) {
         if (!failed[component.component]) continue;
-        SetValues(component, start_);
+        system_.PutBack(component.unknowns, start_);
         DPKEPNewton::Outcome outcome = SolveComponent(component);
         if (outcome == DPKEPNewton::Stuck) solved = false;
         if (outcome == DPKEPNewton::Stopped) {
@@ -58,7 +58,7 @@ DPKEPNewton::Outcome DPKEPFront::SolveComponent(const Block& component) {
     std::vector<double> best = start_;
     double bestResidual = wrong;
     for (double perturbation : Perturbations) {
-        SetValues(component, start_);
+        system_.PutBack(component.unknowns, start_);
         if (perturbation > 0.0) Perturb(component, perturbation * wrong);
         DPKEPNewton::Outcome outcome = newton_.Run(component);
         if (outcome != DPKEPNewton::Stuck) return outcome;
@@ -67,13 +67,8 @@ DPKEPNewton::Outcome DPKEPFront::SolveComponent(const Block& component) {
         bestResidual = residual;
         best = system_.Values();
     }
-    SetValues(component, best);
+    system_.PutBack(component.unknowns, best);
     return DPKEPNewton::Stuck;
-}
-
-void DPKEPFront::SetValues(const Block& block, const std::vector<double>& values) {
-    for (int u : block.unknowns)
-        for (int v : system_.VariablesOf(u)) system_.Value(v) = values[v];
 }
 
 void DPKEPFront::Perturb(const Block& block, double scale) {

@@ -22,8 +22,6 @@ private:
     DPKEPNewton::Outcome SolveComponent(const Block& component);
     // Moves every unknown a little, each time the same way.
     void Perturb(const Block& block, double scale);
-    void SetValues(const Block& block, const std::vector<double>& values);
-
     DPKEPSystem& system_;
     double tolerance_ = 1e-8;
     DPKEPNewton newton_;

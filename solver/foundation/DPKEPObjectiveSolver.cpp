@@ -10,6 +10,8 @@ constexpr int MostSteps = 100;
 constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // what H is raised by; the targets themselves have 1
 constexpr double Regularisation = 1e-11;
 constexpr double SmallestStep = 1e-9, SmallestGain = 1e-9;
+constexpr int MostPushes = 3;
+constexpr double PushLength = 1e-3;
 } // namespace
 
 // The conditions of Lagrange at one place.
@@ -126,40 +128,61 @@ double DPKEPObjectiveSolver::Sum(std::span<const int> targets) const {
 }
 
 DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std::span<const int> targets) {
-    Conditions& conditions = *conditions_;
-    const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
-    for (int i = 0; i < n; ++i) conditions.place[constraints.unknowns[i]] = i;
-    conditions.forces = Vector::Zero(m);
+    for (size_t i = 0; i < constraints.unknowns.size(); ++i)
+        conditions_->place[constraints.unknowns[i]] = static_cast<int>(i);
+    conditions_->forces = Vector::Zero(static_cast<int>(constraints.equations.size()));
 
     DPKEPNewton::Outcome outcome = DPKEPNewton::Converged;
-    double stiffness = LeastStiffness, sum = Sum(targets);
-    std::vector<double> here = system_.Values();
-    for (int i = 0; i < MostSteps; ++i) {
+    double stiffness = LeastStiffness;
+    int pushes = 0;
+    for (int i = 0; i < MostSteps && outcome != DPKEPNewton::Stopped; ++i) {
         if (newton_.IsToStop()) {
             outcome = DPKEPNewton::Stopped;
             break;
         }
-        conditions.Build(system_, constraints, targets);
-        bool lower = false;
-        for (; !lower && stiffness < MostStiffness; stiffness *= 10) {
-            if (!conditions.Solve(n, m, stiffness)) continue;
-            for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], conditions.step[k]);
-            outcome = newton_.RunBriefly(constraints, false);
-            if (outcome == DPKEPNewton::Stopped) break;
-            lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
-            if (!lower)
-                for (int u : constraints.unknowns)
-                    for (int v : system_.VariablesOf(u)) system_.Value(v) = here[v];
-            if (conditions.step.head(n).cwiseAbs().maxCoeff() < SmallestStep) break;
-        }
-        if (!lower) break;
-        const double gain = std::sqrt(sum) - std::sqrt(Sum(targets));
-        sum = Sum(targets);
-        here = system_.Values();
-        conditions.forces = conditions.step.tail(m);
-        stiffness = std::max(stiffness / 100, LeastStiffness);
-        if (gain < SmallestGain || conditions.step.head(n).cwiseAbs().maxCoeff() < SmallestStep) break;
+        const double before = std::sqrt(Sum(targets));
+        outcome = Step(constraints, targets, stiffness);
+        if (before - std::sqrt(Sum(targets)) >= SmallestGain) continue;
+        if (outcome == DPKEPNewton::Stopped || pushes++ == MostPushes || !IsSaddle(constraints, targets)) break;
+        Push(constraints);
+        stiffness = LeastStiffness;
     }
-    for (int u : constraints.unknowns) conditions.place[u] = -1;
+    for (int u : constraints.unknowns) conditions_->place[u] = -1;
     return outcome == DPKEPNewton::Stopped ? outcome : DPKEPNewton::Converged;
+}
+
+// One step to a lower sum, or none when there is none; H is raised until it works.
+DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::span<const int> targets,
+                                                double& stiffness) {
+    const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
+    const double sum = Sum(targets);
+    const std::vector<double> here = system_.Values();
+    conditions_->Build(system_, constraints, targets);
+    for (; stiffness < MostStiffness; stiffness *= 10) {
+        if (!conditions_->Solve(n, m, stiffness)) continue;
+        for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], conditions_->step[k]);
+        DPKEPNewton::Outcome outcome = newton_.RunBriefly(constraints, false);
+        if (outcome == DPKEPNewton::Stopped) return outcome;
+        const bool lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
+        if (!lower) system_.PutBack(constraints.unknowns, here);
+        if (lower || conditions_->step.head(n).cwiseAbs().maxCoeff() < SmallestStep) {
+            conditions_->forces = conditions_->step.tail(m);
+            stiffness = std::max(stiffness / 10, LeastStiffness);
+            return DPKEPNewton::Converged;
+        }
+    }
+    return DPKEPNewton::Stuck;
+}
+
+// A place without slope can be the farthest instead of the nearest: a crank that points straight away from its target.
+bool DPKEPObjectiveSolver::IsSaddle(const Block& constraints, std::span<const int> targets) {
+    conditions_->Build(system_, constraints, targets);
+    return !conditions_->Solve(static_cast<int>(constraints.unknowns.size()),
+                               static_cast<int>(constraints.equations.size()), LeastStiffness);
+}
+
+void DPKEPObjectiveSolver::Push(const Block& constraints) {
+    const std::vector<double> here = system_.Values();
+    for (int u : constraints.unknowns) system_.Move(u, PushLength * std::cos(u));
+    if (newton_.RunBriefly(constraints, false) != DPKEPNewton::Converged) system_.PutBack(constraints.unknowns, here);
 }

@@ -27,6 +27,9 @@ private:
 
     DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets);
     DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);
+    DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double& stiffness);
+    bool IsSaddle(const Block& constraints, std::span<const int> targets);
+    void Push(const Block& constraints);
     double Sum(std::span<const int> targets) const;
 
     DPKEPSystem& system_;

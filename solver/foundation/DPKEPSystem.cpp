@@ -137,6 +137,11 @@ void DPKEPSystem::Move(int unknown, double step) {
     x_[u.sin] = newS;
 }
 
+void DPKEPSystem::PutBack(std::span<const int> unknowns, const std::vector<double>& values) {
+    for (int u : unknowns)
+        for (int v : VariablesOf(u)) x_[v] = values[v];
+}
+
 // How fast a variable changes with the unknown that turns it.
 double DPKEPSystem::Rate(const Dependence& d) const {
     const Unknown& u = unknowns_[d.turn];

@@ -58,6 +58,8 @@ public:
     const std::vector<double>& Values() const { return x_; }
     double& Value(int variable) { return x_[variable]; }
     void Move(int unknown, double step);
+    // Gives all that these unknowns move the values of an earlier copy of Values().
+    void PutBack(std::span<const int> unknowns, const std::vector<double>& values);
 
     // Infinite when the function has no finite value here.
     double Residual(int equation) const;

@@ -451,6 +451,18 @@ TEST(Dragging, StretchesAChainTowardsWhatItCannotReach) {
         }
 }
 
+TEST(Dragging, LeavesTheFarthestPlace) {
+    Sketch s(4);
+    EPPointIndices centre = s.point(0, 0), p = s.point(1, 0);
+    s.fix(centre);
+    s.distance(centre, p, 1);
+    s.problem.SetTarget(p.x, -5);
+    s.problem.SetTarget(p.y, 0);
+    EXPECT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Solved);
+    EXPECT_NEAR(s[p.x], -1, 1e-6);
+    EXPECT_NEAR(s[p.y], 0, 1e-6);
+}
+
 // The slider always stands where a search over all crank angles near the present one puts it.
 TEST(Dragging, TurnsACrankWithoutJumps) {
     Sketch s(12);
