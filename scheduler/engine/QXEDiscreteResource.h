@@ -1,0 +1,57 @@
+#pragma once
+
+#include "scheduler/engine/IQXEDiscreteResource.h"
+#include "scheduler/engine/QXEStruct.h"
+
+class QXEJob;
+class QXEDiscreteResourceUsage;
+class QXEQuantityResourceUsage;
+
+class QXEDiscreteResourceClass : public QXEClass, public virtual IQXEDiscreteResourceClass {
+public:
+    QXEDiscreteResourceClass(const char* name, QXEScheduler* scheduler); // with Capacity
+};
+
+class QXEDiscreteResource : public QXEStructObject, public virtual IQXEDiscreteResource {
+public:
+    QXEDiscreteResource(const char* name, QXEScheduler* scheduler, QXEDiscreteResourceClass* resourceClass);
+    ~QXEDiscreteResource() override;
+
+    int QXIAttachQuantityResource(IQXEQuantityResourceUsage* usage) override;
+    IQXEVariable* QXIGetCapacity() override { return capacity_; }
+    void SetCapacityValue(int low, int high) override;
+    void GetCapacityValue(int& low, int& high) override;
+
+    QXEVariable* GetCapacity() const { return capacity_; } // null when the class gave no such slot
+    void AddUsage(QXEDiscreteResourceUsage* usage) { usages_.push_back(usage); }
+    void RemoveUsage(QXEDiscreteResourceUsage* usage) { std::erase(usages_, usage); }
+    QXEDiscreteResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
+    const std::vector<QXEQuantityResourceUsage*>& GetQuantityUsages() const { return quantityUsages_; }
+
+    void Generate(unsigned model);
+
+private:
+    QXEIntVariable* capacity_;
+    std::vector<QXEDiscreteResourceUsage*> usages_;
+    std::vector<QXEQuantityResourceUsage*> quantityUsages_;
+};
+
+class QXEDiscreteResourceUsage : public QXENamedObject, public virtual IQXEDiscreteResourceUsage {
+public:
+    QXEDiscreteResourceUsage(const char* name, QXEDiscreteResource* resource, QXEVariable* amount,
+                             QXEScheduler* scheduler);
+    ~QXEDiscreteResourceUsage() override;
+
+    void GetConsumptionValue(double& low, double& high) override;
+
+    QXEJob* GetJob() const { return job_; } // null until attached
+    void SetJob(QXEJob* job) { job_ = job; }
+    QXEDiscreteResource* GetResource() const { return resource_; }
+    void DetachResource() { resource_ = nullptr; }
+    QXEVariable* GetAmount() const { return amount_; }
+
+private:
+    QXEJob* job_ = nullptr;
+    QXEDiscreteResource* resource_;
+    QXEVariable* amount_;
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "scheduler/engine/QXEConstraint.h"
+#include "scheduler/engine/QXEJob.h"
+
+// Constraints between jobs. They hold the jobs as they were when the constraint was made.
+class QXEConstraintJobOrder : public QXEConstraint, public virtual IQXEConstraintJobOrder {
+public:
+    QXEConstraintJobOrder(QXEJob* first, QXEJob* second, JobSlotsPair ends, RelationType relation, int lag,
+                          QXEScheduler* scheduler);
+
+    QXEConstraint* Clone() const override { return new QXEConstraintJobOrder(*this); }
+    using QXEConstraint::Relink;
+    void Relink(QXEVariable* from, QXEVariable* to) override;
+
+protected:
+    unsigned Build(unsigned model) override;
+
+private:
+    QXEVariable *left_, *right_;
+    RelationType relation_;
+    int lag_;
+};
+
+// One no-overlap statement for all jobs; as a part of another constraint a formula over all pairs.
+class QXEConstraintUnsimultJobs : public QXEConstraint, public virtual IQXEConstraintUnsimultJobs {
+public:
+    QXEConstraintUnsimultJobs(const QXEJobPool* jobs, QXEScheduler* scheduler);
+
+    QXEConstraint* Clone() const override { return new QXEConstraintUnsimultJobs(*this); }
+    using QXEConstraint::Relink;
+    void Relink(QXEVariable*, QXEVariable*) override {}
+
+protected:
+    unsigned Build(unsigned model) override;
+
+private:
+    std::vector<QXEJob*> jobs_;
+};
+
+// Different starts are unit tasks that don't overlap.
+class QXEConstraintConveyorJobs : public QXEConstraint, public virtual IQXEConstraintConveyorJobs {
+public:
+    QXEConstraintConveyorJobs(const QXEJobPool* jobs, QXEScheduler* scheduler);
+
+    QXEConstraint* Clone() const override { return new QXEConstraintConveyorJobs(*this); }
+    using QXEConstraint::Relink;
+    void Relink(QXEVariable*, QXEVariable*) override {}
+
+protected:
+    unsigned Build(unsigned model) override;
+
+private:
+    std::vector<QXEJob*> jobs_;
+};

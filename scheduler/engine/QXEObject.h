@@ -1,0 +1,45 @@
+#pragma once
+
+#include <string>
+
+class QXEScheduler;
+
+// What all objects of the engine are inside. Each stands in the register of its scheduler, which numbers it and deletes
+// it in the end; without a scheduler its number is 0. Objects that generation makes for itself go with the next one.
+class QXEObject {
+public:
+    explicit QXEObject(QXEScheduler* scheduler);
+    QXEObject(const QXEObject& other); // the copy gets a number of its own
+    QXEObject& operator=(const QXEObject&) = delete;
+    virtual ~QXEObject();
+
+    QXEScheduler* GetScheduler() const { return scheduler_; }
+    unsigned GetId() const { return id_; }
+
+    // Forgets all that generation and solutions left, so that the model can be generated anew.
+    virtual void Reset() {}
+
+protected:
+    // Whether the lists of other objects still have to be told when this one dies.
+    bool Detaches() const;
+
+private:
+    QXEScheduler* scheduler_;
+    unsigned id_ = 0;
+};
+
+class QXENamedObject : public QXEObject {
+public:
+    QXENamedObject(const char* name, QXEScheduler* scheduler) : QXEObject(scheduler), name_(name ? name : "") {}
+
+    virtual void SetName(const char* name) { name_ = name ? name : ""; }
+    const std::string& GetName() const { return name_; }
+
+private:
+    std::string name_;
+};
+
+// By the number, that is in the order of creation.
+struct QXEOrder {
+    bool operator()(const QXEObject* a, const QXEObject* b) const { return a->GetId() < b->GetId(); }
+};

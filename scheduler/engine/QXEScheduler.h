@@ -1,0 +1,125 @@
+#pragma once
+
+#include "scheduler/engine/IQXEScheduler.h"
+#include "scheduler/engine/QXEDiscreteResource.h"
+#include "scheduler/engine/QXEGoal.h"
+#include "scheduler/engine/QXEJob.h"
+#include "scheduler/engine/QXEQuantityResource.h"
+#include "scheduler/engine/QXEResource.h"
+#include "scheduler/engine/QXEResourcePool.h"
+
+class ScheduleSearch;
+
+// Owns everything of one calculation: the objects, the solver's model that they generate, and the search on it.
+class QXEScheduler final : public QXENamedObject, public virtual IQXEScheduler {
+public:
+    explicit QXEScheduler(const char* name);
+    ~QXEScheduler() override;
+
+    IQXEJobClass* QXIGetStandardJobClass() override { return jobClass_; }
+    IQXEResourceClass* QXIGetStandardResourceClass() override { return resourceClass_; }
+    IQXEDiscreteResourceClass* QXIGetStandardDiscreteResourceClass() override { return discreteClass_; }
+    IQXEQuantityResourceClass* QXIGetStandardQuantityResourceClass() override { return quantityClass_; }
+    void Print(std::ostream& stream) override;
+    double GetRealInf() const override { return env_->real_infinity; }
+    double GetRealEps() const override { return env_->accuracy; }
+    void SetRealEps(double accuracy) override { boxarith::set_accuracy(env_, accuracy); }
+    int GetIntInf() const override { return env_->int_infinity; }
+    int GetIntBound() const override { return env_->int_bound; }
+    double GetRealBound() const override { return env_->real_bound; }
+    void SetSolutionOption(SolutionOption option) override { option_ = option; }
+    void SetOptStrategy(unsigned strategy) override { strategy_ = strategy; }
+    void HeuristicsOn(unsigned bits) override { heuristics_ |= bits; }
+    void HeuristicsOff(unsigned bits) override { heuristics_ &= ~bits; }
+    unsigned GetHeuristicsSet() override { return heuristics_; }
+    IQXEJob* QXIGetMainJob() override { return mainJob_; }
+    int GenerateVariables() override;
+    void AddFHC(const char* text) override;
+    int CheckFHC(const char* text) override;
+    int PreGenerate() override;
+    int Generate() override;
+    int PostGenerate() override;
+    int Calculate() override;
+    void GetCurrentSolution() override;
+    bool GetBestSoFarSolution() override;
+    SolutionState SkipToNextSolution() override;
+    int GetChoicePoints() override;
+    void SetAbortProc(TQXAbortProc* abortProc) override;
+
+    QXEJobClass* GetJobClass() const { return jobClass_; }
+    QXEResourceClass* GetResourceClass() const { return resourceClass_; }
+    QXEDiscreteResourceClass* GetDiscreteClass() const { return discreteClass_; }
+    QXEQuantityResourceClass* GetQuantityClass() const { return quantityClass_; }
+    QXEJob* GetMainJob() const { return mainJob_; }
+
+    // The register. Objects made after PreGenerate began are deleted by the next one.
+    unsigned Register(QXEObject* object); // answers its number
+    void Deregister(unsigned id) { objects_[id - 1] = nullptr; }
+    QXEObject* GetQXEObject(unsigned id) const; // null: none
+    bool IsClosing() const { return closing_; }
+
+    // What takes part in the model.
+    std::vector<QXEVariable*> variables;
+    std::vector<QXEConstraint*> constraints;
+    std::vector<QXEGoal*> goals;
+    std::vector<QXEJob*> jobs;
+    std::vector<QXEResource*> resources;
+    std::vector<QXEResourcePool*> pools;
+    std::vector<QXEDiscreteResource*> discretes;
+    std::vector<QXEQuantityResource*> quantities;
+
+    unsigned GetUir() const { return uir_; } // 0: no model
+    const boxarith::env* GetEnv() const { return env_; }
+    bool RunAbortProc() const; // true: stop
+
+    // The solution that variables show, and its number; null: they show what was stated.
+    uir_table* Shown() const { return shown_; }
+    unsigned ShownNumber() const { return shownNumber_; }
+
+    // Reads a text into the solver's model; a refused one is posted as the last error.
+    bool Parse(const std::string& text);
+    int Check(const std::string& text);
+
+private:
+    std::vector<QXEObject*> objects_; // by number - 1; null: deleted
+    std::size_t mark_ = 0;            // what generation made begins here; 0: nothing
+    bool closing_ = false;
+    boxarith::env* env_;
+    unsigned uir_ = 0;
+    unsigned propagation_ = 0;
+    std::unique_ptr<ScheduleSearch> search_;
+    uir_table* shown_ = nullptr;
+    unsigned shownNumber_ = 0;
+    std::vector<unsigned> objectives_; // handles of what the goals make small, in their order
+
+    SolutionOption option_ = soExact;
+    unsigned strategy_ = 1; // all lead to the same optimum
+    unsigned heuristics_ = 0;
+    TQXAbortProc* abortProc_ = nullptr;
+
+    QXEJobClass* jobClass_ = nullptr;
+    QXEResourceClass* resourceClass_ = nullptr;
+    QXEDiscreteResourceClass* discreteClass_ = nullptr;
+    QXEQuantityResourceClass* quantityClass_ = nullptr;
+    QXEJob* mainJob_ = nullptr;
+
+    void ResetModel();
+    void CloseModel();
+    void Show(uir_table* table);
+};
+
+// Takes an item from a list that mostly loses its last ones.
+template <class T>
+void RemoveLast(std::vector<T*>& list, const T* item) {
+    for (std::size_t i = list.size(); i-- > 0;)
+        if (list[i] == item) {
+            list.erase(list.begin() + std::ptrdiff_t(i));
+            return;
+        }
+}
+
+// From the interface that a program holds to the object inside; null stays null.
+template <class Inside, class Interface>
+Inside* Unwrap(Interface* object) {
+    return object ? dynamic_cast<Inside*>(object) : nullptr;
+}
