@@ -65,6 +65,7 @@ unsigned uir_add_arg(unsigned u, unsigned node, unsigned argument);
 
 unsigned uir_scope_create_var(unsigned u, unsigned scope, const char* name, unsigned kind);
 unsigned uir_scope_create_model(unsigned u, unsigned scope, const char* name, unsigned, unsigned);
+unsigned uir_scope_find(unsigned u, unsigned scope, const char* name); // the first variable or model of that name
 unsigned uir_create_model_ref(unsigned u, unsigned model);
 unsigned uir_create_literal_int(unsigned u, int low, int high);
 unsigned uir_create_literal_real(unsigned u, boxarith::real_ival value);

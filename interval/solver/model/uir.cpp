@@ -113,6 +113,11 @@ unsigned uir_scope_create_var(unsigned u, unsigned scope, const char* name, unsi
     return report(*system, system->model.addVariable(scope, name ? name : "", type, kind == kind_profile ? kind : 0));
 }
 
+unsigned uir_scope_find(unsigned u, unsigned scope, const char* name) {
+    System* system = find(u);
+    return system && name ? system->model.findWithin(scope, name) : 0;
+}
+
 unsigned uir_scope_create_model(unsigned u, unsigned scope, const char* name, unsigned, unsigned) {
     System* system = find(u);
     return system ? report(*system, system->model.addDefinition(scope, name ? name : "")) : 0;
