@@ -300,7 +300,7 @@ int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo
     // Parts that aren't rigid move on their own.
     std::vector<DPKIntGeoObject*> here(objects.begin(), objects.end());
     for (DPKCluster* part : Subclusters()) {
-        if (!part->block_) continue;
+        if (!part->block_ || part->state_ != DPKClusterRoot) continue;
         const auto inside = std::stable_partition(
             here.begin(), here.end(), [&](const DPKIntGeoObject* object) { return MemberHolding(object) != part; });
         const std::vector<DPKIntGeoObject*> moved(inside, here.end());

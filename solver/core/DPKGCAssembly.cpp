@@ -53,11 +53,15 @@ struct DPKGCAssembly::Building {
     bool directionsTied = false; // of bodies elsewhere, too
 };
 
-DPKGCAssembly::DPKGCAssembly(const DPKGCFigure& figure, double tolerance)
+DPKGCAssembly::DPKGCAssembly(const DPKGCFigure& figure, double tolerance, Hinges hinges)
     : givenObjects_(figure.ObjectCount()), tolerance_(tolerance), directions_(0) {
-    DPKGCHinges hinges(figure);
-    figure_ = std::move(hinges.figure);
-    original_ = std::move(hinges.original);
+    if (hinges == Cut) {
+        DPKGCHinges cut(figure);
+        figure_ = std::move(cut.figure);
+        original_ = std::move(cut.original);
+    } else {
+        figure_ = figure;
+    }
 
     const DPKGCSurplus surplus(figure_);
     const int constraints = static_cast<int>(figure_.constraints.size());

@@ -22,12 +22,15 @@
 
 class DPKGCAssembly {
 public:
-    // The tolerance is the deviation that counts as none.
-    DPKGCAssembly(const DPKGCFigure& figure, double tolerance);
+    // The tolerance is the deviation that counts as none. Without cutting hinges, every object belongs to one part.
+    enum Hinges { Cut, Whole };
+    DPKGCAssembly(const DPKGCFigure& figure, double tolerance, Hinges hinges = Cut);
     ~DPKGCAssembly();
 
     bool IsSurplus(int constraint) const { return surplus_[constraint]; }
     bool IsInvolved(int constraint) const { return involved_[constraint]; }
+    // The rigid part that an object belongs to, by the number of one of its objects.
+    int PartOf(int object) const { return top(object); }
 
     // New values for the next solve. `drawn` has one entry for each object of the figure given.
     void SetValue(int constraint, double value) { figure_.constraints[constraint].value = value; }

@@ -1,11 +1,21 @@
 #include "solver/core/DPKIntClustering.h"
 
-#include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKIntPresolve.h"
 #include "solver/core/DPKSBParts.h"
 
 #include <algorithm>
 #include <numeric>
+
+namespace {
+
+// Smaller parts save the numerical solver nothing.
+constexpr int SmallestBody = 3;
+
+void giveBlock(DPKCluster& cluster) {
+    cluster.SetBlock(std::make_unique<DPKSBParts>(cluster, std::make_unique<DPKIntPresolve>(cluster)));
+}
+
+} // namespace
 
 int DPKIntClustering::Run() {
     result_ = input_;
@@ -15,65 +25,98 @@ int DPKIntClustering::Run() {
         std::all_of(constraints.begin(), constraints.end(), [](const auto* c) { return c->AreVariablesActive(); }))
         input_->SetBlock(std::make_unique<DPKSBParts>(*input_, std::move(presolve)));
     else
-        separate(findOpenMembers(), *presolve);
+        separate(*presolve);
     return DPKDone;
 }
 
-std::vector<char> DPKIntClustering::findOpenMembers() const {
-    const auto& constraints = input_->GeoConstraints();
-    const int members = static_cast<int>(input_->GeoObjects().size() + input_->Subclusters().size());
-    const int frame = input_->MemberIndex(input_->Context()->GetFrameCluster());
+// The cluster where each member is going to be solved: null for this one. The first of them is the one with the frame.
+std::vector<DPKCluster*> DPKIntClustering::assignMembers() {
+    const DPKSBFigure figure(*input_);
+    const DPKGCAssembly assembly(figure.Figure(), DPKSBParts::NegligibleDeviation(*input_), DPKGCAssembly::Whole);
+    const int objects = static_cast<int>(input_->GeoObjects().size());
+    const int members = objects + static_cast<int>(input_->Subclusters().size());
+    std::vector<int> partOf(members);
+    for (int i = 0; i < members; ++i) partOf[i] = assembly.PartOf(i < objects ? i : figure.NumberOfBody(i - objects));
+    const int heldBody = figure.Figure().heldBody;
+    const int held = heldBody < 0 ? -1 : partOf[objects + heldBody];
 
-    // Groups of members that constraints tie to each other, not counting ties to the frame.
-    std::vector<int> group(members);
-    std::iota(group.begin(), group.end(), 0);
-    const auto find = [&](int member) {
-        while (group[member] != member) member = group[member] = group[group[member]];
-        return member;
+    // Parts that constraints tie to each other, be it over what is held or not, wait for the same unknown values.
+    std::vector<int> up(figure.Figure().ObjectCount()), size(up.size(), 0);
+    std::iota(up.begin(), up.end(), 0);
+    const auto find = [&](int part) {
+        while (up[part] != part) part = up[part] = up[up[part]];
+        return part;
     };
-    std::vector<char> isOpen(members, 0);
-    for (const DPKIntConstraint* constraint : constraints) {
-        const int a = input_->MemberIndex(constraint->GeoObject(0)), b = input_->MemberIndex(constraint->GeoObject(1));
-        const int known = find(a == frame ? b : a), other = find(b == frame ? a : b);
-        isOpen[known] |= isOpen[other] || !constraint->AreVariablesActive();
-        group[other] = known;
+    std::vector<char> isOpen(up.size(), 0);
+    for (const DPKIntConstraint* constraint : input_->GeoConstraints()) {
+        int a = partOf[input_->MemberIndex(constraint->GeoObject(0))];
+        int b = partOf[input_->MemberIndex(constraint->GeoObject(1))];
+        if (a == held) std::swap(a, b);
+        if (a == held) continue;
+        a = find(a);
+        b = b == held ? a : find(b);
+        isOpen[a] |= isOpen[b] || !constraint->AreVariablesActive();
+        up[b] = a;
     }
-    for (int i = 0; i < members; ++i) isOpen[i] = isOpen[find(i)];
-    if (frame >= 0) isOpen[frame] = false;
-    return isOpen;
+
+    DPKCluster* known = input_->Tree()->NewCluster(DPKClusterRoot);
+    std::vector<DPKCluster*> clusters(up.size(), nullptr);
+    for (int part : partOf) ++size[part];
+    std::vector<DPKCluster*> homes{known};
+    for (int part : partOf) {
+        if (part == held || !isOpen[find(part)]) {
+            homes.push_back(known);
+            continue;
+        }
+        if (!clusters[part] && size[part] >= SmallestBody) clusters[part] = input_->Tree()->NewCluster(DPKClusterRigid);
+        homes.push_back(clusters[part]);
+    }
+    return homes;
 }
 
-void DPKIntClustering::separate(const std::vector<char>& isOpen, DPKIntPresolve& presolve) {
-    DPKCluster* known = input_->Tree()->NewCluster(DPKClusterRoot);
+void DPKIntClustering::separate(DPKIntPresolve& presolve) {
+    presolve.Solve(*input_);
+    std::vector<DPKCluster*> homes = assignMembers();
+    DPKCluster* known = homes.front();
+    homes.erase(homes.begin());
+
+    // Constraints first: they are told apart by the places of their objects in the input.
+    std::vector<std::pair<DPKIntConstraint*, DPKCluster*>> moving;
+    for (DPKIntConstraint* constraint : input_->GeoConstraints()) {
+        DPKCluster* a = homes[input_->MemberIndex(constraint->GeoObject(0))];
+        DPKCluster* b = homes[input_->MemberIndex(constraint->GeoObject(1))];
+        if (a && a == b && constraint->AreVariablesActive()) moving.push_back({constraint, a});
+    }
+    for (const auto& [constraint, home] : moving) {
+        input_->RemoveConstraint(constraint);
+        home->AddConstraint(constraint);
+    }
     const std::vector<DPKIntGeoObject*> objects = input_->GeoObjects();
     const std::vector<DPKCluster*> bodies = input_->Subclusters();
-    const auto move = [&](DPKIntGeoObject* member, std::size_t index) {
-        if (isOpen[index]) return;
-        known->AddMember(member);
+    const auto move = [&](DPKIntGeoObject* member, DPKCluster* home) {
+        if (!home) return;
         input_->RemoveMember(member);
+        home->AddMember(member);
     };
-    // Constraints first: they are told apart by their objects' places in the input.
-    const int frame = input_->MemberIndex(input_->Context()->GetFrameCluster());
-    std::vector<DPKIntConstraint*> moving;
-    for (DPKIntConstraint* constraint : input_->GeoConstraints()) {
-        const int a = input_->MemberIndex(constraint->GeoObject(0)), b = input_->MemberIndex(constraint->GeoObject(1));
-        if (!isOpen[a == frame ? b : a]) moving.push_back(constraint);
-    }
-    for (DPKIntConstraint* constraint : moving) {
-        known->AddConstraint(constraint);
-        input_->RemoveConstraint(constraint);
-    }
-    for (std::size_t i = 0; i < objects.size(); ++i) move(objects[i], i);
-    for (std::size_t i = 0; i < bodies.size(); ++i) move(bodies[i], objects.size() + i);
+    for (std::size_t i = 0; i < objects.size(); ++i) move(objects[i], homes[i]);
+    for (std::size_t i = 0; i < bodies.size(); ++i) move(bodies[i], homes[objects.size() + i]);
 
-    // Equations that give values are solved with the known part, which the rest waits for.
+    // Equations that give values are solved first, with the known part.
     std::vector<DPKIntEngConstraint*> solved = presolve.Surplus();
     for (const DPKIntPresolve::Step& step : presolve.Steps()) solved.push_back(step.equation);
     presolve.Forget();
     for (DPKIntEngConstraint* equation : solved) {
-        known->AddEngConstraint(equation);
         input_->RemoveEngConstraint(equation);
+        known->AddEngConstraint(equation);
     }
-    known->SetBlock(std::make_unique<DPKSBParts>(*known, std::make_unique<DPKIntPresolve>(*known)));
     input_->AddMember(known);
+    giveBlock(*known);
+    std::sort(homes.begin(), homes.end(),
+              [](const DPKCluster* a, const DPKCluster* b) { return (a ? a->Number() : 0) < (b ? b->Number() : 0); });
+    homes.erase(std::unique(homes.begin(), homes.end()), homes.end());
+    for (DPKCluster* home : homes) {
+        if (!home || home == known) continue;
+        input_->AddMember(home);
+        giveBlock(*home);
+    }
 }

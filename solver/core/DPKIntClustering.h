@@ -1,9 +1,10 @@
 // Decides how the parts of a cluster are solved.
 //
 // Wherever all constraint values are known, or follow from equations alone, the geometry is taken apart into rigid
-// parts (DPKSBParts). What hangs together with an unknown value, such as a radius that nobody gave, is solved
-// numerically. When both occur, the result is a cluster that holds the first as one body; the two meet only in the
-// frame of the drawing.
+// parts (DPKSBParts) and nothing else is needed. What hangs together with an unknown value, such as a radius that
+// nobody gave, is solved numerically. Then the result holds, in the order of solving: one cluster with all that needs
+// no unknown value, the frame of the drawing and what is rigid with it included; a cluster for every other rigid part,
+// which takes part in the numerical solve as one body; and the rest.
 #pragma once
 
 #include "solver/core/DPKIntDecomposer.h"
@@ -18,7 +19,6 @@ public:
     int Run() override;
 
 private:
-    // For every member whether it hangs together with an unknown value.
-    std::vector<char> findOpenMembers() const;
-    void separate(const std::vector<char>& isOpen, DPKIntPresolve& presolve);
+    void separate(DPKIntPresolve& presolve);
+    std::vector<DPKCluster*> assignMembers();
 };

@@ -1,93 +1,37 @@
 #include "solver/core/DPKSBParts.h"
 
-#include "solver/core/DPKCluster.h"
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>
 
 namespace {
 
-using Relation = DPKGCFigure::Relation;
-
-Relation relationOf(const DPKIntConstraint& constraint) {
-    switch (constraint.GetKind()) {
-    case DPKIntKindLinesAngle:
-        return Relation::LinesAngle;
-    case DPKIntKindPointLineDistance:
-        return Relation::PointLineDistance;
-    default:
-        return Relation::PointsDistance;
-    }
+std::unique_ptr<DPKIntPresolve> solved(std::unique_ptr<DPKIntPresolve> presolve, const DPKCluster& cluster) {
+    presolve->Solve(cluster);
+    return presolve;
 }
-
-// Deviations far below the tolerance are no reason to call values impossible.
-constexpr double NegligiblePart = 1e-2;
 
 } // namespace
 
-DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve) : presolve_(std::move(presolve)) {
-    presolve_->Solve(cluster);
-    const double tolerance = NegligiblePart * cluster.Context()->LinearTolerance();
-    assembly_ = std::make_unique<DPKGCAssembly>(buildFigure(cluster), tolerance);
+double DPKSBParts::NegligibleDeviation(const DPKCluster& cluster) {
+    return 1e-2 * cluster.Context()->LinearTolerance();
+}
+
+DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve)
+    : presolve_(solved(std::move(presolve), cluster)),
+      figure_(cluster),
+      assembly_(figure_.Figure(), NegligibleDeviation(cluster)) {
     markSurplus(cluster);
 }
 
-DPKGCFigure DPKSBParts::buildFigure(const DPKCluster& cluster) {
-    DPKGCFigure figure;
-    const auto& objects = cluster.GeoObjects();
-    figure.isLine.reserve(objects.size());
-    for (const DPKIntGeoObject* object : objects) figure.isLine.push_back(object->GetKind() == DPKIntKindLine);
-
-    // Of each rigid set, a point and a line tell where it lies; others come when a constraint speaks of them.
-    const auto& bodies = cluster.Subclusters();
-    figure.bodyCount = static_cast<int>(bodies.size());
-    for (int body = 0; body < figure.bodyCount; ++body) {
-        if (bodies[body] == cluster.Context()->GetFrameCluster()) figure.heldBody = body;
-        for (const DPKIntKind kind : {DPKIntKindPoint, DPKIntKindLine}) {
-            const auto& members = bodies[body]->GeoObjects();
-            const auto found =
-                std::find_if(members.begin(), members.end(), [&](auto* m) { return m->GetKind() == kind; });
-            if (found != members.end()) addNested(*found, body, figure);
-        }
-    }
-
-    constraints_.reserve(cluster.GeoConstraints().size());
-    numbers_.reserve(cluster.GeoConstraints().size());
-    for (DPKIntConstraint* constraint : cluster.GeoConstraints()) {
-        const int a = numberOf(cluster, constraint->GeoObject(0), figure);
-        const int b = numberOf(cluster, constraint->GeoObject(1), figure);
-        numbers_.push_back(a == b ? -1 : static_cast<int>(constraints_.size()));
-        if (a == b) continue;
-        figure.Add(relationOf(*constraint), a, b, constraint->Value());
-        constraints_.push_back(constraint);
-    }
-    readDrawing(cluster);
-    figure.drawn = drawn_;
-    return figure;
-}
-
-int DPKSBParts::numberOf(const DPKCluster& cluster, const DPKIntGeoObject* object, DPKGCFigure& figure) {
-    const int member = cluster.MemberIndex(object), direct = static_cast<int>(cluster.GeoObjects().size());
-    return member < direct ? member : addNested(object, member - direct, figure);
-}
-
-int DPKSBParts::addNested(const DPKIntGeoObject* object, int body, DPKGCFigure& figure) {
-    const auto [known, isNew] = nestedNumbers_.emplace(object, static_cast<int>(figure.isLine.size()));
-    if (isNew) {
-        figure.isLine.push_back(object->GetKind() == DPKIntKindLine);
-        figure.memberships.push_back({known->second, body});
-        nested_.push_back(object);
-    }
-    return known->second;
-}
-
 void DPKSBParts::markSurplus(const DPKCluster& cluster) {
-    for (int i = 0; i < static_cast<int>(constraints_.size()); ++i) {
-        if (!assembly_->IsInvolved(i)) continue;
-        constraints_[i]->SetActive(true);
-        if (!assembly_->IsSurplus(i)) continue;
-        constraints_[i]->SetEnabled(true);
-        surplus_.push_back(i);
+    const auto& constraints = figure_.Constraints();
+    for (int i = 0; i < static_cast<int>(constraints.size()); ++i) {
+        if (!assembly_.IsInvolved(i)) continue;
+        constraints[i]->SetActive(true);
+        if (!assembly_.IsSurplus(i)) continue;
+        constraints[i]->SetEnabled(true);
+        surplus_.push_back(constraints[i]);
     }
     if (surplus_.empty() && presolve_->Surplus().empty()) return;
     cluster.Context()->SetStatusBits(DPKStatus::Rejected);
@@ -106,39 +50,34 @@ void DPKSBParts::markSurplus(const DPKCluster& cluster) {
     }
 }
 
-void DPKSBParts::readDrawing(const DPKCluster& cluster) {
-    drawn_.clear();
-    for (const DPKIntGeoObject* object : cluster.GeoObjects()) drawn_.push_back(object->Values());
-    for (const DPKIntGeoObject* object : nested_) drawn_.push_back(object->Values());
-}
-
 void DPKSBParts::Changed(DPKCluster& cluster, DPKIntObject& object) {
-    if (object.GetKind() == DPKIntKindEquation)
-        presolve_->NoteChanged(cluster.EngConstraintIndexOf(&object));
-    else if (const int index = cluster.GeoConstraintIndexOf(&object); index >= 0)
-        readValue(cluster, *cluster.GeoConstraints()[index]);
-}
-
-void DPKSBParts::readValue(const DPKCluster& cluster, const DPKIntConstraint& constraint) {
-    const int index = cluster.GeoConstraintIndexOf(&constraint);
-    if (index >= 0 && numbers_[index] >= 0) assembly_->SetValue(numbers_[index], constraint.Value());
+    if (object.GetKind() == DPKIntKindEquation) return presolve_->NoteChanged(cluster.EngConstraintIndexOf(&object));
+    const int place = cluster.GeoConstraintIndexOf(&object);
+    const int number = place < 0 ? -1 : figure_.NumberOfConstraint(place);
+    if (number >= 0) assembly_.SetValue(number, figure_.Constraints()[number]->Value());
 }
 
 bool DPKSBParts::readValues(const DPKCluster& cluster) {
     const bool hasValues = presolve_->Solve(cluster);
     for (const DPKIntVariable* variable : presolve_->Changed())
-        for (const DPKIntConstraint* constraint : variable->Constraints()) readValue(cluster, *constraint);
+        for (DPKIntConstraint* constraint : variable->Constraints()) {
+            const int place = cluster.GeoConstraintIndexOf(constraint);
+            if (place < 0)
+                constraint->NotifyChanged(); // clusters that are solved after this one
+            else if (const int number = figure_.NumberOfConstraint(place); number >= 0)
+                assembly_.SetValue(number, constraint->Value());
+        }
     return hasValues;
 }
 
 int DPKSBParts::Place(DPKCluster& cluster) {
     const bool hasValues = readValues(cluster);
-    readDrawing(cluster);
+    figure_.ReadDrawing(drawn_);
     bodyFrames_.clear();
     for (const DPKCluster* body : cluster.Subclusters()) bodyFrames_.push_back(body->GetReferenceFrame());
 
     dragging_.reset();
-    const DPKGCAssembly::Result result = assembly_->Solve(drawn_);
+    const DPKGCAssembly::Result result = assembly_.Solve(drawn_);
     isSolved_ = hasValues && result == DPKGCAssembly::Solved;
     if (result == DPKGCAssembly::NotConverged) return DPKStopped;
     writePlaces(cluster);
@@ -149,17 +88,17 @@ int DPKSBParts::Place(DPKCluster& cluster) {
 // All others were solved for.
 bool DPKSBParts::doSurplusHold(const DPKCluster& cluster) const {
     return std::all_of(surplus_.begin(), surplus_.end(),
-                       [&](int number) { return constraints_[number]->CheckTolerance(cluster); }) &&
+                       [&](const DPKIntConstraint* constraint) { return constraint->CheckTolerance(cluster); }) &&
            std::all_of(presolve_->Surplus().begin(), presolve_->Surplus().end(),
                        [&](const DPKIntEngConstraint* equation) { return equation->CheckTolerance(cluster); });
 }
 
 void DPKSBParts::writePlaces(DPKCluster& cluster) const {
-    const auto& places = assembly_->Places();
+    const auto& places = assembly_.Places();
     for (int i = 0; i < static_cast<int>(cluster.GeoObjects().size()); ++i) cluster.GeoObjectValues(i) = places[i];
     for (int i = 0; i < static_cast<int>(bodyFrames_.size()); ++i) {
         Geo2DMotion frame = bodyFrames_[i];
-        const Geo2DMotion moved = assembly_->BodyMotion(i);
+        const Geo2DMotion moved = assembly_.BodyMotion(i);
         cluster.SubclusterValues(i) = *Geo2DComposeMotion(&frame, &moved);
     }
 }
@@ -169,23 +108,21 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
     std::vector<int> moved;
     std::vector<DPKValues> targets;
     for (const DPKIntGeoObject* object : objects) {
-        const int member = cluster.MemberIndex(object), direct = static_cast<int>(cluster.GeoObjects().size());
-        if (member < 0) continue;
-        const auto nested = nestedNumbers_.find(object);
-        if (member >= direct && nested == nestedNumbers_.end()) return DPKStopped;
-        moved.push_back(member < direct ? member : nested->second);
+        const int number = figure_.NumberOf(object);
+        if (number < 0) return DPKStopped;
+        moved.push_back(number);
         targets.push_back(object->Values());
         object->Transform(&targets.back(), motion);
     }
     DPKIntModel* context = cluster.Context();
     if (!dragging_ || !dragging_->IsFor(moved))
         dragging_ = std::make_unique<DPKGCDragging>(
-            *assembly_, moved, context->Precision(),
+            assembly_, moved, context->Precision(),
             [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context);
     const DPKNumericProblem::Result result = dragging_->Move(targets);
     if (result == DPKNumericProblem::Aborted) return DPKStopped;
     if (result != DPKNumericProblem::Solved) return DPKNotSolved;
-    assembly_->UpdatePlaces();
+    assembly_.UpdatePlaces();
     writePlaces(cluster);
     return DPKDone;
 }

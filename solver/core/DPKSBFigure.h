@@ -1,0 +1,37 @@
+// A cluster as a figure: its points and lines, what its rigid sets hold as far as constraints speak of it, and the
+// constraints whose values are known, all by numbers.
+#pragma once
+
+#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKGCFigure.h"
+
+#include <unordered_map>
+
+class DPKSBFigure {
+public:
+    explicit DPKSBFigure(const DPKCluster& cluster);
+
+    const DPKGCFigure& Figure() const { return figure_; }
+
+    // Numbers in the figure, -1 for what it doesn't hold. The objects of the cluster itself keep their places.
+    int NumberOf(const DPKIntGeoObject* object) const;
+    int NumberOfConstraint(int placeInCluster) const { return numbers_[placeInCluster]; }
+    // An object that tells where a rigid set lies.
+    int NumberOfBody(int placeInCluster) const { return bodies_[placeInCluster]; }
+
+    const std::vector<DPKIntConstraint*>& Constraints() const { return constraints_; }
+    // Where everything lies in the drawing now.
+    void ReadDrawing(std::vector<DPKValues>& drawn) const;
+
+private:
+    int enter(const DPKIntGeoObject* object);
+    int addNested(const DPKIntGeoObject* object, int body);
+
+    const DPKCluster& cluster_;
+    DPKGCFigure figure_;
+    std::vector<DPKIntConstraint*> constraints_; // by number
+    std::vector<int> numbers_;                   // of the constraints, by their place in the cluster
+    std::vector<int> bodies_;
+    std::vector<const DPKIntGeoObject*> nested_; // their numbers follow those of the cluster's own objects
+    std::unordered_map<const DPKIntGeoObject*, int> nestedNumbers_;
+};
