@@ -3,8 +3,10 @@
 #include "solver/api/DPKExtGeoObject.h"
 #include "solver/api/DPKExtRigidSet.h"
 #include "solver/core/DPKIntEngConstraint.h"
+#include "solver/core/DPKIntGeoObject.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
 #include "solver/core/DPKIntVariable.h"
+#include "solver/foundation/DPKEPPolynomial.h"
 
 #include <algorithm>
 
@@ -41,6 +43,7 @@ void DPKExtConstraint::ReleaseInternal() {
         constraint->Unlink();
     }
     for (const auto& variable : ownVariables_) context_.RemoveIntVariable(variable.get());
+    for (const auto& object : ownGeoObjects_) context_.RemoveIntGeoObject(object.get());
 }
 
 DPKHandle DPKExtConstraint::GetRef(int index) const {
@@ -61,6 +64,7 @@ void DPKExtConstraint::LeaveToRigidSet(bool left) {
     leftToRigidSet_ = left;
     for (DPKIntConstraint* constraint : intConstraints_) constraint->SetStateFlags(left);
     for (DPKIntEngConstraint* constraint : intEngConstraints_) constraint->SetStateFlags(left);
+    for (const auto& object : ownGeoObjects_) object->SetStateFlags(left);
     if (left)
         for (DPKIntIncidencePointPoint* incidence : incidences_) incidence->Suspend();
 }
@@ -105,6 +109,11 @@ DPKIntVariable* DPKExtConstraint::Own(std::unique_ptr<DPKIntVariable> variable) 
     return ownVariables_.back().get();
 }
 
+DPKIntGeoObject* DPKExtConstraint::Own(std::unique_ptr<DPKIntGeoObject> object) {
+    ownGeoObjects_.push_back(std::move(object));
+    return ownGeoObjects_.back().get();
+}
+
 DPKIntConstraint* DPKExtConstraint::Own(std::unique_ptr<DPKIntConstraint> constraint) {
     ownConstraints_.push_back(std::move(constraint));
     AddIntConstraint(ownConstraints_.back().get());
@@ -123,8 +132,21 @@ DPKIntIncidencePointPoint* DPKExtConstraint::Own(std::unique_ptr<DPKIntIncidence
     return ownIncidences_.back().get();
 }
 
+DPKIntEngConstraint* DPKExtConstraint::OwnLinearEquation(
+    std::initializer_list<std::pair<double, DPKIntVariable*>> terms) {
+    DPKEPPolynomial sum(static_cast<unsigned>(terms.size()));
+    std::vector<DPKIntVariable*> variables;
+    for (const auto& [factor, variable] : terms) {
+        sum.AddLinearTerm(factor, static_cast<int>(variables.size()));
+        variables.push_back(variable);
+    }
+    return Own(std::make_unique<DPKIntEngConstraint>(&context_, std::move(variables), sum));
+}
+
 int DPKExtConstraint::RegisterOwned() {
     translated_ = true;
+    for (const auto& object : ownGeoObjects_)
+        if (const int refused = context_.AddIntGeoObject(object.get())) return refused;
     for (const auto& variable : ownVariables_)
         if (const int refused = context_.AddIntVariable(variable.get())) return refused;
     for (const auto& constraint : ownConstraints_)
@@ -134,4 +156,15 @@ int DPKExtConstraint::RegisterOwned() {
     for (const auto& incidence : ownIncidences_)
         if (const int refused = incidence->Apply()) return refused;
     return DPKDone;
+}
+
+void DPKExtConstraint::DropOwned() {
+    for (const auto& constraint : ownConstraints_) RemoveIntConstraint(constraint.get());
+    for (const auto& constraint : ownEngConstraints_) RemoveIntEngConstraint(constraint.get());
+    for (const auto& incidence : ownIncidences_) RemoveIncidence(incidence.get());
+    ownIncidences_.clear();
+    ownConstraints_.clear();
+    ownEngConstraints_.clear();
+    ownVariables_.clear();
+    ownGeoObjects_.clear();
 }

@@ -3,7 +3,9 @@
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtObject.h"
 
+#include <initializer_list>
 #include <memory>
+#include <utility>
 #include <vector>
 
 // A constraint between external objects.
@@ -56,14 +58,20 @@ protected:
     // The first argument of the kind.
     DPKExtGeoObject* ArgumentOfKind(int32_t kind) const;
 
-    // The internal model that belongs to this constraint alone. Constraints and equations also enter the lists above.
+    // The internal model that belongs to this constraint alone: variables, auxiliary points and lines, constraints and
+    // equations. The last two also enter the lists above.
+    DPKIntGeoObject* Own(std::unique_ptr<DPKIntGeoObject> object);
     DPKIntVariable* Own(std::unique_ptr<DPKIntVariable> variable);
     DPKIntConstraint* Own(std::unique_ptr<DPKIntConstraint> constraint);
     DPKIntEngConstraint* Own(std::unique_ptr<DPKIntEngConstraint> constraint);
     DPKIntIncidencePointPoint* Own(std::unique_ptr<DPKIntIncidencePointPoint> incidence);
+    // The weighted sum of the variables is 0.
+    DPKIntEngConstraint* OwnLinearEquation(std::initializer_list<std::pair<double, DPKIntVariable*>> terms);
     // Enters variables, internal constraints and equations into the model and merges the points of the incidences.
     // Answers 0 or the first refusal.
     int RegisterOwned();
+    // After ReleaseInternal, to build another internal model.
+    void DropOwned();
 
     bool IsTranslated() const { return translated_; }
 
@@ -72,7 +80,8 @@ private:
     std::vector<DPKIntConstraint*> intConstraints_;
     std::vector<DPKIntEngConstraint*> intEngConstraints_;
     std::vector<DPKIntIncidencePointPoint*> incidences_;
-    // Destroyed in the order constraints, equations, variables.
+    // Destroyed in the order constraints, equations, variables, geometry.
+    std::vector<std::unique_ptr<DPKIntGeoObject>> ownGeoObjects_;
     std::vector<std::unique_ptr<DPKIntVariable>> ownVariables_;
     std::vector<std::unique_ptr<DPKIntEngConstraint>> ownEngConstraints_;
     std::vector<std::unique_ptr<DPKIntConstraint>> ownConstraints_;

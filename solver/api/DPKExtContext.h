@@ -73,6 +73,8 @@ public:
     int MoveObjects(std::span<const DPKHandle> handles, double dx, double dy);
     int ModifyParam(DPKHandle handle, uint32_t index, double value);
     int ObjectModified(DPKHandle handle);
+    // The constraint looks at the drawing once more when the next solve begins.
+    void RefreshBeforeSolve(DPKExtConstraint& constraint);
     DPKAbortCallback SetAbortCallback(DPKAbortCallback callback, void* userValue);
 
     // Pairs of lines that mirror each other, for the clustering.

@@ -1,29 +1,15 @@
 #include "solver/api/DPKExtDistance.h"
 
-#include "solver/core/DPKDistance.h"
-#include "solver/core/DPKIntEngConstraint.h"
-#include "solver/foundation/DPKEPPolynomial.h"
-
 int DPKExtDistance::Translate() {
-    distance_ = context_.FindDistanceEntity(GetRef(0), GetRef(1));
-    if (!distance_) distance_ = context_.CreateDistanceEntity(GetRef(0), GetRef(1));
-    if (!distance_) return DPKFailed;
-    if (const int refused = distance_->Acquire(*this)) return refused;
-
+    if (const int refused = distance_.Acquire(context_, GetRef(0), GetRef(1), *this)) return refused;
     valueVariable_ = Own(std::make_unique<DPKIntVariable>(&context_, Value(), true));
-    DPKEPPolynomial equal(2);
-    equal.AddLinearTerm(1, 0);
-    equal.AddLinearTerm(-1, 1);
-    Own(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{valueVariable_, distance_->Variable()}, equal));
+    OwnLinearEquation({{1, valueVariable_}, {-1, distance_->Variable()}});
     return RegisterOwned();
 }
 
 void DPKExtDistance::ReleaseInternal() {
     DPKExtValueConstraint::ReleaseInternal();
-    if (!distance_) return;
-    distance_->Release(*this);
-    if (!distance_->HasUsers()) context_.RemoveDistanceEntity(distance_);
-    distance_ = nullptr;
+    distance_.Release(context_, *this);
 }
 
 int DPKExtDistance::InitFromGeometry() { return distance_->Translate(); }

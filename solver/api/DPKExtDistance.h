@@ -1,8 +1,7 @@
 #pragma once
 
 #include "solver/api/DPKExtValueConstraint.h"
-
-class DPKDistance;
+#include "solver/api/DPKSharedDistance.h"
 
 // The distance of two objects: points, lines, segments and circles in any pair. The measured distance is shared with
 // all other constraints on the same pair; an equation ties it to this constraint's value.
@@ -19,6 +18,6 @@ public:
 private:
     int ApplyValue(double value) override;
 
-    DPKDistance* distance_ = nullptr;
+    DPKSharedDistance distance_;
     DPKIntVariable* valueVariable_ = nullptr;
 };

@@ -26,11 +26,13 @@ int DPKExtContext::ObjectModified(DPKHandle handle) {
 
 void DPKExtContext::noteEdited(DPKExtGeoObject& object) {
     isGeometryEdited_ = true;
-    for (DPKExtConstraint* constraint : object.GetConstraints())
-        if (!constraint->IsEdited()) {
-            constraint->SetEdited(true);
-            edited_.push_back(constraint);
-        }
+    for (DPKExtConstraint* constraint : object.GetConstraints()) RefreshBeforeSolve(*constraint);
+}
+
+void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
+    if (constraint.IsEdited()) return;
+    constraint.SetEdited(true);
+    edited_.push_back(&constraint);
 }
 
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {

@@ -23,7 +23,7 @@ struct Dimension {
     int32_t first, second;
     double value;
 };
-struct Drawing {
+struct Figure {
     std::vector<Shape> shapes; // the first two points are fixed
     std::vector<Dimension> distances;
 };
@@ -39,13 +39,13 @@ class Generator {
 public:
     explicit Generator(unsigned seed) : random_(seed) {}
 
-    Drawing Draw() {
-        Drawing drawing;
+    Figure Draw() {
+        Figure figure;
         const int points = 3 + Below(10);
-        for (int i = 0; i < points; ++i) AddPoint(drawing);
-        for (int i = Below(3); i > 0; --i) AddLine(drawing, points);
-        for (int i = Below(2); i > 0; --i) AddCircle(drawing, points);
-        return drawing;
+        for (int i = 0; i < points; ++i) AddPoint(figure);
+        for (int i = Below(3); i > 0; --i) AddLine(figure, points);
+        for (int i = Below(2); i > 0; --i) AddCircle(figure, points);
+        return figure;
     }
 
     double Disturbed(double value, double by) { return value + by * (2 * Real() - 1); }
@@ -63,12 +63,12 @@ private:
                std::abs(ax * by - ay * bx) > 0.5 * lengths;
     }
 
-    void Connect(Drawing& drawing, int point, int other) {
-        drawing.distances.push_back({point, other, Measure(drawing.shapes[point], drawing.shapes[other])});
+    void Connect(Figure& figure, int point, int other) {
+        figure.distances.push_back({point, other, Measure(figure.shapes[point], figure.shapes[other])});
     }
 
-    void AddPoint(Drawing& drawing) {
-        auto& shapes = drawing.shapes;
+    void AddPoint(Figure& figure) {
+        auto& shapes = figure.shapes;
         const int index = static_cast<int>(shapes.size());
         if (index < 2) {
             shapes.push_back({DPK_POINT, {index * 0.6 * Size, 0.1 * Size}});
@@ -79,33 +79,33 @@ private:
             const int a = Below(index), b = Below(index);
             if (a == b || !IsTame(point, shapes[a], shapes[b])) continue;
             shapes.push_back(point);
-            Connect(drawing, index, a);
-            Connect(drawing, index, b);
+            Connect(figure, index, a);
+            Connect(figure, index, b);
             return;
         }
     }
 
-    void AddLine(Drawing& drawing, int points) {
+    void AddLine(Figure& figure, int points) {
         for (;;) {
             const int a = Below(points), b = Below(points);
             const double angle = 6.28 * Real();
             const Shape line{DPK_LINE, {Size * Real(), Size * Real(), std::cos(angle), std::sin(angle)}};
-            const double apart = std::hypot(drawing.shapes[a].params[0] - drawing.shapes[b].params[0],
-                                            drawing.shapes[a].params[1] - drawing.shapes[b].params[1]);
+            const double apart = std::hypot(figure.shapes[a].params[0] - figure.shapes[b].params[0],
+                                            figure.shapes[a].params[1] - figure.shapes[b].params[1]);
             if (apart < 0.3 * Size ||
-                std::abs(Measure(drawing.shapes[a], line) - Measure(drawing.shapes[b], line)) > 0.7 * apart)
+                std::abs(Measure(figure.shapes[a], line) - Measure(figure.shapes[b], line)) > 0.7 * apart)
                 continue;
-            drawing.shapes.push_back(line);
-            Connect(drawing, a, static_cast<int>(drawing.shapes.size()) - 1);
-            Connect(drawing, b, static_cast<int>(drawing.shapes.size()) - 1);
+            figure.shapes.push_back(line);
+            Connect(figure, a, static_cast<int>(figure.shapes.size()) - 1);
+            Connect(figure, b, static_cast<int>(figure.shapes.size()) - 1);
             return;
         }
     }
 
     // Its radius stays open; the distance from one point settles it with the place that it has.
-    void AddCircle(Drawing& drawing, int points) {
-        drawing.shapes.push_back({DPK_CIRCLE, {Size * Real(), Size * Real(), 0.1 * Size * (1 + Real())}});
-        Connect(drawing, Below(points), static_cast<int>(drawing.shapes.size()) - 1);
+    void AddCircle(Figure& figure, int points) {
+        figure.shapes.push_back({DPK_CIRCLE, {Size * Real(), Size * Real(), 0.1 * Size * (1 + Real())}});
+        Connect(figure, Below(points), static_cast<int>(figure.shapes.size()) - 1);
     }
 
     std::mt19937 random_;
@@ -130,7 +130,7 @@ DPKContext ContextOn(const Road& road) {
 }
 
 // The largest error of any dimension, with the status that the solver reports.
-std::pair<double, uint32_t> SolveOn(const Road& road, const Drawing& meant, const Drawing& start) {
+std::pair<double, uint32_t> SolveOn(const Road& road, const Figure& meant, const Figure& start) {
     const DPKContext context = ContextOn(road);
     std::vector<DPKHandle> handles;
     for (const Shape& shape : start.shapes)
@@ -163,8 +163,8 @@ TEST(RandomSketches, EveryRoadSatisfiesTheConstraints) {
     std::array<int, roads.size()> solved{};
     for (unsigned seed = 0; seed < sketches; ++seed) {
         Generator generator(seed);
-        const Drawing meant = generator.Draw();
-        Drawing start = meant;
+        const Figure meant = generator.Draw();
+        Figure start = meant;
         for (std::size_t i = 2; i < start.shapes.size(); ++i)
             for (std::size_t p = 0; p < start.shapes[i].params.size(); ++p)
                 start.shapes[i].params[p] = generator.Disturbed(start.shapes[i].params[p], p < 2 ? 0.05 * Size : 0.05);

@@ -8,9 +8,12 @@
 #include <vector>
 
 // A context and short ways to draw in it and to measure what became of the drawing.
-class Sketch : public testing::Test {
-protected:
-    ~Sketch() override { DPKRemoveContext(context); }
+class Drawing {
+public:
+    Drawing() = default;
+    ~Drawing() { DPKRemoveContext(context); }
+    Drawing(const Drawing&) = delete;
+    Drawing& operator=(const Drawing&) = delete;
 
     DPKHandle Point(double x, double y) {
         const double place[] = {x, y};
@@ -65,3 +68,5 @@ protected:
 
     DPKContext context = DPKCreateContext(1e-6, 1e-6);
 };
+
+class Sketch : public testing::Test, public Drawing {};

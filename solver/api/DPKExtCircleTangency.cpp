@@ -1,0 +1,132 @@
+#include "solver/api/DPKExtCircleTangency.h"
+
+#include "solver/api/DPKExtGeoObject.h"
+#include "solver/core/DPKIntEngConstraint.h"
+#include "solver/core/DPKIntPointLineDistance.h"
+#include "solver/core/DPKIntPointsDistance.h"
+#include "solver/foundation/DPKEPPolynomial.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int Radius = 2; // parameter of a circle
+
+void Change(DPKIntVariable& variable, double value) {
+    if (variable.Value() == value) return;
+    variable.SetValue(value);
+    variable.NotifyChanged();
+}
+
+// As a constraint gives it, else as drawn.
+double GivenRadius(const DPKExtGeoObject& circle) {
+    const auto& constraints = circle.GetConstraints();
+    const auto given = std::find_if(constraints.begin(), constraints.end(),
+                                    [](const DPKExtConstraint* c) { return c->GetKind() == DPK_GIVEN_RADIUS; });
+    return given == constraints.end() ? circle.GetParam(Radius) : (*given)->GetParam(0);
+}
+
+double CentreDistance(const DPKExtGeoObject& a, const DPKExtGeoObject& b) {
+    return std::hypot(a.GetParam(0) - b.GetParam(0), a.GetParam(1) - b.GetParam(1));
+}
+
+} // namespace
+
+// --- circle and line -------------------------------------------------------------------------------------------------
+
+DPKExtCircleLineTangency::DPKExtCircleLineTangency(DPKExtContext& context, const DPKObjectData& data)
+    : DPKExtConstraint(context, data), side_(data.integers.empty() ? int32_t{AsDrawn} : data.integers.front()) {}
+
+int DPKExtCircleLineTangency::Translate() {
+    const DPKExtGeoObject& circle = *ArgumentOfKind(DPK_CIRCLE);
+    const DPKExtGeoObject& line = Argument(0) == &circle ? *Argument(1) : *Argument(0);
+    DPKIntVariable* radius = circle.GetRadiusVariable();
+
+    sign_ = Own(std::make_unique<DPKIntVariable>(&context_, 1.0, true));
+    offset_ = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    chooseSide();
+    Own(std::make_unique<DPKIntPointLineDistance>(circle.GetIntPoint(), line.GetIntLine(), offset_, false));
+    DPKEPPolynomial touches(3); // offset - radius * sign
+    touches.AddLinearTerm(1, 0);
+    touches.AddTerm(-1, 1, 2);
+    Own(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{offset_, radius, sign_}, touches));
+    return RegisterOwned();
+}
+
+int DPKExtCircleLineTangency::InitFromGeometry() {
+    chooseSide();
+    return DPKDone;
+}
+
+void DPKExtCircleLineTangency::chooseSide() {
+    const DPKExtGeoObject& circle = *ArgumentOfKind(DPK_CIRCLE);
+    double sign = side_ == Right ? -1 : 1;
+    if (side_ == AsDrawn) {
+        const DPKIntLine& line = *(Argument(0) == &circle ? Argument(1) : Argument(0))->GetIntLine();
+        const Geo2DPoint centre{circle.GetParam(0), circle.GetParam(1)};
+        sign = Geo2DPointLineDistance(&centre, &line.Place()) > 0 ? 1 : -1;
+    }
+    Change(*sign_, sign);
+    Change(*offset_, sign * circle.GetParam(Radius));
+}
+
+int DPKExtCircleLineTangency::SetInt(int index, int32_t side) {
+    if (index != 0 || side < AsDrawn || side > Right) return DPK_REFUSED;
+    side_ = side;
+    if (IsTranslated()) chooseSide();
+    return DPK_OK;
+}
+
+bool DPKExtCircleLineTangency::IsSatisfied(double linearTolerance, double) {
+    const DPKExtGeoObject &circle = *ArgumentOfKind(DPK_CIRCLE), *line = ArgumentOfKind(DPK_LINE);
+    if (!line) return true;
+    double dx, dy;
+    line->GetDirection(dx, dy);
+    const double offset = (circle.GetParam(1) - line->GetParam(1)) * dx - (circle.GetParam(0) - line->GetParam(0)) * dy;
+    return std::abs(std::abs(offset) - circle.GetParam(Radius)) <= linearTolerance;
+}
+
+// --- two circles -----------------------------------------------------------------------------------------------------
+
+int DPKExtTwoCirclesTangency::Translate() {
+    const DPKExtGeoObject &first = *Argument(0), &second = *Argument(1);
+    if (&first == &second) return DPKFailed;
+    DPKIntVariable *r1 = first.GetRadiusVariable(), *r2 = second.GetRadiusVariable();
+    for (DPKIntVariable*& sign : signs_) sign = Own(std::make_unique<DPKIntVariable>(&context_, 1.0, true));
+    distance_ = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    distance_->SetNonNegative(true);
+    chooseContact();
+    Own(std::make_unique<DPKIntPointsDistance>(first.GetIntPoint(), second.GetIntPoint(), distance_));
+    DPKEPPolynomial touches(5); // distance - r1 * sign1 - r2 * sign2
+    touches.AddLinearTerm(1, 0);
+    touches.AddTerm(-1, 1, 2);
+    touches.AddTerm(-1, 3, 4);
+    Own(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{distance_, r1, signs_[0], r2, signs_[1]},
+                                              touches));
+    // Radii may be given only after this constraint.
+    context_.RefreshBeforeSolve(*this);
+    return RegisterOwned();
+}
+
+int DPKExtTwoCirclesTangency::InitFromGeometry() {
+    chooseContact();
+    return DPKDone;
+}
+
+// One circle lies within the other when it holds the other's centre.
+void DPKExtTwoCirclesTangency::chooseContact() {
+    const double r1 = GivenRadius(*Argument(0)), r2 = GivenRadius(*Argument(1));
+    const double distance = CentreDistance(*Argument(0), *Argument(1));
+    const bool isWithin = r1 >= distance || r2 >= distance;
+    Change(*signs_[0], isWithin && r2 >= r1 ? -1 : 1);
+    Change(*signs_[1], isWithin && r2 < r1 ? -1 : 1);
+    Change(*distance_, signs_[0]->Value() * r1 + signs_[1]->Value() * r2);
+}
+
+bool DPKExtTwoCirclesTangency::IsSatisfied(double linearTolerance, double) {
+    const double r1 = Argument(0)->GetParam(Radius), r2 = Argument(1)->GetParam(Radius);
+    const double distance = CentreDistance(*Argument(0), *Argument(1));
+    const double gap = distance >= r1 && distance >= r2 ? distance - r1 - r2 : std::abs(r1 - r2) - distance;
+    return std::abs(gap) <= linearTolerance;
+}

@@ -1,0 +1,53 @@
+#include "solver/api/DPKExtEqualDistance.h"
+
+#include "solver/foundation/DPKEPPolynomial.h"
+
+#include <cmath>
+
+int DPKExtEqualDistance::Translate() {
+    const bool isMidPoint = GetKind() == DPK_MID_POINT;
+    const DPKHandle pairs[][2] = {{GetRef(0), GetRef(1)}, {GetRef(isMidPoint ? 0 : 2), GetRef(isMidPoint ? 2 : 3)}};
+    for (int i = 0; i < 2; ++i)
+        if (const int refused = distances_[i].Acquire(context_, pairs[i][0], pairs[i][1], *this)) return refused;
+    if (distances_[0] == distances_[1]) return DPKDone; // the same pair twice
+
+    sign_ = Own(std::make_unique<DPKIntVariable>(&context_, 1.0, true));
+    orient();
+    DPKEPPolynomial equal(3);
+    equal.AddLinearTerm(1, 0);
+    equal.AddTerm(-1, 1, 2);
+    Own(std::make_unique<DPKIntEngConstraint>(
+        &context_, std::vector{distances_[0]->Variable(), distances_[1]->Variable(), sign_}, equal));
+    return RegisterOwned();
+}
+
+void DPKExtEqualDistance::ReleaseInternal() {
+    DPKExtConstraint::ReleaseInternal();
+    for (DPKSharedDistance& distance : distances_) distance.Release(context_, *this);
+}
+
+int DPKExtEqualDistance::InitFromGeometry() {
+    for (DPKSharedDistance& distance : distances_)
+        if (const int failure = distance->Translate()) return failure;
+    if (sign_) orient();
+    return DPKDone;
+}
+
+void DPKExtEqualDistance::orient() {
+    const double sign = distances_[0]->Variable()->Value() * distances_[1]->Variable()->Value() < 0 ? -1 : 1;
+    if (sign == sign_->Value()) return;
+    sign_->SetValue(sign);
+    sign_->NotifyChanged();
+}
+
+bool DPKExtEqualDistance::IsSatisfied(double linearTolerance, double angularTolerance) {
+    const double first = distances_[0]->Variable()->Value(), second = distances_[1]->Variable()->Value();
+    return distances_[0]->IsSatisfied(linearTolerance, angularTolerance, first) &&
+           distances_[1]->IsSatisfied(linearTolerance, angularTolerance, second) &&
+           std::abs(std::abs(first) - std::abs(second)) <= linearTolerance;
+}
+
+void DPKExtEqualDistance::LeaveToRigidSet(bool left) {
+    DPKExtConstraint::LeaveToRigidSet(left);
+    for (DPKSharedDistance& distance : distances_) distance->SetStateFlags(left);
+}

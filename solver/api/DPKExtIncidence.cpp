@@ -1,0 +1,95 @@
+#include "solver/api/DPKExtIncidence.h"
+
+#include "solver/api/DPKExtGeoObject.h"
+#include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/core/DPKIntPointLineDistance.h"
+#include "solver/core/DPKIntPointsDistance.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int Radius = 2; // parameter of a circle
+
+double PlaceDistance(const DPKExtGeoObject& a, const DPKExtGeoObject& b) {
+    return std::hypot(a.GetParam(0) - b.GetParam(0), a.GetParam(1) - b.GetParam(1));
+}
+
+} // namespace
+
+// --- point and line --------------------------------------------------------------------------------------------------
+
+int DPKExtIncidencePointLine::Translate() {
+    const DPKExtGeoObject& point = *ArgumentOfKind(DPK_POINT);
+    const DPKExtGeoObject& line = Argument(0) == &point ? *Argument(1) : *Argument(0);
+    Own(std::make_unique<DPKIntPointLineDistance>(point.GetIntPoint(), line.GetIntLine(), 0.0, true));
+    return RegisterOwned();
+}
+
+bool DPKExtIncidencePointLine::IsSatisfied(double linearTolerance, double) {
+    const DPKExtGeoObject* line = ArgumentOfKind(DPK_LINE);
+    if (!line) return true;
+    const DPKExtGeoObject& point = *ArgumentOfKind(DPK_POINT);
+    double dx, dy;
+    line->GetDirection(dx, dy);
+    const double offset = (point.GetParam(1) - line->GetParam(1)) * dx - (point.GetParam(0) - line->GetParam(0)) * dy;
+    return std::abs(offset) <= linearTolerance;
+}
+
+// --- point and circle ------------------------------------------------------------------------------------------------
+
+int DPKExtIncidencePointCircle::Translate() {
+    const DPKExtGeoObject &point = *ArgumentOfKind(DPK_POINT), &circle = *ArgumentOfKind(DPK_CIRCLE);
+    DPKIntVariable* radius = circle.GetRadiusVariable();
+    auto distance = std::make_unique<DPKIntVariable>(&context_, radius->Value(), false);
+    distance->SetNonNegative(true);
+    DPKIntVariable* fromCentre = Own(std::move(distance));
+    Own(std::make_unique<DPKIntPointsDistance>(point.GetIntPoint(), circle.GetIntPoint(), fromCentre));
+    OwnLinearEquation({{1, fromCentre}, {-1, radius}});
+    return RegisterOwned();
+}
+
+bool DPKExtIncidencePointCircle::IsSatisfied(double linearTolerance, double) {
+    const DPKExtGeoObject &point = *ArgumentOfKind(DPK_POINT), &circle = *ArgumentOfKind(DPK_CIRCLE);
+    return std::abs(PlaceDistance(point, circle) - circle.GetParam(Radius)) <= linearTolerance;
+}
+
+// --- two circles -----------------------------------------------------------------------------------------------------
+
+int DPKExtIncidenceCircleCircle::Translate() {
+    const DPKExtGeoObject &first = *Argument(0), &second = *Argument(1);
+    Own(std::make_unique<DPKIntIncidencePointPoint>(&context_, first.GetIntPoint(), second.GetIntPoint()));
+    if (&first != &second) OwnLinearEquation({{1, first.GetRadiusVariable()}, {-1, second.GetRadiusVariable()}});
+    return RegisterOwned();
+}
+
+bool DPKExtIncidenceCircleCircle::IsSatisfied(double linearTolerance, double) {
+    const DPKExtGeoObject &first = *Argument(0), &second = *Argument(1);
+    return PlaceDistance(first, second) <= linearTolerance &&
+           std::abs(first.GetParam(Radius) - second.GetParam(Radius)) <= linearTolerance;
+}
+
+// --- two lines -------------------------------------------------------------------------------------------------------
+
+int DPKExtIncidenceLineLine::Translate() {
+    if (const int refused = distance_.Acquire(context_, GetRef(0), GetRef(1), *this)) return refused;
+    DPKIntVariable* none = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, true));
+    OwnLinearEquation({{1, none}, {-1, distance_->Variable()}});
+    return RegisterOwned();
+}
+
+void DPKExtIncidenceLineLine::ReleaseInternal() {
+    DPKExtConstraint::ReleaseInternal();
+    distance_.Release(context_, *this);
+}
+
+int DPKExtIncidenceLineLine::InitFromGeometry() { return distance_->Translate(); }
+
+bool DPKExtIncidenceLineLine::IsSatisfied(double linearTolerance, double angularTolerance) {
+    return distance_->IsSatisfied(linearTolerance, angularTolerance, 0);
+}
+
+void DPKExtIncidenceLineLine::LeaveToRigidSet(bool left) {
+    DPKExtConstraint::LeaveToRigidSet(left);
+    distance_->SetStateFlags(left);
+}
