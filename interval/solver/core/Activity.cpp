@@ -30,6 +30,7 @@ int Activity::nodeOf(Literal l) {
 
 void Activity::meet(Literal l, double weight) {
     constexpr double tooLarge = 1e100;
+    if (const std::size_t x = variableOf(l.side); x < ignored.size() && ignored[x]) return;
     const int node = nodeOf(l.side & 1 ? ~l : l);
     if ((nodes[node].activity += weight * gain) > tooLarge) {
         for (Node& n : nodes) n.activity /= tooLarge;

@@ -14,6 +14,8 @@ public:
 
     double fading = 0.95; // 1 / growth per conflict
 
+    // By variable: the search need not decide on these, as others settle them.
+    void ignore(std::vector<char> variables) { ignored = std::move(variables); }
     void meet(Literal l, double weight);
     void endConflict() { gain /= fading; }
     // The most active node that is neither true nor false, as "x >= b"; noLiteral: none is left.
@@ -32,6 +34,7 @@ private:
     };
 
     const Core& core;
+    std::vector<char> ignored;
     std::vector<Node> nodes;
     std::vector<int> table, heap;
     std::vector<Aside> aside;

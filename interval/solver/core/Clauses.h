@@ -42,6 +42,7 @@ public:
     void attach(Clause* clause); // watches its first two literals
     void watch(Literal wakeWhenTrue, Watch watch);
     std::vector<Bucket>& bucketsOf(Side side) { return buckets[side]; }
+    const std::vector<Bucket>& bucketsOf(Side side) const { return buckets[side]; }
 
     const std::vector<Clause*>& all() const { return clauses; }
     std::size_t learntCount() const { return learnt; }

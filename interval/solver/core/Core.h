@@ -89,6 +89,8 @@ public:
     bool consistent() const { return !contradictory; } // false: the root itself is refuted
     const std::vector<std::unique_ptr<Statement>>& statements() const { return posted; }
     std::span<const Precedence> precedences() const { return arcs; } // each appears twice, once for each side
+    // True for times that follow once all order booleans are known. None where no statement decides by orders.
+    std::vector<char> followingOrders() const;
 
     // ---- narrowing, for statements. Each answers false on a contradiction: return false at once.
     bool set(Literal l, const Statement& by, int note = 0); // explained by by.explain when asked

@@ -37,6 +37,8 @@ public:
 
     // True when one run leaves nothing for a second: its own changes don't wake it again.
     bool restsAfterRun = false;
+    // True when its order booleans say all that there is to decide about the times it watches.
+    bool decidesByOrders = false;
     Rank rank = Rank::arithmetic;
     int cost = 0; // of a run, in units of Core::work; 0: one for each watched side
 

@@ -166,6 +166,21 @@ bool Core::settlePrecedences() {
     return true;
 }
 
+std::vector<char> Core::followingOrders() const {
+    std::vector<char> follows(kinds.size());
+    const auto decides = [](const auto& statement) { return statement->decidesByOrders; };
+    if (std::none_of(posted.begin(), posted.end(), decides)) return follows;
+    for (Variable x = 0; x < variableCount(); ++x) {
+        follows[x] = kinds[x] == Kind::integer;
+        for (Side side : {lowSide(x), highSide(x)}) {
+            if (!store.bucketsOf(side).empty()) follows[x] = false;
+            for (const Listener& listener : listeners[side])
+                if (!posted[listener.statement]->decidesByOrders) follows[x] = false;
+        }
+    }
+    return follows;
+}
+
 Statement& Core::post(std::unique_ptr<Statement> statement, std::span<const Side> watched) {
     Statement& s = *statement;
     s.id = static_cast<int>(posted.size());

@@ -54,7 +54,7 @@ Search::Answer Search::optimise() {
             askLocalSearch();
             if (core.stopping()) return Answer::stopped;
             if (proven()) break;
-            if (!local->wantsTree()) continue;
+            if (local && !local->wantsTree()) continue;
         }
         if (modelSize == 0) {
             if (!prepareTree()) return Answer::none;
@@ -87,6 +87,7 @@ bool Search::prepareTree() {
     modelSize = core.variableCount();
     for (std::size_t i = 0; i < core.statements().size(); ++i)
         if (!core.statements()[i]->prepareTree(core)) return false;
+    activity.ignore(core.followingOrders());
     return true;
 }
 
@@ -337,35 +338,34 @@ void Search::keepSolution() {
     if (local && !listing) local->learn(bestLow);
 }
 
-// The local search may use a share of the whole work, larger while best and bound are far apart.
+// The local search may use a share of the work: large after it found something, falling while it doesn't.
 void Search::askLocalSearch() {
     constexpr int mostRejected = 20;
-    constexpr long firstWork = 200'000;
+    constexpr double most = 0.5, least = 0.2, falls = 0.8;
     provenBound = std::max(provenBound, local->bound());
     core.addClause({atLeast(objective, provenBound)});
-    for (;;) {
-        if (proven() || core.stopped()) return;
-        const bool wide = !hasSolution() || bestLow[objective] - provenBound > bestLow[objective] / 32;
-        const long share = wide ? core.work() * 3 / 2 : core.work() / 4;
-        long work = local->wantsTree() ? firstWork + share - counts.localWork : firstWork;
-        if (work <= 0) return;
-        const long before = work;
+    localBudget += static_cast<long>(static_cast<double>(core.work() - treeWork) * localShare / (1 - localShare));
+    treeWork = core.work();
+    bool gained = false;
+    while (!proven() && !core.stopped() && localBudget > 0) {
+        long work = localBudget;
         std::vector<std::pair<Variable, Value>> schedule;
         const Value best = hasSolution() ? bestLow[objective] : core.high(objective) + 1;
         const bool better = local->improve(core, best, work, schedule);
-        counts.localWork += std::max(before - work, 1L);
-        if (!better) {
-            if (work == before) return;
-            continue;
-        }
+        counts.localWork += localBudget - work;
+        if (work == localBudget && !better) break;
+        if (local->wantsTree()) localBudget = work;
+        if (!better) continue;
         ++counts.schedules;
         if (adopt(schedule)) {
+            gained = true;
             rejected = 0;
         } else if (++rejected > mostRejected) {
             local.reset();
             return;
         }
     }
+    localShare = gained ? most : std::max(least, localShare * falls);
 }
 
 bool Search::adopt(const std::vector<std::pair<Variable, Value>>& schedule) {

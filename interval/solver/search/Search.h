@@ -68,6 +68,8 @@ private:
     Literal whileListing = noLiteral;
     int modelSize = 0; // variables before the statements made theirs for the tree search, which begins then
     std::size_t learntLimit = 4000;
+    double localShare = 0.5; // of the work, for the local search
+    long localBudget = 200'000, treeWork = 0;
     int rejected = 0; // schedules of the local search that the model refused, in a row
 
     std::vector<Literals> firstDecisions;

@@ -20,6 +20,7 @@ EdgeFinding::EdgeFinding(Machine& machine)
       workAndOne(machine.size),
       inside(machine.words) {
     rank = Rank::sets;
+    decidesByOrders = true;
     cost = 11 * machine.size;
     for (Direction d : {forward, backward}) {
         byStart[d].resize(machine.size);

@@ -49,6 +49,7 @@ bool NoOverlap::prepareTree(Core& core) {
         for (int j = 0; j < machine.size; ++j)
             if (i != j) core.watch(*this, machine.order(i, j).side, tagOfOrder(i, j));
     touchAll();
+    decidesByOrders = true;
     postEdgeFinding(core, machine);
     return true;
 }
