@@ -273,8 +273,7 @@ void ShopSearch::findPath() {
             if (head == task.head && random.oneIn(++ways)) next = before;
         };
         if (task.machineBefore != none) consider(task.machineBefore, endOf(task.machineBefore));
-        for (const Link& link : network.before(x))
-            if (link.moment != task.machineBefore) consider(link.moment, tasks[link.moment].head + link.lag);
+        for (const Link& link : network.before(x)) consider(link.moment, tasks[link.moment].head + link.lag);
         x = next;
     }
     std::reverse(path.begin(), path.end());
