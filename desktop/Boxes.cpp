@@ -1,0 +1,108 @@
+#include "desktop/Boxes.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QThread>
+
+#include <utility>
+
+namespace desktop {
+
+static std::unique_ptr<Boxes>& Installed() {
+    static std::unique_ptr<Boxes> boxes = std::make_unique<Boxes>();
+    return boxes;
+}
+
+void InstallBoxes(std::unique_ptr<Boxes> boxes) { Installed() = boxes ? std::move(boxes) : std::make_unique<Boxes>(); }
+
+static QMessageBox::StandardButtons StandardButtons(BoxButtons buttons) {
+    switch (buttons) {
+    case BoxButtons::OkCancel:
+        return QMessageBox::Ok | QMessageBox::Cancel;
+    case BoxButtons::YesNo:
+        return QMessageBox::Yes | QMessageBox::No;
+    case BoxButtons::YesNoCancel:
+        return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    case BoxButtons::RetryCancel:
+        return QMessageBox::Retry | QMessageBox::Cancel;
+    case BoxButtons::Ok:
+        break;
+    }
+    return QMessageBox::Ok;
+}
+
+static QMessageBox::Icon StandardIcon(BoxIcon icon) {
+    switch (icon) {
+    case BoxIcon::Question:
+        return QMessageBox::Question;
+    case BoxIcon::Warning:
+        return QMessageBox::Warning;
+    case BoxIcon::Error:
+        return QMessageBox::Critical;
+    case BoxIcon::Information:
+        break;
+    }
+    return QMessageBox::Information;
+}
+
+BoxAnswer Boxes::Show(const QString& text, BoxIcon icon, BoxButtons buttons) {
+    QMessageBox box(StandardIcon(icon), QApplication::applicationDisplayName(), text, StandardButtons(buttons),
+                    QApplication::activeWindow());
+    switch (box.exec()) {
+    case QMessageBox::Yes:
+        return BoxAnswer::Yes;
+    case QMessageBox::No:
+        return BoxAnswer::No;
+    case QMessageBox::Retry:
+        return BoxAnswer::Retry;
+    case QMessageBox::Cancel:
+        return BoxAnswer::Cancel;
+    default:
+        return BoxAnswer::Ok;
+    }
+}
+
+QString Boxes::OpenFile(const FileQuestion& question) {
+    return QFileDialog::getOpenFileName(QApplication::activeWindow(), question.title, question.start, question.filter);
+}
+
+QString Boxes::SaveFile(const FileQuestion& question) {
+    // The dialog itself can't ask about a file whose extension is only added afterwards.
+    for (QString start = question.start;;) {
+        QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), question.title, start,
+                                                    question.filter, nullptr, QFileDialog::DontConfirmOverwrite);
+        if (path.isEmpty()) return path;
+        if (!QFileInfo(path).fileName().contains('.')) path += question.extension;
+        if (!QFileInfo::exists(path) || ShowBox(QStringLiteral("%1 already exists. Replace it?").arg(path),
+                                                BoxIcon::Question, BoxButtons::YesNo) == BoxAnswer::Yes)
+            return path;
+        start = path;
+    }
+}
+
+template <class Ask>
+static auto OnWindowThread(Ask ask) {
+    decltype(ask()) answer{};
+    if (QThread::currentThread() == qApp->thread())
+        answer = ask();
+    else
+        QMetaObject::invokeMethod(
+            qApp, [&] { answer = ask(); }, Qt::BlockingQueuedConnection);
+    return answer;
+}
+
+BoxAnswer ShowBox(const QString& text, BoxIcon icon, BoxButtons buttons) {
+    return OnWindowThread([&] { return Installed()->Show(text, icon, buttons); });
+}
+
+QString AskOpenFile(const FileQuestion& question) {
+    return OnWindowThread([&] { return Installed()->OpenFile(question); });
+}
+
+QString AskSaveFile(const FileQuestion& question) {
+    return OnWindowThread([&] { return Installed()->SaveFile(question); });
+}
+
+} // namespace desktop

@@ -1,0 +1,110 @@
+#include "desktop/ChildFrame.h"
+
+#include "desktop/Application.h"
+#include "desktop/Document.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/MainFrame.h"
+#include "desktop/View.h"
+
+#include <QCloseEvent>
+#include <QMdiArea>
+
+#include <algorithm>
+
+namespace desktop {
+
+ChildFrame::ChildFrame() { setAttribute(Qt::WA_DeleteOnClose); }
+
+ChildFrame::~ChildFrame() {
+    // Views leave their document while this window is still whole.
+    delete widget();
+}
+
+bool ChildFrame::OnCreateClient(Document& document, const DocumentTemplate& from) {
+    std::unique_ptr<View> view = from.CreateView();
+    if (!view) return false;
+    View* shown = view.release();
+    setWidget(shown);
+    shown->Attach(document);
+    activeView_ = shown;
+    return true;
+}
+
+void ChildFrame::OnActivate(bool active) {
+    if (View* view = GetActiveView()) view->OnActivateView(active);
+}
+
+std::vector<View*> ChildFrame::GetViews() const {
+    std::vector<View*> views;
+    for (QWidget* child : findChildren<QWidget*>())
+        if (auto* view = dynamic_cast<View*>(child)) views.push_back(view);
+    return views;
+}
+
+View* ChildFrame::GetActiveView() const {
+    if (activeView_) return activeView_;
+    const std::vector<View*> views = GetViews();
+    return views.empty() ? nullptr : views.front();
+}
+
+void ChildFrame::SetActiveView(View* view) {
+    if (activeView_ == view) return;
+    if (activeView_) activeView_->OnActivateView(false);
+    activeView_ = view;
+    if (view) view->OnActivateView(true);
+}
+
+Document* ChildFrame::GetDocument() const {
+    const View* view = GetActiveView();
+    return view ? view->GetDocument() : nullptr;
+}
+
+void ChildFrame::Activate() {
+    show();
+    if (QMdiArea* area = mdiArea()) area->setActiveSubWindow(this);
+    if (View* view = GetActiveView()) view->setFocus();
+}
+
+void ChildFrame::UpdateTitle() {
+    if (!isNumbered) return;
+    const Document* document = GetDocument();
+    if (!document) return;
+    QString title = document->GetTitle();
+    std::vector<ChildFrame*> frames = document->GetFrames();
+    std::erase_if(frames, [](const ChildFrame* frame) { return !frame->isNumbered; });
+    if (frames.size() > 1) {
+        const auto place = std::find(frames.begin(), frames.end(), this) - frames.begin();
+        title += ':' + QString::number(place + 1);
+    }
+    setWindowTitle(title + QStringLiteral("[*]"));
+    setWindowModified(document->IsModified());
+}
+
+void ChildFrame::Destroy() {
+    closingForGood_ = true;
+    close();
+}
+
+// Large enough to work in: cascading gives every window this size.
+QSize ChildFrame::sizeHint() const {
+    const QMdiArea* area = mdiArea();
+    return area ? QSize(area->width() * 2 / 3, area->height() * 2 / 3) : QSize(640, 480);
+}
+
+void ChildFrame::closeEvent(QCloseEvent* event) {
+    if (!closingForGood_) {
+        Document* document = GetDocument();
+        if (Application::Get().PostponeClose(this) || (document && !document->CanCloseFrame(*this))) {
+            event->ignore();
+            return;
+        }
+    }
+    closingForGood_ = true;
+    QMdiSubWindow::closeEvent(event);
+    event->accept();
+    // The document hears at once that these views are gone; they themselves may still be in the middle of an event.
+    for (View* view : GetViews())
+        if (Document* document = view->GetDocument()) document->RemoveView(view);
+}
+
+} // namespace desktop

@@ -1,0 +1,57 @@
+#include "desktop/Dialog.h"
+
+#include "desktop/Boxes.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace desktop {
+
+Dialog::Dialog(const QString& title, QWidget* parent) : QDialog(parent) { setWindowTitle(title); }
+
+void Dialog::Refuse(QWidget* field, const QString& text) { throw Refusal{field, text}; }
+
+void Dialog::accept() {
+    try {
+        OnOK();
+    } catch (const Refusal& refusal) {
+        ShowBox(refusal.text);
+        if (refusal.field) {
+            refusal.field->setFocus();
+            if (auto* edit = qobject_cast<QLineEdit*>(refusal.field.data())) edit->selectAll();
+        }
+        return;
+    }
+    QDialog::accept();
+}
+
+QString NumberText(double value) {
+    char text[32];
+    const auto end = std::to_chars(text, text + sizeof text, value).ptr;
+    return QString::fromLatin1(text, static_cast<int>(end - text));
+}
+
+std::optional<double> ReadNumber(const QString& text) {
+    const QByteArray bytes = text.trimmed().toUtf8();
+    const char* first = bytes.constData();
+    const char* const last = first + bytes.size();
+    if (first != last && *first == '+') ++first;
+    double value = 0;
+    const auto [end, error] = std::from_chars(first, last, value);
+    if (error != std::errc() || end != last || !std::isfinite(value)) return std::nullopt;
+    return value;
+}
+
+NumberField::NumberField(double value, QWidget* parent) : QLineEdit(parent) { SetValue(value); }
+
+void NumberField::SetValue(double value) {
+    value_ = value;
+    setText(NumberText(value)); // also resets the "modified" mark
+}
+
+std::optional<double> NumberField::GetValue() const {
+    if (!isModified()) return value_;
+    return ReadNumber(text());
+}
+
+} // namespace desktop

@@ -1,0 +1,48 @@
+#pragma once
+// A modal dialog that checks its fields on OK, and fields that keep exactly what nobody touched.
+
+#include "desktop/CommandTarget.h"
+
+#include <QDialog>
+#include <QLineEdit>
+#include <QPointer>
+
+#include <optional>
+
+namespace desktop {
+
+class Dialog : public QDialog, public CommandTarget {
+public:
+    explicit Dialog(const QString& title, QWidget* parent = nullptr);
+
+    void accept() override;
+
+protected:
+    // Takes the fields over. Check everything first, then write: Refuse leaves at once and keeps the dialog open.
+    virtual void OnOK() {}
+    [[noreturn]] static void Refuse(QWidget* field, const QString& text);
+
+private:
+    struct Refusal {
+        QPointer<QWidget> field;
+        QString text;
+    };
+};
+
+// A number in full, with a point whatever the language.
+QString NumberText(double value);
+std::optional<double> ReadNumber(const QString& text);
+
+class NumberField : public QLineEdit {
+public:
+    explicit NumberField(double value = 0, QWidget* parent = nullptr);
+
+    void SetValue(double value);
+    // The value given before, to the last bit, unless the text was edited; nothing when the text is no number.
+    std::optional<double> GetValue() const;
+
+private:
+    double value_ = 0;
+};
+
+} // namespace desktop

@@ -1,0 +1,186 @@
+#include "desktop/Document.h"
+
+#include "desktop/Application.h"
+#include "desktop/Archive.h"
+#include "desktop/Boxes.h"
+#include "desktop/ChildFrame.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/View.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+
+#include <algorithm>
+
+namespace desktop {
+
+Document::Document() {
+    OnCommand(FileClose, [this] {
+        if (SaveModified()) OnCloseDocument();
+    });
+    OnCommand(FileSave, [this] { DoFileSave(); });
+    OnCommand(FileSaveAs, [this] { DoSave({}); });
+}
+
+Document::~Document() = default;
+
+void Document::SetTitle(const QString& title) {
+    title_ = title;
+    for (ChildFrame* frame : GetFrames()) frame->UpdateTitle();
+}
+
+void Document::SetPathName(const QString& path, bool addToRecent) {
+    path_ = path;
+    SetTitle(QFileInfo(path).fileName());
+    if (addToRecent) Application::Get().GetProfile().AddRecentFile(path);
+}
+
+void Document::SetModified(bool modified) {
+    if (modified_ == modified) return;
+    modified_ = modified;
+    for (ChildFrame* frame : GetFrames()) frame->UpdateTitle();
+}
+
+std::vector<ChildFrame*> Document::GetFrames() const {
+    std::vector<ChildFrame*> frames;
+    for (const View* view : views_) {
+        ChildFrame* frame = view->GetFrame();
+        if (frame && std::find(frames.begin(), frames.end(), frame) == frames.end()) frames.push_back(frame);
+    }
+    return frames;
+}
+
+void Document::UpdateAllViews(View* sender, const Hint& hint) {
+    // A view may open or close others while it follows.
+    const std::vector<View*> views = views_;
+    for (View* view : views)
+        if (view != sender && std::find(views_.begin(), views_.end(), view) != views_.end())
+            view->OnUpdate(sender, hint);
+}
+
+void Document::AddView(View* view) {
+    views_.push_back(view);
+    view->document_ = this;
+    OnChangedViewList();
+}
+
+void Document::RemoveView(View* view) {
+    if (std::erase(views_, view) > 0) OnChangedViewList();
+}
+
+void Document::OnChangedViewList() {
+    if (views_.empty() && !closing_ && !livesWithoutViews) {
+        OnCloseDocument();
+        return;
+    }
+    for (ChildFrame* frame : GetFrames()) frame->UpdateTitle();
+}
+
+bool Document::OnNewDocument() {
+    DeleteContents();
+    path_.clear();
+    SetModified(false);
+    return true;
+}
+
+static QString WhyNot(const ArchiveError& error) {
+    switch (error.cause) {
+    case ArchiveError::Cause::BadIndex:
+        return QStringLiteral("It has another format.");
+    case ArchiveError::Cause::EndOfFile:
+        return QStringLiteral("It is damaged: it ends too early.");
+    default:
+        return QString::fromStdString(error.what());
+    }
+}
+
+bool Document::OnOpenDocument(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        ShowBox(QStringLiteral("%1 can't be opened. %2").arg(path, file.errorString()));
+        return false;
+    }
+    DeleteContents();
+    try {
+        Archive archive(file, Archive::Mode::Load, path);
+        Serialize(archive);
+    } catch (const ArchiveError& error) {
+        DeleteContents();
+        // Without a cause the reader has already told the user.
+        if (error.cause != ArchiveError::Cause::None)
+            ShowBox(QStringLiteral("%1 can't be opened. %2").arg(path, WhyNot(error)));
+        return false;
+    }
+    SetModified(false);
+    return true;
+}
+
+bool Document::OnSaveDocument(const QString& path) {
+    QSaveFile file(path);
+    QString failure;
+    if (file.open(QIODevice::WriteOnly)) {
+        try {
+            Archive archive(file, Archive::Mode::Store, path);
+            Serialize(archive);
+        } catch (const ArchiveError& error) {
+            failure = QString::fromStdString(error.what());
+            file.cancelWriting();
+        }
+    }
+    if (!file.commit()) {
+        ShowBox(QStringLiteral("%1 can't be saved. %2").arg(path, failure.isEmpty() ? file.errorString() : failure));
+        return false;
+    }
+    SetModified(false);
+    return true;
+}
+
+void Document::Serialize(Archive&) {}
+
+void Document::OnCloseDocument() {
+    if (closing_) return;
+    closing_ = true;
+    for (ChildFrame* frame : GetFrames()) frame->Destroy();
+    DeleteContents();
+    if (template_) template_->RemoveDocument(this);
+}
+
+bool Document::CanCloseFrame(ChildFrame& frame) {
+    const std::vector<ChildFrame*> frames = GetFrames();
+    const bool isLast = std::all_of(frames.begin(), frames.end(), [&](ChildFrame* other) { return other == &frame; });
+    return !isLast || livesWithoutViews || SaveModified();
+}
+
+bool Document::SaveModified() {
+    if (!IsModified()) return true;
+    const QString name = path_.isEmpty() ? title_ : path_;
+    switch (ShowBox(QStringLiteral("Save changes to %1?").arg(name), BoxIcon::Question, BoxButtons::YesNoCancel)) {
+    case BoxAnswer::Yes:
+        return DoFileSave();
+    case BoxAnswer::No:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool Document::DoFileSave() { return DoSave(path_); }
+
+bool Document::DoSave(const QString& path) {
+    QString target = path;
+    if (target.isEmpty()) {
+        FileQuestion question{QStringLiteral("Save As"), {}, {}, path_.isEmpty() ? title_ : path_};
+        if (template_) {
+            question.filter = template_->GetTexts().FileFilter();
+            question.extension = template_->GetTexts().extension;
+        }
+        target = AskSaveFile(question);
+        if (target.isEmpty()) return false;
+    }
+    if (!OnSaveDocument(target)) return false;
+    if (target != path_) SetPathName(target);
+    return true;
+}
+
+} // namespace desktop

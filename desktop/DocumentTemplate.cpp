@@ -1,0 +1,115 @@
+#include "desktop/DocumentTemplate.h"
+
+#include "desktop/Application.h"
+#include "desktop/ChildFrame.h"
+#include "desktop/MainFrame.h"
+#include "desktop/View.h"
+
+#include <QFileInfo>
+#include <QStringList>
+
+#include <algorithm>
+#include <utility>
+
+namespace desktop {
+
+DocumentTexts DocumentTexts::Parse(const QString& text) {
+    QStringList fields = text.split('\n');
+    while (fields.size() < 7) fields.append(QString());
+    return {fields[0], fields[1], fields[2], fields[3], fields[4], fields[5], fields[6]};
+}
+
+QString DocumentTexts::FileFilter() const {
+    return filterName.isEmpty() ? QStringLiteral("All files (*)") : filterName + QStringLiteral(";;All files (*)");
+}
+
+DocumentTemplate::DocumentTemplate(DocumentTexts texts, MakeDocument makeDocument, MakeView makeView,
+                                   MakeFrame makeFrame)
+    : texts_(std::move(texts)),
+      makeDocument_(std::move(makeDocument)),
+      makeView_(std::move(makeView)),
+      makeFrame_(std::move(makeFrame)) {}
+
+DocumentTemplate::~DocumentTemplate() = default;
+
+std::vector<Document*> DocumentTemplate::GetDocuments() const {
+    std::vector<Document*> documents;
+    for (const auto& document : documents_) documents.push_back(document.get());
+    return documents;
+}
+
+Document* DocumentTemplate::CreateNewDocument() {
+    documents_.push_back(makeDocument_());
+    documents_.back()->template_ = this;
+    return documents_.back().get();
+}
+
+Document* DocumentTemplate::OpenDocumentFile(const QString& path, bool visible) {
+    Document* document = CreateNewDocument();
+    bool ready = false;
+    {
+        const WaitCursor waiting;
+        if (path.isEmpty()) {
+            document->SetTitle(texts_.documentName + QString::number(++newDocuments_));
+            ready = document->OnNewDocument();
+        } else {
+            ready = document->OnOpenDocument(path);
+            if (ready) document->SetPathName(path);
+        }
+    }
+    if (!ready) {
+        RemoveDocument(document);
+        return nullptr;
+    }
+    InitialUpdateFrame(CreateNewFrame(*document), *document, visible);
+    return document;
+}
+
+ChildFrame* DocumentTemplate::CreateNewFrame(Document& document) {
+    std::unique_ptr<ChildFrame> frame = makeFrame_ ? makeFrame_() : std::make_unique<ChildFrame>();
+    if (!frame->OnCreateClient(document, *this)) return nullptr;
+    return Application::Get().GetMainFrame()->AddFrame(std::move(frame));
+}
+
+void DocumentTemplate::InitialUpdateFrame(ChildFrame* frame, Document& document, bool visible) {
+    if (!frame) return;
+    const std::vector<View*> views = document.GetViews();
+    for (View* view : views)
+        if (view->GetFrame() == frame) view->OnInitialUpdate();
+    frame->UpdateTitle();
+    if (visible) frame->Activate();
+}
+
+Document* DocumentTemplate::FindDocument(const QString& path) const {
+    const QFileInfo wanted(path);
+    for (const auto& document : documents_)
+        if (!document->GetPathName().isEmpty() && QFileInfo(document->GetPathName()) == wanted) return document.get();
+    return nullptr;
+}
+
+bool DocumentTemplate::MatchesPath(const QString& path) const {
+    return !texts_.extension.isEmpty() && path.endsWith(texts_.extension, Qt::CaseInsensitive);
+}
+
+bool DocumentTemplate::SaveAllModified() {
+    for (Document* document : GetDocuments())
+        if (!document->SaveModified()) return false;
+    return true;
+}
+
+void DocumentTemplate::CloseAllDocuments() {
+    for (Document* document : GetDocuments()) document->OnCloseDocument();
+}
+
+void DocumentTemplate::RemoveDocument(Document* document) {
+    const auto found = std::find_if(documents_.begin(), documents_.end(),
+                                    [&](const std::unique_ptr<Document>& own) { return own.get() == document; });
+    if (found == documents_.end()) return;
+    found->release();
+    documents_.erase(found);
+    // Its windows were given up before and go first.
+    QMetaObject::invokeMethod(
+        document, [document] { document->deleteLater(); }, Qt::QueuedConnection);
+}
+
+} // namespace desktop

@@ -1,0 +1,24 @@
+#include "desktop/Texts.h"
+
+#include <unordered_map>
+
+namespace desktop {
+
+static std::unordered_map<int, const char*>& Table() {
+    static std::unordered_map<int, const char*> table;
+    return table;
+}
+
+void AddTexts(std::span<const NumberedText> texts) {
+    for (const NumberedText& text : texts) Table()[text.number] = text.text;
+}
+
+QString GetText(int number) {
+    const auto found = Table().find(number);
+    return found == Table().end() ? QString() : QString::fromUtf8(found->second);
+}
+
+QString GetPrompt(int command) { return GetText(command).section('\n', 0, 0); }
+QString GetToolTip(int command) { return GetText(command).section('\n', 1, 1); }
+
+} // namespace desktop

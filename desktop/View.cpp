@@ -1,0 +1,72 @@
+#include "desktop/View.h"
+
+#include "desktop/Application.h"
+#include "desktop/ChildFrame.h"
+
+#include <QPainter>
+#include <QPrintDialog>
+#include <QPrintPreviewDialog>
+#include <QPrinter>
+
+#include <algorithm>
+
+namespace desktop {
+
+View::View(QWidget* parent) : QWidget(parent) {
+    setFocusPolicy(Qt::StrongFocus);
+    const auto whenPrintable = [this](CommandState& state) {
+        state.Enable(GetPageCount(Application::Get().GetPrinter()) > 0);
+    };
+    OnCommand(
+        FilePrint, [this] { OnFilePrint(); }, whenPrintable);
+    OnCommand(
+        FilePrintPreview, [this] { OnFilePrintPreview(); }, whenPrintable);
+}
+
+View::~View() {
+    if (document_) document_->RemoveView(this);
+}
+
+ChildFrame* View::GetFrame() const {
+    for (QWidget* widget = parentWidget(); widget; widget = widget->parentWidget())
+        if (auto* frame = dynamic_cast<ChildFrame*>(widget)) return frame;
+    return nullptr;
+}
+
+void View::Attach(Document& document) { document.AddView(this); }
+
+void View::OnInitialUpdate() { OnUpdate(nullptr, {}); }
+
+void View::OnUpdate(View*, const Hint&) { update(); }
+
+void View::OnActivateView(bool) {}
+
+void View::Print(QPrinter& printer) {
+    const int pages = GetPageCount(printer);
+    const int first = printer.fromPage() > 0 ? printer.fromPage() : 1;
+    const int last = printer.toPage() > 0 ? std::min(printer.toPage(), pages) : pages;
+    QPainter painter;
+    if (!painter.begin(&printer)) return;
+    for (int page = first; page <= last; ++page) {
+        if (page > first) printer.newPage();
+        painter.save();
+        OnPrint(painter, printer, page);
+        painter.restore();
+    }
+}
+
+void View::OnFilePrint() {
+    QPrinter& printer = Application::Get().GetPrinter();
+    QPrintDialog dialog(&printer, this);
+    dialog.setMinMax(1, GetPageCount(printer));
+    if (dialog.exec() == QDialog::Accepted) Print(printer);
+}
+
+void View::OnFilePrintPreview() {
+    QPrintPreviewDialog dialog(&Application::Get().GetPrinter(), this);
+    QObject::connect(&dialog, &QPrintPreviewDialog::paintRequested, this,
+                     [this](QPrinter* printer) { Print(*printer); });
+    dialog.exec();
+}
+
+} // namespace desktop

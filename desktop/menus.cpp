@@ -1,0 +1,106 @@
+#include "desktop/menus.h"
+
+#include "desktop/Application.h"
+#include "desktop/MainFrame.h"
+#include "desktop/Texts.h"
+
+#include <QAction>
+#include <QMdiArea>
+#include <QMenu>
+#include <QMenuBar>
+#include <QShortcut>
+
+#include <algorithm>
+
+namespace desktop {
+
+static void AddItem(QMenu& menu, const QString& text, int command) {
+    QAction* action = menu.addAction(text);
+    action->setData(command);
+    action->setStatusTip(GetPrompt(command));
+    action->setIcon(Application::Get().GetCommandIcon(command));
+    QObject::connect(action, &QAction::triggered, &menu, [command] { Application::Get().Execute(command); });
+}
+
+static void AddRecentFiles(QMenu& menu) {
+    const QStringList files = Application::Get().GetProfile().RecentFiles();
+    if (files.isEmpty()) menu.addAction(QStringLiteral("No recent files"))->setEnabled(false);
+    for (int i = 0; i < files.size(); ++i) {
+        QString name = files[i];
+        AddItem(menu, QStringLiteral("&%1 %2").arg(i + 1).arg(name.replace('&', QStringLiteral("&&"))),
+                FileRecentFirst + i);
+    }
+}
+
+static void AddWindows(QMenu& menu) {
+    const auto windows = Application::Get().GetMainFrame()->GetFrames();
+    for (std::size_t i = 0; i < windows.size(); ++i) {
+        QString title = windows[i]->windowTitle();
+        title.remove(QStringLiteral("[*]")).replace('&', QStringLiteral("&&"));
+        AddItem(menu, QStringLiteral("&%1 %2").arg(i + 1).arg(title), WindowFirst + static_cast<int>(i));
+    }
+}
+
+static void UpdateItems(QMenu& menu) {
+    for (QAction* action : menu.actions()) {
+        const int command = action->data().toInt();
+        if (command == 0) continue;
+        const CommandState state = Application::Get().Query(command);
+        action->setEnabled(state.enabled);
+        action->setCheckable(state.checked);
+        action->setChecked(state.checked);
+        if (!state.text.isEmpty()) action->setText(state.text);
+    }
+}
+
+static void AddEntries(QMenu& menu, const std::vector<MenuEntry>& entries) {
+    for (const MenuEntry& entry : entries) {
+        if (!entry.entries.empty())
+            FillMenu(*menu.addMenu(entry.text), entry.entries);
+        else if (entry.command == FileRecentFirst)
+            AddRecentFiles(menu);
+        else if (entry.command == WindowFirst)
+            AddWindows(menu);
+        else if (entry.command != 0)
+            AddItem(menu, entry.text, entry.command);
+        else
+            menu.addSeparator();
+    }
+}
+
+void FillMenu(QMenu& menu, const std::vector<MenuEntry>& entries) {
+    AddEntries(menu, entries);
+    const bool changes = std::any_of(entries.begin(), entries.end(), [](const MenuEntry& entry) {
+        return entry.command == FileRecentFirst || entry.command == WindowFirst;
+    });
+    QObject::connect(&menu, &QMenu::aboutToShow, &menu, [&menu, entries, changes] {
+        if (changes) {
+            menu.clear();
+            AddEntries(menu, entries);
+        }
+        UpdateItems(menu);
+    });
+}
+
+void FillMenuBar(QMenuBar& bar, const std::vector<MenuEntry>& menus) {
+    bar.clear();
+    for (const MenuEntry& entry : menus) FillMenu(*bar.addMenu(entry.text), entry.entries);
+}
+
+void ShowPopup(const std::vector<MenuEntry>& entries, const QPoint& screenPosition) {
+    QMenu menu;
+    FillMenu(menu, entries);
+    menu.exec(screenPosition);
+}
+
+void AddAccelerators(QWidget& owner, const std::vector<Accelerator>& accelerators, bool wholeWindow) {
+    for (const Accelerator& accelerator : accelerators) {
+        auto* shortcut = new QShortcut(accelerator.keys, &owner);
+        shortcut->setContext(wholeWindow ? Qt::WindowShortcut : Qt::WidgetWithChildrenShortcut);
+        const auto execute = [command = accelerator.command] { Application::Get().Execute(command); };
+        QObject::connect(shortcut, &QShortcut::activated, &owner, execute);
+        QObject::connect(shortcut, &QShortcut::activatedAmbiguously, &owner, execute);
+    }
+}
+
+} // namespace desktop

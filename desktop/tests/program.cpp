@@ -1,0 +1,375 @@
+// A small program of two documents with two views each, driven by real events.
+
+#include "desktop/Application.h"
+#include "desktop/Archive.h"
+#include "desktop/ChildFrame.h"
+#include "desktop/Dialog.h"
+#include "desktop/Document.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/MainFrame.h"
+#include "desktop/Texts.h"
+#include "desktop/View.h"
+
+#include <QFile>
+#include <QMdiArea>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPainter>
+#include <QSplitter>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <deque>
+#include <stdexcept>
+#include <thread>
+
+using namespace desktop;
+
+namespace {
+
+enum Command { Add = 1000, Count, Clear, ThrowIt, Work, Where };
+
+// Answers boxes in the given order and notes what they said.
+class Answers : public Boxes {
+public:
+    BoxAnswer Show(const QString& text, BoxIcon, BoxButtons) override {
+        EXPECT_EQ(QThread::currentThread(), qApp->thread());
+        said << text;
+        if (answers.empty()) return BoxAnswer::Ok;
+        const BoxAnswer answer = answers.front();
+        answers.pop_front();
+        return answer;
+    }
+    QString OpenFile(const FileQuestion&) override { return file; }
+    QString SaveFile(const FileQuestion&) override { return file; }
+
+    std::deque<BoxAnswer> answers;
+    QStringList said;
+    QString file;
+};
+
+struct AddedHint : Hint {
+    explicit AddedHint(int added) : Hint{1}, number(added) {}
+    int number;
+};
+
+class Numbers : public Document {
+public:
+    Numbers() {
+        OnCommand(Add, [this] {
+            numbers.push_back(static_cast<int>(numbers.size()));
+            SetModified();
+            UpdateAllViews(nullptr, AddedHint(numbers.back()));
+        });
+        OnCommand(
+            Clear, [this] { numbers.clear(); }, [this](CommandState& state) { state.Enable(!numbers.empty()); });
+    }
+    void Serialize(Archive& archive) override {
+        if (archive.IsStoring()) {
+            archive.WriteInt(static_cast<int>(numbers.size()));
+            for (const int number : numbers) archive.WriteInt(number);
+        } else {
+            for (int left = archive.ReadInt(); left > 0; --left) numbers.push_back(archive.ReadInt());
+        }
+    }
+    void DeleteContents() override { numbers.clear(); }
+    std::vector<int> numbers;
+};
+
+class NumbersView : public View {
+public:
+    explicit NumbersView(int which) : which_(which) {
+        OnCommand(Where, [this] { lastAsked = which_; });
+    }
+    void OnUpdate(View*, const Hint& hint) override {
+        if (hint.code == 1) lastAdded = static_cast<const AddedHint&>(hint).number;
+        update();
+    }
+    void paintEvent(QPaintEvent*) override {
+        QPainter(this).drawText(10, 20, QStringLiteral("View %1").arg(which_));
+        if (failsToPaint) throw std::runtime_error("no ink");
+    }
+    int lastAdded = -1;
+    static inline int lastAsked = 0;
+    static inline bool failsToPaint = false;
+
+private:
+    int which_;
+};
+
+class TwoViews : public ChildFrame {
+public:
+    bool OnCreateClient(Document& document, const DocumentTemplate&) override {
+        auto* splitter = new QSplitter;
+        setWidget(splitter);
+        for (const int which : {1, 2}) {
+            auto* view = new NumbersView(which);
+            splitter->addWidget(view);
+            view->Attach(document);
+        }
+        return true;
+    }
+};
+
+class Program : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        static int argc = 1;
+        static char name[] = "program", *argv[] = {name, nullptr};
+        QSettings::setPath(QSettings::IniFormat, QSettings::UserScope, folder().path());
+        new Application(argc, argv, "Tests", "Program", 4);
+        static const NumberedText texts[] = {{Add, "Adds a number\nAdd"}};
+        AddTexts(texts);
+    }
+    static void TearDownTestSuite() { delete qApp; }
+    static QTemporaryDir& folder() {
+        static QTemporaryDir made;
+        return made;
+    }
+
+    void SetUp() override {
+        auto boxes = std::make_unique<Answers>();
+        answers = boxes.get();
+        InstallBoxes(std::move(boxes));
+        app().SetMainFrame(std::make_unique<MainFrame>());
+        frame().SetMenu({{"&File", 0, {{"&Recent", FileRecentFirst, {}}, {"&Save", FileSave, {}}}},
+                         {"&Edit", 0, {{"&Add\tCtrl+N", Add, {}}, {"", 0, {}}, {"&Clear\tCtrl+L", Clear, {}}}},
+                         {"&Window", 0, {{"&Cascade", WindowCascade, {}}, {"", WindowFirst, {}}}}});
+        AddAccelerators(frame(), {{QKeySequence("Ctrl+N"), Add}, {QKeySequence("Ctrl+L"), Clear}}, true);
+        frame().AddToolBar("Main", {Add, 0, Clear});
+        kind = &app().AddTemplate(std::make_unique<DocumentTemplate>(
+            DocumentTexts::Parse("\nNumbers\n\nNumbers (*.num)\n.num"), [] { return std::make_unique<Numbers>(); },
+            DocumentTemplate::MakeView(), [] { return std::make_unique<TwoViews>(); }));
+        frame().resize(1280, 720);
+        frame().show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&frame()));
+        frame().activateWindow();
+    }
+    void TearDown() override {
+        NumbersView::failsToPaint = false;
+        kind->CloseAllDocuments();
+        Settle();
+        app().SetMainFrame(nullptr);
+    }
+
+    static Application& app() { return Application::Get(); }
+    static MainFrame& frame() { return *app().GetMainFrame(); }
+    static void Settle() { QTest::qWait(60); }
+    Numbers& NewDocument() { return *static_cast<Numbers*>(kind->OpenDocumentFile()); }
+    static NumbersView& ViewOf(Document& document, int place) {
+        return *static_cast<NumbersView*>(document.GetViews()[place]);
+    }
+    static QAction* MenuItem(const QString& menu, const QString& item) {
+        for (QAction* top : frame().menuBar()->actions())
+            if (top->text() == menu) {
+                emit top->menu()->aboutToShow();
+                for (QAction* action : top->menu()->actions())
+                    if (action->text().startsWith(item)) return action;
+            }
+        return nullptr;
+    }
+
+    Answers* answers = nullptr;
+    DocumentTemplate* kind = nullptr;
+};
+
+TEST_F(Program, CommandsReachTheFocusedViewThenItsDocument) {
+    Numbers& first = NewDocument();
+    Numbers& second = NewDocument();
+    Settle();
+
+    ViewOf(first, 1).setFocus();
+    app().Execute(Where);
+    EXPECT_EQ(NumbersView::lastAsked, 2);
+    ViewOf(second, 0).setFocus();
+    MenuItem("&Edit", "&Add")->trigger();
+    EXPECT_EQ(first.numbers.size(), 0u);
+    EXPECT_EQ(second.numbers.size(), 1u);
+    EXPECT_EQ(ViewOf(second, 1).lastAdded, 0) << "every view hears of it";
+    EXPECT_FALSE(app().Execute(Count)) << "nobody runs it";
+}
+
+TEST_F(Program, AKeyAsksAtItsOwnMomentWhetherItsCommandIsEnabled) {
+    Numbers& document = NewDocument();
+    Settle();
+    EXPECT_FALSE(MenuItem("&Edit", "&Clear")->isEnabled());
+    // No event loop runs between the change and the key.
+    QTest::keyClick(&ViewOf(document, 0), Qt::Key_N, Qt::ControlModifier);
+    EXPECT_EQ(document.numbers.size(), 1u);
+    QTest::keyClick(&ViewOf(document, 0), Qt::Key_L, Qt::ControlModifier);
+    EXPECT_EQ(document.numbers.size(), 0u);
+}
+
+TEST_F(Program, OnlyTheLastWindowAsksAboutSaving) {
+    Numbers& document = NewDocument();
+    ChildFrame* second = kind->CreateNewFrame(document);
+    kind->InitialUpdateFrame(second, document);
+    EXPECT_EQ(second->windowTitle(), document.GetTitle() + ":2[*]");
+    app().Execute(Add);
+
+    second->close();
+    EXPECT_TRUE(answers->said.isEmpty());
+    Settle();
+
+    ChildFrame* last = document.GetFrames().front();
+    EXPECT_EQ(last->windowTitle(), document.GetTitle() + "[*]");
+    answers->answers = {BoxAnswer::Cancel};
+    last->close();
+    EXPECT_TRUE(document.IsModified());
+    EXPECT_EQ(kind->GetDocuments().size(), 1u);
+
+    // A save that fails keeps it open too.
+    answers->answers = {BoxAnswer::Yes};
+    answers->file = folder().filePath("missing/numbers.num");
+    last->close();
+    EXPECT_EQ(kind->GetDocuments().size(), 1u);
+    EXPECT_TRUE(answers->said.back().contains("can't be saved")) << answers->said.back().toStdString();
+
+    answers->answers = {BoxAnswer::Yes};
+    answers->file = folder().filePath("numbers.num");
+    last->close();
+    EXPECT_TRUE(kind->GetDocuments().empty());
+    EXPECT_TRUE(QFile::exists(answers->file));
+}
+
+TEST_F(Program, OpensFilesOnceAndForgetsThoseThatAreGone) {
+    const QString path = folder().filePath("open.num");
+    answers->file = path;
+    Numbers& made = NewDocument();
+    app().Execute(Add);
+    app().Execute(Add);
+    ASSERT_TRUE(made.DoFileSave());
+    made.OnCloseDocument();
+    Settle();
+
+    auto* opened = static_cast<Numbers*>(app().OpenDocumentFile(path));
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->numbers, (std::vector<int>{0, 1}));
+    EXPECT_EQ(app().OpenDocumentFile(path), opened);
+    EXPECT_EQ(app().GetProfile().RecentFiles().front(), path);
+
+    opened->OnCloseDocument();
+    QFile::resize(path, 6);
+    EXPECT_EQ(app().OpenDocumentFile(path), nullptr);
+    EXPECT_TRUE(answers->said.back().contains("damaged"));
+    EXPECT_FALSE(app().GetProfile().RecentFiles().contains(path));
+    EXPECT_TRUE(frame().GetFrames().empty());
+}
+
+TEST_F(Program, ListsCascadesAndActivatesWindows) {
+    NewDocument();
+    NewDocument();
+    Settle();
+    frame().GetArea()->cascadeSubWindows();
+    for (ChildFrame* window : frame().GetFrames()) EXPECT_GT(window->width(), 600);
+    EXPECT_TRUE(MenuItem("&Window", "&2")->isChecked());
+    MenuItem("&Window", "&1")->trigger();
+    EXPECT_EQ(frame().GetActiveFrame(), frame().GetFrames()[0]);
+}
+
+TEST_F(Program, FailuresAreReportedAndTheProgramGoesOn) {
+    int undone = 0;
+    app().SetExceptionHooks({[] {
+                                 try {
+                                     throw;
+                                 } catch (int number) {
+                                     return QStringLiteral("number %1").arg(number);
+                                 } catch (...) {
+                                     return QString();
+                                 }
+                             },
+                             [] { return quint64(7); }, [&](quint64 mark) { undone = static_cast<int>(mark); }});
+    app().OnCommand(ThrowIt, [] { throw 42; });
+    EXPECT_TRUE(app().Execute(ThrowIt));
+    EXPECT_TRUE(answers->said.back().endsWith("number 42"));
+    EXPECT_EQ(undone, 7);
+    app().SetExceptionHooks({});
+
+    answers->said.clear();
+    NumbersView::failsToPaint = true;
+    Numbers& document = NewDocument();
+    for (int i = 0; i < 3; ++i) {
+        ViewOf(document, 0).update();
+        Settle();
+    }
+    EXPECT_EQ(answers->said.size(), 1) << "reported once, not at every repaint";
+}
+
+TEST_F(Program, ACloseDuringWorkStopsItAndWaitsForTheCommand) {
+    Numbers& document = NewDocument();
+    Settle();
+    std::atomic<bool> stop = false;
+    bool windowWasThere = false;
+    app().OnCommand(Work, [&] {
+        app().RunAndWait(
+            [&] {
+                ShowBox("from the worker");
+                while (!stop) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            },
+            [&] { stop = true; });
+        windowWasThere = document.GetFrames().size() == 1;
+    });
+    QTimer::singleShot(30, [&] { document.GetFrames().front()->close(); });
+    app().Execute(Work);
+    EXPECT_TRUE(windowWasThere);
+    EXPECT_EQ(answers->said, QStringList("from the worker"));
+    Settle();
+    EXPECT_TRUE(kind->GetDocuments().empty()) << "closed afterwards";
+
+    EXPECT_THROW(app().RunAndWait([] { throw std::runtime_error("work"); }), std::runtime_error);
+}
+
+TEST_F(Program, AnOpenEditorEndsBeforeACommandAndMayRefuse) {
+    struct Cell : OpenEditor {
+        bool EndEdit() override {
+            ++asked;
+            return accepts;
+        }
+        bool accepts = false;
+        int asked = 0;
+    } cell;
+    Numbers& document = NewDocument();
+    app().SetOpenEditor(&cell);
+    EXPECT_FALSE(app().Execute(Add));
+    app().Execute(EditCopy);
+    EXPECT_EQ(cell.asked, 1);
+    cell.accepts = true;
+    EXPECT_TRUE(app().Execute(Add));
+    EXPECT_EQ(document.numbers.size(), 1u);
+    app().SetOpenEditor(nullptr);
+}
+
+class AskWidth : public Dialog {
+public:
+    AskWidth() : Dialog("Width"), width(new NumberField(0.1 + 0.2, this)) {}
+    void OnOK() override {
+        const auto entered = width->GetValue();
+        if (!entered || *entered <= 0) Refuse(width, "The width is a number above 0.");
+        taken = *entered;
+    }
+    NumberField* width;
+    double taken = 0;
+};
+
+TEST_F(Program, ADialogKeepsUntouchedValuesAndStaysAfterARefusal) {
+    AskWidth untouched;
+    untouched.accept();
+    EXPECT_EQ(untouched.taken, 0.1 + 0.2);
+
+    AskWidth refused;
+    refused.show();
+    refused.width->selectAll();
+    QTest::keyClicks(refused.width, "-3");
+    refused.accept();
+    EXPECT_EQ(answers->said.back(), "The width is a number above 0.");
+    EXPECT_TRUE(refused.isVisible());
+    EXPECT_EQ(refused.width->selectedText(), "-3");
+    QTest::keyClicks(refused.width, "2.5");
+    refused.accept();
+    EXPECT_EQ(refused.taken, 2.5);
+}
+
+} // namespace
