@@ -47,7 +47,6 @@ public:
     QXEJob* GetJob() const { return job_; } // null until attached
     void SetJob(QXEJob* job) { job_ = job; }
     QXEDiscreteResource* GetResource() const { return resource_; }
-    void DetachResource() { resource_ = nullptr; }
     QXEVariable* GetAmount() const { return amount_; }
 
 private:

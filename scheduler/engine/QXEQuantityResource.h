@@ -4,7 +4,9 @@
 #include "scheduler/engine/QXEStruct.h"
 
 class QXEJob;
+class QXEPoolUsage;
 class QXEQuantityResourceUsage;
+class QXEResource;
 
 class QXEQuantityResourceClass : public QXEClass, public virtual IQXEQuantityResourceClass {
 public:
@@ -51,6 +53,9 @@ private:
     QXEVariable *initial_, *quantity_, *consumption_;
     std::vector<QXEQuantityResourceUsage*> usages_;
     std::vector<std::unique_ptr<QXEBreak>> breaks_;
+
+    int Scale() const;
+    void GenerateBalance(unsigned model);
 };
 
 // What one job takes from a stock. Resources and discretes keep usages without a job; each of their users gets a copy,
@@ -67,19 +72,21 @@ public:
     QXEJob* GetJob() const { return job_; } // null until attached
     void SetJob(QXEJob* job) { job_ = job; }
     QXEQuantityResource* GetResource() const { return resource_; }
-    void DetachResource() { resource_ = nullptr; }
     ConsumptionType GetType() const { return type_; }
     QXEVariable* GetAmount() const { return amount_; } // as stated: in all or per time, of one unit
 
-    // A copy for a user: `units` and `chosen` may be null.
-    void CopyFor(QXEJob* job, QXEVariable* units, QXEIntVariable* chosen) const;
-    QXEVariable* GetUnits() const { return units_; }
-    QXEIntVariable* GetChosen() const { return chosen_; }
+    // A copy for a user of the resource that consumes: for each of `units` (null: one), and only when the pool usage
+    // (null: always) chooses the resource.
+    void CopyFor(QXEJob* job, QXEVariable* units, QXEPoolUsage* pool, const QXEResource* chosen) const;
 
-    // What the job takes in all, and per time (null for other types), as variables. Made when first asked for.
-    QXEVariable* GetConsumption();
-    QXEVariable* GetConsumptionPerTime();
+    // What the job takes in all, and for each unit of time (null for other types), as variables.
+    QXEVariable* GetConsumption() { return Variable(total_, false); }
+    QXEVariable* GetConsumptionPerTime() { return type_ == ctPerTime ? Variable(perTime_, true) : nullptr; }
     void Reset() override { total_ = perTime_ = nullptr; }
+
+    // The same as nodes, times `scale`, as if the resource were chosen; and whether it is (0: always).
+    unsigned AmountNode(unsigned model, int scale, bool perTime) const;
+    unsigned UsedNode(unsigned model) const;
 
 private:
     QXEQuantityResource* resource_;
@@ -87,9 +94,10 @@ private:
     ConsumptionType type_;
     QXEJob* job_ = nullptr;
     QXEVariable* units_ = nullptr;
-    QXEIntVariable* chosen_ = nullptr;
-    QXEVariable *total_ = nullptr, *perTime_ = nullptr;
+    QXEPoolUsage* pool_ = nullptr;
+    const QXEResource* chosen_ = nullptr;
+    QXEVariable *total_ = nullptr, *perTime_ = nullptr; // made when first asked for
 
-    QXEVariable* Product(QXEVariable* a, QXEVariable* b);
+    QXEVariable* Variable(QXEVariable*& variable, bool perTime);
     boxarith::real_ival Value() const; // the amount times the units, if chosen
 };

@@ -6,6 +6,7 @@
 #include <vector>
 
 class QXEJob;
+class QXEPoolUsage;
 class QXEResource;
 
 class QXEResourcePool : public QXEObject, public virtual IQXEResourcePool {
@@ -53,15 +54,14 @@ public:
     void SetJob(QXEJob* job) { job_ = job; }
     QXEResourcePool* GetPool() const { return pool_; }
     QXEVariable* GetVolume() const { return volume_; }
-    void DetachPool() { pool_ = nullptr; }
 
     void GenerateVariables();
     const std::vector<QXEIntVariable*>& GetVariables() const { return choices_; } // empty before generation
     void GenerateAllDiff(unsigned model);
 
-    // 1 when some unit is that resource, else 0. Made when first asked for; null: not in the pool.
-    QXEIntVariable* IsChosen(const QXEResource* resource);
-    bool HasChosen(const QXEResource* resource) const; // in the current solution
+    // "Some unit is that resource" as a node; 0: it isn't in the pool.
+    unsigned ChosenNode(unsigned model, const QXEResource* resource);
+    bool HasChosen(const QXEResource* resource) const; // in the solution that shows
     void Reset() override;
 
 private:
@@ -72,5 +72,5 @@ private:
     std::string powerName_;
     QXEVariable* volume_;
     std::vector<QXEIntVariable*> choices_;
-    std::vector<QXEIntVariable*> chosen_; // by the resource's place in the pool
+    std::vector<unsigned> chosen_; // nodes, by the resource's place in the pool
 };

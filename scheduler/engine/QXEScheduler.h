@@ -8,7 +8,10 @@
 #include "scheduler/engine/QXEResource.h"
 #include "scheduler/engine/QXEResourcePool.h"
 
-class ScheduleSearch;
+#include <utility>
+
+class SolutionSearch;
+struct SearchTask;
 
 // Owns everything of one calculation: the objects, the solver's model that they generate, and the search on it.
 class QXEScheduler final : public QXENamedObject, public virtual IQXEScheduler {
@@ -76,21 +79,28 @@ public:
     uir_table* Shown() const { return shown_; }
     unsigned ShownNumber() const { return shownNumber_; }
 
+    // Tasks that the model keeps apart: a narrowed solution tells their order.
+    void AddMachine(std::vector<uir_task> tasks) { machines_.push_back(std::move(tasks)); }
+
     // Reads a text into the solver's model; a refused one is posted as the last error.
     bool Parse(const std::string& text);
     int Check(const std::string& text);
 
 private:
     std::vector<QXEObject*> objects_; // by number - 1; null: deleted
-    std::size_t mark_ = 0;            // what generation made begins here; 0: nothing
+    struct {
+        std::size_t begin = 0, end = 0;
+    } made_; // places of what the last generation made
+    bool generating_ = false;
     bool closing_ = false;
     boxarith::env* env_;
     unsigned uir_ = 0;
-    unsigned propagation_ = 0;
-    std::unique_ptr<ScheduleSearch> search_;
+    std::unique_ptr<SolutionSearch> search_;
     uir_table* shown_ = nullptr;
     unsigned shownNumber_ = 0;
     std::vector<unsigned> objectives_; // handles of what the goals make small, in their order
+    unsigned nothing_ = 0;             // a variable that is 0: the objective of models without goals
+    std::vector<std::vector<uir_task>> machines_;
 
     SolutionOption option_ = soExact;
     unsigned strategy_ = 1; // all lead to the same optimum
@@ -105,7 +115,11 @@ private:
 
     void ResetModel();
     void CloseModel();
+    void PostRefusal() const;
     void Show(uir_table* table);
+    SearchTask WholeTask() const;
+    SearchTask OrderTask();
+    std::vector<unsigned> Choices() const;
 };
 
 // Takes an item from a list that mostly loses its last ones.

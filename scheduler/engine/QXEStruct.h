@@ -24,16 +24,16 @@ public:
     QXEVariable* GetSlot(const char* name) const; // null: none
     const std::vector<QXEVariable*>& GetSlots() const { return slots_; }
     const std::vector<QXEConstraint*>& GetConstraints() const { return constraints_; }
-    const std::vector<std::string>& GetFHCs() const { return freeHands_; }
-    void Reset() override { freeHands_.clear(); } // they were part of the solver's model
+    const std::vector<unsigned>& GetFHCs() const { return freeHands_; } // definitions in the solver's model
+    void Reset() override { freeHands_.clear(); }                       // they were part of the solver's model
 
 private:
     std::vector<QXEVariable*> slots_;
     std::vector<QXEConstraint*> constraints_;
-    std::vector<std::string> freeHands_; // names of the definitions in the solver's model
+    std::vector<unsigned> freeHands_;
 
     std::string SlotName(std::size_t index) const;
-    std::string Definition(const char* name, const char* text) const;
+    std::string Definition(const std::string& name, const char* text) const;
 };
 
 // A text of the modelling language that a class keeps, to state it anew for each of its objects.
@@ -50,7 +50,7 @@ public:
 
     int AddSlot(QXEVariable* slot) override;
     int AddConstraint(QXEConstraint* constraint) override;
-    void AddPDFreeHand(std::unique_ptr<PDFreeHand> text);
+    int AddPDFreeHand(std::unique_ptr<PDFreeHand> text); // 1 added, 0 null
 
     // Gives the object, which has no slots yet, its own copies of everything.
     void Instantiate(QXEStruct& object);

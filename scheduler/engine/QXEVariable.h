@@ -168,5 +168,8 @@ public:
     void SetValue(int low, int) override { QXERealVariable::SetValue(double(low), double(low)); }
 };
 
+// A name as the solver's notation can write it: all but letters and digits becomes '_'.
+std::string SolverWord(std::string text);
+
 // A double as an int, without its fraction; what doesn't fit gives the smallest int.
 int Truncated(double value);

@@ -1,0 +1,87 @@
+#include "scheduler/engine/QXEDiscreteResource.h"
+#include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/nodes.h"
+
+QXEDiscreteResourceClass::QXEDiscreteResourceClass(const char* name, QXEScheduler* scheduler)
+    : QXEClass(name, scheduler) {
+    AddSlot(new QXEIntVariable("Capacity", scheduler));
+}
+
+QXEDiscreteResource::QXEDiscreteResource(const char* name, QXEScheduler* scheduler,
+                                         QXEDiscreteResourceClass* resourceClass)
+    : QXEStructObject(name, scheduler, resourceClass ? resourceClass : scheduler->GetDiscreteClass()),
+      capacity_(dynamic_cast<QXEIntVariable*>(GetSlot("Capacity"))) {
+    scheduler->discretes.push_back(this);
+}
+
+QXEDiscreteResource::~QXEDiscreteResource() {
+    if (!Detaches()) return;
+    RemoveLast(GetScheduler()->discretes, this);
+    while (!usages_.empty()) delete usages_.back();
+}
+
+int QXEDiscreteResource::QXIAttachQuantityResource(IQXEQuantityResourceUsage* attached) {
+    auto* usage = Unwrap<QXEQuantityResourceUsage>(attached);
+    if (!usage) return 0;
+    quantityUsages_.push_back(usage);
+    return 1;
+}
+
+void QXEDiscreteResource::SetCapacityValue(int low, int high) { capacity_->SetValue(low, high); }
+void QXEDiscreteResource::GetCapacityValue(int& low, int& high) { capacity_->GetValue(low, high); }
+
+QXEDiscreteResourceUsage* QXEDiscreteResource::GetUsageByJob(const QXEJob* job) const {
+    for (QXEDiscreteResourceUsage* usage : usages_)
+        if (usage->GetJob() == job) return usage;
+    return nullptr;
+}
+
+void QXEDiscreteResource::Generate(unsigned model) {
+    if (usages_.empty()) return;
+    std::vector<uir_task> tasks;
+    for (const QXEDiscreteResourceUsage* usage : usages_) {
+        tasks.push_back(usage->GetJob()->Task());
+        tasks.back().amount = usage->GetAmount()->GetVarHandle();
+    }
+    const Nodes nodes{model};
+    nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), capacity_->GetVarHandle()));
+}
+
+// ---- usages
+
+QXEDiscreteResourceUsage::QXEDiscreteResourceUsage(const char* name, QXEDiscreteResource* resource, QXEVariable* amount,
+                                                   QXEScheduler* scheduler)
+    : QXENamedObject(name, scheduler), resource_(resource), amount_(amount) {}
+
+QXEDiscreteResourceUsage::~QXEDiscreteResourceUsage() {
+    if (!Detaches() || !job_) return;
+    resource_->RemoveUsage(this);
+    job_->DetachDiscreteUsage(this);
+}
+
+void QXEDiscreteResourceUsage::GetConsumptionValue(double& low, double& high) { amount_->GetValue(low, high); }
+
+// ---- factories
+
+IQXEDiscreteResourceClass& IQXEDiscreteResourceClass::create(const char* name, IQXEScheduler* scheduler) {
+    return *new QXEDiscreteResourceClass(name, Unwrap<QXEScheduler>(scheduler));
+}
+
+IQXEDiscreteResource& IQXEDiscreteResource::create(const char* name, IQXEScheduler* scheduler,
+                                                   IQXEDiscreteResourceClass* resourceClass) {
+    return *new QXEDiscreteResource(name, Unwrap<QXEScheduler>(scheduler),
+                                    Unwrap<QXEDiscreteResourceClass>(resourceClass));
+}
+
+IQXEDiscreteResourceUsage& IQXEDiscreteResourceUsage::create(const char* name, IQXEDiscreteResource* resource, int low,
+                                                             int high, IQXEScheduler* scheduler) {
+    IQXEIntVariable& amount = IQXEIntVariable::create("", scheduler);
+    amount.SetValue(low, high);
+    return create(name, resource, &amount, scheduler);
+}
+
+IQXEDiscreteResourceUsage& IQXEDiscreteResourceUsage::create(const char* name, IQXEDiscreteResource* resource,
+                                                             IQXEVariable* amount, IQXEScheduler* scheduler) {
+    return *new QXEDiscreteResourceUsage(name, Unwrap<QXEDiscreteResource>(resource), Unwrap<QXEVariable>(amount),
+                                         Unwrap<QXEScheduler>(scheduler));
+}

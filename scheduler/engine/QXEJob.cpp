@@ -1,0 +1,253 @@
+#include "scheduler/engine/QXEJob.h"
+#include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/nodes.h"
+
+#include <algorithm>
+
+namespace {
+
+// Keeps a list in the order of the numbers, each object once.
+template <class T>
+void insert(std::vector<T*>& list, T* item) {
+    const auto place = std::lower_bound(list.begin(), list.end(), item, QXEOrder{});
+    if (place == list.end() || *place != item) list.insert(place, item);
+}
+
+} // namespace
+
+// ---- job classes
+
+QXEJobClass::QXEJobClass(const char* name, QXEScheduler* scheduler) : QXEClass(name, scheduler) {
+    auto* start = new QXEIntVariable("Start", scheduler);
+    auto* finish = new QXEIntVariable("Finish", scheduler);
+    auto* duration = new QXEIntVariable("Duration", scheduler);
+    for (QXEVariable* slot : {start, finish, duration}) AddSlot(slot);
+    AddConstraint(new QXEArithmExpr(finish, start, op_plus, duration, scheduler));
+    AddConstraint(new QXEComparison(duration, op_greater_equal, new QXEIntConstant(0, scheduler), scheduler));
+}
+
+// ---- jobs
+
+QXEJob::QXEJob(const char* name, QXEScheduler* scheduler, QXEJobClass* jobClass)
+    : QXEStructObject(name, scheduler, jobClass ? jobClass : scheduler->GetJobClass()),
+      start_(dynamic_cast<QXEIntVariable*>(GetSlot("Start"))),
+      finish_(dynamic_cast<QXEIntVariable*>(GetSlot("Finish"))),
+      duration_(dynamic_cast<QXEIntVariable*>(GetSlot("Duration"))) {
+    scheduler->jobs.push_back(this);
+    if (QXEJob* mainJob = scheduler->GetMainJob()) mainJob->AddSubjob(this, false);
+}
+
+QXEJob::~QXEJob() {
+    if (!Detaches()) return;
+    RemoveLast(GetScheduler()->jobs, this);
+    for (QXEJob* job : GetScheduler()->jobs) job->DetachSubjob(this);
+    for (const auto& usage : resourceUsages_) usage->resource->RemoveUser(usage.get());
+    while (!poolUsages_.empty()) delete poolUsages_.back();
+    while (!discreteUsages_.empty()) delete discreteUsages_.back();
+    for (QXEQuantityResource* stock : GetScheduler()->quantities)
+        while (QXEQuantityResourceUsage* usage = stock->GetUsageByJob(this)) delete usage;
+}
+
+void QXEJob::SetStartValue(int low, int high) { start_->SetValue(low, high); }
+void QXEJob::GetStartValue(int& low, int& high) { start_->GetValue(low, high); }
+void QXEJob::SetFinishValue(int low, int high) { finish_->SetValue(low, high); }
+void QXEJob::GetFinishValue(int& low, int& high) { finish_->GetValue(low, high); }
+void QXEJob::SetDurationValue(int low, int high) { duration_->SetValue(low, high); }
+void QXEJob::GetDurationValue(int& low, int& high) { duration_->GetValue(low, high); }
+
+int QXEJob::QXIAddSubjob(IQXEJob* subjob, bool tight) { return AddSubjob(Unwrap<QXEJob>(subjob), tight); }
+
+int QXEJob::AddSubjob(QXEJob* subjob, bool tight) {
+    if (!subjob) return 0;
+    insert(subjobs_, subjob);
+    if (tight) insert(tightSubjobs_, subjob);
+    return 1;
+}
+
+void QXEJob::ForEachSubjob(void (*function)(IQXEJob&, void*), void* data) {
+    for (QXEJob* job : subjobs_) function(*job, data);
+}
+
+void QXEJob::DetachSubjob(QXEJob* job) {
+    std::erase(subjobs_, job);
+    std::erase(tightSubjobs_, job);
+}
+
+// ---- what the job needs
+
+bool QXEJob::Uses(const QXEResource* resource) const {
+    return std::any_of(resourceUsages_.begin(), resourceUsages_.end(),
+                       [resource](const auto& usage) { return usage->resource == resource; });
+}
+
+int QXEJob::QXIAttachResource(IQXEResource* attached, const char* name, bool exclusive, const char* powerName,
+                              IQXEVariable* volume) {
+    auto* resource = Unwrap<QXEResource>(attached);
+    if (!resource) return 0;
+    if (Uses(resource)) return 2;
+    resourceUsages_.push_back(std::make_unique<QXEResourceUsage>(QXEResourceUsage{
+        this, resource, name ? name : "", exclusive, powerName ? powerName : "", Unwrap<QXEVariable>(volume)}));
+    resource->AddUser(resourceUsages_.back().get());
+    return 1;
+}
+
+int QXEJob::QXIAttachPool(IQXEResourcePool* pool, int units, bool exclusive, bool strong, const char* powerName,
+                          IQXEVariable* volume) {
+    if (!pool) return 0;
+    if (pool->Count() == 0) return 3;
+    return QXIAttachPool(&IQXEPoolUsage::create(pool, units, exclusive, strong, powerName, volume, GetScheduler()));
+}
+
+int QXEJob::QXIAttachPool(IQXEPoolUsage* attached) {
+    auto* usage = Unwrap<QXEPoolUsage>(attached);
+    if (!usage || !usage->GetPool()) return 0;
+    if (usage->GetPool()->Count() == 0) return 3;
+    if (usage->GetJob()) return usage->GetJob() == this ? 2 : 0;
+    usage->SetJob(this);
+    usage->GetPool()->AddUsage(usage);
+    insert(poolUsages_, usage);
+    return 1;
+}
+
+int QXEJob::QXIAttachDiscreteResource(IQXEDiscreteResourceUsage* attached) {
+    auto* usage = Unwrap<QXEDiscreteResourceUsage>(attached);
+    if (!usage || !usage->GetResource()) return 0;
+    if (usage->GetJob()) return usage->GetJob() == this ? 2 : 0;
+    usage->SetJob(this);
+    usage->GetResource()->AddUsage(usage);
+    discreteUsages_.push_back(usage);
+    return 1;
+}
+
+int QXEJob::QXIAttachQuantityResource(IQXEQuantityResourceUsage* attached) {
+    auto* usage = Unwrap<QXEQuantityResourceUsage>(attached);
+    if (!usage || !usage->GetResource()) return 0;
+    if (usage->GetJob()) return usage->GetJob() == this ? 2 : 0;
+    usage->SetJob(this);
+    usage->GetResource()->AddUsage(usage);
+    return 1;
+}
+
+void QXEJob::ForEachResource(void (*function)(IQXEResource&, void*), void* data) {
+    for (const auto& usage : resourceUsages_) function(*usage->resource, data);
+    for (QXEPoolUsage* usage : poolUsages_) usage->ForEachResource(function, data);
+}
+
+QXEPoolUsage* QXEJob::GetPoolUsage(const QXEResourcePool* pool) const {
+    for (QXEPoolUsage* usage : poolUsages_)
+        if (usage->GetPool() == pool) return usage;
+    return nullptr;
+}
+
+void QXEJob::DetachResource(QXEResource* resource) {
+    std::erase_if(resourceUsages_, [resource](const auto& usage) { return usage->resource == resource; });
+}
+
+void QXEJob::DetachPoolUsage(QXEPoolUsage* usage) { std::erase(poolUsages_, usage); }
+void QXEJob::DetachDiscreteUsage(QXEDiscreteResourceUsage* usage) { std::erase(discreteUsages_, usage); }
+
+// ---- generation
+
+uir_task QXEJob::Task() const {
+    return {start_->GetVarHandle(), duration_->GetVarHandle(), finish_->GetVarHandle(), 0, 0};
+}
+
+void QXEJob::PreGenerate() {
+    for (const auto& usage : resourceUsages_)
+        for (const QXEQuantityResourceUsage* taken : usage->resource->GetQuantityUsages())
+            taken->CopyFor(this, nullptr, nullptr, nullptr);
+    for (const QXEDiscreteResourceUsage* usage : discreteUsages_)
+        for (const QXEQuantityResourceUsage* taken : usage->GetResource()->GetQuantityUsages())
+            taken->CopyFor(this, usage->GetAmount(), nullptr, nullptr);
+    for (QXEPoolUsage* usage : poolUsages_) {
+        usage->GenerateVariables();
+        for (const QXEResource* resource : usage->GetPool()->GetResources())
+            for (const QXEQuantityResourceUsage* taken : resource->GetQuantityUsages())
+                taken->CopyFor(this, nullptr, usage, resource);
+    }
+}
+
+void QXEJob::Generate(unsigned model) {
+    GenerateSubjobs(model);
+    for (QXEPoolUsage* usage : poolUsages_) usage->GenerateAllDiff(model);
+    GenerateWork(model);
+}
+
+void QXEJob::GenerateSubjobs(unsigned model) {
+    const Nodes nodes{model};
+    const unsigned start = start_->GetVarHandle(), finish = finish_->GetVarHandle();
+    for (const QXEJob* job : subjobs_) {
+        if (std::binary_search(tightSubjobs_.begin(), tightSubjobs_.end(), job, QXEOrder{})) continue;
+        nodes.require(nodes.apply(op_less_equal, start, job->start_->GetVarHandle()));
+        nodes.require(nodes.apply(op_less_equal, job->finish_->GetVarHandle(), finish));
+    }
+    unsigned first = 0, last = 0;
+    for (const QXEJob* job : tightSubjobs_) {
+        first = nodes.join(op_minimum, first, job->start_->GetVarHandle());
+        last = nodes.join(op_maximum, last, job->finish_->GetVarHandle());
+    }
+    if (!first) return;
+    nodes.require(nodes.apply(op_equal, start, first));
+    nodes.require(nodes.apply(op_equal, finish, last));
+}
+
+// For each volume of work: the powers of all resources that share in it, times the duration, are the volume. Usages
+// without a power slot take no part; a resource that lacks the slot has power 0.
+void QXEJob::GenerateWork(unsigned model) {
+    const Nodes nodes{model};
+    std::vector<std::pair<QXEVariable*, unsigned>> powers; // sums by volume
+    const auto add = [&](QXEVariable* volume, unsigned power) {
+        auto place = std::find_if(powers.begin(), powers.end(), [&](const auto& p) { return p.first == volume; });
+        if (place == powers.end()) place = powers.insert(place, {volume, 0});
+        if (power) place->second = nodes.join(op_plus, place->second, power);
+    };
+    for (const auto& usage : resourceUsages_) {
+        if (!usage->volume || usage->powerName.empty()) continue;
+        const QXEVariable* power = usage->resource->GetSlot(usage->powerName.c_str());
+        add(usage->volume, power ? power->GetVarHandle() : 0);
+    }
+    for (QXEPoolUsage* usage : poolUsages_) {
+        if (!usage->GetVolume() || !*usage->GetPowerName()) continue;
+        add(usage->GetVolume(), 0);
+        for (const QXEResource* resource : usage->GetPool()->GetResources())
+            if (const QXEVariable* power = resource->GetSlot(usage->GetPowerName()))
+                add(usage->GetVolume(),
+                    nodes.apply(op_times, usage->ChosenNode(model, resource), power->GetVarHandle()));
+    }
+    for (const auto& [volume, power] : powers) {
+        const unsigned work = nodes.apply(op_times, power ? power : nodes.number(0), duration_->GetVarHandle());
+        nodes.require(nodes.apply(op_equal, work, volume->GetVarHandle()));
+    }
+}
+
+// ---- job pools
+
+int QXEJobPool::QXIAddJob(const IQXEJob& job) {
+    insert(jobs_, const_cast<QXEJob*>(&dynamic_cast<const QXEJob&>(job)));
+    return 1;
+}
+
+int QXEJobPool::QXIDelJob(const IQXEJob& job) {
+    return std::erase(jobs_, &dynamic_cast<const QXEJob&>(job)) > 0 ? 1 : 0;
+}
+
+unsigned QXEJobPool::QXIIndexOfJob(IQXEJob* job) const {
+    const auto place = std::find(jobs_.begin(), jobs_.end(), Unwrap<QXEJob>(job));
+    return place == jobs_.end() ? 0 : unsigned(place - jobs_.begin()) + 1;
+}
+
+void QXEJobPool::QXIForEach(void (*function)(IQXEJob&, void*), void* data) {
+    for (QXEJob* job : jobs_) function(*job, data);
+}
+
+// ---- factories
+
+IQXEJobClass& IQXEJobClass::create(const char* name, IQXEScheduler* scheduler) {
+    return *new QXEJobClass(name, Unwrap<QXEScheduler>(scheduler));
+}
+
+IQXEJob& IQXEJob::create(const char* name, IQXEScheduler* scheduler, IQXEJobClass* jobClass) {
+    return *new QXEJob(name, Unwrap<QXEScheduler>(scheduler), Unwrap<QXEJobClass>(jobClass));
+}
+
+IQXEJobPool& IQXEJobPool::create(IQXEScheduler* scheduler) { return *new QXEJobPool(Unwrap<QXEScheduler>(scheduler)); }

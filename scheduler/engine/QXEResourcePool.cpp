@@ -1,0 +1,135 @@
+#include "scheduler/engine/QXEResourcePool.h"
+#include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/nodes.h"
+
+#include <algorithm>
+
+// ---- pools
+
+QXEResourcePool::QXEResourcePool(QXEScheduler* scheduler) : QXEObject(scheduler) {
+    if (scheduler) scheduler->pools.push_back(this);
+}
+
+QXEResourcePool::~QXEResourcePool() {
+    if (!Detaches()) return;
+    RemoveLast(GetScheduler()->pools, this);
+    for (QXEResource* resource : resources_) resource->RemovePool(this);
+    while (!usages_.empty()) delete usages_.back();
+}
+
+IQXEResource* QXEResourcePool::QXIGetIthResource(unsigned index) const {
+    return index < resources_.size() ? resources_[index] : nullptr;
+}
+
+int QXEResourcePool::QXIAddResource(const IQXEResource& added) {
+    auto* resource = const_cast<QXEResource*>(&dynamic_cast<const QXEResource&>(added));
+    const auto place = std::lower_bound(resources_.begin(), resources_.end(), resource, QXEOrder{});
+    if (place != resources_.end() && *place == resource) return 1;
+    resources_.insert(place, resource);
+    resource->AddPool(this);
+    return 1;
+}
+
+int QXEResourcePool::QXIDelResource(const IQXEResource& removed) {
+    auto* resource = const_cast<QXEResource*>(&dynamic_cast<const QXEResource&>(removed));
+    if (IndexOfResource(resource) == 0) return 0;
+    DelResource(resource);
+    return 1;
+}
+
+void QXEResourcePool::DelResource(QXEResource* resource) {
+    std::erase(resources_, resource);
+    resource->RemovePool(this);
+}
+
+unsigned QXEResourcePool::IndexOfResource(const QXEResource* resource) const {
+    const auto place = std::find(resources_.begin(), resources_.end(), resource);
+    return place == resources_.end() ? 0 : unsigned(place - resources_.begin()) + 1;
+}
+
+unsigned QXEResourcePool::QXIIndexOfResource(IQXEResource* resource) const {
+    return IndexOfResource(Unwrap<QXEResource>(resource));
+}
+
+void QXEResourcePool::QXIForEach(void (*function)(IQXEResource&, void*), void* data) {
+    for (QXEResource* resource : resources_) function(*resource, data);
+}
+
+// ---- usages
+
+QXEPoolUsage::QXEPoolUsage(QXEResourcePool* pool, unsigned units, bool exclusive, bool strong, const char* powerName,
+                           QXEVariable* volume, QXEScheduler* scheduler)
+    : QXEObject(scheduler),
+      pool_(pool),
+      units_(units),
+      exclusive_(exclusive),
+      strong_(strong),
+      powerName_(powerName ? powerName : ""),
+      volume_(volume) {}
+
+QXEPoolUsage::~QXEPoolUsage() {
+    if (!Detaches() || !job_) return;
+    pool_->RemoveUsage(this);
+    job_->DetachPoolUsage(this);
+}
+
+IQXEJob* QXEPoolUsage::QXIGetJob() const { return job_; }
+
+void QXEPoolUsage::ForEachResource(void (*function)(IQXEResource&, void*), void* data) {
+    if (!GetScheduler()->Shown()) return;
+    for (QXEIntVariable* choice : choices_)
+        if (const int place = choice->Range().low; place > 0 && unsigned(place) <= pool_->Count())
+            function(*pool_->GetResources()[unsigned(place) - 1], data);
+}
+
+bool QXEPoolUsage::HasChosen(const QXEResource* resource) const {
+    if (!GetScheduler()->Shown()) return false;
+    const int place = int(pool_->IndexOfResource(resource));
+    return place > 0 && std::any_of(choices_.begin(), choices_.end(),
+                                    [place](QXEIntVariable* choice) { return choice->Range().low == place; });
+}
+
+void QXEPoolUsage::Reset() {
+    choices_.clear();
+    chosen_.clear();
+}
+
+void QXEPoolUsage::GenerateVariables() {
+    for (unsigned i = 0; i < units_; ++i) {
+        choices_.push_back(new QXEIntVariable("", GetScheduler()));
+        choices_.back()->SetValue(strong_ ? 1 : 0, int(pool_->Count()));
+    }
+}
+
+// Two empty units are equal too: so no more than one stays empty.
+void QXEPoolUsage::GenerateAllDiff(unsigned model) {
+    const Nodes nodes{model};
+    for (std::size_t i = 0; i < choices_.size(); ++i)
+        for (std::size_t j = i + 1; j < choices_.size(); ++j)
+            nodes.require(nodes.apply(op_not_equal, choices_[i]->GetVarHandle(), choices_[j]->GetVarHandle()));
+}
+
+unsigned QXEPoolUsage::ChosenNode(unsigned model, const QXEResource* resource) {
+    const unsigned place = pool_->IndexOfResource(resource);
+    if (place == 0) return 0;
+    chosen_.resize(pool_->Count());
+    unsigned& node = chosen_[place - 1];
+    if (node) return node;
+    const Nodes nodes{model};
+    const unsigned number = nodes.number(int(place));
+    for (const QXEIntVariable* choice : choices_)
+        node = nodes.join(op_or, node, nodes.apply(op_equal, choice->GetVarHandle(), number));
+    return node;
+}
+
+// ---- factories
+
+IQXEResourcePool& IQXEResourcePool::create(IQXEScheduler* scheduler) {
+    return *new QXEResourcePool(Unwrap<QXEScheduler>(scheduler));
+}
+
+IQXEPoolUsage& IQXEPoolUsage::create(IQXEResourcePool* pool, int units, bool exclusive, bool strong,
+                                     const char* powerName, IQXEVariable* volume, IQXEScheduler* scheduler) {
+    return *new QXEPoolUsage(Unwrap<QXEResourcePool>(pool), unsigned(std::max(units, 0)), exclusive, strong, powerName,
+                             Unwrap<QXEVariable>(volume), Unwrap<QXEScheduler>(scheduler));
+}

@@ -1,0 +1,251 @@
+#include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/base/TError.h"
+#include "scheduler/base/TQXAbortProc.h"
+#include "scheduler/engine/QXEJobConstraints.h"
+#include "scheduler/engine/SolutionSearch.h"
+#include "scheduler/engine/nodes.h"
+
+QXEScheduler::QXEScheduler(const char* name)
+    : QXENamedObject(name, nullptr),
+      env_(boxarith::env_create(1e-4)),
+      jobClass_(new QXEJobClass("Standard job class", this)),
+      resourceClass_(new QXEResourceClass("Standard resource class", this)),
+      discreteClass_(new QXEDiscreteResourceClass("Standard discrete resource class", this)),
+      quantityClass_(new QXEQuantityResourceClass("Standard quantity resource class", this)) {
+    mainJob_ = new QXEJob(name, this, nullptr);
+    mainJob_->SetStartValue(0);
+}
+
+// While it closes, the objects only free what is their own: nothing is taken out of lists that go anyway.
+QXEScheduler::~QXEScheduler() {
+    CloseModel();
+    closing_ = true;
+    for (QXEObject* object : objects_) delete object;
+    boxarith::env_destroy(env_);
+}
+
+// ---- the register
+
+unsigned QXEScheduler::Register(QXEObject* object) {
+    objects_.push_back(object);
+    return unsigned(objects_.size());
+}
+
+QXEObject* QXEScheduler::GetQXEObject(unsigned id) const {
+    return id > 0 && id <= objects_.size() ? objects_[id - 1] : nullptr;
+}
+
+void QXEScheduler::CloseModel() {
+    search_.reset();
+    if (shown_) uir_free_val_tbl(std::exchange(shown_, nullptr));
+    ++shownNumber_;
+    objectives_.clear();
+    machines_.clear();
+    if (uir_) uir_destroy(std::exchange(uir_, 0));
+}
+
+void QXEScheduler::ResetModel() {
+    CloseModel();
+    if (std::exchange(generating_, false)) made_.end = objects_.size();
+    for (std::size_t i = made_.end; i > made_.begin; --i) delete objects_[i - 1];
+    if (made_.end == objects_.size()) objects_.resize(made_.begin);
+    made_ = {};
+    for (QXEObject* object : objects_)
+        if (object) object->Reset();
+}
+
+// ---- texts
+
+bool QXEScheduler::Parse(const std::string& text) {
+    if (uir_parse_system(uir_, env_, text.c_str()) != 0) return true;
+    PostRefusal();
+    return false;
+}
+
+void QXEScheduler::PostRefusal() const {
+    const char* why = uir_get_error(uir_);
+    setLastError(dstring(why ? why : ""), errWarning);
+}
+
+int QXEScheduler::Check(const std::string& text) {
+    if (!uir_) {
+        setLastError(dstring("Bad uir handle"), errError);
+        return 1;
+    }
+    if (!Parse(text)) return 1;
+    if (uir_unfold(uir_, env_) == 0) return 0;
+    PostRefusal();
+    return 1;
+}
+
+void QXEScheduler::AddFHC(const char* text) {
+    if (uir_ && text) Parse(text);
+}
+
+int QXEScheduler::CheckFHC(const char* text) { return Check(text ? text : ""); }
+
+void QXEScheduler::Print(std::ostream& stream) { uir_print(uir_, stream); }
+
+// ---- stopping
+
+void QXEScheduler::SetAbortProc(TQXAbortProc* abortProc) { abortProc_ = abortProc; }
+bool QXEScheduler::RunAbortProc() const { return abortProc_ && abortProc_->isAbortRequested(); }
+
+// ---- generation
+
+int QXEScheduler::PreGenerate() {
+    ResetModel();
+    slv_init();
+    uir_ = uir_create();
+    if (!uir_) return 1;
+    uir_set_abort(
+        uir_, [](void* scheduler) { return static_cast<QXEScheduler*>(scheduler)->RunAbortProc(); }, this);
+    made_ = {objects_.size(), objects_.size()};
+    generating_ = true;
+    for (QXEJob* job : jobs) job->PreGenerate();
+    if (RunAbortProc()) return 1;
+    for (QXEResource* resource : resources) resource->PreGenerate();
+    return RunAbortProc() ? 1 : 0;
+}
+
+int QXEScheduler::GenerateVariables() {
+    if (!uir_) return 1;
+    for (QXEVariable* variable : variables)
+        if (const int answer = variable->Create()) return answer;
+    return 0;
+}
+
+int QXEScheduler::Generate() {
+    if (const int answer = GenerateVariables()) return answer;
+    const auto generate = [this](const auto& objects) {
+        for (auto* object : objects) object->Generate(uir_);
+        return RunAbortProc();
+    };
+    if (RunAbortProc() || generate(constraints) || generate(jobs) || generate(resources) || generate(discretes) ||
+        generate(quantities))
+        return 1;
+    for (QXEGoal* goal : goals)
+        if (const unsigned objective = goal->Generate(uir_)) objectives_.push_back(objective);
+    const Nodes nodes{uir_};
+    nothing_ = uir_scope_create_var(uir_, uir_get_scope(uir_, uir_get_main_system(uir_)), "", kind_integer);
+    nodes.require(nodes.apply(op_equal, nothing_, nodes.number(0)));
+    return 0;
+}
+
+int QXEScheduler::PostGenerate() {
+    if (!uir_) return 1;
+    const auto generate = [this](const auto& objects) {
+        for (auto* object : objects) object->GenerateFHCs();
+        return RunAbortProc();
+    };
+    const bool stopped = generate(jobs) || generate(resources) || generate(discretes) || generate(quantities);
+    made_.end = objects_.size();
+    generating_ = false;
+    if (stopped || uir_unfold(uir_, env_) != 0) return 1;
+    for (QXEVariable* variable : variables) variable->Init();
+    return 0;
+}
+
+// ---- solutions
+
+int QXEScheduler::Calculate() {
+    if (!uir_ || RunAbortProc()) return 1;
+    search_.reset();
+    const unsigned propagation = meth_create_cp();
+    meth_set_uir(propagation, uir_);
+    meth_set_env(propagation, env_);
+    const bool possible = meth_init(propagation) == 0 && meth_run(propagation) == 0 &&
+                          meth_get_attr_int(propagation, attr_inconsistent) == 0;
+    meth_destroy(propagation);
+    return possible && !RunAbortProc() ? 0 : 1;
+}
+
+void QXEScheduler::Show(uir_table* table) {
+    if (shown_) uir_free_val_tbl(shown_);
+    shown_ = table;
+    ++shownNumber_;
+}
+
+void QXEScheduler::GetCurrentSolution() {
+    if (uir_) Show(uir_clone_val_tbl(uir_));
+}
+
+bool QXEScheduler::GetBestSoFarSolution() {
+    if (!search_ || !search_->HasBest()) return false;
+    Show(search_->CopyOfBest());
+    return true;
+}
+
+int QXEScheduler::GetChoicePoints() { return search_ ? search_->Steps() : 0; }
+
+SolutionState QXEScheduler::SkipToNextSolution() {
+    if (!uir_) return ssNotStarted;
+    if (!search_) {
+        SearchTask task = option_ == soExact ? WholeTask() : OrderTask();
+        if (task.objectives.empty() && task.schedule.empty()) return ssNotStarted;
+        search_ = std::make_unique<SolutionSearch>(std::move(task));
+    }
+    return search_->Next();
+}
+
+std::vector<unsigned> QXEScheduler::Choices() const {
+    std::vector<unsigned> choices;
+    for (const QXEJob* job : jobs)
+        for (const QXEPoolUsage* usage : job->GetPoolUsages())
+            for (const QXEIntVariable* choice : usage->GetVariables()) choices.push_back(choice->GetVarHandle());
+    return choices;
+}
+
+SearchTask QXEScheduler::WholeTask() const {
+    SearchTask task{uir_, env_, objectives_, nothing_, Choices(), {}, false};
+    std::vector<bool> listed;
+    const auto mark = [&listed](unsigned handle) {
+        if (handle >= listed.size()) listed.resize(handle + 1);
+        const bool isNew = !listed[handle];
+        listed[handle] = true;
+        return isNew;
+    };
+    for (const unsigned choice : task.schedule) mark(choice);
+    for (const QXEJob* job : jobs) {
+        if (job->IsComplex()) continue;
+        for (const QXEVariable* time : {job->GetStart(), job->GetDuration(), job->GetFinish()})
+            if (mark(time->GetVarHandle())) task.schedule.push_back(time->GetVarHandle());
+    }
+    for (const QXEVariable* variable : variables)
+        if (!variable->IsConstant() && variable->Kind() != kind_set && mark(variable->GetVarHandle()))
+            task.others.push_back(variable->GetVarHandle());
+    return task;
+}
+
+// For each two tasks of a machine a boolean tells which comes first. Only narrowed solutions need them.
+SearchTask QXEScheduler::OrderTask() {
+    SearchTask task{uir_, env_, objectives_, nothing_, {}, {}, true};
+    const Nodes nodes{uir_};
+    const unsigned scope = uir_get_scope(uir_, uir_get_main_system(uir_));
+    const auto range = [this](unsigned variable) { return uir_addr_get_int(uir_get_value(uir_, variable)); };
+    const auto before = [&](const uir_task& a, const uir_task& b) {
+        return nodes.apply(op_less_equal, a.finish, b.start);
+    };
+    for (const std::vector<uir_task>& machine : std::exchange(machines_, {}))
+        for (std::size_t i = 0; i < machine.size(); ++i)
+            for (std::size_t j = i + 1; j < machine.size(); ++j) {
+                const uir_task &a = machine[i], &b = machine[j];
+                const bool decided =
+                    range(a.finish).high <= range(b.start).low || range(b.finish).high <= range(a.start).low;
+                if (decided) continue;
+                const unsigned aFirst = uir_scope_create_var(uir_, scope, "", kind_boolean);
+                task.schedule.push_back(aFirst);
+                // Tasks that don't meet, and empty ones at the same moment, have one order only.
+                unsigned free = nodes.apply(op_and, before(a, b), before(b, a));
+                for (const unsigned used : {a.used, b.used})
+                    if (used) free = nodes.apply(op_or, free, uir_create_unary_op(uir_, op_not, used));
+                nodes.require(nodes.apply(op_implies, free, aFirst));
+                nodes.require(nodes.apply(op_or, free, nodes.apply(op_equal, aFirst, before(a, b))));
+            }
+    if (!task.schedule.empty() && (uir_unfold(uir_, env_) != 0 || Calculate() != 0)) return {};
+    const std::vector<unsigned> choices = Choices();
+    task.schedule.insert(task.schedule.end(), choices.begin(), choices.end());
+    return task;
+}
+
+IQXEScheduler& IQXEScheduler::create(const char* name) { return *new QXEScheduler(name); }

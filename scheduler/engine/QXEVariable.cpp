@@ -1,0 +1,211 @@
+#include "scheduler/engine/QXEVariable.h"
+#include "scheduler/engine/QXEScheduler.h"
+
+#include <algorithm>
+#include <cctype>
+#include <limits>
+
+int Truncated(double value) {
+    constexpr double limit = 2147483648.0;
+    return value > -limit - 1 && value < limit ? int(value) : std::numeric_limits<int>::min();
+}
+
+QXEVariable::QXEVariable(const char* name, QXEScheduler* scheduler)
+    : QXENamedObject(name, scheduler), solverName_(GetName()) {
+    if (scheduler) scheduler->variables.push_back(this);
+}
+
+QXEVariable::QXEVariable(const QXEVariable& other)
+    : QXENamedObject(other), solverName_(other.solverName_), stated_(other.stated_) {
+    if (GetScheduler()) GetScheduler()->variables.push_back(this);
+}
+
+QXEVariable::~QXEVariable() {
+    if (Detaches()) RemoveLast(GetScheduler()->variables, this);
+}
+
+const char* QXEVariable::GetTypeStr() const {
+    switch (Kind()) {
+    case kind_boolean:
+        return "bool";
+    case kind_real:
+        return "real";
+    case kind_set:
+        return "set";
+    default:
+        return "int";
+    }
+}
+
+std::string QXEVariable::GenerateName() const {
+    return solverName_.empty() ? "Var" + std::to_string(GetId()) : SolverWord(solverName_);
+}
+
+std::string SolverWord(std::string text) {
+    for (char& c : text)
+        if (!std::isalnum(static_cast<unsigned char>(c)) || static_cast<unsigned char>(c) > 127) c = '_';
+    return text;
+}
+
+int QXEVariable::Create() {
+    if (handle_) return 0;
+    const unsigned model = GetScheduler()->GetUir();
+    const unsigned scope = uir_get_scope(model, uir_get_main_system(model));
+    handle_ = uir_scope_create_var(model, scope, GenerateName().c_str(), Kind());
+    return handle_ ? 0 : 1;
+}
+
+void QXEVariable::Init() {
+    if (!stated_ || IsConstant() || !handle_) return;
+    if (uir_value* place = uir_get_value(GetScheduler()->GetUir(), handle_)) Write(place);
+}
+
+void QXEVariable::Stated() {
+    stated_ = true;
+    if (GetScheduler()) solution_ = GetScheduler()->ShownNumber();
+}
+
+const uir_value* QXEVariable::Solved() const {
+    const QXEScheduler* scheduler = GetScheduler();
+    if (!handle_ || !scheduler || !scheduler->Shown() || IsConstant()) return nullptr;
+    if (stated_ && solution_ == scheduler->ShownNumber()) return nullptr;
+    return uir_get_value_from_tbl(scheduler->GetUir(), handle_, scheduler->Shown());
+}
+
+// ---- booleans
+
+void QXEBoolVariable::SetValue(unsigned truth) {
+    truth_ = truth;
+    Stated();
+}
+
+void QXEBoolVariable::GetValue(unsigned& truth) {
+    const uir_value* solved = Solved();
+    truth = solved ? uir_addr_get_bool(solved) : truth_;
+}
+
+void QXEBoolVariable::Write(uir_value* place) const { uir_addr_set_bool(place, truth_); }
+
+// ---- integers
+
+void QXEIntVariable::Reset() {
+    QXEVariable::Reset();
+    raised_ = std::numeric_limits<int>::min();
+}
+
+void QXEIntVariable::SetValue(double low, double high) { SetValue(Truncated(low), Truncated(high)); }
+
+void QXEIntVariable::SetValue(int low, int high) {
+    value_ = {low, high};
+    Stated();
+}
+
+boxarith::int_ival QXEIntVariable::Range() {
+    if (const uir_value* solved = Solved()) return uir_addr_get_int(solved);
+    return {std::max(value_.low, raised_), value_.high};
+}
+
+void QXEIntVariable::GetValue(int& low, int& high) {
+    const boxarith::int_ival range = Range();
+    low = range.low;
+    high = range.high;
+}
+
+void QXEIntVariable::GetValue(double& low, double& high) {
+    const boxarith::int_ival range = Range();
+    low = range.low;
+    high = range.high;
+}
+
+void QXEIntVariable::Raise(int low) { raised_ = std::max(raised_, low); }
+
+void QXEIntVariable::Write(uir_value* place) const {
+    uir_addr_set_int(place, std::max(value_.low, raised_), value_.high);
+}
+
+// ---- reals
+
+void QXERealVariable::SetValue(double low, double high) {
+    value_ = {low, high};
+    Stated();
+}
+
+void QXERealVariable::GetValue(double& low, double& high) {
+    const uir_value* solved = Solved();
+    const boxarith::real_ival value = solved ? uir_addr_get_real(solved) : value_;
+    low = value.low;
+    high = value.high;
+}
+
+void QXERealVariable::GetValue(int& low, int& high) {
+    double from, to;
+    GetValue(from, to);
+    low = Truncated(from);
+    high = Truncated(to);
+}
+
+void QXERealVariable::Write(uir_value* place) const { uir_addr_set_real(place, value_); }
+
+// ---- sets
+
+void QXESetVariable::SetValue(int low, int high) {
+    value_ = {};
+    AddValues(low, high);
+}
+
+void QXESetVariable::AddValues(int low, int high) {
+    if (low <= high) value_.add(low, high);
+    Stated();
+}
+
+void QXESetVariable::GetValue(int& low, int& high) {
+    const uir_value* solved = Solved();
+    const boxarith::set* elements = solved ? uir_addr_get_set(solved) : IsStated() ? &value_ : nullptr;
+    if (elements) {
+        low = elements->low;
+        high = elements->high;
+    } else if (GetScheduler()) {
+        const boxarith::int_ival bound = uir_get_set_bound(GetScheduler()->GetUir());
+        low = bound.low;
+        high = bound.high;
+    }
+}
+
+void QXESetVariable::Write(uir_value* place) const { uir_addr_set_set(place, &value_); }
+
+// ---- constants
+
+int QXEIntConstant::Create() {
+    const boxarith::int_ival value = Range();
+    if (!handle_) handle_ = uir_create_literal_int(GetScheduler()->GetUir(), value.low, value.high);
+    return handle_ ? 0 : 1;
+}
+
+int QXERealConstant::Create() {
+    double low, high;
+    GetValue(low, high);
+    if (!handle_) handle_ = uir_create_literal_real(GetScheduler()->GetUir(), {low, high});
+    return handle_ ? 0 : 1;
+}
+
+// ---- factories
+
+IQXEBoolVariable& IQXEBoolVariable::create(const char* name, IQXEScheduler* scheduler) {
+    return *new QXEBoolVariable(name, Unwrap<QXEScheduler>(scheduler));
+}
+
+IQXEIntVariable& IQXEIntVariable::create(const char* name, IQXEScheduler* scheduler) {
+    return *new QXEIntVariable(name, Unwrap<QXEScheduler>(scheduler));
+}
+
+IQXERealVariable& IQXERealVariable::create(const char* name, IQXEScheduler* scheduler) {
+    return *new QXERealVariable(name, Unwrap<QXEScheduler>(scheduler));
+}
+
+IQXEIntConstant& IQXEIntConstant::create(int value, IQXEScheduler* scheduler) {
+    return *new QXEIntConstant(value, Unwrap<QXEScheduler>(scheduler));
+}
+
+IQXERealConstant& IQXERealConstant::create(double value, IQXEScheduler* scheduler) {
+    return *new QXERealConstant(value, Unwrap<QXEScheduler>(scheduler));
+}

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "interval/solver/solver.h"
+#include "scheduler/engine/IQXEScheduler.h"
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+// What the search for solutions needs to know of a model: handles of its variables.
+struct SearchTask {
+    unsigned model = 0;
+    const boxarith::env* environment = nullptr;
+    std::vector<unsigned> objectives; // to be made small, the first above all
+    unsigned nothing = 0;             // a variable with one value, for models without an objective
+    std::vector<unsigned> schedule;   // times and choices: what makes two schedules differ
+    std::vector<unsigned> others;     // what else has to be made exact
+    bool narrowed = false;            // solutions fix only objectives and `schedule`, and leave ranges elsewhere
+};
+
+// Lists the solutions of a model, the best first, then all others that are as good.
+//
+// The solver's branch and bound proves the least value of each objective in turn; the last of these runs goes on to
+// list the solutions. Some variables may stay open when a schedule is fixed, as nothing ties them to it. Each of their
+// values would repeat every schedule: so the list keeps them at their first values until all schedules have come, and
+// only then takes the next values. Each solution comes once.
+class SolutionSearch {
+public:
+    explicit SolutionSearch(SearchTask task); // the current values are the root
+    SolutionSearch(const SolutionSearch&) = delete;
+    SolutionSearch& operator=(const SolutionSearch&) = delete;
+
+    SolutionState Next(); // ssFound: the model's current values are the solution
+    bool HasBest() const { return best_ != nullptr; }
+    uir_table* CopyOfBest();             // for the caller; the model's current values become the same
+    int Steps() const { return steps_; } // runs of the solver in the last Next
+
+private:
+    struct FreeTable {
+        void operator()(uir_table* table) const { uir_free_val_tbl(table); }
+    };
+    using Table = std::unique_ptr<uir_table, FreeTable>;
+    // One of the solver's methods, at work on the model.
+    class Method {
+    public:
+        Method() = default;
+        Method(unsigned handle, const SearchTask& task);
+        Method(Method&& other) : handle_(std::exchange(other.handle_, 0)) {}
+        Method& operator=(Method&& other) {
+            std::swap(handle_, other.handle_);
+            return *this;
+        }
+        ~Method() {
+            if (handle_) meth_destroy(handle_);
+        }
+        operator unsigned() const { return handle_; }
+
+    private:
+        unsigned handle_ = 0;
+    };
+    enum class Stage { optimising, listing, finished };
+
+    const SearchTask task_;
+    std::vector<unsigned> asked_;
+    std::vector<unsigned> loose_; // open when the schedule is fixed
+    Stage stage_ = Stage::optimising;
+    std::size_t objective_ = 0;
+    Table root_;   // with the objectives as far as they are decided
+    Table listed_; // the same with the loose variables at their present values
+    Table best_;
+    Table first_;        // the solution that the list will find once more
+    Table firstLoose_;   // and the values of the loose variables in it
+    Method method_;      // the branch and bound that runs
+    Method looseValues_; // goes through the values of the loose variables
+    int steps_ = 0;
+
+    void Use(Table& table) const; // makes a copy the current one
+    Table Current() const { return Table(uir_clone_val_tbl(task_.model)); }
+    void Copy(unsigned variable, uir_table* from) const;
+    bool Same(const std::vector<unsigned>& variables, uir_table* a, uir_table* b) const;
+    bool Propagate() const;
+
+    void Prepare(Table& root);
+    bound_answer Run(Table& solution);
+    SolutionState Optimise();
+    SolutionState List();
+    SolutionState Found(Table& solution);
+    void FixObjective(uir_table* solution);
+    void FindLoose(Table& solution);
+    SolutionState NextLooseValues();
+};
