@@ -1,0 +1,133 @@
+#include "scheduler/providers/common/TQXRowSets.h"
+
+#include <algorithm>
+#include <set>
+
+const TQXTableFormat& getTableFormat(TQXTable table) {
+    static constexpr TQXColumn id{"ID", ckIdentifier}, name{"Name", ckName}, descr{"Description", ckText},
+        classID{"ClassID", ckIdentifier}, order{"Order", ckInteger}, kind{"Kind", ckInteger}, type{"Type", ckInteger},
+        solutionID{"SolutionID", ckIdentifier}, objectID{"ObjectID", ckIdentifier}, objectType{"ObjectType", ckInteger},
+        subID{"SubID", ckIdentifier}, jobID{"JobID", ckIdentifier}, resourceID{"ResourceID", ckIdentifier},
+        variableOID{"VariableOID", ckIdentifier}, variableID{"VariableID", ckIdentifier}, value{"Value", ckValue};
+    static const std::array<TQXTableFormat, tableCount> formats{{
+        {"ARGS",
+         {id,
+          objectID,
+          objectType,
+          order,
+          type,
+          {"ValueID", ckIdentifier},
+          {"ValueOID", ckIdentifier},
+          {"OType", ckInteger}}},
+        {"BREAKS", {id, objectID, order}},
+        {"CLASSES", {id, name, descr, {"BaseClassID", ckIdentifier}}},
+        {"DISCRETES", {id, name, descr, classID}},
+        {"DISCRETEUSAGES", {id, name, descr, jobID, {"DiscreteID", ckIdentifier}, type, variableOID, variableID}},
+        {"HEURISTICS", {{"ProfileID", ckIdentifier}, type, {"State", ckInteger}}},
+        {"JOBSHIERARCHY", {{"OuterID", ckIdentifier}, {"InnerID", ckIdentifier}}},
+        {"JOBS", {id, name, descr, classID, {"Tight", ckInteger}}},
+        {"MODELS", {objectID, objectType, {"Parsed", ckInteger}, {"Text", ckText}}},
+        {"PARAMETERS", {id, name, descr, classID, order, type, {"SubType", ckInteger}}},
+        {"RESOURCEPOOLS", {id, name, descr}},
+        {"POOLS2RESOURCES", {{"PoolID", ckIdentifier}, resourceID}},
+        {"PROFILES", {id, name, descr, {"Accuracy", ckInteger}, {"Solutions", ckInteger}}},
+        {"PROPERTIES", {objectID, subID, name, type, value}},
+        {"QUANTITIES", {id, name, descr, classID}},
+        {"QUANTITYUSAGES",
+         {id,
+          name,
+          descr,
+          {"StructID", ckIdentifier},
+          {"QuantityID", ckIdentifier},
+          {"CType", ckInteger},
+          type,
+          variableOID,
+          variableID}},
+        {"RESOURCES", {id, name, descr, classID}},
+        {"RESOURCEUSAGES",
+         {id,
+          name,
+          descr,
+          solutionID,
+          jobID,
+          resourceID,
+          type,
+          {"Quantity", ckInteger},
+          {"Exclusive", ckInteger},
+          {"Arbitrary", ckInteger},
+          {"PowerOID", ckIdentifier},
+          {"PowerID", ckIdentifier},
+          {"VolumeOID", ckIdentifier},
+          {"VolumeID", ckIdentifier}}},
+        {"RUSAGES2RESOURCES", {solutionID, {"UsageID", ckIdentifier}, resourceID}},
+        {"SLOTS", {id, name, descr, classID, order, kind, type}},
+        {"SOLUTIONS", {id, name, descr, {"Refined", ckInteger}}},
+        {"STATEMENTS", {id, name, descr, objectID, classID}},
+        {"STATEMENTCLASSES", {id, name, descr, type}},
+        {"VALUES", {solutionID, objectID, objectType, subID, value}},
+        {"VARIABLES", {id, name, descr, kind, type}},
+    }};
+    return formats[table];
+}
+
+std::size_t TQXRowIndex::Hash::operator()(const Key& key) const noexcept {
+    std::size_t sum = 0;
+    for (const TUid& id : key) sum = sum * 31 + std::hash<TUid>()(id);
+    return sum;
+}
+
+TQXRowIndex::TQXRowIndex(const TQXRowSets& sets, TQXTable table, std::initializer_list<int> keyColumns) {
+    const std::vector<TQXColumn>& columns = getTableFormat(table).columns;
+    for (const TFSTableRow* row : sets[table]) {
+        Key key;
+        auto cell = key.begin();
+        for (const int column : keyColumns)
+            *cell++ = columns[column].kind == ckInteger ? keyOf(row->getInt(column, 0)) : row->getUid(column);
+        rows[key].push_back(row);
+    }
+}
+
+TQXRowIndex::Rows TQXRowIndex::takeAll(const Key& key) {
+    const auto found = rows.find(key);
+    if (found == rows.end()) return {};
+    Rows taken = std::move(found->second);
+    rows.erase(found);
+    return taken;
+}
+
+// What is left stays for the next owner with the same identifier.
+template <class Column>
+TQXRowIndex::Rows TQXRowIndex::takeFirsts(const Key& key, Column column) {
+    const auto found = rows.find(key);
+    if (found == rows.end()) return {};
+    Rows taken, left;
+    std::set<decltype(column(*found->second.front()))> seen;
+    for (const TFSTableRow* row : found->second) (seen.insert(column(*row)).second ? taken : left).push_back(row);
+    if (left.empty())
+        rows.erase(found);
+    else
+        found->second = std::move(left);
+    return taken;
+}
+
+TQXRowIndex::Rows TQXRowIndex::takeOrdered(const Key& key, int orderColumn) {
+    const auto order = [orderColumn](const TFSTableRow& row) { return row.getInt(orderColumn, 0); };
+    Rows taken = takeFirsts(key, order);
+    std::stable_sort(taken.begin(), taken.end(), [&](auto* a, auto* b) { return order(*a) < order(*b); });
+    return taken;
+}
+
+TQXRowIndex::Rows TQXRowIndex::takeDistinct(const Key& key, int column) {
+    return takeFirsts(key, [column](const TFSTableRow& row) { return row.getString(column, {}); });
+}
+
+const TFSTableRow* TQXRowIndex::takeOne(const Key& key) {
+    const auto found = rows.find(key);
+    if (found == rows.end()) return nullptr;
+    const TFSTableRow* first = found->second.front();
+    if (found->second.size() == 1)
+        rows.erase(found);
+    else
+        found->second.erase(found->second.begin());
+    return first;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "scheduler/model/model.h"
+#include "scheduler/providers/common/TQXRowSets.h"
+
+#include <functional>
+#include <vector>
+
+// Rebuilds a project from rows. All objects are made first, then their statements, then everything that refers to
+// another object; so the order of the tables doesn't matter, and what can't be resolved is passed over alone.
+class TQXTableReader {
+public:
+    // The project has been emptied. Takes the identifiers of the common data, too.
+    static void read(const TQXRowSets& rows, IQXProject& project);
+
+private:
+    TQXTableReader(const TQXRowSets& rows, IQXProject& project);
+
+    void readProject();
+    void readVariables();
+    void readClasses();
+    void readStatementClasses();
+    void readQuantities();
+    void readPools();
+    void readJobs();
+    void readHierarchy();
+    void readSolutions();
+    void readSolutionValues(IQXSolution& solution);
+    void readProfiles();
+
+    void readObject(const TFSTableRow& row, IQXObject& object);
+    void readComponent(const TFSTableRow& row, IQXComponent& component);
+    void readCompound(const TFSTableRow& row, IQXCompound& compound);
+    void readStruct(const TFSTableRow& row, IQXStruct& item);
+    bool readValue(const TUid& object, int objectType, const TUid& sub, TIValue& value);
+    void readQuantityUsages(IQXStruct& item);
+    void readDiscreteUsages(IQXJob& job);
+    template <class AddUsage>
+    void readResourceUsages(const TUid& solution, const TUid& job, AddUsage addUsage);
+    void readStatements(IQXCompound& compound);
+    void readArgs(IQXStatement& statement);
+    template <class Usage>
+    void setConsumption(const TFSTableRow& row, Usage& usage, int typeColumn);
+
+    const TQXRowSets& rows;
+    const int version;
+    IQXProject& project;
+    TQXRowIndex args, breaks, discreteUsages, heuristics, models, parameters, pools, properties, quantityUsages,
+        resourceUsages, chosenResources, slots, statements, values, solutionValues;
+    std::vector<IQXCompound*> compounds;      // their statements come when every statement class exists
+    std::vector<std::function<void()>> links; // run when every object exists
+};

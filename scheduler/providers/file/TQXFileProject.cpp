@@ -1,0 +1,109 @@
+#include "scheduler/providers/file/TQXFileProject.h"
+
+#include "scheduler/base/TError.h"
+#include "scheduler/base/TFileStorage.h"
+#include "scheduler/base/files.h"
+#include "scheduler/model/TQXParam.h"
+#include "scheduler/providers/common/TQXStoreProvider.h"
+#include "scheduler/providers/common/TQXTableReader.h"
+#include "scheduler/providers/common/TQXTableWriter.h"
+
+#include <new>
+
+namespace {
+
+constexpr const char* title = "Scheduler Data";
+constexpr const char* commonSection = "COMMON";
+constexpr int oldestVersion = 11;
+constexpr int versionWithProjectID = 12; // older files may lack it
+
+enum FileError { cannotOpen = 10000, cannotSave = 10001, tooOld = 10002, tooNew = 10003, noProject = 10004 };
+
+bool fail(FileError code, const char* action, const dstring& path) {
+    setLastError("QXFILE", code, errError, btnOk, action, path);
+    return false;
+}
+
+dstring pathOf(const IQXParams& params) {
+    const IQXParam* first = params.getAt(0);
+    return first ? first->getValue() : dstring();
+}
+
+// Some tables had other names before.
+const char* sectionOf(TQXTable table, int version) {
+    if (table == tHeuristics && version < 15) return "EURISTICS";
+    if (table == tPools2Resources && version < 17) return "POOLUSAGES";
+    return getTableFormat(table).name;
+}
+
+TQXCommonData readCommon(const TFileStorage& storage) {
+    const TFSLines* lines = storage.find(commonSection);
+    const TFSIniSection common = lines ? TFSIniSection(*lines) : TFSIniSection();
+    return {common.getInt("Version", 0), common.getUid("ProjectID"), common.getUid("MainJobID"),
+            common.getUid("ActiveProfileID")};
+}
+
+void writeCommon(TFileStorage& storage, const TQXCommonData& data) {
+    TFSIniSection common;
+    common.setInt("Version", data.version);
+    common.setUid("ProjectID", data.project);
+    common.setUid("MainJobID", data.mainJob);
+    common.setUid("ActiveProfileID", data.activeProfile);
+    common.compose(storage[commonSection]);
+}
+
+} // namespace
+
+bool TQXFileProject::load(const IQXParams& params) {
+    constexpr const char* action = "Loading project";
+    const dstring path = pathOf(params);
+    std::istringstream file = openText(path);
+    if (!file) return fail(cannotOpen, action, path);
+    TFileStorage storage(title);
+    storage.load(file);
+
+    TQXRowSets rows;
+    rows.common = readCommon(storage);
+    const int version = rows.common.version;
+    if (version == 0) return fail(noProject, action, path);
+    if (version < oldestVersion) return fail(tooOld, action, path);
+    if (version > TQXCommonData::currentVersion) return fail(tooNew, action, path);
+    for (int table = 0; table < tableCount; ++table)
+        if (const TFSLines* lines = storage.find(sectionOf(TQXTable(table), version)))
+            rows.tables[table].extract(*lines);
+
+    init();
+    TQXTableReader::read(rows, *this);
+    if (version != TQXCommonData::currentVersion) setModified(true);
+    if (version < versionWithProjectID && getID().isEmpty()) registerID();
+    return true;
+}
+
+bool TQXFileProject::save(const IQXParams& params) {
+    TQXRowSets rows;
+    TQXTableWriter::write(*this, rows);
+    TFileStorage storage(title);
+    writeCommon(storage, rows.common);
+    for (int table = 0; table < tableCount; ++table)
+        rows.tables[table].compose(storage[getTableFormat(TQXTable(table)).name]);
+
+    const dstring path = pathOf(params);
+    if (!replaceFile(path, [&](std::ostream& out) { storage.save(out); }))
+        return fail(cannotSave, "Saving project", path);
+    return true;
+}
+
+namespace {
+
+class TQXFileProvider : public TQXStoreProvider<TQXFileProject> {
+public:
+    TQXFileProvider()
+        : TQXStoreProvider(2, "Indirect File Provider", "Provider which can store data in disk file", prtFile) {
+        addParam(new TQXParam, "FileName", patFile, ".qxp");
+    }
+};
+
+} // namespace
+
+extern "C" int getSpecVersion() { return 2; }
+extern "C" TExtension* getExtension(const TExtensionData*) { return new (std::nothrow) TQXFileProvider; }
