@@ -23,7 +23,7 @@ public:
     EllipseContact(DPKExtContext& context, DPKExtEllipse& ellipse)
         : DPKShapeContact(context, ellipse), ellipse_(ellipse) {}
 
-    Range GetRange() const override { return {-Geo2DPi, Geo2DPi, true}; }
+    Range GetRange() const override { return {-Geo2DPi, Geo2DPi, true, false}; }
     Point Evaluate(double angle) const override {
         return at(angle, ellipse_.GetMajorRadiusVariable()->Value(), ellipse_.GetMinorRadiusVariable()->Value());
     }
@@ -77,13 +77,13 @@ private:
 // (t - first)*(t - last) + w^2 = 0.
 class CurveContact final : public DPKShapeContact {
 public:
-    using DPKShapeContact::DPKShapeContact;
+    CurveContact(DPKExtContext& context, DPKExtFrameShape& curve) : DPKShapeContact(context, curve) {}
 
     Range GetRange() const override {
         double first, last;
         int32_t hasEnds;
         context_.RequestCurveRange(shape_.GetHandle(), first, last, hasEnds);
-        return {first, last, !hasEnds};
+        return {first, last, false, hasEnds != 0};
     }
     Point Evaluate(double parameter) const override {
         double values[4];
@@ -96,11 +96,11 @@ public:
         Model model;
         range_ = GetRange();
         t_ = newVariable(model);
-        if (!range_.isClosed) {
+        if (range_.hasEnds) {
             slack_ = newVariable(model);
-            model.equations.push_back(
-                DPKMakeEquation(context_, {t_, slack_},
-                                {{1, 0, 0}, {-(range_.first + range_.last), 0}, {range_.first * range_.last}, {1, 1, 1}}));
+            model.equations.push_back(DPKMakeEquation(
+                context_, {t_, slack_},
+                {{1, 0, 0}, {-(range_.first + range_.last), 0}, {range_.first * range_.last}, {1, 1, 1}}));
         }
         const auto addComponent = [&](int selector) {
             DPKIntVariable* value = newVariable(model);
@@ -144,7 +144,8 @@ private:
     double solvedParameter() const override { return t_->Value(); }
 
     static void evaluateComponent(void* context, int curve, double parameter, double* value, int selector) {
-        static_cast<DPKExtContext*>(context)->RequestCurveValue(static_cast<DPKHandle>(curve), parameter, value, selector);
+        static_cast<DPKExtContext*>(context)->RequestCurveValue(static_cast<DPKHandle>(curve), parameter, value,
+                                                                selector);
     }
 
     Range range_{};

@@ -25,6 +25,7 @@ public:
     struct Range {
         double first, last;
         bool isClosed; // the end is the beginning
+        bool hasEnds;  // the parameter may not leave the range
     };
 
     // For an ellipse or a curve.

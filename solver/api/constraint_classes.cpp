@@ -7,7 +7,9 @@
 #include "solver/api/DPKExtEqualDistance.h"
 #include "solver/api/DPKExtFixation.h"
 #include "solver/api/DPKExtIncidence.h"
+#include "solver/api/DPKExtIncidencePointShape.h"
 #include "solver/api/DPKExtRadius.h"
+#include "solver/api/DPKExtShapeTangency.h"
 
 namespace {
 
@@ -37,6 +39,7 @@ constexpr DPKConstraintClass classes[] = {
     {DPK_INCIDENCE, Point, Circle, 0, Make<DPKExtIncidencePointCircle>},
     {DPK_INCIDENCE, Circle, Circle, 0, Make<DPKExtIncidenceCircleCircle>},
     {DPK_INCIDENCE, Line, Line, 0, Make<DPKExtIncidenceLineLine>},
+    {DPK_INCIDENCE, Point, Shape, 0, Make<DPKExtIncidencePointShape>},
     {DPK_CONCENTRIC, Centred, Centred, 0, Make<DPKExtConcentric>},
 
     {DPK_ANGLE, Directed, Directed, 0, Make<DPKExtAngle>},
@@ -53,6 +56,7 @@ constexpr DPKConstraintClass classes[] = {
 
     {DPK_TANGENCY, Circle, Circle, 0, Make<DPKExtTwoCirclesTangency>},
     {DPK_TANGENCY, Circle, Straight, 0, Make<DPKExtCircleLineTangency>},
+    {DPK_TANGENCY, Shape, Shape | Circle | Straight, 0, Make<DPKExtShapeTangency>},
 };
 
 } // namespace

@@ -58,7 +58,8 @@ public:
         : first_(first), second_(second), a_(first), b_(second) {
         double size = 0;
         for (const DPKContactPlace& place : a_.places)
-            size = std::max(size, std::hypot(place.point.x - a_.places[0].point.x, place.point.y - a_.places[0].point.y));
+            size =
+                std::max(size, std::hypot(place.point.x - a_.places[0].point.x, place.point.y - a_.places[0].point.y));
         scale_ = size > 0 ? size : 1;
     }
 
@@ -80,19 +81,19 @@ private:
         for (int di = -1; di <= 1; ++di)
             for (int dj = -1; dj <= 1; ++dj) {
                 const int k = static_cast<int>(i) + di, l = static_cast<int>(j) + dj;
-                if (k < 0 || l < 0 || k >= static_cast<int>(a_.places.size()) || l >= static_cast<int>(b_.places.size()))
+                if (k < 0 || l < 0 || k >= static_cast<int>(a_.places.size()) ||
+                    l >= static_cast<int>(b_.places.size()))
                     continue;
                 if (misfit(k, l) < own) return false;
             }
         return true;
     }
 
-    Misfit at(double s, double t) const {
-        return misfitOf(DPKPlaceOf(first_, s), DPKPlaceOf(second_, t), scale_);
-    }
+    Misfit at(double s, double t) const { return misfitOf(DPKPlaceOf(first_, s), DPKPlaceOf(second_, t), scale_); }
 
     void refine(double s, double t) {
-        const double stepS = 1e-6 * (a_.range.last - a_.range.first), stepT = 1e-6 * (b_.range.last - b_.range.first);
+        const auto smallStep = [](const auto& range) { return std::max(1e-6 * (range.last - range.first), 1e-12); };
+        const double stepS = smallStep(a_.range), stepT = smallStep(b_.range);
         Misfit now = at(s, t);
         for (int i = 0; i < 20 && now.Size() > 1e-10; ++i) {
             const Misfit alongS = at(s + stepS, t), alongT = at(s, t + stepT);

@@ -1,0 +1,119 @@
+#include "solver/api/DPKExtShapeConstraint.h"
+
+#include "solver/core/DPKIntLinesAngle.h"
+#include "solver/core/DPKIntPointLineDistance.h"
+
+#include <cmath>
+
+DPKExtShapeConstraint::DPKExtShapeConstraint(DPKExtContext& context, const DPKObjectData& data)
+    : DPKExtConstraint(context, data) {
+    for (int i = 0; i < GetRefCount(); ++i) {
+        DPKExtGeoObject* object = Argument(i);
+        if (!object || (object->GetKind() != DPK_ELLIPSE && object->GetKind() != DPK_CURVE)) continue;
+        const std::size_t place = contacts_.size();
+        contacts_.push_back(DPKShapeContact::Create(context, static_cast<DPKExtFrameShape&>(*object)));
+        if (place < data.reals.size()) contacts_.back()->StoreParameter(data.reals[place]);
+        if (place < data.integers.size()) SetInt(static_cast<int>(place), data.integers[place]);
+    }
+}
+
+int DPKExtShapeConstraint::Translate() {
+    if (!build()) return DPKFailed;
+    if (const int refused = RegisterOwned()) return refused;
+    for (const auto& contact : contacts_)
+        if (contact->GetMode() == DPKShapeContact::Held)
+            for (DPKIntVariable* variable : contact->ParameterVariables()) context_.ActivateIntVariable(variable);
+    return InitFromGeometry();
+}
+
+int DPKExtShapeConstraint::InitFromGeometry() {
+    findContact();
+    measureTies();
+    return context_.TakeRequestFailure() ? DPKFailed : DPKDone;
+}
+
+bool DPKExtShapeConstraint::UpdateFromSolution(double linearTolerance, double angularTolerance) {
+    bool changed = false;
+    for (const auto& contact : contacts_)
+        changed |= contact->TakeSolution(contact->IsAngle() ? angularTolerance : linearTolerance);
+    return changed;
+}
+
+bool DPKExtShapeConstraint::IsSatisfied(double linearTolerance, double angularTolerance) {
+    const bool isSatisfied = holds(linearTolerance, angularTolerance);
+    return context_.TakeRequestFailure() || isSatisfied;
+}
+
+// --- parameters and modes --------------------------------------------------------------------------------------------
+
+double DPKExtShapeConstraint::GetParam(int index) const {
+    return index >= 0 && index < GetParamCount() ? contacts_[index]->Parameter() : DPKNoValue;
+}
+
+int DPKExtShapeConstraint::SetParam(int index, double value) {
+    if (index < 0 || index >= GetParamCount()) return DPK_INVALID_INDEX;
+    DPKShapeContact& contact = *contacts_[index];
+    if (IsTranslated()) {
+        contact.MoveTo(value);
+        if (context_.TakeRequestFailure()) return DPK_REFUSED;
+    }
+    contact.StoreParameter(value);
+    return DPK_OK;
+}
+
+int32_t DPKExtShapeConstraint::GetInt(int index) const {
+    return index >= 0 && index < GetIntCount() ? contacts_[index]->GetMode() : -1;
+}
+
+int DPKExtShapeConstraint::SetInt(int index, int32_t value) {
+    if (index < 0 || index >= GetIntCount() || value < DPKShapeContact::Automatic || value > DPKShapeContact::Held)
+        return DPK_REFUSED;
+    DPKShapeContact& contact = *contacts_[index];
+    const bool wasHeld = contact.GetMode() == DPKShapeContact::Held;
+    contact.StoreMode(static_cast<DPKShapeContact::Mode>(value));
+    if (!IsTranslated()) return DPK_OK;
+    const bool isHeld = contact.GetMode() == DPKShapeContact::Held;
+    if (isHeld != wasHeld)
+        for (DPKIntVariable* variable : contact.ParameterVariables())
+            isHeld ? context_.ActivateIntVariable(variable) : context_.DeactivateIntVariable(variable);
+    return contact.IsFree() ? DPK_OK : SetParam(index, contact.Parameter());
+}
+
+// --- the internal model ----------------------------------------------------------------------------------------------
+
+void DPKExtShapeConstraint::tie(DPKShapeContact& contact, DPKIntPoint* point) {
+    const DPKExtFrameShape& shape = contact.Shape();
+    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetSecondAxis(), contact.X(), false)));
+    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetIntLine(), contact.Y(), false)));
+}
+
+// The line's direction (c, s) in the shape's frame is along the derivative (x', y') or across it.
+void DPKExtShapeConstraint::tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across) {
+    DPKIntVariable* cosine = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    DPKIntVariable* sine = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    ties_.push_back(Own(std::make_unique<DPKIntLinesAngle>(contact.Shape().GetIntLine(), line, cosine, sine, 1)));
+    const std::vector variables{cosine, sine, contact.Dx(), contact.Dy()};
+    if (across)
+        Own(DPKMakeEquation(context_, variables, {{1, 0, 2}, {1, 1, 3}}));
+    else
+        Own(DPKMakeEquation(context_, variables, {{1, 0, 3}, {-1, 1, 2}}));
+}
+
+void DPKExtShapeConstraint::measureTies() {
+    for (DPKIntConstraint* tie : ties_) {
+        tie->SetValue(Geo2DObjectsDistance(tie->GeoObject(0)->GetKind(), &tie->GeoObject(0)->Values(),
+                                           tie->GeoObject(1)->GetKind(), &tie->GeoObject(1)->Values()));
+        for (int i = 0; i < tie->VariableCount(); ++i) tie->Variable(i)->NotifyChanged();
+    }
+}
+
+DPKExtShapeConstraint::Touch DPKExtShapeConstraint::touchOf(const DPKShapeContact& contact) const {
+    const DPKShapeContact::Point local = contact.EvaluateExternal(contact.Parameter());
+    const DPKExtFrameShape& shape = contact.Shape();
+    double ux, uy;
+    shape.GetDirection(ux, uy);
+    const double speed = std::hypot(local.dx, local.dy), scale = speed > 0 ? 1 / speed : 0;
+    return {{shape.GetParam(0) + local.x * ux - local.y * uy, shape.GetParam(1) + local.x * uy + local.y * ux},
+            (local.dx * ux - local.dy * uy) * scale,
+            (local.dx * uy + local.dy * ux) * scale};
+}

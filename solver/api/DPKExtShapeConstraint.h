@@ -1,0 +1,50 @@
+#pragma once
+
+#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKShapeContact.h"
+
+// A constraint that touches ellipses or curves. For each of them, in the order of the references, it has a real
+// parameter, the place of contact, and an integer, its mode (DPKShapeContact).
+class DPKExtShapeConstraint : public DPKExtConstraint {
+public:
+    DPKExtShapeConstraint(DPKExtContext& context, const DPKObjectData& data);
+
+    int Translate() final;
+    bool UpdateFromSolution(double linearTolerance, double angularTolerance) override;
+    int InitFromGeometry() final;
+    // What the application can't tell counts as satisfied.
+    bool IsSatisfied(double linearTolerance, double angularTolerance) final;
+
+    int GetParamCount() const override { return static_cast<int>(contacts_.size()); }
+    double GetParam(int index) const override;
+    int SetParam(int index, double value) override;
+    int GetIntCount() const override { return GetParamCount(); }
+    int32_t GetInt(int index) const override;
+    int SetInt(int index, int32_t value) override;
+
+protected:
+    // Builds what ties the contacts to the rest. False when an argument is missing or doesn't fit.
+    virtual bool build() = 0;
+    // Puts every variable and auxiliary object where the drawing suggests it.
+    virtual void findContact() = 0;
+    virtual bool holds(double linearTolerance, double angularTolerance) const = 0;
+
+    DPKShapeContact& contact(int index) const { return *contacts_[index]; }
+    // The contact's unknowns are those of this point, and with a derivative, those of a line that touches the shape
+    // there; or, across, of a line at right angles to it.
+    void tie(DPKShapeContact& contact, DPKIntPoint* point);
+    void tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across);
+    // Brings the measured unknowns of what was tied after the drawing.
+    void measureTies();
+
+    // As the application sees it: the place, and the unit direction of the shape there.
+    struct Touch {
+        Geo2DPoint point;
+        double dx, dy;
+    };
+    Touch touchOf(const DPKShapeContact& contact) const;
+
+private:
+    std::vector<std::unique_ptr<DPKShapeContact>> contacts_;
+    std::vector<DPKIntConstraint*> ties_;
+};

@@ -1,0 +1,97 @@
+#include "solver/api/DPKExtShapeTangency.h"
+
+#include "solver/api/contact_search.h"
+#include "solver/core/DPKIntPointLineDistance.h"
+#include "solver/core/DPKIntPointsDistance.h"
+
+#include <cmath>
+
+DPKExtGeoObject* DPKExtShapeTangency::partner() const {
+    if (GetParamCount() == 2) return nullptr;
+    return Argument(0) == &contact(0).Shape() ? Argument(1) : Argument(0);
+}
+
+bool DPKExtShapeTangency::build() {
+    if (GetParamCount() == 0 || GetRef(0) == GetRef(1)) return false;
+    const DPKExtGeoObject* other = partner();
+    if (GetParamCount() == 1 && !other) return false;
+    for (int i = 0; i < GetParamCount(); ++i) {
+        DPKShapeContact::Model model = contact(i).Build(true);
+        for (auto& variable : model.variables) Own(std::move(variable));
+        for (auto& equation : model.equations) Own(std::move(equation));
+    }
+    point_ = static_cast<DPKIntPoint*>(Own(std::make_unique<DPKIntPoint>(&context_)));
+    const bool isStraight = other && !other->GetRadiusVariable();
+    line_ = isStraight ? other->GetIntLine() : static_cast<DPKIntLine*>(Own(std::make_unique<DPKIntLine>(&context_)));
+    if (!line_) return false;
+
+    Own(std::make_unique<DPKIntPointLineDistance>(point_, line_, 0.0, true));
+    for (int i = 0; i < GetParamCount(); ++i) {
+        tie(contact(i), point_);
+        tieLine(contact(i), line_, other && !isStraight);
+    }
+    if (other && !isStraight) {
+        Own(std::make_unique<DPKIntPointLineDistance>(other->GetIntPoint(), line_, 0.0, true));
+        Own(std::make_unique<DPKIntPointsDistance>(other->GetIntPoint(), point_, other->GetRadiusVariable()));
+    }
+    return true;
+}
+
+void DPKExtShapeTangency::findContact() {
+    const DPKExtGeoObject* other = partner();
+    double parameters[2] = {};
+    Geo2DPoint centre;
+    if (!other) {
+        std::tie(parameters[0], parameters[1]) = DPKFindContact(contact(0), contact(1));
+    } else {
+        DPKContactPartner partner;
+        partner.isLine = !other->GetRadiusVariable();
+        if (partner.isLine) {
+            partner.line = line_->Place();
+        } else {
+            centre = partner.centre = other->GetIntPoint()->Representative()->Place();
+            partner.radius = other->GetRadiusVariable()->Value();
+        }
+        parameters[0] = DPKFindContact(contact(0), partner);
+    }
+    for (int i = 0; i < GetParamCount(); ++i) contact(i).MoveTo(parameters[i]);
+
+    const DPKContactPlace place = DPKPlaceOf(contact(0), parameters[0]);
+    point_->SetValues(place.point);
+    point_->NotifyChanged();
+    if (other && !other->GetRadiusVariable()) return; // the line is there
+    // Along the shape, or for a circle across it.
+    double dx = place.dx, dy = place.dy;
+    if (other) {
+        dx = -place.dy;
+        dy = place.dx;
+    }
+    const double length = std::hypot(dx, dy);
+    if (!(length > 0)) return;
+    const Geo2DDirection normal{-dy / length, dx / length};
+    line_->SetValues(Geo2DLine{normal, normal.cos * place.point.x + normal.sin * place.point.y});
+    line_->NotifyChanged();
+}
+
+bool DPKExtShapeTangency::holds(double linearTolerance, double angularTolerance) const {
+    const DPKExtGeoObject* other = partner();
+    if (other && other->GetKind() == DPK_SEGMENT) return true;
+    const Touch touch = touchOf(contact(0));
+    double gap, turn; // between the two at the contact
+    if (!other) {
+        const Touch second = touchOf(contact(1));
+        gap = Geo2DPointsDistance(&touch.point, &second.point);
+        turn = touch.dx * second.dy - touch.dy * second.dx;
+    } else if (other->GetKind() == DPK_LINE) {
+        double dx, dy;
+        other->GetDirection(dx, dy);
+        gap = (touch.point.y - other->GetParam(1)) * dx - (touch.point.x - other->GetParam(0)) * dy;
+        turn = dx * touch.dy - dy * touch.dx;
+    } else {
+        const double x = touch.point.x - other->GetParam(0), y = touch.point.y - other->GetParam(1);
+        const double distance = std::hypot(x, y);
+        gap = distance - other->GetParam(2);
+        turn = (x * touch.dx + y * touch.dy) / (distance >= linearTolerance ? distance : 1);
+    }
+    return std::abs(gap) <= linearTolerance && std::abs(turn) <= angularTolerance;
+}
