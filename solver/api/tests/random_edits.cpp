@@ -3,6 +3,7 @@
 
 #include "solver/api/tests/support/Sketch.h"
 
+#include <iterator>
 #include <random>
 
 namespace {
@@ -13,34 +14,20 @@ public:
     ~Session() { DPKRemoveContext(context_); }
 
     void Run(int steps) {
+        using Action = void (Session::*)();
+        static constexpr struct {
+            int weight;
+            Action action;
+        } actions[] = {{10, &Session::AddGeometry}, {40, &Session::AddConstraint}, {2, &Session::Remove},
+                       {10, &Session::Edit},        {5, &Session::EditRigidSet},   {10, &Session::Drag},
+                       {23, &Session::Solve}};
         for (int step = 0; step < steps && !testing::Test::HasFailure(); ++step) {
-            switch (Below(12)) {
-            case 0:
-            case 1:
-            case 2:
-                AddGeometry();
-                break;
-            case 3:
-            case 4:
-            case 5:
-                AddConstraint();
-                break;
-            case 6:
-                DPKRemoveObject(context_, Any());
-                break;
-            case 7:
-                Edit();
-                break;
-            case 8:
-                EditRigidSet();
-                break;
-            case 9:
-                Drag();
-                break;
-            default:
-                Solve();
-                break;
-            }
+            int choice = Below(100);
+            for (const auto& [weight, action] : actions)
+                if ((choice -= weight) < 0) {
+                    (this->*action)();
+                    break;
+                }
         }
     }
 
@@ -88,14 +75,51 @@ private:
         if (Below(4)) Create(DPK_POLYLINE, {}, parts, {0});
     }
 
+    // Mostly one that makes sense, sometimes with any number of any arguments.
     void AddConstraint() {
-        const int32_t kind = DPK_FIXATION + Below(DPK_CURVE_DEPENDENCY - DPK_FIXATION + 1);
-        std::vector<double> reals;
-        if (Below(2)) reals.push_back(std::abs(Real(5)));
+        struct Shape {
+            int32_t kind;
+            int reals, references;
+        };
+        static constexpr Shape shapes[] = {
+            {DPK_FIXATION, 0, 1},
+            {DPK_INCIDENCE, 0, 2},
+            {DPK_DISTANCE, 1, 2},
+            {DPK_ANGLE, 1, 2},
+            {DPK_ANGLE_OX, 1, 1},
+            {DPK_TANGENCY, 0, 2},
+            {DPK_HORIZONTALITY, 0, 1},
+            {DPK_VERTICALITY, 0, 1},
+            {DPK_PERPENDICULARITY, 0, 2},
+            {DPK_PARALLELITY, 0, 2},
+            {DPK_CONCENTRIC, 0, 2},
+            {DPK_MID_POINT, 0, 3},
+            {DPK_SYMMETRIC, 0, 3},
+            {DPK_EQUAL_DISTANCE, 0, 4},
+            {DPK_GIVEN_RADIUS, 1, 1},
+            {DPK_GIVEN_MAJOR_RADIUS, 1, 1},
+            {DPK_GIVEN_MINOR_RADIUS, 1, 1},
+            {DPK_EQUAL_RADIUS, 0, 2},
+            {DPK_HORIZONTAL_DISTANCE, 1, 2},
+            {DPK_VERTICAL_DISTANCE, 1, 2},
+            {DPK_DISTANCE, 1, 2},
+        };
+        Shape shape = shapes[Below(std::size(shapes))];
+        if (Below(10) == 0) shape.references = Below(5);
+        std::vector<double> reals(shape.reals, std::abs(Real(4)));
         std::vector<DPKHandle> references;
-        for (int i = 1 + Below(4); i > 0; --i) references.push_back(Any());
-        Create(Below(3) ? kind : int32_t{DPK_DISTANCE}, reals, references);
+        for (int i = 0; i < shape.references; ++i) references.push_back(AnyGeometry());
+        Create(shape.kind, reals, references);
     }
+
+    DPKHandle AnyGeometry() {
+        DPKHandle found = DPKGetFirstObject(context_, DPK_ANY_GEOMETRY, 0);
+        for (int i = Below(DPKGetObjectCount(context_, DPK_ANY_GEOMETRY, 0) + 1); i > 0; --i)
+            found = DPKGetNextObject(context_, DPK_ANY_GEOMETRY, 0, found);
+        return found;
+    }
+
+    void Remove() { DPKRemoveObject(context_, Any()); }
 
     void Edit() {
         const DPKHandle object = Any();
@@ -144,9 +168,9 @@ private:
 };
 
 TEST(RandomEdits, SessionsStaySound) {
-    for (unsigned seed = 0; seed < 200; ++seed) {
+    for (unsigned seed = 0; seed < 100; ++seed) {
         SCOPED_TRACE(seed);
-        Session(seed).Run(150);
+        Session(seed).Run(400);
         if (HasFailure()) break;
     }
 }
