@@ -1,0 +1,278 @@
+#include "scheduler/providers/mpx/MPXFile.h"
+
+#include "scheduler/base/TDArray.h"
+#include "scheduler/base/text.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <charconv>
+#include <chrono>
+#include <cmath>
+
+static constexpr int noonBreakStart = 12 * 60, noonBreakEnd = 13 * 60, workStart = 8 * 60, workEnd = 17 * 60;
+static constexpr int minutesOfDay = 24 * 60;
+static constexpr long longestPlan = 400 * 366; // days; a date beyond is a slip of the pen
+
+const std::string& MPXFile::Record::cell(int index) const {
+    static const std::string none;
+    return index >= 0 && index < int(cells.size()) ? cells[index] : none;
+}
+
+static std::string_view trim(std::string_view text) {
+    while (!text.empty() && std::isspace(static_cast<unsigned char>(text.front()))) text.remove_prefix(1);
+    while (!text.empty() && std::isspace(static_cast<unsigned char>(text.back()))) text.remove_suffix(1);
+    return text;
+}
+
+static int toInt(std::string_view text, int otherwise = 0) {
+    text = trim(text);
+    int value = otherwise;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
+}
+
+std::vector<std::string> MPXFile::split(std::string_view line) const {
+    TDArray<dstring> cells;
+    decodeFromCSV(dstring(line.data(), int(line.size())), cells, separator);
+    std::vector<std::string> all;
+    for (const dstring* cell : cells) all.emplace_back(cell ? cell->view() : std::string_view());
+    return all;
+}
+
+std::optional<MPXFile> MPXFile::parse(std::string_view text) {
+    if (text.size() < 4 || !text.starts_with("MPX")) return std::nullopt;
+    MPXFile file;
+    const std::size_t mark = text.find_first_not_of(" \t", 3);
+    if (mark == text.npos || std::isalnum(static_cast<unsigned char>(text[mark]))) return std::nullopt;
+    file.separator = text[mark];
+
+    for (std::size_t at = 0; at < text.size();) {
+        // Lines end in LF, CR LF or, from old machines, CR alone.
+        const std::size_t end = std::min(text.find_first_of("\r\n", at), text.size());
+        if (end > at) {
+            Record record{0, file.split(text.substr(at, end - at))};
+            record.kind = toInt(record.cell(0));
+            if (record.kind > 0) file.records.push_back(std::move(record));
+        }
+        at = end + 1;
+    }
+    file.readSettings();
+    file.readCalendar();
+    return file;
+}
+
+int MPXFile::placeOf(const Places& places, int number) {
+    const auto found = places.find(number);
+    return found == places.end() ? -1 : found->second;
+}
+
+const MPXFile::Record* MPXFile::find(int kind) const {
+    const auto found = std::find_if(records.begin(), records.end(), [=](const Record& r) { return r.kind == kind; });
+    return found == records.end() ? nullptr : &*found;
+}
+
+// Fields are listed by number or, where a planner left that out, by name.
+MPXFile::Places MPXFile::readFields(const Record* numbers, const Record* names,
+                                    std::initializer_list<std::pair<const char*, int>> known) {
+    Places places;
+    for (int i = 1; numbers && i < int(numbers->cells.size()); ++i) places[toInt(numbers->cells[i], -1)] = i;
+    if (numbers || !names) return places;
+    for (int i = 1; i < int(names->cells.size()); ++i)
+        for (const auto& [name, number] : known)
+            if (trim(names->cells[i]) == name) places[number] = i;
+    return places;
+}
+
+void MPXFile::readSettings() {
+    resourcePlaces = readFields(find(resourceFields), find(resourceNames),
+                                {{"ID", 40}, {"Name", 1}, {"Max Units", 41}, {"Standard Rate", 42}});
+    taskPlaces = readFields(find(taskFields), find(taskNames),
+                            {{"ID", 90}, {"Name", 1}, {"Duration", 40}, {"Predecessors", 70}, {"Outline Level", 3}});
+    if (const Record* money = find(currency)) {
+        currencySymbol = money->cell(1);
+        if (!money->cell(4).empty()) thousands = money->cell(4)[0];
+        if (!money->cell(5).empty()) decimal = money->cell(5)[0];
+    }
+    if (decimal == thousands) thousands = 0;
+    if (const Record* units = find(defaults)) {
+        defaultUnit = std::clamp(toInt(units->cell(1), defaultUnit), 0, 3);
+        if (const double hours = number(units->cell(4)); hours > 0) minutesPerDay = 60 * hours;
+        if (const double hours = number(units->cell(5)); hours > 0) minutesPerWeek = 60 * hours;
+    }
+    if (const Record* form = find(dates)) {
+        dateOrder = toInt(form->cell(1));
+        defaultTime = toInt(form->cell(3), defaultTime);
+    }
+}
+
+double MPXFile::number(std::string_view text) const {
+    std::string plain;
+    for (const char c : trim(text)) {
+        if (c == decimal)
+            plain += '.';
+        else if (c != thousands)
+            plain += c;
+    }
+    double value = 0;
+    const char* first = plain.c_str() + (plain.starts_with('+') ? 1 : 0);
+    std::from_chars(first, plain.c_str() + plain.size(), value);
+    return std::isfinite(value) ? value : 0;
+}
+
+std::vector<double> MPXFile::getUnits() const {
+    const std::array<double, 4> all{1, 60, minutesPerDay, minutesPerWeek};
+    std::vector<double> units(all.begin(), all.begin() + defaultUnit + 1);
+    std::reverse(units.begin(), units.end());
+    return units;
+}
+
+double MPXFile::minutes(std::string_view text, double percentageBase) const {
+    const double value = number(text);
+    std::string unit;
+    for (const char c : text)
+        if (std::isalpha(static_cast<unsigned char>(c)) || c == '%') unit += char(std::tolower(c));
+    if (unit == "%") return value / 100 * percentageBase;
+    if (unit.size() > 1 && unit[0] == 'e') unit.erase(0, 1); // elapsed time counts like the other
+    switch (unit.empty() ? 0 : unit[0]) {
+    case 'm':
+        return value;
+    case 'h':
+        return value * 60;
+    case 'd':
+        return value * minutesPerDay;
+    case 'w':
+        return value * minutesPerWeek;
+    default:
+        return value * getUnits().front();
+    }
+}
+
+// The calendar
+// ---------------------------------------------------------------------------------------------------------
+
+int MPXFile::readTime(std::string_view text) const {
+    int parts[2] = {0, 0}, count = 0;
+    bool inNumber = false, afternoon = false, morning = false;
+    for (const char c : text) {
+        const char lower = char(std::tolower(static_cast<unsigned char>(c)));
+        afternoon |= lower == 'p';
+        morning |= lower == 'a';
+        if (!std::isdigit(static_cast<unsigned char>(c))) {
+            inNumber = false;
+            continue;
+        }
+        if (!inNumber && ++count > 2) break;
+        inNumber = true;
+        parts[count - 1] = std::min(parts[count - 1] * 10 + (c - '0'), minutesOfDay);
+    }
+    if (afternoon && parts[0] < 12) parts[0] += 12;
+    if (morning && parts[0] == 12) parts[0] = 0;
+    return std::min(parts[0] * 60 + parts[1], minutesOfDay);
+}
+
+std::vector<MPXFile::Span> MPXFile::readHours(const Record& record, int firstCell) const {
+    std::vector<Span> hours;
+    for (int i = firstCell; i + 1 < int(record.cells.size()); i += 2) {
+        const Span span{readTime(record.cells[i]), readTime(record.cells[i + 1])};
+        if (!record.cells[i].empty() && span.from < span.to) hours.push_back(span);
+    }
+    return hours;
+}
+
+// The project's own calendar, else the first; without any, five days from 8 to 12 and from 13 to 17.
+void MPXFile::readCalendar() {
+    const std::vector<Span> usual{{workStart, noonBreakStart}, {noonBreakEnd, workEnd}};
+    for (int day = 1; day <= 5; ++day) weekdays[day] = usual;
+
+    const Record* project = find(header);
+    const std::string wanted = project ? project->cell(4) : std::string();
+    auto start = records.end();
+    for (auto record = records.begin(); record != records.end(); ++record) {
+        if (record->kind != calendar) continue;
+        if (start == records.end() || record->cell(1) == wanted) start = record;
+        if (record->cell(1) == wanted) break;
+    }
+    if (start != records.end()) {
+        for (int day = 0; day < 7; ++day)
+            if (start->cell(2 + day) == "0") weekdays[day].clear();
+        for (auto record = start + 1; record != records.end(); ++record) {
+            if (record->kind == calendarHours) {
+                const int day = toInt(record->cell(1));
+                if (day >= 1 && day <= 7 && start->cell(1 + day) != "0") weekdays[day - 1] = readHours(*record, 2);
+            } else if (record->kind == calendarException) {
+                const auto first = readDate(record->cell(1)), last = readDate(record->cell(2));
+                const bool works = toInt(record->cell(3)) != 0;
+                if (first)
+                    exceptions.push_back({first->day, last ? last->day : first->day,
+                                          works ? readHours(*record, 4) : std::vector<Span>()});
+            } else {
+                break;
+            }
+        }
+    }
+
+    // Time zero: the project's start, else the earliest date of a task.
+    std::optional<Moment> earliest = project ? readDate(project->cell(5)) : std::nullopt;
+    if (!earliest) {
+        for (const Record& record : records) {
+            if (record.kind != task) continue;
+            for (const int field : {58, 56, 59, 57}) {
+                const auto date = readDate(record.cell(taskField(field)));
+                if (date && (!earliest || date->day < earliest->day ||
+                             (date->day == earliest->day && date->minute < earliest->minute)))
+                    earliest = date;
+            }
+        }
+    }
+    if (earliest) origin = *earliest;
+}
+
+std::optional<MPXFile::Moment> MPXFile::readDate(std::string_view text) const {
+    int parts[3], count = 0;
+    std::size_t at = 0;
+    while (count < 3) {
+        while (at < text.size() && !std::isdigit(static_cast<unsigned char>(text[at]))) ++at;
+        if (at == text.size()) return std::nullopt;
+        const char* end = text.data() + text.size();
+        const auto [next, error] = std::from_chars(text.data() + at, end, parts[count]);
+        if (error != std::errc()) return std::nullopt;
+        ++count;
+        at = next - text.data();
+    }
+    int year = parts[2], month = parts[0], day = parts[1];
+    if (dateOrder == 1) std::swap(month, day);
+    if (dateOrder == 2 || parts[0] > 31) year = parts[0], month = parts[1], day = parts[2];
+    if (year < 100) year += year < 30 ? 2000 : 1900;
+    const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(month), std::chrono::day(day)};
+    if (!date.ok()) return std::nullopt;
+    const std::string_view time = trim(text.substr(at));
+    return Moment{std::chrono::sys_days(date).time_since_epoch().count(), time.empty() ? defaultTime : readTime(time)};
+}
+
+const std::vector<MPXFile::Span>& MPXFile::hoursOf(long day) const {
+    for (const Exception& exception : exceptions)
+        if (exception.first <= day && day <= exception.last) return exception.hours;
+    return weekdays[((day + 4) % 7 + 7) % 7]; // day 0 was a Thursday, the week begins on Sunday
+}
+
+double MPXFile::workBefore(const Moment& moment) const {
+    if (workedBy.empty()) workedBy.push_back(0);
+    const long days = moment.day - origin.day;
+    while (long(workedBy.size()) <= days) {
+        double worked = workedBy.back();
+        for (const Span& span : hoursOf(origin.day + long(workedBy.size()) - 1)) worked += span.to - span.from;
+        workedBy.push_back(worked);
+    }
+    double worked = workedBy[days];
+    for (const Span& span : hoursOf(moment.day)) worked += std::clamp(moment.minute, span.from, span.to) - span.from;
+    return worked;
+}
+
+// What lies before the project's start counts as its start.
+std::optional<double> MPXFile::minutesUntil(std::string_view date) const {
+    const auto moment = readDate(date);
+    if (!moment || moment->day - origin.day > longestPlan) return std::nullopt;
+    if (moment->day < origin.day) return 0;
+    return std::max(0.0, workBefore(*moment) - workBefore(origin));
+}

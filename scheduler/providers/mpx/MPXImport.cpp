@@ -1,0 +1,239 @@
+#include "scheduler/providers/mpx/MPXImport.h"
+
+#include "scheduler/model/TQXAutoUpdate.h"
+#include "scheduler/model/TQXUid.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+#include <limits>
+#include <set>
+
+namespace {
+
+// Numbers of the fields in the lists of the file.
+enum ResourceField { resourceName = 1, resourceID = 40, maxUnits = 41, standardRate = 42 };
+enum TaskField {
+    taskName = 1,
+    outlineLevel = 3,
+    plannedDuration = 40,
+    actualDuration = 42,
+    plannedStart = 56,
+    plannedFinish = 57,
+    actualStart = 58,
+    actualFinish = 59,
+    predecessors = 70,
+    taskID = 90,
+};
+enum JobSlot { startSlot, finishSlot, durationSlot };
+
+dstring textOf(const std::string& text) { return dstring(text.c_str()); }
+
+} // namespace
+
+void MPXImport::run() {
+    const TQXAutoUpdate update(project);
+    readResources();
+    readTasks();
+    readOrders();
+    readTimes();
+    readOutline();
+}
+
+// Resources
+// ------------------------------------------------------------------------------------------------------------
+
+IQXClass& MPXImport::createMoneyClass(const TUid& base, const char* descr) {
+    IQXClass& item = *project.createClass(base);
+    item.setName("employee");
+    item.setDescr(descr);
+    IQXClassSlot& rate = item.addSlot(vkVolume, vtReal);
+    rate.setName("standartRate");
+    rate.setValue(TIValue(0));
+    return item;
+}
+
+void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate) {
+    IQXSlot& slot = *consumer.getSlots().locate(of.getSlots().getAt(of.getSlots().getCount() - 1)->getID());
+    const std::string& symbol = file.getCurrency();
+    const bool hasSymbol = !symbol.empty() && rate.starts_with(symbol);
+    slot.setValue(TIValue(file.number(hasSymbol ? rate.substr(symbol.size()) : rate)));
+
+    IQXQuantityUsage& usage = project.createQuantityUsage(ctPerTime);
+    usage.setName(consumer.getName() + " consumes money");
+    usage.setQuantity(&money);
+    usage.setConsumptionVariable(slot);
+    consumer.attachQuantity(usage);
+}
+
+// A resource whose assignments take other parts of it than all or nothing has a capacity.
+void MPXImport::readResources() {
+    const int idPlace = file.resourceField(resourceID), unitsPlace = file.resourceField(maxUnits);
+    std::unordered_map<std::string, std::set<double>> assigned;
+    bool any = false;
+    for (const MPXFile::Record& record : file.getRecords()) {
+        any |= record.kind == MPXFile::resource;
+        if (record.kind == MPXFile::assignment) assigned[record.cell(1)].insert(file.number(record.cell(2)));
+    }
+    if (!any) return;
+
+    IQXClass& plain = createMoneyClass(idStandardRC, "class of resources which consume money");
+    IQXClass& shared = createMoneyClass(idStandardDC, "class of discrete resources which consume money");
+    IQXQuantity& money = project.createQuantity(nullptr);
+    money.setName("Money");
+
+    for (const MPXFile::Record& record : file.getRecords()) {
+        if (record.kind != MPXFile::resource) continue;
+        Resource made;
+        if (const std::string& units = record.cell(unitsPlace); !units.empty()) made.units = file.number(units);
+        const std::set<double>& parts = assigned[record.cell(idPlace)];
+        const bool isShared = std::any_of(parts.begin(), parts.end(),
+                                          [&](double part) { return part != 0 && !(part == 1 && made.units == 1); });
+        if (isShared) {
+            made.discrete = &project.createDiscrete(&shared);
+            made.discrete->getSlots().getAt(0)->setValue(TIValue(int(made.units)));
+        } else {
+            made.resource = &project.createResource(&plain);
+        }
+        IQXStruct& item = isShared ? static_cast<IQXStruct&>(*made.discrete) : *made.resource;
+        item.setName(textOf(record.cell(file.resourceField(resourceName))));
+        consumeMoney(item, money, isShared ? shared : plain, record.cell(file.resourceField(standardRate)));
+        resources[record.cell(idPlace)] = made;
+    }
+}
+
+// Tasks
+// ----------------------------------------------------------------------------------------------------------------
+
+double MPXImport::duration(const MPXFile::Record& record) const {
+    const double actual = file.minutes(record.cell(file.taskField(actualDuration)));
+    return actual != 0 ? actual : file.minutes(record.cell(file.taskField(plannedDuration)));
+}
+
+void MPXImport::readTasks() {
+    const int idPlace = file.taskField(taskID);
+    IQXJob* job = nullptr;
+    for (const MPXFile::Record& record : file.getRecords()) {
+        if (record.kind == MPXFile::assignment && job) readAssignment(record, *job);
+        if (record.kind != MPXFile::task) continue;
+        const std::string& id = record.cell(idPlace);
+        job = id == "0" ? &project.getMainJob() : &project.createJob(nullptr);
+        job->setName(textOf(record.cell(file.taskField(taskName))));
+        taskByID[id] = tasks.size();
+        tasks.push_back({&record, job, duration(record), readLinks(record.cell(file.taskField(predecessors)))});
+    }
+}
+
+void MPXImport::readAssignment(const MPXFile::Record& record, IQXJob& job) {
+    const auto found = resources.find(record.cell(1));
+    if (found == resources.end()) return;
+    const Resource& used = found->second;
+    const double units = file.number(record.cell(2));
+    if (used.resource)
+        job.attachResource(*used.resource, units == used.units, nullptr, nullptr);
+    else
+        job.attachDiscrete(*used.discrete, TIValue(units));
+}
+
+// "3", "3FS+2d", "4 SS - 50%": the predecessor, which ends are tied, and the lag between them.
+std::vector<MPXImport::Link> MPXImport::readLinks(const std::string& text) const {
+    std::vector<Link> links;
+    if (text.empty()) return links;
+    for (const std::string& entry : file.split(text)) {
+        std::string packed;
+        for (const char c : entry)
+            if (!std::isspace(static_cast<unsigned char>(c)))
+                packed += char(std::toupper(static_cast<unsigned char>(c)));
+        const std::size_t digits = std::min(packed.find_first_not_of("0123456789"), packed.size());
+        if (digits == 0) continue;
+        Link link{packed.substr(0, digits), 1, 0, {}};
+        const std::size_t sign = std::min(packed.find_first_of("+-", digits), packed.size());
+        const std::string type = packed.substr(digits, sign - digits);
+        if (type.size() >= 2) {
+            link.firstSlot = type[0] == 'F';
+            link.secondSlot = type[1] == 'F';
+        }
+        link.lag = packed.substr(sign);
+        links.push_back(std::move(link));
+    }
+    return links;
+}
+
+void MPXImport::readOrders() {
+    for (const Task& task : tasks) {
+        for (const Link& link : task.links) {
+            const auto found = taskByID.find(link.predecessor);
+            if (found == taskByID.end()) continue;
+            const Task& before = tasks[found->second];
+            orders.push_back(
+                {before.job, task.job, link.firstSlot, link.secondSlot, file.minutes(link.lag, before.duration)});
+        }
+    }
+}
+
+// Everything is known in minutes now; the unit is the coarsest in which all of it is whole.
+void MPXImport::readTimes() {
+    struct Time {
+        IQXVariable* slot;
+        double minutes;
+    };
+    std::vector<Time> times;
+    const auto date = [&](const Task& task, int actual, int planned) {
+        const auto found = file.minutesUntil(task.record->cell(file.taskField(actual)));
+        return found ? found : file.minutesUntil(task.record->cell(file.taskField(planned)));
+    };
+    for (const Task& task : tasks) {
+        const auto slot = [&](JobSlot place) { return task.job->getSlots().getAt(place); };
+        const auto start = date(task, actualStart, plannedStart);
+        auto finish = date(task, actualFinish, plannedFinish);
+        // The format's dates round; a duration is what the planner typed.
+        if (start && finish && task.duration != 0) finish = *start + task.duration;
+        if (start) times.push_back({slot(startSlot), *start});
+        if (finish) times.push_back({slot(finishSlot), *finish});
+        if (task.duration != 0) times.push_back({slot(durationSlot), task.duration});
+    }
+
+    const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1e-6; };
+    const std::vector<double> units = file.getUnits();
+    double unit = units.back();
+    for (const double candidate : units) {
+        const auto fits = [&](double minutes) { return isWhole(minutes / candidate); };
+        if (std::all_of(times.begin(), times.end(), [&](const Time& time) { return fits(time.minutes); }) &&
+            std::all_of(orders.begin(), orders.end(), [&](const Order& order) { return fits(order.lag); })) {
+            unit = candidate;
+            break;
+        }
+    }
+    const auto counted = [unit](double minutes) {
+        constexpr double most = std::numeric_limits<int>::max() - 2;
+        return TIValue(int(std::clamp(std::round(minutes / unit), -most, most)));
+    };
+    for (const Time& time : times) time.slot->setValue(counted(time.minutes));
+    for (const Order& order : orders) {
+        IQXStatement& statement = *project.addStatement(idJobOrderCC);
+        const TQXAutoUpdate update(statement);
+        auto& args = statement.getArgs();
+        args.getAt(0)->setObject(order.first);
+        args.getAt(1)->setValue(TIValue(order.firstSlot));
+        args.getAt(2)->setValue(counted(order.lag));
+        args.getAt(3)->setValue(TIValue(0)); // less or equal
+        args.getAt(4)->setObject(order.second);
+        args.getAt(5)->setValue(TIValue(order.secondSlot));
+    }
+}
+
+// A task belongs to the nearest one before it that stands further out. The project's own summary has no level.
+void MPXImport::readOutline() {
+    struct Outer {
+        int level;
+        IQXJob* job;
+    };
+    std::vector<Outer> outers;
+    for (const Task& task : tasks) {
+        const int level = int(file.number(task.record->cell(file.taskField(outlineLevel))));
+        if (level <= 0 || task.job->isMainJob()) continue;
+        while (!outers.empty() && outers.back().level >= level) outers.pop_back();
+        if (!outers.empty()) outers.back().job->attachJob(*task.job);
+        outers.push_back({level, task.job});
+    }
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "scheduler/model/model.h"
+#include "scheduler/providers/mpx/MPXFile.h"
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+// Adds the resources, tasks, assignments and links of a file to a project. All times get one unit: the file's own, or a
+// finer one when some value isn't whole in it.
+class MPXImport {
+public:
+    MPXImport(const MPXFile& file, IQXProject& project) : file(file), project(project) {}
+    void run();
+
+private:
+    struct Resource {
+        IQXResource* resource = nullptr;
+        IQXDiscrete* discrete = nullptr;
+        double units = 1;
+    };
+    struct Link {
+        std::string predecessor;
+        int firstSlot, secondSlot; // 0 start, 1 finish
+        std::string lag;
+    };
+    struct Task {
+        const MPXFile::Record* record;
+        IQXJob* job;
+        double duration = 0; // minutes
+        std::vector<Link> links;
+    };
+    struct Order {
+        IQXJob *first, *second;
+        int firstSlot, secondSlot;
+        double lag;
+    };
+
+    void readResources();
+    IQXClass& createMoneyClass(const TUid& base, const char* descr);
+    void consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate);
+    void readTasks();
+    void readAssignment(const MPXFile::Record& record, IQXJob& job);
+    std::vector<Link> readLinks(const std::string& text) const;
+    void readOrders();
+    void readTimes();
+    void readOutline();
+    double duration(const MPXFile::Record& record) const;
+
+    const MPXFile& file;
+    IQXProject& project;
+    std::unordered_map<std::string, Resource> resources;
+    std::vector<Task> tasks;
+    std::unordered_map<std::string, std::size_t> taskByID;
+    std::vector<Order> orders;
+};

@@ -1,0 +1,50 @@
+#include "scheduler/providers/mpx/TQXMPXProject.h"
+
+#include "scheduler/base/TError.h"
+#include "scheduler/base/files.h"
+#include "scheduler/providers/common/TQXStoreProvider.h"
+#include "scheduler/providers/mpx/MPXExport.h"
+#include "scheduler/providers/mpx/MPXImport.h"
+
+#include <new>
+
+static bool fail(int code, const char* action, const dstring& path) {
+    setLastError("QXMPX", code, errError, btnOk, action, path);
+    return false;
+}
+
+static dstring pathOf(const IQXParams& params) {
+    const IQXParam* first = params.getAt(0);
+    return first ? first->getValue() : dstring();
+}
+
+bool TQXMPXProject::load(const IQXParams& params) {
+    const dstring path = pathOf(params);
+    const std::istringstream text = openText(path);
+    const auto file = text ? MPXFile::parse(text.view()) : std::nullopt;
+    if (!file) return fail(10000, "Loading project", path);
+    MPXImport(*file, *this).run();
+    return true;
+}
+
+bool TQXMPXProject::save(const IQXParams& params) {
+    const std::string text = MPXExport(*this, getSession().getIntInf()).run();
+    const dstring path = pathOf(params);
+    if (!replaceFile(path, [&](std::ostream& out) { out << text; })) return fail(10001, "Saving project", path);
+    return true;
+}
+
+namespace {
+
+class TQXMPXProvider : public TQXStoreProvider<TQXMPXProject> {
+public:
+    TQXMPXProvider()
+        : TQXStoreProvider(4, "MPX file Provider", "Provider which can store data in the MPX format", prtFile) {
+        addParam(new TQXParam, "FileName", patFile, ".mpx");
+    }
+};
+
+} // namespace
+
+extern "C" int getSpecVersion() { return 2; }
+extern "C" TExtension* getExtension(const TExtensionData*) { return new (std::nothrow) TQXMPXProvider; }
