@@ -28,7 +28,7 @@ int DPKExtShapeConstraint::Translate() {
 
 int DPKExtShapeConstraint::InitFromGeometry() {
     findContact();
-    measureTies();
+    for (DPKIntConstraint* tie : ties_) tie->TakeDrawnValue();
     return context_.TakeRequestFailure() ? DPKFailed : DPKDone;
 }
 
@@ -97,14 +97,6 @@ void DPKExtShapeConstraint::tieLine(DPKShapeContact& contact, DPKIntLine* line, 
         Own(DPKMakeEquation(context_, variables, {{1, 0, 2}, {1, 1, 3}}));
     else
         Own(DPKMakeEquation(context_, variables, {{1, 0, 3}, {-1, 1, 2}}));
-}
-
-void DPKExtShapeConstraint::measureTies() {
-    for (DPKIntConstraint* tie : ties_) {
-        tie->SetValue(Geo2DObjectsDistance(tie->GeoObject(0)->GetKind(), &tie->GeoObject(0)->Values(),
-                                           tie->GeoObject(1)->GetKind(), &tie->GeoObject(1)->Values()));
-        for (int i = 0; i < tie->VariableCount(); ++i) tie->Variable(i)->NotifyChanged();
-    }
 }
 
 DPKExtShapeConstraint::Touch DPKExtShapeConstraint::touchOf(const DPKShapeContact& contact) const {

@@ -34,8 +34,6 @@ protected:
     // there; or, across, of a line at right angles to it.
     void tie(DPKShapeContact& contact, DPKIntPoint* point);
     void tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across);
-    // Brings the measured unknowns of what was tied after the drawing.
-    void measureTies();
 
     // As the application sees it: the place, and the unit direction of the shape there.
     struct Touch {
@@ -46,5 +44,5 @@ protected:
 
 private:
     std::vector<std::unique_ptr<DPKShapeContact>> contacts_;
-    std::vector<DPKIntConstraint*> ties_;
+    std::vector<DPKIntConstraint*> ties_; // their values are unknowns that follow the drawing
 };

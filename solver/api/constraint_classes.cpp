@@ -1,8 +1,10 @@
 #include "solver/api/constraint_classes.h"
 
 #include "solver/api/DPKExtAngle.h"
+#include "solver/api/DPKExtAxisDistance.h"
 #include "solver/api/DPKExtCircleTangency.h"
 #include "solver/api/DPKExtConcentric.h"
+#include "solver/api/DPKExtCurveDependency.h"
 #include "solver/api/DPKExtDistance.h"
 #include "solver/api/DPKExtEqualDistance.h"
 #include "solver/api/DPKExtFixation.h"
@@ -10,6 +12,7 @@
 #include "solver/api/DPKExtIncidencePointShape.h"
 #include "solver/api/DPKExtRadius.h"
 #include "solver/api/DPKExtShapeTangency.h"
+#include "solver/api/DPKExtSymmetric.h"
 
 namespace {
 
@@ -26,6 +29,7 @@ constexpr uint32_t Straight = DPKKinds::Straight;
 constexpr uint32_t Shape = Ellipse | DPKKinds::Curve;
 constexpr uint32_t Directed = Straight | Shape;
 constexpr uint32_t Centred = Point | Circle | Ellipse;
+constexpr uint32_t Mirrored = Centred | Line;
 
 constexpr DPKConstraintClass classes[] = {
     {DPK_FIXATION, DPKKinds::Any, 0, 0, Make<DPKExtFixation>},
@@ -57,6 +61,11 @@ constexpr DPKConstraintClass classes[] = {
     {DPK_TANGENCY, Circle, Circle, 0, Make<DPKExtTwoCirclesTangency>},
     {DPK_TANGENCY, Circle, Straight, 0, Make<DPKExtCircleLineTangency>},
     {DPK_TANGENCY, Shape, Shape | Circle | Straight, 0, Make<DPKExtShapeTangency>},
+
+    {DPK_SYMMETRIC, Line, Mirrored, Mirrored, Make<DPKExtSymmetric>},
+    {DPK_HORIZONTAL_DISTANCE, Point, Point, 0, Make<DPKExtAxisDistance>},
+    {DPK_VERTICAL_DISTANCE, Point, Point, 0, Make<DPKExtAxisDistance>},
+    {DPK_CURVE_DEPENDENCY, DPKKinds::Curve, DPKKinds::Any, 0, Make<DPKExtCurveDependency>},
 };
 
 } // namespace

@@ -30,3 +30,9 @@ double DPKIntConstraint::Residual(const DPKCluster& cluster) const {
     double measured;
     return Measure(cluster, &measured) ? miss(measured) : std::numeric_limits<double>::infinity();
 }
+
+void DPKIntConstraint::TakeDrawnValue() {
+    const DPKIntGeoObject &first = *GeoObject(0), &second = *GeoObject(1);
+    SetValue(Geo2DObjectsDistance(first.GetKind(), &first.Values(), second.GetKind(), &second.Values()));
+    for (int i = 0; i < VariableCount(); ++i) Variable(i)->NotifyChanged();
+}

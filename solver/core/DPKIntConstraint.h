@@ -66,6 +66,8 @@ public:
     double Residual(const DPKCluster& cluster) const override;
     // Gives the variables that measure, and makes them known.
     virtual bool UpdateVariables(const DPKCluster& cluster);
+    // Takes the value that its objects measure to as drawn, and tells everybody who solved with the old one.
+    void TakeDrawnValue();
     virtual void SetValue(double value) { Variable(0)->SetValue(value); }
 
 protected:
