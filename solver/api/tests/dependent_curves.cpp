@@ -1,0 +1,97 @@
+// Curves that the application draws through control points.
+#include "solver/api/tests/support/Sketch.h"
+
+#include <map>
+
+namespace {
+
+// An arch over two points: from the first to the second, 1 high for each 4 of width.
+std::map<DPKHandle, std::pair<DPKHandle, DPKHandle>> controls;
+
+int32_t Answer(DPKContext context, DPKHandle curve, int32_t request, void* data) {
+    const auto [a, b] = controls.at(curve);
+    const double dx = DPKGetObjectParam(context, b, 0) - DPKGetObjectParam(context, a, 0);
+    const double dy = DPKGetObjectParam(context, b, 1) - DPKGetObjectParam(context, a, 1);
+    const double width = std::hypot(dx, dy);
+    if (request == DPK_REQUEST_RANGE) {
+        *static_cast<DPKRangeRequest*>(data) = {0, 1, 1};
+        return 0;
+    }
+    if (request == DPK_REQUEST_RESET) {
+        auto* reset = static_cast<DPKResetRequest*>(data);
+        reset->point[0] = DPKGetObjectParam(context, a, 0);
+        reset->point[1] = DPKGetObjectParam(context, a, 1);
+        reset->direction[0] = dx / width;
+        reset->direction[1] = dy / width;
+        return 0;
+    }
+    if (request != DPK_REQUEST_CURVE_ALL) return 1;
+    const double t = static_cast<DPKCurveRequest*>(data)->parameter;
+    const double values[] = {width * t, width * t * (1 - t), width, width * (1 - 2 * t), 0, -2 * width, 0, 0};
+    std::copy(std::begin(values), std::end(values), static_cast<DPKCurveRequest*>(data)->values);
+    return 0;
+}
+
+class DependentCurves : public Sketch {
+protected:
+    DependentCurves() {
+        DPKRemoveContext(context);
+        context = DPKCreateContextWithCallback(1e-6, 1e-6, Answer);
+        controls.clear();
+    }
+
+    DPKHandle Arch(DPKHandle a, DPKHandle b) {
+        const double origin[] = {X(a), Y(a)}, direction[] = {X(b) - X(a), Y(b) - Y(a)};
+        const DPKHandle arch = DPKCreateCurve(context, origin, direction);
+        controls[arch] = {a, b};
+        const DPKHandle points[] = {a, b};
+        EXPECT_NE(DPKCreateCurveDependency(context, arch, 2, points), 0u);
+        return arch;
+    }
+    // How far a point is from the arch over the two points as they lie now.
+    double OffArch(DPKHandle point, DPKHandle a, DPKHandle b) const {
+        const double dx = X(b) - X(a), dy = Y(b) - Y(a), width = std::hypot(dx, dy);
+        const double t = ((X(point) - X(a)) * dx + (Y(point) - Y(a)) * dy) / (width * width);
+        return ((Y(point) - Y(a)) * dx - (X(point) - X(a)) * dy) / width - width * t * (1 - t);
+    }
+};
+
+TEST_F(DependentCurves, FollowTheirPointsBeforeAnythingTouchesThem) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(3.7, 0.2), onArch = Point(2, 3);
+    const DPKHandle arch = Arch(a, b);
+    DPKCreateIncidence(context, onArch, arch);
+    const DPKHandle width = DPKCreateDistance(context, 4, a, b);
+    DPKCreateVerticalDistance(context, 0, a, b);
+    ExpectSolved();
+    ExpectAt(b, 4, 0);
+    EXPECT_NEAR(OffArch(onArch, a, b), 0, 3e-6);
+    EXPECT_NEAR(X(arch), 0, 1e-6);
+
+    Edit(width, 0, 8);
+    ExpectSolved();
+    ExpectAt(b, 8, 0);
+    EXPECT_NEAR(OffArch(onArch, a, b), 0, 3e-6);
+    EXPECT_EQ(Drag(b, 1, 0), DPK_REFUSED);
+}
+
+TEST_F(DependentCurves, LoosePointsMoveWithTheirCurve) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0), anchor = FixedPoint(2, 2);
+    DPKCreateDistance(context, 4, a, b);
+    DPKCreateIncidence(context, anchor, Arch(a, b));
+    ExpectSolved();
+    ExpectAt(anchor, 2, 2);
+    EXPECT_NEAR(Distance(a, b), 4, 2e-6);
+    EXPECT_NEAR(OffArch(anchor, a, b), 0, 3e-6);
+}
+
+TEST_F(DependentCurves, CircleOfDependenciesIsRejectedAndChangesNothing) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0);
+    const DPKHandle arch = Arch(a, b);
+    DPKCreateIncidence(context, a, arch);
+    DPKCreateDistance(context, 7, a, b);
+    EXPECT_EQ(Solve(), uint32_t{DPK_STATUS_REJECTED});
+    ExpectAt(a, 0, 0);
+    ExpectAt(b, 4, 0);
+}
+
+} // namespace
