@@ -49,7 +49,8 @@ struct DPKGCAssembly::Building {
     std::vector<int> open;         // edges that may show a larger rigid part
     std::vector<int> mark;
     int stamp = 0;
-    std::vector<int> kept;       // constraints that depend on others only in the present figure
+    std::vector<int> kept; // constraints that depend on others only in the present figure
+    std::vector<int> rigid, inner, detached;
     bool directionsTied = false; // of bodies elsewhere, too
 };
 
@@ -63,10 +64,14 @@ DPKGCAssembly::DPKGCAssembly(const DPKGCFigure& figure, double tolerance, Hinges
         figure_ = figure;
     }
 
-    const DPKGCSurplus surplus(figure_);
     const int constraints = static_cast<int>(figure_.constraints.size());
-    surplus_.resize(constraints);
-    involved_.resize(constraints);
+    surplus_.assign(constraints, 0);
+    involved_.assign(constraints, 0);
+    build();
+    // Every constraint found its use in placing something: then none can be surplus.
+    if (!maySurplusHide_) return;
+    const DPKGCSurplus surplus(figure_);
+    if (!surplus.IsAnySurplus()) return;
     for (int i = 0; i < constraints; ++i) {
         surplus_[i] = surplus.IsSurplus(i);
         involved_[i] = surplus.IsInvolved(i);
@@ -80,13 +85,20 @@ DPKGCAssembly::~DPKGCAssembly() = default;
 
 void DPKGCAssembly::build() {
     const int objects = figure_.ObjectCount();
+    steps_.clear();
+    poseSteps_.clear();
+    groups_.clear();
+    components_.clear();
+    joints_.clear();
+    topBodies_.clear();
     directions_ = DPKGCDirections(objects);
     DPKGCTieBodies(figure_, directions_);
     angleLinks_.assign(figure_.constraints.size(), -1);
     for (std::size_t i = 0; i < figure_.constraints.size(); ++i) {
         const DPKGCFigure::Constraint& angle = figure_.constraints[i];
-        if (angle.relation == Relation::LinesAngle && !surplus_[i])
-            angleLinks_[i] = directions_.Join(angle.a, angle.b, angle.value);
+        if (angle.relation != Relation::LinesAngle || surplus_[i]) continue;
+        angleLinks_[i] = directions_.Join(angle.a, angle.b, angle.value);
+        maySurplusHide_ |= angleLinks_[i] < 0;
     }
 
     building_ = std::make_unique<Building>(figure_.isLine, directions_);
@@ -118,18 +130,18 @@ void DPKGCAssembly::enter(int number) {
     const int found = flow.Find(edge, units + 1);
     if (found < units) {
         flow.Drop(edge);
-        surplus_[number] = involved_[number] = true;
+        surplus_[number] = involved_[number] = maySurplusHide_ = true;
         return;
     }
     flow.Take(edge);
     if (found > units) return;
-    const std::vector<int> rigid = flow.Reached();
-    if (merge(rigid)) {
+    building_->rigid = flow.Reached();
+    if (merge(building_->rigid)) {
         grow();
     } else {
         // Counted as rigid, but something can still move: what was entered last depends on the others, here at least.
         flow.Drop(edge);
-        surplus_[number] = involved_[number] = true;
+        surplus_[number] = involved_[number] = maySurplusHide_ = true;
         building_->kept.push_back(number);
     }
 }
@@ -142,8 +154,8 @@ void DPKGCAssembly::grow() {
         const int edge = open.back();
         open.pop_back();
         if (flow.IsInner(edge) || flow.Find(edge, DPKGCFlow::RigidFreedom + 1) > DPKGCFlow::RigidFreedom) continue;
-        const std::vector<int> rigid = flow.Reached();
-        merge(rigid);
+        building_->rigid = flow.Reached();
+        merge(building_->rigid);
     }
 }
 
@@ -169,26 +181,30 @@ bool DPKGCAssembly::merge(const std::vector<int>& bodies) {
     const int stamp = ++building_->stamp;
     for (int body : bodies) building_->mark[body] = stamp;
 
-    std::vector<int> inner, leaving;
+    std::vector<int>&inner = building_->inner, &detached = building_->detached;
+    inner.clear();
+    const std::size_t openBefore = building_->open.size();
     for (int body : bodies) {
         if (body == base) continue;
         flow.ForEachEdge(body, [&](int edge) {
             const int other = flow.End(edge, 0) == body ? flow.End(edge, 1) : flow.End(edge, 0);
             if (building_->mark[other] != stamp)
-                leaving.push_back(edge);
+                building_->open.push_back(edge);
             else if (other == base || body < other)
                 inner.push_back(building_->constraintOf[edge]);
         });
     }
     std::sort(inner.begin(), inner.end());
+    maySurplusHide_ |= static_cast<int>(inner.size()) > freedomBetween(bodies);
 
     Step step = chooseStep(bodies, base, inner);
-    const std::vector<int> detached = flow.Detach(bodies);
+    flow.Detach(bodies, detached);
     const Placement placement = place(step);
     if (placement == Placement::Open) {
         for (int edge : detached)
             if (flow.Find(edge, 1) == 1) flow.Take(edge);
         if (step.form == Form::Poses) poseSteps_.pop_back();
+        building_->open.resize(openBefore);
         return false;
     }
     if (heading_[base] < 0) heading_[base] = base;
@@ -203,8 +219,22 @@ bool DPKGCAssembly::merge(const std::vector<int>& bodies) {
         size_[base] += size_[body];
     }
     flow.Merge(bodies, base, heading_[base], detached);
-    building_->open.insert(building_->open.end(), leaving.begin(), leaving.end());
     return true;
+}
+
+// How many constraints it takes to make the bodies one.
+int DPKGCAssembly::freedomBetween(const std::vector<int>& bodies) const {
+    int freedom = -DPKGCFlow::RigidFreedom;
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        const int heading = heading_[bodies[i]];
+        freedom += size_[bodies[i]] == 1 && figure_.isLine[bodies[i]] ? 1 : 2;
+        if (heading < 0) continue;
+        const bool isTied = std::any_of(bodies.begin(), bodies.begin() + i, [&](int other) {
+            return heading_[other] >= 0 && directions_.AreTied(heading_[other], heading);
+        });
+        freedom += !isTied;
+    }
+    return freedom;
 }
 
 DPKGCAssembly::Step DPKGCAssembly::chooseStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner) {
@@ -304,6 +334,7 @@ void DPKGCAssembly::collectGroups() {
         if (a != held_ && b != held_) join(movable, a, b);
     }
 
+    maySurplusHide_ |= !ties.empty();
     std::vector<int> groupOf(objects, -1);
     for (int number : ties) {
         const int a = flow.Body(constraint(number).a), free = a == held_ ? flow.Body(constraint(number).b) : a;

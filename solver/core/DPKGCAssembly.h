@@ -98,6 +98,7 @@ private:
     void build();
     void enter(int constraint);
     bool merge(const std::vector<int>& bodies);
+    int freedomBetween(const std::vector<int>& bodies) const;
     void grow();
     void sweep();
     int chooseBase(const std::vector<int>& bodies) const;
@@ -142,6 +143,7 @@ private:
     int givenObjects_;
     double tolerance_;
     std::vector<char> surplus_, involved_;
+    bool maySurplusHide_ = false; // after a first look that takes none for surplus
     DPKGCDirections directions_;
     std::vector<int> angleLinks_; // by constraint, -1 for none
 

@@ -141,8 +141,8 @@ void DPKGCFlow::takeBack(int edge) {
     edges_[edge].into = -1;
 }
 
-std::vector<int> DPKGCFlow::Detach(std::span<const int> bodies) {
-    std::vector<int> detached;
+void DPKGCFlow::Detach(std::span<const int> bodies, std::vector<int>& detached) {
+    detached.clear();
     const auto empty = [&](int vertex) {
         while (taken_[vertex] > 0) {
             detached.push_back(takers_[vertex][0]);
@@ -153,7 +153,6 @@ std::vector<int> DPKGCFlow::Detach(std::span<const int> bodies) {
         empty(body);
         if (heading_[body] >= 0) empty(vertexOfDirection(heading_[body]));
     }
-    return detached;
 }
 
 void DPKGCFlow::Merge(std::span<const int> bodies, int base, int heading, std::span<const int> detached) {

@@ -50,7 +50,7 @@ public:
 
     // Makes one body of those given, which keeps the number of `base`. First Detach, then the caller ties the
     // directions of what was merged, then Merge with what Detach answered.
-    std::vector<int> Detach(std::span<const int> bodies);
+    void Detach(std::span<const int> bodies, std::vector<int>& detached);
     void Merge(std::span<const int> bodies, int base, int heading, std::span<const int> detached);
 
     // The edges at a body, inner ones left out.

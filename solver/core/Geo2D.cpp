@@ -55,6 +55,7 @@ double Geo2DDirectionsAngle(const Geo2DDirection* u, const Geo2DDirection* v) {
 }
 
 double Geo2DFoldAngle(double angle) {
+    if (angle > -Geo2DPi && angle <= Geo2DPi) return angle;
     const double folded = std::remainder(angle, 2 * Geo2DPi);
     return folded <= -Geo2DPi ? Geo2DPi : folded;
 }
