@@ -1,0 +1,170 @@
+#include "scheduler/session/TQXSession.h"
+
+#include "scheduler/base/TError.h"
+#include "scheduler/base/TFileStorage.h"
+#include "scheduler/base/files.h"
+#include "scheduler/model/TQXAutoUpdate.h"
+#include "scheduler/session/TQXProvider.h"
+
+#include <algorithm>
+#include <cctype>
+#include <string>
+
+namespace {
+
+constexpr const char* sessionTitle = "Scheduler Session";
+
+struct TQXAction : TNotification {
+    TQXAction(const IQXObject* object, TQXActionType action, const IQXObject* other)
+        : action(action), object(object), objectType(object->getObjectType()), other(other),
+          otherType(other ? other->getObjectType() : TQXObjectType(0)) {}
+    TNotification* clone() const override { return new TQXAction(*this); }
+
+    TQXActionType action;
+    const IQXObject* object;
+    TQXObjectType objectType;
+    const IQXObject* other;
+    TQXObjectType otherType;
+};
+
+struct TQXNotification : TNotificationHandler {
+    TQXNotification(TQXNotificationProc callback, void* data, bool included)
+        : TNotificationHandler(!included), callback(callback), data(data) {}
+    void onEvent(const TNotification& notification) const override {
+        const auto& news = static_cast<const TQXAction&>(notification);
+        callback(news.action, news.object, news.objectType, news.other, news.otherType, data);
+    }
+
+    TQXNotificationProc callback;
+    void* data;
+};
+
+// Texts for a start without message files; type texts also begin the names of new objects.
+constexpr const char* builtInTypes[objectTypeCount] = {
+    "Class",          "Job Class",      "Resource Class", "Job",
+    "Resource",       "Resource Pool",  "Resource Usage", "Slot",
+    "Variable",       "Statement",      "Constraint",     "Goal",
+    "Argument",       "Solution",       "Class Slot",     "Structure",
+    "Consumable Resource Class", "Consumable Resource", "Consumption", "Break",
+    "Profile",        "Statement Class", "Constraint Class", "Goal Class",
+    "Parameter",      "Project",        "Discrete Resource Class", "Discrete Resource",
+    "Discrete Usage"};
+constexpr const char* builtInActions[actionTypeCount] = {"create", "copy", "rename", "attach", "detach",
+                                                         "change", "begin update", "end update", "destroy"};
+constexpr int firstTypeText = 100, firstActionText = 200, refinedText = 300;
+
+dstring textOr(int message, const char* otherwise) {
+    const dstring text = loadMessage("QXVM", message);
+    return text.isEmpty() ? dstring(otherwise) : text;
+}
+
+// A text as the beginning of a name: letters, digits and underscores alone, no digit first.
+dstring nameBase(const dstring& text, const char* otherwise) {
+    std::string base;
+    for (const char c : text.view())
+        if (std::isalnum(static_cast<unsigned char>(c)) || c == '_') base += c;
+    if (base.empty() || std::isdigit(static_cast<unsigned char>(base[0]))) return nameBase(otherwise, "Object");
+    return base.c_str();
+}
+
+} // namespace
+
+TQXSession::TQXSession(TQXProvider& provider, const IQXParams& defaults)
+    : params(dynamic_cast<const TQXParams&>(defaults)), provider(provider), format(getDefaultFormat()) {
+    initTexts();
+    format.intInfinity = getIntInf();
+    format.realInfinity = getRealInf();
+    format.setAbsoluteDigits(4);
+    format.setRelativeDigits(-1);
+    project = &provider.getDataProvider().createProject(*this);
+    project->createPredefinedObjects();
+}
+
+TQXSession::~TQXSession() {
+    // Nobody is told any more that objects go.
+    notifications.disable(-1, true);
+    provider.getDataProvider().destroyProject(*project);
+}
+
+void TQXSession::initTexts() {
+    for (int type = 0; type < objectTypeCount; ++type) {
+        typeTexts[type] = textOr(firstTypeText + type, builtInTypes[type]);
+        namePrefixes[type] = nameBase(typeTexts[type], builtInTypes[type]);
+        nameCounters[type] = 1;
+    }
+    for (int action = 0; action < actionTypeCount; ++action)
+        actionTexts[action] = textOr(firstActionText + action, builtInActions[action]);
+    refinedName = nameBase(textOr(refinedText, "Refined"), "Refined");
+}
+
+const IQXProvider& TQXSession::getProvider() const { return provider; }
+IQXProvider& TQXSession::getProvider() { return provider; }
+
+// Notifications --------------------------------------------------------------------------------------------------------
+
+int TQXSession::registerNotification(TQXNotificationProc callback, void* data, bool included) {
+    return notifications.registerHandler(new TQXNotification(callback, data, included));
+}
+
+void TQXSession::sendNotification(const IQXObject* object, TQXActionType action, const IQXObject* other) {
+    const TQXAction news(object, action, other);
+    ranges.follow(news.objectType);
+    notifications.send(news);
+}
+
+void TQXSession::unlock(TQXLockType) {
+    int count = lockCount;
+    while (count > 0 && !lockCount.compare_exchange_weak(count, count - 1)) {}
+}
+
+// Loading and saving ---------------------------------------------------------------------------------------------------
+
+bool TQXSession::load() {
+    const TQXAutoUpdate update(*project);
+    struct Loading {
+        std::atomic<bool>& flag;
+        explicit Loading(std::atomic<bool>& on) : flag(on) { flag = true; }
+        ~Loading() { flag = false; }
+    } const running(loading);
+    return loadParams() && project->load(params);
+}
+
+bool TQXSession::loadParams() {
+    if (name.isEmpty()) return true;
+    std::istringstream file = openText(name);
+    if (!file) return false;
+    TFileStorage storage;
+    storage.load(file);
+    const TFSLines* lines = storage.find("PARAMS");
+    if (!lines) return true;
+    for (const auto& [key, value] : TFSIniSection(*lines).entries())
+        for (IQXParam& param : params)
+            if (param.getName() == key) {
+                param.setValue(value);
+                break;
+            }
+    return true;
+}
+
+// The session file appears only when the project it names is stored.
+bool TQXSession::save() {
+    if (name.isEmpty()) return project->save(params);
+    bool stored = false;
+    const bool written = replaceFile(name, [&](std::ostream& out) {
+        stored = project->save(params);
+        if (!stored) {
+            out.setstate(std::ios::failbit);
+            return;
+        }
+        TFileStorage storage(sessionTitle);
+        TFSIniSection providerSection, paramSection;
+        providerSection.setInt("ID", provider.getID());
+        providerSection.setString("Name", provider.getName());
+        providerSection.setString("Description", provider.getDescr());
+        for (const IQXParam& param : params) paramSection.setString(param.getName(), param.getValue());
+        providerSection.compose(storage["PROVIDER"]);
+        paramSection.compose(storage["PARAMS"]);
+        storage.save(out);
+    });
+    return stored && written;
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "scheduler/base/TIValueFormat.h"
+#include "scheduler/base/TNotification.h"
+#include "scheduler/model/IQXSession.h"
+#include "scheduler/model/TQXParam.h"
+#include "scheduler/model/model.h"
+#include "scheduler/session/TQXRanges.h"
+
+#include <array>
+#include <atomic>
+
+class TQXProvider;
+
+// One open project with everything that windows ask for beside the model itself.
+//
+// TQXSession.cpp makes, loads and saves it and delivers notifications; names.cpp keeps names valid and unique;
+// calculation.cpp lets the engine work on the project; texts.cpp keeps the users' texts in step with the names in them;
+// copy.cpp takes over objects of another project.
+class TQXSession : public IQXSession {
+public:
+    TQXSession(TQXProvider& provider, const IQXParams& params);
+    ~TQXSession() override;
+    TQXSession(const TQXSession&) = delete;
+    TQXSession& operator=(const TQXSession&) = delete;
+
+    const IQXProvider& getProvider() const override;
+    IQXProvider& getProvider() override;
+    const IQXParams& getParams() const override { return params; }
+    IQXParams& getParams() override { return params; }
+    const IQXProject& getProject() const override { return *project; }
+    IQXProject& getProject() override { return *project; }
+
+    void calculateResourceRanges(bool on) override { ranges.calculate(TQXRanges::resources, on); }
+    bool isCalculatedResourceRanges() const override { return ranges.isCalculated(TQXRanges::resources); }
+    void fillResourceRanges() override { ranges.projectChanged(); }
+    const IQXResourceRanges* getResourceRanges(const IQXResource& resource, const IQXSolution* solution) const override {
+        return ranges.get(resource, solution);
+    }
+    void calculateDiscreteRanges(bool on) override { ranges.calculate(TQXRanges::discretes, on); }
+    bool isCalculatedDiscreteRanges() const override { return ranges.isCalculated(TQXRanges::discretes); }
+    const IQXDiscreteRanges* getDiscreteRanges(const IQXDiscrete& discrete, const IQXSolution* solution) const override {
+        return ranges.get(discrete, solution);
+    }
+    void calculatePoolRanges(bool on) override { ranges.calculate(TQXRanges::pools, on); }
+    bool isCalculatedPoolRanges() const override { return ranges.isCalculated(TQXRanges::pools); }
+    const IQXPoolRanges* getPoolRanges(const IQXResourcePool& pool) const override { return ranges.get(pool); }
+
+    int registerNotification(TQXNotificationProc callback, void* data, bool included) override;
+    void unregisterNotification(int id) override { notifications.unregisterHandler(id); }
+    void sendNotification(const IQXObject* object, TQXActionType action, const IQXObject* other) override;
+    void lockNotifications(int id) override { notifications.lock(id); }
+    void unlockNotifications(int id) override { notifications.unlock(id); }
+    void checkNotifications(int id) override { notifications.check(id); }
+    void enableNotifications(int id) override { notifications.enable(id); }
+    void disableNotifications(int id) override { notifications.disable(id); }
+    void flushNotifications(int id) override { notifications.flush(id); }
+    bool isLocked(TQXLockType) override { return lockCount > 0; }
+    void lock(TQXLockType, TQXLockWait) override { ++lockCount; }
+    void unlock(TQXLockType) override;
+    TQXAbortProc* setAbortProc(TQXAbortProc* proc) override { return abortProc.exchange(proc); }
+    TQXAbortProc* getAbortProc() const override { return abortProc; }
+
+    bool setName(const dstring& text) override {
+        name = text;
+        return true;
+    }
+    const dstring& getName() const override { return name; }
+    bool load() override;
+    bool save() override;
+    bool isLoading() const override { return loading; }
+
+    int getIntInf() const override { return 2147483646; }
+    double getRealInf() const override { return 1e307; }
+    const TIValueFormat& getFormat() const override { return format; }
+    TIValueFormat& getFormat() override { return format; }
+    const dstring& getObjectTypeString(TQXObjectType type) const override { return typeTexts[type]; }
+    const dstring& getActionTypeString(TQXActionType action) const override { return actionTexts[action]; }
+
+    void getNextName(dstring& out, TQXObjectType type, const IQXObject* scope) override;
+    void setNextName(TQXObjectType type, const dstring& text) override;
+    void findNextName(dstring& out, TQXObjectType type, const dstring& proposal, const IQXObject* scope) const override;
+    bool checkName(TQXObjectType type, const dstring& text, const IQXObject* scope) const override;
+    const dstring& getRefinedName() const override { return refinedName; }
+
+    bool parseModel(IQXStatement& statement, const dstring& text) override;
+    void unparseModel(const IQXStatement& statement, dstring& text) override;
+    bool calculate() override;
+    bool findSolutions(bool exact) override;
+    void chooseSolution(IQXSolution& solution) override;
+    IQXSession& createSolution(const IQXSolution& solution) override;
+    bool copyFrom(const IQXSession& source) override;
+    bool appendFrom(const IQXSession& source, IQXJob* target) override;
+
+private:
+    void initTexts();
+    bool loadParams();
+    dstring findFreeName(const dstring& candidate, TQXObjectType type, const IQXObject* scope) const;
+
+    dstring name;
+    TQXParams params;
+    TQXProvider& provider;
+    TIValueFormat format;
+    std::array<dstring, objectTypeCount> typeTexts;
+    std::array<dstring, actionTypeCount> actionTexts;
+    std::array<dstring, objectTypeCount> namePrefixes;
+    std::array<int, objectTypeCount> nameCounters{};
+    dstring refinedName;
+    TNotificationManager notifications;
+    std::atomic<int> lockCount = 0;
+    std::atomic<TQXAbortProc*> abortProc = nullptr;
+    std::atomic<bool> loading = false;
+    TQXRanges ranges{*this};
+    IQXProject* project = nullptr;
+};

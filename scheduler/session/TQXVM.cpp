@@ -1,0 +1,81 @@
+#include "scheduler/session/TQXVM.h"
+
+#include "scheduler/base/TFileStorage.h"
+#include "scheduler/base/files.h"
+
+IQXVM& IQXVM::create() { return *new TQXVM; }
+void IQXVM::destroy(IQXVM& vm) { delete &vm; }
+
+// Plug-ins that store no projects are nobody's business here.
+void TQXVM::initProviders(const dstring& folder) {
+    registry.loadExtensions(folder, "qx");
+    for (TExtension* extension : registry.getExtensions())
+        if (auto* dataProvider = dynamic_cast<IQXDataProvider*>(extension))
+            providers.append(new TQXProvider(*dataProvider, *this));
+}
+
+void TQXVM::finiProviders() {
+    providers.clear(true);
+    registry.unloadExtensions();
+}
+
+const IQXProvider* TQXVM::findProvider(int id, int required, int excluded) const {
+    for (const IQXProvider& provider : providers) {
+        const int flags = provider.getFlags();
+        if (provider.getID() == id && (flags & required) == required && !(flags & excluded)) return &provider;
+    }
+    return nullptr;
+}
+
+IQXProvider* TQXVM::findProvider(int id, int required, int excluded) {
+    return const_cast<IQXProvider*>(std::as_const(*this).findProvider(id, required, excluded));
+}
+
+// 0, which no provider has, for a file that can't be read or names none.
+static int readProviderID(const dstring& path) {
+    std::istringstream file = openText(path);
+    if (!file) return 0;
+    TFileStorage storage;
+    storage.load(file);
+    const TFSLines* lines = storage.find("PROVIDER");
+    return lines ? TFSIniSection(*lines).getInt("ID", 0) : 0;
+}
+
+IQXSession* TQXVM::openSession(const dstring& path) {
+    IQXProvider* provider = findProvider(readProviderID(path), 0, 0);
+    if (!provider) return nullptr;
+    IQXSession& session = provider->createSession();
+    session.setName(path);
+    return &session;
+}
+
+bool TQXVM::destroySession(const IQXSession& session) {
+    return const_cast<IQXProvider&>(session.getProvider()).destroySession(session);
+}
+
+void TQXVM::initSessions() {
+    for (IQXProvider& provider : providers) provider.initSessions();
+}
+
+void TQXVM::removeSession(const TQXSession& session) {
+    if (const int place = sessions.indexOf(&session); place >= 0) sessions.remove(place);
+}
+
+IQXSession& TQXProvider::createSession() {
+    TQXSession& session = sessions.append(new TQXSession(*this, getDefaultParams()));
+    vm.addSession(session);
+    return session;
+}
+
+bool TQXProvider::destroySession(const IQXSession& session) {
+    const int place = sessions.indexOf(&session);
+    if (place < 0) return false;
+    TQXSession* gone = sessions.remove(place);
+    vm.removeSession(*gone);
+    delete gone;
+    return true;
+}
+
+void TQXProvider::initSessions() {
+    while (sessions.getCount() > 0) destroySession(*sessions.getAt(sessions.getCount() - 1));
+}
