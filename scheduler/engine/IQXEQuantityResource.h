@@ -33,9 +33,9 @@ public:
                                         IQXEQuantityResourceClass* resourceClass);
 };
 
-enum ConsumptionType : int { ctPerTime = 0, ctAtStart = 1, ctAtFinish = 2 };
+enum ConsumptionType : int { consumedPerTime = 0, consumedAtStart = 1, consumedAtFinish = 2 };
 
-// The amount is what is consumed in all, with ctPerTime what is consumed in each unit of time.
+// The amount is what is consumed in all, with consumedPerTime what is consumed in each unit of time.
 class IQXEQuantityResourceUsage : public virtual IQXEObject {
 public:
     virtual void GetConsumptionValue(double& low, double& high) const = 0;

@@ -146,11 +146,11 @@ void QXEQuantityResource::GenerateBalance(unsigned model) {
                 return uir_create_unary_op(model, op_positive_part, nodes.apply(op_minus, now, moment));
             };
             unsigned part = 0;
-            if (usage->GetType() == ctPerTime) {
+            if (usage->GetType() == consumedPerTime) {
                 const unsigned worked = nodes.apply(op_minus, since(task.start), since(task.finish));
                 part = nodes.apply(op_times, usage->AmountNode(model, 0, true), worked);
             } else {
-                const unsigned moment = usage->GetType() == ctAtStart ? task.start : task.finish;
+                const unsigned moment = usage->GetType() == consumedAtStart ? task.start : task.finish;
                 part = nodes.apply(op_times, usage->AmountNode(model, 0, false), nodes.apply(op_less, moment, now));
             }
             if (const unsigned used = usage->UsedNode(model)) part = nodes.apply(op_times, used, part);
@@ -189,7 +189,7 @@ unsigned QXEQuantityResourceUsage::AmountNode(unsigned model, int scale, bool pe
     } else if (scale > 1)
         amount = nodes.apply(op_times, amount, nodes.number(scale));
     if (units_) amount = nodes.apply(op_times, amount, units_->GetVarHandle());
-    if (type_ == ctPerTime && !perTime) amount = nodes.apply(op_times, amount, job_->GetDuration()->GetVarHandle());
+    if (type_ == consumedPerTime && !perTime) amount = nodes.apply(op_times, amount, job_->GetDuration()->GetVarHandle());
     return amount;
 }
 
@@ -229,7 +229,7 @@ private:
 } // namespace
 
 QXEVariable* QXEQuantityResourceUsage::Variable(QXEVariable*& variable, bool perTime) {
-    const bool plain = !units_ && !pool_ && (perTime || type_ != ctPerTime || !job_);
+    const bool plain = !units_ && !pool_ && (perTime || type_ != consumedPerTime || !job_);
     if (plain) return amount_;
     if (!variable) {
         variable = new QXERealVariable("", GetScheduler());
@@ -252,14 +252,14 @@ void QXEQuantityResourceUsage::GetConsumptionValue(double& low, double& high) co
     const boxarith::real_ival value = Value();
     low = value.low;
     high = value.high;
-    if (type_ != ctPerTime || !job_) return;
+    if (type_ != consumedPerTime || !job_) return;
     const boxarith::int_ival duration = job_->GetDuration()->Range();
     low *= std::max(0, duration.low);
     high *= std::max(0, duration.high);
 }
 
 void QXEQuantityResourceUsage::GetConsumptionPerTimeValue(double& low, double& high) const {
-    if (type_ != ctPerTime) return;
+    if (type_ != consumedPerTime) return;
     const boxarith::real_ival value = Value();
     low = value.low;
     high = value.high;

@@ -81,7 +81,7 @@ public:
 
     // What the job takes in all, and for each unit of time (null for other types), as variables.
     QXEVariable* GetConsumption() { return Variable(total_, false); }
-    QXEVariable* GetConsumptionPerTime() { return type_ == ctPerTime ? Variable(perTime_, true) : nullptr; }
+    QXEVariable* GetConsumptionPerTime() { return type_ == consumedPerTime ? Variable(perTime_, true) : nullptr; }
     void Reset() override { total_ = perTime_ = nullptr; }
 
     // The same as nodes, times `scale`, as if the resource were chosen; and whether it is (0: always).
