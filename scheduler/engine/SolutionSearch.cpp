@@ -1,9 +1,13 @@
 #include "scheduler/engine/SolutionSearch.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 SolutionSearch::SolutionSearch(SearchTask task) : task_(std::move(task)), asked_(task_.schedule), root_(Current()) {
-    asked_.insert(asked_.end(), task_.others.begin(), task_.others.end());
+    // Reals follow from the rest up to rounding, which makes no other solution; those that don't are loose.
+    std::copy_if(task_.others.begin(), task_.others.end(), std::back_inserter(asked_),
+                 [this](unsigned variable) { return uir_get_value_type(task_.model, variable) != kind_real; });
 }
 
 SolutionSearch::Method::Method(unsigned handle, const SearchTask& task) : handle_(handle) {
