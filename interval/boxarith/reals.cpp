@@ -284,12 +284,27 @@ Reals roots(Reals z, double exponent) {
         const Reals inverse{quotient_low(1, z.high), z.low <= 0 ? infinite : quotient_high(1, z.low)};
         return roots({z.high == 0 ? infinite : inverse.low, inverse.high}, -exponent);
     }
-    // Start a little outside and step back to the exact root where there is one.
-    const auto start = [&](double value) { return exponent == 2 ? std::sqrt(value) : std::pow(value, 1 / exponent); };
-    const int steps = 2 * doubt;
-    double low = z.low <= 0 ? 0 : lowered(start(z.low)), high = z.high == infinite ? infinite : raised(start(z.high));
-    for (int i = 0; i < steps && power_high(low, exponent) < z.low; ++i) low = above(low);
-    for (int i = 0; i < steps && power_low(high, exponent) > z.high; ++i) high = below(high);
+    // From a near guess to bounds that are surely outside, then back to the exact root where there is one.
+    const auto guess = [&](double value) {
+        if (exponent == 2) return std::sqrt(value);
+        const double first = std::pow(value, 1 / exponent), slope = exponent * std::pow(first, exponent - 1);
+        const double better = first - (std::pow(first, exponent) - value) / slope;
+        return std::isfinite(better) && better > 0 ? better : first;
+    };
+    constexpr int steps = 2 * doubt;
+    double low = 0, high = infinite;
+    if (z.low > 0) {
+        low = lowered(guess(z.low));
+        for (double step = 1e-15; low > 0 && power_high(low, exponent) > z.low; step = std::min(2 * step, 0.5))
+            low = lowered(low * (1 - step));
+        for (int i = 0; i < steps && power_high(above(low), exponent) <= z.low; ++i) low = above(low);
+    }
+    if (z.high < largest) {
+        high = raised(guess(z.high));
+        for (double step = 1e-15; high < infinite && power_low(high, exponent) < z.high; step *= 2)
+            high = raised(high * (1 + step));
+        for (int i = 0; i < steps && power_low(below(high), exponent) >= z.high; ++i) high = below(high);
+    }
     return {std::max(low, 0.0), high};
 }
 

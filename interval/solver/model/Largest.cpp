@@ -31,13 +31,16 @@ bool Largest::propagate(Core& core) {
     return reaching != 1 || core.set(atLeast(terms[only], low), *this, only);
 }
 
-void Largest::explain(const Core&, Literal needed, int, int note, Literals& because) const {
+void Largest::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {
     if (note == boundsLargest) { // all terms are at most what the largest is
         const Value most = largest.offset - needed.bound;
         for (const Term& term : terms) because.push_back(atMost(term, most));
         return;
     }
-    const Value least = needed.bound + terms[note].offset;
+    // Nothing else reached this value, which may be above what was needed.
+    Value least = needed.bound + terms[note].offset;
+    for (int i = 0; i < static_cast<int>(terms.size()); ++i)
+        if (i != note) least = std::max(least, terms[i].offset - core.boundBefore(opposite(terms[i].side), before) + 1);
     because.push_back(atLeast(largest, least));
     for (int i = 0; i < static_cast<int>(terms.size()); ++i)
         if (i != note) because.push_back(atMost(terms[i], least - 1));

@@ -182,6 +182,13 @@ Handle Model::addNative(Native statement, std::vector<Handle> arguments) {
     return add(std::move(node));
 }
 
+// Sets are made of whole numbers; only a range that a real may lie in has other ends.
+bool Model::isWholeSet(Handle handle) const {
+    const Node& node = nodes[handle];
+    const auto real = [this](Handle end) { return nodes[end].type == Type::real; };
+    return node.type == Type::set && std::none_of(node.arguments.begin(), node.arguments.end(), real);
+}
+
 std::optional<Type> Model::resultOf(std::uint32_t code, std::span<const Handle> operands) {
     const std::string name = nameOfOperation(code);
     const auto refuse = [&](const std::string& why) {
@@ -199,7 +206,7 @@ std::optional<Type> Model::resultOf(std::uint32_t code, std::span<const Handle> 
         whole &= type == Type::whole || type == Type::boolean;
         boolean &= type == Type::boolean;
         logical &= type == Type::boolean || type == Type::statement;
-        sets &= type == Type::set;
+        sets &= isWholeSet(operand);
     }
     const Type last = operands.empty() ? Type::statement : nodes[operands.back()].type;
 
@@ -211,8 +218,7 @@ std::optional<Type> Model::resultOf(std::uint32_t code, std::span<const Handle> 
     const bool negation = operation == Operation::minus && operands.size() == 1;
     if (code == codeGather) {
         for (const Handle operand : operands)
-            if (nodes[operand].type != Type::whole && nodes[operand].type != Type::set)
-                return refuse("holds whole numbers");
+            if (nodes[operand].type != Type::whole && !isWholeSet(operand)) return refuse("holds whole numbers");
         return Type::set;
     }
     if (operands.size() != expected && !negation)
@@ -224,7 +230,7 @@ std::optional<Type> Model::resultOf(std::uint32_t code, std::span<const Handle> 
         if (logical && placed) return Type::statement; // a call under a condition
         return refuse(logical ? "can't take the call of a model" : "needs statements, not numbers");
     }
-    if (code == codeRange) return whole ? std::optional(Type::set) : refuse("needs whole numbers");
+    if (code == codeRange) return numeric ? std::optional(Type::set) : refuse("needs numbers");
     if (code == codeIn) {
         if (last != Type::set || !isNumeric(nodes[operands[0]].type)) return refuse("needs a number and a set");
         return Type::boolean;
@@ -260,7 +266,7 @@ bool Model::fits(const Node& node, Handle argument) const {
         const Type wanted = nodes[definition.arguments[place]].type;
         if (wanted == Type::real) return isNumeric(given.type);
         if (wanted == Type::whole) return given.type == Type::whole || given.type == Type::boolean;
-        return given.type == wanted;
+        return wanted == Type::set ? isWholeSet(argument) : given.type == wanted;
     }
     default:
         return false;

@@ -127,6 +127,7 @@ private:
     Handle add(Node node);
     Handle fail(std::string why);
     std::optional<Type> resultOf(std::uint32_t code, std::span<const Handle> operands);
+    bool isWholeSet(Handle node) const;
     bool fits(const Node& node, Handle argument) const;
     bool isKnown(Handle expression) const;
     bool checkRecursion();

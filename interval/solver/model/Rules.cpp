@@ -626,30 +626,21 @@ Literal Rules::compare(std::uint32_t code, Operand a, Operand b, Literal wanted)
     return all({notAbove, notBelow}, wanted);
 }
 
-Literal Rules::isIn(Operand x, const boxarith::set& elements) {
-    Literals found;
-    if (x.type == Type::real) { // only whole numbers are elements
-        Operand below = apply(Operation::floor, x, WholeSum{}, nullptr, nullptr);
-        found.push_back(compare(codeEqual, std::move(x), below));
-        x = std::move(below);
-    }
-    const WholeSum sum = whole(std::move(x));
+Literal Rules::isIn(const Operand& x, const boxarith::set& elements) {
     Literals runs;
     for (const boxarith::int_ival& run : elements.runs)
-        runs.push_back(all({compare(codeGreaterEqual, sum, WholeSum{{}, run.low}),
-                            compare(codeLessEqual, sum, WholeSum{{}, run.high})}));
-    found.push_back(any(std::move(runs)));
-    return all(std::move(found));
+        runs.push_back(all(
+            {compare(codeGreaterEqual, x, WholeSum{{}, run.low}), compare(codeLessEqual, x, WholeSum{{}, run.high})}));
+    return any(std::move(runs));
 }
 
 // ---- requirements
 
 // Within the hull, and in no gap.
-void Rules::requireIn(Operand x, const boxarith::set& elements, Literal condition) {
-    if (x.type == Type::real || elements.runs.empty()) return require(isIn(std::move(x), elements), condition);
-    const WholeSum sum = whole(std::move(x));
-    const auto atLeast = [&](Value v) { return compare(codeGreaterEqual, sum, WholeSum{{}, v}); };
-    const auto atMost = [&](Value v) { return compare(codeLessEqual, sum, WholeSum{{}, v}); };
+void Rules::requireIn(const Operand& x, const boxarith::set& elements, Literal condition) {
+    if (elements.runs.empty()) return require(never, condition);
+    const auto atLeast = [&](Value v) { return compare(codeGreaterEqual, x, WholeSum{{}, v}); };
+    const auto atMost = [&](Value v) { return compare(codeLessEqual, x, WholeSum{{}, v}); };
     require(atLeast(elements.low), condition);
     require(atMost(elements.high), condition);
     for (std::size_t i = 1; i < elements.runs.size(); ++i) {

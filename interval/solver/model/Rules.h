@@ -31,12 +31,13 @@ public:
     Literal all(Literals literals, Literal wanted = noLiteral);
     Literal any(Literals literals, Literal wanted = noLiteral);
     Literal same(Literal a, Literal b);
-    Literal isIn(Operand x, const boxarith::set& elements);
+    // A real is in a set when it lies within a run of it.
+    Literal isIn(const Operand& x, const boxarith::set& elements);
 
     // ---- requirements, whenever the condition holds
     void require(Literal truth, Literal condition);
     void requireComparison(std::uint32_t code, Operand a, Operand b, Literal condition);
-    void requireIn(Operand x, const boxarith::set& elements, Literal condition);
+    void requireIn(const Operand& x, const boxarith::set& elements, Literal condition);
 
 private:
     using Key = std::vector<Value>;

@@ -612,9 +612,9 @@ void Unfolding::requireMembership(const Task& task) {
     const Handle x = model[task.node].arguments[0], elements = model[task.node].arguments[1];
     const Node& set = model[elements];
     const auto isNumber = [&](Handle node) { return model[node].kind == Node::number && model.number(node).fixed(); };
-    const bool listed = set.kind == Node::variable || std::all_of(set.arguments.begin(), set.arguments.end(), isNumber);
-    if (!listed && set.code != codeRange)
-        return rules.require(evaluate(task.node, task.turn, nullptr, nullptr).truth, task.condition);
+    const bool range = set.kind == Node::operation && set.code == codeRange;
+    const bool listed = !range && std::all_of(set.arguments.begin(), set.arguments.end(), isNumber);
+    if (!listed && !range) return rules.require(evaluate(task.node, task.turn, nullptr, nullptr).truth, task.condition);
 
     Literals defined;
     Literals* const collected = task.condition.exists() ? &defined : nullptr;

@@ -18,6 +18,8 @@
 // cos, tan, asin, acos, atan, min and max of several. Division of whole numbers is exact: 7 / 2 has no value, and a
 // statement around something without a value is false.
 //
+// Sets hold whole numbers. A real is "in" a range or set when it lies between the ends of one of its runs.
+//
 // A name means the variable that this text declared, or else the first of that name in the model.
 namespace interval {
 

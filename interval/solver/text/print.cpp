@@ -137,7 +137,7 @@ private:
             sequence = {{nameOf(handle)}};
             break;
         case Node::number:
-            sequence = {{numberText(handle)}};
+            sequence = {{numberText(handle, how)}};
             break;
         case Node::element:
             call(nameOf(arguments[0]), "[", "]", arguments.subspan(1));
@@ -162,12 +162,13 @@ private:
         write(std::move(sequence));
     }
 
-    std::string numberText(Handle handle) const {
+    std::string numberText(Handle handle, How how) const {
         const boxarith::Reals value = model.number(handle);
         const Type type = model[handle].type;
         if (type == Type::boolean) return value.low != 0 ? "true" : "false";
         const std::string low = textOf(value.low, type == Type::real);
-        return value.fixed() ? low : "(" + low + ".." + textOf(value.high, type == Type::real) + ")";
+        if (value.fixed()) return how == operand && value.low < 0 ? "(" + low + ")" : low;
+        return "(" + low + ".." + textOf(value.high, type == Type::real) + ")";
     }
 
     void writeAggregate(const Node& node, std::vector<Part>& sequence) {

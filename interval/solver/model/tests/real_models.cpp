@@ -1,0 +1,261 @@
+#include "interval/solver/solver.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <functional>
+#include <random>
+
+// Models over real numbers, and over both kinds together.
+
+namespace {
+
+// A random term that a double can work out, to plant a solution with and to check found ones.
+struct Term {
+    unsigned code = 0; // 0: a number or a variable
+    int variable = -1;
+    double number = 0;
+    std::vector<Term> parts;
+
+    // Not a number when any part of it has no value.
+    double at(const std::vector<double>& values) const {
+        if (code == 0) return variable < 0 ? number : values[variable];
+        const double x = parts[0].at(values), y = parts.size() > 1 ? parts[1].at(values) : 0;
+        const double value = apply(x, y);
+        return std::isfinite(x) && std::isfinite(y) && std::isfinite(value) ? value : std::nan("");
+    }
+
+    double apply(double x, double y) const {
+        for (const auto& [name, function] : functions)
+            if (code == uir_parse_get_intrinsic_func(name)) return function(x);
+        switch (code) {
+        case op_plus:
+            return x + y;
+        case op_minus:
+            return parts.size() == 1 ? -x : x - y;
+        case op_times:
+            return x * y;
+        case op_divide:
+            return x / y;
+        case op_power:
+            return std::pow(x, y);
+        case op_minimum:
+            return std::min(x, y);
+        case op_maximum:
+            return std::max(x, y);
+        default:
+            return std::max(x, 0.0);
+        }
+    }
+
+    unsigned build(unsigned u, const std::vector<unsigned>& variables) const {
+        if (code == 0) return variable < 0 ? uir_create_literal_real(u, {number, number}) : variables[variable];
+        const unsigned x = parts[0].build(u, variables);
+        if (parts.size() == 1) return uir_create_unary_op(u, code, x);
+        return uir_create_binary_op(u, code, x, parts[1].build(u, variables));
+    }
+
+    static constexpr std::array<std::pair<const char*, double (*)(double)>, 7> functions{{{"abs", std::fabs},
+                                                                                          {"sqrt", std::sqrt},
+                                                                                          {"exp", std::exp},
+                                                                                          {"log", std::log},
+                                                                                          {"sin", std::sin},
+                                                                                          {"cos", std::cos},
+                                                                                          {"atan", std::atan}}};
+};
+
+constexpr int variableCount = 3; // the last one is whole
+
+struct RealModel {
+    std::vector<double> planted;
+    std::vector<Term> terms;
+    std::vector<double> values, slack; // term = value, give or take
+
+    explicit RealModel(unsigned seed, double leastSlack) : random(seed) {
+        for (int i = 0; i < variableCount; ++i) planted.push_back(between(-4, 4));
+        planted.back() = std::round(planted.back());
+        for (int i = 1 + random() % 3; i > 0;) {
+            const Term term = draw(3);
+            const double value = term.at(planted);
+            if (!std::isfinite(value) || std::abs(value) > 100) continue;
+            terms.push_back(term);
+            values.push_back(value);
+            slack.push_back(leastSlack * std::pow(10, between(0, 3)));
+            --i;
+        }
+    }
+
+    double between(double low, double high) { return std::uniform_real_distribution<double>(low, high)(random); }
+
+    Term draw(int depth) {
+        Term term;
+        if (depth == 0 || random() % 4 == 0) {
+            if (random() % 3 == 0)
+                term.number = std::round(between(-8, 8)) / 2;
+            else
+                term.variable = random() % variableCount;
+            return term;
+        }
+        constexpr unsigned codes[] = {op_plus,  op_plus,   op_minus,   op_times,
+                                      op_times, op_divide, op_minimum, op_maximum};
+        switch (random() % 4) {
+        case 0:
+            term.code = uir_parse_get_intrinsic_func(Term::functions[random() % Term::functions.size()].first);
+            term.parts = {draw(depth - 1)};
+            break;
+        case 1:
+            term.code = op_power;
+            term.parts = {draw(depth - 1), {}};
+            term.parts[1].number = 2 + random() % 2;
+            break;
+        default:
+            term.code = codes[random() % std::size(codes)];
+            term.parts = {draw(depth - 1), draw(depth - 1)};
+        }
+        return term;
+    }
+
+    std::mt19937 random;
+};
+
+class Reals : public testing::Test {
+protected:
+    ~Reals() override {
+        uir_destroy(model);
+        boxarith::env_destroy(environment);
+    }
+
+    void build(const RealModel& real) {
+        uir_destroy(model);
+        model = uir_create();
+        variables.clear();
+        const unsigned main = uir_get_main_system(model);
+        for (int i = 0; i < variableCount; ++i)
+            variables.push_back(
+                uir_scope_create_var(model, main, "", i + 1 < variableCount ? kind_real : kind_integer));
+        for (std::size_t i = 0; i < real.terms.size(); ++i) {
+            const unsigned term = real.terms[i].build(model, variables);
+            const auto end = [&](double value) { return uir_create_literal_real(model, {value, value}); };
+            const double low = real.values[i] - real.slack[i], high = real.values[i] + real.slack[i];
+            ASSERT_TRUE(uir_add_arg(model, main, uir_create_binary_op(model, op_greater_equal, term, end(low))));
+            ASSERT_TRUE(uir_add_arg(model, main, uir_create_binary_op(model, op_less_equal, term, end(high))));
+        }
+        ASSERT_EQ(uir_unfold(model, environment), 0);
+        for (const unsigned variable : variables) uir_addr_set_real(uir_get_value(model, variable), {-5, 5});
+    }
+
+    unsigned start(unsigned method) {
+        meth_set_uir(method, model);
+        meth_set_env(method, environment);
+        meth_init(method);
+        return method;
+    }
+
+    boxarith::real_ival value(unsigned variable) { return uir_addr_get_real(uir_get_value(model, variable)); }
+
+    unsigned declare(const char* name, unsigned kind = kind_real) {
+        return uir_scope_create_var(model, uir_get_main_system(model), name, kind);
+    }
+
+    void read(const char* text) { ASSERT_TRUE(uir_parse_system(model, environment, text)) << uir_get_error(model); }
+
+    boxarith::env* environment = boxarith::env_create(1e-6);
+    unsigned model = uir_create();
+    std::vector<unsigned> variables;
+};
+
+} // namespace
+
+TEST_F(Reals, PropagationKeepsEverySolution) {
+    for (unsigned seed = 0; seed < 4000; ++seed) {
+        const RealModel real(seed, 1e-9);
+        build(real);
+        const unsigned method = start(meth_create_cp());
+        meth_run(method);
+        ASSERT_FALSE(meth_get_attr_int(method, attr_inconsistent)) << seed;
+        for (int i = 0; i < variableCount; ++i) {
+            const auto box = value(variables[i]);
+            ASSERT_TRUE(box.low <= real.planted[i] && real.planted[i] <= box.high) << seed;
+        }
+        meth_destroy(method);
+    }
+}
+
+// Wherever the search ends, the point is a solution up to what the accuracy makes of it.
+TEST_F(Reals, FoundSolutionsHold) {
+    int found = 0;
+    for (unsigned seed = 0; seed < 1000; ++seed) {
+        const RealModel real(seed, 1e-3);
+        build(real);
+        const unsigned method = start(meth_create_depth_bisect());
+        meth_set_attr_int(method, attr_stepwise, 1);
+        int answer = bisect_choice;
+        for (int step = 0; answer == bisect_choice && step < 3000; ++step) answer = meth_run(method);
+        meth_destroy(method);
+        ASSERT_NE(answer, bisect_finished) << "the planted solution is lost: " << seed;
+        if (answer != bisect_solution) continue;
+        ++found;
+        std::vector<double> point;
+        for (const unsigned variable : variables) {
+            ASSERT_TRUE(uir_is_exact_value(model, environment, variable));
+            const auto box = value(variable);
+            point.push_back(box.low + (box.high - box.low) / 2);
+        }
+        for (std::size_t i = 0; i < real.terms.size(); ++i) {
+            // How far the term can move while the variables stay within the accuracy.
+            double steepest = 0;
+            for (int k = 0; k < variableCount; ++k)
+                for (const double step : {-1e-6, 1e-6}) {
+                    std::vector<double> moved = point;
+                    moved[k] += step;
+                    steepest = std::max(steepest, std::abs(real.terms[i].at(moved) - real.terms[i].at(point)));
+                }
+            const double error = std::abs(real.terms[i].at(point) - real.values[i]) - real.slack[i];
+            ASSERT_TRUE(error <= 10 * steepest + 1e-9 || std::isnan(error)) << seed << ": " << error;
+        }
+    }
+    EXPECT_GT(found, 900);
+}
+
+TEST_F(Reals, NumbersThatADoubleHoldsStayExact) {
+    const unsigned a = declare("a"), b = declare("b"), c = declare("c"), n = declare("n", kind_integer);
+    read("a = 2.5; b = a * 2 + 1; c * c = 6.25; c > 0; n = b / 3 + c - 0.5;");
+    ASSERT_EQ(uir_unfold(model, environment), 0);
+    const unsigned method = start(meth_create_cp());
+    meth_run(method);
+    EXPECT_EQ(value(a), (boxarith::real_ival{2.5, 2.5}));
+    EXPECT_EQ(value(b), (boxarith::real_ival{6, 6}));
+    EXPECT_EQ(value(c), (boxarith::real_ival{2.5, 2.5}));
+    EXPECT_EQ(uir_addr_get_int(uir_get_value(model, n)), (boxarith::int_ival{4, 4}));
+    meth_destroy(method);
+}
+
+TEST_F(Reals, OpenVariablesShowTheBound) {
+    const unsigned x = declare("x"), y = declare("y");
+    read("x >= 1; y = y;");
+    ASSERT_EQ(uir_unfold(model, environment), 0);
+    const unsigned method = start(meth_create_cp());
+    meth_run(method);
+    EXPECT_EQ(value(x), (boxarith::real_ival{1, environment->real_bound}));
+    EXPECT_EQ(value(y), (boxarith::real_ival{-environment->real_bound, environment->real_bound}));
+    meth_destroy(method);
+}
+
+// The least sum of two numbers with a product of at least 2 is twice the root of 2.
+TEST_F(Reals, OptimaAreProven) {
+    const unsigned x = declare("x"), y = declare("y"), sum = declare("sum");
+    read("x in 0..100; y in 0..100; x * y >= 2; sum = x + y;");
+    ASSERT_EQ(uir_unfold(model, environment), 0);
+    const unsigned method = meth_create_b_and_b();
+    meth_set_uir(method, model);
+    meth_set_env(method, environment);
+    meth_set_param(method, param_objective, &sum);
+    for (const unsigned& variable : {x, y}) meth_set_param(method, param_variable, &variable);
+    ASSERT_EQ(meth_init(method), 1);
+    ASSERT_EQ(meth_run(method), bound_found);
+    uir_table* best = meth_b_and_b_get_first_solution(method);
+    EXPECT_NEAR(uir_addr_get_real(uir_get_value_from_tbl(model, sum, best)).low, 2 * std::sqrt(2.0), 1e-5);
+    uir_free_val_tbl(best);
+    meth_destroy(method);
+}
