@@ -189,7 +189,8 @@ unsigned QXEQuantityResourceUsage::AmountNode(unsigned model, int scale, bool pe
     } else if (scale > 1)
         amount = nodes.apply(op_times, amount, nodes.number(scale));
     if (units_) amount = nodes.apply(op_times, amount, units_->GetVarHandle());
-    if (type_ == consumedPerTime && !perTime) amount = nodes.apply(op_times, amount, job_->GetDuration()->GetVarHandle());
+    if (type_ == consumedPerTime && !perTime)
+        amount = nodes.apply(op_times, amount, job_->GetDuration()->GetVarHandle());
     return amount;
 }
 

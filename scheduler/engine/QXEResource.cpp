@@ -56,8 +56,9 @@ void QXEResource::PreGenerate() {
         else
             longestShared = std::max(longestShared, duration);
     }
-    const std::int64_t least = std::min<std::int64_t>(alone + longestShared, std::numeric_limits<int>::max());
-    GetScheduler()->GetMainJob()->GetDuration()->Raise(int(least));
+    constexpr int largest = std::numeric_limits<int>::max();
+    const std::int64_t least = std::min<std::int64_t>(alone + longestShared, largest);
+    GetScheduler()->GetMainJob()->GetDuration()->Narrow(int(least), largest);
 }
 
 void QXEResource::Generate(unsigned model) {

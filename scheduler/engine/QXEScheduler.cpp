@@ -235,12 +235,14 @@ SearchTask QXEScheduler::OrderTask() {
                 if (decided) continue;
                 const unsigned aFirst = uir_scope_create_var(uir_, scope, "", kind_boolean);
                 task.schedule.push_back(aFirst);
-                // Tasks that don't meet, and empty ones at the same moment, have one order only.
-                unsigned free = nodes.apply(op_and, before(a, b), before(b, a));
+                const unsigned ab = before(a, b), ba = before(b, a), either = nodes.apply(op_and, ab, ba);
+                unsigned apart = 0; // tasks that don't take part have one order only
                 for (const unsigned used : {a.used, b.used})
-                    if (used) free = nodes.apply(op_or, free, uir_create_unary_op(uir_, op_not, used));
-                nodes.require(nodes.apply(op_implies, free, aFirst));
-                nodes.require(nodes.apply(op_or, free, nodes.apply(op_equal, aFirst, before(a, b))));
+                    if (used) apart = nodes.join(op_or, apart, uir_create_unary_op(uir_, op_not, used));
+                nodes.require(nodes.join(op_or, apart, nodes.apply(op_implies, aFirst, ab)));
+                nodes.require(nodes.apply(op_or, aFirst, ba));
+                // So have empty ones at the same moment.
+                nodes.require(nodes.apply(op_implies, apart ? nodes.apply(op_or, apart, either) : either, aFirst));
             }
     if (!task.schedule.empty() && (uir_unfold(uir_, env_) != 0 || Calculate() != 0)) return {};
     const std::vector<unsigned> choices = Choices();

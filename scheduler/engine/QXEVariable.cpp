@@ -56,7 +56,7 @@ int QXEVariable::Create() {
 }
 
 void QXEVariable::Init() {
-    if (!stated_ || IsConstant() || !handle_) return;
+    if (IsConstant() || !handle_) return;
     if (uir_value* place = uir_get_value(GetScheduler()->GetUir(), handle_)) Write(place);
 }
 
@@ -90,7 +90,7 @@ void QXEBoolVariable::Write(uir_value* place) const { uir_addr_set_bool(place, t
 
 void QXEIntVariable::Reset() {
     QXEVariable::Reset();
-    raised_ = std::numeric_limits<int>::min();
+    found_ = QXEIntVariable::everything;
 }
 
 void QXEIntVariable::SetValue(double low, double high) { SetValue(Truncated(low), Truncated(high)); }
@@ -102,7 +102,7 @@ void QXEIntVariable::SetValue(int low, int high) {
 
 boxarith::int_ival QXEIntVariable::Range() {
     if (const uir_value* solved = Solved()) return uir_addr_get_int(solved);
-    return {std::max(value_.low, raised_), value_.high};
+    return {std::max(value_.low, found_.low), std::min(value_.high, found_.high)};
 }
 
 void QXEIntVariable::GetValue(int& low, int& high) {
@@ -117,10 +117,11 @@ void QXEIntVariable::GetValue(double& low, double& high) {
     high = range.high;
 }
 
-void QXEIntVariable::Raise(int low) { raised_ = std::max(raised_, low); }
+void QXEIntVariable::Narrow(int low, int high) { found_ = {std::max(found_.low, low), std::min(found_.high, high)}; }
 
 void QXEIntVariable::Write(uir_value* place) const {
-    uir_addr_set_int(place, std::max(value_.low, raised_), value_.high);
+    const int bound = GetScheduler()->GetIntBound();
+    uir_addr_set_int(place, std::max({value_.low, found_.low, -bound}), std::min({value_.high, found_.high, bound}));
 }
 
 // ---- reals
@@ -144,7 +145,10 @@ void QXERealVariable::GetValue(int& low, int& high) {
     high = Truncated(to);
 }
 
-void QXERealVariable::Write(uir_value* place) const { uir_addr_set_real(place, value_); }
+void QXERealVariable::Write(uir_value* place) const {
+    const double bound = GetScheduler()->GetRealBound();
+    uir_addr_set_real(place, {std::max(value_.low, -bound), std::min(value_.high, bound)});
+}
 
 // ---- sets
 
@@ -171,7 +175,9 @@ void QXESetVariable::GetValue(int& low, int& high) {
     }
 }
 
-void QXESetVariable::Write(uir_value* place) const { uir_addr_set_set(place, &value_); }
+void QXESetVariable::Write(uir_value* place) const {
+    if (IsStated()) uir_addr_set_set(place, &value_);
+}
 
 // ---- constants
 

@@ -89,15 +89,15 @@ public:
     void GetValue(int& low, int& high) override;
     void GetValue(double& low, double& high) override;
 
-    boxarith::int_ival Range(); // GetValue in one
-    void Raise(int low);        // what generation found out; the next one forgets it
+    boxarith::int_ival Range();     // GetValue in one
+    void Narrow(int low, int high); // what generation found out; the next one forgets it
 
 protected:
     void Write(uir_value* place) const override;
 
 private:
-    boxarith::int_ival value_{-2147483647 - 1, 2147483647};
-    int raised_ = -2147483647 - 1;
+    static constexpr boxarith::int_ival everything{-2147483647 - 1, 2147483647};
+    boxarith::int_ival value_ = everything, found_ = everything;
 };
 
 class QXERealVariable : public QXEVariable, public virtual IQXERealVariable {

@@ -1,0 +1,382 @@
+#include "scheduler/base/TError.h"
+#include "scheduler/base/TQXAbortProc.h"
+#include "scheduler/engine/engine.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <random>
+#include <set>
+
+// The engine as the session uses it: one scheduler a test, everything through the interfaces.
+namespace {
+
+constexpr int opEqual = 9, opLessEqual = 12, opTimes = 5;
+
+class Project : public testing::Test {
+protected:
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    ~Project() override { IQXEScheduler::destroy(s); }
+
+    IQXEJob& job(int duration, IQXEJobClass* jobClass = nullptr, const char* name = "Job") {
+        IQXEJob& job = IQXEJob::create(name, &s, jobClass);
+        job.SetDurationValue(duration);
+        return job;
+    }
+    void unsimultaneous(std::initializer_list<IQXEJob*> jobs) {
+        IQXEJobPool& pool = IQXEJobPool::create(&s);
+        for (IQXEJob* job : jobs) pool.QXIAddJob(*job);
+        IQXEConstraintUnsimultJobs::create(&pool, &s);
+    }
+    void within(int horizon) { s.QXIGetMainJob()->SetFinishValue(horizon); }
+
+    int generate() { return s.PreGenerate() || s.Generate() || s.PostGenerate(); }
+    int calculate() {
+        const int answer = generate() || s.Calculate();
+        if (answer == 0) s.GetCurrentSolution();
+        return answer;
+    }
+    bool next() {
+        if (s.SkipToNextSolution() != ssFound) return false;
+        s.GetCurrentSolution();
+        return true;
+    }
+    int count() {
+        int solutions = 0;
+        while (solutions < 100'000 && next()) ++solutions;
+        return solutions;
+    }
+    static std::pair<int, int> range(IQXEVariable* variable) {
+        std::pair<int, int> value;
+        variable->GetValue(value.first, value.second);
+        return value;
+    }
+    static int at(IQXEVariable* variable) {
+        const auto [low, high] = range(variable);
+        EXPECT_EQ(low, high);
+        return low;
+    }
+};
+
+TEST_F(Project, OrdersOfEveryKindHaveExactlyTheirSchedules) {
+    constexpr int horizon = 8, a = 3, b = 2;
+    for (int ends = 0; ends < 4; ++ends)
+        for (int relation = 0; relation < 5; ++relation)
+            for (const int lag : {-3, 0, 2}) {
+                int expected = 0;
+                for (int i = 0; i + a <= horizon; ++i)
+                    for (int j = 0; j + b <= horizon; ++j) {
+                        const int left = (ends < 2 ? i : i + a) + lag, right = ends % 2 ? j + b : j;
+                        const bool holds[] = {left <= right, left >= right, left<right, left> right, left == right};
+                        expected += holds[relation];
+                    }
+                IQXEScheduler& scheduler = IQXEScheduler::create("Project");
+                scheduler.QXIGetMainJob()->SetFinishValue(horizon);
+                IQXEJob &first = IQXEJob::create("A", &scheduler, nullptr),
+                        &second = IQXEJob::create("B", &scheduler, nullptr);
+                first.SetDurationValue(a);
+                second.SetDurationValue(b);
+                IQXEConstraintJobOrder::create(&first, &second, JobSlotsPair(ends), RelationType(relation), lag,
+                                               &scheduler);
+                int found = 0;
+                if ((scheduler.PreGenerate() || scheduler.Generate() || scheduler.PostGenerate() ||
+                     scheduler.Calculate()) == 0)
+                    while (scheduler.SkipToNextSolution() == ssFound) ++found;
+                EXPECT_EQ(found, expected) << "ends " << ends << ", relation " << relation << ", lag " << lag;
+                IQXEScheduler::destroy(scheduler);
+            }
+}
+
+TEST_F(Project, TooMuchWorkForOneMachineIsAContradictionAtOnce) {
+    IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
+    for (int i = 0; i < 12; ++i) job(10).QXIAttachResource(&machine, "", true, nullptr, nullptr);
+    within(119);
+    EXPECT_EQ(calculate(), 1);
+    within(120);
+    EXPECT_EQ(calculate(), 0);
+}
+
+TEST_F(Project, SumsBeyondTheLargestIntAreNoOverflow) {
+    IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
+    for (int i = 0; i < 4; ++i) job(1'500'000'000).QXIAttachResource(&machine, "", true, nullptr, nullptr);
+    EXPECT_EQ(calculate(), 1);
+}
+
+TEST_F(Project, ASlotAndAVariableOfTheSameNameStayApart) {
+    IQXEJob& j = job(2, nullptr, "J");
+    IQXEIntVariable& other = IQXEIntVariable::create("J_Start", &s);
+    other.SetValue(7);
+    within(5);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(range(j.QXIGetStart()), std::pair(0, 3));
+    EXPECT_EQ(at(&other), 7);
+}
+
+TEST_F(Project, EachObjectOfAClassHasItsOwnSlotsAndConstraints) {
+    IQXEJobClass& costly = IQXEJobClass::create("Costly", &s);
+    IQXEIntVariable& cost = IQXEIntVariable::create("Cost", &s);
+    EXPECT_EQ(costly.QXIAddSlot(&cost), 1);
+    EXPECT_EQ(costly.QXIAddSlot(&IQXEIntVariable::create("Cost", &s)), 2);
+    costly.QXIAddConstraint(
+        &IQXEArithmExpr::create(&cost, costly.QXIGetSlot("Duration"), opTimes, &IQXEIntConstant::create(2, &s), &s));
+    IQXEJob &a = job(3, &costly), &b = job(4, &costly);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(at(a.QXIGetSlot("Cost")), 6);
+    EXPECT_EQ(at(b.QXIGetSlot("Cost")), 8);
+}
+
+TEST_F(Project, FreeHandTextsOfClassesReachEachObjectsSlots) {
+    IQXEJobClass& first = IQXEJobClass::create("First", &s);
+    IQXEJobClass& second = IQXEJobClass::create("Second", &s);
+    first.QXIAddSlot(&IQXEIntVariable::create("my cost", &s));
+    IQXEJob &a = job(3, &first), &b = job(4, &first), &c = job(5, &second);
+    s.PreGenerate();
+    s.Generate();
+    first.AddFHC("Free hand 1", "my_cost = 10 * Duration;");
+    first.AddFHC("Wrong", "my_cost = = 1;");
+    ASSERT_TRUE(getLastError() != nullptr);
+    second.AddFHC("Free hand 1", "Start >= 7;");
+    s.AddFHC("int x = 5;");
+    s.PostGenerate();
+    ASSERT_EQ(s.Calculate(), 0);
+    s.GetCurrentSolution();
+    EXPECT_EQ(at(a.QXIGetSlot("my cost")), 30);
+    EXPECT_EQ(at(b.QXIGetSlot("my cost")), 40);
+    EXPECT_EQ(range(c.QXIGetStart()).first, 7);
+    EXPECT_EQ(range(a.QXIGetStart()).first, 0);
+}
+
+TEST_F(Project, FreeHandTextsAreCheckedBeforeTheyAreUsed) {
+    EXPECT_EQ(s.CheckFHC("true;"), 1);
+    EXPECT_EQ(getLastError()->text, dstring("Bad uir handle"));
+    IQXEJob& j = job(3);
+    s.PreGenerate();
+    s.GenerateVariables();
+    EXPECT_EQ(j.CheckFHC("Right", "Start + 2 < Finish;"), 0);
+    EXPECT_TRUE(getLastError() == nullptr);
+    EXPECT_EQ(j.CheckFHC("Wrong", "Begin = 3;"), 1);
+    const TErrorPtr error = getLastError();
+    ASSERT_TRUE(error != nullptr);
+    EXPECT_EQ(error->type, errWarning);
+    EXPECT_FALSE(error->text.isEmpty());
+}
+
+TEST_F(Project, SetVariablesTakePart) {
+    IQXEJob& j = job(1);
+    within(9);
+    s.PreGenerate();
+    s.Generate();
+    s.AddFHC("set days = {2, 5..6};");
+    s.AddFHC("Job_Start in {2, 5..6};");
+    ASSERT_EQ(s.PostGenerate(), 0);
+    ASSERT_EQ(s.Calculate(), 0);
+    EXPECT_EQ(count(), 3);
+    EXPECT_EQ(at(j.QXIGetDuration()), 1);
+}
+
+TEST_F(Project, TheDurationFollowsFromWorkAndPower) {
+    IQXEResourceClass& people = IQXEResourceClass::create("People", &s);
+    people.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    for (const int speed : {2, 3, 5}) {
+        IQXEResource& person = IQXEResource::create("Person", &s, &people);
+        person.QXIGetSlot("Speed")->SetValue(speed);
+        pool.QXIAddResource(person);
+    }
+    pool.QXIAddResource(IQXEResource::create("Without speed", &s, nullptr));
+    IQXEIntVariable& work = IQXEIntVariable::create("Work", &s);
+    work.SetValue(30);
+    IQXEJob& painting = IQXEJob::create("Painting", &s, nullptr);
+    ASSERT_EQ(painting.QXIAttachPool(&pool, 1, true, true, "Speed", &work), 1);
+    job(4).QXIAttachPool(&pool, 1, true, true, nullptr, &work); // no power: no part in the work
+    painting.SetStartValue(0);
+    painting.SetFinishValue(0, 100);
+    within(100);
+    ASSERT_EQ(calculate(), 0);
+    std::set<int> durations;
+    for (int i = 0; i < 1000 && next(); ++i) durations.insert(at(painting.QXIGetDuration()));
+    EXPECT_EQ(durations, (std::set{6, 10, 15}));
+}
+
+TEST_F(Project, ARefusedResourceChangesNothing) {
+    IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
+    IQXEJob& j = job(3);
+    EXPECT_EQ(j.QXIAttachResource(&machine, "", true, nullptr, nullptr), 1);
+    EXPECT_EQ(j.QXIAttachResource(&machine, "", false, nullptr, nullptr), 2);
+    EXPECT_EQ(j.QXIAttachResource(nullptr, "", false, nullptr, nullptr), 0);
+    EXPECT_EQ(j.QXIAttachPool(&IQXEResourcePool::create(&s), 1, true, true, nullptr, nullptr), 3);
+    int users = 0;
+    machine.QXIForEachNonExclJob([](IQXEJob&, void* count) { ++*static_cast<int*>(count); }, &users);
+    EXPECT_EQ(users, 0);
+    machine.QXIForEachExclJob([](IQXEJob&, void* count) { ++*static_cast<int*>(count); }, &users);
+    EXPECT_EQ(users, 1);
+}
+
+TEST_F(Project, AJobWaitsForTheSecondDelivery) {
+    IQXEQuantityResource& paint = IQXEQuantityResource::create("Paint", &s, nullptr);
+    paint.SetInitialQuantityValue(0.1, 0.1);
+    paint.AddBreak(9, 9, 0.2, 0.2); // not in the order of time
+    paint.AddBreak(4, 4, 0.1, 0.1);
+    IQXEJob &small = job(2), &large = job(2);
+    IQXEQuantityResourceUsage& taken = IQXEQuantityResourceUsage::create("", &paint, 0.3, 0.3, consumedAtStart, &s);
+    EXPECT_EQ(large.QXIAttachQuantityResource(&taken), 1);
+    small.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &paint, 0.05, 0.05, consumedPerTime, &s));
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(large.QXIGetStart()), 9);
+    EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetFinish()), 11);
+    double low, high;
+    paint.GetConsumptionValue(low, high);
+    EXPECT_NEAR(low, 0.4, 1e-9);
+    taken.GetConsumptionValue(low, high);
+    EXPECT_EQ(low, 0.3);
+}
+
+TEST_F(Project, WhatIsTakenMayBeOpen) {
+    IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
+    sand.SetInitialQuantityValue(1, 1);
+    sand.AddBreak(5, 6, 2, 3);
+    IQXERealVariable& amount = IQXERealVariable::create("Amount", &s);
+    amount.SetValue(2.5, 10.0);
+    IQXEJob& filling = job(2);
+    filling.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &sand, &amount, consumedAtStart, &s));
+    IQXEMinimize::create(filling.QXIGetStart(), &s);
+    IQXEMaximize::create(&amount, &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    double low, high;
+    amount.GetValue(low, high);
+    EXPECT_EQ(at(filling.QXIGetStart()), 5);
+    EXPECT_NEAR(low, 4, 1e-3);
+}
+
+TEST_F(Project, GoalsOfEveryKindAndStrategyAgree) {
+    for (const unsigned strategy : {1u, 2u, 3u, 4u})
+        for (const unsigned bits : {0u, unsigned(hJobShop), unsigned(hPoolsFirst)}) {
+            IQXEScheduler& scheduler = IQXEScheduler::create("Project");
+            IQXEIntVariable& x = IQXEIntVariable::create("x", &scheduler);
+            IQXEIntVariable& negative = IQXEIntVariable::create("n", &scheduler);
+            x.SetValue(0, 10);
+            negative.SetValue(-3, -2);
+            IQXEMaximize::create(&x, &scheduler);
+            IQXEMinimize::create(&negative, &scheduler);
+            scheduler.SetOptStrategy(strategy);
+            scheduler.HeuristicsOn(bits);
+            scheduler.QXIGetMainJob()->SetFinishValue(0);
+            ASSERT_EQ(scheduler.PreGenerate() || scheduler.Generate() || scheduler.PostGenerate(), 0);
+            ASSERT_EQ(scheduler.Calculate(), 0);
+            ASSERT_EQ(scheduler.SkipToNextSolution(), ssFound);
+            scheduler.GetCurrentSolution();
+            EXPECT_EQ(at(&x), 10);
+            EXPECT_EQ(at(&negative), -3);
+            EXPECT_EQ(scheduler.SkipToNextSolution(), ssNone);
+            EXPECT_EQ(scheduler.SkipToNextSolution(), ssNone);
+            EXPECT_TRUE(scheduler.GetBestSoFarSolution());
+            IQXEScheduler::destroy(scheduler);
+        }
+}
+
+TEST_F(Project, VariablesThatDecideNothingDoNotRepeatSchedules) {
+    IQXEIntVariable::create("Remark", &s).SetValue(0, 5);
+    IQXEQuantityResource::create("Unused", &s, nullptr).SetInitialQuantityValue(9, 9);
+    IQXEJob& j = job(1);
+    within(6);
+    ASSERT_EQ(calculate(), 0);
+    std::set<int> starts;
+    for (int i = 0; i < 6; ++i) {
+        ASSERT_TRUE(next());
+        starts.insert(at(j.QXIGetStart()));
+    }
+    EXPECT_EQ(starts.size(), 6u);
+    EXPECT_TRUE(next()); // the other remarks
+}
+
+TEST_F(Project, NarrowedSolutionsTellOrdersAndLeaveTimesOpen) {
+    IQXEJob &a = job(2), &b = job(3), &c = job(1);
+    unsimultaneous({&a, &b, &c});
+    within(8);
+    s.SetSolutionOption(IQXEScheduler::soNarrowed);
+    ASSERT_EQ(calculate(), 0);
+    std::set<std::vector<int>> orders;
+    int solutions = 0;
+    for (; next(); ++solutions) {
+        std::vector<int> earliest;
+        for (IQXEJob* job : {&a, &b, &c}) {
+            const auto [low, high] = range(job->QXIGetStart());
+            EXPECT_EQ(high, low + 2); // the slack of 8 - 6
+            earliest.push_back(low);
+        }
+        orders.insert(earliest);
+    }
+    EXPECT_EQ(solutions, 6);
+    EXPECT_EQ(orders.size(), 6u);
+}
+
+TEST_F(Project, ANarrowedSearchNeedsSomethingToDecide) {
+    job(2);
+    s.SetSolutionOption(IQXEScheduler::soNarrowed);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(s.SkipToNextSolution(), ssNotStarted);
+}
+
+TEST_F(Project, TheSecondCalculationStartsFromWhatWasStated) {
+    IQXEResource &first = IQXEResource::create("A", &s, nullptr), &second = IQXEResource::create("B", &s, nullptr);
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    pool.QXIAddResource(second);
+    pool.QXIAddResource(first);
+    EXPECT_EQ(pool.QXIIndexOfResource(&first), 1u);
+    IQXEJob& j = job(2);
+    j.QXIAttachPool(&pool, 1, true, true, nullptr, nullptr);
+    within(4);
+    int before = 0;
+    for (int run = 0; run < 3; ++run) {
+        ASSERT_EQ(calculate(), 0);
+        const int found = count();
+        if (run > 0) {
+            EXPECT_EQ(found, before);
+        }
+        before = found;
+    }
+    EXPECT_EQ(before, 6);
+    within(3);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(count(), 4);
+}
+
+// ---- stopping
+
+struct StopAfter : TQXAbortProc {
+    std::chrono::steady_clock::time_point end;
+    explicit StopAfter(int milliseconds)
+        : end(std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds)) {}
+    bool isAbortRequested() override { return std::chrono::steady_clock::now() > end; }
+};
+
+TEST_F(Project, AStoppedSearchKeepsItsBestSchedule) {
+    // More than can be proven in the time: 30 jobs of 15 operations on 15 machines.
+    constexpr int machineCount = 15;
+    std::vector<IQXEResource*> machines;
+    for (int i = 0; i < machineCount; ++i) machines.push_back(&IQXEResource::create("Machine", &s, nullptr));
+    std::mt19937 random(1);
+    for (int i = 0; i < 2 * machineCount; ++i) {
+        IQXEJob* last = nullptr;
+        std::shuffle(machines.begin(), machines.end(), random);
+        for (IQXEResource* machine : machines) {
+            IQXEJob& operation = job(int(random() % 99) + 1);
+            operation.QXIAttachResource(machine, "", true, nullptr, nullptr);
+            if (last) IQXEConstraintJobOrder::create(last, &operation, jspFinishStart, rtLessEqual, 0, &s);
+            last = &operation;
+        }
+    }
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    StopAfter stop(300);
+    s.SetAbortProc(&stop);
+    EXPECT_EQ(s.SkipToNextSolution(), ssAborted);
+    ASSERT_TRUE(s.GetBestSoFarSolution());
+    EXPECT_GT(at(s.QXIGetMainJob()->QXIGetDuration()), 0);
+}
+
+} // namespace
