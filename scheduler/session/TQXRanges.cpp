@@ -69,7 +69,8 @@ public:
         auto meaning = sum.meaning();
         for (auto change = changes.begin(); change != changes.end();) {
             const int time = change->time;
-            for (; change != changes.end() && change->time == time; ++change) sum.add(change->what, change->begins ? 1 : -1);
+            for (; change != changes.end() && change->time == time; ++change)
+                sum.add(change->what, change->begins ? 1 : -1);
             if (sum.meaning() == meaning) continue;
             if (time > begin) ranges->append(makeRange(meaning, begin, time));
             meaning = sum.meaning();
@@ -100,10 +101,8 @@ struct Uses {
     }
     // What one more use in a way makes of a state; after a few equal uses nothing changes any more.
     TQXResourceState meaning() const {
-        static constexpr int next[wayCount][8] = {{1, 3, 7, 7, 7, 7, 7, 7},
-                                                  {2, 3, 2, 3, 7, 7, 7, 7},
-                                                  {4, 6, 6, 3, 6, 7, 6, 7},
-                                                  {5, 6, 2, 3, 4, 5, 6, 7}};
+        static constexpr int next[wayCount][8] = {
+            {1, 3, 7, 7, 7, 7, 7, 7}, {2, 3, 2, 3, 7, 7, 7, 7}, {4, 6, 6, 3, 6, 7, 6, 7}, {5, 6, 2, 3, 4, 5, 6, 7}};
         int state = rsFree;
         for (int way = 0; way < wayCount; ++way)
             for (int i = std::min(count[way], 8); i > 0; --i) state = next[way][state];
@@ -187,7 +186,8 @@ void TQXRanges::fillResources(Table<TQXResourceRanges>& table, const IQXSolution
                 for (const IQXResource& resource : used) exclusive[&resource] = usage.isExclusive();
             };
             if (usage.getType() == rutResource) {
-                if (usage.getResource()) exclusive[dynamic_cast<const IQXResource*>(usage.getResource())] = usage.isExclusive();
+                if (usage.getResource())
+                    exclusive[dynamic_cast<const IQXResource*>(usage.getResource())] = usage.isExclusive();
             } else if (usage.getResources().getCount() > 0) {
                 note(usage.getResources());
             } else if (const auto* pool = dynamic_cast<const IQXResourcePool*>(usage.getResource())) {
@@ -204,7 +204,8 @@ void TQXRanges::fillResources(Table<TQXResourceRanges>& table, const IQXSolution
     }
     for (const IQXResource& resource : session.getProject().getResources())
         table.ranges[&resource] = sweeps[&resource].run<TQXResourceRanges>(
-            session.getIntInf(), [](TQXResourceState state, int begin, int end) { return new TQXResourceRange(state, begin, end); });
+            session.getIntInf(),
+            [](TQXResourceState state, int begin, int end) { return new TQXResourceRange(state, begin, end); });
 }
 
 void TQXRanges::fillDiscretes(Table<TQXDiscreteRanges>& table, const IQXSolution* solution) const {
@@ -223,8 +224,10 @@ void TQXRanges::fillDiscretes(Table<TQXDiscreteRanges>& table, const IQXSolution
             forEachPart(*usage.getJob(), solution,
                         [&](const Part& part) { sweep.add(part.begin, part.end, Amount::of(amount, part.sure)); });
         }
-        table.ranges[&discrete] = sweep.run<TQXDiscreteRanges>(
-            session.getIntInf(), [](TIInt amount, int begin, int end) { return new TQXDiscreteRange(amount, begin, end); });
+        table.ranges[&discrete] =
+            sweep.run<TQXDiscreteRanges>(session.getIntInf(), [](TIInt amount, int begin, int end) {
+                return new TQXDiscreteRange(amount, begin, end);
+            });
     }
 }
 

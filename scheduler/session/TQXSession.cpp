@@ -6,9 +6,9 @@
 #include "scheduler/model/TQXAutoUpdate.h"
 #include "scheduler/session/TQXProvider.h"
 
-#include <algorithm>
 #include <cctype>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -16,7 +16,10 @@ constexpr const char* sessionTitle = "Scheduler Session";
 
 struct TQXAction : TNotification {
     TQXAction(const IQXObject* object, TQXActionType action, const IQXObject* other)
-        : action(action), object(object), objectType(object->getObjectType()), other(other),
+        : action(action),
+          object(object),
+          objectType(object->getObjectType()),
+          other(other),
           otherType(other ? other->getObjectType() : TQXObjectType(0)) {}
     TNotification* clone() const override { return new TQXAction(*this); }
 
@@ -40,16 +43,36 @@ struct TQXNotification : TNotificationHandler {
 };
 
 // Texts for a start without message files; type texts also begin the names of new objects.
-constexpr const char* builtInTypes[objectTypeCount] = {
-    "Class",          "Job Class",      "Resource Class", "Job",
-    "Resource",       "Resource Pool",  "Resource Usage", "Slot",
-    "Variable",       "Statement",      "Constraint",     "Goal",
-    "Argument",       "Solution",       "Class Slot",     "Structure",
-    "Consumable Resource Class", "Consumable Resource", "Consumption", "Break",
-    "Profile",        "Statement Class", "Constraint Class", "Goal Class",
-    "Parameter",      "Project",        "Discrete Resource Class", "Discrete Resource",
-    "Discrete Usage"};
-constexpr const char* builtInActions[actionTypeCount] = {"create", "copy", "rename", "attach", "detach",
+constexpr const char* builtInTypes[objectTypeCount] = {"Class",
+                                                       "Job Class",
+                                                       "Resource Class",
+                                                       "Job",
+                                                       "Resource",
+                                                       "Resource Pool",
+                                                       "Resource Usage",
+                                                       "Slot",
+                                                       "Variable",
+                                                       "Statement",
+                                                       "Constraint",
+                                                       "Goal",
+                                                       "Argument",
+                                                       "Solution",
+                                                       "Class Slot",
+                                                       "Structure",
+                                                       "Consumable Resource Class",
+                                                       "Consumable Resource",
+                                                       "Consumption",
+                                                       "Break",
+                                                       "Profile",
+                                                       "Statement Class",
+                                                       "Constraint Class",
+                                                       "Goal Class",
+                                                       "Parameter",
+                                                       "Project",
+                                                       "Discrete Resource Class",
+                                                       "Discrete Resource",
+                                                       "Discrete Usage"};
+constexpr const char* builtInActions[actionTypeCount] = {"create", "copy",         "rename",     "attach", "detach",
                                                          "change", "begin update", "end update", "destroy"};
 constexpr int firstTypeText = 100, firstActionText = 200, refinedText = 300;
 
@@ -100,7 +123,8 @@ void TQXSession::initTexts() {
 const IQXProvider& TQXSession::getProvider() const { return provider; }
 IQXProvider& TQXSession::getProvider() { return provider; }
 
-// Notifications --------------------------------------------------------------------------------------------------------
+// Notifications
+// --------------------------------------------------------------------------------------------------------
 
 int TQXSession::registerNotification(TQXNotificationProc callback, void* data, bool included) {
     return notifications.registerHandler(new TQXNotification(callback, data, included));
@@ -109,15 +133,29 @@ int TQXSession::registerNotification(TQXNotificationProc callback, void* data, b
 void TQXSession::sendNotification(const IQXObject* object, TQXActionType action, const IQXObject* other) {
     const TQXAction news(object, action, other);
     ranges.follow(news.objectType);
-    notifications.send(news);
+    if (holder == std::this_thread::get_id())
+        held.emplace_back(news.clone());
+    else
+        notifications.send(news);
+}
+
+TQXSession::HeldNotifications::HeldNotifications(TQXSession& session) : session(session) {
+    session.holder = std::this_thread::get_id();
+}
+
+TQXSession::HeldNotifications::~HeldNotifications() {
+    session.holder = std::thread::id();
+    for (const auto& news : std::exchange(session.held, {})) session.notifications.send(*news);
 }
 
 void TQXSession::unlock(TQXLockType) {
     int count = lockCount;
-    while (count > 0 && !lockCount.compare_exchange_weak(count, count - 1)) {}
+    while (count > 0 && !lockCount.compare_exchange_weak(count, count - 1)) {
+    }
 }
 
-// Loading and saving ---------------------------------------------------------------------------------------------------
+// Loading and saving
+// ---------------------------------------------------------------------------------------------------
 
 bool TQXSession::load() {
     const TQXAutoUpdate update(*project);
@@ -137,7 +175,8 @@ bool TQXSession::loadParams() {
     storage.load(file);
     const TFSLines* lines = storage.find("PARAMS");
     if (!lines) return true;
-    for (const auto& [key, value] : TFSIniSection(*lines).entries())
+    const TFSIniSection section(*lines);
+    for (const auto& [key, value] : section.entries())
         for (IQXParam& param : params)
             if (param.getName() == key) {
                 param.setValue(value);

@@ -9,7 +9,11 @@
 
 #include <array>
 #include <atomic>
+#include <memory>
+#include <thread>
+#include <vector>
 
+class EngineModel;
 class TQXProvider;
 
 // One open project with everything that windows ask for beside the model itself.
@@ -34,12 +38,14 @@ public:
     void calculateResourceRanges(bool on) override { ranges.calculate(TQXRanges::resources, on); }
     bool isCalculatedResourceRanges() const override { return ranges.isCalculated(TQXRanges::resources); }
     void fillResourceRanges() override { ranges.projectChanged(); }
-    const IQXResourceRanges* getResourceRanges(const IQXResource& resource, const IQXSolution* solution) const override {
+    const IQXResourceRanges* getResourceRanges(const IQXResource& resource,
+                                               const IQXSolution* solution) const override {
         return ranges.get(resource, solution);
     }
     void calculateDiscreteRanges(bool on) override { ranges.calculate(TQXRanges::discretes, on); }
     bool isCalculatedDiscreteRanges() const override { return ranges.isCalculated(TQXRanges::discretes); }
-    const IQXDiscreteRanges* getDiscreteRanges(const IQXDiscrete& discrete, const IQXSolution* solution) const override {
+    const IQXDiscreteRanges* getDiscreteRanges(const IQXDiscrete& discrete,
+                                               const IQXSolution* solution) const override {
         return ranges.get(discrete, solution);
     }
     void calculatePoolRanges(bool on) override { ranges.calculate(TQXRanges::pools, on); }
@@ -93,6 +99,17 @@ public:
     bool appendFrom(const IQXSession& source, IQXJob* target) override;
 
 private:
+    // Keeps back what this thread reports, until the end of the scope.
+    class HeldNotifications {
+    public:
+        explicit HeldNotifications(TQXSession& session);
+        ~HeldNotifications();
+
+    private:
+        TQXSession& session;
+    };
+
+    IQXSolution& storeSolution(EngineModel& model, bool refined);
     void initTexts();
     bool loadParams();
     dstring findFreeName(const dstring& candidate, TQXObjectType type, const IQXObject* scope) const;
@@ -107,6 +124,8 @@ private:
     std::array<int, objectTypeCount> nameCounters{};
     dstring refinedName;
     TNotificationManager notifications;
+    std::atomic<std::thread::id> holder;
+    std::vector<std::unique_ptr<TNotification>> held;
     std::atomic<int> lockCount = 0;
     std::atomic<TQXAbortProc*> abortProc = nullptr;
     std::atomic<bool> loading = false;

@@ -42,11 +42,11 @@ void TQXSession::setNextName(TQXObjectType type, const dstring& text) {
     nameCounters[type] = extractNum(text, 1);
 }
 
-void TQXSession::findNextName(dstring& out, TQXObjectType type, const dstring& proposal,
-                              const IQXObject* scope) const {
+void TQXSession::findNextName(dstring& out, TQXObjectType type, const dstring& proposal, const IQXObject* scope) const {
     std::string text(proposal.view());
     if (!text.empty() && isDigit(text[0])) text.insert(text.begin(), '_');
-    std::replace_if(text.begin(), text.end(), [](char c) { return !isNameCharacter(c); }, '_');
+    std::replace_if(
+        text.begin(), text.end(), [](char c) { return !isNameCharacter(c); }, '_');
     out = findFreeName(text.c_str(), type, scope);
 }
 

@@ -5,8 +5,8 @@
 #include "scheduler/base/files.h"
 #include "scheduler/model/TQXParam.h"
 #include "scheduler/providers/common/TQXStoreProvider.h"
-#include "scheduler/providers/common/TQXTableReader.h"
-#include "scheduler/providers/common/TQXTableWriter.h"
+#include "scheduler/model/tables/TQXTableReader.h"
+#include "scheduler/model/tables/TQXTableWriter.h"
 
 #include <new>
 

@@ -1,7 +1,7 @@
 #include "scheduler/providers/file/TQXFileProject.h"
 
 #include "scheduler/model/tests/support/StandInSession.h"
-#include "scheduler/providers/common/tests/support/sampleProject.h"
+#include "scheduler/model/tests/support/sampleProject.h"
 
 #include <gtest/gtest.h>
 

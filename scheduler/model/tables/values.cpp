@@ -1,4 +1,4 @@
-#include "scheduler/providers/common/values.h"
+#include "scheduler/model/tables/values.h"
 
 #include "scheduler/base/text.h"
 

@@ -1,4 +1,4 @@
-#include "scheduler/providers/common/TQXRowSets.h"
+#include "scheduler/model/tables/TQXRowSets.h"
 
 #include <algorithm>
 #include <set>

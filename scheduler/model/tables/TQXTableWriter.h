@@ -1,7 +1,7 @@
 #pragma once
 
 #include "scheduler/model/model.h"
-#include "scheduler/providers/common/TQXRowSets.h"
+#include "scheduler/model/tables/TQXRowSets.h"
 
 // Turns a project into rows. Predefined objects have none: every project makes them itself.
 class TQXTableWriter {

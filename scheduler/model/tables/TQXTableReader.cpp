@@ -1,9 +1,9 @@
-#include "scheduler/providers/common/TQXTableReader.h"
+#include "scheduler/model/tables/TQXTableReader.h"
 
 #include "scheduler/base/text.h"
 #include "scheduler/model/TQXAutoUpdate.h"
 #include "scheduler/model/TQXUid.h"
-#include "scheduler/providers/common/values.h"
+#include "scheduler/model/tables/values.h"
 
 // Versions that changed what a column means.
 static constexpr int versionWithArbitrary = 13;
@@ -13,10 +13,11 @@ static const TUid nil;
 
 using Key = TQXRowIndex::Key;
 
-TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project)
+TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool appending)
     : rows(rows),
       version(rows.common.version),
       project(project),
+      appending(appending),
       args(rows, tArgs, {1}),
       breaks(rows, tBreaks, {1}),
       discreteUsages(rows, tDiscreteUsages, {3}),
@@ -35,12 +36,17 @@ TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project)
 
 void TQXTableReader::read(const TQXRowSets& rows, IQXProject& project) {
     const TQXAutoUpdate update(project);
-    TQXTableReader(rows, project).readProject();
+    project.setID(rows.common.project);
+    project.getMainJob().setID(rows.common.mainJob);
+    TQXTableReader(rows, project, false).readProject();
+}
+
+void TQXTableReader::append(const TQXRowSets& rows, IQXProject& project) {
+    const TQXAutoUpdate update(project);
+    TQXTableReader(rows, project, true).readProject();
 }
 
 void TQXTableReader::readProject() {
-    project.setID(rows.common.project);
-    project.getMainJob().setID(rows.common.mainJob);
     readVariables();
     readClasses();
     readQuantities();
@@ -171,6 +177,7 @@ void TQXTableReader::readJobs() {
     for (const TFSTableRow* row : rows[tJobs]) {
         const bool isMain = mainJobIsOpen && row->getUid(0) == mainJob;
         if (isMain) mainJobIsOpen = false;
+        if (isMain && appending) continue;
         IQXJob& job = isMain ? project.getMainJob() : project.createJob(project.findJobClass(row->getUid(3)));
         readStruct(*row, job);
         readDiscreteUsages(job);
@@ -195,7 +202,7 @@ void TQXTableReader::readHierarchy() {
 // A store without profiles keeps the project's own; the active one is always one of the list.
 void TQXTableReader::readProfiles() {
     if (rows[tProfiles].getCount() == 0) return;
-    project.getProfiles().clear(true);
+    if (!appending) project.getProfiles().clear(true);
     for (const TFSTableRow* row : rows[tProfiles]) {
         IQXProfile& profile = project.createProfile();
         readCompound(*row, profile);
@@ -204,6 +211,7 @@ void TQXTableReader::readProfiles() {
         for (const TFSTableRow* heuristic : heuristics.takeAll({profile.getID()}))
             profile.setHeuristic(TQXHeuristicType(heuristic->getInt(1, 0)), heuristic->getInt(2, 0) != 0);
     }
+    if (appending) return;
     IQXProfile* active = project.getProfiles().find(rows.common.activeProfile);
     project.setActiveProfile(active ? *active : *project.getProfiles().getAt(0));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "scheduler/model/model.h"
-#include "scheduler/providers/common/TQXRowSets.h"
+#include "scheduler/model/tables/TQXRowSets.h"
 
 #include <functional>
 #include <vector>
@@ -12,9 +12,11 @@ class TQXTableReader {
 public:
     // The project has been emptied. Takes the identifiers of the common data, too.
     static void read(const TQXRowSets& rows, IQXProject& project);
+    // Adds to what the project has: its main job and the active profile stay as they are.
+    static void append(const TQXRowSets& rows, IQXProject& project);
 
 private:
-    TQXTableReader(const TQXRowSets& rows, IQXProject& project);
+    TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool appending);
 
     void readProject();
     void readVariables();
@@ -45,6 +47,7 @@ private:
     const TQXRowSets& rows;
     const int version;
     IQXProject& project;
+    const bool appending;
     TQXRowIndex args, breaks, discreteUsages, heuristics, models, parameters, pools, properties, quantityUsages,
         resourceUsages, chosenResources, slots, statements, values, solutionValues;
     std::vector<IQXCompound*> compounds;      // their statements come when every statement class exists

@@ -1,8 +1,8 @@
-#include "scheduler/providers/common/TQXTableWriter.h"
+#include "scheduler/model/tables/TQXTableWriter.h"
 
 #include "scheduler/base/text.h"
 #include "scheduler/model/TQXUid.h"
-#include "scheduler/providers/common/values.h"
+#include "scheduler/model/tables/values.h"
 
 #include <memory>
 

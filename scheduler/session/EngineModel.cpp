@@ -1,0 +1,457 @@
+#include "scheduler/session/EngineModel.h"
+
+#include "scheduler/model/TQXUid.h"
+#include "scheduler/session/TQXSession.h"
+#include "scheduler/session/modelTexts.h"
+
+#include <cmath>
+
+EngineModel::EngineModel(TQXSession& session)
+    : session(session),
+      project(session.getProject()),
+      scheduler(IQXEScheduler::create(project.getMainJob().getName().str())) {}
+
+EngineModel::~EngineModel() { IQXEScheduler::destroy(scheduler); }
+
+bool EngineModel::calculate(bool exact) {
+    scheduler.SetAbortProc(session.getAbortProc());
+    scheduler.SetSolutionOption(exact ? IQXEScheduler::soExact : IQXEScheduler::soNarrowed);
+    build();
+    addConstraints();
+    if (const IQXProfile* profile = project.getActiveProfile()) addGoals(*profile);
+    setValues();
+    if (scheduler.PreGenerate() != 0) return false;
+    addLanguageTexts();
+    if (scheduler.Generate() != 0) return false;
+    addSolverTexts();
+    if (scheduler.PostGenerate() != 0 || scheduler.Calculate() != 0) return false;
+    scheduler.GetCurrentSolution();
+    return true;
+}
+
+bool EngineModel::check(const dstring& text, const IQXCompound* compound, const dstring& name) {
+    build();
+    if (scheduler.PreGenerate() != 0 || scheduler.GenerateVariables() != 0) return false;
+    if (!compound) return scheduler.CheckFHC(text.str()) == 0;
+    auto* owner = find<IQXEStruct>(compound);
+    return owner && owner->CheckFHC(name.str(), text.str()) == 0;
+}
+
+// Objects
+// --------------------------------------------------------------------------------------------------------------
+
+void EngineModel::build() {
+    const IQXJob& mainJob = project.getMainJob();
+    counterparts[&mainJob] = scheduler.QXIGetMainJob();
+    addSlots(mainJob);
+    for (const IQXVariable& variable : project.getVariables()) addVariable(variable);
+    addClasses();
+    addQuantities();
+    addStructs<IQXEDiscreteResource, IQXEDiscreteResourceClass>(project.getDiscretes());
+    addStructs<IQXEResource, IQXEResourceClass>(project.getResources());
+    addPools();
+    addStructs<IQXEJob, IQXEJobClass>(project.getJobs());
+}
+
+void EngineModel::addClasses() {
+    addClasses(project.getJobClasses(), scheduler.QXIGetStandardJobClass());
+    addClasses(project.getDiscreteClasses(), scheduler.QXIGetStandardDiscreteResourceClass());
+    addClasses(project.getQuantityClasses(), scheduler.QXIGetStandardQuantityResourceClass());
+    addClasses(project.getResourceClasses(), scheduler.QXIGetStandardResourceClass());
+}
+
+template <class EngineClass>
+void EngineModel::addClasses(const IQXObjectContainer<IQXClass>& classes, EngineClass* standard) {
+    for (const IQXClass& item : classes) {
+        EngineClass& made = item.isPredefined() ? *standard : EngineClass::create(item.getName().str(), &scheduler);
+        counterparts[&item] = &made;
+        for (const IQXClassSlot& slot : item.getSlots()) {
+            if (slot.isPredefined()) {
+                counterparts[&slot] = made.QXIGetSlot(slot.getName().str());
+                continue;
+            }
+            addVariable(slot);
+            if (auto* variable = find<IQXEVariable>(&slot)) made.QXIAddSlot(variable);
+        }
+    }
+}
+
+// Texts mean nothing to the engine.
+void EngineModel::addVariable(const IQXVariable& variable) {
+    const char* name = variable.getName().str();
+    switch (variable.getType()) {
+    case vtBoolean:
+    case vtIntervalBoolean:
+        counterparts[&variable] = &IQXEBoolVariable::create(name, &scheduler);
+        break;
+    case vtInteger:
+    case vtIntervalInteger:
+        counterparts[&variable] = &IQXEIntVariable::create(name, &scheduler);
+        break;
+    case vtReal:
+    case vtIntervalReal:
+        counterparts[&variable] = &IQXERealVariable::create(name, &scheduler);
+        break;
+    case vtString:
+        break;
+    }
+}
+
+template <class Engine, class EngineClass, class Item>
+void EngineModel::addStructs(const IQXObjectContainer<Item>& items) {
+    for (const Item& item : items) {
+        Engine& made = Engine::create(item.getName().str(), &scheduler, find<EngineClass>(&item.getBaseClass()));
+        counterparts[&item] = &made;
+        if constexpr (std::is_same_v<Engine, IQXEResource>) resources[&made] = const_cast<Item*>(&item);
+        addSlots(item);
+    }
+}
+
+void EngineModel::addSlots(const IQXStruct& item) {
+    auto* owner = find<IQXEStruct>(&item);
+    for (const IQXSlot& slot : item.getSlots())
+        if (IQXEVariable* variable = owner->QXIGetSlot(slot.getName().str())) counterparts[&slot] = variable;
+}
+
+void EngineModel::addQuantities() {
+    addStructs<IQXEQuantityResource, IQXEQuantityResourceClass>(project.getQuantities());
+    for (const IQXQuantity& quantity : project.getQuantities()) {
+        auto* made = find<IQXEQuantityResource>(&quantity);
+        for (const IQXBreak& item : quantity.getBreaks()) {
+            const TIInt time = item.getTime().asIInt();
+            const TIReal addition = item.getAddition().asIReal();
+            made->AddBreak(toEngine(time.lo), toEngine(time.hi), toEngine(addition.lo), toEngine(addition.hi));
+        }
+    }
+}
+
+void EngineModel::addPools() {
+    for (const IQXResourcePool& pool : project.getResourcePools()) {
+        IQXEResourcePool& made = IQXEResourcePool::create(&scheduler);
+        counterparts[&pool] = &made;
+        for (const IQXResource& resource : pool.getResources()) made.QXIAddResource(*find<IQXEResource>(&resource));
+    }
+}
+
+// Usages
+// ---------------------------------------------------------------------------------------------------------------
+
+template <class Consumer>
+void EngineModel::attachQuantities(const IQXStruct& item) {
+    auto* consumer = find<Consumer>(&item);
+    for (const IQXQuantityUsage& usage : item.getQuantities()) {
+        auto* quantity = find<IQXEQuantityResource>(usage.getQuantity());
+        auto* amount = find<IQXEVariable>(usage.getConsumptionVariable());
+        const bool isValue = usage.getType() == qutValue;
+        if (!quantity || (!isValue && !amount)) continue;
+        const char* name = usage.getName().str();
+        const auto type = ConsumptionType(usage.getConsumptionType());
+        const TIReal value = usage.getConsumptionValue().asIReal();
+        IQXEQuantityResourceUsage& made =
+            isValue ? IQXEQuantityResourceUsage::create(name, quantity, toEngine(value.lo), toEngine(value.hi), type,
+                                                        &scheduler)
+                    : IQXEQuantityResourceUsage::create(name, quantity, amount, type, &scheduler);
+        consumer->QXIAttachQuantityResource(&made);
+        counterparts[&usage] = &made;
+    }
+}
+
+void EngineModel::attachUsages(const IQXJob& job) {
+    attachQuantities<IQXEJob>(job);
+    auto& user = *find<IQXEJob>(&job);
+    for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
+        auto* discrete = find<IQXEDiscreteResource>(usage.getDiscrete());
+        auto* amount = find<IQXEVariable>(usage.getConsumptionVariable());
+        const bool isValue = usage.getType() == dutValue;
+        if (!discrete || (!isValue && !amount)) continue;
+        const char* name = usage.getName().str();
+        const TIInt value = usage.getConsumptionValue().asIInt();
+        IQXEDiscreteResourceUsage& made =
+            isValue
+                ? IQXEDiscreteResourceUsage::create(name, discrete, toEngine(value.lo), toEngine(value.hi), &scheduler)
+                : IQXEDiscreteResourceUsage::create(name, discrete, amount, &scheduler);
+        user.QXIAttachDiscreteResource(&made);
+        counterparts[&usage] = &made;
+    }
+    for (const IQXResourceUsage& usage : job.getResources()) attachResource(usage, user);
+}
+
+void EngineModel::attachResource(const IQXResourceUsage& usage, IQXEJob& user) {
+    const char* power = usage.getPower() ? usage.getPower()->getName().str() : nullptr;
+    auto* volume = find<IQXEVariable>(usage.getVolume());
+    if (usage.getType() == rutResource) {
+        if (auto* resource = find<IQXEResource>(usage.getResource()))
+            user.QXIAttachResource(resource, usage.getName().str(), usage.isExclusive(), power, volume);
+        return;
+    }
+    auto* pool = find<IQXEResourcePool>(usage.getResource());
+    if (!pool) return;
+    IQXEPoolUsage& made = IQXEPoolUsage::create(pool, usage.getQuantity(), usage.isExclusive(), !usage.isArbitrary(),
+                                                power, volume, &scheduler);
+    user.QXIAttachPool(&made);
+    counterparts[&usage] = &made;
+}
+
+// Statements
+// -----------------------------------------------------------------------------------------------------------
+
+void EngineModel::addConstraints() {
+    for (const IQXDiscrete& discrete : project.getDiscretes()) attachQuantities<IQXEDiscreteResource>(discrete);
+    for (const IQXResource& resource : project.getResources()) attachQuantities<IQXEResource>(resource);
+    for (const IQXJob& job : project.getJobs()) attachUsages(job);
+    for (const IQXJob& job : project.getJobs()) {
+        auto* outer = find<IQXEJob>(&job);
+        for (const IQXJob& inner : job.getJobs()) outer->QXIAddSubjob(find<IQXEJob>(&inner), job.isTightSubjobs());
+    }
+    for (const IQXStatement& statement : project.getStatements()) addConstraint(statement);
+}
+
+void EngineModel::addConstraint(const IQXStatement& statement) {
+    const TUid type = statement.getBaseClass().getID();
+    const auto& args = statement.getArgs();
+    const auto jobAt = [&](int i) { return find<IQXEJob>(args.getAt(i)->getObject()); };
+    const auto numberAt = [&](int i) { return args.getAt(i)->getValue().asInt(); };
+    if (type == idJobOrderCC) {
+        IQXEJob *first = jobAt(0), *second = jobAt(4);
+        if (first && second)
+            IQXEConstraintJobOrder::create(first, second, JobSlotsPair(2 * numberAt(1) + numberAt(5)),
+                                           RelationType(numberAt(3)), numberAt(2), &scheduler);
+    } else if (type == idUnsimultCC || type == idConveyorCC) {
+        IQXEJobPool& jobs = IQXEJobPool::create(&scheduler);
+        for (int i = 0; i < args.getCount(); ++i)
+            if (const IQXEJob* job = jobAt(i)) jobs.QXIAddJob(*job);
+        if (type == idUnsimultCC)
+            IQXEConstraintUnsimultJobs::create(&jobs, &scheduler);
+        else
+            IQXEConstraintConveyorJobs::create(&jobs, &scheduler);
+    }
+}
+
+void EngineModel::addGoals(const IQXProfile& profile) {
+    scheduler.SetRealEps(std::pow(10.0, -profile.getAccuracyDigits()));
+    for (const IQXStatement& statement : profile.getStatements()) {
+        const TUid type = statement.getBaseClass().getID();
+        const IQXObject* object =
+            statement.getArgs().getCount() > 0 ? statement.getArgs().getAt(0)->getObject() : nullptr;
+        auto* variable = find<IQXEVariable>(object);
+        auto* job = find<IQXEJob>(object);
+        if (type == idMinimizeGC && variable) IQXEMinimize::create(variable, &scheduler);
+        if (type == idMaximizeGC && variable) IQXEMaximize::create(variable, &scheduler);
+        if (type == idMinimizeJobDurationGC && job) IQXEMinimizeJobDuration::create(job, &scheduler);
+    }
+    for (const IQXEnumValue& heuristic : profile.getHeuristics().getValues()) {
+        unsigned bit = 0;
+        if (heuristic.getIndex() == htPoolsFirst) bit = hPoolsFirst;
+        if (heuristic.getIndex() == htJobShop) bit = hJobShop;
+        heuristic.getState() ? scheduler.HeuristicsOn(bit) : scheduler.HeuristicsOff(bit);
+    }
+}
+
+template <class Visit>
+static void forEachStruct(const IQXProject& project, Visit visit) {
+    visit(project.getMainJob());
+    for (const IQXJob& job : project.getJobs()) visit(job);
+    for (const IQXDiscrete& discrete : project.getDiscretes()) visit(discrete);
+    for (const IQXQuantity& quantity : project.getQuantities()) visit(quantity);
+    for (const IQXResource& resource : project.getResources()) visit(resource);
+}
+
+// Texts of a class hold for each of its objects; the main job is of no class in this sense.
+void EngineModel::addLanguageTexts() {
+    for (const IQXStatement& statement : project.getStatements())
+        if (statement.getBaseClass().getID() == idPlandefCC) addLanguageText(statement, nullptr, nullptr, &scheduler);
+    forEachStruct(project, [this](const IQXStruct& item) {
+        auto* target = find<IQXEObject>(&item);
+        if (&item != &project.getMainJob())
+            for (const IQXStatement& statement : item.getBaseClass().getStatements())
+                if (statement.getBaseClass().getID() == idClassPlandefCC)
+                    addLanguageText(statement, &item.getBaseClass(), &item, target);
+        for (const IQXStatement& statement : item.getStatements())
+            if (statement.getBaseClass().getID() == idStructPlandefCC) addLanguageText(statement, &item, &item, target);
+    });
+}
+
+namespace {
+
+// Leads from the identifiers of a stored text to the engine's objects. A slot of the class that a text belongs to means
+// that slot of the object the text is read for.
+class FindCounterpart : public QXEFindObject {
+public:
+    FindCounterpart(const EngineModel& model, const TQXTextScope& scope, const IQXStruct* object)
+        : model(model), scope(scope), object(object) {}
+
+    IQXEObject* find(const dstring& text, int& kind) override {
+        const IQXObject* found = scope.find(identifierOf(text), kind);
+        if (object && found && dynamic_cast<const IQXClassSlot*>(found) && found->getOwner() == &object->getBaseClass())
+            found = object->getSlots().find(found->getID());
+        return model.find<IQXEObject>(found);
+    }
+    IQXEObject* findMember(const dstring& owner, const dstring& member, int& kind) override {
+        return model.find<IQXEObject>(scope.findMember(identifierOf(owner), identifierOf(member), kind));
+    }
+
+private:
+    const EngineModel& model;
+    const TQXTextScope& scope;
+    const IQXStruct* object;
+};
+
+} // namespace
+
+void EngineModel::addLanguageText(const IQXStatement& statement, const IQXCompound* scope, const IQXStruct* object,
+                                  IQXEObject* target) {
+    if (!statement.isParsed()) return;
+    const TQXTextScope names(project, scope);
+    FindCounterpart finder(*this, names, object);
+    dstring text;
+    PDParseError error;
+    if (!PDParse(statement.getModel(text, false), finder, target, &error)) reportSyntaxError(error);
+}
+
+void EngineModel::addSolverTexts() {
+    const auto add = [this](const IQXCompound& compound) {
+        auto* owner = find<IQXEStruct>(&compound);
+        for (const IQXStatement& statement : compound.getStatements()) {
+            const TUid type = statement.getBaseClass().getID();
+            dstring text;
+            if (!statement.isParsed()) continue;
+            if (type == idFreeHandCC) scheduler.AddFHC(statement.getModel(text, false).str());
+            if (owner && (type == idClassFreeHandCC || type == idStructFreeHandCC))
+                owner->AddFHC(statement.getName().str(), statement.getModel(text, false).str());
+        }
+    };
+    for (const auto* classes : {&project.getJobClasses(), &project.getDiscreteClasses(), &project.getQuantityClasses(),
+                                &project.getResourceClasses()})
+        for (const IQXClass& item : *classes) add(item);
+    add(project);
+    forEachStruct(project, [&](const IQXStruct& item) { add(item); });
+}
+
+// Values
+// ---------------------------------------------------------------------------------------------------------------
+
+int EngineModel::toEngine(int bound) const {
+    if (bound <= -session.getIntInf()) return -scheduler.GetIntBound();
+    return bound >= session.getIntInf() ? scheduler.GetIntBound() : bound;
+}
+
+double EngineModel::toEngine(double bound) const {
+    if (bound <= -session.getRealInf()) return -scheduler.GetRealBound();
+    return bound >= session.getRealInf() ? scheduler.GetRealBound() : bound;
+}
+
+int EngineModel::fromEngine(int bound) const {
+    if (bound <= -scheduler.GetIntBound()) return -session.getIntInf();
+    return bound >= scheduler.GetIntBound() ? session.getIntInf() : bound;
+}
+
+double EngineModel::fromEngine(double bound) const {
+    if (bound <= -scheduler.GetRealBound()) return -session.getRealInf();
+    return bound >= scheduler.GetRealBound() ? session.getRealInf() : bound;
+}
+
+void EngineModel::setValues() {
+    for (const IQXVariable& variable : project.getVariables()) setValue(variable);
+    forEachStruct(project, [this](const IQXStruct& item) { setValues(item); });
+}
+
+void EngineModel::setValues(const IQXStruct& item) {
+    for (const IQXSlot& slot : item.getSlots()) setValue(slot);
+}
+
+void EngineModel::setValue(const IQXVariable& variable) {
+    auto* target = find<IQXEVariable>(&variable);
+    if (!target) return;
+    const TIValue& value = variable.getValue();
+    if (dynamic_cast<IQXEBoolVariable*>(target)) {
+        target->SetValue(unsigned(value.asIBool()));
+    } else if (dynamic_cast<IQXEIntVariable*>(target)) {
+        const TIInt bounds = value.asIInt();
+        target->SetValue(toEngine(bounds.lo), toEngine(bounds.hi));
+    } else {
+        const TIReal bounds = value.asIReal();
+        target->SetValue(toEngine(bounds.lo), toEngine(bounds.hi));
+    }
+}
+
+bool EngineModel::getValue(const IQXVariable& variable, TIValue& value) const {
+    auto* source = find<IQXEVariable>(&variable);
+    if (!source) return false;
+    if (dynamic_cast<IQXEBoolVariable*>(source)) {
+        unsigned truth = ibUndefined;
+        source->GetValue(truth);
+        value.set(TIValue(TIBool(truth)));
+    } else if (dynamic_cast<IQXEIntVariable*>(source)) {
+        TIInt bounds{};
+        source->GetValue(bounds.lo, bounds.hi);
+        value.set(TIValue(TIInt{fromEngine(bounds.lo), fromEngine(bounds.hi)}));
+    } else {
+        TIReal bounds{};
+        source->GetValue(bounds.lo, bounds.hi);
+        value.set(TIValue(TIReal{fromEngine(bounds.lo), fromEngine(bounds.hi)}));
+    }
+    return true;
+}
+
+void EngineModel::readValue(const IQXVariable& variable, IQXSolution& solution) const {
+    if (TIValue* value = solution.findObject(variable)) getValue(variable, *value);
+}
+
+void EngineModel::readValues(const IQXStruct& item, IQXSolution& solution) const {
+    for (const IQXSlot& slot : item.getSlots()) readValue(slot, solution);
+}
+
+void EngineModel::read(IQXSolution& solution) {
+    solution.createValues();
+    forEachStruct(project, [&](const IQXStruct& item) { readValues(item, solution); });
+    for (const IQXVariable& variable : project.getVariables()) readValue(variable, solution);
+    if (!solution.isRefined()) {
+        solution.createUsages();
+        readUsages(solution);
+        solution.linkUsages();
+    }
+    const auto store = [&](const IQXObject& usage, TIReal amount) {
+        if (TIValue* value = solution.findObject(usage))
+            value->set(TIValue(TIReal{fromEngine(amount.lo), fromEngine(amount.hi)}));
+    };
+    for (const IQXDiscreteUsage& usage : project.getDiscreteUsages()) {
+        auto* made = usage.getType() == dutValue ? find<IQXEDiscreteResourceUsage>(&usage) : nullptr;
+        if (!made) continue;
+        TIReal amount{};
+        made->GetConsumptionValue(amount.lo, amount.hi);
+        store(usage, amount);
+    }
+    for (const IQXQuantityUsage& usage : project.getQuantityUsages()) {
+        auto* made = usage.getType() == qutValue ? find<IQXEQuantityResourceUsage>(&usage) : nullptr;
+        if (!made) continue;
+        TIReal amount{};
+        if (usage.getConsumptionType() == ctPerTime)
+            made->GetConsumptionPerTimeValue(amount.lo, amount.hi);
+        else
+            made->GetConsumptionValue(amount.lo, amount.hi);
+        store(usage, amount);
+    }
+}
+
+// A usage of a pool keeps what the engine chose.
+void EngineModel::readUsages(IQXSolution& solution) const {
+    for (IQXSolutionUsage& record : solution.getUsages()) {
+        if (!record.getJob()) continue;
+        for (const IQXResourceUsage& usage : record.getJob()->getResources()) {
+            IQXResourceUsage& copy = record.addUsage(usage);
+            auto* made = usage.getType() == rutPool ? find<IQXEPoolUsage>(&usage) : nullptr;
+            if (!made) continue;
+            struct Chosen {
+                const EngineModel& model;
+                IQXResourceUsage& copy;
+            } chosen{*this, copy};
+            made->ForEachResource(
+                [](IQXEResource& resource, void* data) {
+                    auto& [model, usage] = *static_cast<Chosen*>(data);
+                    const auto found = model.resources.find(&resource);
+                    if (found != model.resources.end()) usage.attachResource(*found->second);
+                },
+                &chosen);
+        }
+    }
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "scheduler/engine/engine.h"
+#include "scheduler/model/model.h"
+
+#include <unordered_map>
+
+class TQXSession;
+
+// A project as the scheduling engine sees it, for one calculation. Each object of the project gets its counterpart in
+// the engine; values go there before the calculation and come back after it.
+//
+// What is incomplete, an order without one of its jobs or a usage without its resource, is left out.
+class EngineModel {
+public:
+    explicit EngineModel(TQXSession& session);
+    ~EngineModel();
+    EngineModel(const EngineModel&) = delete;
+    EngineModel& operator=(const EngineModel&) = delete;
+
+    // Hands the whole project over and narrows it. False: it is contradictory, can't be built, or was stopped.
+    bool calculate(bool exact);
+    SolutionState skipToNextSolution() { return scheduler.SkipToNextSolution(); }
+    void takeCurrent() { scheduler.GetCurrentSolution(); }
+    bool takeBestSoFar() { return scheduler.GetBestSoFarSolution(); }
+    // Takes the engine's current solution over.
+    void read(IQXSolution& solution);
+
+    // Whether the solver accepts a text in its own notation, as one of the project or of a class or object.
+    bool check(const dstring& text, const IQXCompound* compound, const dstring& name);
+
+    // The counterpart of an object; null when there is none of that kind.
+    template <class Interface>
+    Interface* find(const IQXObject* object) const {
+        const auto found = counterparts.find(object);
+        return found == counterparts.end() ? nullptr : dynamic_cast<Interface*>(found->second);
+    }
+
+private:
+    void build();
+    void addClasses();
+    template <class EngineClass>
+    void addClasses(const IQXObjectContainer<IQXClass>& classes, EngineClass* standard);
+    void addVariable(const IQXVariable& variable);
+    template <class Engine, class EngineClass, class Item>
+    void addStructs(const IQXObjectContainer<Item>& items);
+    void addSlots(const IQXStruct& item);
+    void addQuantities();
+    void addPools();
+
+    template <class Consumer>
+    void attachQuantities(const IQXStruct& item);
+    void attachUsages(const IQXJob& job);
+    void attachResource(const IQXResourceUsage& usage, IQXEJob& user);
+    void addConstraints();
+    void addConstraint(const IQXStatement& statement);
+    void addGoals(const IQXProfile& profile);
+    void setValues();
+    void setValues(const IQXStruct& item);
+    void setValue(const IQXVariable& variable);
+    void addLanguageTexts();
+    void addLanguageText(const IQXStatement& statement, const IQXCompound* scope, const IQXStruct* object,
+                         IQXEObject* target);
+    void addSolverTexts();
+
+    bool getValue(const IQXVariable& variable, TIValue& value) const;
+    void readValue(const IQXVariable& variable, IQXSolution& solution) const;
+    void readValues(const IQXStruct& item, IQXSolution& solution) const;
+    void readUsages(IQXSolution& solution) const;
+    int toEngine(int bound) const;
+    double toEngine(double bound) const;
+    int fromEngine(int bound) const;
+    double fromEngine(double bound) const;
+
+    TQXSession& session;
+    const IQXProject& project;
+    IQXEScheduler& scheduler;
+    std::unordered_map<const IQXObject*, IQXEObject*> counterparts;
+    std::unordered_map<const IQXEResource*, IQXResource*> resources;
+};

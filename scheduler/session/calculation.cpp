@@ -1,0 +1,104 @@
+#include "scheduler/model/TQXAutoUpdate.h"
+#include "scheduler/session/EngineModel.h"
+#include "scheduler/session/TQXProvider.h"
+#include "scheduler/session/TQXSession.h"
+
+// A window learns of a solution when it is complete.
+IQXSolution& TQXSession::storeSolution(EngineModel& model, bool refined) {
+    const HeldNotifications held(*this);
+    IQXSolution& solution = project->createSolution(refined);
+    model.read(solution);
+    sendNotification(&solution, atChange, nullptr);
+    return solution;
+}
+
+bool TQXSession::calculate() {
+    const TQXAutoUpdate update(*project);
+    project->initSolutions();
+    nameCounters[otSolution] = 1;
+    EngineModel model(*this);
+    if (!model.calculate(false)) return false;
+    storeSolution(model, true);
+    return true;
+}
+
+bool TQXSession::findSolutions(bool exact) {
+    const TQXAutoUpdate update(*project);
+    project->initSolutions();
+    nameCounters[otSolution] = 1;
+    EngineModel model(*this);
+    if (!model.calculate(exact)) return false;
+    storeSolution(model, true);
+
+    const IQXProfile* profile = project->getActiveProfile();
+    const int most = profile ? profile->getMaxSolutions() : 1;
+    for (int found = 0;;) {
+        switch (model.skipToNextSolution()) {
+        case ssFound:
+            model.takeCurrent();
+            storeSolution(model, false);
+            if (++found == most) return true;
+            break;
+        case ssNone:
+            return found > 0;
+        case ssAborted:
+            // The best schedule met on the way to the first answer is worth keeping.
+            if (found == 0 && model.takeBestSoFar()) storeSolution(model, false);
+            return true;
+        case ssNotStarted:
+        case ssNoResult:
+            return false;
+        }
+    }
+}
+
+static void copyUsage(const IQXResourceUsage& from, IQXResourceUsage& to) {
+    to.setName(from.getName());
+    to.setDescr(from.getDescr());
+    to.setExclusive(from.isExclusive());
+    to.setQuantity(from.getQuantity());
+    to.setArbitrary(from.isArbitrary());
+    auto* target = const_cast<IQXComponent*>(from.getResource());
+    if (auto* pool = dynamic_cast<IQXResourcePool*>(target)) to.setResource(pool);
+    if (auto* resource = dynamic_cast<IQXResource*>(target)) to.setResource(resource);
+    to.setPower(const_cast<IQXClassSlot*>(from.getPower()));
+    to.setVolume(const_cast<IQXVariable*>(from.getVolume()));
+    for (const IQXResource& chosen : from.getResources()) to.attachResource(const_cast<IQXResource&>(chosen));
+}
+
+void TQXSession::chooseSolution(IQXSolution& solution) {
+    const TQXAutoUpdate update(*project);
+    for (IQXSolutionValue& value : solution.getObjects()) {
+        IQXObject* object = value.getObject();
+        if (auto* variable = dynamic_cast<IQXVariable*>(object)) {
+            variable->setValue(value.getValue());
+        } else if (auto* discrete = dynamic_cast<IQXDiscreteUsage*>(object)) {
+            if (discrete->getType() == dutValue) discrete->setConsumptionValue(value.getValue());
+        } else if (auto* quantity = dynamic_cast<IQXQuantityUsage*>(object)) {
+            if (quantity->getType() == qutValue) quantity->setConsumptionValue(value.getValue());
+        }
+    }
+    for (IQXSolutionUsage& record : solution.getUsages()) {
+        IQXJob* job = record.getJob();
+        if (!job) continue;
+        for (int i = job->getResources().getCount(); i-- > 0;)
+            project->destroyResourceUsage(*job->getResources().getAt(i));
+        for (const IQXResourceUsage& usage : record.getUsages()) {
+            IQXResourceUsage& made = project->createResourceUsage();
+            copyUsage(usage, made);
+            job->attachResource(made);
+        }
+    }
+    project->initSolutions();
+}
+
+IQXSession& TQXSession::createSolution(const IQXSolution& solution) {
+    IQXSession& copy = provider.createSession();
+    copy.setName(name);
+    copy.calculateDiscreteRanges(isCalculatedDiscreteRanges());
+    copy.calculatePoolRanges(isCalculatedPoolRanges());
+    copy.calculateResourceRanges(isCalculatedResourceRanges());
+    copy.copyFrom(*this);
+    if (IQXSolution* chosen = copy.getProject().getSolutions().find(solution.getID())) copy.chooseSolution(*chosen);
+    return copy;
+}

@@ -1,0 +1,94 @@
+// Takes over the content of another project. Both projects meet as tables: what a project file can hold, a copy has.
+
+#include "scheduler/model/TQXAutoUpdate.h"
+#include "scheduler/model/tables/TQXTableReader.h"
+#include "scheduler/model/tables/TQXTableWriter.h"
+#include "scheduler/session/TQXSession.h"
+#include "scheduler/session/modelTexts.h"
+
+#include <unordered_map>
+
+namespace {
+
+// Gives every object of the tables a new identifier, and every reference to it the same. Predefined objects keep
+// theirs: the other project has them, too.
+class Renumbering {
+public:
+    void set(const TUid& from, const TUid& to) { fresh[from] = to; }
+    TUid map(const TUid& id) {
+        if (id.isEmpty() || id.isNamed()) return id;
+        const auto [place, isNew] = fresh.try_emplace(id);
+        if (isNew) place->second.generateUnique();
+        return place->second;
+    }
+
+    void run(TQXRowSets& rows) {
+        for (int table = 0; table < tableCount; ++table) {
+            const std::vector<TQXColumn>& columns = getTableFormat(TQXTable(table)).columns;
+            for (TFSTableRow* row : rows.tables[table])
+                for (int column = 0; column < row->getCount(); ++column)
+                    if (columns[column].kind == ckIdentifier) (*row)[column] = map(row->getUid(column)).asString();
+        }
+        for (TFSTableRow* row : rows[tModels])
+            if (row->getAt(3))
+                (*row)[3] = replaceIdentifiers(*row->getAt(3), [this](const TUid& id) { return map(id); });
+    }
+
+private:
+    std::unordered_map<TUid, TUid> fresh;
+};
+
+// While one runs, names that are taken are replaced by free ones.
+struct LoadingMark {
+    std::atomic<bool>& loading;
+    explicit LoadingMark(std::atomic<bool>& flag) : loading(flag) { loading = true; }
+    ~LoadingMark() { loading = false; }
+};
+
+} // namespace
+
+bool TQXSession::copyFrom(const IQXSession& source) {
+    const IQXProject& other = source.getProject();
+    TQXRowSets rows;
+    TQXTableWriter::write(other, rows);
+
+    const TQXAutoUpdate update(*project);
+    const LoadingMark copying(loading);
+    project->setModified(other.isModified());
+    nameCounters.fill(1);
+    project->init();
+    project->initProperties();
+    for (const IQXProperty& property : other.getProperties())
+        project->addProperty(property.getName(), property.getValue());
+    TQXTableReader::read(rows, *project);
+    return true;
+}
+
+bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
+    const IQXProject& other = source.getProject();
+    TQXRowSets rows;
+    TQXTableWriter::write(other, rows);
+
+    Renumbering renumbering;
+    renumbering.set(other.getID(), project->getID());
+    renumbering.set(other.getMainJob().getID(), project->getMainJob().getID());
+    renumbering.run(rows);
+    TFSTableSection& profiles = rows[tProfiles];
+    for (int i = other.getProfiles().getCount(); i-- > 0;)
+        if (other.getProfiles().getAt(i)->isDefault()) delete profiles.removeAt(i);
+
+    const TQXAutoUpdate update(*project);
+    const LoadingMark appending(loading);
+    TQXTableReader::append(rows, *project);
+
+    IQXJob& place = target ? *target : project->getMainJob();
+    if (place.isDefault())
+        for (int slot = 0; slot < 3; ++slot)
+            place.getSlots().getAt(slot)->setValue(other.getMainJob().getSlots().getAt(slot)->getValue());
+    if (!target) return true;
+    // Nested jobs come along with theirs.
+    for (const IQXJob& job : other.getJobs())
+        if (job.isForemost())
+            if (IQXJob* copied = project->findJob(renumbering.map(job.getID()))) target->attachJob(*copied);
+    return true;
+}
