@@ -151,13 +151,7 @@ int QXEScheduler::PostGenerate() {
 int QXEScheduler::Calculate() {
     if (!uir_ || RunAbortProc()) return 1;
     search_.reset();
-    const unsigned propagation = meth_create_cp();
-    meth_set_uir(propagation, uir_);
-    meth_set_env(propagation, env_);
-    const bool possible = meth_init(propagation) == 0 && meth_run(propagation) == 0 &&
-                          meth_get_attr_int(propagation, attr_inconsistent) == 0;
-    meth_destroy(propagation);
-    return possible && !RunAbortProc() ? 0 : 1;
+    return Propagate(uir_, env_) && !RunAbortProc() ? 0 : 1;
 }
 
 void QXEScheduler::Show(uir_table* table) {

@@ -10,11 +10,6 @@ SolutionSearch::SolutionSearch(SearchTask task) : task_(std::move(task)), asked_
                  [this](unsigned variable) { return uir_get_value_type(task_.model, variable) != kind_real; });
 }
 
-SolutionSearch::Method::Method(unsigned handle, const SearchTask& task) : handle_(handle) {
-    meth_set_uir(handle, task.model);
-    meth_set_env(handle, task.environment);
-}
-
 SolutionState SolutionSearch::Next() {
     steps_ = 0;
     switch (stage_) {
@@ -77,17 +72,11 @@ bool SolutionSearch::Same(const std::vector<unsigned>& variables, uir_table* a, 
     return true;
 }
 
-bool SolutionSearch::Propagate() const {
-    const Method propagation(meth_create_cp(), task_);
-    return meth_init(propagation) == 0 && meth_run(propagation) == 0 &&
-           meth_get_attr_int(propagation, attr_inconsistent) == 0;
-}
-
 // ---- the solver's runs
 
 void SolutionSearch::Prepare(Table& root) {
     Use(root);
-    method_ = Method(meth_create_b_and_b(), task_);
+    method_ = Method(meth_create_b_and_b(), task_.model, task_.environment);
     meth_set_param(method_, param_objective, task_.objectives.empty() ? &task_.nothing : &task_.objectives[objective_]);
     for (const unsigned variable : asked_) meth_set_param(method_, param_variable, &variable);
     meth_init(method_);
@@ -146,7 +135,7 @@ SolutionState SolutionSearch::Found(Table& solution) {
     }
     Use(root_);
     for (const unsigned variable : asked_) Copy(variable, solution.get());
-    Propagate();
+    Narrow();
     return ssFound;
 }
 
@@ -155,7 +144,7 @@ SolutionState SolutionSearch::Found(Table& solution) {
 void SolutionSearch::FindLoose(Table& solution) {
     Use(root_);
     for (const unsigned variable : task_.schedule) Copy(variable, solution.get());
-    if (!Propagate()) return;
+    if (!Narrow()) return;
     for (const unsigned variable : task_.others)
         if (uir_get_value_ind(task_.model, variable) && !uir_is_exact_value(task_.model, task_.environment, variable))
             loose_.push_back(variable);
@@ -193,7 +182,7 @@ SolutionState SolutionSearch::NextLooseValues() {
     first_.reset();
     if (!looseValues_) {
         Use(root_);
-        looseValues_ = Method(meth_create_depth_bisect(), task_);
+        looseValues_ = Method(meth_create_depth_bisect(), task_.model, task_.environment);
         for (const unsigned variable : loose_) meth_set_param(looseValues_, param_variable, &variable);
         if (meth_init(looseValues_) == bisect_refused) return ssNone;
     }

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "interval/solver/solver.h"
 #include "scheduler/engine/IQXEScheduler.h"
+#include "scheduler/engine/Method.h"
 
-#include <memory>
-#include <utility>
 #include <vector>
 
 // What the search for solutions needs to know of a model: handles of its variables.
@@ -36,28 +34,6 @@ public:
     int Steps() const { return steps_; } // runs of the solver in the last Next
 
 private:
-    struct FreeTable {
-        void operator()(uir_table* table) const { uir_free_val_tbl(table); }
-    };
-    using Table = std::unique_ptr<uir_table, FreeTable>;
-    // One of the solver's methods, at work on the model.
-    class Method {
-    public:
-        Method() = default;
-        Method(unsigned handle, const SearchTask& task);
-        Method(Method&& other) : handle_(std::exchange(other.handle_, 0)) {}
-        Method& operator=(Method&& other) {
-            std::swap(handle_, other.handle_);
-            return *this;
-        }
-        ~Method() {
-            if (handle_) meth_destroy(handle_);
-        }
-        operator unsigned() const { return handle_; }
-
-    private:
-        unsigned handle_ = 0;
-    };
     enum class Stage { optimising, listing, finished };
 
     const SearchTask task_;
@@ -78,7 +54,7 @@ private:
     Table Current() const { return Table(uir_clone_val_tbl(task_.model)); }
     void Copy(unsigned variable, uir_table* from) const;
     bool Same(const std::vector<unsigned>& variables, uir_table* a, uir_table* b) const;
-    bool Propagate() const;
+    bool Narrow() const { return Propagate(task_.model, task_.environment); }
 
     void Prepare(Table& root);
     bound_answer Run(Table& solution);

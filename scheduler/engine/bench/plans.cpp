@@ -8,13 +8,13 @@
 // Known shops and projects through the engine's interfaces, from the scheduler's creation to the proven optimum, and
 // large plans up to the first calculation:
 //
-//     bench_scheduler_engine_plans [row...]      rows: unsimult exclusive discrete large
+//     bench_scheduler_engine_plans [row...]      rows: unsimult exclusive discrete pairs large
 namespace {
 
 using Clock = std::chrono::steady_clock;
 double since(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
 
-enum class As { unsimultaneousJobs, exclusiveResources, discreteResources };
+enum class As { unsimultaneousJobs, exclusiveResources, discreteResources, pairs };
 
 void build(IQXEScheduler& s, const Plan& plan, As as) {
     std::vector<IQXEJob*> jobs;
@@ -26,6 +26,11 @@ void build(IQXEScheduler& s, const Plan& plan, As as) {
     for (std::size_t r = 0; r < plan.capacities.size(); ++r) {
         IQXEJobPool* pool = as == As::unsimultaneousJobs ? &IQXEJobPool::create(&s) : nullptr;
         IQXEResource* machine = as == As::exclusiveResources ? &IQXEResource::create("Machine", &s, nullptr) : nullptr;
+        IQXEResourcePool* pair = nullptr; // two machines in place of one
+        if (as == As::pairs) {
+            pair = &IQXEResourcePool::create(&s);
+            for (int i = 0; i < 2; ++i) pair->QXIAddResource(IQXEResource::create("Machine", &s, nullptr));
+        }
         IQXEDiscreteResource* crew = nullptr;
         if (as == As::discreteResources) {
             crew = &IQXEDiscreteResource::create("Crew", &s, nullptr);
@@ -36,6 +41,7 @@ void build(IQXEScheduler& s, const Plan& plan, As as) {
             if (amount == 0) continue;
             if (pool) pool->QXIAddJob(*jobs[i]);
             if (machine) jobs[i]->QXIAttachResource(machine, "", true, nullptr, nullptr);
+            if (pair) jobs[i]->QXIAttachPool(pair, 1, true, true, nullptr, nullptr);
             if (crew)
                 jobs[i]->QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", crew, amount, amount, &s));
         }
@@ -76,7 +82,7 @@ void solveAll(const char* folder, const char* ending, Plan (*read)(const std::fi
         }
         const double seconds = since(start);
         std::printf("%-10s %6d  %7.3f s%s\n", plan.name.c_str(), length / unit, seconds,
-                    length == optima[plan.name] * unit ? "" : "  WRONG");
+                    length == optima[plan.name] * unit || as == As::pairs ? "" : "  WRONG");
         std::fflush(stdout);
         IQXEScheduler::destroy(s);
     }
@@ -117,6 +123,10 @@ int main(int count, char** arguments) {
             std::printf("-- discrete resources%s\n", suffix);
             solveAll("rcpsp", ".sm", readProject, As::discreteResources, unit);
         }
+    }
+    if (asked("pairs")) {
+        std::printf("-- each machine twice, as a pool\n");
+        solveAll("jobshop", ".txt", readShop, As::pairs, 1);
     }
     if (!asked("large")) return 0;
     const Plan shop = randomShop(1000, 50, 1, 1);

@@ -5,7 +5,7 @@ class TQXAbortProc;
 // A scheduler for the plain case: jobs of fixed length with windows for their starts, machines that take one job at a
 // time, precedences, crews of a capacity, and stocks. Jobs are numbered from 0; a job takes [start, start + duration).
 //
-// Load it, Start, then ask NextSolution again and again, or Optimise once.
+// Load it, Start, then ask NextSolution again and again, or Optimise. A horizon may be set at any time.
 class JobShop {
 public:
     enum Answer : int { none = 0, found = 1, stopped = 2 };

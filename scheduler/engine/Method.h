@@ -1,0 +1,42 @@
+#pragma once
+
+#include "interval/solver/solver.h"
+
+#include <memory>
+#include <utility>
+
+// Owners of what the solver hands out.
+
+struct FreeTable {
+    void operator()(uir_table* table) const { uir_free_val_tbl(table); }
+};
+using Table = std::unique_ptr<uir_table, FreeTable>;
+
+// One of the solver's methods, at work on a model.
+class Method {
+public:
+    Method() = default;
+    Method(unsigned handle, unsigned model, const boxarith::env* environment) : handle_(handle) {
+        meth_set_uir(handle, model);
+        meth_set_env(handle, environment);
+    }
+    Method(Method&& other) : handle_(std::exchange(other.handle_, 0)) {}
+    Method& operator=(Method&& other) {
+        std::swap(handle_, other.handle_);
+        return *this;
+    }
+    ~Method() {
+        if (handle_) meth_destroy(handle_);
+    }
+    operator unsigned() const { return handle_; }
+
+private:
+    unsigned handle_ = 0;
+};
+
+// Narrows the model's current values. False: they contradict it, or the solver was stopped.
+inline bool Propagate(unsigned model, const boxarith::env* environment) {
+    const Method propagation(meth_create_cp(), model, environment);
+    return meth_init(propagation) == 0 && meth_run(propagation) == 0 &&
+           meth_get_attr_int(propagation, attr_inconsistent) == 0;
+}
