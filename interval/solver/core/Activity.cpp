@@ -15,17 +15,27 @@ std::size_t Activity::slot(Literal l) const {
 
 void Activity::enlargeTable() {
     table.assign(std::max<std::size_t>(1024, 2 * table.size()), -1);
-    for (std::size_t i = 0; i < nodes.size(); ++i) table[slot(nodes[i].literal)] = static_cast<int>(i);
+    for (std::size_t i = 0; i < nodes.size(); ++i)
+        if (core.kind(variableOf(nodes[i].literal.side)) != Kind::boolean)
+            table[slot(nodes[i].literal)] = static_cast<int>(i);
 }
 
 int Activity::nodeOf(Literal l) {
+    const std::size_t x = variableOf(l.side);
+    if (core.kind(variableOf(l.side)) == Kind::boolean) { // its only literal needs no table
+        if (x >= booleans.size()) booleans.resize(core.variableCount(), -1);
+        if (booleans[x] < 0) booleans[x] = addNode(l);
+        return booleans[x];
+    }
     if (2 * nodes.size() >= table.size()) enlargeTable();
     int& node = table[slot(l)];
-    if (node < 0) {
-        node = static_cast<int>(nodes.size());
-        nodes.push_back({l, 0, -1});
-    }
+    if (node < 0) node = addNode(l);
     return node;
+}
+
+int Activity::addNode(Literal l) {
+    nodes.push_back({l, 0, -1});
+    return static_cast<int>(nodes.size()) - 1;
 }
 
 void Activity::meet(Literal l, double weight) {
@@ -64,6 +74,7 @@ void Activity::compact() {
     constexpr double faded = 1e-30;
     const std::vector<Node> old = std::exchange(nodes, {});
     table.clear();
+    booleans.clear();
     heap.clear();
     aside.clear();
     for (const Node& node : old) {

@@ -36,11 +36,13 @@ private:
     const Core& core;
     std::vector<char> ignored;
     std::vector<Node> nodes;
+    std::vector<int> booleans; // by variable
     std::vector<int> table, heap;
     std::vector<Aside> aside;
     double gain = 1;
 
     int nodeOf(Literal l);
+    int addNode(Literal l);
     void enlargeTable();
     std::size_t slot(Literal l) const;
     void insert(int node);
