@@ -57,7 +57,8 @@ bool DPKExtConstraint::IsAnyIntConstraintActive() const {
 
 bool DPKExtConstraint::AreAllIntConstraintsSwitchedOff() const {
     return AllOf(intConstraints_, &DPKIntGenericConstraint::IsEnabled) &&
-           AllOf(intEngConstraints_, &DPKIntGenericConstraint::IsEnabled);
+           AllOf(intEngConstraints_, &DPKIntGenericConstraint::IsEnabled) &&
+           std::all_of(incidences_.begin(), incidences_.end(), [](const auto* i) { return i->IsSurplus(); });
 }
 
 void DPKExtConstraint::LeaveToRigidSet(bool left) {

@@ -35,6 +35,7 @@ public:
     // Whether an internal constraint is active after the solve, and whether all of them are switched off as redundant.
     virtual bool IsAnyIntConstraintActive() const;
     virtual bool AreAllIntConstraintsSwitchedOff() const;
+    const std::vector<DPKIntIncidencePointPoint*>& GetIncidences() const { return incidences_; }
     // Leaves the constraint to a rigid set that holds all its objects, or takes it back.
     virtual void LeaveToRigidSet(bool left);
     bool IsLeftToRigidSet() const { return leftToRigidSet_; }

@@ -115,6 +115,7 @@ private:
     void buildRoot();
     void buildRigidSets();
     void leaveToRigidSets();
+    void findSurplusIncidences();
     void dropDecomposition();
     int refreshEdited();
     int solveRoot();

@@ -182,7 +182,8 @@ int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             if (DPKExtGeoObject* argument = GetGeoObject(constraint.GetRef(i))) argument->AttachConstraint(constraint);
     }
-    if (Pending()) ClearStatusBits(~0u);
+    SetPending(DPKPending::Structure | DPKPending::Values); // it may only share what others have registered
+    ClearStatusBits(~0u);
     return refused;
 }
 
@@ -197,7 +198,8 @@ int DPKExtContext::RemoveObject(DPKHandle handle) {
     removeAlone(*object);
     for (const DPKHandle part : parts)
         if (DPKExtObject* left = GetObject(part)) removeAlone(*left);
-    if (Pending()) ClearStatusBits(~0u);
+    SetPending(DPKPending::Structure | DPKPending::Values);
+    ClearStatusBits(~0u);
     return DPK_OK;
 }
 

@@ -10,8 +10,10 @@
 #include "solver/core/DPKClusterTree.h"
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
+#include "solver/core/DPKIntIncidencePointPoint.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -150,6 +152,7 @@ void DPKExtContext::buildRoot() {
     root_ = tree_->NewCluster(DPKClusterRoot);
     const DPKCluster& model = *ModelCluster();
     leaveToRigidSets();
+    findSurplusIncidences();
     buildRigidSets();
 
     for (DPKIntGeoObject* object : model.GeoObjects())
@@ -194,6 +197,27 @@ void DPKExtContext::leaveToRigidSets() {
     });
     // These last: what they share with others stays in the model.
     for (DPKExtConstraint* constraint : kept) constraint->LeaveToRigidSet(false);
+}
+
+// An incidence is surplus when those of older constraints join its points already.
+void DPKExtContext::findSurplusIncidences() {
+    std::unordered_map<const DPKIntPoint*, const DPKIntPoint*> links;
+    const auto find = [&links](const DPKIntPoint* point) {
+        while (true) {
+            const auto link = links.find(point);
+            if (link == links.end()) return point;
+            const auto next = links.find(link->second);
+            if (next != links.end()) link->second = next->second;
+            point = link->second;
+        }
+    };
+    forEachObject<DPKExtConstraint>([&](const DPKExtConstraint& constraint) {
+        for (DPKIntIncidencePointPoint* incidence : constraint.GetIncidences()) {
+            const DPKIntPoint *first = find(incidence->First()), *second = find(incidence->Second());
+            incidence->SetSurplus(incidence->IsApplied() && first == second);
+            if (incidence->IsApplied() && first != second) links[first] = second;
+        }
+    });
 }
 
 void DPKExtContext::buildRigidSets() {

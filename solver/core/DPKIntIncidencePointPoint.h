@@ -21,6 +21,9 @@ public:
     // Released for the time that a rigid set holds both points: the context applies it again at the next root build.
     void Suspend();
     bool IsApplied() const { return applied_; }
+    // Others join the two points without it.
+    bool IsSurplus() const { return surplus_; }
+    void SetSurplus(bool surplus) { surplus_ = surplus; }
 
     DPKIntPoint* First() const { return first_; }
     DPKIntPoint* Second() const { return second_; }
@@ -32,4 +35,5 @@ private:
     DPKIntPoint* first_;
     DPKIntPoint* second_;
     bool applied_ = false;
+    bool surplus_ = false;
 };

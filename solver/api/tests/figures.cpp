@@ -1,0 +1,177 @@
+// Figures that designers draw every day, with the surplus and the slips that come with them.
+
+#include "solver/api/tests/support/Sketch.h"
+
+namespace {
+
+constexpr double Pi = 3.14159265358979323846;
+
+class Figures : public Sketch {
+protected:
+    bool Absorbed(DPKHandle constraint) { return DPKGetObjectState(context, constraint) & DPK_STATE_ABSORBED; }
+    double Turn(DPKHandle from, DPKHandle to) {
+        return std::remainder(std::atan2(Param(to, 3), Param(to, 2)) - std::atan2(Param(from, 3), Param(from, 2)),
+                              2 * Pi);
+    }
+};
+
+TEST_F(Figures, RectangleOfLinesTakesAFourthRightAngle) {
+    const DPKHandle bottom = Line(0, 0, 1, 0.05), right = Line(6, 0, 0.1, 1), top = Line(0, 4.2, 1, -0.03),
+                    left = Line(0.2, 0, 0, 1);
+    DPKCreatePerpendicularity(context, bottom, right);
+    DPKCreatePerpendicularity(context, right, top);
+    DPKCreatePerpendicularity(context, top, left);
+    const DPKHandle width = DPKCreateDistance(context, 5, left, right),
+                    height = DPKCreateDistance(context, 4, top, bottom);
+    const auto expectRectangle = [&](double w, double h) {
+        EXPECT_NEAR(std::abs(Turn(bottom, right)), Pi / 2, 2e-6);
+        EXPECT_NEAR(std::sin(Turn(bottom, top)), 0, 2e-6);
+        EXPECT_NEAR(std::sin(Turn(left, right)), 0, 2e-6);
+        EXPECT_NEAR(std::abs(Offset(right, left)), w, 3e-6);
+        EXPECT_NEAR(std::abs(Offset(top, bottom)), h, 3e-6);
+    };
+    ExpectSolved();
+    expectRectangle(5, 4);
+    DPKCreatePerpendicularity(context, left, bottom);
+    ExpectSolved();
+    Edit(width, 0, 7);
+    Edit(height, 0, 3);
+    ExpectSolved();
+    expectRectangle(7, 3);
+}
+
+TEST_F(Figures, PolygonOfPointsAndLinesJoinedByIncidences) {
+    // A triangle as a sketch program draws it: three segments with end points of their own.
+    const double corners[][2] = {{0, 0}, {4, 0.3}, {1, 3}};
+    DPKHandle starts[3], ends[3], sides[3];
+    for (int i = 0; i < 3; ++i) {
+        const double *a = corners[i], *b = corners[(i + 1) % 3];
+        starts[i] = Point(a[0] + 0.02 * i, a[1] - 0.01);
+        ends[i] = Point(b[0], b[1]);
+        sides[i] = Line(a[0], a[1], b[0] - a[0], b[1] - a[1]);
+        DPKCreateIncidence(context, starts[i], sides[i]);
+        DPKCreateIncidence(context, ends[i], sides[i]);
+        DPKCreateDistance(context, 3 + i, starts[i], ends[i]);
+    }
+    for (int i = 0; i < 3; ++i) DPKCreateIncidence(context, ends[i], starts[(i + 1) % 3]);
+    DPKCreateHorizontality(context, sides[0]);
+    DPKCreateFixation(context, starts[0]);
+    ExpectSolved();
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(Distance(starts[i], ends[i]), 3 + i, 2e-6);
+        EXPECT_NEAR(Distance(ends[i], starts[(i + 1) % 3]), 0, 2e-6);
+        EXPECT_NEAR(Offset(starts[i], sides[i]), 0, 2e-6);
+        EXPECT_NEAR(Offset(ends[i], sides[i]), 0, 2e-6);
+    }
+    EXPECT_NEAR(Y(ends[0]), Y(starts[0]), 2e-6);
+    EXPECT_GT(Y(ends[1]), 1) << "it was drawn upwards";
+}
+
+TEST_F(Figures, CoincidencesOutliveTheSurplusOne) {
+    const DPKHandle p = Point(0, 0), q = Point(1, 0), r = Point(0, 1);
+    const DPKHandle pq = DPKCreateIncidence(context, p, q), qr = DPKCreateIncidence(context, q, r),
+                    rp = DPKCreateIncidence(context, r, p);
+    ExpectSolved();
+    EXPECT_FALSE(Absorbed(pq));
+    EXPECT_FALSE(Absorbed(qr));
+    EXPECT_TRUE(Absorbed(rp));
+    DPKRemoveObject(context, pq);
+    Edit(p, 0, 5);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(p, q), 0, 2e-6);
+    EXPECT_NEAR(Distance(p, r), 0, 2e-6);
+    EXPECT_FALSE(Absorbed(rp));
+    DPKRemoveObject(context, qr);
+    const DPKHandle anchor = FixedPoint(9, 9);
+    DPKCreateDistance(context, 1, anchor, q);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(p, r), 0, 2e-6);
+    EXPECT_NEAR(Distance(anchor, q), 1, 2e-6);
+    EXPECT_GT(Distance(p, q), 1) << "they have parted";
+}
+
+TEST_F(Figures, PointsThatMeetCanHaveNoOtherDistance) {
+    const DPKHandle a = Point(0, 0), b = Point(3, 0);
+    const DPKHandle distance = DPKCreateDistance(context, 3, a, b), incidence = DPKCreateIncidence(context, a, b);
+    if (incidence) {
+        EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+        DPKRemoveObject(context, incidence);
+    }
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 3, 2e-6);
+    Edit(distance, 0, 0);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 0, 2e-6);
+}
+
+TEST_F(Figures, RefusedAngleKeepsTheOldOne) {
+    const DPKHandle a = Line(0, 0, 1, 0.1), b = Line(0, 1, 1, 0);
+    const DPKHandle angle = DPKCreateAngle(context, 1, a, b);
+    ASSERT_NE(DPKCreateAngle(context, 0, a, b), 0u);
+    EXPECT_EQ(DPKCreateAngle(context, Pi, b, a), 0u) << "they point the same way already";
+    EXPECT_NE(Edit(angle, 0, Pi), DPK_OK);
+    EXPECT_EQ(Param(angle, 0), 1);
+    EXPECT_EQ(Edit(angle, 0, 0), DPK_OK);
+    ExpectSolved();
+    EXPECT_NEAR(Turn(a, b), 0, 2e-6);
+}
+
+TEST_F(Figures, ParallelLinesCanBeToldToPointTheOtherWay) {
+    const DPKHandle a = Line(0, 0, 1, 0.1), b = Line(0, 1, 1, 0);
+    DPKCreateParallelity(context, a, b);
+    ExpectSolved();
+    EXPECT_NEAR(Turn(a, b), 0, 2e-6);
+    const DPKHandle opposite = DPKCreateAngle(context, Pi, a, b);
+    ExpectSolved();
+    EXPECT_NEAR(std::abs(Turn(a, b)), Pi, 2e-6);
+    DPKRemoveObject(context, opposite);
+    Edit(b, 2, 1);
+    Edit(b, 3, 0.5);
+    ExpectSolved();
+    EXPECT_NEAR(std::sin(Turn(a, b)), 0, 2e-6);
+}
+
+TEST_F(Figures, BeltOfCirclesKeepsItsContacts) {
+    // Five circles on a line, each tangent to the next, with radii given after the contacts.
+    const DPKHandle ground = Line(0, 0, 1, 0);
+    DPKCreateFixation(context, ground);
+    std::vector<DPKHandle> circles;
+    std::vector<DPKHandle> radii;
+    for (int i = 0; i < 5; ++i) {
+        circles.push_back(Circle(2 * i + 0.2 * (i % 2), 1.2, 1.3));
+        DPKCreateTangency(context, circles[i], ground);
+        if (i > 0) DPKCreateTangency(context, circles[i - 1], circles[i]);
+    }
+    for (const DPKHandle circle : circles) radii.push_back(DPKCreateRadius(context, 1, circle));
+    const auto expectContacts = [&] {
+        for (int i = 0; i < 5; ++i) {
+            EXPECT_NEAR(Offset(circles[i], ground), Param(circles[i], 2), 2e-6);
+            if (i > 0) {
+                EXPECT_NEAR(Distance(circles[i - 1], circles[i]), Param(circles[i - 1], 2) + Param(circles[i], 2),
+                            3e-6);
+                EXPECT_GT(X(circles[i]), X(circles[i - 1]));
+            }
+        }
+    };
+    ExpectSolved();
+    expectContacts();
+    Edit(radii[2], 0, 2.5);
+    ExpectSolved();
+    EXPECT_NEAR(Param(circles[2], 2), 2.5, 2e-6);
+    expectContacts();
+}
+
+TEST_F(Figures, CircleGoesToTheSideItIsToldTo) {
+    const DPKHandle ground = Line(0, 0, 1, 0), circle = Circle(3, 2, 1);
+    DPKCreateFixation(context, ground);
+    DPKCreateRadius(context, 1, circle);
+    const DPKHandle arguments[] = {circle, ground};
+    const int32_t below = 2;
+    const DPKHandle tangency = DPKCreateObject(context, DPK_TANGENCY, 0, 0, nullptr, 2, arguments, 1, &below);
+    ASSERT_NE(tangency, 0u);
+    EXPECT_EQ(DPKGetObjectInt(context, tangency, 0), 2);
+    ExpectSolved();
+    EXPECT_NEAR(Offset(circle, ground), -1, 2e-6);
+}
+
+} // namespace
