@@ -77,8 +77,7 @@ bool Capacity::read(const Core& core) {
         for (int j = 0; j < size; ++j) changed |= readTask(core, j);
         return true;
     }
-    std::erase(touched, size); // the capacity's tag; its work is done
-    untouch(size);
+    if (std::erase(touched, size)) untouch(size); // the capacity's own tag, if it is watched
     for (int j : touched) changed |= readTask(core, j);
     return changed;
 }

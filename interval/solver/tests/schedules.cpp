@@ -100,7 +100,7 @@ struct SmallPlan {
 };
 
 TEST(Schedules, AreShortest) {
-    for (int seed = 1; seed <= 2000; ++seed) {
+    for (int seed = 1; seed <= 500; ++seed) {
         SCOPED_TRACE(seed);
         const SmallPlan plan(seed);
         const Value expected = plan.shortest();

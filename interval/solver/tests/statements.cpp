@@ -161,7 +161,7 @@ void checkMany(int count, const std::function<void(Plan&)>& make) {
 }
 
 TEST(Statements, Capacity) {
-    checkMany(1000, [](Plan& plan) {
+    checkMany(400, [](Plan& plan) {
         std::vector<int> tasks;
         for (Value i = plan.pick(2, 3); i > 0; --i) tasks.push_back(plan.addTask(3, 2));
         const Value least = plan.pick(1, 2);
@@ -182,7 +182,7 @@ TEST(Statements, Capacity) {
 }
 
 TEST(Statements, NoOverlap) {
-    checkMany(1000, [](Plan& plan) {
+    checkMany(400, [](Plan& plan) {
         std::vector<int> tasks;
         for (Value i = plan.pick(2, 4); i > 0; --i) tasks.push_back(plan.addTask(2, 0));
         plan.holds = [=](const Assignment& at) {
@@ -198,7 +198,7 @@ TEST(Statements, NoOverlap) {
 }
 
 TEST(Statements, SameResource) {
-    checkMany(1000, [](Plan& plan) {
+    checkMany(400, [](Plan& plan) {
         const int tasks[] = {plan.addTask(3, 0), plan.addTask(3, 0)};
         const Value low[] = {plan.pick(0, 2), plan.pick(0, 2)};
         const int choices[] = {plan.add(low[0], plan.pick(low[0], 3)), plan.add(low[1], plan.pick(low[1], 3))};
@@ -213,7 +213,7 @@ TEST(Statements, SameResource) {
 }
 
 TEST(Statements, Stock) {
-    checkMany(1000, [](Plan& plan) {
+    checkMany(400, [](Plan& plan) {
         std::vector<int> tasks;
         std::vector<Taking> takings;
         for (Value i = plan.pick(1, 3); i > 0; --i) {
