@@ -1,6 +1,7 @@
 #include "interval/solver/core/Core.h"
 #include "interval/solver/core/reals.h"
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 // Bounds, the trail, and propagation. Building a model is in build.cpp.
@@ -8,6 +9,7 @@ namespace interval {
 
 namespace {
 constexpr int cycleCheck = 16;   // a side that moved so often in one call may run in a circle
+constexpr int sumCheck = 32;     // the same through sums; costs more, so it is asked at 32, 64, 128 ... moves
 constexpr int creepLimit = 1000; // beyond, the search had better split
 constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
 constexpr double leastGain = 0.05;
@@ -229,7 +231,9 @@ bool Core::follow(const Entry& entry) {
     const Side side = entry.side;
     if (kinds[variableOf(side)] != Kind::boolean) {
         if (moves[side]++ == 0) moved.push_back(side);
-        if (moves[side] % cycleCheck == 0 && (endlessCycle(side) || endlessSums(side))) return false;
+        if (moves[side] % cycleCheck == 0 && endlessCycle(side)) return false;
+        if (moves[side] >= sumCheck && std::has_single_bit(static_cast<unsigned>(moves[side])) && endlessSums(side))
+            return false;
         if (moves[side] > creepLimit) creeping = true;
     }
     if (entry.value == bounds[side]) // else a later entry brings more

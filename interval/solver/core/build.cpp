@@ -143,26 +143,33 @@ bool Core::excludeOpposites(const std::vector<SidePart>& parts, Value limit, Lit
     return true;
 }
 
-// New precedences have no move yet that would set them off. Each runs once, in the order of time: a chain of any
-// length and in any order costs one look at each link.
+// New precedences have no move yet that would set them off. Each runs once, in the order of time, which is the reverse
+// of the order in which a depth-first walk leaves the sides: so a chain of any length, stated in any order, costs one
+// look at each link. Circles, as equal times make them, cost little more.
 bool Core::settlePrecedences() {
     if (settledArcs == arcs.size()) return true;
-    std::vector<int> pending(bounds.size()); // unconditional precedences that end here
-    for (const Precedence& arc : arcs)
-        if (!arc.condition.exists()) ++pending[arc.to];
-    std::vector<Side> order;
-    for (Side side = 0; side < static_cast<Side>(bounds.size()); ++side)
-        if (pending[side] == 0) order.push_back(side);
-    for (std::size_t i = 0; i < order.size(); ++i)
-        for (const Arc& arc : following[order[i]]) {
-            if (!follow(arc, order[i])) return false;
-            if (!arc.condition.exists() && --pending[arc.to] == 0) order.push_back(arc.to);
-        }
-    for (Side side = 0; side < static_cast<Side>(bounds.size()); ++side)
-        if (pending[side] > 0) // on a circle, or behind one
-            for (const Arc& arc : following[side])
-                if (!follow(arc, side)) return false;
     settledArcs = arcs.size();
+    std::vector<Side> left;
+    std::vector<char> visited(bounds.size());
+    std::vector<std::pair<Side, std::size_t>> way; // and the next arc to take
+    for (Side root = 0; root < static_cast<Side>(bounds.size()); ++root) {
+        if (visited[root] || following[root].empty()) continue;
+        visited[root] = true;
+        way.push_back({root, 0});
+        while (!way.empty()) {
+            auto& [side, next] = way.back();
+            if (next == following[side].size()) {
+                left.push_back(side);
+                way.pop_back();
+            } else if (const Side to = following[side][next++].to; !visited[to]) {
+                visited[to] = true;
+                way.push_back({to, 0});
+            }
+        }
+    }
+    for (auto side = left.rbegin(); side != left.rend(); ++side)
+        for (const Arc& arc : following[*side])
+            if (!follow(arc, *side)) return false;
     return true;
 }
 
