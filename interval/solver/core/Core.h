@@ -197,7 +197,8 @@ private:
     void explain(const Reason& reason, Literal needed, int before, Literals& because) const;
     int entryOf(Literal l) const; // the one that made it true, -1: the root
     bool refuteRoot();
-    void addArcs(Side from, Value lag, Side to, Literal condition);
+    bool addArcs(Side from, Value lag, Side to, Literal condition);
+    bool excludeBoth(Literal a, Literal b);
     bool excludeOpposites(const std::vector<SidePart>& parts, Value limit, Literal condition);
 
     bool run();

@@ -76,13 +76,12 @@ bool Core::addSum(std::vector<Summand> sum, Value limit, Literal condition) {
     };
     if (parts.empty()) return limit >= 0 || orNot({});
     if (parts.size() == 1) return orNot({{opposite(parts[0].side), -limit}});
-    if (!excludeOpposites(parts, limit, condition)) return false;
     if (parts.size() == 2 && parts[0].factor == 1 && parts[1].factor == 1) {
         // a + b <= limit is a - limit <= -b
         const Term a{parts[0].side, 0}, b{parts[1].side, 0};
-        addArcs(a.side, -limit, opposite(b.side), condition);
-        return true;
+        return addArcs(a.side, -limit, opposite(b.side), condition);
     }
+    if (!excludeOpposites(parts, limit, condition)) return false;
 
     __int128 reach = limit < 0 ? -static_cast<__int128>(limit) : limit;
     std::vector<Side> watched;
@@ -103,21 +102,33 @@ bool Core::addPrecedence(Term a, Value lag, Term b, Literal condition) {
         };
         return addSum({summand(a, 1), summand(b, -1)}, b.offset - a.offset - lag, condition);
     }
-    lag += a.offset - b.offset;
-    std::vector<SidePart> parts{{1, a.side}, {1, opposite(b.side)}};
-    if (parts[0].side > parts[1].side) std::swap(parts[0], parts[1]);
-    if (!excludeOpposites(parts, -lag, condition)) return false;
-    addArcs(a.side, lag, b.side, condition);
-    return true;
+    return addArcs(a.side, lag + a.offset - b.offset, b.side, condition);
 }
 
-void Core::addArcs(Side from, Value lag, Side to, Literal condition) {
+bool Core::addArcs(Side from, Value lag, Side to, Literal condition) {
+    // One before the other and the other before the one: not both. Few precedences join the same two.
+    constexpr std::size_t mostCompared = 16;
+    const bool mirrored = following[opposite(from)].size() < following[to].size();
+    const std::vector<Arc>& back = mirrored ? following[opposite(from)] : following[to];
+    for (std::size_t i = back.size(); i > 0 && back.size() - i < mostCompared; --i) {
+        const Arc& other = back[i - 1];
+        if (other.to != (mirrored ? opposite(to) : from) || lag + other.lag <= 0) continue;
+        if (!excludeBoth(condition, other.condition)) return false;
+    }
     for (auto [f, t] : {std::pair{from, to}, std::pair{opposite(to), opposite(from)}}) {
         const int id = static_cast<int>(arcs.size());
         arcs.push_back({f, t, lag, condition});
         following[f].push_back({t, id, lag, condition});
         if (condition.exists()) enabled[condition.side].push_back(id);
     }
+    return true;
+}
+
+bool Core::excludeBoth(Literal a, Literal b) {
+    Literals notBoth;
+    for (Literal l : {a, b})
+        if (l.exists()) notBoth.push_back(~l);
+    return addClause(std::move(notBoth));
 }
 
 // Two sums that are each other's negative, like x + z < y and y < x + z, can't both be limited too far: known at once,
@@ -132,11 +143,7 @@ bool Core::excludeOpposites(const std::vector<SidePart>& parts, Value limit, Lit
     }
     auto& [up, down] = limits[key];
     for (const Limit& other : sign > 0 ? down : up) {
-        if (static_cast<__int128>(limit) + other.limit >= 0) continue;
-        Literals notBoth;
-        for (Literal l : {condition, other.condition})
-            if (l.exists()) notBoth.push_back(~l);
-        if (!addClause(notBoth)) return false;
+        if (static_cast<__int128>(limit) + other.limit < 0 && !excludeBoth(condition, other.condition)) return false;
     }
     auto& own = sign > 0 ? up : down;
     if (own.size() < mostCompared) own.push_back({limit, condition});
