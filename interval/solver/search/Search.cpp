@@ -100,8 +100,13 @@ Search::Answer Search::list() {
     else
         other.push_back(~(whileListing = holds(core.newBoolean())));
     for (Variable x : asked) {
-        other.push_back(atMost(x, bestLow[x] - 1));
-        other.push_back(atLeast(x, bestHigh[x] + 1));
+        Value low = bestLow[x] - 1, high = bestHigh[x] + 1;
+        if (core.kind(x) == Kind::real) { // what lies closer than the accuracy is the same solution
+            low = cellOf(cellLow(bestLow[x]) - options.accuracy);
+            high = cellOf(cellHigh(bestHigh[x]) + options.accuracy);
+        }
+        other.push_back(atMost(x, low));
+        other.push_back(atLeast(x, high));
     }
     core.addClause(std::move(other));
     if (objective >= 0) target = core.kind(objective) == Kind::real ? bestHigh[objective] : bestLow[objective];
