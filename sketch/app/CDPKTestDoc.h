@@ -1,0 +1,259 @@
+#pragma once
+// One sketch: its objects, their selection, the commands that change them, and the way to the solver and back.
+//
+// The sketch label (the main label's child 0) holds the sketch face; every object is a child of it:
+// - geometry: a shape and a name; below it the ends of a segment or arc, or the points of a spline, each of these with
+//   a real number that orders them;
+// - a constraint: kind, value and state; below it one child for each argument, with a copy of the argument's shape and
+//   name. State 4: holds; 3: surplus or in conflict;
+// - a rigid set: a placement and the set's number; below it one child with a reference for each member.
+//
+// Views learn of changes by hints (hints.h). Every change is one undoable command. With incremental solving on, one
+// solver lives on and follows every edit; otherwise Calculate makes one for a single solve. While the solver works on
+// its thread, nothing else touches it or the sketch.
+
+#include "desktop/Document.h"
+#include "sketch/adapter/DPK_SolverEx.h"
+#include "sketch/adapter/shapes.h"
+#include "sketch/app/CDPKTestDraggingShape.h"
+#include "sketch/app/ObjectMap.h"
+#include "sketch/app/commands.h"
+#include "sketch/app/constraint_types.h"
+#include "sketch/app/hints.h"
+#include "sketch/app/labels.h"
+#include "sketch/app/spline_points.h"
+
+#include <TDocStd_Document.hxx>
+
+#include <atomic>
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+class CDPKTestDraggingSpline;
+class ScriptRecorder;
+
+// Somebody beside the views who follows the selection.
+class SelectionListener {
+public:
+    virtual void LabelSelected(const TDF_Label& label) = 0;
+    virtual void LabelDeselected(const TDF_Label& label) = 0;
+    virtual void SelectionCleared() = 0;
+
+protected:
+    ~SelectionListener() = default;
+};
+
+struct ConstraintArgument {
+    TopoDS_Shape shape;
+    QString name;
+};
+
+struct ShakeMaxima {
+    double rotation = 1.0; // radians
+    double translation = 10.0;
+    double scale = 2.0;
+};
+
+class CDPKTestDoc : public desktop::Document {
+public:
+    CDPKTestDoc();
+    ~CDPKTestDoc() override;
+
+    // Files ----------------------------------------------------------------------------------------------------------
+    bool OnNewDocument() override;
+    bool OnOpenDocument(const QString& path) override;
+    bool OnSaveDocument(const QString& path) override;
+    bool DoSave(const QString& path) override;
+    void OnCloseDocument() override;
+    void DeleteContents() override;
+    bool Reload();
+    bool ExportTo(const QString& path);
+    bool ImportFrom(const QString& path);
+
+    // Undoable commands ----------------------------------------------------------------------------------------------
+    // Everything that changes the sketch stands between NewCommand and CommitCommand.
+    void NewCommand();
+    void CommitCommand();
+    void AbortCommand();
+    bool HasOpenCommand() const;
+    void Undo();
+    void Redo();
+    bool CanUndo() const;
+    bool CanRedo() const;
+
+    // The sketch -----------------------------------------------------------------------------------------------------
+    const Handle(TDocStd_Document) & GetData() const { return data_; }
+    const TDF_Label& GetSketchLabel() const { return sketch_; }
+    const TopoDS_Face& GetSketchFace() const { return face_; }
+    gp_Pnt2d GetVertexPoint2d(const TopoDS_Shape& vertex) const;
+    gp_Pnt2d GetLabelPoint2d(const TDF_Label& label) const;
+    bool IsObjectLabel(const TDF_Label& label) const { return label.Father() == sketch_; }
+
+    TDF_Label AddShapeLabel(const TDF_Label& parent, const TopoDS_Shape& shape, const QString& name, bool withParts,
+                            bool notify);
+    // Named after the document's counters, shown, and written to the script.
+    TDF_Label CreateShapeLabel(const TDF_Label& parent, const TopoDS_Shape& shape, bool withParts);
+    // "Shape3: Circle". Empty for a label without a shape.
+    QString DescribeLabel(const TDF_Label& label) const;
+    // The same behind the names of the objects that it is part of; empty for a label without a shape.
+    QString LabelPathText(const TDF_Label& label) const;
+    // The object that a member of a rigid set or an argument of a constraint stands for.
+    TDF_Label ResolveObjectLabel(const TDF_Label& label) const;
+
+    // Puts the new shape wherever the old one stands. Old parts, where given, are replaced by the new ones in step.
+    void ReplaceShapeInTree(const TDF_Label& parent, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                            const QString& name, bool withParts, const TDF_Label& object,
+                            const std::vector<TopoDS_Shape>& oldParts, bool notify);
+    void NotifyRigidSetMembers();
+    // True when the solver took a change over; with `solve`, when it solved after that.
+    bool UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                             const std::vector<TopoDS_Shape>& oldParts, bool solve);
+
+    // Edits, each a command of its own -------------------------------------------------------------------------------
+    // What the property dialogs do on OK. Answers the number of the text that refuses the values, or 0.
+    int EditShape(const TDF_Label& object, const TopoDS_Shape& shape, const QString& name);
+    int EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, const QString& name);
+    void EditConstraint(const TDF_Label& constraint, const CDPKTestConstrProp& type, double value,
+                        const std::vector<ConstraintArgument>& arguments);
+    // Answers the new label; null when the points of a spline were fixed instead.
+    TDF_Label AddConstraint(const CDPKTestConstrProp& type, double value,
+                            const std::vector<ConstraintArgument>& arguments, bool ownCommand = true);
+
+    void CreateRigidSet();
+    bool CanAddToRigidSet() const;
+    // The sets that the selection may go into.
+    std::vector<TDF_Label> GetRigidSetChoices() const;
+    void AddSelectionToRigidSet(TDF_Label set); // a null label makes a new set
+    bool CanRemoveFromRigidSet() const;
+    void RemoveSelectionFromRigidSet();
+    TDF_Label FindMembership(const TDF_Label& label) const;
+
+    bool CanDeleteSelection() const;
+    void DeleteSelection();
+    void DeleteLabel(const TDF_Label& label, bool notify);
+    // The spline through its points, one of them taken to be elsewhere. Null when there is none through them.
+    TopoDS_Shape RebuildSplineShape(const TDF_Label& spline, const TDF_Label& moved = {},
+                                    const gp_Pnt2d& place = {}) const;
+    bool CanInsertPointIntoSpline() const;
+    void StartInsertingPoint();
+
+    const ShakeMaxima& GetShakeMaxima() const { return shake_; }
+    bool CanShake() const;
+    // A seed makes the moves repeatable.
+    void Shake(const ShakeMaxima& maxima, unsigned seed);
+
+    // Selection ------------------------------------------------------------------------------------------------------
+    const std::vector<TDF_Label>& GetSelection() const { return selection_; }
+    bool IsLabelSelected(const TDF_Label& label) const;
+    void SelectLabel(const TDF_Label& label, desktop::View* sender = nullptr);
+    void DeselectLabel(const TDF_Label& label, desktop::View* sender = nullptr);
+    void ClearSelection();
+    void SetSelectionListener(SelectionListener* listener) { listener_ = listener; }
+
+    // Solver ---------------------------------------------------------------------------------------------------------
+    bool IsBusy() const { return busy_; }
+    bool CanCalculate() const;
+    void Calculate();
+    void StopSolver() { stop_ = true; }
+    bool IsIncremental() const { return incremental_; }
+    void SetIncremental(bool on);
+    bool MovesUnderConstraints() const { return moveUnderConstraints_; }
+    DPK_SolverEx* GetSolver() const { return solver_.get(); } // null: none lives
+    const ObjectMap& GetObjectMap() const { return objects_; }
+
+    // Script ---------------------------------------------------------------------------------------------------------
+    bool IsRecording() const { return script_ != nullptr; }
+    bool RecordScript(const QString& path);
+    void EndScript();
+
+    // Tools and dragging (drag.cpp) ----------------------------------------------------------------------------------
+    void StartTool(std::unique_ptr<CDPKTestDraggingShape> tool);
+    void StopTools();
+    bool HasTools() const { return !tools_.empty(); }
+    bool IsCreating() const { return creating_; }
+    bool SnapsToPoint() const { return snap_; }
+    void DragBegin(const TDF_Label& label, double x, double y);
+    void DragMove(double x, double y);
+    void DragEnd();
+    // Menus that tools add to the context menu, by their numbers.
+    void AddContextMenu(int menu) { contextMenus_.push_back(menu); }
+    void RemoveContextMenu(int menu) { std::erase(contextMenus_, menu); }
+    const std::vector<int>& GetContextMenus() const { return contextMenus_; }
+
+private:
+    struct LiveTool {
+        std::unique_ptr<CDPKTestDraggingShape> tool;
+        TDF_Label label; // of the dragged object; null in tools that create
+        QString name;
+    };
+    struct SolverDeleter {
+        void operator()(DPK_SolverEx* solver) const { OCDPKDeleteSolver(solver); }
+    };
+    using SolverPointer = std::unique_ptr<DPK_SolverEx, SolverDeleter>;
+
+    void AddDocumentCommands();
+    void AddToolCommands(); // drag.cpp
+    void Notify(HintCode code, const TDF_Label& label) { UpdateAllViews(nullptr, SketchHint(code, label)); }
+    void Notify(HintCode code) { UpdateAllViews(nullptr, SketchHint(code)); }
+    void ShowPrompt(int text);
+
+    void TakeData(const Handle(TDocStd_Document) & data);
+    bool RepairSketch();
+    void TakeOverAfterUndo();
+    bool SettleName(QString& path);
+
+    void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
+                        const std::vector<ConstraintArgument>& arguments);
+    void FinishEdit(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                    const std::vector<TopoDS_Shape>& oldParts);
+    TDF_Label AddRigidSetLabel();
+    void AddMember(const TDF_Label& set, const TDF_Label& member);
+    bool Contains(const TDF_Label& set, const TDF_Label& label) const;
+    void DeleteUsers(const TDF_Label& label, bool notify);
+
+    // Solver bridge (solver_bridge.cpp)
+    SolverPointer MakeSolver();
+    void TransferSketch(DPK_SolverEx& solver, bool keepMap);
+    DPKHandle TransferLabel(const TDF_Label& label, bool keepMap = true, DPKHandle curve = 0);
+    void TransferChildren(const TDF_Label& label, bool keepMap, DPKHandle curve);
+    void TransferRigidSetMembers();
+    void RemoveLabelFromSolver(const TDF_Label& label);
+    int RunOnWorker(const std::function<int()>& work);
+    bool RunSolve(int extraText);
+    void ReadBack(bool redraw);
+    void UpdateConstraintStates();
+    void ReportStatus(int extraText);
+    bool SolveIncremental();
+    void LeaveIncrementalMode();
+
+    Handle(TDocStd_Document) data_;
+    TDF_Label sketch_;
+    TopoDS_Face face_;
+    int shapeCounter_ = 0;
+    int partCounter_ = 1;
+    int setCounter_ = 1;
+
+    std::vector<TDF_Label> selection_;
+    SelectionListener* listener_ = nullptr;
+    std::unique_ptr<ScriptRecorder> script_;
+    ShakeMaxima shake_;
+
+    SolverPointer solver_;
+    ObjectMap objects_;
+    std::map<int, DPKHandle> sets_; // by the sets' numbers
+    bool incremental_ = false;
+    bool moveUnderConstraints_ = false;
+    bool busy_ = false;
+    std::atomic<bool> stop_ = false;
+
+    std::vector<LiveTool> tools_;
+    CDPKTestDraggingSpline* pendingSpline_ = nullptr; // one of the tools
+    std::vector<int> contextMenus_;
+    bool creating_ = false;
+    bool snap_ = false;
+    gp_XY lastDragPoint_;
+    std::vector<DPKHandle> movedHandles_;
+    bool moveInFlight_ = false;
+};

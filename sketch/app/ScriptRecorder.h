@@ -1,0 +1,50 @@
+#pragma once
+// Writes a sketch and then every change to it as a C++ program against the solver's public interface, so that the work
+// can be done again without the sketch program.
+//
+// Object n of the script is element n of its table `_`. Numbers are never used twice within a script.
+
+#include "sketch/adapter/shapes.h"
+
+#include <TDF_Label.hxx>
+#include <TDF_LabelDataMap.hxx>
+
+#include <fstream>
+#include <string>
+#include <vector>
+
+class CDPKTestDoc;
+
+class ScriptRecorder {
+public:
+    // Throws std::runtime_error when the file can't be written. Begins with the whole sketch.
+    ScriptRecorder(const CDPKTestDoc& document, const std::string& path);
+    ~ScriptRecorder(); // ends the program
+
+    void Label(const TDF_Label& label);
+    void RigidSetMember(const TDF_Label& member);
+    // The shape was edited; its old parts are compared with the present ones in step.
+    void ModifyShape(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                     const std::vector<TopoDS_Shape>& oldParts);
+    void ModifyValue(const TDF_Label& constraint, double value);
+    // Before the label's attributes are forgotten.
+    void RemoveLabel(const TDF_Label& label);
+    void ApplyChanges();
+    void SaveToFile(const std::string& path);
+
+private:
+    void Children(const TDF_Label& label, int parent);
+    void Geometry(const TDF_Label& label);
+    bool Constraint(const TDF_Label& label);
+    void RigidSet(const TDF_Label& label);
+    void ModifyGeometry(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape);
+    void Vector(const std::string& name, const gp_XY& value);
+    std::string Frame(const gp_Pnt2d& location, const gp_Dir2d& direction);
+    int NumberOf(const TDF_Label& label) const; // 0 when it isn't recorded
+
+    const CDPKTestDoc& document_;
+    std::ofstream out_;
+    int nextObject_ = 1;
+    int nextVector_ = 1;
+    NCollection_DataMap<TDF_Label, int, TDF_LabelMapHasher> numbers_;
+};

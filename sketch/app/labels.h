@@ -1,0 +1,35 @@
+#pragma once
+// Reading and writing the labels of a sketch document. CDPKTestDoc.h tells how they are laid out.
+
+#include <QString>
+#include <TDF_Label.hxx>
+#include <TDataXtd_Constraint.hxx>
+#include <TNaming_NamedShape.hxx>
+#include <TopoDS_Shape.hxx>
+
+#include <optional>
+#include <vector>
+
+Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label);
+TopoDS_Shape GetLabelShape(const TDF_Label& label); // null without one
+std::optional<double> GetLabelReal(const TDF_Label& label);
+std::optional<int> GetLabelInteger(const TDF_Label& label);
+QString GetLabelName(const TDF_Label& label); // empty without one
+void SetLabelName(const TDF_Label& label, const QString& name);
+Handle(TDataXtd_Constraint) GetLabelConstraint(const TDF_Label& label);
+TDF_Label GetReferencedLabel(const TDF_Label& label); // null without a reference
+bool IsRigidSetLabel(const TDF_Label& label);
+bool IsReferenceLabel(const TDF_Label& label);
+QString RigidSetName(const TDF_Label& set);
+
+// Records the shape as the label's own, whatever it held before.
+void BuildGenerated(const TDF_Label& label, const TopoDS_Shape& shape);
+
+// The direct children that hold anything, in the order of their tags.
+std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label);
+bool HasAttributedChildren(const TDF_Label& label);
+bool HasChildWithAttribute(const TDF_Label& label, const TDF_Label& except, const std::vector<Standard_GUID>& kinds);
+// The first child below the label, at any depth, that holds this very shape.
+TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape);
+TDF_Label FindLabelByEntry(const TDF_Label& anywhere, const QString& entry);
+QString GetLabelEntry(const TDF_Label& label);

@@ -1,0 +1,45 @@
+#pragma once
+// The document's texts by number, for desktop::GetText.
+
+enum SketchText : int {
+    PointText = 133,
+    SegmentText = 134,
+    CircleText = 135,
+    EllipseText = 136,
+    CircularArcText = 137,
+    EllipticArcText = 138,
+    ConstraintText = 139,
+    VerticesMustDiffer = 166,
+    MinorAxisTooLarge = 167,
+    NoConstraintType = 168,
+    ObjectsMissing = 169,
+    SolutionNotFound = 170,
+    IncorrectValue = 173,
+    ExportSucceeded = 174,
+    ExportFailed = 175,
+    ImportSucceeded = 177,
+    ImportFailed = 178,
+    GeometryText = 179,
+    ConstraintsText = 180,
+    IncompatibleArguments = 181,
+    IncorrectDirection = 182,
+    LineText = 183,
+    UnknownDocument = 184,
+    NoDriver = 185,
+    ErrorReading = 186,
+    UnrecognizedFormat = 187,
+    PermissionDenied = 188,
+    ParabolaText = 209,
+    HyperbolaText = 217,
+    ScriptNotOpened = 222,
+    CreateNewSet = 231,
+    ReleaseToPlace = 232,
+    SplineText = 233,
+    ResultsNotUsable = 238,
+    SwitchedToNonIncremental = 239,
+    InternalError = 240,
+    ReadyText = 57345,
+};
+
+// Enters the texts above, the names of the constraint types and the prompts of the tools.
+void AddSketchTexts();
