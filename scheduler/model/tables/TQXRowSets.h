@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/base/TFileStorage.h"
+#include "scheduler/base/TIValue.h"
 
 #include <array>
 #include <initializer_list>
@@ -68,6 +69,9 @@ struct TQXRowSets {
 
     TQXCommonData common;
     std::array<TFSTableSection, tableCount> tables;
+    // Of each row of values, for stores that keep numbers as numbers. Only a project that is written knows them;
+    // readers go by the type of what they fill.
+    std::vector<TIValue::TType> valueTypes;
 };
 
 // Finds the rows of one owner, wherever they stand in their table. Each row is given out once: objects of one store

@@ -37,6 +37,7 @@ void TQXTableWriter::write(const IQXProject& project, TQXRowSets& rows) {
     rows.common = {TQXCommonData::currentVersion, project.getID(), project.getMainJob().getID(),
                    idOf(project.getActiveProfile())};
     for (TFSTableSection& table : rows.tables) table.clear(true);
+    rows.valueTypes.clear();
     TQXTableWriter(rows).writeProject(project);
 }
 
@@ -76,6 +77,7 @@ void TQXTableWriter::writeProject(const IQXProject& project) {
 void TQXTableWriter::writeValue(const TUid& solution, const TUid& object, int objectType, const TUid& sub,
                                 const TIValue& value) {
     add(tValues, solution, object, objectType, sub, valueToCell(value));
+    rows.valueTypes.push_back(value.getType());
 }
 
 // A project variable or a slot of a class.

@@ -1,0 +1,175 @@
+#include "scheduler/providers/odbc/Database.h"
+
+#include <sql.h>
+#include <sqlext.h>
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+
+static constexpr std::size_t rowsAtOnce = 50;
+
+static SQLCHAR* textOf(const std::string& text) { return reinterpret_cast<SQLCHAR*>(const_cast<char*>(text.c_str())); }
+
+// What the driver says of the last call.
+static std::string diagnosis(SQLSMALLINT kind, SQLHANDLE handle) {
+    std::string all;
+    SQLCHAR state[6], text[1024];
+    SQLINTEGER code = 0;
+    SQLSMALLINT length = 0;
+    for (SQLSMALLINT record = 1;
+         SQL_SUCCEEDED(SQLGetDiagRec(kind, handle, record, state, &code, text, sizeof text, &length)); ++record) {
+        if (!all.empty()) all += ' ';
+        all += reinterpret_cast<const char*>(text);
+    }
+    return all.empty() ? "The database doesn't answer." : all;
+}
+
+static void check(SQLRETURN answer, SQLSMALLINT kind, SQLHANDLE handle) {
+    if (!SQL_SUCCEEDED(answer)) throw DatabaseError(diagnosis(kind, handle));
+}
+
+class Database::Statement {
+public:
+    explicit Statement(SQLHANDLE connection) {
+        check(SQLAllocHandle(SQL_HANDLE_STMT, connection, &handle), SQL_HANDLE_DBC, connection);
+    }
+    ~Statement() { SQLFreeHandle(SQL_HANDLE_STMT, handle); }
+    Statement(const Statement&) = delete;
+    Statement& operator=(const Statement&) = delete;
+
+    // A statement that finds no row to work on is no failure.
+    void done(SQLRETURN answer) const {
+        if (answer != SQL_NO_DATA) check(answer, SQL_HANDLE_STMT, handle);
+    }
+    bool next() const {
+        const SQLRETURN answer = SQLFetch(handle);
+        if (answer == SQL_NO_DATA) return false;
+        check(answer, SQL_HANDLE_STMT, handle);
+        return true;
+    }
+    // Long texts come in pieces.
+    void read(SQLUSMALLINT column, std::string& cell) const {
+        std::array<char, 4096> piece;
+        cell.clear();
+        while (true) {
+            SQLLEN length = 0;
+            const SQLRETURN answer = SQLGetData(handle, column, SQL_C_CHAR, piece.data(), piece.size(), &length);
+            if (answer == SQL_NO_DATA || length == SQL_NULL_DATA) return;
+            check(answer, SQL_HANDLE_STMT, handle);
+            const bool isWhole = length != SQL_NO_TOTAL && length < SQLLEN(piece.size());
+            cell.append(piece.data(), isWhole ? std::size_t(length) : piece.size() - 1);
+            if (isWhole) return;
+        }
+    }
+
+    SQLHANDLE handle = nullptr;
+};
+
+Database::Database(const std::string& place, Use use) {
+    if (place.empty()) throw DatabaseError("No data source is given.");
+    SQLAllocHandle(SQL_HANDLE_ENV, SQL_NULL_HANDLE, &environment);
+    SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
+    SQLAllocHandle(SQL_HANDLE_DBC, environment, &connection);
+    const std::string text = place.find('=') == place.npos ? "DSN=" + place + ";" : place;
+    SQLCHAR completed[2048];
+    SQLSMALLINT length = 0;
+    const SQLRETURN answer = SQLDriverConnect(connection, nullptr, textOf(text), SQL_NTS, completed, sizeof completed,
+                                              &length, SQL_DRIVER_NOPROMPT);
+    if (!SQL_SUCCEEDED(answer)) {
+        const std::string why = diagnosis(SQL_HANDLE_DBC, connection);
+        SQLFreeHandle(SQL_HANDLE_DBC, connection);
+        SQLFreeHandle(SQL_HANDLE_ENV, environment);
+        throw DatabaseError(why);
+    }
+    SQLCHAR name[64] = "";
+    SQLGetInfo(connection, SQL_DBMS_NAME, name, sizeof name, &length);
+    isSQLite = std::string_view(reinterpret_cast<const char*>(name)).starts_with("SQLite");
+    if (isSQLite) {
+        // Its driver leaves some statements out of the transaction that it begins by itself. A writer takes the
+        // database at once, so that rivals wait for each other.
+        execute(use == Use::Write ? "BEGIN IMMEDIATE" : "BEGIN");
+        return;
+    }
+    SQLSetConnectAttr(connection, SQL_ATTR_TXN_ISOLATION, SQLPOINTER(SQL_TXN_SERIALIZABLE), 0);
+    SQLSetConnectAttr(connection, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(SQL_AUTOCOMMIT_OFF), 0);
+}
+
+Database::~Database() {
+    SQLEndTran(SQL_HANDLE_DBC, connection, SQL_ROLLBACK);
+    SQLDisconnect(connection);
+    SQLFreeHandle(SQL_HANDLE_DBC, connection);
+    SQLFreeHandle(SQL_HANDLE_ENV, environment);
+}
+
+void Database::commit() {
+    if (isSQLite)
+        execute("COMMIT");
+    else
+        check(SQLEndTran(SQL_HANDLE_DBC, connection, SQL_COMMIT), SQL_HANDLE_DBC, connection);
+}
+
+std::vector<Database::Column> Database::describe(const std::string& table) {
+    enum { nameColumn = 4, typeColumn = 5, sizeColumn = 7 };
+    const Statement statement(connection);
+    statement.done(SQLColumns(statement.handle, nullptr, 0, nullptr, 0, textOf(table), SQL_NTS, nullptr, 0));
+    std::vector<Column> columns;
+    std::string name, type, size;
+    while (statement.next()) {
+        statement.read(nameColumn, name);
+        statement.read(typeColumn, type);
+        statement.read(sizeColumn, size);
+        columns.push_back({name, std::atoi(type.c_str()), std::atol(size.c_str())});
+    }
+    return columns;
+}
+
+void Database::execute(const std::string& text) {
+    const Statement statement(connection);
+    statement.done(SQLExecDirect(statement.handle, textOf(text), SQL_NTS));
+}
+
+void Database::select(const std::string& query, const std::function<void(Row&)>& take) {
+    const Statement statement(connection);
+    statement.done(SQLExecDirect(statement.handle, textOf(query), SQL_NTS));
+    SQLSMALLINT count = 0;
+    SQLNumResultCols(statement.handle, &count);
+    Row row;
+    while (statement.next()) {
+        row.resize(count); // the taker may have kept or cut it
+        for (SQLSMALLINT i = 0; i < count; ++i) statement.read(SQLUSMALLINT(i + 1), row[i]);
+        take(row);
+    }
+}
+
+static bool isNumber(int type) {
+    return type == SQL_INTEGER || type == SQL_SMALLINT || type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL;
+}
+
+void Database::insert(const std::string& table, const std::vector<Column>& columns, const std::vector<Row>& rows) {
+    std::string names, marks;
+    for (const Column& column : columns) {
+        names += (names.empty() ? "\"" : ",\"") + column.name + '"';
+        marks += marks.empty() ? "?" : ",?";
+    }
+    std::vector<SQLLEN> lengths(rowsAtOnce * columns.size());
+    for (std::size_t done = 0; done < rows.size();) {
+        // Full portions share one prepared statement; the rest gets one of its own.
+        const std::size_t count = std::min(rowsAtOnce, rows.size() - done);
+        std::string text = "INSERT INTO \"" + table + "\" (" + names + ") VALUES ";
+        for (std::size_t i = 0; i < count; ++i) text += (i ? ",(" : "(") + marks + ')';
+        const Statement statement(connection);
+        statement.done(SQLPrepare(statement.handle, textOf(text), SQL_NTS));
+        for (; rows.size() - done >= count; done += count) {
+            for (std::size_t i = 0; i < count * columns.size(); ++i) {
+                const std::string& cell = rows[done + i / columns.size()][i % columns.size()];
+                const Column& column = columns[i % columns.size()];
+                lengths[i] = cell.empty() && isNumber(column.type) ? SQLLEN(SQL_NULL_DATA) : SQLLEN(cell.size());
+                statement.done(SQLBindParameter(statement.handle, SQLUSMALLINT(i + 1), SQL_PARAM_INPUT, SQL_C_CHAR,
+                                                SQLSMALLINT(column.type), std::max<SQLULEN>(1, cell.size()), 0,
+                                                const_cast<char*>(cell.data()), SQLLEN(cell.size()), &lengths[i]));
+            }
+            statement.done(SQLExecute(statement.handle));
+        }
+    }
+}

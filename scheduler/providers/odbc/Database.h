@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A connection to one database through the ODBC driver manager. Everything runs in one transaction, which sees one
+// state of the data; what isn't committed is rolled back. Texts go in only as parameters, names of tables only from our
+// own schema.
+class DatabaseError : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+class Database {
+public:
+    struct Column {
+        std::string name;
+        int type; // SQL type code
+        long size;
+    };
+    using Row = std::vector<std::string>;
+
+    enum class Use { Read, Write };
+
+    // A data source's name or, with a '=' in it, the connection text of a driver.
+    Database(const std::string& place, Use use);
+    ~Database();
+    Database(const Database&) = delete;
+    Database& operator=(const Database&) = delete;
+
+    // Reals come back with 15 digits only.
+    bool roundsReals() const { return isSQLite; }
+
+    // Empty when there is no such table.
+    std::vector<Column> describe(const std::string& table);
+    void execute(const std::string& statement);
+    // The cells as texts; what is NULL reads as empty.
+    void select(const std::string& query, const std::function<void(Row&)>& take);
+    // Empty cells of number columns go in as NULL.
+    void insert(const std::string& table, const std::vector<Column>& columns, const std::vector<Row>& rows);
+    void commit();
+
+private:
+    class Statement;
+    void* environment = nullptr;
+    void* connection = nullptr;
+    bool isSQLite = false;
+};

@@ -1,0 +1,83 @@
+#include "scheduler/providers/odbc/TQXODBCProject.h"
+
+#include "scheduler/base/TError.h"
+#include "scheduler/model/tables/TQXTableReader.h"
+#include "scheduler/model/tables/TQXTableWriter.h"
+#include "scheduler/providers/common/TQXStoreProvider.h"
+#include "scheduler/providers/odbc/DatabaseTables.h"
+
+#include <algorithm>
+#include <cctype>
+#include <new>
+
+namespace {
+
+enum DatabaseMessage { cannotLoad = 10000, cannotSave = 10001, holdsPassword = 10002 };
+
+std::string placeOf(const IQXParams& params) {
+    const IQXParam* first = params.getAt(0);
+    return first ? std::string(first->getValue().view()) : std::string();
+}
+
+bool fail(DatabaseMessage message, const char* action, const DatabaseError& error) {
+    setLastError("QXODBC", message, errError, btnOk, action, error.what());
+    return false;
+}
+
+// Names a data source. Session files and logs show it, so it holds no password: that belongs into the user's own files
+// of the driver manager or the database.
+class DataSourceParam : public TQXParam {
+public:
+    bool checkValue(const dstring& text) const override {
+        std::string plain;
+        for (const char c : text.view())
+            if (!std::isspace(static_cast<unsigned char>(c)))
+                plain += char(std::tolower(static_cast<unsigned char>(c)));
+        for (const char* key : {"pwd=", "password="})
+            if (plain.starts_with(key) || plain.find(std::string(";") + key) != plain.npos) {
+                setLastError("QXODBC", holdsPassword, errError);
+                return false;
+            }
+        return true;
+    }
+    TQXParam* clone() const override { return new DataSourceParam(*this); }
+};
+
+class TQXODBCProvider : public TQXStoreProvider<TQXODBCProject> {
+public:
+    TQXODBCProvider()
+        : TQXStoreProvider(3, "Database Provider", "Provider which can store data in a database", prtDatabase) {
+        addParam(new DataSourceParam, "DataSourceName", patText, "");
+    }
+};
+
+} // namespace
+
+bool TQXODBCProject::load(const IQXParams& params) {
+    TQXRowSets rows;
+    try {
+        Database database(placeOf(params), Database::Use::Read);
+        rows = DatabaseTables(database).load();
+    } catch (const DatabaseError& error) {
+        return fail(cannotLoad, "Loading project", error);
+    }
+    init();
+    TQXTableReader::read(rows, *this);
+    return true;
+}
+
+bool TQXODBCProject::save(const IQXParams& params) {
+    TQXRowSets rows;
+    TQXTableWriter::write(*this, rows);
+    try {
+        Database database(placeOf(params), Database::Use::Write);
+        DatabaseTables(database).save(rows);
+        database.commit();
+    } catch (const DatabaseError& error) {
+        return fail(cannotSave, "Saving project", error);
+    }
+    return true;
+}
+
+extern "C" int getSpecVersion() { return 2; }
+extern "C" TExtension* getExtension(const TExtensionData*) { return new (std::nothrow) TQXODBCProvider; }

@@ -1,0 +1,214 @@
+#include "scheduler/providers/odbc/TQXODBCProject.h"
+
+#include "scheduler/base/TError.h"
+#include "scheduler/model/tests/support/StandInSession.h"
+#include "scheduler/model/tests/support/sampleProject.h"
+#include "scheduler/providers/odbc/Database.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <sys/wait.h>
+#include <unistd.h>
+
+extern "C" TExtension* getExtension(const TExtensionData*);
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Every test runs on a database file and on a server that belongs to this program alone.
+class ODBCProject : public testing::TestWithParam<const char*> {
+protected:
+    static inline fs::path folder;
+    static inline int databases = 0;
+
+    static std::string script(const std::string& command) {
+        return (fs::path(TEST_DATA).parent_path() / "postgres.sh").string() + ' ' + command;
+    }
+    static void SetUpTestSuite() {
+        folder = fs::temp_directory_path() / ("qxodbc" + std::to_string(getpid()));
+        fs::create_directories(folder);
+        fs::permissions(folder, fs::perms::all);
+        ASSERT_EQ(std::system(script("start " + (folder / "server").string() + " 54329").c_str()), 0);
+    }
+    static void TearDownTestSuite() {
+        std::system(script("stop " + (folder / "server").string()).c_str());
+        fs::remove_all(folder);
+    }
+
+    void SetUp() override {
+        const std::string name = "test" + std::to_string(++databases);
+        if (GetParam() == std::string("SQLite")) {
+            place = "Driver=SQLite3;Database=" + (folder / name).string() + ";";
+            return;
+        }
+        const std::string server = "Driver=PostgreSQL Unicode;Servername=" + (folder / "server").string() +
+                                   ";Port=54329;Username=tester;Database=";
+        const std::string command = "psql -q -h " + (folder / "server").string() +
+                                    " -p 54329 -U tester postgres -c 'CREATE DATABASE " + name + "'";
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        place = server + name + ";";
+    }
+
+    struct Store {
+        explicit Store(const std::string& place)
+            : provider(static_cast<IQXDataProvider*>(getExtension(nullptr))), session(provider.get()) {
+            auto* param = new TQXParam;
+            param->value = place.c_str();
+            session.params.append(param);
+        }
+        bool load() {
+            session.loading = true;
+            const bool done = project().load(session.params);
+            session.loading = false;
+            return done;
+        }
+        bool save() { return project().save(session.params); }
+        IQXProject& project() { return session.getProject(); }
+        std::string dump() { return TQXDump::of(project()); }
+
+        std::unique_ptr<IQXDataProvider> provider;
+        StandInSession session;
+    };
+    static std::string lastError() {
+        const TErrorPtr error = getLastError();
+        return error ? std::string(error->argument.view()) : std::string();
+    }
+    std::vector<std::string> allRows() {
+        std::vector<std::string> all;
+        Database database(place, Database::Use::Write);
+        for (const char* table : {"COMMON", "JOBS", "IVALUES", "RVALUES", "TVALUES", "ARGS", "PARAMETERS"})
+            database.select(std::string("SELECT * FROM \"") + table + "\" ORDER BY 1,2", [&](Database::Row& row) {
+                std::string line = table;
+                for (const std::string& cell : row) line += '|' + cell;
+                all.push_back(line);
+            });
+        return all;
+    }
+
+    std::string place;
+};
+
+INSTANTIATE_TEST_SUITE_P(Databases, ODBCProject, testing::Values("SQLite", "PostgreSQL"),
+                         [](const auto& info) { return std::string(info.param); });
+
+TEST_P(ODBCProject, KeepsEverything) {
+    Store store(place);
+    fillSampleProject(store.project());
+    ASSERT_TRUE(store.save()) << lastError();
+    const auto rows = allRows();
+
+    Store other(place);
+    ASSERT_TRUE(other.load()) << lastError();
+    EXPECT_EQ(other.dump(), store.dump());
+    ASSERT_TRUE(other.save()) << lastError();
+    EXPECT_EQ(allRows(), rows);
+}
+
+TEST_P(ODBCProject, LeavesOtherProgramsAlone) {
+    {
+        Database database(place, Database::Use::Write);
+        database.execute("CREATE TABLE \"JOBS\" (\"Person\" VARCHAR(10))");
+        database.execute("INSERT INTO \"JOBS\" VALUES ('Ann')");
+        database.commit();
+    }
+    Store store(place);
+    EXPECT_FALSE(store.save());
+    EXPECT_NE(lastError().find("another program"), std::string::npos);
+    const std::string before = store.dump();
+    EXPECT_FALSE(store.load());
+    EXPECT_EQ(store.dump(), before);
+    std::string person;
+    Database(place, Database::Use::Read).select("SELECT * FROM \"JOBS\"", [&](Database::Row& row) { person = row[0]; });
+    EXPECT_EQ(person, "Ann");
+    EXPECT_TRUE(Database(place, Database::Use::Read).describe("COMMON").empty()) << "nothing was created";
+}
+
+TEST_P(ODBCProject, ReplacesTablesOfAnOlderVersionOnly) {
+    {
+        Database database(place, Database::Use::Write);
+        database.execute("CREATE TABLE \"COMMON\" (\"ID\" INTEGER, \"Value\" VARCHAR(64))");
+        database.execute("INSERT INTO \"COMMON\" VALUES (0, '11')");
+        database.execute("CREATE TABLE \"JOBS\" (\"Old\" INTEGER)");
+        database.commit();
+    }
+    Store store(place);
+    EXPECT_FALSE(store.load());
+    ASSERT_TRUE(store.save()) << lastError();
+    EXPECT_TRUE(Store(place).load());
+}
+
+TEST_P(ODBCProject, TextsThatDoNotFitFailBeforeAnythingChanges) {
+    Store store(place);
+    ASSERT_TRUE(store.save()) << lastError();
+    {
+        Database database(place, Database::Use::Write);
+        database.execute("DROP TABLE \"JOBS\"");
+        database.execute("CREATE TABLE \"JOBS\" (\"ID\" VARCHAR(36), \"Name\" VARCHAR(8), \"Description\" TEXT, "
+                         "\"ClassID\" VARCHAR(36), \"Tight\" SMALLINT)");
+        database.commit();
+    }
+    ASSERT_TRUE(store.save()) << lastError();
+    const auto rows = allRows();
+    store.project().createJob(nullptr).setName("LongerThanEight");
+    EXPECT_FALSE(store.save());
+    EXPECT_NE(lastError().find("LongerThanEight"), std::string::npos);
+    EXPECT_EQ(allRows(), rows);
+}
+
+TEST_P(ODBCProject, AKilledOrRivalSaveLeavesOneWholeProject) {
+    Store small(place), large(place);
+    ASSERT_TRUE(small.save()) << lastError();
+    for (int i = 0; i < 300; ++i) large.project().createJob(nullptr);
+    fillSampleProject(large.project());
+    const std::string dumps[] = {small.dump(), large.dump()};
+    const auto isOneOfThem = [&] {
+        Store read(place);
+        if (!read.load()) return false;
+        const std::string dump = read.dump();
+        return dump == dumps[0] || dump == dumps[1];
+    };
+    for (int delay = 0; delay < 120; delay += 15) {
+        const pid_t child = fork();
+        if (child == 0) {
+            while (true) large.save();
+        }
+        usleep(1000 * delay);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        ASSERT_TRUE(isOneOfThem()) << delay << lastError();
+    }
+    // Two programs save, a third one reads.
+    pid_t rivals[2];
+    for (int i = 0; i < 2; ++i)
+        if ((rivals[i] = fork()) == 0) {
+            for (int times = 0; times < 5; ++times) (i ? small : large).save();
+            _exit(0);
+        }
+    for (int times = 0; times < 5; ++times) {
+        Store read(place);
+        if (!read.load()) continue;
+        EXPECT_TRUE(read.dump() == dumps[0] || read.dump() == dumps[1]);
+    }
+    for (const pid_t rival : rivals) waitpid(rival, nullptr, 0);
+    EXPECT_TRUE(isOneOfThem());
+}
+
+TEST(ODBCProvider, RefusesPasswordsAndEmptyPlaces) {
+    const std::unique_ptr<IQXDataProvider> provider(static_cast<IQXDataProvider*>(getExtension(nullptr)));
+    TQXParams params(dynamic_cast<const TQXParams&>(provider->getDefaultParams()));
+    IQXParam& param = *params.getAt(0);
+    EXPECT_TRUE(param.setValue("plans"));
+    for (const char* text : {"DSN=plans;PWD=secret", "Driver=X; Password = secret", "pwd=x"})
+        EXPECT_FALSE(param.setValue(text)) << text;
+    EXPECT_EQ(param.getValue(), "plans");
+    StandInSession session(provider.get());
+    param.setValue("");
+    EXPECT_FALSE(session.getProject().save(params));
+    EXPECT_FALSE(session.getProject().load(params));
+}
+
+} // namespace

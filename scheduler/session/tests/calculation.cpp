@@ -1,0 +1,160 @@
+#include "scheduler/session/tests/support/OpenSession.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+class Calculation : public OpenSession {
+protected:
+    IQXSession& session = open();
+    IQXProject& project = session.getProject();
+};
+
+TEST_F(Calculation, NarrowsWhatIsStillPossible) {
+    IQXJob& a = addJob(project, "A", 5);
+    IQXJob& b = addJob(project, "B", 3);
+    order(project, a, b);
+    finishBy(project, 20);
+    ASSERT_TRUE(session.calculate());
+    ASSERT_EQ(project.getSolutions().getCount(), 1);
+    const IQXSolution& refined = *project.getSolutions().getAt(0);
+    EXPECT_TRUE(refined.isRefined());
+    EXPECT_EQ(time(refined, a, 0), "[0, 12]");
+    EXPECT_EQ(time(refined, b, 0), "[5, 17]");
+    EXPECT_EQ(time(refined, project.getMainJob(), 1), "[8, 20]");
+    EXPECT_EQ(a.getSlots().getAt(0)->getValue().asIInt().lo, 0) << "the project's own values stay";
+
+    finishBy(project, 7);
+    EXPECT_FALSE(session.calculate());
+    EXPECT_EQ(project.getSolutions().getCount(), 0);
+}
+
+TEST_F(Calculation, OneMachineTakesThemInTurn) {
+    IQXResource& machine = project.createResource(nullptr);
+    std::vector<IQXJob*> jobs;
+    for (const int duration : {3, 4, 5}) {
+        jobs.push_back(&addJob(project, ("J" + std::to_string(duration)).c_str(), duration));
+        jobs.back()->attachResource(machine, true, nullptr, nullptr);
+    }
+    finishBy(project, 11);
+    EXPECT_FALSE(session.findSolutions(true));
+
+    finishBy(project, 12);
+    ownProfile(project, 1);
+    ASSERT_TRUE(session.findSolutions(true));
+    ASSERT_EQ(project.getSolutions().getCount(), 2);
+    const IQXSolution& found = *project.getSolutions().getAt(1);
+    std::vector<std::pair<int, int>> taken;
+    for (const IQXJob* job : jobs) taken.push_back({std::stoi(time(found, *job, 0)), std::stoi(time(found, *job, 1))});
+    std::sort(taken.begin(), taken.end());
+    EXPECT_EQ(taken[0].first, 0);
+    EXPECT_EQ(taken[0].second, taken[1].first);
+    EXPECT_EQ(taken[1].second, taken[2].first);
+    EXPECT_EQ(taken[2].second, 12);
+}
+
+TEST_F(Calculation, ChoicesFromAPoolReturnToTheJobs) {
+    IQXResourcePool& pool = project.createResourcePool();
+    for (int i = 0; i < 2; ++i) pool.attachResource(project.createResource(nullptr));
+    std::vector<IQXJob*> jobs;
+    for (int i = 0; i < 3; ++i) {
+        jobs.push_back(&addJob(project, ("P" + std::to_string(i)).c_str(), 4));
+        jobs.back()->attachResource(pool, 1, true, false, nullptr, nullptr);
+    }
+    finishBy(project, 7);
+    EXPECT_FALSE(session.findSolutions(true));
+    finishBy(project, 8);
+    ownProfile(project, 1);
+    ASSERT_TRUE(session.findSolutions(true));
+    session.chooseSolution(*project.getSolutions().getAt(1));
+    EXPECT_EQ(project.getSolutions().getCount(), 0);
+
+    std::set<std::pair<const IQXResource*, int>> places;
+    for (const IQXJob* job : jobs) {
+        ASSERT_EQ(job->getResources().getCount(), 1);
+        const IQXResourceUsage& usage = *job->getResources().getAt(0);
+        EXPECT_EQ(usage.getResource(), &pool);
+        ASSERT_EQ(usage.getResources().getCount(), 1);
+        places.insert({usage.getResources().getAt(0), job->getSlots().getAt(0)->getValue().asInt()});
+    }
+    EXPECT_EQ(places.size(), 3u) << "nobody shares a resource at the same time";
+}
+
+TEST_F(Calculation, MinimisesTheGoalAndKeepsEquallyGoodSchedules) {
+    IQXJob& a = addJob(project, "A", 3);
+    IQXJob& b = addJob(project, "B", 4);
+    IQXStatement& apart = *project.addStatement(idUnsimultCC);
+    for (IQXJob* job : {&a, &b}) apart.addArg()->setObject(job);
+    finishBy(project, 100);
+    ownProfile(project, 0).addStatement(idMinimizeJobDurationGC)->getArgs().getAt(0)->setObject(&project.getMainJob());
+    ASSERT_TRUE(session.findSolutions(true));
+    ASSERT_GE(project.getSolutions().getCount(), 2);
+    std::set<std::string> schedules;
+    for (int i = 1; i < project.getSolutions().getCount(); ++i) {
+        const IQXSolution& found = *project.getSolutions().getAt(i);
+        EXPECT_EQ(time(found, project.getMainJob(), 2), "7");
+        EXPECT_TRUE(
+            schedules
+                .insert(TQXDump::of(project).substr(0, 0) + time(found, a, 0) + time(found, project.getMainJob(), 0))
+                .second);
+    }
+}
+
+TEST_F(Calculation, StocksCrewsAndClassesReachTheEngine) {
+    IQXQuantity& steel = project.createQuantity(nullptr);
+    steel.getSlots().getAt(0)->setValue(TIValue(10.0));
+    steel.addBreak(TIValue(20), TIValue(10.0));
+    IQXJob& first = addJob(project, "First", 2);
+    IQXJob& second = addJob(project, "Second", 2);
+    first.attachQuantity(steel, TIValue(8), ctAllAtStart);
+    second.attachQuantity(steel, TIValue(8), ctAllAtStart);
+    order(project, first, second);
+    finishBy(project, 50);
+
+    IQXDiscrete& crew = project.createDiscrete(nullptr);
+    crew.getSlots().getAt(0)->setValue(TIValue(3));
+    IQXJob& third = addJob(project, "Third", 30);
+    IQXJob& fourth = addJob(project, "Fourth", 20);
+    third.attachDiscrete(crew, TIValue(2));
+    fourth.attachDiscrete(crew, TIValue(2));
+
+    IQXClass& costly = project.createClass(*project.findClass(idStandardJC));
+    costly.addSlot(vkCommon, vtInteger).setName("Cost");
+    IQXJob& paid = project.createJob(&costly);
+    project.findSlot(paid, "Cost")->setValue(TIValue(7));
+
+    ownProfile(project, 1);
+    ASSERT_TRUE(session.findSolutions(true));
+    const IQXSolution& found = *project.getSolutions().getAt(1);
+    EXPECT_GE(std::stoi(time(found, second, 0)), 20) << "waits for the delivery";
+    const int a = std::stoi(time(found, third, 0)), b = std::stoi(time(found, fourth, 0));
+    EXPECT_TRUE(a + 30 <= b || b + 20 <= a) << a << " " << b;
+    EXPECT_EQ(found.findObject(*project.findSlot(paid, "Cost"))->asInt(), 7);
+}
+
+TEST_F(Calculation, AStoppedSearchAnswersAtOnce) {
+    struct Stop : TQXAbortProc {
+        bool isAbortRequested() override { return true; }
+    } stop;
+    for (int i = 0; i < 20; ++i) addJob(project, ("S" + std::to_string(i)).c_str(), 5);
+    session.setAbortProc(&stop);
+    session.findSolutions(true);
+    EXPECT_EQ(session.setAbortProc(nullptr), &stop);
+}
+
+TEST_F(Calculation, AStoredSolutionOpensAsASessionOfItsOwn) {
+    addJob(project, "A", 5);
+    finishBy(project, 10);
+    ownProfile(project, 2);
+    ASSERT_TRUE(session.findSolutions(true));
+    const std::string before = TQXDump::of(project);
+    const IQXSolution& last = *project.getSolutions().getAt(2);
+    const std::string start = time(last, *project.findJob("A"), 0);
+    IQXSession& copy = session.createSolution(last);
+    EXPECT_EQ(copy.getProject().getSolutions().getCount(), 0);
+    EXPECT_EQ(copy.getProject().findJob("A")->getSlots().getAt(0)->getValue().asInt(), std::stoi(start));
+    EXPECT_EQ(TQXDump::of(project), before);
+}
+
+} // namespace

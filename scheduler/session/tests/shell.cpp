@@ -1,0 +1,207 @@
+// Providers, session files, notifications, names, ranges and copies.
+
+#include "scheduler/base/TError.h"
+#include "scheduler/model/tests/support/sampleProject.h"
+#include "scheduler/session/tests/support/OpenSession.h"
+
+#include <fstream>
+#include <unistd.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class Shell : public OpenSession {
+protected:
+    void SetUp() override {
+        folder = fs::temp_directory_path() / ("session" + std::to_string(getpid()));
+        fs::create_directories(folder);
+    }
+    void TearDown() override { fs::remove_all(folder); }
+
+    fs::path folder;
+};
+
+TEST_F(Shell, FindsProvidersByWhatTheyCan) {
+    EXPECT_EQ(vm.findProvider(2, pfCreate | pfWrite, 0)->getName(), "Indirect File Provider");
+    EXPECT_EQ(vm.findProvider(2, 0, pfWrite), nullptr);
+    EXPECT_NE(vm.findProvider(1, 0, 0), nullptr);
+    EXPECT_EQ(vm.findProvider(1, pfCreate, 0), nullptr);
+    EXPECT_EQ(vm.findProvider(99, 0, 0), nullptr);
+
+    IQXSession& session = open();
+    IQXSession& other = open(file);
+    EXPECT_EQ(vm.getSessions().getCount(), 2);
+    EXPECT_TRUE(vm.destroySession(session));
+    EXPECT_FALSE(vm.findProvider(1, 0, 0)->destroySession(other));
+    vm.initSessions();
+    EXPECT_EQ(vm.getSessions().getCount(), 0);
+}
+
+TEST_F(Shell, SessionFilesLeadBackToTheProject) {
+    const std::string path = folder / "plan, the =second.qxs", data = folder / "a=b, \"c\".qxp";
+    IQXSession& session = open(file);
+    fillSampleProject(session.getProject());
+    session.setName(path.c_str());
+    session.getParams().getAt(0)->setValue(data.c_str());
+    ASSERT_TRUE(session.save());
+
+    IQXSession* again = vm.openSession(path.c_str());
+    ASSERT_TRUE(again);
+    ASSERT_TRUE(again->load());
+    EXPECT_EQ(again->getParams().getAt(0)->getValue(), data.c_str());
+    EXPECT_EQ(TQXDump::of(again->getProject()), TQXDump::of(session.getProject()));
+
+    // The session file doesn't name a place where nothing is.
+    session.getParams().getAt(0)->setValue((folder / "missing" / "x.qxp").c_str());
+    const std::string before = [&] {
+        std::ifstream in(path);
+        return std::string(std::istreambuf_iterator<char>(in), {});
+    }();
+    EXPECT_FALSE(session.save());
+    std::ifstream in(path);
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), before);
+
+    EXPECT_EQ(vm.openSession((folder / "none.qxs").c_str()), nullptr);
+    std::ofstream(folder / "other.qxs") << "[PROVIDER]\nID=77\n";
+    EXPECT_EQ(vm.openSession((folder / "other.qxs").c_str()), nullptr);
+}
+
+TEST_F(Shell, NamesStayValidAndFree) {
+    IQXSession& session = open();
+    IQXProject& project = session.getProject();
+    project.createJob(nullptr).setName("Job2");
+    project.createJob(nullptr).setName("Job3");
+    session.setNextName(otJob, "Job1");
+    EXPECT_EQ(project.createJob(nullptr).getName(), "Job1");
+    EXPECT_EQ(project.createJob(nullptr).getName(), "Job4");
+    EXPECT_EQ(project.createResourcePool().getName(), "ResourcePool1");
+
+    dstring name;
+    session.findNextName(name, otJob, "7 days", nullptr);
+    EXPECT_EQ(name, "_7_days");
+    session.findNextName(name, otJob, "Job2", nullptr);
+    EXPECT_EQ(name, "Job5");
+    const struct {
+        const char* name;
+        int error;
+    } rows[] = {{"", 403}, {"1abc", 400}, {"ab c", 401}, {"Job2", 402}, {"Caf\xC3\xA9", 401}, {"_x1", 0}};
+    for (const auto& row : rows) {
+        EXPECT_EQ(session.checkName(otJob, row.name, nullptr), row.error == 0) << row.name;
+        const TErrorPtr error = getLastError();
+        EXPECT_EQ(error ? error->messageId : 0, row.error) << row.name;
+    }
+}
+
+TEST_F(Shell, LockedHandlersHearLaterInOrder) {
+    IQXSession& session = open();
+    std::string heard;
+    const int id = session.registerNotification(
+        [](TQXActionType action, const IQXObject*, TQXObjectType type, const IQXObject*, TQXObjectType, void* data) {
+            if (type == otJob) *static_cast<std::string*>(data) += std::to_string(action);
+        },
+        &heard, true);
+    session.lockNotifications(-1);
+    IQXJob& job = session.getProject().createJob(nullptr);
+    job.setName("Renamed");
+    EXPECT_EQ(heard, "");
+    session.checkNotifications(id);
+    EXPECT_EQ(heard.front(), '0');
+    EXPECT_EQ(heard.back(), '2');
+    session.unlockNotifications(-1);
+    heard.clear();
+    job.setName("Again");
+    EXPECT_EQ(heard, "2");
+    session.unregisterNotification(id);
+    job.setName("Quiet");
+    EXPECT_EQ(heard, "2");
+}
+
+template <class Ranges>
+std::string amounts(const Ranges& ranges) {
+    std::string all;
+    for (const auto& range : ranges)
+        if (range.getBegin() > -1000 && range.getBegin() < 1000)
+            all += std::to_string(range.getBegin()) + ":" + std::to_string(range.getFrom()) + "-" +
+                   std::to_string(range.getTo()) + " ";
+    return all;
+}
+
+std::string states(const IQXResourceRanges& ranges) {
+    std::string all;
+    for (const auto& range : ranges) all += std::to_string(range.getState());
+    return all;
+}
+
+TEST_F(Shell, RangesShowWhatIsTakenWhen) {
+    IQXSession& session = open();
+    IQXProject& project = session.getProject();
+    IQXDiscrete& crew = project.createDiscrete(nullptr);
+    IQXResource& machine = project.createResource(nullptr);
+    IQXResourcePool& pool = project.createResourcePool();
+    pool.attachResource(machine);
+    IQXJob& job = project.createJob(nullptr);
+    job.getSlots().getAt(0)->setValue(TIValue(TIInt{0, 5}));
+    job.getSlots().getAt(1)->setValue(TIValue(TIInt{10, 15}));
+    job.attachDiscrete(crew, TIValue(2));
+    EXPECT_EQ(session.getDiscreteRanges(crew, nullptr), nullptr);
+    session.calculateDiscreteRanges(true);
+    session.calculateResourceRanges(true);
+    session.calculatePoolRanges(true);
+    EXPECT_EQ(amounts(*session.getDiscreteRanges(crew, nullptr)), "0:0-2 5:2-2 10:0-2 15:0-0 ");
+    EXPECT_EQ(states(*session.getResourceRanges(machine, nullptr)), "00") << "the two ends";
+
+    // Changes show without a word.
+    std::vector<IQXJob*> users;
+    for (const char* expected : {"0100", "0300", "0700"}) {
+        users.push_back(&project.createJob(nullptr));
+        users.back()->getSlots().getAt(0)->setValue(TIValue(10));
+        users.back()->getSlots().getAt(1)->setValue(TIValue(20));
+        users.back()->attachResource(machine, true, nullptr, nullptr);
+        EXPECT_EQ(states(*session.getResourceRanges(machine, nullptr)), expected);
+    }
+    users[0]->attachResource(pool, 1, true, false, nullptr, nullptr);
+    EXPECT_EQ(amounts(*session.getPoolRanges(pool)), "10:1-1 20:0-0 ");
+    EXPECT_EQ(session.getPoolRanges(pool)->getAt(1)->getState(1), psFull);
+    project.destroyJob(*users[0]);
+    EXPECT_EQ(states(*session.getResourceRanges(machine, nullptr)), "0300");
+    session.calculateDiscreteRanges(false);
+    EXPECT_EQ(session.getDiscreteRanges(crew, nullptr), nullptr);
+}
+
+// The first object whose name was made from the given one.
+template <class Objects>
+auto& copyOf(Objects& objects, const std::string& name) {
+    for (auto& object : objects)
+        if (object.getName().view().starts_with(name) && object.getName() != name.c_str()) return object;
+    throw std::runtime_error("no copy of " + name);
+}
+
+TEST_F(Shell, CopiesKeepOrRenewIdentifiers) {
+    IQXSession& source = open();
+    fillSampleProject(source.getProject());
+    const std::string before = TQXDump::of(source.getProject());
+    IQXSession& copy = open();
+    ASSERT_TRUE(copy.copyFrom(source));
+    EXPECT_EQ(TQXDump::of(copy.getProject()), before);
+
+    IQXProject& target = copy.getProject();
+    IQXJob& place = target.createJob(nullptr);
+    const int jobs = target.getJobs().getCount();
+    for (int times = 1; times <= 2; ++times) {
+        ASSERT_TRUE(copy.appendFrom(source, &place));
+        EXPECT_EQ(target.getJobs().getCount(), jobs + 3 * times);
+    }
+    EXPECT_EQ(TQXDump::of(source.getProject()), before);
+    // What a copy refers to is a copy of its own.
+    const IQXJob& weld = copyOf(target.getJobs(), "Weld");
+    const IQXResource* used = dynamic_cast<const IQXResource*>(weld.getResources().getAt(0)->getResource());
+    EXPECT_EQ(used, &copyOf(target.getResources(), "Lathe"));
+    EXPECT_EQ(weld.getDiscretes().getAt(0)->getDiscrete(), &copyOf(target.getDiscretes(), "Crew"));
+    const IQXStatement& order = copyOf(target.getStatements(), "WeldFirst");
+    EXPECT_EQ(order.getArgs().getAt(0)->getObject(), &weld);
+    EXPECT_TRUE(place.isSubjob(weld));
+    EXPECT_FALSE(place.isDirectSubjob(weld)) << "it stands below its own outer job";
+}
+
+} // namespace
