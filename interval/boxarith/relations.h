@@ -51,6 +51,7 @@ bool narrow_product(Box<Number>& x, Box<Number>& y, Box<Number>& z) {
 template <class Arithmetic, class Number>
 bool narrow_quotient(Box<Number>& x, Box<Number>& y, Box<Number>& z) {
     if (y.low == 0 && y.high == 0) return false;
+    if (x.low == 0 && x.high == 0) return cut(z, {0, 0}); // even where y comes close to zero
     if constexpr (std::is_integral_v<Number>) {
         if (y.low == 0) y.low = 1;
         if (y.high == 0) y.high = -1;

@@ -12,7 +12,7 @@ class Activity {
 public:
     explicit Activity(const Core& core) : core(core) {}
 
-    double fading = 0.95; // 1 / growth per conflict
+    double fading = 0.98; // 1 / growth per conflict
 
     // By variable: the search need not decide on these, as others settle them.
     void ignore(std::vector<char> variables) { ignored = std::move(variables); }

@@ -76,6 +76,7 @@ public:
     Value high(Variable x) const { return -bounds[highSide(x)]; }
     Value low(Term t) const { return bounds[t.side] + t.offset; }
     Value high(Term t) const { return t.offset - bounds[opposite(t.side)]; }
+    bool mentioned(Variable x) const { return inSomeRule[x]; } // else it may keep any value
     bool fixed(Variable x) const { return low(x) == high(x); }
     bool fixed(Term t) const { return fixed(variableOf(t.side)); }
     bool isTrue(Literal l) const { return bounds[l.side] >= l.bound; }
@@ -168,6 +169,7 @@ private:
     std::vector<int> moves; // within one call of propagate
     // By variable.
     std::vector<Kind> kinds;
+    std::vector<char> inSomeRule;
 
     std::vector<Entry> trail;
     std::vector<Level> levels;

@@ -12,6 +12,7 @@ Core::~Core() = default;
 Variable Core::newVariable(Value low, Value high, Kind kind) {
     const Variable x = variableCount();
     kinds.push_back(kind);
+    inSomeRule.push_back(false);
     for (Value bound : {low, -high}) {
         bounds.push_back(bound);
         rootBounds.push_back(bound);
@@ -44,6 +45,7 @@ bool Core::addClause(Literals anyOf) {
         return false;
     }
     if (kept.size() == 1) return set(kept[0], Reason{}) || refuteRoot();
+    for (Literal l : kept) inSomeRule[variableOf(l.side)] = true;
     store.attach(store.add(kept, 1, true));
     return true;
 }
@@ -117,9 +119,12 @@ bool Core::addArcs(Side from, Value lag, Side to, Literal condition) {
     }
     for (auto [f, t] : {std::pair{from, to}, std::pair{opposite(to), opposite(from)}}) {
         const int id = static_cast<int>(arcs.size());
+        inSomeRule[variableOf(f)] = true;
         arcs.push_back({f, t, lag, condition});
         following[f].push_back({t, id, lag, condition});
-        if (condition.exists()) enabled[condition.side].push_back(id);
+        if (!condition.exists()) continue;
+        enabled[condition.side].push_back(id);
+        inSomeRule[variableOf(condition.side)] = true;
     }
     return true;
 }
@@ -206,6 +211,7 @@ Statement& Core::post(std::unique_ptr<Statement> statement, std::span<const Side
 
 void Core::watch(Statement& statement, Side side, int tag) {
     listeners[side].push_back({statement.id, tag});
+    inSomeRule[variableOf(side)] = true;
     statement.watched.push_back(side);
     if (tag < 0) return;
     if (tag >= static_cast<int>(statement.isTouched.size())) statement.isTouched.resize(tag + 1);

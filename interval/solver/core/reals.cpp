@@ -40,7 +40,13 @@ double cellLow(Value cell) { return cell >= 0 ? lowOfPositive(cell) : -highOfPos
 
 double cellHigh(Value cell) { return cell >= 0 ? highOfPositive(cell) : -lowOfPositive(-cell); }
 
+bool isInfinite(Value cell) { return cell > lastCell || cell < -lastCell; }
+
+bool upperHalfFirst(Value low, Value high) { return low < 0 && -low >= high; }
+
 Value middleCell(Value low, Value high) {
+    if (isInfinite(low) && !isInfinite(high)) return -lastCell - 1;
+    if (isInfinite(high) && !isInfinite(low)) return lastCell;
     // The scale runs straight up to some thousands and like the logarithm beyond.
     constexpr double straight = 1e3;
     const auto scaled = [](double x) { return std::asinh(std::clamp(x, -infinite, infinite) / straight); };

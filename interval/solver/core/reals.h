@@ -16,7 +16,12 @@ Value cellOf(
 double cellLow(Value cell);  // the largest double that is not above the cell's numbers
 double cellHigh(Value cell); // the smallest double that is not below them
 
-// A cell in [low, high) to halve the interval behind: by distance near zero, by magnitude far from it.
+bool isInfinite(Value cell);
+
+// A cell in [low, high) to halve the interval behind: by distance near zero, by magnitude far from it. What is infinite
+// splits off in one step.
 Value middleCell(Value low, Value high);
+// Whether a search tries the upper of these halves first: the one nearer to zero.
+bool upperHalfFirst(Value low, Value high);
 
 } // namespace interval

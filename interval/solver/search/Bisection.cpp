@@ -36,8 +36,11 @@ int Bisection::init() {
     asked.clear();
     for (unsigned handle : chosen)
         if (const Variable x = problem->variableOf(handle); x >= 0) asked.push_back(x);
-    if (chosen.empty())
-        for (const Given& given : root) asked.push_back(given.variable);
+    firstResult = 1;
+    for (const Given& given : root) {
+        firstResult = std::max(firstResult, given.variable + 1);
+        if (chosen.empty()) asked.push_back(given.variable);
+    }
     restart();
     return 0;
 }
@@ -96,21 +99,39 @@ int Bisection::step(Problem& problem, Core& core) {
         return bisect_choice;
     }
     problem.store();
-    const bool solved =
-        core.resting() && std::all_of(asked.begin(), asked.end(), [&](Variable x) { return exact(core, x); });
-    if (!solved) return bisect_choice;
+    if (!core.resting() || !std::all_of(asked.begin(), asked.end(), [&](Variable x) { return exact(core, x); }))
+        return bisect_choice;
+    if (chosen.empty() && !resultsKnown(core, firstResult, accuracy())) {
+        if (firstHalf(core).exists()) return bisect_choice;
+        contradicted = leaveBranch = true; // a term has no value here
+        return bisect_choice;
+    }
     leaveBranch = true;
     return bisect_solution;
 }
 
+// Whole numbers in their order, then the widest of the reals: halving one down to a point would take all others slice
+// by slice.
 Literal Bisection::firstHalf(const Core& core) const {
+    const auto width = [&core](Variable x) { return cellHigh(core.high(x)) - cellLow(core.low(x)); };
     Variable x = next >= 0 && !exact(core, next) ? next : -1;
     for (std::size_t i = 0; x < 0 && i < asked.size(); ++i)
-        if (!exact(core, asked[i])) x = asked[i];
+        if (core.kind(asked[i]) != Kind::real && !exact(core, asked[i])) x = asked[i];
+    if (x < 0)
+        for (Variable real : asked)
+            if (!exact(core, real) && (x < 0 || width(real) > width(x))) x = real;
+    if (x < 0 && chosen.empty() && !resultsKnown(core, firstResult, accuracy())) // exact arguments leave a result open
+        for (Variable real : asked)
+            if (core.low(real) + 1 < core.high(real) && core.mentioned(real) && (x < 0 || width(real) > width(x)))
+                x = real;
     if (x < 0) return noLiteral;
     const Value low = core.low(x), high = core.high(x);
-    const Value middle = core.kind(x) == Kind::real ? middleCell(low, high) : low + (high - low) / 2;
-    return upperFirst ? atLeast(x, middle + 1) : atMost(x, middle);
+    if (core.kind(x) != Kind::real) {
+        const Value middle = low + (high - low) / 2;
+        return upperFirst ? atLeast(x, middle + 1) : atMost(x, middle);
+    }
+    const Value middle = middleCell(low, high);
+    return upperFirst || isInfinite(low) ? atLeast(x, middle + 1) : atMost(x, middle);
 }
 
 } // namespace interval

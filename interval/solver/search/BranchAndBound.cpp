@@ -48,6 +48,8 @@ int BranchAndBound::init() {
         for (const Given& given : box) asked.push_back(given.variable);
 
     options.accuracy = accuracy();
+    options.firstResult = 1;
+    for (const Given& given : box) options.firstResult = std::max(options.firstResult, given.variable + 1);
     unfoldings = problem->unfoldings();
     search = std::make_unique<Search>(*core, minimised, std::move(asked), std::move(within), options);
     return ready;

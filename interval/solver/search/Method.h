@@ -30,7 +30,7 @@ protected:
     bool contradicted = false;
 
     double accuracy() const { return environment ? environment->accuracy : 1e-4; }
-    bool exact(const Core& core, Variable x) const;
+    bool exact(const Core& core, Variable x) const { return isExact(core, x, accuracy()); }
 
     // Brings the core to the box and runs all rules. False: the box contradicts them.
     static bool narrow(Core& core, const std::vector<Given>& box);
@@ -61,6 +61,7 @@ private:
 
     std::vector<unsigned> chosen; // handles of the variables to make exact; none: all
     std::vector<Variable> asked;
+    Variable firstResult = 1; // variables from here on are results of terms
     std::vector<Given> root;
     std::vector<Branch> open;
     Variable next = -1;

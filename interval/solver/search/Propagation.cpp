@@ -4,11 +4,6 @@
 
 namespace interval {
 
-bool Method::exact(const Core& core, Variable x) const {
-    if (core.kind(x) != Kind::real) return core.fixed(x);
-    return cellHigh(core.high(x)) - cellLow(core.low(x)) <= accuracy();
-}
-
 bool Method::narrow(Core& core, const std::vector<Given>& box) {
     constexpr int patience = 100; // runs while bounds creep
     if (!core.consistent() || std::any_of(box.begin(), box.end(), [](const Given& g) { return g.low > g.high; }))

@@ -1,6 +1,7 @@
 #include "interval/solver/search/Search.h"
 #include "interval/solver/core/reals.h"
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 namespace interval {
@@ -18,6 +19,25 @@ long luby(long i) {
     }
 }
 } // namespace
+
+bool isExact(const Core& core, Variable x, double accuracy) {
+    const Value low = core.low(x), high = core.high(x);
+    if (low == high) return true;
+    if (core.kind(x) != Kind::real) return false;
+    if (isInfinite(low) && isInfinite(high) && (low > 0) == (high > 0)) return true;
+    if (isInfinite(low) || isInfinite(high)) return !core.mentioned(x);
+    return cellHigh(high) - cellLow(low) <= accuracy || low + 1 >= high;
+}
+
+bool resultsKnown(const Core& core, Variable firstResult, double accuracy) {
+    constexpr double share = 0.01; // of the value
+    for (Variable x = firstResult; x >= 0 && x < core.variableCount(); ++x) {
+        if (core.kind(x) != Kind::real || core.fixed(x)) continue;
+        const double low = cellLow(core.low(x)), high = cellHigh(core.high(x));
+        if (!(high - low <= std::max(accuracy, share * std::max(std::abs(low), std::abs(high))))) return false;
+    }
+    return true;
+}
 
 Search::Search(Core& core, Variable objective, std::vector<Variable> asked, Literals within, SearchOptions options)
     : core(core),
@@ -268,9 +288,13 @@ Literal Search::towardsBest(Literal l) const {
 bool Search::tryLowest() {
     Literals lowest;
     for (Variable x = 0; x < branchable(); ++x) {
-        if (core.fixed(x)) continue;
-        if (core.low(x) <= -realInfinity) return false;
-        lowest.push_back(atMost(x, core.low(x)));
+        if (core.fixed(x) || (core.kind(x) == Kind::real && (isResult(x) || !open(x)))) continue;
+        Value lowestValue = core.low(x);
+        if (core.kind(x) == Kind::real && isInfinite(lowestValue)) { // then the one next to zero
+            lowestValue = std::min<Value>(core.high(x), 0);
+            lowest.push_back(atLeast(x, lowestValue));
+        }
+        lowest.push_back(atMost(x, lowestValue));
     }
     if (lowest.empty()) return true;
     const int level = core.level();
@@ -284,14 +308,8 @@ bool Search::tryLowest() {
     return false;
 }
 
-bool Search::open(Variable x) const {
-    if (core.fixed(x)) return false;
-    if (core.kind(x) != Kind::real) return true;
-    const double low = cellLow(core.low(x)), high = cellHigh(core.high(x));
-    return high - low > options.accuracy && core.low(x) + 1 < core.high(x);
-}
-
-// The asked variables first, then all others; among the next few open ones that with the fewest values.
+// The asked variables first, then all others; among the next few open ones that with the fewest values. Reals come
+// last, the widest first: halving one down to a point would take all others slice by slice.
 Literal Search::nextOpen() {
     constexpr int fewest = 32;
     if (static_cast<int>(order.size()) != branchable()) {
@@ -306,15 +324,45 @@ Literal Search::nextOpen() {
     if (firstOpen.size() <= level) firstOpen.resize(level + 1, firstOpen.empty() ? 0 : firstOpen.back());
     int& start = firstOpen[level];
     while (start < static_cast<int>(order.size()) && !open(order[start])) ++start;
-    Variable best = -1;
+    Variable best = -1, widest = -1;
+    const auto width = [this](Variable x) { return cellHigh(core.high(x)) - cellLow(core.low(x)); };
     int seen = 0;
     for (std::size_t i = start; i < order.size() && seen < fewest; ++i) {
         const Variable x = order[i];
         if (!open(x)) continue;
+        if (core.kind(x) == Kind::real) {
+            if (isResult(x)) continue;
+            if (widest < 0 || width(x) > width(widest)) widest = x;
+            continue;
+        }
         ++seen;
         if (best < 0 || core.high(x) - core.low(x) < core.high(best) - core.low(best)) best = x;
     }
+    if (best < 0) best = widest;
     return best < 0 ? noLiteral : split(best);
+}
+
+// Where exact arguments leave a result open, they are halved further.
+Variable Search::widestReal() const {
+    Variable widest = -1;
+    double most = 0;
+    for (Variable x = 0; x < options.firstResult; ++x) {
+        if (core.kind(x) != Kind::real || core.low(x) + 1 >= core.high(x) || !core.mentioned(x)) continue;
+        const double width = cellHigh(core.high(x)) - cellLow(core.low(x));
+        if (width > most) {
+            most = width;
+            widest = x;
+        }
+    }
+    return widest;
+}
+
+// The reals are down to neighbouring numbers, and still a result is open: a term has no value here.
+void Search::giveUpPoint() {
+    Literals point;
+    for (Variable x = 0; x < options.firstResult; ++x)
+        for (Side side : {lowSide(x), highSide(x)}) point.push_back({side, core.bound(side)});
+    core.fail(point);
 }
 
 Literal Search::split(Variable x) const {
@@ -323,7 +371,8 @@ Literal Search::split(Variable x) const {
     const bool known = hasSolution() && x < static_cast<Variable>(bestLow.size());
     if (core.kind(x) == Kind::real) {
         const Value middle = middleCell(low, high);
-        return known && bestLow[x] > middle ? atLeast(x, middle + 1) : atMost(x, middle);
+        const bool upper = known ? bestLow[x] > middle : upperHalfFirst(low, high);
+        return upper ? atLeast(x, middle + 1) : atMost(x, middle);
     }
     if (known && bestLow[x] >= low && bestLow[x] <= high)
         return bestLow[x] < high ? atMost(x, bestLow[x]) : atLeast(x, high);

@@ -18,10 +18,18 @@
 // boolean holds". Dropping it leaves everything learnt in place.
 namespace interval {
 
+// Nothing is left to decide about this variable: it has one value, a real one up to the accuracy. A real that nothing
+// bounds and no rule mentions stays open.
+bool isExact(const Core& core, Variable x, double accuracy);
+// Whether the results of terms, all reals from this variable on, are known where their arguments are exact: 1/x isn't
+// when x lies around 0. Then the box holds no solution for sure yet.
+bool resultsKnown(const Core& core, Variable firstResult, double accuracy);
+
 struct SearchOptions {
     bool learning = true;
     bool provesOptimum = true; // false: the first solution will do
     double accuracy = 1e-4;    // width at which a real is exact
+    Variable firstResult = -1; // variables from this one on follow from those before; -1: none
     std::size_t learntBytes = std::size_t{256} << 20;
 };
 
@@ -99,8 +107,11 @@ private:
     Literal choose();
     Literal towardsBest(Literal l) const;
     Literal split(Variable x) const;
+    Variable widestReal() const;
+    void giveUpPoint();
+    bool isResult(Variable x) const { return options.firstResult >= 0 && x >= options.firstResult; }
     Literal nextOpen();
-    bool open(Variable x) const;
+    bool open(Variable x) const { return !isExact(core, x, options.accuracy); }
     bool tryLowest();
 
     void keepSolution();
