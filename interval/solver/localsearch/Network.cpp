@@ -57,17 +57,14 @@ struct TaskUse {
     bool machine;
 };
 
-// Who takes part has to be known. Times have to be a variable each.
+// Only those who surely take part. Times have to be a variable each.
 bool collectTasks(const Core& core, std::vector<TaskUse>& uses, std::vector<Value>& capacities) {
     for (const auto& statement : core.statements()) {
         const auto* machine = dynamic_cast<const NoOverlap*>(statement.get());
         const auto* capacity = dynamic_cast<const Capacity*>(statement.get());
         if (!machine && !capacity) continue;
         for (const Task& task : machine ? machine->members().tasks : capacity->members()) {
-            if (task.used.exists()) {
-                if (core.isFalse(task.used)) continue;
-                if (!core.isTrue(task.used)) return false;
-            }
+            if (task.used.exists() && !core.isTrue(task.used)) continue;
             if ((task.start.side | task.finish.side) & 1) return false;
             uses.push_back({&task, static_cast<int>(capacities.size()), machine != nullptr});
         }
@@ -105,6 +102,25 @@ void joinFixedDistances(const std::vector<Arc>& arcs, Groups& groups) {
         if (back != arcs.end() && back->from == arc.to && back->to == arc.from && back->lag == -arc.lag)
             groups.join(arc.from, arc.to, arc.lag);
     }
+}
+
+// Tasks at a fixed distance may get in each other's way wherever they go.
+bool fits(std::vector<std::pair<int, Network::Use>> uses, const std::vector<Value>& capacities) {
+    const auto group = [](const auto& use) { return std::pair{use.first, use.second.resource}; };
+    std::sort(uses.begin(), uses.end(), [&](const auto& a, const auto& b) { return group(a) < group(b); });
+    for (std::size_t begin = 0, end = 0; begin < uses.size(); begin = end) {
+        while (end < uses.size() && group(uses[end]) == group(uses[begin])) ++end;
+        for (std::size_t i = begin; end - begin > 1 && i < end; ++i) {
+            const Value time = uses[i].second.delay;
+            Value taken = 0;
+            for (std::size_t j = begin; j < end; ++j) {
+                const Network::Use& use = uses[j].second;
+                if (use.delay <= time && time < use.delay + use.duration) taken += use.amount;
+            }
+            if (taken > capacities[uses[i].second.resource]) return false;
+        }
+    }
+    return true;
 }
 
 } // namespace
@@ -148,6 +164,8 @@ std::optional<Network> Network::read(const Core& core, Variable objective) {
         if (amount > network.capacities[resource]) return {};
         uses.push_back({moment, {resource, delay + task->start.offset, duration, amount}});
     }
+
+    if (!fits(uses, network.capacities)) return {};
 
     std::vector<std::pair<int, Link>> before, after;
     for (const Arc& arc : arcs) {
