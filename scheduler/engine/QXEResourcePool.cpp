@@ -55,6 +55,26 @@ void QXEResourcePool::QXIForEach(void (*function)(IQXEResource&, void*), void* d
     for (QXEResource* resource : resources_) function(*resource, data);
 }
 
+// This follows from the resources' own statements. But it holds whoever gets which resource: the solver can plan with
+// it before it chooses.
+void QXEResourcePool::Generate(unsigned model) {
+    const Nodes nodes{model};
+    std::vector<uir_task> tasks;
+    const auto add = [&](const QXEJob* job, unsigned units) {
+        if (units == 0) return;
+        tasks.push_back(job->Task());
+        tasks.back().amount = nodes.number(int(units));
+    };
+    for (const QXEPoolUsage* usage : usages_)
+        if (usage->IsExclusive() && usage->GetUnits() > 0)
+            add(usage->GetJob(), usage->GetUnits() - (usage->IsStrong() ? 0 : 1));
+    if (tasks.empty()) return;
+    for (const QXEResource* resource : resources_)
+        for (const QXEResourceUsage* usage : resource->GetUsers())
+            if (usage->exclusive) add(usage->job, 1);
+    nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), nodes.number(int(Count()))));
+}
+
 // ---- usages
 
 QXEPoolUsage::QXEPoolUsage(QXEResourcePool* pool, unsigned units, bool exclusive, bool strong, const char* powerName,

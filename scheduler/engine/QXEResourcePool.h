@@ -25,6 +25,8 @@ public:
     unsigned IndexOfResource(const QXEResource* resource) const; // from 1, as choices name them; 0: none
     void DelResource(QXEResource* resource);
 
+    void Generate(unsigned model); // no more units at a time than resources
+
     void AddUsage(QXEPoolUsage* usage) { usages_.push_back(usage); }
     void RemoveUsage(QXEPoolUsage* usage) { std::erase(usages_, usage); }
     const std::vector<QXEPoolUsage*>& GetUsages() const { return usages_; }

@@ -121,8 +121,8 @@ int QXEScheduler::Generate() {
         for (auto* object : objects) object->Generate(uir_);
         return RunAbortProc();
     };
-    if (RunAbortProc() || generate(constraints) || generate(jobs) || generate(resources) || generate(discretes) ||
-        generate(quantities))
+    if (RunAbortProc() || generate(constraints) || generate(jobs) || generate(resources) || generate(pools) ||
+        generate(discretes) || generate(quantities))
         return 1;
     for (QXEGoal* goal : goals)
         if (const unsigned objective = goal->Generate(uir_)) objectives_.push_back(objective);

@@ -28,7 +28,7 @@ const PDFunction builtIns[] = {
 };
 
 // Whose members an iterator runs over, by PDMembers.
-const PDParameter owners[] = {job, pool, job, resource};
+const PDParameter owners[] = {job, pool, job, {ptObject, pdResource, nullptr, pmeJobConsumes}};
 
 unsigned solverFunction(std::string_view name) { return uir_parse_get_intrinsic_func(std::string(name).c_str()); }
 
@@ -103,7 +103,7 @@ void PDReader::declarators(int type) {
 
 void PDReader::function(int type) {
     const PDToken& name = take(PDWord::identifier);
-    if (inFunction_) throw PDError{pmeNestedFunction, name.line, std::string(name.text), {}};
+    if (inFunction_) throw errorAt(pmeNestedFunction, name);
     const auto isSame = [&](const auto& other) { return other.name == name.text; };
     if (std::any_of(functions_.begin(), functions_.end(), isSame))
         refuse(pmeSameFunction, name);
@@ -115,11 +115,11 @@ void PDReader::function(int type) {
     inFunction_ = true;
     declare(name, type);
     functions_.push_back(functionHead(type, name));
-    beginFunction(functions_.back(), locals_[outside]);
+    beginFunction(functions_.back(), locals_[outside], name);
     take(PDWord::openBrace, PDLayout::lineBehind);
     statements(PDWord::closeBrace);
     take(PDWord::closeBrace);
-    endFunction();
+    endFunction(name);
     inFunction_ = false;
     scope_ = 0;
     locals_.resize(outside);
@@ -352,7 +352,7 @@ void PDReader::finishCall(const Open& open) {
     const int count = open.operands;
     if (function.kind == PDFunction::unknown) return refuse(pmeFunction, name);
     const bool fits = function.kind == PDFunction::extreme  ? count > 0
-                      : function.kind == PDFunction::solver ? count == 1 || count == 2
+                      : function.kind == PDFunction::solver ? count == (name.text == "mod" ? 2 : 1)
                                                             : count == int(function.parameters.size());
     fits ? call(function, count, name) : refuse(pmeArgumentCount, name);
 }

@@ -25,6 +25,7 @@ enum PDMessage : int {
     pmeSameVariable = 10058,
     pmeVariableIsFunction = 10059,
     pmeTooLarge = 10060,
+    pmeOperands = 10061,
 };
 
 struct PDError {
@@ -43,8 +44,9 @@ struct PDLocal {
 
 struct PDParameter {
     int type;
-    int kind;                 // what to look for (PDNameKind)
-    const PDToken* className; // null: an object of any class
+    int kind;                           // what to look for (PDNameKind)
+    const PDToken* className = nullptr; // null: an object of any class
+    int jobMessage = pmeArgument;       // when it is a job and shouldn't be
 };
 
 // min and max, functions of the solver, those of the language, and those that the text declares.
@@ -103,11 +105,13 @@ protected:
 
     virtual void declaration(const PDLocal&, bool /*initialised*/, const PDToken&) {}
     virtual void statement(const PDToken&) {} // the expression read last has to hold
-    virtual void beginFunction(const PDFunction&, const PDLocal& /*result*/) {}
-    virtual void endFunction() {}
+    virtual void beginFunction(const PDFunction&, const PDLocal& /*result*/, const PDToken&) {}
+    virtual void endFunction(const PDToken&) {}
 
     [[noreturn]] void refuseSyntax(const char* text = "parse error") const;
-    void refuse(int code, const PDToken& token) { refuse({code, token.line, std::string(token.text), {}}); }
+    static PDError errorAt(int code, const PDToken& token) { return {code, token.line, std::string(token.text), {}}; }
+    void refuse(int code, const PDToken& token) { refuse(errorAt(code, token)); }
+    bool inFunction() const { return inFunction_; }
 
     std::vector<PDToken> tokens_;
     std::size_t at_ = 0; // the next token; those before it were understood

@@ -1,0 +1,101 @@
+#include "scheduler/engine/plandef/PDConstraint.h"
+
+#include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/nodes.h"
+#include "scheduler/engine/plandef/PDScanner.h"
+
+namespace {
+
+QXEVariable* create(const PDVariable& declared, QXEScheduler* scheduler) {
+    const char* name = declared.name.c_str();
+    switch (declared.type) {
+    case ptBool:
+        return new QXEBoolVariable(name, scheduler);
+    case ptInt:
+        return new QXEIntVariable(name, scheduler);
+    case ptReal:
+        return new QXERealVariable(name, scheduler);
+    default:
+        break;
+    }
+    auto* set = new QXESetVariable(name, scheduler);
+    if (declared.elements) {
+        set->AddValues(1, 0); // it may hold nothing
+        for (const boxarith::int_ival& run : declared.elements->runs) set->AddValues(run.low, run.high);
+    }
+    return set;
+}
+
+} // namespace
+
+PDConstraint::PDConstraint(PDStatements statements, QXEScheduler* scheduler)
+    : QXEConstraint(scheduler), statements_(std::move(statements)) {
+    variables_.reserve(statements_.variables.size());
+    try {
+        for (const PDVariable& declared : statements_.variables) {
+            variables_.push_back(create(declared, scheduler));
+            variables_.back()->SetSolverName(""); // texts in the solver's notation don't know it
+        }
+    } catch (...) {
+        while (!variables_.empty()) {
+            delete variables_.back();
+            variables_.pop_back();
+        }
+        throw;
+    }
+}
+
+void PDConstraint::Relink(QXEVariable* from, QXEVariable* to) {
+    for (PDTerm& term : statements_.terms)
+        if (term.kind == PDTerm::variable && term.variableObject == from) term.variableObject = to;
+}
+
+// States all of them itself, so that there is nothing left to state.
+unsigned PDConstraint::Build(unsigned model) {
+    std::vector<unsigned> nodes;
+    nodes.reserve(statements_.terms.size());
+    for (const PDTerm& term : statements_.terms) nodes.push_back(Node(model, term, nodes));
+    for (const int term : statements_.required) Nodes{model}.require(nodes[std::size_t(term)]);
+    return 0;
+}
+
+unsigned PDConstraint::Node(unsigned model, const PDTerm& term, const std::vector<unsigned>& built) const {
+    const Nodes nodes{model};
+    const auto truth = [&](bool value) { return nodes.apply(op_equal, nodes.number(1), nodes.number(value)); };
+    switch (term.kind) {
+    case PDTerm::whole:
+        return nodes.number(term.a);
+    case PDTerm::real:
+        return nodes.real(term.number);
+    case PDTerm::truth:
+        return truth(term.a != 0);
+    case PDTerm::variable:
+        return term.variableObject->GetVarHandle();
+    case PDTerm::declared:
+        return variables_[std::size_t(term.a)]->GetVarHandle();
+    case PDTerm::chosen: {
+        const QXEResourcePool* pool = term.poolUsage->GetPool();
+        const std::size_t place = std::size_t(term.a);
+        const unsigned node =
+            place < pool->GetResources().size() ? term.poolUsage->ChosenNode(model, pool->GetResources()[place]) : 0;
+        return node ? node : truth(false);
+    }
+    case PDTerm::idle: {
+        unsigned none = 0;
+        for (const QXEIntVariable* choice : term.poolUsage->GetVariables())
+            none = nodes.join(op_and, none, nodes.apply(op_equal, choice->GetVarHandle(), nodes.number(0)));
+        return none ? none : truth(true);
+    }
+    case PDTerm::consumption:
+    case PDTerm::consumptionPerTime: {
+        const unsigned amount = term.quantityUsage->AmountNode(model, 0, term.kind == PDTerm::consumptionPerTime);
+        const unsigned used = term.quantityUsage->UsedNode(model);
+        return used ? nodes.apply(op_times, used, amount) : amount;
+    }
+    case PDTerm::operation:
+        break;
+    }
+    const unsigned a = built[std::size_t(term.a)];
+    return term.b < 0 ? uir_create_unary_op(model, term.code, a)
+                      : nodes.apply(term.code, a, built[std::size_t(term.b)]);
+}

@@ -1,0 +1,209 @@
+#include "scheduler/engine/engine.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <map>
+#include <set>
+#include <vector>
+
+namespace {
+
+// A project whose objects the texts call by their names.
+class PlandefModels : public testing::Test, protected QXEFindObject {
+protected:
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    ~PlandefModels() override { IQXEScheduler::destroy(s); }
+
+    IQXEIntVariable& integer(const std::string& name, int low, int high) {
+        IQXEIntVariable& made = IQXEIntVariable::create(name.c_str(), &s);
+        made.SetValue(low, high);
+        names[name] = &made;
+        return made;
+    }
+    IQXEBoolVariable& boolean(const std::string& name) {
+        IQXEBoolVariable& made = IQXEBoolVariable::create(name.c_str(), &s);
+        names[name] = &made;
+        return made;
+    }
+    template <class Object, class Class>
+    Object& object(const std::string& name, Class* objectClass) {
+        Object& made = Object::create(name.c_str(), &s, objectClass);
+        names[name] = &made;
+        return made;
+    }
+
+    PDParseError read(const std::string& text, IQXEObject* target = nullptr) {
+        PDParseError error;
+        const bool isRead = PDParse(text.c_str(), *this, target ? target : &s, &error);
+        EXPECT_EQ(isRead, error.code == 0);
+        return error;
+    }
+
+    bool calculate() {
+        if (s.Generate() || s.PostGenerate() || s.Calculate()) return false;
+        s.GetCurrentSolution();
+        return true;
+    }
+    std::vector<std::vector<int>> solutions(const std::vector<IQXEVariable*>& variables) {
+        std::set<std::vector<int>> found;
+        if (!calculate()) return {};
+        while (found.size() < 10'000 && s.SkipToNextSolution() == ssFound) {
+            s.GetCurrentSolution();
+            std::vector<int> values;
+            for (IQXEVariable* variable : variables) {
+                int low = 0, high = 0;
+                unsigned truth = 0;
+                variable->GetValue(low, high);
+                if (dynamic_cast<IQXEBoolVariable*>(variable)) {
+                    variable->GetValue(truth);
+                    low = high = int(truth);
+                }
+                EXPECT_EQ(low, high);
+                values.push_back(low);
+            }
+            found.insert(values);
+        }
+        return {found.begin(), found.end()};
+    }
+
+    std::map<std::string, IQXEObject*> names;
+
+private:
+    IQXEObject* find(const dstring& name, int& kind) override {
+        const auto found = names.find(name.str());
+        if (found == names.end()) return nullptr;
+        const bool isVariable = dynamic_cast<IQXEVariable*>(found->second);
+        return isVariable == (kind == pdVariable) ? found->second : nullptr;
+    }
+    IQXEObject* findMember(const dstring& owner, const dstring& member, int&) override {
+        const auto found = names.find(owner.str());
+        auto* object = found == names.end() ? nullptr : dynamic_cast<IQXEStruct*>(found->second);
+        return object ? object->QXIGetSlot(member.str()) : nullptr;
+    }
+};
+
+using Values = std::vector<std::vector<int>>;
+
+TEST_F(PlandefModels, SolvesEquations) {
+    IQXEIntVariable &x = integer("x", 0, 100), &y = integer("y", 0, 100);
+    s.PreGenerate();
+    EXPECT_EQ(read("x + y = 10; x * y = 21; x < y;").code, 0);
+    EXPECT_EQ(solutions({&x, &y}), (Values{{3, 7}}));
+}
+
+// Every construct on small numbers, against the same condition in C++.
+TEST_F(PlandefModels, EveryConstructMeansWhatItSays) {
+    struct Case {
+        const char* text;
+        std::function<bool(int x, int y, bool b)> holds;
+    };
+    const auto power = [](int base, int exponent) {
+        int result = 1;
+        while (exponent-- > 0) result *= base;
+        return result;
+    };
+    const Case cases[] = {
+        {"", [](int, int, bool) { return true; }},
+        {"x = 2 ^ 2 ^ 1;", [](int x, int, bool) { return x == 4; }},
+        {"x = 1 - 2 - -3;", [](int x, int, bool) { return x == 2; }},
+        {"-x ^ 2 = -4;", [](int x, int, bool) { return x == 2 || x == -2; }},
+        {"x ^ y = 4;", [&](int x, int y, bool) { return y >= 0 && power(x, y) == 4; }},
+        {"x / y = 2;", [](int x, int y, bool) { return y != 0 && x == 2 * y; }},
+        {"x / 2 = y;", [](int x, int y, bool) { return x == 2 * y; }},
+        {"x / 2.0 = y + .5;", [](int x, int y, bool) { return x == 2 * y + 1; }},
+        {"min(x, y) / 2 = 0.5;", [](int x, int y, bool) { return std::min(x, y) == 1; }},
+        {"x * y - x + 1 > +2;", [](int x, int y, bool) { return x * y - x + 1 > 2; }},
+        {"x < y = b;", nullptr}, // checked below: a comparison of x with a truth
+        {"(x < y) = b;", [](int x, int y, bool b) { return (x < y) == b; }},
+        {"x != y;", [](int x, int y, bool) { return x != y; }},
+        {"x <= y; x >= y; b;", [](int x, int y, bool b) { return x == y && b; }},
+        {"x > 1; b;", [](int x, int, bool b) { return x > 1 && b; }},
+        {"not b;", [](int, int, bool b) { return !b; }},
+        {"x + 1 = y; not b;", [](int x, int y, bool b) { return x + 1 == y && !b; }},
+        {"false;", [](int, int, bool) { return false; }},
+        {"x > 0; false;", [](int, int, bool) { return false; }},
+        {"true; indef;", [](int, int, bool) { return true; }},
+        {"b -> x = 1 -> y = 1;", [](int x, int y, bool b) { return !(!b || x == 1) || y == 1; }},
+        {"not b and x = 1;", [](int x, int, bool b) { return !b && x == 1; }},
+        {"x = 1 or y = 1 and b;", [](int x, int y, bool b) { return x == 1 || (y == 1 && b); }},
+        {"x = 1 | y = 1 & !b;", [](int x, int y, bool b) { return x == 1 || (y == 1 && !b); }},
+        {"x in {1, 3..4};", [](int x, int, bool) { return x == 1 || x >= 3; }},
+        {"x in {-1, y};", [](int x, int y, bool) { return x == -1 || x == y; }},
+        {"not x in {y + 1};", [](int x, int y, bool) { return x != y + 1; }},
+        {"x in {};", [](int, int, bool) { return false; }},
+        {"x in {0..4} \\ {2, 3} \\ {y};", nullptr}, // "in" holds together more strongly
+        {"x in ({0..4} \\ {2, 3} \\ {y});", [](int x, int y, bool) { return (x == 0 || x == 1 || x == 4) && x != y; }},
+        {"x in ({0..4} \\ ({0..2} \\ {y}));", [](int x, int y, bool) { return x >= 3 || (x >= 0 && x == y); }},
+        {"set odd = {1, 3}; x in odd; not y in odd;",
+         [](int x, int y, bool) { return (x == 1 || x == 3) && y != 1 && y != 3; }},
+        {"set a; a = {1, 3}; b = (a = {1..3} \\ {2}); x in (a \\ {1});", nullptr},
+        {"b = ({1, 3} = ({1..3} \\ {2})); x in ({1..3} \\ {1});", [](int x, int, bool b) { return b && (x == 2 || x == 3); }},
+        {"int z = x + 1, w; w = z + z; y = w;", [](int x, int y, bool) { return y == 2 * (x + 1); }},
+        {"int x = x + 1; y = x;", [](int x, int y, bool) { return y == x + 1; }},
+        {"real z = x / 2.0; z = y;", [](int x, int y, bool) { return x == 2 * y; }},
+        {"min(x, y, 1) = 0;", [](int x, int y, bool) { return std::min({x, y, 1}) == 0; }},
+        {"max(x, y) = 3;", [](int x, int y, bool) { return std::max(x, y) == 3; }},
+        {"abs(x) = 2;", [](int x, int, bool) { return std::abs(x) == 2; }},
+        {"(for int i in <1..4> sum i * x) = 20;", [](int x, int, bool) { return x == 2; }},
+        {"for int i in <1..3> sum i > 2; b;", [](int, int, bool b) { return b; }},
+        {"for int i in <1..3> sum i * x > 6 + y;", [](int x, int y, bool) { return 6 * x > 6 + y; }},
+        {"x = for int i in <1..2> prod i + 1;", [](int x, int, bool) { return x == 6; }},
+        {"y = for int i in <1..3> min i * x;", [](int x, int y, bool) { return y == std::min(x, 3 * x); }},
+        {"y = for int i in <1..3> max i * x;", [](int x, int y, bool) { return y == std::max(x, 3 * x); }},
+        {"for int i in <1..3> all x != i and y != i;",
+         [](int x, int y, bool) { return (x < 1 || x > 3) && (y < 1 || y > 3); }},
+        {"for int i in <1..3> exists x = i and y = i + 1;", [](int x, int y, bool) { return x >= 1 && x <= 3 && y == x + 1; }},
+        {"b -> for int i in <1..3> all x = i -> y = i;", [](int x, int y, bool b) { return !b || x < 1 || x > 3 || x == y; }},
+        {"x = (for int i in <1..2> sum i) + (for int i in <1..2> prod y);", [](int x, int y, bool) { return x == 3 + y * y; }},
+        {"int z = for int i in <1..2> sum y; x = z;", [](int x, int y, bool) { return x == 2 * y; }},
+        {"x = for int i in <1..2> sum for int j in <i..2> sum y;", nullptr},
+        {"x = for int i in <1..2> sum for int j in <1..2> sum i * j - 2;", [](int x, int, bool) { return x == 1; }},
+        {"x = (for int i in <2..1> sum y) and b;", nullptr},
+        {"x = for int i in <2..1> sum y;", [](int x, int, bool) { return x == 0; }},
+        {"x = for int i in <2..1> prod y;", [](int x, int, bool) { return x == 1; }},
+        {"for int i in <2..1> all false;", [](int, int, bool) { return true; }},
+        {"for int i in <2..1> exists true;", [](int, int, bool) { return false; }},
+        {"x < for int i in <2..1> min y;", [](int, int, bool) { return true; }},
+        {"int constraint twice(int a) { twice = 2 * a; }; x = twice(y);", [](int x, int y, bool) { return x == 2 * y; }},
+        {"int constraint twice(int a) { int c = a; twice = a + c; }; x = twice(twice(y) - 1) + twice(1);",
+         [](int x, int y, bool) { return x == 2 * (2 * y - 1) + 2; }},
+        {"int k = 2; int constraint f(int a, bool c) { f = k * a; c -> a > 0; }; x = f(y, b);",
+         [](int x, int y, bool b) { return x == 2 * y && (!b || y > 0); }},
+        {"int constraint f(int a) { f = for int i in <1..2> sum i * a; }; x = for int i in <0..1> sum f(i) + f(y);",
+         [](int x, int y, bool) { return x == 3 + 6 * y; }},
+        {"bool constraint f(set a) { f = (x in a); }; f({1, 2});", [](int x, int, bool) { return x == 1 || x == 2; }},
+    };
+    for (const Case& c : cases) {
+        IQXEScheduler& scheduler = IQXEScheduler::create("Project");
+        IQXEIntVariable &x = IQXEIntVariable::create("x", &scheduler), &y = IQXEIntVariable::create("y", &scheduler);
+        IQXEBoolVariable& b = IQXEBoolVariable::create("b", &scheduler);
+        for (IQXEIntVariable* variable : {&x, &y}) variable->SetValue(-2, 6);
+        names = {{"x", &x}, {"y", &y}, {"b", &b}};
+        scheduler.PreGenerate();
+        PDParseError error;
+        const bool isRead = PDParse(c.text, *this, &scheduler, &error);
+        EXPECT_EQ(isRead, c.holds != nullptr) << c.text << " " << error.code;
+        if (isRead && c.holds) {
+            Values expected, found;
+            for (int i = -2; i <= 6; ++i)
+                for (int j = -2; j <= 6; ++j)
+                    for (const bool truth : {false, true})
+                        if (c.holds(i, j, truth)) expected.push_back({i, j, truth});
+            if ((scheduler.Generate() || scheduler.PostGenerate() || scheduler.Calculate()) == 0)
+                while (scheduler.SkipToNextSolution() == ssFound && found.size() < 300) {
+                    scheduler.GetCurrentSolution();
+                    int i, j;
+                    unsigned truth;
+                    x.GetValue(i, i), y.GetValue(j, j), b.GetValue(truth);
+                    found.push_back({i, j, int(truth)});
+                }
+            std::sort(found.begin(), found.end());
+            found.erase(std::unique(found.begin(), found.end()), found.end());
+            EXPECT_EQ(found, expected) << c.text;
+        }
+        IQXEScheduler::destroy(scheduler);
+    }
+}
+
+} // namespace
