@@ -205,9 +205,11 @@ SearchTask QXEScheduler::WholeTask() const {
         for (const QXEVariable* time : {job->GetStart(), job->GetDuration(), job->GetFinish()})
             if (mark(time->GetVarHandle())) task.schedule.push_back(time->GetVarHandle());
     }
-    for (const QXEVariable* variable : variables)
-        if (!variable->IsConstant() && variable->Kind() != kind_set && mark(variable->GetVarHandle()))
+    for (const QXEVariable* variable : variables) {
+        const bool counts = variable->Kind() == kind_integer || variable->Kind() == kind_boolean;
+        if (counts && !variable->IsConstant() && mark(variable->GetVarHandle()))
             task.others.push_back(variable->GetVarHandle());
+    }
     return task;
 }
 

@@ -1,13 +1,7 @@
 #include "scheduler/engine/SolutionSearch.h"
 
-#include <algorithm>
-#include <cmath>
-#include <iterator>
-
 SolutionSearch::SolutionSearch(SearchTask task) : task_(std::move(task)), asked_(task_.schedule), root_(Current()) {
-    // Reals follow from the rest up to rounding, which makes no other solution; those that don't are loose.
-    std::copy_if(task_.others.begin(), task_.others.end(), std::back_inserter(asked_),
-                 [this](unsigned variable) { return uir_get_value_type(task_.model, variable) != kind_real; });
+    asked_.insert(asked_.end(), task_.others.begin(), task_.others.end());
 }
 
 SolutionState SolutionSearch::Next() {
@@ -62,10 +56,6 @@ bool SolutionSearch::Same(const std::vector<unsigned>& variables, uir_table* a, 
             break;
         case kind_integer:
             if (uir_addr_get_int(first) != uir_addr_get_int(second)) return false;
-            break;
-        case kind_real:
-            if (std::abs(uir_addr_get_real(first).low - uir_addr_get_real(second).low) > task_.environment->accuracy)
-                return false;
             break;
         }
     }

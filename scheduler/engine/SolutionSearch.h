@@ -12,7 +12,7 @@ struct SearchTask {
     std::vector<unsigned> objectives; // to be made small, the first above all
     unsigned nothing = 0;             // a variable with one value, for models without an objective
     std::vector<unsigned> schedule;   // times and choices: what makes two schedules differ
-    std::vector<unsigned> others;     // what else has to be made exact
+    std::vector<unsigned> others;     // what else makes solutions differ; no reals, which have endless values
     bool narrowed = false;            // solutions fix only objectives and `schedule`, and leave ranges elsewhere
 };
 

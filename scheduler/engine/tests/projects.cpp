@@ -290,7 +290,7 @@ TEST_F(Project, VariablesThatDecideNothingDoNotRepeatSchedules) {
         starts.insert(at(j.QXIGetStart()));
     }
     EXPECT_EQ(starts.size(), 6u);
-    EXPECT_TRUE(next()); // the other remarks
+    EXPECT_EQ(count(), 5 * 6); // the other remarks
 }
 
 TEST_F(Project, NarrowedSolutionsTellOrdersAndLeaveTimesOpen) {
