@@ -36,7 +36,8 @@ protected:
     ~QXEFindName() = default;
 };
 
-// `code` is a message of the module "PDPARSER". The texts stay readable until the next call of PDParse on the same thread.
+// `code` is a message of the module "PDPARSER". The texts stay readable until the next call of PDParse on the same
+// thread.
 struct PDParseError {
     int code = 0;
     int line = 0;

@@ -89,6 +89,10 @@ void QXEBoolConstraint::Relink(QXEVariable* from, QXEVariable* to) {
     if (second_) second_->Relink(from, to);
 }
 
+bool QXEBoolConstraint::Concerns(const QXEJob* job) const {
+    return (first_ && first_->Concerns(job)) || (second_ && second_->Concerns(job));
+}
+
 unsigned QXEBoolConstraint::Build(unsigned model) {
     const unsigned first = first_ ? first_->SetNode(model) : 0;
     if (!second_) return first ? uir_create_unary_op(model, unsigned(code_), first) : 0;

@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class JobNumbers;
+class JobShop;
 class QXEJob;
 class QXEStruct;
 
@@ -24,6 +26,9 @@ public:
 
     bool IsPart() const { return part_; }
     void MakePart() { part_ = true; }
+
+    virtual bool Concerns(const QXEJob*) const { return false; }
+    virtual void AddTo(JobShop&, const JobNumbers&) const {} // what a plain job shop knows of it
 
     void Generate(unsigned model);
     unsigned SetNode(unsigned model); // 0: nothing to state
@@ -83,6 +88,7 @@ public:
     QXEConstraint* Clone() const override { return new QXEBoolConstraint(*this); }
     using QXEConstraint::Relink;
     void Relink(QXEVariable* from, QXEVariable* to) override;
+    bool Concerns(const QXEJob* job) const override;
 
 protected:
     unsigned Build(unsigned model) override;

@@ -1,5 +1,7 @@
 #include "scheduler/engine/QXEDiscreteResource.h"
 #include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/jobshop/JobNumbers.h"
+#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
 
 QXEDiscreteResourceClass::QXEDiscreteResourceClass(const char* name, QXEScheduler* scheduler)
@@ -45,6 +47,18 @@ void QXEDiscreteResource::Generate(unsigned model) {
     }
     const Nodes nodes{model};
     nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), capacity_->GetVarHandle()));
+}
+
+void QXEDiscreteResource::AddTo(JobShop& shop, const JobNumbers& numbers) const {
+    std::vector<int> jobs, amounts;
+    for (const QXEDiscreteResourceUsage* usage : usages_) {
+        int low, high;
+        usage->GetAmount()->GetValue(low, high);
+        if (numbers.Of(usage->GetJob()) < 0 || low <= 0) continue;
+        jobs.push_back(numbers.Of(usage->GetJob()));
+        amounts.push_back(low);
+    }
+    shop.AddCumulative(int(jobs.size()), jobs.data(), amounts.data(), capacity_->Range().high);
 }
 
 // ---- usages

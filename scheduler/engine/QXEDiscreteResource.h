@@ -3,6 +3,8 @@
 #include "scheduler/engine/IQXEDiscreteResource.h"
 #include "scheduler/engine/QXEStruct.h"
 
+class JobNumbers;
+class JobShop;
 class QXEJob;
 class QXEDiscreteResourceUsage;
 class QXEQuantityResourceUsage;
@@ -29,6 +31,7 @@ public:
     const std::vector<QXEQuantityResourceUsage*>& GetQuantityUsages() const { return quantityUsages_; }
 
     void Generate(unsigned model);
+    void AddTo(JobShop& shop, const JobNumbers& numbers) const;
 
 private:
     QXEIntVariable* capacity_;

@@ -41,6 +41,10 @@ QXEJob::~QXEJob() {
     if (!Detaches()) return;
     RemoveLast(GetScheduler()->jobs, this);
     for (QXEJob* job : GetScheduler()->jobs) job->DetachSubjob(this);
+    std::vector<QXEConstraint*> concerned;
+    for (QXEConstraint* constraint : GetScheduler()->constraints)
+        if (constraint->Concerns(this)) concerned.push_back(constraint);
+    for (QXEConstraint* constraint : concerned) delete constraint;
     for (const auto& usage : resourceUsages_) usage->resource->RemoveUser(usage.get());
     while (!poolUsages_.empty()) delete poolUsages_.back();
     while (!discreteUsages_.empty()) delete discreteUsages_.back();

@@ -1,34 +1,64 @@
 #include "scheduler/engine/QXEJobConstraints.h"
 #include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/jobshop/JobNumbers.h"
+#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
 
 // ---- orders
 
 QXEConstraintJobOrder::QXEConstraintJobOrder(QXEJob* first, QXEJob* second, JobSlotsPair ends, RelationType relation,
                                              int lag, QXEScheduler* scheduler)
-    : QXEConstraint(scheduler),
-      left_(ends == jspStartStart || ends == jspStartFinish ? first->GetStart() : first->GetFinish()),
-      right_(ends == jspStartStart || ends == jspFinishStart ? second->GetStart() : second->GetFinish()),
-      relation_(relation),
-      lag_(lag) {}
-
-void QXEConstraintJobOrder::Relink(QXEVariable* from, QXEVariable* to) {
-    if (left_ == from) left_ = to;
-    if (right_ == from) right_ = to;
-}
+    : QXEConstraint(scheduler), first_(first), second_(second), ends_(ends), relation_(relation), lag_(lag) {}
 
 unsigned QXEConstraintJobOrder::Build(unsigned model) {
     const Nodes nodes{model};
-    const unsigned left =
-        lag_ == 0 ? left_->GetVarHandle() : nodes.apply(op_plus, left_->GetVarHandle(), nodes.number(lag_));
+    const QXEVariable* left =
+        ends_ == jspStartStart || ends_ == jspStartFinish ? first_->GetStart() : first_->GetFinish();
+    const QXEVariable* right =
+        ends_ == jspStartStart || ends_ == jspFinishStart ? second_->GetStart() : second_->GetFinish();
+    const unsigned moved =
+        lag_ == 0 ? left->GetVarHandle() : nodes.apply(op_plus, left->GetVarHandle(), nodes.number(lag_));
     constexpr unsigned operations[] = {op_less_equal, op_greater_equal, op_less, op_greater, op_equal};
-    return nodes.apply(operations[relation_], left, right_->GetVarHandle());
+    return nodes.apply(operations[relation_], moved, right->GetVarHandle());
+}
+
+// A shop knows start(to) >= finish(from) + lag only: the ends are moved by the fixed durations.
+void QXEConstraintJobOrder::AddTo(JobShop& shop, const JobNumbers& numbers) const {
+    const int first = numbers.Of(first_), second = numbers.Of(second_);
+    if (IsPart() || first < 0 || second < 0) return;
+    const std::int64_t a = first_->GetDuration()->Range().low, b = second_->GetDuration()->Range().low;
+    const std::int64_t fromStart = lag_ + (ends_ == jspStartStart || ends_ == jspStartFinish ? 0 : a) -
+                                   (ends_ == jspStartStart || ends_ == jspFinishStart ? 0 : b); // of first to second
+    const auto add = [&shop](int from, int to, std::int64_t lag) {
+        if (lag >= -std::numeric_limits<int>::max() && lag <= std::numeric_limits<int>::max())
+            shop.AddPrecedence(from, to, int(lag));
+    };
+    const int strict = relation_ == rtLess || relation_ == rtGreater ? 1 : 0;
+    if (relation_ == rtLessEqual || relation_ == rtLess || relation_ == rtEqual)
+        add(first, second, fromStart - a + strict);
+    if (relation_ == rtGreaterEqual || relation_ == rtGreater || relation_ == rtEqual)
+        add(second, first, -fromStart - b + strict);
 }
 
 // ---- unsimultaneous jobs
 
 QXEConstraintUnsimultJobs::QXEConstraintUnsimultJobs(const QXEJobPool* jobs, QXEScheduler* scheduler)
     : QXEConstraint(scheduler), jobs_(jobs ? jobs->GetJobs() : std::vector<QXEJob*>{}) {}
+
+bool QXEConstraintUnsimultJobs::Concerns(const QXEJob* job) const {
+    return std::find(jobs_.begin(), jobs_.end(), job) != jobs_.end();
+}
+
+void QXEConstraintUnsimultJobs::AddTo(JobShop& shop, const JobNumbers& numbers) const {
+    std::vector<int> machine;
+    for (const QXEJob* job : jobs_)
+        if (numbers.Of(job) >= 0) machine.push_back(numbers.Of(job));
+    if (!IsPart()) shop.AddMachine(int(machine.size()), machine.data());
+}
 
 unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
     if (jobs_.size() < 2) return 0;
@@ -53,6 +83,10 @@ unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
 
 QXEConstraintConveyorJobs::QXEConstraintConveyorJobs(const QXEJobPool* jobs, QXEScheduler* scheduler)
     : QXEConstraint(scheduler), jobs_(jobs ? jobs->GetJobs() : std::vector<QXEJob*>{}) {}
+
+bool QXEConstraintConveyorJobs::Concerns(const QXEJob* job) const {
+    return std::find(jobs_.begin(), jobs_.end(), job) != jobs_.end();
+}
 
 unsigned QXEConstraintConveyorJobs::Build(unsigned model) {
     if (jobs_.size() < 2) return 0;

@@ -11,13 +11,16 @@ public:
 
     QXEConstraint* Clone() const override { return new QXEConstraintJobOrder(*this); }
     using QXEConstraint::Relink;
-    void Relink(QXEVariable* from, QXEVariable* to) override;
+    void Relink(QXEVariable*, QXEVariable*) override {}
+    bool Concerns(const QXEJob* job) const override { return job == first_ || job == second_; }
+    void AddTo(JobShop& shop, const JobNumbers& numbers) const override;
 
 protected:
     unsigned Build(unsigned model) override;
 
 private:
-    QXEVariable *left_, *right_;
+    QXEJob *first_, *second_;
+    JobSlotsPair ends_;
     RelationType relation_;
     int lag_;
 };
@@ -30,6 +33,8 @@ public:
     QXEConstraint* Clone() const override { return new QXEConstraintUnsimultJobs(*this); }
     using QXEConstraint::Relink;
     void Relink(QXEVariable*, QXEVariable*) override {}
+    bool Concerns(const QXEJob* job) const override;
+    void AddTo(JobShop& shop, const JobNumbers& numbers) const override;
 
 protected:
     unsigned Build(unsigned model) override;
@@ -46,6 +51,7 @@ public:
     QXEConstraint* Clone() const override { return new QXEConstraintConveyorJobs(*this); }
     using QXEConstraint::Relink;
     void Relink(QXEVariable*, QXEVariable*) override {}
+    bool Concerns(const QXEJob* job) const override;
 
 protected:
     unsigned Build(unsigned model) override;

@@ -3,6 +3,8 @@
 #include "scheduler/engine/IQXEQuantityResource.h"
 #include "scheduler/engine/QXEStruct.h"
 
+class JobNumbers;
+class JobShop;
 class QXEJob;
 class QXEPoolUsage;
 class QXEQuantityResourceUsage;
@@ -48,6 +50,7 @@ public:
     QXEQuantityResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
 
     void Generate(unsigned model);
+    void AddTo(JobShop& shop, const JobNumbers& numbers) const; // nothing while a quantity or a time is open
 
 private:
     QXEVariable *initial_, *quantity_, *consumption_;
@@ -78,6 +81,8 @@ public:
     // A copy for a user of the resource that consumes: for each of `units` (null: one), and only when the pool usage
     // (null: always) chooses the resource.
     void CopyFor(QXEJob* job, QXEVariable* units, QXEPoolUsage* pool, const QXEResource* chosen) const;
+
+    bool IsConditional() const { return pool_ || units_; }
 
     // What the job takes in all, and for each unit of time (null for other types), as variables.
     QXEVariable* GetConsumption() { return Variable(total_, false); }

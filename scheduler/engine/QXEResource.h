@@ -3,6 +3,8 @@
 #include "scheduler/engine/IQXEResource.h"
 #include "scheduler/engine/QXEStruct.h"
 
+class JobNumbers;
+class JobShop;
 class QXEJob;
 class QXEPoolUsage;
 class QXEQuantityResourceUsage;
@@ -33,6 +35,7 @@ public:
 
     void PreGenerate(); // the main job takes no less time than its users one after the other
     void Generate(unsigned model);
+    void AddTo(JobShop& shop, const JobNumbers& numbers) const; // its exclusive users
 
 private:
     std::vector<QXEResourceUsage*> users_;

@@ -176,10 +176,19 @@ SolutionState QXEScheduler::SkipToNextSolution() {
     if (!uir_) return ssNotStarted;
     if (!search_) {
         SearchTask task = option_ == soExact ? WholeTask() : OrderTask();
+        if (MinimisesLength() && (heuristics_ & hJobShop)) task.guide = ShopGuide::Find(*this);
         if (task.objectives.empty() && task.schedule.empty()) return ssNotStarted;
         search_ = std::make_unique<SolutionSearch>(std::move(task));
     }
     return search_->Next();
+}
+
+// Whether the first goal is the project's end, counted from 0.
+bool QXEScheduler::MinimisesLength() const {
+    const uir_value* start = uir_get_value(uir_, mainJob_->GetStart()->GetVarHandle());
+    return !objectives_.empty() && uir_addr_get_int(start) == boxarith::int_ival{0, 0} &&
+           (objectives_[0] == mainJob_->GetDuration()->GetVarHandle() ||
+            objectives_[0] == mainJob_->GetFinish()->GetVarHandle());
 }
 
 std::vector<unsigned> QXEScheduler::Choices() const {
@@ -191,7 +200,7 @@ std::vector<unsigned> QXEScheduler::Choices() const {
 }
 
 SearchTask QXEScheduler::WholeTask() const {
-    SearchTask task{uir_, env_, objectives_, nothing_, Choices(), {}, false};
+    SearchTask task{uir_, env_, objectives_, nothing_, Choices(), {}, {}, false};
     std::vector<bool> listed;
     const auto mark = [&listed](unsigned handle) {
         if (handle >= listed.size()) listed.resize(handle + 1);
@@ -215,7 +224,7 @@ SearchTask QXEScheduler::WholeTask() const {
 
 // For each two tasks of a machine a boolean tells which comes first. Only narrowed solutions need them.
 SearchTask QXEScheduler::OrderTask() {
-    SearchTask task{uir_, env_, objectives_, nothing_, {}, {}, true};
+    SearchTask task{uir_, env_, objectives_, nothing_, {}, {}, {}, true};
     const Nodes nodes{uir_};
     const unsigned scope = uir_get_scope(uir_, uir_get_main_system(uir_));
     const auto range = [this](unsigned variable) { return uir_addr_get_int(uir_get_value(uir_, variable)); };

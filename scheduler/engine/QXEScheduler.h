@@ -73,6 +73,7 @@ public:
 
     unsigned GetUir() const { return uir_; } // 0: no model
     const boxarith::env* GetEnv() const { return env_; }
+    TQXAbortProc* GetAbortProc() const { return abortProc_; }
     bool RunAbortProc() const; // true: stop
 
     // The solution that variables show, and its number; null: they show what was stated.
@@ -117,6 +118,7 @@ private:
     void CloseModel();
     void PostRefusal() const;
     void Show(uir_table* table);
+    bool MinimisesLength() const;
     SearchTask WholeTask() const;
     SearchTask OrderTask();
     std::vector<unsigned> Choices() const;

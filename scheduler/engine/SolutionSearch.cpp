@@ -79,8 +79,26 @@ bound_answer SolutionSearch::Run(Table& solution) {
     return answer;
 }
 
+// No schedule is shorter than the guide's. If that one fits the whole model, nothing is left to prove.
+bool SolutionSearch::FollowGuide() {
+    const unsigned length = task_.objectives[0];
+    Use(root_);
+    const boxarith::int_ival known = uir_addr_get_int(uir_get_value(task_.model, length));
+    if (known.low < task_.guide->length)
+        uir_addr_set_int(uir_get_value(task_.model, length), task_.guide->length, known.high);
+    root_ = Current();
+    uir_addr_set_int(uir_get_value(task_.model, length), task_.guide->length, task_.guide->length);
+    for (const auto& [start, time] : task_.guide->starts)
+        uir_addr_set_int(uir_get_value(task_.model, start), time, time);
+    if (!Narrow()) return false;
+    Table scheduled = Current();
+    Prepare(scheduled);
+    return true;
+}
+
 SolutionState SolutionSearch::Optimise() {
     for (;;) {
+        if (!method_ && objective_ == 0 && task_.guide && !std::exchange(triedGuide_, true)) guided_ = FollowGuide();
         if (!method_) Prepare(root_);
         Table solution;
         const bound_answer answer = Run(solution);
@@ -91,17 +109,23 @@ SolutionState SolutionSearch::Optimise() {
         if (answer == bound_stopped) return ssAborted;
         if (answer == bound_none) {
             const bool stopped = meth_get_attr_int(method_, attr_inconsistent) == 0;
+            if (!stopped && std::exchange(guided_, false)) {
+                method_ = {};
+                continue;
+            }
             if (!stopped) stage_ = Stage::finished;
             return stopped ? ssAborted : ssNone;
         }
         if (!task_.objectives.empty()) FixObjective(solution.get());
         if (objective_ + 1 < task_.objectives.size()) {
             ++objective_;
+            guided_ = false;
             method_ = {};
             continue;
         }
         stage_ = Stage::listing;
         if (!task_.narrowed) FindLoose(solution);
+        if (std::exchange(guided_, false) || !loose_.empty()) ListAnew(solution);
         return Found(solution);
     }
 }
@@ -138,7 +162,9 @@ void SolutionSearch::FindLoose(Table& solution) {
     for (const unsigned variable : task_.others)
         if (uir_get_value_ind(task_.model, variable) && !uir_is_exact_value(task_.model, task_.environment, variable))
             loose_.push_back(variable);
-    if (loose_.empty()) return;
+}
+
+void SolutionSearch::ListAnew(Table& solution) {
     Use(solution);
     first_ = Current();
     firstLoose_ = Current();

@@ -2,6 +2,7 @@
 
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/Method.h"
+#include "scheduler/engine/jobshop/ShopGuide.h"
 
 #include <vector>
 
@@ -13,6 +14,7 @@ struct SearchTask {
     unsigned nothing = 0;             // a variable with one value, for models without an objective
     std::vector<unsigned> schedule;   // times and choices: what makes two schedules differ
     std::vector<unsigned> others;     // what else makes solutions differ; no reals, which have endless values
+    std::optional<ShopGuide> guide;   // a schedule to try first; then the first objective is the length
     bool narrowed = false;            // solutions fix only objectives and `schedule`, and leave ranges elsewhere
 };
 
@@ -44,10 +46,12 @@ private:
     Table root_;   // with the objectives as far as they are decided
     Table listed_; // the same with the loose variables at their present values
     Table best_;
-    Table first_;        // the solution that the list will find once more
-    Table firstLoose_;   // and the values of the loose variables in it
-    Method method_;      // the branch and bound that runs
-    Method looseValues_; // goes through the values of the loose variables
+    bool triedGuide_ = false;
+    bool guided_ = false; // the running branch and bound sees only the guide's schedule
+    Table first_;         // the solution that the list will find once more
+    Table firstLoose_;    // and the values of the loose variables in it
+    Method method_;       // the branch and bound that runs
+    Method looseValues_;  // goes through the values of the loose variables
     int steps_ = 0;
 
     void Use(Table& table) const; // makes a copy the current one
@@ -57,11 +61,13 @@ private:
     bool Narrow() const { return Propagate(task_.model, task_.environment); }
 
     void Prepare(Table& root);
+    bool FollowGuide();
     bound_answer Run(Table& solution);
     SolutionState Optimise();
     SolutionState List();
     SolutionState Found(Table& solution);
     void FixObjective(uir_table* solution);
     void FindLoose(Table& solution);
+    void ListAnew(Table& solution);
     SolutionState NextLooseValues();
 };

@@ -8,13 +8,13 @@
 // Known shops and projects through the engine's interfaces, from the scheduler's creation to the proven optimum, and
 // large plans up to the first calculation:
 //
-//     bench_scheduler_engine_plans [row...]      rows: unsimult exclusive discrete pairs large
+//     bench_scheduler_engine_plans [row...]      rows: unsimult exclusive discrete pairs guided goals large
 namespace {
 
 using Clock = std::chrono::steady_clock;
 double since(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
 
-enum class As { unsimultaneousJobs, exclusiveResources, discreteResources, pairs };
+enum class As { unsimultaneousJobs, exclusiveResources, discreteResources, pairs, twoGoals, guided };
 
 void build(IQXEScheduler& s, const Plan& plan, As as) {
     std::vector<IQXEJob*> jobs;
@@ -25,7 +25,8 @@ void build(IQXEScheduler& s, const Plan& plan, As as) {
     for (auto [a, b] : plan.links) IQXEConstraintJobOrder::create(jobs[a], jobs[b], jspFinishStart, rtLessEqual, 0, &s);
     for (std::size_t r = 0; r < plan.capacities.size(); ++r) {
         IQXEJobPool* pool = as == As::unsimultaneousJobs ? &IQXEJobPool::create(&s) : nullptr;
-        IQXEResource* machine = as == As::exclusiveResources ? &IQXEResource::create("Machine", &s, nullptr) : nullptr;
+        const bool machines = as == As::exclusiveResources || as == As::twoGoals || as == As::guided;
+        IQXEResource* machine = machines ? &IQXEResource::create("Machine", &s, nullptr) : nullptr;
         IQXEResourcePool* pair = nullptr; // two machines in place of one
         if (as == As::pairs) {
             pair = &IQXEResourcePool::create(&s);
@@ -47,6 +48,12 @@ void build(IQXEScheduler& s, const Plan& plan, As as) {
         }
         if (pool) IQXEConstraintUnsimultJobs::create(pool, &s);
     }
+}
+
+IQXEJob& lastJob(IQXEScheduler& s) {
+    IQXEJob* last = nullptr;
+    s.QXIGetMainJob()->ForEachSubjob([](IQXEJob& job, void* found) { *static_cast<IQXEJob**>(found) = &job; }, &last);
+    return *last;
 }
 
 int calculate(IQXEScheduler& s) { return s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(); }
@@ -75,6 +82,8 @@ void solveAll(const char* folder, const char* ending, Plan (*read)(const std::fi
         IQXEScheduler& s = IQXEScheduler::create("Project");
         build(s, plan.inUnits(unit, false), as);
         IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+        if (as == As::twoGoals) IQXEMinimize::create(lastJob(s).QXIGetStart(), &s);
+        if (as == As::guided) s.HeuristicsOn(hJobShop);
         int length = -1, high = -1;
         if (calculate(s) == 0 && s.SkipToNextSolution() == ssFound) {
             s.GetCurrentSolution();
@@ -128,10 +137,18 @@ int main(int count, char** arguments) {
         std::printf("-- each machine twice, as a pool\n");
         solveAll("jobshop", ".txt", readShop, As::pairs, 1);
     }
+    if (asked("guided")) {
+        std::printf("-- exclusive resources with the job-shop heuristic\n");
+        solveAll("jobshop", ".txt", readShop, As::guided, 1);
+    }
+    if (asked("goals")) {
+        std::printf("-- the shortest schedule, and in it the last job as early as possible\n");
+        solveAll("jobshop", ".txt", readShop, As::twoGoals, 1);
+    }
     if (!asked("large")) return 0;
-    const Plan shop = randomShop(1000, 50, 1, 1);
-    large("1,000 jobs on 50 machines", shop, As::exclusiveResources);
-    large("the same as unsimultaneous jobs", shop, As::unsimultaneousJobs);
+    large("1,000 jobs on 50 machines", randomShop(1000, 50, 1, 1), As::exclusiveResources);
+    large("1,000 jobs of 5 steps each", randomShop(1000, 50, 5, 1), As::exclusiveResources);
+    large("the same as unsimultaneous jobs", randomShop(1000, 50, 5, 1), As::unsimultaneousJobs);
     Plan network{"network", {}, {}, {}, false};
     std::mt19937 random(1);
     for (int i = 0; i < 10'000; ++i) {

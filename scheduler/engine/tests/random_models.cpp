@@ -489,7 +489,6 @@ TEST_P(RandomModels, AgreeWithBruteForce) {
     for (int i = 0; i < models; ++i) {
         const unsigned seed = unsigned(GetParam() * models + i);
         const Model m = Maker(seed).make();
-        if (getenv("TRACE")) std::fprintf(stderr, "seed %u\n%s", seed, describe(m).c_str());
         const std::set<Schedule> expected = allSchedules(m);
         if (expected.size() > mostSchedules) continue;
         SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
@@ -497,6 +496,8 @@ TEST_P(RandomModels, AgreeWithBruteForce) {
         for (const Schedule& schedule : expected) left.insert(asRead(schedule));
 
         Engine engine(m);
+        engine.s.SetOptStrategy(seed % 5);
+        if (seed % 3 == 0) engine.s.HeuristicsOn(hJobShop);
         const bool possible = engine.prepare() == 0;
         std::size_t count = 0;
         while (possible && engine.s.SkipToNextSolution() == ssFound) {

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+class QXEJob;
+
+// The jobs of a project that take part in a job shop, by their numbers there.
+class JobNumbers {
+public:
+    void Add(const QXEJob* job);     // gets the next number
+    int Of(const QXEJob* job) const; // -1: none
+    const std::vector<const QXEJob*>& GetJobs() const { return jobs_; }
+
+private:
+    std::vector<const QXEJob*> jobs_;
+    std::vector<int> numbers_; // by the job's number in the scheduler
+};
