@@ -40,12 +40,13 @@ QXEDiscreteResourceUsage* QXEDiscreteResource::GetUsageByJob(const QXEJob* job) 
 
 void QXEDiscreteResource::Generate(unsigned model) {
     if (usages_.empty()) return;
+    const Nodes nodes{model};
     std::vector<uir_task> tasks;
     for (const QXEDiscreteResourceUsage* usage : usages_) {
+        const unsigned amount = usage->GetAmount()->GetVarHandle();
         tasks.push_back(usage->GetJob()->Task());
-        tasks.back().amount = usage->GetAmount()->GetVarHandle();
+        tasks.back().amount = usage->GetAmount()->Kind() == kind_real ? nodes.whole(amount) : amount;
     }
-    const Nodes nodes{model};
     nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), capacity_->GetVarHandle()));
 }
 

@@ -129,7 +129,9 @@ int QXEScheduler::Generate() {
     const Nodes nodes{uir_};
     nothing_ = uir_scope_create_var(uir_, uir_get_scope(uir_, uir_get_main_system(uir_)), "", kind_integer);
     nodes.require(nodes.apply(op_equal, nothing_, nodes.number(0)));
-    return 0;
+    if (!uir_get_error(uir_)) return 0;
+    PostRefusal(); // a statement doesn't fit its variables
+    return 1;
 }
 
 int QXEScheduler::PostGenerate() {

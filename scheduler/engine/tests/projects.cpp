@@ -97,6 +97,13 @@ TEST_F(Project, TooMuchWorkForOneMachineIsAContradictionAtOnce) {
     EXPECT_EQ(calculate(), 0);
 }
 
+TEST_F(Project, OrdersInACircleAreAContradictionAtOnce) {
+    IQXEJob &a = job(1), &b = job(1), &c = job(1);
+    for (auto [first, second] : {std::pair{&a, &b}, {&b, &c}, {&c, &a}})
+        IQXEConstraintJobOrder::create(first, second, jspFinishStart, rtLessEqual, 0, &s);
+    EXPECT_EQ(calculate(), 1);
+}
+
 TEST_F(Project, SumsBeyondTheLargestIntAreNoOverflow) {
     IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
     for (int i = 0; i < 4; ++i) job(1'500'000'000).QXIAttachResource(&machine, "", true, nullptr, nullptr);
@@ -250,6 +257,21 @@ TEST_F(Project, WhatIsTakenMayBeOpen) {
     amount.GetValue(low, high);
     EXPECT_EQ(at(filling.QXIGetStart()), 5);
     EXPECT_NEAR(low, 4, 1e-3);
+}
+
+TEST_F(Project, ACrewsAmountsMayBeVariablesOfTheProject) {
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    crew.SetCapacityValue(3, 5);
+    IQXERealVariable& half = IQXERealVariable::create("Half", &s);
+    half.SetValue(2.0, 2.9);
+    for (int i = 0; i < 2; ++i)
+        job(4).QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, &half, &s));
+    IQXEMinimize::create(crew.QXIGetCapacity(), &s);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(crew.QXIGetCapacity()), 3);
+    EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 8);
 }
 
 TEST_F(Project, GoalsOfEveryKindAndStrategyAgree) {

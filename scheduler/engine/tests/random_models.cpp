@@ -228,6 +228,12 @@ std::set<Schedule> allSchedules(const Model& m) {
 
 // ---- by the engine
 
+// Chosen resources don't tell which unit stayed empty.
+Schedule asRead(Schedule schedule) {
+    for (auto& choices : schedule.choices) std::erase(choices, 0);
+    return schedule;
+}
+
 struct Engine {
     const Model& m;
     IQXEScheduler& s = IQXEScheduler::create("Project");
@@ -326,10 +332,16 @@ struct Engine {
             schedule.finish.push_back(exact([job](int& a, int& b) { job->GetFinishValue(a, b); }));
         }
         schedule.length = exact([this](int& a, int& b) { s.QXIGetMainJob()->GetFinishValue(a, b); });
+        schedule.choices = readChoices();
+        return schedule;
+    }
+
+    std::vector<std::vector<int>> readChoices() {
+        std::vector<std::vector<int>> all;
         for (std::size_t u = 0; u < poolUsages.size(); ++u) {
-            schedule.choices.emplace_back();
+            all.emplace_back();
             if (!poolUsages[u]) continue;
-            std::pair<IQXEResourcePool*, std::vector<int>*> data{poolUsages[u]->QXIGetPool(), &schedule.choices[u]};
+            std::pair<IQXEResourcePool*, std::vector<int>*> data{poolUsages[u]->QXIGetPool(), &all[u]};
             poolUsages[u]->ForEachResource(
                 [](IQXEResource& resource, void* all) {
                     auto& [pool, places] = *static_cast<decltype(data)*>(all);
@@ -337,17 +349,24 @@ struct Engine {
                 },
                 &data);
         }
-        return schedule;
+        return all;
+    }
+
+    // Whether the present ranges hold the schedule.
+    bool allows(const Schedule& schedule) {
+        for (std::size_t i = 0; i < jobs.size(); ++i) {
+            int startLow, startHigh, finishLow, finishHigh;
+            jobs[i]->GetStartValue(startLow, startHigh);
+            jobs[i]->GetFinishValue(finishLow, finishHigh);
+            if (schedule.start[i] < startLow || schedule.start[i] > startHigh || schedule.finish[i] < finishLow ||
+                schedule.finish[i] > finishHigh)
+                return false;
+        }
+        return readChoices() == asRead(schedule).choices;
     }
 
     int prepare() { return s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(); }
 };
-
-// Chosen resources don't tell which unit stayed empty.
-Schedule asRead(Schedule schedule) {
-    for (auto& choices : schedule.choices) std::erase(choices, 0);
-    return schedule;
-}
 
 // ---- models
 
@@ -509,6 +528,39 @@ TEST_P(RandomModels, AgreeWithBruteForce) {
             ++count;
         }
         ASSERT_EQ(count, expected.size());
+    }
+}
+
+// Each narrowed solution is one set of decisions: every schedule lies within exactly one that has its orders, and each
+// holds at least one schedule.
+TEST_P(RandomModels, NarrowedSolutionsHoldAllSchedules) {
+    constexpr int models = 60, mostSchedules = 1000;
+    for (int i = 0; i < models; ++i) {
+        const unsigned seed = unsigned(GetParam() * models + i);
+        Model m = Maker(seed).make();
+        m.goals.clear();
+        std::set<Schedule> schedules = allSchedules(m);
+        if (schedules.size() > mostSchedules) continue;
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
+        Engine engine(m);
+        engine.s.SetSolutionOption(IQXEScheduler::soNarrowed);
+        ASSERT_EQ(engine.prepare() == 0 || schedules.empty(), true);
+        SolutionState state;
+        std::set<Schedule> seen;
+        while ((state = engine.s.SkipToNextSolution()) == ssFound) {
+            engine.s.GetCurrentSolution();
+            const std::size_t before = seen.size();
+            bool holdsOne = false;
+            for (const Schedule& schedule : schedules)
+                if (engine.allows(schedule)) {
+                    holdsOne = true;
+                    seen.insert(schedule);
+                }
+            ASSERT_TRUE(holdsOne) << "after " << before;
+        }
+        if (state != ssNotStarted) {
+            ASSERT_EQ(seen.size(), schedules.size());
+        }
     }
 }
 
