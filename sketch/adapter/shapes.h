@@ -58,11 +58,16 @@ EdgeCurve GetEdgeCurve(const TopoDS_Shape& edge, const TopoDS_Face& face);
 GeomAbs_CurveType GetEdgeCurveType(const TopoDS_Shape& edge, const TopoDS_Face& face);
 bool IsSplineEdge(const TopoDS_Shape& shape, const TopoDS_Face& face);
 bool HasDistinctVertices(const TopoDS_Shape& edge);
-std::vector<TopoDS_Shape> CollectVertices(const TopoDS_Shape& shape); // the direct sub-shapes, in their order
+// The direct sub-shapes, in their order.
+std::vector<TopoDS_Shape> CollectVertices(const TopoDS_Shape& shape);
 
 // Building edges
 // -------------------------------------------------------------------------------------------------------
 TopoDS_Vertex MakeVertex(const gp_Pnt2d& point, const TopoDS_Face& face);
+// The part of the curve between two vertices, which other edges may share. They may lie a little beside the curve, and
+// the start may be its farther end.
+TopoDS_Edge JoinVertices(const Handle(Geom2d_Curve) & curve, double first, double last, const TopoDS_Vertex& start,
+                         const TopoDS_Vertex& end, const TopoDS_Face& face);
 TopoDS_Edge MakeSegmentEdge(gp_Pnt2d first, const gp_Pnt2d& last, const TopoDS_Face& face);
 TopoDS_Edge MakeLineEdge(const gp_Pnt2d& location, const gp_Dir2d& direction, const TopoDS_Face& face);
 TopoDS_Edge MakeCircleEdge(const gp_Pnt2d& centre, double radius, double first, double last, const TopoDS_Face& face);
@@ -87,8 +92,6 @@ gp_Ax2d MakeAxis2d(const gp_Pnt2d& from, const gp_Pnt2d& to);
 gp_Parab2d MakeParabola2d(const gp_Pnt2d& focus, const gp_Pnt2d& apex);
 gp_Hypr2d MakeHyperbola2d(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const gp_Pnt2d& apex);
 Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& points);
-// The first crossing ahead on the axis, else the first one behind.
-gp_Pnt2d IntersectCurves(const gp_Ax2d& axis, const Handle(Geom2d_Curve) & curve);
 // The parameter of the nearest point; without one, that of the nearer end.
 double ProjectPointOnCurve(const gp_Pnt2d& point, const Handle(Geom2d_Curve) & curve);
 // A line's location, the centre of a circle, ellipse or hyperbola, a parabola's apex; the origin for other curves.
