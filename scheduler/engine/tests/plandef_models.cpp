@@ -13,6 +13,7 @@ namespace {
 class PlandefModels : public testing::Test, protected QXEFindObject {
 protected:
     IQXEScheduler& s = IQXEScheduler::create("Project");
+    PlandefModels() { s.QXIGetMainJob()->SetFinishValue(0); }
     ~PlandefModels() override { IQXEScheduler::destroy(s); }
 
     IQXEIntVariable& integer(const std::string& name, int low, int high) {
@@ -114,7 +115,7 @@ TEST_F(PlandefModels, EveryConstructMeansWhatItSays) {
         {"x / 2.0 = y + .5;", [](int x, int y, bool) { return x == 2 * y + 1; }},
         {"min(x, y) / 2 = 0.5;", [](int x, int y, bool) { return std::min(x, y) == 1; }},
         {"x * y - x + 1 > +2;", [](int x, int y, bool) { return x * y - x + 1 > 2; }},
-        {"x < y = b;", nullptr}, // checked below: a comparison of x with a truth
+        {"x < y = b;", [](int x, int y, bool b) { return x < int(y == int(b)); }},
         {"(x < y) = b;", [](int x, int y, bool b) { return (x < y) == b; }},
         {"x != y;", [](int x, int y, bool) { return x != y; }},
         {"x <= y; x >= y; b;", [](int x, int y, bool b) { return x == y && b; }},
@@ -128,25 +129,24 @@ TEST_F(PlandefModels, EveryConstructMeansWhatItSays) {
         {"not b and x = 1;", [](int x, int, bool b) { return !b && x == 1; }},
         {"x = 1 or y = 1 and b;", [](int x, int y, bool b) { return x == 1 || (y == 1 && b); }},
         {"x = 1 | y = 1 & !b;", [](int x, int y, bool b) { return x == 1 || (y == 1 && !b); }},
-        {"x in {1, 3..4};", [](int x, int, bool) { return x == 1 || x >= 3; }},
+        {"x in {1, 3..4};", [](int x, int, bool) { return x == 1 || x == 3 || x == 4; }},
         {"x in {-1, y};", [](int x, int y, bool) { return x == -1 || x == y; }},
         {"not x in {y + 1};", [](int x, int y, bool) { return x != y + 1; }},
         {"x in {};", [](int, int, bool) { return false; }},
         {"x in {0..4} \\ {2, 3} \\ {y};", nullptr}, // "in" holds together more strongly
         {"x in ({0..4} \\ {2, 3} \\ {y});", [](int x, int y, bool) { return (x == 0 || x == 1 || x == 4) && x != y; }},
-        {"x in ({0..4} \\ ({0..2} \\ {y}));", [](int x, int y, bool) { return x >= 3 || (x >= 0 && x == y); }},
+        {"x in ({0..4} \\ ({0..2} \\ {y}));",
+         [](int x, int y, bool) { return x == 3 || x == 4 || (x >= 0 && x <= 4 && x == y); }},
         {"set odd = {1, 3}; x in odd; not y in odd;",
          [](int x, int y, bool) { return (x == 1 || x == 3) && y != 1 && y != 3; }},
-        {"set a; a = {1, 3}; b = (a = {1..3} \\ {2}); x in (a \\ {1});", nullptr},
+        {"set a; a = {1, 3}; b = (a = ({1..3} \\ {2})); x in (a \\ {1});",
+         [](int x, int, bool b) { return b && x == 3; }},
         {"b = ({1, 3} = ({1..3} \\ {2})); x in ({1..3} \\ {1});",
          [](int x, int, bool b) { return b && (x == 2 || x == 3); }},
         {"int z = x + 1, w; w = z + z; y = w;", [](int x, int y, bool) { return y == 2 * (x + 1); }},
         {"int x = x + 1; y = x;", [](int x, int y, bool) { return y == x + 1; }},
         {"real z = x / 2.0; z = y;", [](int x, int y, bool) { return x == 2 * y; }},
-        {"min(x, y, 1) = 0;",
-         [](int x, int y, bool) {
-             return std::min({x, y, 1}) == 0;
-         }},
+        {"min(x, y, 1) = 0;", [](int x, int y, bool) { return std::min({x, y, 1}) == 0; }},
         {"max(x, y) = 3;", [](int x, int y, bool) { return std::max(x, y) == 3; }},
         {"abs(x) = 2;", [](int x, int, bool) { return std::abs(x) == 2; }},
         {"(for int i in <1..4> sum i * x) = 20;", [](int x, int, bool) { return x == 2; }},
@@ -166,7 +166,7 @@ TEST_F(PlandefModels, EveryConstructMeansWhatItSays) {
         {"int z = for int i in <1..2> sum y; x = z;", [](int x, int y, bool) { return x == 2 * y; }},
         {"x = for int i in <1..2> sum for int j in <i..2> sum y;", nullptr},
         {"x = for int i in <1..2> sum for int j in <1..2> sum i * j - 2;", [](int x, int, bool) { return x == 1; }},
-        {"x = (for int i in <2..1> sum y) and b;", nullptr},
+        {"x = (for int i in <2..1> sum y) and b;", [](int x, int, bool b) { return x == 0 && b; }},
         {"x = for int i in <2..1> sum y;", [](int x, int, bool) { return x == 0; }},
         {"x = for int i in <2..1> prod y;", [](int x, int, bool) { return x == 1; }},
         {"for int i in <2..1> all false;", [](int, int, bool) { return true; }},
@@ -184,6 +184,7 @@ TEST_F(PlandefModels, EveryConstructMeansWhatItSays) {
     };
     for (const Case& c : cases) {
         IQXEScheduler& scheduler = IQXEScheduler::create("Project");
+        scheduler.QXIGetMainJob()->SetFinishValue(0);
         IQXEIntVariable &x = IQXEIntVariable::create("x", &scheduler), &y = IQXEIntVariable::create("y", &scheduler);
         IQXEBoolVariable& b = IQXEBoolVariable::create("b", &scheduler);
         for (IQXEIntVariable* variable : {&x, &y}) variable->SetValue(-2, 6);
