@@ -305,7 +305,7 @@ void EngineModel::addLanguageText(const IQXStatement& statement, const IQXCompou
     FindCounterpart finder(*this, names, object);
     dstring text;
     PDParseError error;
-    if (!PDParse(statement.getModel(text, false), finder, target, &error)) reportSyntaxError(error);
+    if (!PDParse(statement.getModel(text, false), finder, target, &error) && error.code != 0) reportSyntaxError(error);
 }
 
 void EngineModel::addSolverTexts() {
