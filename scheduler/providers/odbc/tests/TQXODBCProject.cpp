@@ -26,7 +26,7 @@ protected:
     static inline int databases = 0;
 
     static std::string script(const std::string& command) {
-        return (fs::path(TEST_DATA).parent_path() / "postgres.sh").string() + ' ' + command;
+        return (fs::path(TEST_DATA) / "postgres.sh").string() + ' ' + command;
     }
     static void SetUpTestSuite() {
         folder = fs::temp_directory_path() / ("qxodbc" + std::to_string(getpid()));
