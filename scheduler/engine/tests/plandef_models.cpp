@@ -1,100 +1,22 @@
-#include "scheduler/engine/engine.h"
+#include "scheduler/engine/tests/support/NamedProject.h"
 
-#include <gtest/gtest.h>
-
+#include <algorithm>
 #include <functional>
-#include <map>
-#include <set>
-#include <vector>
 
 namespace {
 
-// A project whose objects the texts call by their names.
-class PlandefModels : public testing::Test, protected QXEFindObject {
-protected:
-    IQXEScheduler& s = IQXEScheduler::create("Project");
-    PlandefModels() { s.QXIGetMainJob()->SetFinishValue(0); }
-    ~PlandefModels() override { IQXEScheduler::destroy(s); }
-
-    IQXEIntVariable& integer(const std::string& name, int low, int high) {
-        IQXEIntVariable& made = IQXEIntVariable::create(name.c_str(), &s);
-        made.SetValue(low, high);
-        names[name] = &made;
-        return made;
-    }
-    IQXEBoolVariable& boolean(const std::string& name) {
-        IQXEBoolVariable& made = IQXEBoolVariable::create(name.c_str(), &s);
-        names[name] = &made;
-        return made;
-    }
-    template <class Object, class Class>
-    Object& object(const std::string& name, Class* objectClass) {
-        Object& made = Object::create(name.c_str(), &s, objectClass);
-        names[name] = &made;
-        return made;
-    }
-
-    PDParseError read(const std::string& text, IQXEObject* target = nullptr) {
-        PDParseError error;
-        const bool isRead = PDParse(text.c_str(), *this, target ? target : &s, &error);
-        EXPECT_EQ(isRead, error.code == 0);
-        return error;
-    }
-
-    bool calculate() {
-        if (s.Generate() || s.PostGenerate() || s.Calculate()) return false;
-        s.GetCurrentSolution();
-        return true;
-    }
-    std::vector<std::vector<int>> solutions(const std::vector<IQXEVariable*>& variables) {
-        std::set<std::vector<int>> found;
-        if (!calculate()) return {};
-        while (found.size() < 10'000 && s.SkipToNextSolution() == ssFound) {
-            s.GetCurrentSolution();
-            std::vector<int> values;
-            for (IQXEVariable* variable : variables) {
-                int low = 0, high = 0;
-                unsigned truth = 0;
-                variable->GetValue(low, high);
-                if (dynamic_cast<IQXEBoolVariable*>(variable)) {
-                    variable->GetValue(truth);
-                    low = high = int(truth);
-                }
-                EXPECT_EQ(low, high);
-                values.push_back(low);
-            }
-            found.insert(values);
-        }
-        return {found.begin(), found.end()};
-    }
-
-    std::map<std::string, IQXEObject*> names;
-
-private:
-    IQXEObject* find(const dstring& name, int& kind) override {
-        const auto found = names.find(name.str());
-        if (found == names.end()) return nullptr;
-        const bool isVariable = dynamic_cast<IQXEVariable*>(found->second);
-        return isVariable == (kind == pdVariable) ? found->second : nullptr;
-    }
-    IQXEObject* findMember(const dstring& owner, const dstring& member, int&) override {
-        const auto found = names.find(owner.str());
-        auto* object = found == names.end() ? nullptr : dynamic_cast<IQXEStruct*>(found->second);
-        return object ? object->QXIGetSlot(member.str()) : nullptr;
-    }
-};
-
 using Values = std::vector<std::vector<int>>;
 
-TEST_F(PlandefModels, SolvesEquations) {
-    IQXEIntVariable &x = integer("x", 0, 100), &y = integer("y", 0, 100);
-    s.PreGenerate();
-    EXPECT_EQ(read("x + y = 10; x * y = 21; x < y;").code, 0);
-    EXPECT_EQ(solutions({&x, &y}), (Values{{3, 7}}));
+TEST(PlandefModels, SolvesEquations) {
+    NamedProject p;
+    IQXEIntVariable &x = p.integer("x", 0, 100), &y = p.integer("y", 0, 100);
+    p.s.PreGenerate();
+    EXPECT_EQ(p.read("x + y = 10; x * y = 21; x < y;").code, 0);
+    EXPECT_EQ(p.solutions({&x, &y}), (Values{{3, 7}}));
 }
 
 // Every construct on small numbers, against the same condition in C++.
-TEST_F(PlandefModels, EveryConstructMeansWhatItSays) {
+TEST(PlandefModels, EveryConstructMeansWhatItSays) {
     struct Case {
         const char* text;
         std::function<bool(int x, int y, bool b)> holds;
@@ -183,35 +105,19 @@ TEST_F(PlandefModels, EveryConstructMeansWhatItSays) {
         {"bool constraint f(set a) { f = (x in a); }; f({1, 2});", [](int x, int, bool) { return x == 1 || x == 2; }},
     };
     for (const Case& c : cases) {
-        IQXEScheduler& scheduler = IQXEScheduler::create("Project");
-        scheduler.QXIGetMainJob()->SetFinishValue(0);
-        IQXEIntVariable &x = IQXEIntVariable::create("x", &scheduler), &y = IQXEIntVariable::create("y", &scheduler);
-        IQXEBoolVariable& b = IQXEBoolVariable::create("b", &scheduler);
-        for (IQXEIntVariable* variable : {&x, &y}) variable->SetValue(-2, 6);
-        names = {{"x", &x}, {"y", &y}, {"b", &b}};
-        scheduler.PreGenerate();
-        PDParseError error;
-        const bool isRead = PDParse(c.text, *this, &scheduler, &error);
-        EXPECT_EQ(isRead, c.holds != nullptr) << c.text << " " << error.code;
-        if (isRead && c.holds) {
-            Values expected, found;
-            for (int i = -2; i <= 6; ++i)
-                for (int j = -2; j <= 6; ++j)
-                    for (const bool truth : {false, true})
-                        if (c.holds(i, j, truth)) expected.push_back({i, j, truth});
-            if ((scheduler.Generate() || scheduler.PostGenerate() || scheduler.Calculate()) == 0)
-                while (scheduler.SkipToNextSolution() == ssFound && found.size() < 300) {
-                    scheduler.GetCurrentSolution();
-                    int i, j;
-                    unsigned truth;
-                    x.GetValue(i, i), y.GetValue(j, j), b.GetValue(truth);
-                    found.push_back({i, j, int(truth)});
-                }
-            std::sort(found.begin(), found.end());
-            found.erase(std::unique(found.begin(), found.end()), found.end());
-            EXPECT_EQ(found, expected) << c.text;
-        }
-        IQXEScheduler::destroy(scheduler);
+        NamedProject p;
+        IQXEIntVariable &x = p.integer("x", -2, 6), &y = p.integer("y", -2, 6);
+        IQXEBoolVariable& b = p.boolean("b");
+        p.s.PreGenerate();
+        const PDParseError error = p.read(c.text);
+        EXPECT_EQ(error.code == 0, c.holds != nullptr) << c.text << " " << error.code;
+        if (error.code || !c.holds) continue;
+        Values expected;
+        for (int i = -2; i <= 6; ++i)
+            for (int j = -2; j <= 6; ++j)
+                for (const bool truth : {false, true})
+                    if (c.holds(i, j, truth)) expected.push_back({i, j, truth});
+        EXPECT_EQ(p.solutions({&x, &y, &b}), expected) << c.text;
     }
 }
 

@@ -1,0 +1,230 @@
+#include "scheduler/base/TQXAbortProc.h"
+#include "scheduler/engine/tests/support/NamedProject.h"
+
+#include <climits>
+
+namespace {
+
+TEST(PlandefProjects, AJobWaitsForAllSubjobsOfAnother) {
+    NamedProject p(1000);
+    p.names["Job"] = p.s.QXIGetStandardJobClass();
+    IQXEJob& build = p.job("Build", 0);
+    build.SetDurationValue(0, INT_MAX);
+    for (const int duration : {3, 5}) build.QXIAddSubjob(&p.job("Part" + std::to_string(duration), duration), false);
+    p.job("Test", 4);
+    p.s.PreGenerate();
+    EXPECT_EQ(p.read("for Job part in Subjobs(Build) all Test.Start >= part.Finish + 2;").code, 0);
+    EXPECT_EQ(p.shortest(), 5 + 2 + 4);
+}
+
+TEST(PlandefProjects, AResourceOfAPoolCanBeForbidden) {
+    for (const bool forbidden : {false, true}) {
+        NamedProject p(1000);
+        p.names["Job"] = p.s.QXIGetStandardJobClass();
+        p.names["Project"] = p.s.QXIGetMainJob();
+        IQXEResourcePool& machines = p.pool("Machines", {&p.resource("Fast"), &p.resource("Slow")});
+        for (const char* name : {"A", "B"}) p.job(name, 5).QXIAttachPool(&machines, 1, true, true, nullptr, nullptr);
+        p.s.PreGenerate();
+        if (forbidden) p.read("for Job j in Subjobs(Project) all not IsChosen(j, Slow, Machines);");
+        EXPECT_EQ(p.shortest(), forbidden ? 10 : 5);
+    }
+}
+
+// One job of every kind of use, and one that uses nothing.
+struct Workshop : NamedProject {
+    IQXEIntVariable &x = integer("x", -1000, 1000), &units = integer("units", 2, 2);
+    IQXEResourceClass& paid = IQXEResourceClass::create("Paid", &s);
+    IQXEResourceClass& odd = IQXEResourceClass::create("Odd", &s);
+
+    Workshop() : NamedProject(100) {
+        names.insert({{"Job", s.QXIGetStandardJobClass()},
+                      {"Stock", s.QXIGetStandardQuantityResourceClass()},
+                      {"Paid", &paid},
+                      {"Odd", &odd},
+                      {"Project", s.QXIGetMainJob()}});
+        odd.QXIAddSlot(&IQXEIntVariable::create("Age", &s)); // in front of the slot that both have
+        paid.QXIAddSlot(&IQXEIntVariable::create("Wage", &s));
+        odd.QXIAddSlot(&IQXEIntVariable::create("Wage", &s));
+        auto& machine = resource("Machine");
+        auto& ann = worker("Ann", paid, 10);
+        auto& bob = worker("Bob", odd, 20);
+        auto& eve = worker("Eve", paid, 40);
+        auto& crew = pool("Crew", {&ann, &bob, &machine});
+        pool("Others", {&eve});
+        auto& steel = object<IQXEQuantityResource>("Steel", (IQXEQuantityResourceClass*)nullptr);
+        auto& power = object<IQXEQuantityResource>("Power", (IQXEQuantityResourceClass*)nullptr);
+        for (auto* stock : {&steel, &power}) stock->SetInitialQuantityValue(500, 500);
+        auto& tools = object<IQXEDiscreteResource>("Tools", (IQXEDiscreteResourceClass*)nullptr);
+        tools.SetCapacityValue(5, 5);
+        eve.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &power, 1, 1, consumedAtStart, &s));
+
+        auto& busy = job("Busy", 4);
+        busy.SetStartValue(0);
+        busy.QXIAttachResource(&eve, "", true, nullptr, nullptr);
+        busy.QXIAttachPool(&crew, 1, true, true, nullptr, nullptr);
+        busy.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &tools, &units, &s));
+        busy.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &steel, 3, 3, consumedPerTime, &s));
+        auto& part = job("Part", 1);
+        part.SetStartValue(0);
+        busy.QXIAddSubjob(&part, false);
+        job("Idle", 0).SetStartValue(0);
+    }
+
+    IQXEResource& worker(const char* name, IQXEResourceClass& workerClass, int wage) {
+        IQXEResource& made = resource(name, &workerClass);
+        made.QXIGetSlot("Wage")->SetValue(wage);
+        if (IQXEVariable* age = made.QXIGetSlot("Age")) age->SetValue(wage + 7);
+        return made;
+    }
+};
+
+TEST(PlandefProjects, BuiltInsTellWhatTheModelHas) {
+    const std::pair<const char*, std::vector<int>> texts[] = {
+        // all values of x in the solutions
+        {"x = NumRequired(Busy, Crew);", {1}},
+        {"x = NumRequired(Idle, Crew) + NumRequired(Busy, Others);", {0}},
+        {"x = Demand(Busy, Tools);", {2}},
+        {"x = Demand(Idle, Tools);", {0}},
+        {"x = Consumption(Busy, Steel);", {12}},
+        {"x = ConsumptionPerTime(Busy, Steel);", {3}},
+        {"x = Consumption(Idle, Steel) + ConsumptionPerTime(Idle, Steel);", {0}},
+        {"x = Consumption(Busy, Power);", {1}},
+        {"x = Eq(Busy, Busy) + 2 * Eq(Busy, Idle) + 4 * Eq(Crew, Crew);", {5}},
+        {"x = HasResource(Crew, Bob) + 2 * HasResource(Others, Bob);", {1}},
+        {"x = IsSubjob(Busy, Part) + 2 * IsSubjob(Part, Busy);", {1}},
+        {"HasResource(Others, Bob); x = 1;", {}},
+        {"IsSubjob(Part, Busy); x = 1;", {}},
+        {"Eq(Busy, Part); x = 1;", {}},
+        {"x = IsChosen(Busy, Ann, Crew) + 2 * IsChosen(Busy, Bob, Crew) + 4 * IsChosen(Busy, Machine, Crew);",
+         {1, 2, 4}},
+        {"x = IsChosen(Idle, Ann, Crew) + IsChosen(Busy, Eve, Crew);", {0}},
+        {"x = VoidAssignment(Idle, Crew) + 2 * VoidAssignment(Busy, Crew);", {1}},
+        {"x = IsAssigned(Busy, Eve) + 2 * IsAssigned(Busy, Ann) + 4 * IsAssigned(Idle, Ann);", {1, 3}},
+
+        {"x = for Job j in Subjobs(Busy) sum j.Duration;", {1}},
+        {"x = for Job j in Subjobs(Project) sum NumRequired(j, Crew) + j.Duration;", {6}},
+        {"x = for Job j in Subjobs(Idle) sum 1;", {0}},
+        {"x = for Job j in Subjobs(Busy, Project) sum 1;", {3}},
+        {"x = for Job j in Subjobs(Project) sum for Job k in Subjobs(j) sum IsSubjob(j, k) * k.Duration;", {1}},
+        {"x = for Paid p in Resources(Crew) sum p.Wage;", {30}},
+        {"x = for Odd p in Resources(Crew) sum p.Age;", {27}},
+        {"x = for Paid p in Resources(Crew) max p.Wage * (for Odd o in Resources(Crew) sum o.Age);", {540}},
+        {"x = for Paid p in AssignedResources(Busy) sum p.Wage;", {40, 50, 60}},
+        {"x = for Paid p in AssignedResources(Busy) min p.Wage;", {10, 20, 40}},
+        {"x = for Paid p in AssignedResources(Busy) max p.Wage;", {40}},
+        {"x = for Paid p in AssignedResources(Busy) prod 2;", {4}},
+        {"x = 1; for Paid p in AssignedResources(Busy) all p.Wage > 10; IsAssigned(Busy, Ann);", {}},
+        {"x = 1; for Paid p in AssignedResources(Busy) exists p.Wage = 20; not IsAssigned(Busy, Bob);", {}},
+        {"x = for Stock q in ConsumedResources(Eve) sum q.InitialQuantity;", {500}},
+        {"x = for Paid p in Resources(Others) sum for Stock q in ConsumedResources(p) sum 1;", {1}},
+
+        {"int constraint cost(Paid p, int hours) { cost = p.Wage * hours; };"
+         "x = cost(Ann, 3) + for Paid q in Resources(Crew) sum cost(q, 1);",
+         {60}},
+        {"int constraint all_in(Job j) { all_in = j.Duration + for Job k in Subjobs(j) sum all_in(k); };"
+         "x = all_in(Busy);",
+         {5}},
+    };
+    for (const auto& [text, expected] : texts) {
+        Workshop w;
+        w.s.PreGenerate();
+        const PDParseError error = w.read(text);
+        EXPECT_EQ(error.code, 0) << text;
+        std::vector<int> found;
+        for (const std::vector<int>& solution : w.solutions({&w.x})) found.push_back(solution[0]);
+        EXPECT_EQ(found, expected) << text;
+    }
+}
+
+TEST(PlandefProjects, WhatIsWrongIsToldAndChangesNothing) {
+    struct Case {
+        const char* text;
+        int code;
+        const char *name, *extra;
+    };
+    const Case cases[] = {
+        {"x > 5;\ny > ;", 10045, "y", nullptr},
+        {"x > 5;\nx > ;", 10000, "parse error", nullptr},
+        {"x = 1;\nx + 1;", 10040, "x", nullptr},
+        {"x = 1;\nBusy;", 10045, "Busy", nullptr},
+        {"x = 1;\nwhat(x);", 10041, "what", nullptr},
+        {"x = 1;\nsum(x);", 10041, "sum", nullptr},
+        {"x = 1;\nBusy.Colour = 1;", 10042, "Busy", "Colour"},
+        {"x = 1;\nfor int i in <1..2> all i.Start = 1;", 10042, "i", "Start"},
+        {"x = 1;\nDemand(Busy, Steel) = 1;", 10048, "Steel", nullptr},
+        {"x = 1;\nDemand(Busy, x + 1) = 1;", 10048, "+", nullptr},
+        {"x = 1;\nfor Job j in Subjobs(Crew) all true;", 10048, "Crew", nullptr},
+        {"x = 1;\nfor Stock q in ConsumedResources(Busy) all true;", 10050, "Busy", nullptr},
+        {"x = 1;\nfor Jobs j in Subjobs(Busy) all true;", 10051, "Jobs", nullptr},
+        {"bool constraint f(int a) { f = (a > 1); };\nf(1, 2);", 10053, "f", nullptr},
+        {"x = 1;\nmod(x) = 1;", 10053, "mod", nullptr},
+        {"bool constraint f(int a) { f = (a > 1); };\nf(1.5);", 10054, "1.5", "int"},
+        {"bool constraint f(Paid a) { f = (a.Wage > 1); };\nf(Bob);", 10054, "Bob", "Paid"},
+        {"x = 1;\nnot x;", 10061, "not", nullptr},
+        {"x = 1;\nx = {1};", 10061, "=", nullptr},
+        {"x = 1;\nx in <1..99999999999>;", 10000, "parse error", nullptr},
+        {"x = 1;\nfor int i in <1..99999999999> all true;", 10022, "99999999999", nullptr},
+        {"x = 1;\nfor int i in <1..2000000000> sum i = x;", 10060, nullptr, nullptr},
+        {"x = 1;\nfor int i in <1..100000> all for int j in <1..100000> all x > i * j;", 10060, nullptr, nullptr},
+        {"x = 1;\nint constraint f(int a) { f = f(a + 1); }; x = f(1);", 10060, nullptr, nullptr},
+    };
+    Workshop w;
+    w.s.PreGenerate();
+    for (const Case& c : cases) {
+        const PDParseError error = w.read(c.text);
+        EXPECT_EQ(error.code, c.code) << c.text;
+        EXPECT_EQ(error.line, 2) << c.text;
+        if (c.name) {
+            EXPECT_STREQ(error.text, c.name) << c.text;
+            EXPECT_STREQ(error.extra, c.extra) << c.text;
+        }
+    }
+    EXPECT_TRUE(PDParse("x = 1; x > ;", w, &w.s, nullptr)) << "nobody asks for errors";
+    w.x.SetValue(6, 8);
+    EXPECT_EQ(w.solutions({&w.x}).size(), 3u) << "none of it is in the model";
+}
+
+TEST(PlandefProjects, TextsOfAClassHoldForEachObject) {
+    NamedProject p(100);
+    IQXEJobClass& welding = IQXEJobClass::create("Welding", &p.s);
+    IQXEIntVariable& seams = p.integer("Seams", 0, 9);
+    welding.QXIAddSlot(&seams);
+    p.names["Duration"] = welding.QXIGetSlot("Duration");
+    EXPECT_EQ(p.read("int each = 2; Duration = each * Seams + 1;", &welding).code, 0);
+    EXPECT_EQ(p.read("Duration = Seams;;; x;", &welding).code, 10045);
+    std::vector<IQXEJob*> jobs;
+    for (const int count : {1, 4}) {
+        jobs.push_back(&IQXEJob::create("", &p.s, &welding));
+        jobs.back()->QXIGetSlot("Seams")->SetValue(count);
+    }
+    p.s.PreGenerate();
+    p.names["Start"] = jobs[1]->QXIGetStart();
+    EXPECT_EQ(p.read("Start >= 20;", jobs[1]).code, 0);
+    ASSERT_TRUE(p.calculate());
+    int low, high;
+    jobs[0]->GetDurationValue(low, high);
+    EXPECT_EQ(std::pair(low, high), std::pair(3, 3));
+    jobs[1]->GetDurationValue(low, high);
+    EXPECT_EQ(std::pair(low, high), std::pair(9, 9));
+    jobs[1]->GetStartValue(low, high);
+    EXPECT_EQ(low, 20);
+}
+
+TEST(PlandefProjects, LongWorkCanBeStopped) {
+    struct Impatient : TQXAbortProc {
+        bool isAbortRequested() override { return ++asked > 2; }
+        int asked = 0;
+    } impatient;
+    NamedProject p;
+    IQXEIntVariable& x = p.integer("x", 1, 2);
+    p.s.PreGenerate();
+    p.s.SetAbortProc(&impatient);
+    PDParseError error;
+    EXPECT_FALSE(PDParse("x = 1; for int i in <1..1000000> all x < i;", p, &p.s, &error));
+    EXPECT_EQ(error.code, 0);
+    EXPECT_EQ(impatient.asked, 3);
+    p.s.SetAbortProc(nullptr);
+    EXPECT_EQ(p.solutions({&x}).size(), 2u);
+}
+
+} // namespace
