@@ -50,7 +50,7 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
     meanDuration = meanDuration / std::max(count, 1) + 1;
 }
 
-bool ProjectSearch::searchRound(Core&, Value, Value length, long& work) {
+bool ProjectSearch::searchRound(Core& core, Value, Value length, long& work) {
     if (!given.empty()) {
         keys = std::move(given);
         given.clear();
@@ -63,7 +63,7 @@ bool ProjectSearch::searchRound(Core&, Value, Value length, long& work) {
         cross();
     }
     place(forward, work);
-    shorten(work);
+    shorten(core, work);
     keep();
     const Schedule& best = population.front();
     if (best.length >= length) return false;
@@ -109,8 +109,8 @@ void ProjectSearch::keep() {
 // ---- schedules
 
 // Latest first against the end, then by start to the beginning, as long as that gains something.
-void ProjectSearch::shorten(long& work) {
-    for (Value length = times[network.objective];;) {
+void ProjectSearch::shorten(Core& core, long& work) {
+    for (Value length = times[network.objective]; !core.stopped();) {
         const std::vector<Value> last = times;
         for (int i = 0; i < network.size(); ++i) keys[i] = -(times[i] + longest[i]);
         place(backward, work);

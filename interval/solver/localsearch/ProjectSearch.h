@@ -57,7 +57,7 @@ private:
     void cross();
     void place(Direction d, long& work);
     void placeOne(int moment, Direction d, long& work);
-    void shorten(long& work);
+    void shorten(Core& core, long& work);
     void keep();
 };
 

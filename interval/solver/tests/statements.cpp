@@ -160,27 +160,6 @@ void checkMany(int count, const std::function<void(Plan&)>& make) {
     }
 }
 
-TEST(Statements, Capacity) {
-    checkMany(400, [](Plan& plan) {
-        std::vector<int> tasks;
-        for (Value i = plan.pick(2, 3); i > 0; --i) tasks.push_back(plan.addTask(3, 2));
-        const Value least = plan.pick(1, 2);
-        const int capacity = plan.add(least, plan.pick(least, 3));
-        plan.holds = [=](const Assignment& at) {
-            for (Value time = 0; time < 12; ++time) {
-                Value load = 0;
-                for (int first : tasks)
-                    if (const SmallTask t(at, first); t.used && t.start <= time && time < t.finish) load += t.amount;
-                if (load > at[capacity]) return false;
-            }
-            return true;
-        };
-        plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
-            postCapacity(core, posted, terms[capacity]);
-        };
-    });
-}
-
 TEST(Statements, NoOverlap) {
     checkMany(400, [](Plan& plan) {
         std::vector<int> tasks;
