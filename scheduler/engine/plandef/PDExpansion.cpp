@@ -9,7 +9,7 @@
 namespace {
 
 // What a model of today's sizes takes a few seconds and less than two gigabytes for.
-constexpr std::size_t mostTerms = 4'000'000, mostVariables = 500'000;
+constexpr std::size_t mostTerms = 10'000'000, mostVariables = 500'000;
 constexpr std::size_t deepest = 10'000; // of calls and loops within each other
 constexpr std::size_t workBetweenPolls = 4'096;
 
@@ -73,6 +73,9 @@ void PDExpansion::pushSet(Set set) {
     values_.push_back({int(sets_.size()) - 1, nullptr, true});
 }
 
+// Each set on the stack is one of its own, so that long formulas grow in place.
+PDExpansion::Set PDExpansion::popSet() { return std::move(sets_[std::size_t(pop().term)]); }
+
 PDExpansion::Value PDExpansion::pop() {
     const Value value = values_.back();
     values_.pop_back();
@@ -98,8 +101,10 @@ void PDExpansion::run(const PDStep& step) {
         return push(step.code == 2 ? declared({"", ptBool, nullptr}) : truth(step.code == 1));
     case PDStep::variable:
         return push(static_cast<QXEVariable*>(step.object));
-    case PDStep::local:
-        return values_.push_back(local(step.place));
+    case PDStep::local: {
+        const Value value = local(step.place);
+        return value.isSet ? pushSet(Set(sets_[std::size_t(value.term)])) : values_.push_back(value);
+    }
     case PDStep::slot:
         return useSlot(step);
     case PDStep::given:
@@ -122,7 +127,7 @@ void PDExpansion::run(const PDStep& step) {
     case PDStep::difference:
         return except();
     case PDStep::in: {
-        const Set set = sets_[std::size_t(pop().term)];
+        const Set set = popSet();
         return push(isIn(pop().term, set));
     }
     case PDStep::compareSets: {
@@ -236,12 +241,11 @@ void PDExpansion::gather(int count) {
 }
 
 void PDExpansion::except() {
-    const Set b = sets_[std::size_t(pop().term)];
-    Set a = sets_[std::size_t(pop().term)];
+    Set b = popSet(), a = popSet();
     if (a.isKnown() && b.isKnown())
         a.parts[0].elements = difference(a.parts[0].elements, b.parts[0].elements);
     else {
-        a.parts.insert(a.parts.end(), b.parts.begin(), b.parts.end());
+        std::move(b.parts.begin(), b.parts.end(), std::back_inserter(a.parts));
         a.parts.push_back({Set::Part::except});
     }
     pushSet(std::move(a));

@@ -88,6 +88,7 @@ private:
     void push(int term) { values_.push_back({term}); }
     void push(QXEVariable* variable);
     void pushSet(Set set);
+    Set popSet();
     Value pop();
     Value& local(int place);
     Value declare(std::string_view name, int type);
