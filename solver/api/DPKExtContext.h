@@ -120,13 +120,12 @@ private:
     int refreshEdited();
     int solveRoot();
     void place();
-    void writeBack();
-    void noteConstraintStates();
+    // Gives the geometry its solved values. What the solve before has changed is no news any more.
+    void writeBack(bool forgetChanges);
     // Judges every constraint and rigid set by the written geometry and notes the result in its state.
     bool judge();
-    bool check();
+    bool check(uint32_t keptBits);
     bool writeBackExactly();
-    void forgetChanges();
     void saveParams();
     void restoreParams();
 
@@ -134,12 +133,14 @@ private:
     std::vector<DPKExtConstraint*> collectHolding() const;
     bool doHold(const std::vector<DPKExtConstraint*>& constraints);
 
-    // Visits all external objects of a class in the order of their handles. Defined with the classes.
+    // Visits all geometry, constraints or rigid sets in the order of their handles. Defined with the classes.
     template <typename Object, typename Visit>
     void forEachObject(Visit visit) const;
 
     DPKSlotTable<DPKExtObject> objects_;
-    std::array<int, 48> counts_{}; // by kind
+    enum class Category : uint8_t { None, Geometry, RigidSet, Constraint };
+    std::vector<Category> categories_; // by handle
+    std::array<int, 48> counts_{};     // by kind
     std::unique_ptr<DPKExtRigidSet> defaultRigidSet_;
     std::vector<DPKSymmIntLines> symmetricLines_;
 

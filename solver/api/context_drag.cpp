@@ -45,20 +45,19 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
 
     ClearAborted();
     saveParams();
-    forgetChanges();
     const std::vector<DPKExtConstraint*> holding = collectHolding();
     const uint32_t status = Status();
     int result = root_->MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
     if (result == DPKDone) {
         place();
-        writeBack();
+        writeBack(true);
         if (!doHold(holding)) {
             // The step ended near enough for the solver, but not for the constraints.
             root_->NotifyChanged();
             result = root_->Solve();
             if (result == DPKDone) {
                 place();
-                writeBack();
+                writeBack(false);
                 result = doHold(holding) ? DPKDone : DPKFailed;
             }
             if (result != DPKDone) {

@@ -174,6 +174,10 @@ int DPKExtContext::SetHandle(DPKHandle handle, std::unique_ptr<DPKExtObject> obj
 int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
     object.SetHandle(handle);
     ++counts_[CounterIndex(object.GetKind())];
+    if (handle >= categories_.size()) categories_.resize(handle + std::size_t{1}, Category::None);
+    categories_[handle] = object.IsConstraint()               ? Category::Constraint
+                          : object.GetKind() == DPK_RIGID_SET ? Category::RigidSet
+                                                              : Category::Geometry;
     const int refused = object.Translate();
     if (refused) {
         removeAlone(object);
@@ -220,6 +224,7 @@ void DPKExtContext::removeAlone(DPKExtObject& object) {
         std::erase(edited_, &constraint);
     }
     --counts_[CounterIndex(object.GetKind())];
+    categories_[handle] = Category::None;
     objects_.Remove(handle);
     delete &object;
 }

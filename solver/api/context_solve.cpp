@@ -80,10 +80,8 @@ int DPKExtContext::pass(bool clustering) {
     // Geometry that curves depend on has taken its new values already.
     if (result == DPKStopped && !ModelCluster()->Dependencies().empty()) restoreParams();
     if (result != DPKDone && result != DPKNotSolved) return result;
-    forgetChanges();
     place();
-    writeBack();
-    noteConstraintStates();
+    writeBack(true);
     if (judge()) {
         ClearStatusBits(DPKStatus::Violated);
         SetStatusBits(DPKStatus::Satisfied);
@@ -272,32 +270,21 @@ void DPKExtContext::place() {
                                                                            : Geo2DMotion{});
 }
 
-void DPKExtContext::writeBack() {
-    forEachObject<DPKExtObject>([this](DPKExtObject& object) {
-        bool changed = object.UpdateFromSolution(LinearTolerance(), AngularTolerance());
-        if (object.IsGeometry()) {
-            auto& geometry = static_cast<DPKExtGeoObject&>(object);
-            changed |= geometry.IsMoved();
-            geometry.ClearMoved();
-        }
-        if (changed) object.SetState(DPK_STATE_CHANGED);
-    });
-}
-
-void DPKExtContext::noteConstraintStates() {
-    forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) {
-        uint32_t state = constraint.GetState();
-        if (constraint.IsAnyIntConstraintActive()) state |= DPK_STATE_ACTIVE;
-        if (constraint.IsLeftToRigidSet() || constraint.AreAllIntConstraintsSwitchedOff()) state |= DPK_STATE_ABSORBED;
-        constraint.SetState(state);
+void DPKExtContext::writeBack(bool forgetChanges) {
+    forEachObject<DPKExtGeoObject>([&](DPKExtGeoObject& object) {
+        if (forgetChanges) object.SetState(object.GetState() & ~uint32_t{DPK_STATE_CHANGED});
+        const bool changed = object.UpdateFromSolution(LinearTolerance(), AngularTolerance());
+        if (changed || object.IsMoved()) object.SetState(DPK_STATE_CHANGED);
+        object.ClearMoved();
     });
 }
 
 // Tiny moves aren't written back, lest half the drawing seem changed. Where a constraint misses its tolerance for want
 // of them, they are.
 bool DPKExtContext::judge() {
-    bool allHold = check();
-    while (!allHold && writeBackExactly()) allHold = check();
+    constexpr int rounds = 3; // far from the origin even exact values seem to move
+    bool allHold = check(0);
+    for (int round = 0; round < rounds && !allHold && writeBackExactly(); ++round) allHold = check(DPK_STATE_CHANGED);
     return allHold;
 }
 
@@ -321,29 +308,30 @@ bool DPKExtContext::writeBackExactly() {
     return any;
 }
 
-bool DPKExtContext::check() {
+bool DPKExtContext::check(uint32_t keptBits) {
     bool allHold = true;
-    const auto note = [&](DPKExtObject& object, bool holds) {
-        const uint32_t state = object.GetState() & ~uint32_t{DPK_STATE_SATISFIED};
+    const auto note = [&](DPKExtObject& object, uint32_t state, bool holds) {
         object.SetState(holds ? state | DPK_STATE_SATISFIED : state);
         allHold &= holds;
     };
+    const bool isAnythingSurplus = Status() & DPKStatus::Rejected;
     forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        if (!constraint.IsLeftToRigidSet())
-            note(constraint, constraint.IsSatisfied(LinearTolerance(), AngularTolerance()));
+        if (constraint.IsLeftToRigidSet()) return;
+        uint32_t state = constraint.GetState() & keptBits;
+        if (constraint.UpdateFromSolution(LinearTolerance(), AngularTolerance())) state |= DPK_STATE_CHANGED;
+        if (isAnythingSurplus && constraint.IsAnyIntConstraintActive()) state |= DPK_STATE_ACTIVE;
+        if ((isAnythingSurplus || !constraint.GetIncidences().empty()) && constraint.AreAllIntConstraintsSwitchedOff())
+            state |= DPK_STATE_ABSORBED;
+        note(constraint, state, constraint.IsSatisfied(LinearTolerance(), AngularTolerance()));
     });
-    forEachObject<DPKExtRigidSet>(
-        [&](DPKExtRigidSet& set) { note(set, set.CheckRigidity(LinearTolerance(), AngularTolerance())); });
+    forEachObject<DPKExtRigidSet>([&](DPKExtRigidSet& set) {
+        note(set, set.GetState() & ~uint32_t{DPK_STATE_SATISFIED},
+             set.CheckRigidity(LinearTolerance(), AngularTolerance()));
+    });
     return allHold;
 }
 
 // --- before and after ------------------------------------------------------------------------------------------------
-
-// What moved in the solve before is no news any more.
-void DPKExtContext::forgetChanges() {
-    forEachObject<DPKExtObject>(
-        [](DPKExtObject& object) { object.SetState(object.GetState() & ~uint32_t{DPK_STATE_CHANGED}); });
-}
 
 void DPKExtContext::saveParams() {
     forEachObject<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.SaveParams(); });
