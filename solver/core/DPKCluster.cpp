@@ -178,11 +178,13 @@ int DPKCluster::solveNumerically() {
         return DPKFailed;
     }
     if (result == DPKStopped) return result;
-    problem.TakeSolution();
-    if (result == DPKDone)
+    if (result == DPKDone) {
+        problem.TakeSolution();
         makeKnown(problem.Variables());
-    else
+    } else {
+        problem.TakeSolvedGroups();
         Context()->SetStatusBits(DPKStatus::Violated | DPKStatus::NotConverged);
+    }
     return result;
 }
 

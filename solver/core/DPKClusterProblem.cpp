@@ -25,6 +25,20 @@ int resultOf(DPKNumericProblem::Result result) {
     return DPKFailed;
 }
 
+// Numbers that are joined step by step.
+class Groups {
+public:
+    explicit Groups(std::size_t count) : links_(count) { std::iota(links_.begin(), links_.end(), 0); }
+    int Find(int i) {
+        while (links_[i] != i) i = links_[i] = links_[links_[i]];
+        return i;
+    }
+    void Join(int i, int j) { links_[Find(i)] = Find(j); }
+
+private:
+    std::vector<int> links_;
+};
+
 } // namespace
 
 DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved)
@@ -83,23 +97,18 @@ void DPKClusterProblem::chooseAnchors() {
     if (!moved_.empty()) return; // anything may be dragged
 
     // Groups of members that constraints join, each with the body that is used most.
-    std::vector<int> joined(cluster_.GeoObjects().size() + bodyUses_.size());
-    std::iota(joined.begin(), joined.end(), 0);
-    const auto find = [&joined](int i) {
-        while (joined[i] != i) i = joined[i] = joined[joined[i]];
-        return i;
-    };
+    Groups groups(cluster_.GeoObjects().size() + bodyUses_.size());
     for (const DPKIntConstraint* constraint : cluster_.GeoConstraints()) {
         if (!cluster_.Heeds(*constraint)) continue;
         const int first = cluster_.MemberIndex(constraint->GeoObject(0));
         const int second = cluster_.MemberIndex(constraint->GeoObject(1));
-        if (first >= 0 && second >= 0) joined[find(first)] = find(second);
+        if (first >= 0 && second >= 0) groups.Join(first, second);
     }
     const int firstBody = static_cast<int>(cluster_.GeoObjects().size());
     const auto weight = [&](int body) { return body == frame ? std::numeric_limits<int>::max() : bodyUses_[body]; };
-    std::vector<int> heaviest(joined.size(), -1);
+    std::vector<int> heaviest(cluster_.GeoObjects().size() + bodyUses_.size(), -1);
     for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body) {
-        int& best = heaviest[find(firstBody + body)];
+        int& best = heaviest[groups.Find(firstBody + body)];
         if (best < 0 || weight(body) > weight(best)) best = body;
     }
     for (const int body : heaviest)
@@ -151,4 +160,44 @@ void DPKClusterProblem::TakeSolution() {
         cluster_.SubclusterValues(i++) =
             body->IsInProblem() ? body->GetProblemValues(*problem_).motion : body->GetReferenceFrame();
     for (DPKIntVariable* variable : variables_) variable->SetValue(problem_->Solution(variable->ProblemIndex()));
+}
+
+int DPKClusterProblem::bodyNumber(const DPKIntGeoObject* object) const {
+    const DPKIntGeoObject* holder = cluster_.MemberHolding(object);
+    if (!holder) return -1;
+    const int body = cluster_.SubclusterIndexOf(holder);
+    return body >= 0 && isAnchor_[body] ? -1 : holder->FirstProblemIndex();
+}
+
+void DPKClusterProblem::TakeSolvedGroups() {
+    TakeSolution();
+    Groups groups(problem_->VariableCount());
+    std::vector<int> violated;
+    for (const DPKIntGenericConstraint* constraint : constraints_) {
+        int one = -1;
+        const auto join = [&](int number) {
+            if (number < 0) return;
+            if (one >= 0) groups.Join(one, number);
+            one = number;
+        };
+        if (constraint->GetKind() != DPKIntKindEquation)
+            for (const int end : {0, 1})
+                join(bodyNumber(static_cast<const DPKIntConstraint*>(constraint)->GeoObject(end)));
+        for (int i = 0; i < constraint->VariableCount(); ++i) join(constraint->Variable(i)->ProblemIndex());
+        if (one >= 0 && !constraint->CheckTolerance(cluster_)) violated.push_back(one);
+    }
+    std::vector<char> isUnsolved(problem_->VariableCount());
+    for (const int number : violated) isUnsolved[groups.Find(number)] = true;
+    const auto staysAsDrawn = [&](int number) { return number >= 0 && isUnsolved[groups.Find(number)]; };
+
+    for (int i = 0; const DPKIntGeoObject* object : cluster_.GeoObjects()) {
+        if (staysAsDrawn(object->FirstProblemIndex())) cluster_.GeoObjectValues(i) = object->Values();
+        ++i;
+    }
+    for (int i = 0; const DPKCluster* body : cluster_.Subclusters()) {
+        if (staysAsDrawn(body->FirstProblemIndex())) cluster_.SubclusterValues(i) = body->GetReferenceFrame();
+        ++i;
+    }
+    for (DPKIntVariable* variable : variables_)
+        if (staysAsDrawn(variable->ProblemIndex())) variable->SetValue(problem_->StartValue(variable->ProblemIndex()));
 }

@@ -23,6 +23,9 @@ public:
 
     // Writes the solution to the records of the cluster's members and to the variables.
     void TakeSolution();
+    // The same when no solution was found: of what hangs together, all or nothing is solved, and the rest stays as
+    // drawn.
+    void TakeSolvedGroups();
     const std::vector<DPKIntVariable*>& Variables() const { return variables_; }
 
 private:
@@ -36,6 +39,8 @@ private:
     void gather(DPKIntVariable* variable);
     void chooseAnchors();
     void declare();
+    // A number that is the same for all that moves with the object; -1 for what stands still.
+    int bodyNumber(const DPKIntGeoObject* object) const;
 
     DPKCluster& cluster_;
     std::vector<DPKIntGeoObject*> moved_;

@@ -37,6 +37,7 @@ public:
     virtual DPKValues GetProblemValues(const DPKNumericProblem& problem) const = 0;
     virtual void SetTarget(DPKNumericProblem* problem, const DPKValues& target) const = 0;
     bool IsInProblem() const { return firstIndex_ >= 0; }
+    int FirstProblemIndex() const { return firstIndex_; }
     void MarkInProblem() { firstIndex_ = 0; } // until it declares its unknowns
     void ResetProblemIndices() { firstIndex_ = -1; }
 
