@@ -54,14 +54,14 @@ struct DPKGCAssembly::Building {
     bool directionsTied = false; // of bodies elsewhere, too
 };
 
-DPKGCAssembly::DPKGCAssembly(const DPKGCFigure& figure, double tolerance, Hinges hinges)
+DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Hinges hinges)
     : givenObjects_(figure.ObjectCount()), tolerance_(tolerance), directions_(0) {
     if (hinges == Cut) {
-        DPKGCHinges cut(figure);
+        DPKGCHinges cut(std::move(figure));
         figure_ = std::move(cut.figure);
         original_ = std::move(cut.original);
     } else {
-        figure_ = figure;
+        figure_ = std::move(figure);
     }
 
     const int constraints = static_cast<int>(figure_.constraints.size());

@@ -24,7 +24,7 @@ class DPKGCAssembly {
 public:
     // The tolerance is the deviation that counts as none. Without cutting hinges, every object belongs to one part.
     enum Hinges { Cut, Whole };
-    DPKGCAssembly(const DPKGCFigure& figure, double tolerance, Hinges hinges = Cut);
+    DPKGCAssembly(DPKGCFigure figure, double tolerance, Hinges hinges = Cut);
     ~DPKGCAssembly();
 
     bool IsSurplus(int constraint) const { return surplus_[constraint]; }

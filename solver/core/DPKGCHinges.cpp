@@ -102,23 +102,24 @@ private:
 
 } // namespace
 
-DPKGCHinges::DPKGCHinges(const DPKGCFigure& input) : figure(input) {
-    const int objects = input.ObjectCount();
-    const std::size_t constraints = input.constraints.size();
+DPKGCHinges::DPKGCHinges(DPKGCFigure input) : figure(std::move(input)) {
+    const int objects = figure.ObjectCount();
+    const std::size_t constraints = figure.constraints.size();
     std::vector<Link> links;
-    links.reserve(constraints + input.memberships.size());
-    for (const DPKGCFigure::Constraint& constraint : input.constraints) links.push_back({{constraint.a, constraint.b}});
-    for (const DPKGCFigure::Membership& member : input.memberships)
+    links.reserve(constraints + figure.memberships.size());
+    for (const DPKGCFigure::Constraint& constraint : figure.constraints)
+        links.push_back({{constraint.a, constraint.b}});
+    for (const DPKGCFigure::Membership& member : figure.memberships)
         links.push_back({{member.object, objects + member.body}});
 
-    std::vector<char> mayBeCut(objects + input.bodyCount, 0);
-    for (int i = 0; i < objects; ++i) mayBeCut[i] = !input.isLine[i];
-    Blocks blocks(links, objects + input.bodyCount, mayBeCut);
+    std::vector<char> mayBeCut(objects + figure.bodyCount, 0);
+    for (int i = 0; i < objects; ++i) mayBeCut[i] = !figure.isLine[i];
+    Blocks blocks(links, objects + figure.bodyCount, mayBeCut);
 
     // The point itself stays with the group that comes first: with its rigid body, when it has one.
     std::vector<std::pair<int, int>> copies; // group, object
     for (int object = 0; object < objects; ++object) {
-        if (input.isLine[object]) continue;
+        if (figure.isLine[object]) continue;
         copies.clear();
         for (const int* link = blocks.End(object); link != blocks.Begin(object);) {
             const int group = blocks.GroupOf(*--link);
@@ -126,7 +127,7 @@ DPKGCHinges::DPKGCHinges(const DPKGCFigure& input) : figure(input) {
             if (copy == copies.end()) {
                 int number = object;
                 if (!copies.empty()) {
-                    number = figure.AddPoint(input.drawn[object].point.x, input.drawn[object].point.y);
+                    number = figure.AddPoint(figure.drawn[object].point.x, figure.drawn[object].point.y);
                     original.push_back(object);
                 }
                 copies.push_back({group, number});

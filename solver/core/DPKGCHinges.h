@@ -12,7 +12,7 @@
 
 struct DPKGCHinges {
     // Copies of points follow the objects of the given figure; constraints keep their order.
-    explicit DPKGCHinges(const DPKGCFigure& figure);
+    explicit DPKGCHinges(DPKGCFigure input);
 
     DPKGCFigure figure;
     std::vector<int> original; // for each copy: the point that it is a copy of

@@ -12,7 +12,9 @@ namespace {
 constexpr int SmallestBody = 3;
 
 void giveBlock(DPKCluster& cluster) {
-    cluster.SetBlock(std::make_unique<DPKSBParts>(cluster, std::make_unique<DPKIntPresolve>(cluster)));
+    auto presolve = std::make_unique<DPKIntPresolve>(cluster);
+    presolve->Solve(cluster);
+    cluster.SetBlock(std::make_unique<DPKSBParts>(cluster, std::move(presolve), DPKSBFigure(cluster)));
 }
 
 } // namespace
@@ -20,18 +22,17 @@ void giveBlock(DPKCluster& cluster) {
 int DPKIntClustering::Run() {
     result_ = input_;
     auto presolve = std::make_unique<DPKIntPresolve>(*input_);
-    const auto& constraints = input_->GeoConstraints();
-    if (!presolve->IsAnyOpen() &&
-        std::all_of(constraints.begin(), constraints.end(), [](const auto* c) { return c->AreVariablesActive(); }))
-        input_->SetBlock(std::make_unique<DPKSBParts>(*input_, std::move(presolve)));
+    presolve->Solve(*input_);
+    DPKSBFigure figure(*input_);
+    if (presolve->IsAnyOpen() || figure.IsAnyValueUnknown())
+        separate(*presolve, figure);
     else
-        separate(*presolve);
+        input_->SetBlock(std::make_unique<DPKSBParts>(*input_, std::move(presolve), std::move(figure)));
     return DPKDone;
 }
 
 // The cluster where each member is going to be solved: null for this one. The first of them is the one with the frame.
-std::vector<DPKCluster*> DPKIntClustering::assignMembers() {
-    const DPKSBFigure figure(*input_);
+std::vector<DPKCluster*> DPKIntClustering::assignMembers(const DPKSBFigure& figure) {
     const DPKGCAssembly assembly(figure.Figure(), DPKSBParts::NegligibleDeviation(*input_), DPKGCAssembly::Whole);
     const int objects = static_cast<int>(input_->GeoObjects().size());
     const int members = objects + static_cast<int>(input_->Subclusters().size());
@@ -74,9 +75,8 @@ std::vector<DPKCluster*> DPKIntClustering::assignMembers() {
     return homes;
 }
 
-void DPKIntClustering::separate(DPKIntPresolve& presolve) {
-    presolve.Solve(*input_);
-    std::vector<DPKCluster*> homes = assignMembers();
+void DPKIntClustering::separate(DPKIntPresolve& presolve, const DPKSBFigure& figure) {
+    std::vector<DPKCluster*> homes = assignMembers(figure);
     DPKCluster* known = homes.front();
     homes.erase(homes.begin());
 

@@ -10,6 +10,7 @@
 #include "solver/core/DPKIntDecomposer.h"
 
 class DPKIntPresolve;
+class DPKSBFigure;
 
 class DPKIntClustering final : public DPKIntDecomposer {
 public:
@@ -19,6 +20,6 @@ public:
     int Run() override;
 
 private:
-    void separate(DPKIntPresolve& presolve);
-    std::vector<DPKCluster*> assignMembers();
+    void separate(DPKIntPresolve& presolve, const DPKSBFigure& figure);
+    std::vector<DPKCluster*> assignMembers(const DPKSBFigure& figure);
 };

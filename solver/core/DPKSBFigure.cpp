@@ -42,7 +42,10 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
     numbers_.reserve(cluster.GeoConstraints().size());
     for (DPKIntConstraint* constraint : cluster.GeoConstraints()) {
         numbers_.push_back(-1);
-        if (!constraint->AreVariablesActive()) continue;
+        if (!constraint->AreVariablesActive()) {
+            isAnyValueUnknown_ = true;
+            continue;
+        }
         const int a = enter(constraint->GeoObject(0)), b = enter(constraint->GeoObject(1));
         if (a == b) continue;
         numbers_.back() = static_cast<int>(constraints_.size());

@@ -12,6 +12,10 @@ public:
     explicit DPKSBFigure(const DPKCluster& cluster);
 
     const DPKGCFigure& Figure() const { return figure_; }
+    // Gives the figure away; the numbers stay good.
+    DPKGCFigure TakeFigure() { return std::move(figure_); }
+    // Some constraints had to be left out.
+    bool IsAnyValueUnknown() const { return isAnyValueUnknown_; }
 
     // Numbers in the figure, -1 for what it doesn't hold. The objects of the cluster itself keep their places.
     int NumberOf(const DPKIntGeoObject* object) const;
@@ -29,6 +33,7 @@ private:
 
     const DPKCluster& cluster_;
     DPKGCFigure figure_;
+    bool isAnyValueUnknown_ = false;
     std::vector<DPKIntConstraint*> constraints_; // by number
     std::vector<int> numbers_;                   // of the constraints, by their place in the cluster
     std::vector<int> bodies_;

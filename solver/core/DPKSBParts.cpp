@@ -4,23 +4,14 @@
 
 #include <algorithm>
 
-namespace {
-
-std::unique_ptr<DPKIntPresolve> solved(std::unique_ptr<DPKIntPresolve> presolve, const DPKCluster& cluster) {
-    presolve->Solve(cluster);
-    return presolve;
-}
-
-} // namespace
-
 double DPKSBParts::NegligibleDeviation(const DPKCluster& cluster) {
     return 1e-2 * cluster.Context()->LinearTolerance();
 }
 
-DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve)
-    : presolve_(solved(std::move(presolve), cluster)),
-      figure_(cluster),
-      assembly_(figure_.Figure(), NegligibleDeviation(cluster)) {
+DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve, DPKSBFigure figure)
+    : presolve_(std::move(presolve)),
+      figure_(std::move(figure)),
+      assembly_(figure_.TakeFigure(), NegligibleDeviation(cluster)) {
     markSurplus(cluster);
 }
 

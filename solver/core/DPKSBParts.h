@@ -13,7 +13,8 @@
 
 class DPKSBParts final : public DPKStaticBuffer {
 public:
-    DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve);
+    // The presolve has solved, and the figure has the values it found.
+    DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve, DPKSBFigure figure);
 
     int Place(DPKCluster& cluster) override;
     int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) override;
