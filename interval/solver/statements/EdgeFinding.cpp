@@ -51,7 +51,7 @@ bool EdgeFinding::propagate(Core& core) {
 }
 
 bool EdgeFinding::allOrdered() const {
-    const auto& count = [this](auto&& wordOf) {
+    const auto count = [this](auto&& wordOf) {
         int sum = 0;
         for (int w = 0; w < machine.words; ++w) sum += std::popcount(wordOf(w));
         return sum;

@@ -8,8 +8,8 @@
 
 using namespace interval;
 
-// Small random plans against all assignments: every statement with whatever may be open. A third of them counts time in
-// days of 86,400 seconds, so nothing may creep. All that is learnt has to hold for every solution.
+// Small random plans against all assignments: machines, pools, stocks, with whatever may be open. A third counts time
+// in days of 86,400 seconds, so nothing may creep. All that is learnt has to hold for every solution.
 namespace {
 
 struct Domain {
