@@ -1,5 +1,7 @@
 #include "scheduler/engine/QXEResourcePool.h"
 #include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/jobshop/JobNumbers.h"
+#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
@@ -55,24 +57,40 @@ void QXEResourcePool::QXIForEach(void (*function)(IQXEResource&, void*), void* d
     for (QXEResource* resource : resources_) function(*resource, data);
 }
 
+std::vector<std::pair<const QXEJob*, int>> QXEResourcePool::Needs() const {
+    std::vector<std::pair<const QXEJob*, int>> needs;
+    for (const QXEPoolUsage* usage : usages_) {
+        const int units = int(usage->GetUnits()) - (usage->IsStrong() ? 0 : 1);
+        if (usage->IsExclusive() && units > 0) needs.push_back({usage->GetJob(), units});
+    }
+    if (needs.empty()) return needs;
+    for (const QXEResource* resource : resources_)
+        for (const QXEResourceUsage* usage : resource->GetUsers())
+            if (usage->exclusive) needs.push_back({usage->job, 1});
+    return needs;
+}
+
 // This follows from the resources' own statements. But it holds whoever gets which resource: the solver can plan with
 // it before it chooses.
 void QXEResourcePool::Generate(unsigned model) {
     const Nodes nodes{model};
     std::vector<uir_task> tasks;
-    const auto add = [&](const QXEJob* job, unsigned units) {
-        if (units == 0) return;
+    for (const auto& [job, units] : Needs()) {
         tasks.push_back(job->Task());
-        tasks.back().amount = nodes.number(int(units));
-    };
-    for (const QXEPoolUsage* usage : usages_)
-        if (usage->IsExclusive() && usage->GetUnits() > 0)
-            add(usage->GetJob(), usage->GetUnits() - (usage->IsStrong() ? 0 : 1));
-    if (tasks.empty()) return;
-    for (const QXEResource* resource : resources_)
-        for (const QXEResourceUsage* usage : resource->GetUsers())
-            if (usage->exclusive) add(usage->job, 1);
-    nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), nodes.number(int(Count()))));
+        tasks.back().amount = nodes.number(units);
+    }
+    if (!tasks.empty())
+        nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), nodes.number(int(Count()))));
+}
+
+void QXEResourcePool::AddTo(JobShop& shop, const JobNumbers& numbers) const {
+    std::vector<int> jobs, amounts;
+    for (const auto& [job, units] : Needs()) {
+        if (numbers.Of(job) < 0) continue;
+        jobs.push_back(numbers.Of(job));
+        amounts.push_back(units);
+    }
+    shop.AddCumulative(int(jobs.size()), jobs.data(), amounts.data(), int(resources_.size()));
 }
 
 // ---- usages

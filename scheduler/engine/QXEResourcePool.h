@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class JobNumbers;
+class JobShop;
 class QXEJob;
 class QXEPoolUsage;
 class QXEResource;
@@ -26,6 +28,7 @@ public:
     void DelResource(QXEResource* resource);
 
     void Generate(unsigned model); // no more units at a time than resources
+    void AddTo(JobShop& shop, const JobNumbers& numbers) const;
 
     void AddUsage(QXEPoolUsage* usage) { usages_.push_back(usage); }
     void RemoveUsage(QXEPoolUsage* usage) { std::erase(usages_, usage); }
@@ -34,6 +37,8 @@ public:
 private:
     std::vector<QXEResource*> resources_; // in the order of their numbers
     std::vector<QXEPoolUsage*> usages_;
+
+    std::vector<std::pair<const QXEJob*, int>> Needs() const; // jobs and their exclusive units
 };
 
 // Each unit is a variable that holds the place of its resource in the pool, or 0.

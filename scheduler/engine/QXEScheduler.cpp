@@ -5,6 +5,13 @@
 #include "scheduler/engine/SolutionSearch.h"
 #include "scheduler/engine/nodes.h"
 
+namespace {
+
+// A stopped search may still complete the schedule that it has.
+constexpr std::chrono::milliseconds lastMoment{60};
+
+} // namespace
+
 QXEScheduler::QXEScheduler(const char* name)
     : QXENamedObject(name, nullptr),
       env_(boxarith::env_create(1e-4)),
@@ -89,7 +96,9 @@ void QXEScheduler::Print(std::ostream& stream) { uir_print(uir_, stream); }
 // ---- stopping
 
 void QXEScheduler::SetAbortProc(TQXAbortProc* abortProc) { abortProc_ = abortProc; }
-bool QXEScheduler::RunAbortProc() const { return abortProc_ && abortProc_->isAbortRequested(); }
+bool QXEScheduler::RunAbortProc() const {
+    return abortProc_ && abortProc_->isAbortRequested() && std::chrono::steady_clock::now() > patience_;
+}
 
 // ---- generation
 
@@ -178,7 +187,10 @@ SolutionState QXEScheduler::SkipToNextSolution() {
     if (!uir_) return ssNotStarted;
     if (!search_) {
         SearchTask task = option_ == soExact ? WholeTask() : OrderTask();
-        if (MinimisesLength() && (heuristics_ & hJobShop)) task.guide = ShopGuide::Find(*this);
+        // The choice of resources is best left for later.
+        const bool guided = (heuristics_ & hJobShop) || !Choices().empty();
+        if (guided && MinimisesLength()) task.guide = ShopGuide::Find(*this);
+        if (task.guide && !task.guide->shortest) patience_ = std::chrono::steady_clock::now() + lastMoment;
         if (task.objectives.empty() && task.schedule.empty()) return ssNotStarted;
         search_ = std::make_unique<SolutionSearch>(std::move(task));
     }
@@ -202,7 +214,7 @@ std::vector<unsigned> QXEScheduler::Choices() const {
 }
 
 SearchTask QXEScheduler::WholeTask() const {
-    SearchTask task{uir_, env_, objectives_, nothing_, Choices(), {}, {}, false};
+    SearchTask task{uir_, env_, objectives_, nothing_, Choices(), {}, {}, {}, false};
     std::vector<bool> listed;
     const auto mark = [&listed](unsigned handle) {
         if (handle >= listed.size()) listed.resize(handle + 1);
@@ -218,15 +230,16 @@ SearchTask QXEScheduler::WholeTask() const {
     }
     for (const QXEVariable* variable : variables) {
         const bool counts = variable->Kind() == kind_integer || variable->Kind() == kind_boolean;
-        if (counts && !variable->IsConstant() && mark(variable->GetVarHandle()))
-            task.others.push_back(variable->GetVarHandle());
+        if ((!counts && variable->Kind() != kind_real) || variable->IsConstant() || !mark(variable->GetVarHandle()))
+            continue;
+        (counts ? task.others : task.reals).push_back(variable->GetVarHandle());
     }
     return task;
 }
 
 // For each two tasks of a machine a boolean tells which comes first. Only narrowed solutions need them.
 SearchTask QXEScheduler::OrderTask() {
-    SearchTask task{uir_, env_, objectives_, nothing_, {}, {}, {}, true};
+    SearchTask task{uir_, env_, objectives_, nothing_, {}, {}, {}, {}, true};
     const Nodes nodes{uir_};
     const unsigned scope = uir_get_scope(uir_, uir_get_main_system(uir_));
     const auto range = [this](unsigned variable) { return uir_addr_get_int(uir_get_value(uir_, variable)); };

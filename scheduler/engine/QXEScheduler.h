@@ -8,6 +8,7 @@
 #include "scheduler/engine/QXEResource.h"
 #include "scheduler/engine/QXEResourcePool.h"
 
+#include <chrono>
 #include <utility>
 
 class SolutionSearch;
@@ -107,6 +108,7 @@ private:
     unsigned strategy_ = 1; // all lead to the same optimum
     unsigned heuristics_ = 0;
     TQXAbortProc* abortProc_ = nullptr;
+    std::chrono::steady_clock::time_point patience_; // until then nothing stops
 
     QXEJobClass* jobClass_ = nullptr;
     QXEResourceClass* resourceClass_ = nullptr;

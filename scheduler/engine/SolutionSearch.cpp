@@ -1,4 +1,7 @@
 #include "scheduler/engine/SolutionSearch.h"
+#include "scheduler/engine/nodes.h"
+
+#include <algorithm>
 
 SolutionSearch::SolutionSearch(SearchTask task) : task_(std::move(task)), asked_(task_.schedule), root_(Current()) {
     asked_.insert(asked_.end(), task_.others.begin(), task_.others.end());
@@ -26,6 +29,11 @@ uir_table* SolutionSearch::CopyOfBest() {
 void SolutionSearch::Use(Table& table) const {
     uir_set_val_tbl(task_.model, table.release());
     table = Current();
+}
+
+Table SolutionSearch::CopyOf(Table& table) const {
+    Use(table);
+    return Current();
 }
 
 void SolutionSearch::Copy(unsigned variable, uir_table* from) const {
@@ -79,53 +87,87 @@ bound_answer SolutionSearch::Run(Table& solution) {
     return answer;
 }
 
-// No schedule is shorter than the guide's. If that one fits the whole model, nothing is left to prove.
+// No schedule is shorter than the guide's shortest. If that one fits the whole model, nothing is left to prove.
 bool SolutionSearch::FollowGuide() {
     const unsigned length = task_.objectives[0];
+    const ShopGuide& guide = *task_.guide;
     Use(root_);
     const boxarith::int_ival known = uir_addr_get_int(uir_get_value(task_.model, length));
-    if (known.low < task_.guide->length)
-        uir_addr_set_int(uir_get_value(task_.model, length), task_.guide->length, known.high);
+    if (guide.shortest && known.low < guide.length)
+        uir_addr_set_int(uir_get_value(task_.model, length), guide.length, known.high);
     root_ = Current();
-    uir_addr_set_int(uir_get_value(task_.model, length), task_.guide->length, task_.guide->length);
-    for (const auto& [start, time] : task_.guide->starts)
-        uir_addr_set_int(uir_get_value(task_.model, start), time, time);
+    uir_addr_set_int(uir_get_value(task_.model, length), guide.length, guide.length);
+    for (const auto& [start, time] : guide.starts) uir_addr_set_int(uir_get_value(task_.model, start), time, time);
     if (!Narrow()) return false;
-    Table scheduled = Current();
-    Prepare(scheduled);
+    scheduled_ = Current();
+    for (const auto& [choice, resource] : guide.choices)
+        uir_addr_set_int(uir_get_value(task_.model, choice), resource, resource);
+    const auto exact = [this](unsigned variable) {
+        return uir_is_exact_value(task_.model, task_.environment, variable) != 0;
+    };
+    const auto allExact = [&exact](const auto& all) { return std::all_of(all.begin(), all.end(), exact); };
+    if (Narrow() && allExact(asked_) && allExact(task_.reals)) first_ = Current();
     return true;
+}
+
+// All solutions with the guide's schedule have been listed: the others differ in some start.
+void SolutionSearch::LeaveGuide() {
+    guided_ = false;
+    first_.reset();
+    method_ = {};
+    const Nodes nodes{task_.model};
+    unsigned other = 0;
+    for (const auto& [start, time] : task_.guide->starts)
+        other = nodes.join(op_or, other, nodes.apply(op_not_equal, start, nodes.number(time)));
+    nodes.require(other);
+    uir_unfold(task_.model, task_.environment);
 }
 
 SolutionState SolutionSearch::Optimise() {
     for (;;) {
         if (!method_ && objective_ == 0 && task_.guide && !std::exchange(triedGuide_, true)) guided_ = FollowGuide();
-        if (!method_) Prepare(root_);
         Table solution;
-        const bound_answer answer = Run(solution);
+        bound_answer answer = bound_found;
+        if (guided_ && first_)
+            solution = CopyOf(first_);
+        else {
+            if (!method_) Prepare(guided_ ? scheduled_ : root_);
+            answer = Run(solution);
+        }
         if (solution && !task_.objectives.empty()) {
             Use(solution);
             best_ = Current();
         }
-        if (answer == bound_stopped) return ssAborted;
+        const bool stopped =
+            answer == bound_stopped || (answer == bound_none && meth_get_attr_int(method_, attr_inconsistent) == 0);
+        if (guided_ && (answer == bound_none || !task_.guide->shortest)) {
+            guided_ = false;
+            first_.reset();
+            method_ = {};
+            if (stopped || !task_.guide->shortest) return ssAborted;
+            continue;
+        }
+        if (stopped) return ssAborted;
         if (answer == bound_none) {
-            const bool stopped = meth_get_attr_int(method_, attr_inconsistent) == 0;
-            if (!stopped && std::exchange(guided_, false)) {
-                method_ = {};
-                continue;
-            }
-            if (!stopped) stage_ = Stage::finished;
-            return stopped ? ssAborted : ssNone;
+            stage_ = Stage::finished;
+            return ssNone;
         }
         if (!task_.objectives.empty()) FixObjective(solution.get());
         if (objective_ + 1 < task_.objectives.size()) {
             ++objective_;
             guided_ = false;
+            first_.reset();
             method_ = {};
             continue;
         }
         stage_ = Stage::listing;
-        if (!task_.narrowed) FindLoose(solution);
-        if (std::exchange(guided_, false) || !loose_.empty()) ListAnew(solution);
+        listed_ = CopyOf(root_);
+        if (!task_.narrowed)
+            FindLoose(solution);
+        else if (std::exchange(guided_, false)) { // other times are no other solution
+            first_ = CopyOf(solution);
+            method_ = {};
+        }
         return Found(solution);
     }
 }
@@ -162,21 +204,19 @@ void SolutionSearch::FindLoose(Table& solution) {
     for (const unsigned variable : task_.others)
         if (uir_get_value_ind(task_.model, variable) && !uir_is_exact_value(task_.model, task_.environment, variable))
             loose_.push_back(variable);
-}
-
-void SolutionSearch::ListAnew(Table& solution) {
-    Use(solution);
-    first_ = Current();
-    firstLoose_ = Current();
+    if (loose_.empty()) return;
+    firstLoose_ = CopyOf(solution);
     Use(root_);
     for (const unsigned variable : loose_) Copy(variable, solution.get());
     listed_ = Current();
+    if (guided_) return;
+    first_ = CopyOf(solution);
     method_ = {};
 }
 
 SolutionState SolutionSearch::List() {
     for (;;) {
-        if (!method_) Prepare(listed_);
+        if (!method_) Prepare(guided_ ? scheduled_ : listed_);
         Table solution;
         const bound_answer answer = Run(solution);
         if (answer == bound_found) {
@@ -187,6 +227,10 @@ SolutionState SolutionSearch::List() {
             return Found(solution);
         }
         if (answer == bound_stopped || meth_get_attr_int(method_, attr_inconsistent) == 0) return ssAborted;
+        if (guided_) {
+            LeaveGuide();
+            continue;
+        }
         const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
         if (next == ssNone) stage_ = Stage::finished;
         if (next != ssFound) return next;

@@ -13,7 +13,8 @@ struct SearchTask {
     std::vector<unsigned> objectives; // to be made small, the first above all
     unsigned nothing = 0;             // a variable with one value, for models without an objective
     std::vector<unsigned> schedule;   // times and choices: what makes two schedules differ
-    std::vector<unsigned> others;     // what else makes solutions differ; no reals, which have endless values
+    std::vector<unsigned> others;     // what else makes solutions differ
+    std::vector<unsigned> reals;      // these have endless values, and make no other solutions
     std::optional<ShopGuide> guide;   // a schedule to try first; then the first objective is the length
     bool narrowed = false;            // solutions fix only objectives and `schedule`, and leave ranges elsewhere
 };
@@ -47,7 +48,8 @@ private:
     Table listed_; // the same with the loose variables at their present values
     Table best_;
     bool triedGuide_ = false;
-    bool guided_ = false; // the running branch and bound sees only the guide's schedule
+    bool guided_ = false; // only solutions with the guide's schedule come now
+    Table scheduled_;     // the root with that schedule
     Table first_;         // the solution that the list will find once more
     Table firstLoose_;    // and the values of the loose variables in it
     Method method_;       // the branch and bound that runs
@@ -55,6 +57,7 @@ private:
     int steps_ = 0;
 
     void Use(Table& table) const; // makes a copy the current one
+    Table CopyOf(Table& table) const;
     Table Current() const { return Table(uir_clone_val_tbl(task_.model)); }
     void Copy(unsigned variable, uir_table* from) const;
     bool Same(const std::vector<unsigned>& variables, uir_table* a, uir_table* b) const;
@@ -62,12 +65,12 @@ private:
 
     void Prepare(Table& root);
     bool FollowGuide();
+    void LeaveGuide();
     bound_answer Run(Table& solution);
     SolutionState Optimise();
     SolutionState List();
     SolutionState Found(Table& solution);
     void FixObjective(uir_table* solution);
     void FindLoose(Table& solution);
-    void ListAnew(Table& solution);
     SolutionState NextLooseValues();
 };

@@ -60,8 +60,7 @@ int calculate(IQXEScheduler& s) { return s.PreGenerate() || s.Generate() || s.Po
 
 std::vector<Plan> readAll(const char* folder, const char* ending, Plan (*read)(const std::filesystem::path&),
                           std::map<std::string, int>& optima) {
-    const auto data = std::filesystem::path(BENCH_DATA) / "../../../../interval/bench/data";
-    const auto place = data.lexically_normal() / folder;
+    const auto place = std::filesystem::path(BENCH_DATA) / folder;
     std::ifstream in(place / "optimum.csv");
     for (std::string line; std::getline(in, line);)
         if (const auto last = line.rfind(','); last != std::string::npos && std::isdigit(line[last + 1]))
@@ -149,6 +148,7 @@ int main(int count, char** arguments) {
     large("1,000 jobs on 50 machines", randomShop(1000, 50, 1, 1), As::exclusiveResources);
     large("1,000 jobs of 5 steps each", randomShop(1000, 50, 5, 1), As::exclusiveResources);
     large("the same as unsimultaneous jobs", randomShop(1000, 50, 5, 1), As::unsimultaneousJobs);
+    large("1,000 jobs of 5 steps, from pools", randomShop(1000, 10, 5, 1), As::pairs);
     Plan network{"network", {}, {}, {}, false};
     std::mt19937 random(1);
     for (int i = 0; i < 10'000; ++i) {

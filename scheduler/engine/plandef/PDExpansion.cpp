@@ -35,6 +35,10 @@ boxarith::set difference(const boxarith::set& a, const boxarith::set& b) {
 PDExpansion::PDExpansion(const PDProgram& program, QXEScheduler& scheduler)
     : program_(program), scheduler_(scheduler), locals_(std::size_t(program.places)) {}
 
+void PDExpansion::standFor(const QXEStruct& owner, const QXEStruct& object) {
+    for (std::size_t i = 0; i < owner.GetSlots().size(); ++i) slots_[owner.GetSlots()[i]] = object.GetSlots()[i];
+}
+
 PDStatements PDExpansion::run() {
     while (std::size_t(at_) < program_.steps.size()) {
         const PDStep& step = program_.steps[std::size_t(at_++)];
@@ -168,6 +172,7 @@ PDExpansion::Value PDExpansion::declare(std::string_view name, int type) {
 }
 
 void PDExpansion::push(QXEVariable* variable) {
+    if (const auto slot = slots_.find(variable); slot != slots_.end()) variable = slot->second;
     PDTerm made(PDTerm::variable);
     made.variableObject = variable;
     const int place = term(made);

@@ -3,6 +3,8 @@
 #include "scheduler/engine/plandef/PDConstraint.h"
 #include "scheduler/engine/plandef/PDProgram.h"
 
+#include <unordered_map>
+
 class QXEJob;
 class QXEResource;
 class QXEResourcePool;
@@ -14,6 +16,9 @@ struct PDStopped {}; // the user doesn't want to wait
 class PDExpansion {
 public:
     PDExpansion(const PDProgram& program, QXEScheduler& scheduler);
+
+    // For the text of a class: its slots mean those of the object.
+    void standFor(const QXEStruct& owner, const QXEStruct& object);
 
     PDStatements run();
 
@@ -65,6 +70,7 @@ private:
 
     const PDProgram& program_;
     QXEScheduler& scheduler_;
+    std::unordered_map<const QXEVariable*, QXEVariable*> slots_;
     PDStatements made_;
     std::vector<Set> sets_;
     std::vector<Value> values_;

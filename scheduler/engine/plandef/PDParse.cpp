@@ -42,8 +42,9 @@ public:
 
     void Instantiate(QXEStruct& object) override {
         try {
-            auto* made = new PDConstraint(PDExpansion(program_, *owner_.GetScheduler()).run(), owner_.GetScheduler());
-            made->QXEConstraint::Relink(owner_, object);
+            PDExpansion expansion(program_, *owner_.GetScheduler());
+            expansion.standFor(owner_, object);
+            new PDConstraint(expansion.run(), owner_.GetScheduler());
         } catch (const PDError& error) {
             setLastError("PDPARSER", error.code);
         } catch (const PDStopped&) {

@@ -45,7 +45,7 @@ enum class PDWord : unsigned char {
 
 enum PDType : int { ptUnknown = 0, ptBool = 1, ptInt = 2, ptReal = 3, ptSet = 4, ptObject = 5 };
 enum PDAggregate : int { paAll, paExists, paSum, paProduct, paMinimum, paMaximum };
-enum PDMembers : int { pmSubjobs, pmResources, pmAssignedResources, pmConsumedResources, pmRange };
+enum PDMembers : int { pmSubjobs, pmResources, pmAssignedResources, pmConsumedResources };
 
 // What stands behind a word when the text is written anew.
 enum class PDLayout : unsigned char { tight, spaceBehind, spaces, lineBehind };

@@ -59,6 +59,23 @@ protected:
     }
 };
 
+TEST_F(Project, FiveJobsInSequenceTwice) {
+    IQXEJob &a = job(3), &b = job(2), &c = job(4), &d = job(1), &e = job(5);
+    for (auto [first, second] : {std::pair{&a, &b}, {&a, &c}, {&b, &d}, {&c, &d}, {&d, &e}})
+        IQXEConstraintJobOrder::create(first, second, jspFinishStart, rtLessEqual, 0, &s);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    for (int run = 0; run < 2; ++run) {
+        ASSERT_EQ(calculate(), 0);
+        EXPECT_EQ(range(s.QXIGetMainJob()->QXIGetDuration()).first, 13);
+        std::set<int> starts;
+        while (next()) {
+            EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 13);
+            starts.insert(at(b.QXIGetStart()));
+        }
+        EXPECT_EQ(starts, (std::set{3, 4, 5}));
+    }
+}
+
 TEST_F(Project, OrdersOfEveryKindHaveExactlyTheirSchedules) {
     constexpr int horizon = 8, a = 3, b = 2;
     for (int ends = 0; ends < 4; ++ends)

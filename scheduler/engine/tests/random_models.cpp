@@ -538,7 +538,7 @@ TEST_P(RandomModels, NarrowedSolutionsHoldAllSchedules) {
     for (int i = 0; i < models; ++i) {
         const unsigned seed = unsigned(GetParam() * models + i);
         Model m = Maker(seed).make();
-        m.goals.clear();
+        m.goals.resize(std::min<std::size_t>(m.goals.size(), seed % 2));
         std::set<Schedule> schedules = allSchedules(m);
         if (schedules.size() > mostSchedules) continue;
         SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
