@@ -185,11 +185,6 @@ const std::vector<std::byte>& OCDPKSpline::GetData() {
     return data_;
 }
 
-void OCDPKSpline::RemoveControlPoint(DPKContext context, DPKHandle point) {
-    std::erase(points_, point);
-    RebuildFromControlPoints(context);
-}
-
 void OCDPKSpline::RebuildFromControlPoints(DPKContext context) {
     if (points_.size() < 2) return;
     std::vector<gp_Pnt2d> places;

@@ -36,7 +36,7 @@ public:
     virtual const std::vector<std::byte>& GetData() = 0;
 
     virtual void AddControlPoint(DPKHandle) {}
-    virtual void RemoveControlPoint(DPKContext, DPKHandle) {}
+    virtual void RemoveControlPoint(DPKHandle) {}
     virtual void ClearControlPoints() {}
     virtual void RebuildFromControlPoints(DPKContext) {}
 
@@ -89,7 +89,7 @@ public:
     const std::vector<std::byte>& GetData() override;
 
     void AddControlPoint(DPKHandle point) override { points_.push_back(point); }
-    void RemoveControlPoint(DPKContext context, DPKHandle point) override;
+    void RemoveControlPoint(DPKHandle point) override { std::erase(points_, point); }
     void ClearControlPoints() override { points_.clear(); }
     // With fewer than two points the curve stays.
     void RebuildFromControlPoints(DPKContext context) override;

@@ -145,8 +145,12 @@ int OCDPKSolver::RemoveObject(DPKHandle object) {
         return 0;
     }
     const auto [first, last] = dependencies_.equal_range(object);
-    for (auto dependency = first; dependency != last; ++dependency)
-        if (Record* spline = Find(dependency->second.curve)) spline->curve->RemoveControlPoint(context_, object);
+    for (auto dependency = first; dependency != last; ++dependency) {
+        if (Record* spline = Find(dependency->second.curve)) {
+            spline->curve->RemoveControlPoint(object);
+            moved_.insert(dependency->second.curve);
+        }
+    }
     dependencies_.erase(first, last);
     std::erase_if(dependencies_, [&](const auto& dependency) { return dependency.second.curve == object; });
 

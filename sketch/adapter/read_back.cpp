@@ -5,6 +5,7 @@
 #include <Geom2d_Circle.hxx>
 #include <Geom2d_Ellipse.hxx>
 #include <Geom2d_Line.hxx>
+#include <Standard_Failure.hxx>
 #include <TopoDS.hxx>
 
 #include <algorithm>
@@ -92,10 +93,19 @@ private:
         case DPK_ELLIPSE:
             return BuildEllipse(object, record);
         default:
-            if (!AreUsable(object, {0, 1})) return false;
-            built_[object] = record.curve->MakeEdge(context_, object, solver_.face_);
-            return true;
+            return BuildCurve(object, record);
         }
+    }
+
+    bool BuildCurve(DPKHandle object, const Record& record) {
+        if (!AreUsable(object, {0, 1})) return false;
+        try {
+            built_[object] = record.curve->MakeEdge(context_, object, solver_.face_);
+        } catch (const Standard_Failure&) {
+            solver_.status_ = AdapterStatus::EdgeNotBuilt; // no spline passes through its points now
+            return false;
+        }
+        return true;
     }
 
     bool BuildLine(DPKHandle object, const Record& record) {

@@ -20,6 +20,7 @@
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_Curve.hxx>
 #include <ProjLib.hxx>
+#include <Standard_Failure.hxx>
 #include <TColgp_Array1OfPnt2d.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -191,6 +192,16 @@ TopoDS_Edge MakeHyperbolaEdgeByFocus(const gp_Pnt2d& focus, const gp_Pnt2d& cent
 
 TopoDS_Edge MakeSplineEdge(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face) {
     return MakeEdgeFromCurve(MakeBSplineThroughPoints(points), face);
+}
+
+TopoDS_Shape MakeSplineThrough(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face) {
+    const auto touch = [](const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) < samePlace; };
+    if (points.size() < 2 || std::adjacent_find(points.begin(), points.end(), touch) != points.end()) return {};
+    try {
+        return MakeSplineEdge(points, face);
+    } catch (const Standard_Failure&) {
+        return {};
+    }
 }
 
 TopoDS_Edge MakeEdgeFromCurve(const Handle(Geom2d_Curve) & curve, const TopoDS_Face& face) {

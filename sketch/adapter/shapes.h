@@ -84,6 +84,8 @@ TopoDS_Edge MakeHyperbolaEdge(const gp_Hypr2d& hyperbola, double first, double l
 TopoDS_Edge MakeHyperbolaEdgeByFocus(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const gp_Pnt2d& apex, double first,
                                      double last, const TopoDS_Face& face);
 TopoDS_Edge MakeSplineEdge(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face);
+// The same, but null where there is no spline through the points.
+TopoDS_Shape MakeSplineThrough(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face);
 TopoDS_Edge MakeEdgeFromCurve(const Handle(Geom2d_Curve) & curve, const TopoDS_Face& face);
 
 // Plane geometry

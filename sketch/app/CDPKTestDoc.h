@@ -23,12 +23,14 @@
 #include "sketch/app/labels.h"
 #include "sketch/app/spline_points.h"
 
+#include <TDF_LabelMap.hxx>
 #include <TDocStd_Document.hxx>
 
 #include <atomic>
 #include <functional>
-#include <map>
 #include <memory>
+#include <optional>
+#include <unordered_map>
 #include <vector>
 
 class CDPKTestDraggingSpline;
@@ -56,6 +58,22 @@ struct ShakeMaxima {
     double scale = 2.0;
 };
 
+class CDPKTestDoc;
+
+// One undoable command. Left without Commit, it takes everything back and the views start anew.
+class CommandScope {
+public:
+    explicit CommandScope(CDPKTestDoc& document);
+    ~CommandScope();
+    CommandScope(const CommandScope&) = delete;
+    CommandScope& operator=(const CommandScope&) = delete;
+    void Commit();
+
+private:
+    CDPKTestDoc& document_;
+    bool committed_ = false;
+};
+
 class CDPKTestDoc : public desktop::Document {
 public:
     CDPKTestDoc();
@@ -73,9 +91,10 @@ public:
     bool ImportFrom(const QString& path);
 
     // Undoable commands ----------------------------------------------------------------------------------------------
-    // Everything that changes the sketch stands between NewCommand and CommitCommand.
+    // Everything that changes the sketch stands between NewCommand and CommitCommand, best in a CommandScope.
     void NewCommand();
     void CommitCommand();
+    // Takes the open command back. Views and a living solver start anew from the sketch as it was.
     void AbortCommand();
     bool HasOpenCommand() const;
     void Undo();
@@ -117,7 +136,7 @@ public:
     int EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, const QString& name);
     void EditConstraint(const TDF_Label& constraint, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);
-    // Answers the new label; null when the points of a spline were fixed instead.
+    // Answers the new label; null when the points of a spline were fixed in its place.
     TDF_Label AddConstraint(const CDPKTestConstrProp& type, double value,
                             const std::vector<ConstraintArgument>& arguments, bool ownCommand = true);
 
@@ -138,6 +157,8 @@ public:
                                     const gp_Pnt2d& place = {}) const;
     bool CanInsertPointIntoSpline() const;
     void StartInsertingPoint();
+
+    bool CanShowProperties() const;
 
     const ShakeMaxima& GetShakeMaxima() const { return shake_; }
     bool CanShake() const;
@@ -194,32 +215,44 @@ private:
     using SolverPointer = std::unique_ptr<DPK_SolverEx, SolverDeleter>;
 
     void AddDocumentCommands();
-    void AddToolCommands(); // drag.cpp
+    void AddToolCommands();
     void Notify(HintCode code, const TDF_Label& label) { UpdateAllViews(nullptr, SketchHint(code, label)); }
     void Notify(HintCode code) { UpdateAllViews(nullptr, SketchHint(code)); }
     void ShowPrompt(int text);
 
     void TakeData(const Handle(TDocStd_Document) & data);
     bool RepairSketch();
-    void TakeOverAfterUndo();
-    bool SettleName(QString& path);
+    bool RepairArc(const TDF_Label& object);
+    void StartAnew(const std::function<void()>& change);
+    bool SettleName(QString& path) const;
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);
-    void FinishEdit(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
-                    const std::vector<TopoDS_Shape>& oldParts);
+    void ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape, const QString& name,
+                       const std::vector<TopoDS_Shape>& oldParts);
+    void SolveAfterEdit();
+    TopoDS_Shape RebuildEdge(const TDF_Label& edge, const TDF_Label& moved, const gp_Pnt2d& place) const;
     TDF_Label AddRigidSetLabel();
     void AddMember(const TDF_Label& set, const TDF_Label& member);
     bool Contains(const TDF_Label& set, const TDF_Label& label) const;
-    void DeleteUsers(const TDF_Label& label, bool notify);
+    std::vector<TDF_Label> GetSelectedObjects() const;
+    class Shaker;
+
+    // Tools and dragging (drag.cpp)
+    void DropTools();
+    void FinishPendingSpline();
+    void TakeCreated(CDPKTestDraggingShape& tool);
+    void TakeMoved(const LiveTool& live);
 
     // Solver bridge (solver_bridge.cpp)
-    SolverPointer MakeSolver();
-    void TransferSketch(DPK_SolverEx& solver, bool keepMap);
-    DPKHandle TransferLabel(const TDF_Label& label, bool keepMap = true, DPKHandle curve = 0);
-    void TransferChildren(const TDF_Label& label, bool keepMap, DPKHandle curve);
-    void TransferRigidSetMembers();
+    void MakeSolver();
+    void DropSolver();
+    void TransferSketch();
+    // With a curve, the label is one of the points through which it passes.
+    void TransferLabel(const TDF_Label& label, DPKHandle curve = 0);
+    DPKHandle TransferConstraint(const TDF_Label& label);
     void RemoveLabelFromSolver(const TDF_Label& label);
+    // The windows go on answering while the solver works. What it throws counts as an internal error.
     int RunOnWorker(const std::function<int()>& work);
     bool RunSolve(int extraText);
     void ReadBack(bool redraw);
@@ -227,25 +260,35 @@ private:
     void ReportStatus(int extraText);
     bool SolveIncremental();
     void LeaveIncrementalMode();
+    void TakeImported(DPK_SolverEx& imported);
+
+    // What would otherwise be looked for in the whole sketch at every question.
+    struct Index {
+        std::unordered_map<TDF_Label, TDF_Label, LabelHash> memberships; // by member
+        int constraints = 0;
+    };
+    Index& GetIndex() const;
 
     Handle(TDocStd_Document) data_;
+    mutable std::optional<Index> index_; // none: look anew
     TDF_Label sketch_;
     TopoDS_Face face_;
     int shapeCounter_ = 0;
     int partCounter_ = 1;
     int setCounter_ = 1;
 
-    std::vector<TDF_Label> selection_;
+    std::vector<TDF_Label> selection_; // in the order of selecting
+    TDF_LabelMap selected_;
     SelectionListener* listener_ = nullptr;
     std::unique_ptr<ScriptRecorder> script_;
     ShakeMaxima shake_;
 
     SolverPointer solver_;
     ObjectMap objects_;
-    std::map<int, DPKHandle> sets_; // by the sets' numbers
     bool incremental_ = false;
     bool moveUnderConstraints_ = false;
     bool busy_ = false;
+    bool workerThrew_ = false;
     std::atomic<bool> stop_ = false;
 
     std::vector<LiveTool> tools_;

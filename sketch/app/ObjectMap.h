@@ -9,6 +9,12 @@
 #include <unordered_map>
 #include <vector>
 
+struct LabelHash {
+    std::size_t operator()(const TDF_Label& label) const {
+        return static_cast<std::size_t>(TDF_LabelMapHasher::HashCode(label, IntegerLast()));
+    }
+};
+
 class ObjectMap {
 public:
     void Add(const TDF_Label& label, DPKHandle handle) {
@@ -41,11 +47,6 @@ public:
     }
 
 private:
-    struct Hash {
-        std::size_t operator()(const TDF_Label& label) const {
-            return static_cast<std::size_t>(TDF_LabelMapHasher::HashCode(label, IntegerLast()));
-        }
-    };
-    std::unordered_map<TDF_Label, DPKHandle, Hash> handles_;
+    std::unordered_map<TDF_Label, DPKHandle, LabelHash> handles_;
     std::unordered_map<DPKHandle, std::vector<TDF_Label>> labels_;
 };

@@ -5,9 +5,9 @@
 // Object n of the script is element n of its table `_`. Numbers are never used twice within a script.
 
 #include "sketch/adapter/shapes.h"
+#include "sketch/app/ObjectMap.h"
 
 #include <TDF_Label.hxx>
-#include <TDF_LabelDataMap.hxx>
 
 #include <fstream>
 #include <string>
@@ -22,7 +22,6 @@ public:
     ~ScriptRecorder(); // ends the program
 
     void Label(const TDF_Label& label);
-    void RigidSetMember(const TDF_Label& member);
     // The shape was edited; its old parts are compared with the present ones in step.
     void ModifyShape(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                      const std::vector<TopoDS_Shape>& oldParts);
@@ -35,16 +34,19 @@ public:
 private:
     void Children(const TDF_Label& label, int parent);
     void Geometry(const TDF_Label& label);
-    bool Constraint(const TDF_Label& label);
+    void Constraint(const TDF_Label& label);
     void RigidSet(const TDF_Label& label);
+    void RigidSetMember(const TDF_Label& member);
     void ModifyGeometry(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape);
     void Vector(const std::string& name, const gp_XY& value);
     std::string Frame(const gp_Pnt2d& location, const gp_Dir2d& direction);
+    std::string FreeCurve(const EdgeCurve& edge);
     int NumberOf(const TDF_Label& label) const; // 0 when it isn't recorded
 
     const CDPKTestDoc& document_;
     std::ofstream out_;
     int nextObject_ = 1;
     int nextVector_ = 1;
-    NCollection_DataMap<TDF_Label, int, TDF_LabelMapHasher> numbers_;
+    bool wasSolved_ = false;
+    std::unordered_map<TDF_Label, int, LabelHash> numbers_;
 };

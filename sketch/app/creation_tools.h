@@ -27,6 +27,7 @@ protected:
     // Preview and click from the first fixed point on.
     virtual bool Preview(const gp_Pnt2d& mouse);
     virtual bool NextStep() { return previewMade_; }
+    bool Advance(); // to the next step; false, as the tool goes on
     // Where the mouse is taken to be right after the first click.
     virtual double FirstOffset() const { return 2 * samePlace; }
 

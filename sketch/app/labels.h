@@ -29,7 +29,9 @@ void BuildGenerated(const TDF_Label& label, const TopoDS_Shape& shape);
 std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label);
 bool HasAttributedChildren(const TDF_Label& label);
 bool HasChildWithAttribute(const TDF_Label& label, const TDF_Label& except, const std::vector<Standard_GUID>& kinds);
-// The first child below the label, at any depth, that holds this very shape.
-TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape);
+// Everything below the label, at any depth, that holds this shape now, in the order of the tags. Vertices count as the
+// same from either side, since a document doesn't keep their sides apart.
+std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_Shape& shape);
+TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape); // the first one, or null
 TDF_Label FindLabelByEntry(const TDF_Label& anywhere, const QString& entry);
 QString GetLabelEntry(const TDF_Label& label);

@@ -78,6 +78,15 @@ using CDPKTestMovingVertexOnElArc = MovingVertexOnConic<gp_Elips2d>;
 using CDPKTestMovingVertexOnHyperbola = MovingVertexOnConic<gp_Hypr2d>;
 using CDPKTestMovingVertexOnParabola = MovingVertexOnConic<gp_Parab2d>;
 
+template <>
+bool CDPKTestMovingVertexOnCircArc::RebuildEdge(const ArcEnds& ends);
+template <>
+bool CDPKTestMovingVertexOnElArc::RebuildEdge(const ArcEnds& ends);
+template <>
+bool CDPKTestMovingVertexOnHyperbola::RebuildEdge(const ArcEnds& ends);
+template <>
+bool CDPKTestMovingVertexOnParabola::RebuildEdge(const ArcEnds& ends);
+
 // Points of a spline.
 class CDPKTestMovingVertexOnSpline : public CDPKTestDraggingSpline {
 public:

@@ -1,0 +1,217 @@
+// Shapes handed to the solver and back.
+
+#include "sketch/adapter/DPK_SolverEx.h"
+#include "sketch/adapter/shapes.h"
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRep_Tool.hxx>
+#include <TopoDS.hxx>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+
+struct Sketch : testing::Test {
+    TopoDS_Face face = BRepBuilderAPI_MakeFace(gp_Pln(0, 0, 1, 0));
+    std::unique_ptr<DPK_SolverEx, void (*)(DPK_SolverEx*)> solver{OCDPKCreateSolver(face), OCDPKDeleteSolver};
+
+    static TopoDS_Shape End(const TopoDS_Shape& edge, int index) { return CollectVertices(edge).at(index); }
+    gp_Pnt2d At(const TopoDS_Shape& vertex) const { return GetVertexPoint(vertex, GetFacePlane(face)); }
+    TopoDS_Shape ShapeOf(DPKHandle object) const { return *solver->FindShape(object); }
+    // The edge runs between the vertices that its points have now, in their old order.
+    void ExpectJoined(DPKHandle edge, DPKHandle first, DPKHandle last) const {
+        EXPECT_TRUE(End(ShapeOf(edge), 0).IsSame(ShapeOf(first)));
+        EXPECT_TRUE(End(ShapeOf(edge), 1).IsSame(ShapeOf(last)));
+        const EdgeCurve curve = GetEdgeCurve(ShapeOf(edge), face);
+        EXPECT_LT(curve.curve->Value(curve.first).Distance(At(ShapeOf(first))), 1e-5);
+        EXPECT_LT(curve.curve->Value(curve.last).Distance(At(ShapeOf(last))), 1e-5);
+    }
+};
+
+TEST_F(Sketch, EachKindOfEdgeBecomesItsObjectsOnce) {
+    struct Case {
+        const char* name;
+        TopoDS_Shape shape;
+        int geometries, constraints;
+    };
+    const gp_Hypr2d hyperbola = MakeHyperbola2d({5, 0}, {0, 0}, {3, 0});
+    const Case cases[] = {
+        {"segment", MakeSegmentEdge({0, 0}, {3, 4}, face), 3, 2},
+        {"line", MakeLineEdge({0, 0}, gp_Dir2d(1, 1), face), 1, 0},
+        {"circle", MakeCircleEdge({1, 2}, 3, 0, 2 * pi, face), 1, 0},
+        {"arc", MakeCircleEdge({1, 2}, 3, 0, 2, face), 3, 2},
+        {"ellipse", MakeEllipseArcEdge({1, 2}, 3, 2, 0.3, 0, 2 * pi, face), 1, 0},
+        {"elliptic arc", MakeEllipseEdge({1, 2}, 3, 2, 0.3, 1, 2, face), 3, 2},
+        {"hyperbola", MakeHyperbolaEdge(hyperbola, -1, 1, face), 1, 0},
+        {"parabola", MakeParabolaEdgeByFocus({1, 0}, {0, 0}, -3, 3, face), 1, 0},
+        {"spline", MakeSplineEdge({{0, 0}, {1, 2}, {3, 1}, {5, 5}}, face), 1, 0},
+        {"point", MakeVertex({3, 3}, face), 1, 0},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        const int geometries = solver->GetGeometryCount(), constraints = solver->GetConstraintCount();
+        const DPKHandle handle = solver->AddShape(each.shape);
+        EXPECT_NE(handle, 0u);
+        EXPECT_EQ(solver->AddShape(each.shape), handle);
+        EXPECT_EQ(solver->GetGeometryCount() - geometries, each.geometries);
+        EXPECT_EQ(solver->GetConstraintCount() - constraints, each.constraints);
+    }
+    EXPECT_EQ(solver->AddShape(face), 0u);
+    EXPECT_EQ(solver->GetStatus(), AdapterStatus::UnknownShape);
+}
+
+TEST_F(Sketch, ASegmentFollowsItsLengthFromTheFixedEnd) {
+    const TopoDS_Edge segment = MakeSegmentEdge({1, 1}, {4, 5}, face);
+    const DPKHandle edge = solver->AddShape(segment);
+    const DPKHandle first = solver->AddShape(End(segment, 0)), last = solver->AddShape(End(segment, 1));
+    solver->CreateFixation(first);
+    const DPKHandle length = solver->CreateDistance(5, first, last);
+    for (const double value : {10.0, 2.0, 7.0}) {
+        solver->SetConstraintValue(length, value);
+        ASSERT_TRUE(solver->Solve());
+        ExpectJoined(edge, first, last);
+        EXPECT_LT(At(ShapeOf(first)).Distance({1, 1}), 1e-6);
+        EXPECT_NEAR(At(ShapeOf(last)).Distance({1, 1}), value, 1e-5);
+        EXPECT_GT(solver->GetChangedCount(), 0);
+        solver->ClearChanged();
+    }
+}
+
+TEST_F(Sketch, EdgesThatShareAVertexGoOnSharingIt) {
+    const TopoDS_Vertex a = MakeVertex({0, 0}, face), b = MakeVertex({5, 0}, face), c = MakeVertex({5, 5}, face);
+    const TopoDS_Edge ab = BRepBuilderAPI_MakeEdge(a, b), bc = BRepBuilderAPI_MakeEdge(b, c);
+    const DPKHandle first = solver->AddShape(ab), second = solver->AddShape(bc);
+    EXPECT_EQ(solver->GetGeometryCount(), 5);
+    EXPECT_EQ(solver->GetConstraintCount(), 4);
+
+    const DPKHandle start = solver->AddShape(a), shared = solver->AddShape(b), end = solver->AddShape(c);
+    EXPECT_EQ(solver->GetGeometryCount(), 5);
+    for (const gp_Pnt2d to : {gp_Pnt2d(6, 1), gp_Pnt2d(4, -1)}) {
+        ASSERT_TRUE(solver->MovePointTo(shared, to.X(), to.Y()));
+        EXPECT_LT(At(ShapeOf(shared)).Distance(to), 1e-6);
+        ExpectJoined(first, start, shared);
+        ExpectJoined(second, shared, end);
+    }
+}
+
+TEST_F(Sketch, ArcsOfCirclesAndEllipsesFollowTheirEnds) {
+    for (const bool circular : {true, false}) {
+        SCOPED_TRACE(circular ? "circle" : "ellipse");
+        const TopoDS_Edge arc =
+            circular ? MakeCircleEdge({0, 0}, 5, 0.5, 2.5, face) : MakeEllipseEdge({0, 0}, 5, 3, 0.2, 0.5, 2.5, face);
+        const DPKHandle edge = solver->AddShape(arc);
+        const DPKHandle first = solver->AddShape(End(arc, 0)), last = solver->AddShape(End(arc, 1));
+        const gp_Pnt2d target(At(ShapeOf(first)).XY() + gp_XY(1, 0.5));
+        ASSERT_TRUE(solver->MovePointTo(first, target.X(), target.Y()));
+        ExpectJoined(edge, first, last);
+        const EdgeCurve moved = GetEdgeCurve(ShapeOf(edge), face);
+        EXPECT_GT(moved.last - moved.first, 0.5);
+        EXPECT_LT(moved.last - moved.first, 4);
+    }
+}
+
+TEST_F(Sketch, AnArcWhoseEndsMeetIsAlmostACircle) {
+    const TopoDS_Edge arc = MakeCircleEdge({0, 0}, 5, 0, 6, face);
+    const DPKHandle edge = solver->AddShape(arc);
+    const DPKHandle first = solver->AddShape(End(arc, 0)), last = solver->AddShape(End(arc, 1));
+    solver->CreateFixation(first);
+    solver->CreateIncidence(first, last);
+    ASSERT_TRUE(solver->Solve());
+    const EdgeCurve closed = GetEdgeCurve(ShapeOf(edge), face);
+    EXPECT_NEAR(closed.last - closed.first, 2 * pi, 1e-6);
+}
+
+TEST_F(Sketch, ConicsAndSplinesFollow) {
+    const DPKHandle hyperbola =
+        solver->AddShape(MakeHyperbolaEdge(MakeHyperbola2d({5, 0}, {0, 0}, {3, 0}), -1, 1, face));
+    const DPKHandle parabola = solver->AddShape(MakeParabolaEdgeByFocus({11, 10}, {10, 10}, -4, 4, face));
+    const DPKHandle line = solver->AddShape(MakeLineEdge({7, 0}, gp_Dir2d(0.1, 1), face));
+    solver->CreateFixation(line);
+    ASSERT_NE(solver->CreateTangency(parabola, line), 0u);
+    solver->CreateAngleOX(pi / 2, hyperbola);
+    ASSERT_TRUE(solver->Solve());
+
+    const gp_Hypr2d turned = GetEdgeCurve(ShapeOf(hyperbola), face).Adaptor().Hyperbola();
+    EXPECT_NEAR(turned.MajorRadius(), 3, 1e-9);
+    EXPECT_NEAR(turned.MinorRadius(), 4, 1e-9);
+    EXPECT_NEAR(std::abs(turned.XAxis().Direction().Y()), 1, 1e-6);
+
+    const gp_Parab2d moved = GetEdgeCurve(ShapeOf(parabola), face).Adaptor().Parabola();
+    EXPECT_NEAR(moved.Focal(), 1, 1e-9);
+    // A tangent of a parabola meets the apex' tangent under the focus: the foot of the focus on it.
+    const gp_Lin2d tangent(gp_Pnt2d(7, 0), gp_Dir2d(0.1, 1));
+    const gp_Pnt2d focus = moved.Focus();
+    const gp_XY along = tangent.Direction().XY();
+    const gp_XY foot = tangent.Location().XY() + along * (focus.XY() - tangent.Location().XY()).Dot(along);
+    EXPECT_NEAR((foot - moved.Location().XY()).Dot(moved.MirrorAxis().Direction().XY()), 0, 1e-5);
+
+    const std::vector<gp_Pnt2d> places = {{20, 0}, {22, 3}, {25, 1}, {28, 4}};
+    const DPKHandle spline = solver->AddShape(MakeSplineEdge(places, face));
+    std::vector<DPKHandle> points;
+    for (const gp_Pnt2d& place : places) {
+        points.push_back(solver->AddShape(MakeVertex(place, face)));
+        EXPECT_NE(solver->CreateCurveDependency(spline, points.back()), 0u);
+    }
+    solver->CreateDistance(6, points[0], points[1]);
+    ASSERT_TRUE(solver->Solve());
+    for (const DPKHandle point : points) {
+        const EdgeCurve curve = GetEdgeCurve(ShapeOf(spline), face);
+        const gp_Pnt2d place = At(ShapeOf(point));
+        EXPECT_LT(curve.curve->Value(ProjectPointOnCurve(place, curve.curve)).Distance(place), 1e-5);
+    }
+    EXPECT_TRUE(solver->RemoveObject(points[1]));
+    EXPECT_TRUE(solver->RemoveDependencies(spline));
+}
+
+TEST_F(Sketch, ConstraintsTellWhatTheyAre) {
+    const TopoDS_Vertex p = MakeVertex({0, 1}, face), q = MakeVertex({0, -2}, face);
+    const TopoDS_Edge axis = MakeLineEdge({0, 0}, gp_Dir2d(1, 0), face);
+    const DPKHandle constraint = solver->CreateSymmetric(axis, p, q);
+    DPKTestConstraintKind kind;
+    double value;
+    DPKHandle first, second, third, fourth;
+    ASSERT_TRUE(solver->GetConstraintInfo(constraint, kind, value, first, second, third, fourth));
+    EXPECT_EQ(kind, DPKTestConstraintKind::Symmetry);
+    EXPECT_EQ(first, solver->AddShape(p));
+    EXPECT_EQ(second, solver->AddShape(q));
+    EXPECT_EQ(third, solver->AddShape(axis));
+    EXPECT_EQ(fourth, 0u);
+    EXPECT_FALSE(solver->GetConstraintInfo(first, kind, value, first, second, third, fourth));
+}
+
+TEST_F(Sketch, AFailedSolveKeepsTheShapesUntilOneSucceeds) {
+    const DPKHandle a = solver->AddShape(MakeVertex({0, 0}, face)), b = solver->AddShape(MakeVertex({3, 0}, face));
+    const DPKHandle c = solver->AddShape(MakeVertex({1, 1}, face));
+    solver->CreateDistance(2, a, c);
+    solver->CreateDistance(2, b, c);
+    const DPKHandle wrong = solver->CreateDistance(5, a, b);
+    EXPECT_FALSE(solver->Solve());
+    EXPECT_EQ(solver->GetStatus(), AdapterStatus::NotSatisfied);
+    EXPECT_EQ(solver->GetChangedCount(), 0);
+
+    // Both coordinates are taken though the last solve failed.
+    solver->SetLocation(b, 4, 7);
+    solver->CreateFixation(b);
+    solver->RemoveObject(wrong);
+    ASSERT_TRUE(solver->Solve());
+    EXPECT_LT(At(ShapeOf(b)).Distance({4, 7}), 1e-9);
+    EXPECT_NEAR(At(ShapeOf(b)).Distance(At(ShapeOf(c))), 2, 1e-5);
+}
+
+TEST_F(Sketch, EditsOutsideReachTheSolver) {
+    const DPKHandle circle = solver->AddShape(MakeCircleEdge({0, 0}, 2, 0, 2 * pi, face));
+    EXPECT_FALSE(solver->UpdateObject(circle, MakeCircleEdge({1e-8, 0}, 2, 0, 2 * pi, face)));
+    EXPECT_TRUE(solver->UpdateObject(circle, MakeCircleEdge({1, 0}, 3, 0, 2 * pi, face)));
+    EXPECT_FALSE(solver->UpdateObject(circle, MakeSegmentEdge({0, 0}, {1, 1}, face)));
+    EXPECT_EQ(solver->GetStatus(), AdapterStatus::UnknownShape);
+    solver->UpdateObject(circle, MakeCircleEdge({1, 0}, 3, 0, 2 * pi, face));
+    const DPKHandle point = solver->AddShape(MakeVertex({9, 0}, face));
+    solver->CreateFixation(circle);
+    solver->CreateIncidence(point, circle);
+    ASSERT_TRUE(solver->Solve());
+    EXPECT_NEAR(At(ShapeOf(point)).Distance({1, 0}), 3, 1e-5);
+}
+
+} // namespace

@@ -1,0 +1,323 @@
+// Files, undo and the commands that need no dialog.
+
+#include "sketch/app/CDPKTestDoc.h"
+
+#include "desktop/Application.h"
+#include "desktop/Boxes.h"
+#include "desktop/MainFrame.h"
+#include "desktop/Texts.h"
+#include "sketch/app/DPKTestApp.h"
+#include "sketch/app/ScriptRecorder.h"
+#include "sketch/app/texts.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <TDataStd_Integer.hxx>
+#include <TDataStd_Real.hxx>
+#include <TopoDS.hxx>
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+using desktop::CommandState;
+using desktop::GetText;
+using desktop::ShowBox;
+
+namespace {
+
+constexpr int undoLimit = 20;
+
+desktop::FileQuestion ExchangeQuestion() {
+    return {{}, QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"), {}};
+}
+
+} // namespace
+
+CommandScope::CommandScope(CDPKTestDoc& document) : document_(document) { document.NewCommand(); }
+
+CommandScope::~CommandScope() {
+    if (committed_) return;
+    try {
+        document_.AbortCommand();
+    } catch (...) {
+        // The failure that led here is on its way to the user already.
+    }
+}
+
+void CommandScope::Commit() {
+    document_.CommitCommand();
+    committed_ = true;
+}
+
+CDPKTestDoc::CDPKTestDoc() {
+    AddDocumentCommands();
+    AddToolCommands();
+}
+
+CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
+
+void CDPKTestDoc::AddDocumentCommands() {
+    const auto whenIdle = [this](CommandState& state) { state.Enable(!busy_); };
+    OnUpdateCommand(desktop::FileClose, whenIdle);
+    OnCommand(
+        desktop::EditUndo, [this] { Undo(); }, [this](CommandState& state) { state.Enable(CanUndo()); });
+    OnCommand(
+        desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
+    OnCommand(
+        ReloadCommand, [this] { Reload(); },
+        [this](CommandState& state) { state.Enable(!busy_ && IsModified() && !GetPathName().isEmpty()); });
+    OnCommand(
+        ExportExchangeFile,
+        [this] {
+            if (const QString path = desktop::AskSaveFile(ExchangeQuestion()); !path.isEmpty()) ExportTo(path);
+        },
+        whenIdle);
+    OnCommand(
+        ImportExchangeFile,
+        [this] {
+            if (const QString path = desktop::AskOpenFile(ExchangeQuestion()); !path.isEmpty()) ImportFrom(path);
+        },
+        whenIdle);
+    OnCommand(
+        RecordScriptCommand,
+        [this] {
+            if (IsRecording()) return EndScript();
+            const QString path = desktop::AskSaveFile(
+                {{}, QStringLiteral("DPK Script File (*.cpp);;All files (*.*)"), QStringLiteral(".cpp"), {}});
+            if (!path.isEmpty()) RecordScript(path);
+        },
+        [this](CommandState& state) { state.Check(IsRecording()); });
+
+    OnCommand(
+        CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
+    OnCommand(
+        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(busy_); });
+    OnCommand(
+        IncrementalSolving, [this] { SetIncremental(!incremental_); },
+        [this](CommandState& state) {
+            state.Enable(!busy_);
+            state.Check(incremental_);
+        });
+    OnCommand(
+        MoveUnderconstrained, [this] { moveUnderConstraints_ = !moveUnderConstraints_; },
+        [this](CommandState& state) {
+            state.Enable(!busy_ && incremental_);
+            state.Check(moveUnderConstraints_);
+        });
+
+    OnCommand(
+        DeleteSelected, [this] { DeleteSelection(); },
+        [this](CommandState& state) { state.Enable(CanDeleteSelection()); });
+    OnCommand(
+        CreateRigidSetCommand, [this] { CreateRigidSet(); }, whenIdle);
+    OnCommand(
+        RemoveFromRigidSetCommand, [this] { RemoveSelectionFromRigidSet(); },
+        [this](CommandState& state) { state.Enable(CanRemoveFromRigidSet()); });
+}
+
+void CDPKTestDoc::ShowPrompt(int text) {
+    if (desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame()) frame->SetPrompt(GetText(text));
+}
+
+// Files
+// ----------------------------------------------------------------------------------------------------------------
+
+bool CDPKTestDoc::OnNewDocument() {
+    if (!Document::OnNewDocument()) return false;
+    const Handle(TDocStd_Document) data = DPKTestApp::Get()->Make();
+    BuildGenerated(data->Main().FindChild(0), BRepBuilderAPI_MakeFace(gp_Pln(0, 0, 1, 0)).Face());
+    TakeData(data);
+    return true;
+}
+
+bool CDPKTestDoc::OnOpenDocument(const QString& path) {
+    Handle(TDocStd_Document) data;
+    if (const int failure = DPKTestApp::Get()->Read(path, data)) {
+        if (failure != silentFailure) ShowBox(GetText(failure));
+        return false;
+    }
+    DeleteContents();
+    TakeData(data);
+    return true;
+}
+
+void CDPKTestDoc::TakeData(const Handle(TDocStd_Document) & data) {
+    data_ = data;
+    index_.reset();
+    sketch_ = data->Main().FindChild(0);
+    face_ = TopoDS::Face(GetLabelShape(sketch_));
+    shapeCounter_ = GetLabelInteger(sketch_).value_or(0);
+    setCounter_ = 1;
+    for (const TDF_Label& object : CollectChildLabels(sketch_))
+        if (IsRigidSetLabel(object)) setCounter_ = std::max(setCounter_, GetLabelInteger(object).value_or(0) + 1);
+    const bool repaired = RepairSketch();
+    index_.reset();
+    data->SetUndoLimit(undoLimit);
+    SetModified(repaired);
+}
+
+// What other programs or old versions left incomplete.
+bool CDPKTestDoc::RepairSketch() {
+    bool repaired = false;
+    for (const TDF_Label& object : CollectChildLabels(sketch_)) {
+        const std::vector<TDF_Label> children = CollectChildLabels(object);
+        if (IsRigidSetLabel(object)) {
+            for (const TDF_Label& member : children) {
+                const TDF_Label target = GetReferencedLabel(member);
+                const bool isSound = !target.IsNull() && target.HasAttribute() && target.IsDescendant(sketch_) &&
+                                     target != object && !Contains(target, object);
+                if (isSound) continue;
+                member.ForgetAllAttributes();
+                repaired = true;
+            }
+        } else if (IsSplineEdge(GetLabelShape(object), face_)) {
+            for (std::size_t i = 0; i < children.size(); ++i) {
+                if (GetLabelReal(children[i])) continue;
+                TDataStd_Real::Set(children[i], splineKeyStep * static_cast<double>(i));
+                repaired = true;
+            }
+        } else if (RepairArc(object)) {
+            repaired = true;
+        }
+    }
+    return repaired;
+}
+
+// Constraints on the ends of an edge hold something only when the labels below it have the edge's own vertices.
+bool CDPKTestDoc::RepairArc(const TDF_Label& object) {
+    const TopoDS_Shape edge = GetLabelShape(object);
+    std::vector<TopoDS_Shape> ends;
+    for (const TDF_Label& child : CollectChildLabels(object))
+        if (const TopoDS_Shape end = GetLabelShape(child); !end.IsNull()) ends.push_back(end);
+    if (edge.IsNull() || edge.ShapeType() != TopAbs_EDGE || ends.size() != 2) return false;
+    const std::vector<TopoDS_Shape> vertices = CollectVertices(edge);
+    const bool matches = vertices.size() == 2 && ends[0].IsSame(vertices[0]) && ends[1].IsSame(vertices[1]);
+    if (matches || GetEdgeCurveType(edge, face_) > GeomAbs_Ellipse) return false;
+
+    const EdgeCurve curve = GetEdgeCurve(edge, face_);
+    if (!curve.IsBounded()) return false;
+    const TopoDS_Edge rebuilt =
+        JoinVertices(curve.curve, curve.first, curve.last, MakeVertex(curve.curve->Value(curve.first), face_),
+                     MakeVertex(curve.curve->Value(curve.last), face_), face_);
+    ReplaceShapeInTree(sketch_, edge, rebuilt, GetLabelName(object), true, object, ends, false);
+    return true;
+}
+
+bool CDPKTestDoc::SettleName(QString& path) const {
+    if (QFileInfo(path).fileName().contains(QLatin1Char('.'))) return true;
+    path += QStringLiteral(".dpk");
+    if (path == GetPathName() || !QFileInfo::exists(path)) return true;
+    return ShowBox(QStringLiteral("%1 already exists. Replace it?").arg(path), desktop::BoxIcon::Question,
+                   desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+}
+
+bool CDPKTestDoc::DoSave(const QString& path) {
+    QString target = path;
+    if (!target.isEmpty() && !SettleName(target)) return false;
+    return Document::DoSave(target);
+}
+
+bool CDPKTestDoc::OnSaveDocument(const QString& path) {
+    QString target = path;
+    if (!SettleName(target)) return false;
+    StopTools();
+    TDataStd_Integer::Set(sketch_, shapeCounter_);
+    if (const QString failure = DPKTestApp::Get()->Write(data_, target); !failure.isEmpty()) {
+        ShowBox(QStringLiteral("%1 can't be saved. %2").arg(target, failure));
+        return false;
+    }
+    SetModified(false);
+    if (target != path) SetPathName(target);
+    return true;
+}
+
+bool CDPKTestDoc::Reload() {
+    Handle(TDocStd_Document) data;
+    if (const int failure = DPKTestApp::Get()->Read(GetPathName(), data)) {
+        if (failure != silentFailure) ShowBox(GetText(failure));
+        return false;
+    }
+    StopTools();
+    EndScript();
+    StartAnew([&] {
+        const Handle(TDocStd_Document) old = data_;
+        TakeData(data);
+        DPKTestApp::Get()->Close(old);
+    });
+    return true;
+}
+
+void CDPKTestDoc::OnCloseDocument() {
+    if (!busy_) return Document::OnCloseDocument();
+    // The command that waits for the solver comes back first.
+    StopSolver();
+    for (desktop::ChildFrame* frame : GetFrames()) desktop::Application::Get().PostponeClose(frame);
+}
+
+void CDPKTestDoc::DeleteContents() {
+    if (data_.IsNull()) return;
+    StopTools();
+    EndScript();
+    LeaveIncrementalMode();
+    selection_.clear();
+    selected_.Clear();
+    sketch_ = {};
+    DPKTestApp::Get()->Close(data_);
+    data_.Nullify();
+}
+
+// Undo
+// -----------------------------------------------------------------------------------------------------------------
+
+void CDPKTestDoc::NewCommand() { data_->NewCommand(); }
+void CDPKTestDoc::CommitCommand() { data_->CommitCommand(); }
+bool CDPKTestDoc::HasOpenCommand() const { return data_->HasOpenCommand(); }
+
+void CDPKTestDoc::AbortCommand() {
+    StartAnew([this] { data_->AbortCommand(); });
+}
+
+// Views drop everything while the labels still hold what they show. A living solver takes the sketch over without
+// solving: a solve would change it, and end Redo. The next edit or drag solves inside its own command.
+void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
+    ClearSelection();
+    Notify(HintSketchClosing);
+    change();
+    index_.reset();
+    Notify(HintSketchOpened);
+    if (!incremental_) return;
+    MakeSolver();
+    TransferSketch();
+}
+
+bool CDPKTestDoc::CanUndo() const { return !busy_ && !IsRecording() && data_->GetAvailableUndos() > 0; }
+bool CDPKTestDoc::CanRedo() const { return !busy_ && !IsRecording() && data_->GetAvailableRedos() > 0; }
+
+void CDPKTestDoc::Undo() {
+    if (!CanUndo()) return;
+    StopTools();
+    StartAnew([this] { data_->Undo(); });
+    SetModified(data_->IsChanged());
+}
+
+void CDPKTestDoc::Redo() {
+    if (!CanRedo()) return;
+    StopTools();
+    StartAnew([this] { data_->Redo(); });
+    SetModified(data_->IsChanged());
+}
+
+// Script
+// ---------------------------------------------------------------------------------------------------------------
+
+bool CDPKTestDoc::RecordScript(const QString& path) {
+    try {
+        script_ = std::make_unique<ScriptRecorder>(*this, path.toStdString());
+    } catch (const std::runtime_error&) {
+        ShowBox(GetText(ScriptNotOpened));
+        return false;
+    }
+    return true;
+}
+
+void CDPKTestDoc::EndScript() { script_.reset(); }

@@ -1,0 +1,169 @@
+#include "sketch/app/DPKTestApp.h"
+
+#include "sketch/adapter/shapes.h"
+#include "sketch/app/labels.h"
+#include "sketch/app/texts.h"
+
+#include <BRep_Tool.hxx>
+#include <BinDrivers_DocumentRetrievalDriver.hxx>
+#include <BinDrivers_DocumentStorageDriver.hxx>
+#include <GeomAdaptor_Surface.hxx>
+#include <Message.hxx>
+#include <Message_Messenger.hxx>
+#include <OSD.hxx>
+#include <TDF_ChildIterator.hxx>
+#include <TopoDS.hxx>
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+
+#include <cerrno>
+#include <csignal>
+#include <sstream>
+
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr char format[] = "DPKTest";
+constexpr unsigned secondsForReading = 20;
+
+// The numbers of the reader's answers differ from release to release, their names don't.
+int TextFor(PCDM_ReaderStatus status) {
+    switch (status) {
+    case PCDM_RS_OK:
+        return 0;
+    case PCDM_RS_AlreadyRetrieved:
+    case PCDM_RS_AlreadyRetrievedAndModified:
+        return silentFailure;
+    case PCDM_RS_UnknownDocument:
+        return UnknownDocument;
+    case PCDM_RS_NoDriver:
+        return NoDriver;
+    case PCDM_RS_FormatFailure:
+    case PCDM_RS_UnrecognizedFileFormat:
+        return UnrecognizedFormat;
+    case PCDM_RS_PermissionDenied:
+        return PermissionDenied;
+    default:
+        return ErrorReading;
+    }
+}
+
+bool IsFinite(const gp_Pnt2d& point) { return std::isfinite(point.X()) && std::isfinite(point.Y()); }
+
+// A point, or an edge whose curve can be followed.
+bool IsSoundShape(const TopoDS_Shape& shape, const TopoDS_Face& face) {
+    if (shape.IsNull()) return false;
+    if (shape.ShapeType() == TopAbs_VERTEX) return IsFinite(GetVertexPoint(shape, GetFacePlane(face)));
+    if (shape.ShapeType() != TopAbs_EDGE) return true;
+    const EdgeCurve curve = GetEdgeCurve(shape, face);
+    if (!(curve.first < curve.last)) return false;
+    for (const double parameter : {curve.first, curve.last})
+        if (IsFiniteParameter(parameter) && !IsFinite(curve.curve->Value(parameter))) return false;
+    for (const TopoDS_Shape& part : CollectVertices(shape))
+        if (part.ShapeType() != TopAbs_VERTEX || !IsSoundShape(part, face)) return false;
+    return true;
+}
+
+bool HoldsSketch(const Handle(TDocStd_Document) & document) {
+    const TDF_Label sketch = document->Main().FindChild(0, false);
+    const TopoDS_Shape shape = GetLabelShape(sketch);
+    if (shape.IsNull() || shape.ShapeType() != TopAbs_FACE) return false;
+    const TopoDS_Face face = TopoDS::Face(shape);
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    if (surface.IsNull() || GeomAdaptor_Surface(surface).GetType() != GeomAbs_Plane) return false;
+    for (TDF_ChildIterator child(sketch, true); child.More(); child.Next())
+        if (!GetNamedShape(child.Value()).IsNull() && !IsSoundShape(GetLabelShape(child.Value()), face)) return false;
+    return true;
+}
+
+// Answers whether a process of its own gets through the work in time. Whatever it does to itself stays there.
+template <class Work>
+bool SurvivesElsewhere(const Work& work) {
+    const pid_t child = fork();
+    if (child < 0) return false;
+    if (child == 0) {
+        for (const int fault : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGALRM, SIGXCPU})
+            std::signal(fault, SIG_DFL);
+        const rlimit noCore{0, 0}, time{secondsForReading, secondsForReading};
+        setrlimit(RLIMIT_CORE, &noCore);
+        setrlimit(RLIMIT_CPU, &time);
+        alarm(2 * secondsForReading);
+        const int nowhere = open("/dev/null", O_WRONLY);
+        dup2(nowhere, STDOUT_FILENO);
+        dup2(nowhere, STDERR_FILENO);
+        work();
+        _exit(EXIT_SUCCESS);
+    }
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
+    }
+    return WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
+}
+
+} // namespace
+
+const Handle(DPKTestApp) & DPKTestApp::Get() {
+    static const Handle(DPKTestApp) application = new DPKTestApp;
+    return application;
+}
+
+DPKTestApp::DPKTestApp() {
+    DefineFormat(format, "Sketch", "dpk", new BinDrivers_DocumentRetrievalDriver, new BinDrivers_DocumentStorageDriver);
+}
+
+Handle(TDocStd_Document) DPKTestApp::Make() {
+    Handle(TDocStd_Document) document;
+    NewDocument(format, document);
+    return document;
+}
+
+QString DPKTestApp::Write(const Handle(TDocStd_Document) & document, const QString& path) {
+    std::ostringstream stream(std::ios::binary);
+    if (SaveAs(document, stream) != PCDM_SS_OK || !stream) return QStringLiteral("The sketch can't be written.");
+    const std::string bytes = std::move(stream).str();
+    QSaveFile file(path);
+    const bool written = file.open(QIODevice::WriteOnly) &&
+                         file.write(bytes.data(), static_cast<qint64>(bytes.size())) == qint64(bytes.size()) &&
+                         file.commit();
+    if (!written) return file.errorString();
+    document->SetSaved();
+    return {};
+}
+
+int DPKTestApp::Read(const QString& path, Handle(TDocStd_Document) & document) {
+    QFile file(path);
+    if (!QFileInfo::exists(path)) return UnknownDocument;
+    if (!file.open(QIODevice::ReadOnly)) return PermissionDenied;
+    const QByteArray bytes = file.readAll();
+
+    const auto read = [&](Handle(TDocStd_Document) & opened) {
+        std::istringstream stream(bytes.toStdString(), std::ios::binary);
+        try {
+            const int text = TextFor(Open(stream, opened));
+            return text == 0 && (opened.IsNull() || !HoldsSketch(opened)) ? int(ErrorReading) : text;
+        } catch (const Standard_Failure&) {
+            return int(ErrorReading);
+        } catch (const std::exception&) {
+            return int(ErrorReading);
+        }
+    };
+    const bool survives = SurvivesElsewhere([&] {
+        Handle(TDocStd_Document) opened;
+        read(opened);
+    });
+    if (!survives) return ErrorReading;
+
+    Handle(TDocStd_Document) opened;
+    if (const int text = read(opened)) {
+        if (!opened.IsNull() && opened->IsOpened()) Close(opened);
+        return text;
+    }
+    document = opened;
+    return 0;
+}

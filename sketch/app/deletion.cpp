@@ -1,0 +1,119 @@
+// Deleting objects with all that depends on them, and the points of splines.
+
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/ScriptRecorder.h"
+#include "sketch/app/moving_tools.h"
+#include "sketch/app/texts.h"
+
+#include "desktop/Boxes.h"
+#include "desktop/Texts.h"
+
+#include <Standard_Failure.hxx>
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+TopoDS_Shape CDPKTestDoc::RebuildSplineShape(const TDF_Label& spline, const TDF_Label& moved,
+                                             const gp_Pnt2d& place) const {
+    std::vector<gp_Pnt2d> points;
+    for (const CDPKTestWeightedPoint& point : GetSplinePoints(*this, spline))
+        if (point.label.HasAttribute()) points.push_back(point.label == moved ? place : point.point);
+    return MakeSplineThrough(points, face_);
+}
+
+void CDPKTestDoc::DeleteLabel(const TDF_Label& label, bool notify) {
+    const TopoDS_Shape shape = GetLabelShape(label);
+    if (!shape.IsNull() && GetLabelConstraint(label.Father()).IsNull())
+        for (const TDF_Label& copy : FindLabelsOfShape(sketch_, shape))
+            if (const TDF_Label user = copy.Father(); !GetLabelConstraint(user).IsNull()) DeleteLabel(user, notify);
+    if (!shape.IsNull() || IsRigidSetLabel(label))
+        for (const TDF_Label& child : CollectChildLabels(label)) DeleteLabel(child, notify);
+    if (const TDF_Label membership = FindMembership(label); !membership.IsNull()) DeleteLabel(membership, notify);
+
+    Notify(HintRemoved, label);
+    if (notify) Notify(HintRedraw);
+    if (script_) script_->RemoveLabel(label);
+    if (incremental_) RemoveLabelFromSolver(label);
+    if (selected_.Remove(label)) std::erase(selection_, label);
+    if (IsReferenceLabel(label)) GetIndex().memberships.erase(GetReferencedLabel(label));
+    if (!GetLabelConstraint(label).IsNull()) --GetIndex().constraints;
+    label.ForgetAllAttributes();
+    SetModified();
+}
+
+bool CDPKTestDoc::CanDeleteSelection() const {
+    if (busy_ || selection_.empty()) return false;
+    return std::all_of(selection_.begin(), selection_.end(), [this](const TDF_Label& label) {
+        const TDF_Label father = label.Father();
+        if (father == sketch_ || IsLabelSelected(father)) return true;
+        if (!IsSplineEdge(GetLabelShape(father), face_)) return false;
+        const std::vector<TDF_Label> points = CollectChildLabels(father);
+        return std::count_if(points.begin(), points.end(),
+                             [this](const auto& each) { return !IsLabelSelected(each); }) > 1;
+    });
+}
+
+void CDPKTestDoc::DeleteSelection() {
+    if (!CanDeleteSelection()) return;
+    // Splines that lose points are built first: one that can't be ends it before anything is gone.
+    struct Shortened {
+        TDF_Label spline;
+        TopoDS_Shape shape;
+    };
+    std::vector<Shortened> splines;
+    const std::vector<TDF_Label> selected = selection_;
+    for (const TDF_Label& label : selected) {
+        const TDF_Label father = label.Father();
+        if (father == sketch_ || IsLabelSelected(father)) continue;
+        if (std::any_of(splines.begin(), splines.end(), [&](const auto& each) { return each.spline == father; }))
+            continue;
+        std::vector<gp_Pnt2d> rest;
+        for (const CDPKTestWeightedPoint& point : GetSplinePoints(*this, father))
+            if (!IsLabelSelected(point.label)) rest.push_back(point.point);
+        splines.push_back({father, MakeSplineThrough(rest, face_)});
+        if (splines.back().shape.IsNull()) {
+            desktop::ShowBox(desktop::GetText(IncorrectValue));
+            return;
+        }
+    }
+
+    CommandScope command(*this);
+    for (const TDF_Label& label : selected) {
+        const TDF_Label father = label.Father();
+        const bool isSplinePoint = father != sketch_ && !selected_.Contains(father) && !GetNamedShape(father).IsNull();
+        // What went with another object has no attributes any more.
+        if ((father == sketch_ || isSplinePoint) && label.HasAttribute()) DeleteLabel(label, false);
+    }
+    for (const Shortened& each : splines) {
+        const TopoDS_Shape old = GetLabelShape(each.spline);
+        if (old.IsNull()) continue;
+        ReplaceShapeInTree(sketch_, old, each.shape, GetLabelName(each.spline), false, each.spline, {}, true);
+        UpdateAdapterObject(each.spline, old, each.shape, {}, false);
+    }
+    if (incremental_) SolveIncremental();
+    command.Commit();
+    ClearSelection();
+    Notify(HintRedraw);
+}
+
+bool CDPKTestDoc::CanInsertPointIntoSpline() const {
+    return !busy_ && selection_.size() == 1 && IsSplineEdge(GetLabelShape(selection_.front()), face_) &&
+           FindMembership(selection_.front()).IsNull();
+}
+
+// Two tools work together: one sets the new point, the other then rebuilds the spline through all of them.
+void CDPKTestDoc::StartInsertingPoint() {
+    if (!CanInsertPointIntoSpline()) return;
+    const TDF_Label spline = selection_.front();
+    const TopoDS_Shape edge = GetLabelShape(spline);
+    const std::vector<CDPKTestWeightedPoint> points = GetSplinePoints(*this, spline);
+    partCounter_ = 1;
+    static const QRegularExpression digits(QStringLiteral("\\d+"));
+    for (const CDPKTestWeightedPoint& point : points)
+        partCounter_ = std::max(partCounter_, digits.match(GetLabelName(point.label)).captured().toInt() + 1);
+
+    StartTool(std::make_unique<CDPKTestDraggingPointIntoSpline>(spline, edge, points, face_));
+    tools_.push_back(
+        {std::make_unique<CDPKTestRebuildingSpline>(sketch_, spline, edge, *this), spline, GetLabelName(spline)});
+}

@@ -1,0 +1,201 @@
+// Changing single objects: new values for geometry, new and changed constraints.
+
+#include "sketch/adapter/arc_refits.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/ScriptRecorder.h"
+#include "sketch/app/texts.h"
+
+#include <TDF_TagSource.hxx>
+#include <TDataStd_Integer.hxx>
+#include <TDataStd_Real.hxx>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int stateHolds = 4;
+
+} // namespace
+
+bool CDPKTestDoc::CanShowProperties() const {
+    if (busy_ || selection_.size() != 1) return false;
+    const TDF_Label& label = selection_.front();
+    return !IsRigidSetLabel(label) && !IsReferenceLabel(label) && FindMembership(label).IsNull();
+}
+
+// Geometry
+// -------------------------------------------------------------------------------------------------------------
+
+// The new shape goes everywhere the old one stood, into the script, and to a living solver.
+void CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+                                const QString& name, const std::vector<TopoDS_Shape>& oldParts) {
+    ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
+    NotifyRigidSetMembers();
+    if (script_) script_->ModifyShape(object, old, shape, oldParts);
+}
+
+int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, const QString& name) {
+    CommandScope command(*this);
+    const TopoDS_Shape old = GetLabelShape(object);
+    const bool hasEnds = shape.ShapeType() == TopAbs_EDGE && !IsSplineEdge(old, face_) && HasAttributedChildren(object);
+    const std::vector<TopoDS_Shape> oldParts = hasEnds ? CollectVertices(old) : std::vector<TopoDS_Shape>();
+    ReplaceEdited(object, old, shape, name, oldParts);
+    if (!UpdateAdapterObject(object, old, shape, oldParts, true)) Notify(HintRedraw);
+    command.Commit();
+    return 0;
+}
+
+// The edge through its ends, one of them moved.
+TopoDS_Shape CDPKTestDoc::RebuildEdge(const TDF_Label& edge, const TDF_Label& moved, const gp_Pnt2d& place) const {
+    const EdgeCurve curve = GetEdgeCurve(GetLabelShape(edge), face_);
+    if (curve.GetType() == GeomAbs_BSplineCurve) return RebuildSplineShape(edge, moved, place);
+
+    const std::vector<TDF_Label> labels = CollectChildLabels(edge);
+    if (labels.size() != 2) return {};
+    const int moving = moved == labels[1];
+    ArcEnds ends{GetLabelPoint2d(labels[0]), GetLabelPoint2d(labels[1])};
+    ends[moving] = place;
+    if (ends[0].Distance(ends[1]) < samePlace) return {};
+    const Geom2dAdaptor_Curve adaptor = curve.Adaptor();
+    switch (adaptor.GetType()) {
+    case GeomAbs_Line:
+        return MakeSegmentEdge(ends[0], ends[1], face_);
+    case GeomAbs_Circle: {
+        gp_Circ2d circle = adaptor.Circle();
+        return RefitCircularArc(circle, ends, face_);
+    }
+    case GeomAbs_Ellipse: {
+        gp_Elips2d ellipse = adaptor.Ellipse();
+        return RefitEllipticArc(ellipse, ends, 1 - moving, moving, face_);
+    }
+    case GeomAbs_Hyperbola: {
+        gp_Hypr2d hyperbola = adaptor.Hyperbola();
+        return RefitHyperbolicArc(hyperbola, ends, 1 - moving, moving, face_);
+    }
+    case GeomAbs_Parabola: {
+        gp_Parab2d parabola = adaptor.Parabola();
+        return RefitParabolicArc(parabola, ends, 1 - moving, moving, face_);
+    }
+    default:
+        return {};
+    }
+}
+
+int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, const QString& name) {
+    const TopoDS_Shape moved = MakeVertex(place, face_);
+    if (IsObjectLabel(vertex)) return EditShape(vertex, moved, name);
+
+    const TDF_Label edge = vertex.Father();
+    const TopoDS_Shape old = GetLabelShape(edge);
+    const GeomAbs_CurveType type = GetEdgeCurveType(old, face_);
+    const bool isSpline = type == GeomAbs_BSplineCurve;
+    const TopoDS_Shape shape = RebuildEdge(edge, vertex, place);
+    if (shape.IsNull()) return type == GeomAbs_Line ? VerticesMustDiffer : IncorrectValue;
+
+    CommandScope command(*this);
+    SetLabelName(vertex, name);
+    Notify(HintLightsOff);
+    const std::vector<TopoDS_Shape> oldParts = isSpline ? std::vector<TopoDS_Shape>() : CollectVertices(old);
+    const TopoDS_Shape oldVertex = GetLabelShape(vertex);
+    if (isSpline) ReplaceEdited(vertex, oldVertex, moved, name, {});
+    ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts);
+    if (isSpline) UpdateAdapterObject(vertex, oldVertex, moved, {}, false);
+    const bool solved = UpdateAdapterObject(edge, old, shape, oldParts, true);
+    UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
+    if (!solved) Notify(HintRedraw);
+    command.Commit();
+    return 0;
+}
+
+bool CDPKTestDoc::UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& /*old*/, const TopoDS_Shape& shape,
+                                      const std::vector<TopoDS_Shape>& oldParts, bool solve) {
+    if (!incremental_) return false;
+    bool changed = solver_->UpdateObject(objects_.HandleOf(object), shape);
+    if (!oldParts.empty()) {
+        const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
+        const std::vector<TDF_Label> children = CollectChildLabels(object);
+        for (std::size_t i = 0; i < std::min(parts.size(), children.size()); ++i)
+            if (solver_->UpdateObject(objects_.HandleOf(children[i]), parts[i])) changed = true;
+    }
+    return changed && solve && SolveIncremental();
+}
+
+// Constraints
+// ----------------------------------------------------------------------------------------------------------
+
+void CDPKTestDoc::FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
+                                 const std::vector<ConstraintArgument>& arguments) {
+    const Handle(TDataXtd_Constraint) constraint = TDataXtd_Constraint::Set(label);
+    constraint->ClearGeometries();
+    constraint->SetType(type.code);
+    constraint->SetPlane(GetNamedShape(sketch_));
+    int number = 1;
+    for (const ConstraintArgument& argument : arguments) {
+        const TDF_Label copy = AddShapeLabel(label, argument.shape, argument.name, false, false);
+        constraint->SetGeometry(number++, GetNamedShape(copy));
+    }
+    constraint->SetValue(type.hasValue ? TDataStd_Real::Set(label, value) : Handle(TDataStd_Real)());
+    TDataStd_Integer::Set(label, stateHolds);
+}
+
+TDF_Label CDPKTestDoc::AddConstraint(const CDPKTestConstrProp& type, double value,
+                                     const std::vector<ConstraintArgument>& arguments, bool ownCommand) {
+    if (ownCommand) {
+        CommandScope command(*this);
+        const TDF_Label label = AddConstraint(type, value, arguments, false);
+        SolveAfterEdit();
+        SetModified();
+        command.Commit();
+        return label;
+    }
+    if (type.code == TDataXtd_FIX && IsSplineEdge(arguments.front().shape, face_)) {
+        const TDF_Label spline = FindLabelOfShape(sketch_, arguments.front().shape);
+        for (const TDF_Label& point : CollectChildLabels(spline))
+            AddConstraint(type, value,
+                          {{GetLabelShape(point), GetLabelName(spline) + QLatin1Char('.') + GetLabelName(point)}},
+                          false);
+        return {};
+    }
+    const TDF_Label label = TDF_TagSource::NewChild(sketch_);
+    FillConstraint(label, type, value, arguments);
+    ++GetIndex().constraints;
+    Notify(HintAdded, label);
+    if (script_) script_->Label(label);
+    if (incremental_) TransferLabel(label);
+    return label;
+}
+
+void CDPKTestDoc::EditConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
+                                 const std::vector<ConstraintArgument>& arguments) {
+    const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
+    bool sameObjects =
+        constraint->GetType() == type.code && constraint->NbGeometries() == static_cast<int>(arguments.size());
+    for (int i = 0; sameObjects && i < constraint->NbGeometries(); ++i)
+        sameObjects = constraint->GetGeometry(i + 1)->Get().IsSame(arguments[i].shape);
+
+    CommandScope command(*this);
+    if (sameObjects) {
+        if (type.hasValue) {
+            if (script_ && GetLabelReal(label) != value) script_->ModifyValue(label, value);
+            constraint->SetValue(TDataStd_Real::Set(label, value));
+            if (incremental_) solver_->SetConstraintValue(objects_.HandleOf(label), value);
+        }
+        Notify(HintChanged, label);
+    } else {
+        if (script_) script_->RemoveLabel(label);
+        if (incremental_) RemoveLabelFromSolver(label);
+        for (const TDF_Label& copy : CollectChildLabels(label)) copy.ForgetAllAttributes();
+        label.ForgetAttribute(TDataStd_Real::GetID());
+        FillConstraint(label, type, value, arguments);
+        Notify(HintChanged, label);
+        if (script_) script_->Label(label);
+        if (incremental_) TransferLabel(label);
+    }
+    SolveAfterEdit();
+    SetModified();
+    command.Commit();
+}
+
+void CDPKTestDoc::SolveAfterEdit() {
+    if (!incremental_ || !SolveIncremental()) Notify(HintRedraw);
+}

@@ -1,0 +1,124 @@
+#include "sketch/app/labels.h"
+
+#include <TDF_ChildIterator.hxx>
+#include <TDF_Reference.hxx>
+#include <TDF_Tool.hxx>
+#include <TDataStd_Integer.hxx>
+#include <TDataStd_Name.hxx>
+#include <TDataStd_Real.hxx>
+#include <TDataXtd_Placement.hxx>
+#include <TNaming_Builder.hxx>
+#include <TNaming_SameShapeIterator.hxx>
+#include <TNaming_Tool.hxx>
+
+#include <algorithm>
+
+namespace {
+
+template <class Attribute>
+Handle(Attribute) Find(const TDF_Label& label) {
+    Handle(Attribute) attribute;
+    if (!label.IsNull()) label.FindAttribute(Attribute::GetID(), attribute);
+    return attribute;
+}
+
+std::vector<int> TagPath(TDF_Label label) {
+    std::vector<int> tags;
+    for (; !label.IsRoot(); label = label.Father()) tags.push_back(label.Tag());
+    std::reverse(tags.begin(), tags.end());
+    return tags;
+}
+
+} // namespace
+
+Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label) { return Find<TNaming_NamedShape>(label); }
+
+TopoDS_Shape GetLabelShape(const TDF_Label& label) {
+    const Handle(TNaming_NamedShape) shape = GetNamedShape(label);
+    return shape.IsNull() ? TopoDS_Shape() : shape->Get();
+}
+
+std::optional<double> GetLabelReal(const TDF_Label& label) {
+    const Handle(TDataStd_Real) real = Find<TDataStd_Real>(label);
+    return real.IsNull() ? std::nullopt : std::optional(real->Get());
+}
+
+std::optional<int> GetLabelInteger(const TDF_Label& label) {
+    const Handle(TDataStd_Integer) integer = Find<TDataStd_Integer>(label);
+    return integer.IsNull() ? std::nullopt : std::optional(integer->Get());
+}
+
+QString GetLabelName(const TDF_Label& label) {
+    const Handle(TDataStd_Name) name = Find<TDataStd_Name>(label);
+    return name.IsNull() ? QString() : QString::fromUtf16(name->Get().ToExtString(), name->Get().Length());
+}
+
+void SetLabelName(const TDF_Label& label, const QString& name) {
+    TDataStd_Name::Set(label, TCollection_ExtendedString(reinterpret_cast<const char16_t*>(name.utf16())));
+}
+
+Handle(TDataXtd_Constraint) GetLabelConstraint(const TDF_Label& label) { return Find<TDataXtd_Constraint>(label); }
+
+TDF_Label GetReferencedLabel(const TDF_Label& label) {
+    const Handle(TDF_Reference) reference = Find<TDF_Reference>(label);
+    return reference.IsNull() ? TDF_Label() : reference->Get();
+}
+
+bool IsRigidSetLabel(const TDF_Label& label) {
+    return !label.IsNull() && label.IsAttribute(TDataXtd_Placement::GetID());
+}
+
+bool IsReferenceLabel(const TDF_Label& label) { return !label.IsNull() && label.IsAttribute(TDF_Reference::GetID()); }
+
+QString RigidSetName(const TDF_Label& set) {
+    return QStringLiteral("Rigid set %1").arg(GetLabelInteger(set).value_or(0));
+}
+
+void BuildGenerated(const TDF_Label& label, const TopoDS_Shape& shape) { TNaming_Builder(label).Generated(shape); }
+
+std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label) {
+    std::vector<TDF_Label> children;
+    for (TDF_ChildIterator child(label); child.More(); child.Next())
+        if (child.Value().HasAttribute()) children.push_back(child.Value());
+    return children;
+}
+
+bool HasAttributedChildren(const TDF_Label& label) { return !label.IsNull() && !CollectChildLabels(label).empty(); }
+
+bool HasChildWithAttribute(const TDF_Label& label, const TDF_Label& except, const std::vector<Standard_GUID>& kinds) {
+    const std::vector<TDF_Label> children = CollectChildLabels(label);
+    return std::any_of(children.begin(), children.end(), [&](const TDF_Label& child) {
+        return child != except && std::any_of(kinds.begin(), kinds.end(),
+                                              [&](const Standard_GUID& kind) { return child.IsAttribute(kind); });
+    });
+}
+
+std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_Shape& shape) {
+    std::vector<TDF_Label> labels;
+    if (shape.IsNull() || !TNaming_Tool::HasLabel(parent, shape)) return labels;
+    for (TNaming_SameShapeIterator user(shape, parent); user.More(); user.Next()) {
+        const TDF_Label label = user.Label();
+        const bool holdsItNow = label != parent && label.IsDescendant(parent) && GetLabelShape(label).IsSame(shape);
+        if (holdsItNow && std::find(labels.begin(), labels.end(), label) == labels.end()) labels.push_back(label);
+    }
+    std::sort(labels.begin(), labels.end(),
+              [](const TDF_Label& a, const TDF_Label& b) { return TagPath(a) < TagPath(b); });
+    return labels;
+}
+
+TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape) {
+    const std::vector<TDF_Label> labels = FindLabelsOfShape(parent, shape);
+    return labels.empty() ? TDF_Label() : labels.front();
+}
+
+TDF_Label FindLabelByEntry(const TDF_Label& anywhere, const QString& entry) {
+    TDF_Label label;
+    TDF_Tool::Label(anywhere.Data(), entry.toLatin1().constData(), label);
+    return label;
+}
+
+QString GetLabelEntry(const TDF_Label& label) {
+    TCollection_AsciiString entry;
+    TDF_Tool::Entry(label, entry);
+    return QString::fromLatin1(entry.ToCString());
+}

@@ -1,0 +1,48 @@
+#pragma once
+// A sketch document without a window, and short words for what tests do with it.
+
+#include "desktop/Application.h"
+#include "desktop/Boxes.h"
+#include "desktop/Texts.h"
+#include "desktop/View.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/texts.h"
+
+#include <QSettings>
+#include <QStringList>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+#include <deque>
+
+// Answers boxes in the given order and notes what they said.
+class Answers : public desktop::Boxes {
+public:
+    desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) override;
+
+    std::deque<desktop::BoxAnswer> answers;
+    QStringList said;
+};
+
+class SketchTest : public testing::Test {
+protected:
+    static void SetUpTestSuite();
+    static void TearDownTestSuite();
+    void SetUp() override;
+
+    static const TopoDS_Face& Face(const CDPKTestDoc& document) { return document.GetSketchFace(); }
+    TDF_Label Add(const TopoDS_Shape& shape, bool withEnds = true);
+    TDF_Label AddSegment(const gp_Pnt2d& first, const gp_Pnt2d& last);
+    TDF_Label AddSpline(const std::vector<gp_Pnt2d>& points);
+    static TDF_Label Part(const TDF_Label& label, int index) { return CollectChildLabels(label).at(index); }
+    TDF_Label Constrain(TDataXtd_ConstraintEnum code, const std::vector<TDF_Label>& objects, double value = 0);
+    gp_Pnt2d At(const TDF_Label& point) const { return document->GetLabelPoint2d(point); }
+    QString Path(const char* name) const { return folder.filePath(QString::fromUtf8(name)); }
+
+    QTemporaryDir folder;
+    Answers* boxes = nullptr;
+    std::unique_ptr<CDPKTestDoc> document;
+};
+
+// What the sketch holds, line by line: names, kinds, places, values, states.
+QStringList Outline(const CDPKTestDoc& document);
