@@ -9,7 +9,6 @@
 
 #include <span>
 
-class DPKIntConstraint;
 class DPKNumericProblem;
 
 class DPKIntGeoObject : public DPKIntObject {
@@ -22,11 +21,6 @@ public:
     virtual void SetValues(const DPKValues& values) { values_ = values; }
     // Moves values of this kind of object.
     virtual void Transform(DPKValues* values, const Geo2DMotion& motion) const = 0;
-
-    // The constraints that name it.
-    const std::vector<DPKIntConstraint*>& Constraints() const { return constraints_; }
-    void AttachConstraint(DPKIntConstraint* constraint) { constraints_.push_back(constraint); }
-    void DetachConstraint(DPKIntConstraint* constraint) { std::erase(constraints_, constraint); }
 
     // --- numerical solving: the unknowns of the problem at hand ---
     virtual int VariableCount() const = 0;
@@ -49,7 +43,4 @@ protected:
 
     DPKValues values_;
     int firstIndex_ = -1; // its unknowns stand one behind the other
-
-private:
-    std::vector<DPKIntConstraint*> constraints_;
 };

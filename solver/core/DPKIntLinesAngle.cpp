@@ -24,7 +24,6 @@ DPKIntLinesAngle::DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, DPKInt
 DPKIntLinesAngle::~DPKIntLinesAngle() { Unlink(); }
 
 void DPKIntLinesAngle::link() {
-    for (DPKIntLine* line : lines_) line->AttachConstraint(this);
     sine_->AddConstraint(this);
     cosine_->AddConstraint(this);
     isLinked_ = true;
@@ -32,7 +31,6 @@ void DPKIntLinesAngle::link() {
 
 void DPKIntLinesAngle::Unlink() {
     if (!std::exchange(isLinked_, false)) return;
-    for (DPKIntLine* line : lines_) line->DetachConstraint(this);
     sine_->RemoveConstraint(this);
     cosine_->RemoveConstraint(this);
 }

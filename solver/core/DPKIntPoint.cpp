@@ -64,10 +64,9 @@ int DPKIntIncidencePointPoint::Apply() {
 int DPKIntIncidencePointPoint::absorbDistances(const std::vector<DPKIntPoint*>& points) {
     int result = DPKDone;
     for (DPKIntPoint* point : points)
-        for (DPKIntConstraint* constraint : point->Constraints())
-            if (constraint->GetKind() == DPKIntKindPointsDistance &&
-                constraint->GeoObject(0) == constraint->GeoObject(1))
-                if (const int absorbed = static_cast<DPKIntPointsDistance*>(constraint)->Absorb()) result = absorbed;
+        for (DPKIntPointsDistance* distance : point->Distances())
+            if (distance->Point(0) == distance->Point(1))
+                if (const int absorbed = distance->Absorb()) result = absorbed;
     return result;
 }
 
@@ -104,10 +103,8 @@ void DPKIntIncidencePointPoint::Release() {
     context_->AddIntGeoObject(representative);
 
     for (const DPKIntPoint* point : parting)
-        for (DPKIntConstraint* constraint : point->Constraints())
-            if (constraint->GetKind() == DPKIntKindPointsDistance &&
-                constraint->GeoObject(0) != constraint->GeoObject(1))
-                static_cast<DPKIntPointsDistance*>(constraint)->Restore();
+        for (DPKIntPointsDistance* distance : point->Distances())
+            if (distance->Point(0) != distance->Point(1)) distance->Restore();
 }
 
 void DPKIntIncidencePointPoint::Suspend() {

@@ -6,6 +6,7 @@
 #include "solver/foundation/DPKNumericProblem.h"
 
 class DPKIntIncidencePointPoint;
+class DPKIntPointsDistance;
 
 class DPKIntPoint : public DPKIntGeoObject {
 public:
@@ -18,6 +19,11 @@ public:
     // The whole class lies there then.
     void SetValues(const DPKValues& values) override;
     void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
+
+    // The distances that name this very point: when incidences make both ends one, they are 0.
+    const std::vector<DPKIntPointsDistance*>& Distances() const { return distances_; }
+    void AddDistance(DPKIntPointsDistance* distance) { distances_.push_back(distance); }
+    void RemoveDistance(DPKIntPointsDistance* distance) { std::erase(distances_, distance); }
 
     DPKIntPoint* Representative() const { return representative_ ? representative_ : const_cast<DPKIntPoint*>(this); }
 
@@ -34,5 +40,6 @@ private:
     DPKIntPoint* representative_ = nullptr;              // null: stands for itself
     std::vector<DPKIntPoint*> others_;                   // of a representative: whom else it stands for
     std::vector<DPKIntIncidencePointPoint*> incidences_; // that name this very point
+    std::vector<DPKIntPointsDistance*> distances_;
     uint64_t visit_ = 0;
 };

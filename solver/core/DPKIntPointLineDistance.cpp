@@ -22,16 +22,12 @@ DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine*
 DPKIntPointLineDistance::~DPKIntPointLineDistance() { Unlink(); }
 
 void DPKIntPointLineDistance::link() {
-    point_->AttachConstraint(this);
-    line_->AttachConstraint(this);
     variable_->AddConstraint(this);
     isLinked_ = true;
 }
 
 void DPKIntPointLineDistance::Unlink() {
     if (!std::exchange(isLinked_, false)) return;
-    point_->DetachConstraint(this);
-    line_->DetachConstraint(this);
     variable_->RemoveConstraint(this);
 }
 

@@ -5,7 +5,7 @@
 
 DPKIntPointsDistance::DPKIntPointsDistance(DPKIntPoint* first, DPKIntPoint* second, DPKIntVariable* variable)
     : DPKIntConstraint(first->Context()), points_{first, second}, variable_(variable) {
-    for (DPKIntPoint* point : points_) point->AttachConstraint(this);
+    for (DPKIntPoint* point : points_) point->AddDistance(this);
     variable_->AddConstraint(this);
     isLinked_ = true;
 }
@@ -15,7 +15,7 @@ DPKIntPointsDistance::~DPKIntPointsDistance() { Unlink(); }
 void DPKIntPointsDistance::Unlink() {
     if (!std::exchange(isLinked_, false)) return;
     if (absorbed_) freeVariable();
-    for (DPKIntPoint* point : points_) point->DetachConstraint(this);
+    for (DPKIntPoint* point : points_) point->RemoveDistance(this);
     variable_->RemoveConstraint(this);
 }
 
