@@ -582,7 +582,6 @@ DPKGCAssembly::Placement DPKGCAssembly::placeLine(Step& step) {
     const int side = Geo2DSideOfLinePP(&drawn_[step.moved].line, &drawn_[first.a].point, &drawn_[second.a].point);
     const Geo2DResult result = Geo2DLineFromPP(&out, &a.point, &b.point, first.value, second.value, side, tolerance_);
     if (result != Geo2DPlaced) return result == Geo2DDegenerate ? Placement::Open : Placement::Impossible;
-    tie(step.base, step.moved, angleOf(out) - headingAngle_[step.base], step.link);
     return Placement::Done;
 }
 
@@ -648,29 +647,36 @@ DPKGCAssembly::Placement DPKGCAssembly::placeGroup(Group& group, int base) {
     if (!converged) return Placement::NotConverged;
     if (building_ && !poses_.IsDetermined()) return Placement::Open;
 
-    std::vector<char> linked;
     for (std::size_t i = 0; i < group.bodies.size(); ++i) {
-        Moved& moved = group.bodies[i];
+        const int body = group.bodies[i].body;
         const Geo2DMotion& pose = poses_.Pose(static_cast<int>(i) + 1);
-        if (size_[moved.body] == 1) {
-            value_[moved.body] = drawn_[moved.body];
-            transform(value_[moved.body], figure_.isLine[moved.body], pose);
+        if (size_[body] == 1) {
+            value_[body] = drawn_[body];
+            transform(value_[body], figure_.isLine[body], pose);
         } else {
-            motion_[moved.body] = pose;
+            motion_[body] = pose;
         }
-        if (moved.turnGroup < 0) continue;
-        if (linked.size() <= static_cast<std::size_t>(moved.turnGroup)) linked.resize(moved.turnGroup + 1, 0);
-        if (std::exchange(linked[moved.turnGroup], 1)) continue;
-        const double turn = headingAngle_[moved.body] + std::atan2(pose.sin, pose.cos) - headingAngle_[base];
-        tie(base, moved.body, turn, moved.link);
     }
     return Placement::Done;
 }
 
 // The directions of the base and of what was merged into it are known to each other from now on.
-void DPKGCAssembly::tie(int base, int body, double turn, int& link) {
+void DPKGCAssembly::tieDirections(Step& step) {
+    if (step.form == Form::LinePP) tie(step.base, step.moved, step.link);
+    if (step.form != Form::Poses) return;
+    int groups = 0;
+    for (Moved& moved : poseSteps_[step.moved].bodies) {
+        if (moved.turnGroup < groups) continue;
+        ++groups;
+        tie(step.base, moved.body, moved.link);
+    }
+}
+
+void DPKGCAssembly::tie(int base, int body, int& link) {
+    const double direction = size_[body] == 1 ? angleOf(value_[body].line)
+                                              : headingAngle_[body] + std::atan2(motion_[body].sin, motion_[body].cos);
+    const double turn = direction - headingAngle_[base];
     if (link >= 0) return directions_.SetTurn(link, turn);
-    if (heading_[base] < 0) heading_[base] = base;
     building_->directionsTied |= directions_.ClassSize(heading_[body]) > 1;
     link = directions_.Join(heading_[base], heading_[body], turn);
 }
@@ -728,7 +734,7 @@ void DPKGCAssembly::addPoseBody(int body, const Geo2DDirection& turn, const Geo2
     poses_.AddBody(pose);
 }
 
-void DPKGCAssembly::settle(const Step& step, Placement placement) {
+void DPKGCAssembly::settle(Step& step, Placement placement) {
     const bool isGroup = step.form == Form::Poses;
     if (placement != Placement::Done) {
         // Stays where it was drawn, as seen from the base.
@@ -748,6 +754,7 @@ void DPKGCAssembly::settle(const Step& step, Placement placement) {
         if (placement == Placement::NotConverged || result_ == Solved)
             result_ = placement == Placement::NotConverged ? NotConverged : Impossible;
     }
+    tieDirections(step);
     if (isGroup)
         for (const Moved& moved : poseSteps_[step.moved].bodies) absorb(step.base, moved.body);
     else

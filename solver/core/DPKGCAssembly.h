@@ -116,8 +116,9 @@ private:
     Placement placeShift(const Step& step);
     Placement placeGroup(Group& group, int base);
     bool startGroup(const Group& group, int base, double extraTurn);
-    void tie(int base, int body, double turn, int& link);
-    void settle(const Step& step, Placement placement);
+    void tieDirections(Step& step);
+    void tie(int base, int body, int& link);
+    void settle(Step& step, Placement placement);
     void absorb(int base, int body);
     void layOut();
     void layOutGroup(Group& group);
