@@ -55,7 +55,9 @@ int DPKExtContext::ApplyChanges() {
     }
     // A model that contradicts itself does so on every road.
     if (result == DPKRejected) return DPKDone;
-    if (result == DPKStopped || !((solveMode_ & SecondPass) || (Fallback() & DPKFallback::Construction))) return result;
+    const bool mayTryWhole =
+        (solveMode_ & SecondPass) || Options().retryFailed || (Fallback() & DPKFallback::Construction);
+    if (result == DPKStopped || !mayTryWhole) return result;
 
     if (solveMode_ & FirstPass) {
         restoreParams();

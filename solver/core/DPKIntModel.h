@@ -33,7 +33,7 @@ struct DPKSolveOptions {
     bool clustering = true; // in the pass at hand
     bool simplification = true;
     bool agClustering = false;
-    bool retryFailed = false;     // solve a failed cluster once more together with its neighbours
+    bool retryFailed = false;     // after a failed pass, one more in which everything is solved together
     bool strictRigidParts = true; // before a numerical solve, freeze what needn't move: free as few objects as will do,
     bool weakRigidParts = true;   // or every object that an unsatisfied constraint touches
 };
