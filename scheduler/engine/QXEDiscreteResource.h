@@ -29,6 +29,7 @@ public:
     void RemoveUsage(QXEDiscreteResourceUsage* usage) { std::erase(usages_, usage); }
     QXEDiscreteResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
     const std::vector<QXEQuantityResourceUsage*>& GetQuantityUsages() const { return quantityUsages_; }
+    void RemoveQuantityUsage(QXEQuantityResourceUsage* usage) { std::erase(quantityUsages_, usage); }
 
     void Generate(unsigned model);
     void AddTo(JobShop& shop, const JobNumbers& numbers) const;

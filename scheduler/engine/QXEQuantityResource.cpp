@@ -39,6 +39,13 @@ QXEQuantityResource::~QXEQuantityResource() {
     if (!Detaches()) return;
     RemoveLast(GetScheduler()->quantities, this);
     while (!usages_.empty()) delete usages_.back();
+    const auto forget = [this](const auto& owners) {
+        for (const auto* owner : owners)
+            for (QXEQuantityResourceUsage* usage : std::vector(owner->GetQuantityUsages()))
+                if (usage->GetResource() == this) delete usage;
+    };
+    forget(GetScheduler()->resources);
+    forget(GetScheduler()->discretes);
 }
 
 void QXEQuantityResource::SetQuantityValue(double low, double high) { quantity_->SetValue(low, high); }
@@ -203,7 +210,10 @@ QXEQuantityResourceUsage::QXEQuantityResourceUsage(const char* name, QXEQuantity
     : QXENamedObject(name, scheduler), resource_(resource), amount_(amount), type_(type) {}
 
 QXEQuantityResourceUsage::~QXEQuantityResourceUsage() {
-    if (Detaches() && job_) resource_->RemoveUsage(this);
+    if (!Detaches()) return;
+    if (job_) resource_->RemoveUsage(this);
+    for (QXEResource* resource : GetScheduler()->resources) resource->RemoveQuantityUsage(this);
+    for (QXEDiscreteResource* discrete : GetScheduler()->discretes) discrete->RemoveQuantityUsage(this);
 }
 
 void QXEQuantityResourceUsage::CopyFor(QXEJob* job, QXEVariable* units, QXEPoolUsage* pool,

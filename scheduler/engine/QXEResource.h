@@ -32,6 +32,7 @@ public:
     void RemovePool(QXEResourcePool* pool) { std::erase(pools_, pool); }
     const std::vector<QXEResourceUsage*>& GetUsers() const { return users_; }
     const std::vector<QXEQuantityResourceUsage*>& GetQuantityUsages() const { return quantityUsages_; }
+    void RemoveQuantityUsage(QXEQuantityResourceUsage* usage) { std::erase(quantityUsages_, usage); }
 
     void PreGenerate(); // the main job takes no less time than its users one after the other
     void Generate(unsigned model);

@@ -264,7 +264,10 @@ SearchTask QXEScheduler::OrderTask() {
                 // So have empty ones at the same moment.
                 nodes.require(nodes.apply(op_implies, apart ? nodes.apply(op_or, apart, either) : either, aFirst));
             }
-    if (!task.schedule.empty() && (uir_unfold(uir_, env_) != 0 || Calculate() != 0)) return {};
+    if (!task.schedule.empty()) {
+        uir_unfold(uir_, env_);
+        Propagate(uir_, env_);
+    }
     const std::vector<unsigned> choices = Choices();
     task.schedule.insert(task.schedule.end(), choices.begin(), choices.end());
     return task;

@@ -32,7 +32,7 @@ public:
     int GetIntBound() const override { return env_->int_bound; }
     double GetRealBound() const override { return env_->real_bound; }
     void SetSolutionOption(SolutionOption option) override { option_ = option; }
-    void SetOptStrategy(unsigned strategy) override { strategy_ = strategy; }
+    void SetOptStrategy(unsigned) override {} // all lead to the same optimum, and one search finds it fastest
     void HeuristicsOn(unsigned bits) override { heuristics_ |= bits; }
     void HeuristicsOff(unsigned bits) override { heuristics_ &= ~bits; }
     unsigned GetHeuristicsSet() override { return heuristics_; }
@@ -56,7 +56,8 @@ public:
     QXEQuantityResourceClass* GetQuantityClass() const { return quantityClass_; }
     QXEJob* GetMainJob() const { return mainJob_; }
 
-    // The register. Objects made after PreGenerate began are deleted by the next one.
+    // The register. What is made between the beginning of PreGenerate and the end of PostGenerate goes with the next
+    // one.
     unsigned Register(QXEObject* object); // answers its number
     void Deregister(unsigned id) { objects_[id - 1] = nullptr; }
     QXEObject* GetQXEObject(unsigned id) const; // null: none
@@ -105,7 +106,6 @@ private:
     std::vector<std::vector<uir_task>> machines_;
 
     SolutionOption option_ = soExact;
-    unsigned strategy_ = 1; // all lead to the same optimum
     unsigned heuristics_ = 0;
     TQXAbortProc* abortProc_ = nullptr;
     std::chrono::steady_clock::time_point patience_; // until then nothing stops

@@ -145,6 +145,8 @@ SolutionState SolutionSearch::Optimise() {
             first_.reset();
             method_ = {};
             if (stopped || !task_.guide->shortest) return ssAborted;
+            Use(root_); // with the guide's bound as a part of the model
+            uir_unfold(task_.model, task_.environment);
             continue;
         }
         if (stopped) return ssAborted;

@@ -1,0 +1,109 @@
+#include "scheduler/engine/engine.h"
+
+#include <gtest/gtest.h>
+
+// What objects keep and answer, without a calculation.
+namespace {
+
+class Objects : public testing::Test {
+protected:
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    ~Objects() override { IQXEScheduler::destroy(s); }
+
+    static std::pair<int, int> whole(IQXEVariable& variable) {
+        std::pair<int, int> value{-7, -7};
+        variable.GetValue(value.first, value.second);
+        return value;
+    }
+    static std::pair<double, double> real(IQXEVariable& variable) {
+        std::pair<double, double> value{-7, -7};
+        variable.GetValue(value.first, value.second);
+        return value;
+    }
+};
+
+TEST_F(Objects, VariablesTakeWhatFitsTheirKind) {
+    constexpr int least = -2147483647 - 1;
+    IQXEVariable& n = IQXEIntVariable::create("n", &s);
+    EXPECT_EQ(whole(n), std::pair(least, 2147483647));
+    n.SetValue(2.9);
+    EXPECT_EQ(whole(n), std::pair(2, 2));
+    n.SetValue(-2.9, 3.9);
+    EXPECT_EQ(real(n), std::pair(-2.0, 3.0));
+    n.SetValue(1e300);
+    EXPECT_EQ(whole(n), std::pair(least, least));
+
+    IQXEVariable& x = IQXERealVariable::create("x", &s);
+    EXPECT_EQ(whole(x), std::pair(least, least));
+    x.SetValue(1, 2);
+    EXPECT_EQ(real(x), std::pair(1.0, 2.0));
+
+    IQXEVariable& b = IQXEBoolVariable::create("b", &s);
+    unsigned truth = 9;
+    b.SetValue(1);
+    EXPECT_EQ(whole(b), std::pair(-7, -7));
+    b.GetValue(truth);
+    EXPECT_EQ(truth, 2u);
+    b.SetValue(1u);
+    b.GetValue(truth);
+    EXPECT_EQ(truth, 1u);
+
+    IQXEVariable& constant = IQXERealConstant::create(5, &s);
+    constant.SetValue(1.5, 2.5);
+    EXPECT_EQ(real(constant), std::pair(1.5, 1.5));
+}
+
+TEST_F(Objects, CallersMayReuseTheirNames) {
+    char name[] = "Speed";
+    IQXEResourceClass& people = IQXEResourceClass::create("People", &s);
+    people.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
+    IQXEResource& person = IQXEResource::create("Person", &s, &people);
+    person.QXIGetSlot("Speed")->SetValue(2);
+    IQXEIntVariable& work = IQXEIntVariable::create("Work", &s);
+    work.SetValue(8);
+    IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+    job.QXIAttachResource(&person, name, true, name, &work);
+    name[0] = 'x';
+    ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
+    s.GetCurrentSolution();
+    EXPECT_EQ(whole(*job.QXIGetDuration()), std::pair(4, 4));
+}
+
+TEST_F(Objects, DestroyedOnesLeaveNothingBehind) {
+    std::vector<IQXEJob*> jobs;
+    for (int i = 0; i < 3; ++i) {
+        jobs.push_back(&IQXEJob::create("Job", &s, nullptr));
+        jobs.back()->SetDurationValue(2);
+    }
+    IQXEResource &a = IQXEResource::create("A", &s, nullptr), &b = IQXEResource::create("B", &s, nullptr);
+    IQXEResourcePool &both = IQXEResourcePool::create(&s), &one = IQXEResourcePool::create(&s);
+    for (IQXEResource* resource : {&a, &b}) both.QXIAddResource(*resource);
+    one.QXIAddResource(a);
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+    for (IQXEJob* job : jobs) {
+        job->QXIAttachPool(&both, 1, true, true, nullptr, nullptr);
+        job->QXIAttachResource(&b, "", true, nullptr, nullptr);
+        job->QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 1, 1, &s));
+        job->QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedAtStart, &s));
+    }
+    a.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 1, 1, consumedAtFinish, &s));
+    jobs[2]->QXIAttachPool(&one, 1, true, true, nullptr, nullptr);
+    IQXEConstraintJobOrder& order =
+        IQXEConstraintJobOrder::create(jobs[0], jobs[1], jspFinishStart, rtLessEqual, 0, &s);
+    IQXEBoolConstraint::create(&order, 19, nullptr, &s);
+
+    IQXEObject::destroy(*jobs[0]);
+    IQXEObject::destroy(b);
+    EXPECT_EQ(both.Count(), 1u);
+    IQXEObject::destroy(one);
+    IQXEObject::destroy(crew);
+    IQXEObject::destroy(stock);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
+    ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+    s.GetCurrentSolution();
+    EXPECT_EQ(whole(*s.QXIGetMainJob()->QXIGetDuration()), std::pair(4, 4)); // both on the one resource that is left
+}
+
+} // namespace
