@@ -8,8 +8,8 @@
 
 using namespace interval;
 
-// Small random plans against all assignments: machines, pools, stocks, with whatever may be open. A third counts time
-// in days of 86,400 seconds, so nothing may creep. All that is learnt has to hold for every solution.
+// Small random plans against all assignments: crews, machines, pools, stocks, with whatever may be open. A third counts
+// time in days of 86,400 seconds, so nothing may creep. All that is learnt has to hold for every solution.
 namespace {
 
 struct Domain {
@@ -158,6 +158,27 @@ void checkMany(int count, const std::function<void(Plan&)>& make) {
         plan.check();
         if (testing::Test::HasFatalFailure()) return;
     }
+}
+
+TEST(Statements, Capacity) {
+    checkMany(400, [](Plan& plan) {
+        std::vector<int> tasks;
+        for (Value i = plan.pick(2, 3); i > 0; --i) tasks.push_back(plan.addTask(3, 2));
+        const Value least = plan.pick(1, 2);
+        const int capacity = plan.add(least, plan.pick(least, 3));
+        plan.holds = [=](const Assignment& at) {
+            for (Value time = 0; time < 12; ++time) {
+                Value load = 0;
+                for (int first : tasks)
+                    if (const SmallTask t(at, first); t.used && t.start <= time && time < t.finish) load += t.amount;
+                if (load > at[capacity]) return false;
+            }
+            return true;
+        };
+        plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
+            postCapacity(core, posted, terms[capacity]);
+        };
+    });
 }
 
 TEST(Statements, NoOverlap) {
