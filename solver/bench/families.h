@@ -116,9 +116,10 @@ public:
             if (i) DPKCreateTangency(f.context, f.points[i - 1], f.points[i]);
         }
         // The first stands above the origin.
-        const DPKHandle start = DPKCreatePoint(f.context, origin);
+        const DPKHandle start = DPKCreatePoint(f.context, origin), centre = DPKCreatePoint(f.context, origin);
         DPKCreateFixation(f.context, start);
-        DPKCreateHorizontalDistance(f.context, 0, start, f.points.front());
+        DPKCreateConcentric(f.context, centre, f.points.front());
+        DPKCreateHorizontalDistance(f.context, 0, start, centre);
     }
 
     // Bars of length 1 from joint to joint, held by nothing.

@@ -4,6 +4,8 @@
 #include "solver/api/tests/support/Sketch.h"
 #include "solver/bench/families.h"
 
+#include <functional>
+
 namespace {
 
 class LargeSketches : public Sketch {
@@ -99,15 +101,57 @@ TEST_F(LargeSketches, FlatTriangleIsFinite) {
     EXPECT_NEAR(Distance(a, b), 7, 2e-6);
 }
 
-// Strips: the figure that was meant, at several sizes and for careless hands; far edits and drags keep it whole.
-TEST(Families, StripsAreFoundFromRoughSketches) {
-    for (const double off : {0.05, 0.3})
-        for (unsigned seed = 1; seed <= 10; ++seed) {
-            Family family(off, seed);
-            Family::Strip(family, 300);
-            EXPECT_TRUE(family.Solve()) << off << " " << seed;
-            EXPECT_LT(family.Missed(), 1e-5) << off << " " << seed;
-        }
+// The figure that was meant is found from careful and from careless sketches.
+TEST(Families, AreFoundFromRoughSketches) {
+    struct Case {
+        const char* name;
+        std::function<void(Family&)> build;
+        double offs[2];
+        int floating; // points of a figure that nothing fixes
+    };
+    const Case cases[] = {
+        {"strip", [](Family& f) { Family::Strip(f, 300); }, {0.05, 0.3}, 0},
+        {"rectangles", [](Family& f) { Family::Rectangles(f, 50); }, {0.05, 0.3}, 4},
+        {"profile", [](Family& f) { Family::Profile(f, 100); }, {0.05, 0.3}, 0},
+        {"circles", [](Family& f) { Family::Circles(f, 50); }, {0.05, 0.15}, 0},
+        {"grid", [](Family& f) { Family::Grid(f, 40); }, {0.05, 0.3}, 0},
+    };
+    for (const Case& test : cases)
+        for (const double off : test.offs)
+            for (unsigned seed = 1; seed <= 10; ++seed) {
+                Family family(off, seed);
+                test.build(family);
+                EXPECT_TRUE(family.Solve()) << test.name << " off " << off << " seed " << seed;
+                EXPECT_LT(family.Missed(test.floating), 1e-5) << test.name << " off " << off << " seed " << seed;
+            }
+}
+
+// A dimension too many is named and does no harm: edits that agree with it work, others are told and can be taken back.
+TEST(Families, SurplusDimensionsAreHarmless) {
+    Family family(0.05);
+    Family::Rectangles(family, 30);
+    family.AddDistance(41, 42); // opposite of one that is given
+    const DPKHandle surplus = family.dimensions.back(), given = family.dimensions[21];
+    ASSERT_TRUE(family.Solve());
+    EXPECT_NE(DPKGetObjectState(family.context, surplus) & DPK_STATE_ABSORBED, 0u);
+    int named = 0;
+    for (DPKHandle dimension : family.dimensions)
+        named += (DPKGetObjectState(family.context, dimension) & DPK_STATE_ABSORBED) != 0;
+    EXPECT_EQ(named, 1);
+
+    const double length = DPKGetObjectParam(family.context, given, 0);
+    const auto edit = [&](DPKHandle dimension, double value) {
+        EXPECT_EQ(DPKModifyObjectParamValue(family.context, dimension, 0, value), DPK_OK);
+    };
+    edit(given, length + 0.5);
+    EXPECT_FALSE(family.Solve());
+    edit(surplus, length + 0.5);
+    EXPECT_TRUE(family.Solve());
+    edit(surplus, length);
+    EXPECT_FALSE(family.Solve());
+    edit(given, length);
+    EXPECT_TRUE(family.Solve());
+    EXPECT_LT(family.Missed(4), 1e-5);
 }
 
 TEST(Families, StripFollowsEditsAndDrags) {
