@@ -344,13 +344,17 @@ bool OCDPKSolver::Take(int result, uint32_t state) {
 }
 
 int OCDPKSolver::Solve() {
+    if (DPKGetObjectCount(context_, DPK_ANY_OBJECT, 0) == 0) { // an empty sketch holds all it has to
+        status_ = AdapterStatus::Solved;
+        return 1;
+    }
     const int result = DPKApplyChanges(context_);
     NoteMoved();
     return Take(result, DPKGetStatus(context_)) ? ReadBack() : 0;
 }
 
 // Only what is solved can be dragged.
-bool OCDPKSolver::SolvePending() { return DPKGetStatus(context_) != 0 || Solve(); }
+bool OCDPKSolver::SolvePending() { return DPKGetStatus(context_) || Solve(); }
 
 int OCDPKSolver::MoveObjects(int count, const DPKHandle* objects, double dx, double dy) {
     if (!SolvePending()) return 0;

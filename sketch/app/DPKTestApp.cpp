@@ -1,6 +1,7 @@
 #include "sketch/app/DPKTestApp.h"
 
 #include "sketch/adapter/shapes.h"
+#include "sketch/app/constraint_types.h"
 #include "sketch/app/labels.h"
 #include "sketch/app/texts.h"
 
@@ -8,9 +9,7 @@
 #include <BinDrivers_DocumentRetrievalDriver.hxx>
 #include <BinDrivers_DocumentStorageDriver.hxx>
 #include <GeomAdaptor_Surface.hxx>
-#include <Message.hxx>
 #include <Message_Messenger.hxx>
-#include <OSD.hxx>
 #include <TDF_ChildIterator.hxx>
 #include <TopoDS.hxx>
 
@@ -70,6 +69,16 @@ bool IsSoundShape(const TopoDS_Shape& shape, const TopoDS_Face& face) {
     return true;
 }
 
+// Everything that its kind needs is there.
+bool IsSoundConstraint(const TDataXtd_Constraint& constraint) {
+    const CDPKTestConstrProp* type = FindConstraintType(constraint.GetType());
+    const int count = constraint.NbGeometries();
+    if (type && count != type->argumentCount) return false;
+    for (int i = 1; i <= count; ++i)
+        if (constraint.GetGeometry(i).IsNull() || constraint.GetGeometry(i)->Get().IsNull()) return false;
+    return true;
+}
+
 bool HoldsSketch(const Handle(TDocStd_Document) & document) {
     const TDF_Label sketch = document->Main().FindChild(0, false);
     const TopoDS_Shape shape = GetLabelShape(sketch);
@@ -77,16 +86,21 @@ bool HoldsSketch(const Handle(TDocStd_Document) & document) {
     const TopoDS_Face face = TopoDS::Face(shape);
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
     if (surface.IsNull() || GeomAdaptor_Surface(surface).GetType() != GeomAbs_Plane) return false;
-    for (TDF_ChildIterator child(sketch, true); child.More(); child.Next())
-        if (!GetNamedShape(child.Value()).IsNull() && !IsSoundShape(GetLabelShape(child.Value()), face)) return false;
+    for (TDF_ChildIterator child(sketch, true); child.More(); child.Next()) {
+        const TDF_Label label = child.Value();
+        if (!GetNamedShape(label).IsNull() && !IsSoundShape(GetLabelShape(label), face)) return false;
+        const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
+        if (!constraint.IsNull() && !IsSoundConstraint(*constraint)) return false;
+    }
     return true;
 }
 
-// Answers whether a process of its own gets through the work in time. Whatever it does to itself stays there.
+// The work's answer, an exit code, from a process of its own. Whatever it does to itself stays there; a crash or
+// endless work answers `failed`.
 template <class Work>
-bool SurvivesElsewhere(const Work& work) {
+int AskElsewhere(const Work& work, int failed) {
     const pid_t child = fork();
-    if (child < 0) return false;
+    if (child < 0) return failed;
     if (child == 0) {
         for (const int fault : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGALRM, SIGXCPU})
             std::signal(fault, SIG_DFL);
@@ -97,13 +111,12 @@ bool SurvivesElsewhere(const Work& work) {
         const int nowhere = open("/dev/null", O_WRONLY);
         dup2(nowhere, STDOUT_FILENO);
         dup2(nowhere, STDERR_FILENO);
-        work();
-        _exit(EXIT_SUCCESS);
+        _exit(work());
     }
     int status = 0;
     while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
     }
-    return WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : failed;
 }
 
 } // namespace
@@ -115,6 +128,7 @@ const Handle(DPKTestApp) & DPKTestApp::Get() {
 
 DPKTestApp::DPKTestApp() {
     DefineFormat(format, "Sketch", "dpk", new BinDrivers_DocumentRetrievalDriver, new BinDrivers_DocumentStorageDriver);
+    MessageDriver()->ChangePrinters().Clear(); // the user hears of failures from the document
 }
 
 Handle(TDocStd_Document) DPKTestApp::Make() {
@@ -153,17 +167,17 @@ int DPKTestApp::Read(const QString& path, Handle(TDocStd_Document) & document) {
             return int(ErrorReading);
         }
     };
-    const bool survives = SurvivesElsewhere([&] {
-        Handle(TDocStd_Document) opened;
-        read(opened);
-    });
-    if (!survives) return ErrorReading;
+    // A reader that failed once is of no use afterwards, so only what can be read gets to the one here.
+    const int answer = AskElsewhere(
+        [&] {
+            Handle(TDocStd_Document) opened;
+            return read(opened);
+        },
+        ErrorReading);
+    if (answer) return answer;
 
     Handle(TDocStd_Document) opened;
-    if (const int text = read(opened)) {
-        if (!opened.IsNull() && opened->IsOpened()) Close(opened);
-        return text;
-    }
+    if (const int text = read(opened)) return text;
     document = opened;
     return 0;
 }

@@ -2,6 +2,9 @@
 
 #include "sketch/app/tests/support/SketchTest.h"
 
+#include <QDir>
+#include <QFile>
+
 namespace {
 
 class Road : public SketchTest {};
@@ -40,6 +43,138 @@ TEST_F(Road, ADrawnSegmentIsSolvedUndoneSavedAndOpened) {
     EXPECT_EQ(Outline(opened), solved);
     opened.Calculate();
     EXPECT_EQ(Outline(opened), solved);
+}
+
+TEST_F(Road, ASegmentKeepsItsEndsWhateverHappensToIt) {
+    const TDF_Label segment = AddSegment({0, 0}, {3, 4});
+    const TDF_Label first = Part(segment, 0), last = Part(segment, 1);
+    const auto expectJoined = [](CDPKTestDoc& each, const char* when) {
+        SCOPED_TRACE(when);
+        each.SetIncremental(true);
+        ASSERT_TRUE(each.IsIncremental());
+        EXPECT_EQ(each.GetSolver()->GetGeometryCount(), 3);
+        EXPECT_EQ(each.GetSolver()->GetConstraintCount() - CollectChildLabels(each.GetSketchLabel()).size() + 1, 2);
+        each.SetIncremental(false);
+    };
+    expectJoined(*document, "drawn");
+    EXPECT_EQ(document->EditVertex(last, {6, 8}, "end"), 0);
+    expectJoined(*document, "edited");
+    Constrain(TDataXtd_DISTANCE, {first, last}, 5);
+    document->Calculate();
+    EXPECT_NEAR(At(first).Distance(At(last)), 5, 1e-5);
+    expectJoined(*document, "solved");
+    document->Undo();
+    expectJoined(*document, "undone");
+    document->Redo();
+    ASSERT_TRUE(document->DoSave(Path("segment.dpk")));
+    CDPKTestDoc opened;
+    ASSERT_TRUE(opened.OnOpenDocument(Path("segment.dpk")));
+    expectJoined(opened, "opened");
+}
+
+TEST_F(Road, TwentyOfTwentyFiveEditsAreUndone) {
+    const TDF_Label segment = AddSegment({0, 0}, {1, 0});
+    const TDF_Label circle = Add(MakeCircleEdge({3, 3}, 1, 0, 2 * pi, Face(*document)));
+    std::vector<QStringList> outlines{Outline(*document)};
+    for (int i = 1; i <= 25; ++i) {
+        if (i % 3 == 0)
+            EXPECT_EQ(document->EditShape(circle, MakeCircleEdge({3, 3}, i, 0, 2 * pi, Face(*document)), "Circle"), 0);
+        else
+            EXPECT_EQ(document->EditVertex(Part(segment, i % 2), gp_Pnt2d(i, 2 * i), "End"), 0);
+        outlines.push_back(Outline(*document));
+    }
+    for (int i = 24; i >= 5; --i) {
+        ASSERT_TRUE(document->CanUndo());
+        document->Undo();
+        EXPECT_EQ(Outline(*document), outlines[i]);
+    }
+    EXPECT_FALSE(document->CanUndo());
+    ASSERT_TRUE(document->DoSave(Path("edits.dpk")));
+    CDPKTestDoc opened;
+    ASSERT_TRUE(opened.OnOpenDocument(Path("edits.dpk")));
+    EXPECT_EQ(Outline(opened), outlines[5]);
+    while (document->CanRedo()) document->Redo();
+    EXPECT_EQ(Outline(*document), outlines.back());
+    EXPECT_TRUE(document->IsModified());
+}
+
+TEST_F(Road, IncrementalSolvingBeginsEmptyAndFollowsEveryEdit) {
+    document->SetIncremental(true);
+    EXPECT_TRUE(document->IsIncremental());
+    document->FindRunner(CreateSegment)->run(CreateSegment);
+    for (const gp_Pnt2d& point : {gp_Pnt2d(0, 0), gp_Pnt2d(3, 1)}) {
+        document->DragMove(point.X(), point.Y());
+        document->DragEnd();
+    }
+    const TDF_Label segment = CollectChildLabels(document->GetSketchLabel()).front();
+    Constrain(horizontalCode, {segment});
+    EXPECT_NEAR(At(Part(segment, 0)).Y(), At(Part(segment, 1)).Y(), 1e-6);
+    const TDF_Label length = Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 7);
+    const QStringList before = Outline(*document);
+    const auto argument = [&](int end) {
+        return ConstraintArgument{GetLabelShape(Part(segment, end)), GetLabelName(Part(length, end))};
+    };
+    document->EditConstraint(length, *FindConstraintType(TDataXtd_DISTANCE), 9, {argument(0), argument(1)});
+    EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
+    // Undo takes the edit back with what the solver made of it, and leaves Redo possible.
+    document->Undo();
+    EXPECT_EQ(Outline(*document), before);
+    EXPECT_TRUE(document->IsIncremental());
+    document->Redo();
+    EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
+    document->EditVertex(Part(segment, 0), {20, 20}, "moved");
+    EXPECT_TRUE(document->IsIncremental());
+    EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
+
+    // What can't hold ends it, and the edit stays.
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 3);
+    EXPECT_FALSE(document->IsIncremental());
+    EXPECT_EQ(boxes->said, QStringList("Solution not found. \nSwitched to non-incremental mode"));
+}
+
+TEST_F(Road, SavingSettlesTheNameAndKeepsTheOldFileWhenItFails) {
+    AddSegment({0, 0}, {1, 0});
+    // Only the file's own name counts, not the folder's.
+    ASSERT_TRUE(QDir().mkpath(Path("folder.old")));
+    ASSERT_TRUE(document->DoSave(Path("folder.old/plan")));
+    EXPECT_TRUE(QFile::exists(Path("folder.old/plan.dpk")));
+    EXPECT_FALSE(QFile::exists(Path("folder.old/plan")));
+    EXPECT_TRUE(boxes->said.isEmpty());
+
+    CDPKTestDoc other;
+    ASSERT_TRUE(other.OnNewDocument());
+    boxes->answers = {desktop::BoxAnswer::No};
+    EXPECT_FALSE(other.DoSave(Path("folder.old/plan")));
+    EXPECT_TRUE(other.GetPathName().isEmpty());
+    CDPKTestDoc opened;
+    ASSERT_TRUE(opened.OnOpenDocument(Path("folder.old/plan.dpk")));
+    EXPECT_EQ(Outline(opened), Outline(*document));
+
+    AddSegment({0, 0}, {0, 1});
+    EXPECT_FALSE(document->DoSave(Path("missing/plan.dpk")));
+    EXPECT_TRUE(boxes->said.back().contains("can't be saved"));
+    EXPECT_TRUE(document->IsModified());
+
+    // Reload brings the file's state back.
+    ASSERT_TRUE(document->Reload());
+    EXPECT_EQ(Outline(*document), Outline(opened));
+    EXPECT_FALSE(document->IsModified());
+    // A file that can't be read leaves the sketch alone.
+    AddSegment({0, 0}, {0, 1});
+    const QStringList before = Outline(*document);
+    QFile::resize(document->GetPathName(), 100);
+    EXPECT_FALSE(document->Reload());
+    EXPECT_EQ(Outline(*document), before);
+}
+
+TEST_F(Road, NamesKeepTheirAccents) {
+    const TDF_Label point = Add(MakeVertex({1, 2}, Face(*document)));
+    const QString name = QString::fromUtf8("Mitte äöü Ж 中");
+    document->EditVertex(point, {1, 2}, name);
+    ASSERT_TRUE(document->DoSave(Path("Übung.dpk")));
+    CDPKTestDoc opened;
+    ASSERT_TRUE(opened.OnOpenDocument(Path("Übung.dpk")));
+    EXPECT_EQ(GetLabelName(CollectChildLabels(opened.GetSketchLabel()).front()), name);
 }
 
 } // namespace

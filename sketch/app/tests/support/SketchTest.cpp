@@ -41,8 +41,6 @@ TDF_Label SketchTest::AddSegment(const gp_Pnt2d& first, const gp_Pnt2d& last) {
 }
 
 TDF_Label SketchTest::AddSpline(const std::vector<gp_Pnt2d>& points) {
-    document->DragMove(0, 0);
-    desktop::Application::Get(); // the document's own commands draw it
     document->FindRunner(CreateSpline)->run(CreateSpline);
     for (const gp_Pnt2d& point : points) {
         document->DragMove(point.X(), point.Y());
@@ -57,6 +55,54 @@ TDF_Label SketchTest::Constrain(TDataXtd_ConstraintEnum code, const std::vector<
     for (const TDF_Label& object : objects)
         arguments.push_back({GetLabelShape(object), document->LabelPathText(object)});
     return document->AddConstraint(*FindConstraintType(code), value, arguments);
+}
+
+void SketchTest::Select(const std::vector<TDF_Label>& labels) {
+    document->ClearSelection();
+    for (const TDF_Label& label : labels) document->SelectLabel(label);
+}
+
+void SketchTest::FillSketch() {
+    const TopoDS_Face& face = Face(*document);
+    const auto point = [&](double x, double y) { return Add(MakeVertex({x, y}, face)); };
+    const auto circle = [&](double x, double y, double r) {
+        return Add(MakeCircleEdge({x, y}, r, 0, 2 * pi, face), false);
+    };
+    const auto line = [&](double x, double y, double dx, double dy) {
+        return Add(MakeLineEdge({x, y}, gp_Dir2d(dx, dy), face));
+    };
+
+    const TDF_Label segment = AddSegment({0, 0}, {3, 4});
+    Constrain(TDataXtd_FIX, {Part(segment, 0)});
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 6);
+    const TDF_Label arc = Add(MakeCircleEdge({20, 0}, 3, 0.3, 2, face));
+    Constrain(TDataXtd_RADIUS, {arc}, 4);
+    Constrain(TDataXtd_COINCIDENT, {point(10, 1), line(8, 0, 1, 0.1)});
+    Constrain(TDataXtd_CONCENTRIC, {circle(30, 0, 2), circle(31, 1, 4)});
+    Constrain(TDataXtd_EQUAL_RADIUS, {circle(40, 0, 2), circle(50, 1, 3)});
+    Constrain(TDataXtd_ANGLE, {line(0, 20, 1, 0), line(0, 20, 1, 1)}, 1);
+    Constrain(TDataXtd_PERPENDICULAR, {line(0, 30, 1, 0.1), line(5, 30, 0, 1)});
+    Constrain(TDataXtd_PARALLEL, {line(0, 40, 1, 0.1), line(5, 45, 1, 0)});
+    Constrain(TDataXtd_TANGENT, {line(60, 0, 1, 0), circle(65, 5, 4)});
+    Constrain(TDataXtd_EQUAL_DISTANCE, {point(0, 60), point(5, 60), point(10, 60), point(14, 61)});
+    Constrain(TDataXtd_MIDPOINT, {point(20, 60), point(26, 61), point(22, 62)});
+    Constrain(TDataXtd_SYMMETRY, {point(30, 60), point(36, 61), line(34, 50, 0, 1)});
+    const TDF_Label ellipse = Add(MakeEllipseArcEdge({50, 60}, 5, 3, 0.2, 0, 2 * pi, face), false);
+    Constrain(TDataXtd_MAJOR_RADIUS, {ellipse}, 6);
+    Constrain(TDataXtd_MINOR_RADIUS, {ellipse}, 2);
+    Constrain(angleOXCode, {Add(MakeEllipseEdge({60, 60}, 5, 3, 0.2, 1, 2.5, face))}, 0.4);
+    Constrain(horizontalCode, {AddSegment({0, 80}, {5, 81})});
+    Constrain(verticalCode, {AddSegment({10, 80}, {11, 85})});
+    Constrain(horizontalDistanceCode, {point(20, 80), point(24, 81)}, 5);
+    Constrain(verticalDistanceCode, {point(30, 80), point(31, 84)}, 3);
+    Add(MakeHyperbolaEdge(MakeHyperbola2d({80, 0}, {75, 0}, {78, 0}), -1, 1.5, face), false);
+    const TDF_Label parabola = Add(MakeParabolaEdgeByFocus({81, 21}, {80, 20}, -5, 4, face), false);
+    Constrain(TDataXtd_TANGENT, {parabola, line(80, 14, 1, -0.9)});
+    AddSpline({{70, 80}, {73, 84}, {78, 81}, {82, 86}});
+    const TDF_Label a = point(0, 100), b = point(3, 100), c = point(0, 104);
+    Select({a, b, c});
+    document->AddSelectionToRigidSet({});
+    document->ClearSelection();
 }
 
 namespace {
@@ -81,7 +127,7 @@ void Describe(const CDPKTestDoc& document, const TDF_Label& label, int depth, QS
         QString line(2 * depth, QLatin1Char(' '));
         line += document.DescribeLabel(child) + Values(document, child);
         if (const auto constraint = GetLabelConstraint(child); !constraint.IsNull())
-            line += FindConstraintType(constraint->GetType())->GetName();
+            line += GetConstraintTypes()[ConstraintTypeIndex(constraint->GetType())].GetName();
         if (const TDF_Label member = GetReferencedLabel(child); !member.IsNull())
             line += QStringLiteral("member ") + document.DescribeLabel(member);
         if (IsRigidSetLabel(child)) line += RigidSetName(child);

@@ -36,6 +36,9 @@ protected:
     TDF_Label AddSpline(const std::vector<gp_Pnt2d>& points);
     static TDF_Label Part(const TDF_Label& label, int index) { return CollectChildLabels(label).at(index); }
     TDF_Label Constrain(TDataXtd_ConstraintEnum code, const std::vector<TDF_Label>& objects, double value = 0);
+    // Every kind of shape and of constraint; all can hold together.
+    void FillSketch();
+    void Select(const std::vector<TDF_Label>& labels);
     gp_Pnt2d At(const TDF_Label& point) const { return document->GetLabelPoint2d(point); }
     QString Path(const char* name) const { return folder.filePath(QString::fromUtf8(name)); }
 

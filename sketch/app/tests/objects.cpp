@@ -1,0 +1,204 @@
+// Constraints, rigid sets, splines, deleting and shaking.
+
+#include "sketch/app/tests/support/SketchTest.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+
+#include <algorithm>
+
+namespace {
+
+class Objects : public SketchTest {
+protected:
+    std::vector<TDF_Label> All() const { return CollectChildLabels(document->GetSketchLabel()); }
+    TDF_Label AddPoint(double x, double y) { return Add(MakeVertex({x, y}, Face(*document))); }
+    TDF_Label AddSet(const std::vector<TDF_Label>& members) {
+        Select(members);
+        document->AddSelectionToRigidSet({});
+        return All().back();
+    }
+};
+
+TEST_F(Objects, EveryKindIsSolvedSavedAndOpened) {
+    FillSketch();
+    document->Calculate();
+    ASSERT_TRUE(boxes->said.isEmpty()) << boxes->said.join("\n").toStdString();
+    for (const TDF_Label& label : All()) {
+        const bool isConstraint = !GetLabelConstraint(label).IsNull();
+        EXPECT_TRUE(!isConstraint || GetLabelInteger(label) == 4);
+    }
+    const QStringList solved = Outline(*document);
+    ASSERT_TRUE(document->DoSave(Path("all.dpk")));
+    CDPKTestDoc opened;
+    ASSERT_TRUE(opened.OnOpenDocument(Path("all.dpk")));
+    EXPECT_FALSE(opened.IsModified()) << "nothing to repair";
+    EXPECT_EQ(Outline(opened), solved);
+    opened.SetIncremental(true);
+    EXPECT_TRUE(opened.IsIncremental()) << boxes->said.join("\n").toStdString();
+}
+
+TEST_F(Objects, DeletingASegmentTakesWhatHangsOnItAndIsOneStep) {
+    const TDF_Label segment = AddSegment({0, 0}, {3, 4}), other = AddSegment({10, 0}, {13, 4});
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 5);
+    Constrain(TDataXtd_PARALLEL, {segment, other});
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 1), Part(other, 0)}, 8);
+    Constrain(TDataXtd_DISTANCE, {Part(other, 0), Part(other, 1)}, 5);
+    const TDF_Label set = AddSet({segment, other});
+    document->SetIncremental(true);
+    const QStringList before = Outline(*document);
+    DPK_SolverEx& solver = *document->GetSolver();
+    const int objects = solver.GetGeometryCount();
+
+    Select({segment});
+    ASSERT_TRUE(document->CanDeleteSelection());
+    document->DeleteSelection();
+    EXPECT_EQ(All().size(), 3u) << "the other segment, its length and the set";
+    EXPECT_EQ(CollectChildLabels(set).size(), 3u) << "the other segment with its ends";
+    EXPECT_EQ(solver.GetGeometryCount(), objects - 3);
+    EXPECT_EQ(solver.GetRigidSetSize(document->GetObjectMap().HandleOf(set)), 3);
+    document->Undo();
+    EXPECT_EQ(Outline(*document), before);
+    EXPECT_EQ(document->GetSolver()->GetGeometryCount(), objects);
+}
+
+TEST_F(Objects, ASetNeverHoldsItself) {
+    const TDF_Label a = AddPoint(0, 0), b = AddPoint(5, 0);
+    const TDF_Label inner = AddSet({a}), outer = AddSet({b});
+    Select({inner});
+    document->AddSelectionToRigidSet(outer);
+    EXPECT_EQ(document->FindMembership(inner).Father(), outer);
+    Select({outer});
+    document->AddSelectionToRigidSet(inner);
+    EXPECT_TRUE(document->FindMembership(outer).IsNull());
+    document->AddSelectionToRigidSet(outer);
+    EXPECT_TRUE(document->FindMembership(outer).IsNull());
+    document->SetIncremental(true);
+    EXPECT_TRUE(document->IsIncremental());
+}
+
+TEST_F(Objects, SplinesFollowTheirPointsAndKeepTwo) {
+    const TDF_Label spline = AddSpline({{0, 0}, {0, 0}, {2, 3}, {5, 1}, {8, 4}});
+    ASSERT_EQ(CollectChildLabels(spline).size(), 4u) << "the repeated point was ignored";
+    const auto passes = [&] {
+        const EdgeCurve curve = GetEdgeCurve(GetLabelShape(spline), Face(*document));
+        for (const TDF_Label& point : CollectChildLabels(spline))
+            if (curve.curve->Value(ProjectPointOnCurve(At(point), curve.curve)).Distance(At(point)) > 1e-5)
+                return false;
+        return true;
+    };
+    EXPECT_TRUE(passes());
+    EXPECT_EQ(document->EditVertex(Part(spline, 1), {2, 5}, "second"), 0);
+    EXPECT_LT(At(Part(spline, 1)).Distance({2, 5}), 1e-9);
+    EXPECT_TRUE(passes());
+    EXPECT_EQ(document->EditVertex(Part(spline, 1), {0, 0}, "second"), IncorrectValue);
+    EXPECT_LT(At(Part(spline, 1)).Distance({2, 5}), 1e-9);
+
+    // A point goes between its neighbours, in both ways of solving.
+    for (const bool incremental : {false, true}) {
+        document->SetIncremental(incremental);
+        Select({spline});
+        ASSERT_TRUE(document->CanInsertPointIntoSpline());
+        const std::size_t count = CollectChildLabels(spline).size();
+        document->StartInsertingPoint();
+        document->DragMove(3.5, 3);
+        document->DragEnd();
+        ASSERT_EQ(CollectChildLabels(spline).size(), count + 1);
+        EXPECT_TRUE(passes());
+        const auto points = GetSplinePoints(*document, spline);
+        EXPECT_TRUE(std::is_sorted(points.begin(), points.end(),
+                                   [](const auto& a, const auto& b) { return a.point.X() < b.point.X(); }));
+    }
+    Constrain(TDataXtd_DISTANCE, {Part(spline, 0), Part(spline, 1)}, 7);
+    EXPECT_TRUE(document->IsIncremental()) << boxes->said.join("\n").toStdString();
+    EXPECT_TRUE(passes());
+
+    const std::vector<TDF_Label> points = CollectChildLabels(spline);
+    Select({points.begin() + 1, points.end()});
+    EXPECT_FALSE(document->CanDeleteSelection());
+    Select({points.begin() + 2, points.end()});
+    ASSERT_TRUE(document->CanDeleteSelection());
+    document->DeleteSelection();
+    EXPECT_EQ(CollectChildLabels(spline).size(), 2u);
+    EXPECT_TRUE(passes());
+    document->Undo();
+    EXPECT_EQ(CollectChildLabels(spline).size(), points.size());
+    EXPECT_TRUE(passes());
+}
+
+TEST_F(Objects, ShakingKeepsTheDistancesWithinASet) {
+    const TDF_Label segment = AddSegment({0, 0}, {3, 4}), point = AddPoint(10, 0);
+    const TDF_Label arc = Add(MakeCircleEdge({5, 5}, 2, 1, 3, Face(*document)));
+    const TDF_Label spline = AddSpline({{20, 0}, {22, 3}, {25, 1}});
+    AddSet({segment, point, arc});
+    const auto places = [&] {
+        return std::vector<gp_Pnt2d>{At(Part(segment, 0)), At(Part(segment, 1)), At(point), At(Part(arc, 0)),
+                                     At(Part(arc, 1))};
+    };
+    for (unsigned seed = 1; seed < 20; ++seed) {
+        const std::vector<gp_Pnt2d> before = places();
+        Select({segment, Part(arc, 0), spline});
+        document->Shake({1, 10, 2}, seed);
+        const std::vector<gp_Pnt2d> after = places();
+        EXPECT_GT(before[0].Distance(after[0]) + before[1].Distance(after[1]), 0.01);
+        for (std::size_t i = 0; i < before.size(); ++i)
+            for (std::size_t k = 0; k < i; ++k)
+                ASSERT_NEAR(before[i].Distance(before[k]), after[i].Distance(after[k]), 1e-9);
+        const EdgeCurve moved = GetEdgeCurve(GetLabelShape(arc), Face(*document));
+        EXPECT_LT(moved.curve->Value(moved.first).Distance(after[3]), 1e-9);
+        EXPECT_LT(moved.curve->Value(moved.last).Distance(after[4]), 1e-9);
+    }
+    // A fixed object and its set stay.
+    Constrain(TDataXtd_FIX, {point});
+    const std::vector<gp_Pnt2d> before = places();
+    Select({segment});
+    document->Shake({1, 10, 2}, 5);
+    EXPECT_LT(before[0].Distance(places()[0]), 1e-12);
+}
+
+TEST_F(Objects, EndsOfArcsMoveAlone) {
+    const TopoDS_Face& face = Face(*document);
+    for (const TopoDS_Edge& edge :
+         {MakeCircleEdge({0, 0}, 5, 0.5, 2, face), MakeEllipseEdge({0, 0}, 5, 3, 0, 0.5, 2, face)}) {
+        const TDF_Label arc = Add(edge);
+        const gp_Pnt2d kept = At(Part(arc, 1));
+        EXPECT_EQ(document->EditVertex(Part(arc, 0), {-15, 8}, "end"), 0);
+        EXPECT_LT(At(Part(arc, 0)).Distance({-15, 8}), 1e-6);
+        EXPECT_LT(At(Part(arc, 1)).Distance(kept), 1e-6);
+        EXPECT_EQ(document->EditVertex(Part(arc, 0), At(Part(arc, 1)), "end"), IncorrectValue);
+    }
+}
+
+TEST(ConstraintTypes, AcceptWhatTheirPatternsSay) {
+    const TopoDS_Face face = BRepBuilderAPI_MakeFace(gp_Pln(0, 0, 1, 0));
+    const TopoDS_Shape point = MakeVertex({0, 0}, face), segment = MakeSegmentEdge({0, 0}, {1, 1}, face);
+    const TopoDS_Shape circle = MakeCircleEdge({0, 0}, 1, 0, 2 * pi, face);
+    const TopoDS_Shape ellipse = MakeEllipseArcEdge({0, 0}, 2, 1, 0, 0, 2 * pi, face);
+    const TopoDS_Shape parabola = MakeParabolaEdgeByFocus({1, 0}, {0, 0}, -1, 1, face);
+    const TopoDS_Shape spline = MakeSplineEdge({{0, 0}, {1, 2}, {3, 3}}, face);
+    struct Case {
+        int code;
+        std::vector<TopoDS_Shape> shapes;
+        bool accepted;
+    };
+    const Case cases[] = {
+        {TDataXtd_FIX, {spline}, true},
+        {TDataXtd_DISTANCE, {circle, point}, true},
+        {TDataXtd_DISTANCE, {point, ellipse}, false},
+        {TDataXtd_TANGENT, {segment, spline}, true},
+        {TDataXtd_TANGENT, {parabola, ellipse}, true},
+        {TDataXtd_TANGENT, {segment, segment}, false},
+        {TDataXtd_SYMMETRY, {segment, segment, circle}, false},
+        {TDataXtd_SYMMETRY, {segment, segment, segment}, true},
+        {TDataXtd_SYMMETRY, {segment, point, segment}, false},
+        {TDataXtd_EQUAL_DISTANCE, {point, segment, circle, point}, true},
+        {TDataXtd_EQUAL_DISTANCE, {point, segment, circle, segment}, false},
+        {TDataXtd_RADIUS, {ellipse}, false},
+        {TDataXtd_RADIUS, {circle, circle, circle}, false},
+    };
+    for (const Case& each : cases)
+        EXPECT_EQ(FindConstraintType(each.code)->Accepts(face, each.shapes), each.accepted) << each.code;
+    EXPECT_EQ(ConstraintTypeIndex(TDataXtd_FIX), 0);
+    EXPECT_EQ(ConstraintTypeIndex(99), 0);
+}
+
+} // namespace
