@@ -184,6 +184,10 @@ int DPKCluster::solveNumerically() {
     } else {
         problem.TakeSolvedGroups();
         Context()->SetStatusBits(DPKStatus::Violated | DPKStatus::NotConverged);
+        // Parts that were solved for themselves may fit together only in another shape: the whole can tell.
+        const auto isSolvedPart = [](const DPKCluster* part) { return part->Block() != nullptr; };
+        if (std::any_of(Subclusters().begin(), Subclusters().end(), isSolvedPart))
+            Context()->SetFallback(DPKFallback::Construction);
     }
     return result;
 }
