@@ -73,7 +73,7 @@ Search::Answer Search::optimise() {
         if (local) {
             askLocalSearch();
             if (core.stopping()) return Answer::stopped;
-            if (proven()) break;
+            if (proven() || (hasSolution() && !options.provesOptimum)) break;
             if (local && !local->wantsTree()) continue;
         }
         if (modelSize == 0) {
