@@ -46,9 +46,13 @@ struct PDParseError {
     const char* extra = nullptr;
 };
 
-// Reads a text of the modelling language into constraints of the target: a scheduler, a class or an object.
+// Reads a text of the modelling language into constraints of the target: a scheduler, a class or an object. A text with
+// an error leaves the model as it was. So does one whose reading the scheduler's abort procedure stops; the code is 0
+// then.
 bool PDParse(const dstring& text, QXEFindObject& find, IQXEObject* target, PDParseError* error);
 
-// Writes the text with every name replaced by what the callback answers.
-// Both answer false on the first error, and then fill the record; without a record they always answer true.
+// Writes the text with every name replaced by what the callback answers. Names that it doesn't know stay as they are,
+// and so does everything behind a syntax error.
 bool PDParse(const dstring& text, QXEFindName& find, dstring& out, PDParseError* error);
+
+// Both answer false on the first error, and then fill the record; without a record they always answer true.

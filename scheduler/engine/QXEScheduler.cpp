@@ -189,7 +189,10 @@ SolutionState QXEScheduler::SkipToNextSolution() {
         SearchTask task = option_ == soExact ? WholeTask() : OrderTask();
         // The choice of resources is best left for later.
         const bool guided = (heuristics_ & hJobShop) || !Choices().empty();
-        if (guided && MinimisesLength()) task.guide = ShopGuide::Find(*this);
+        if (!MinimisesLength())
+            task.length = mainJob_->GetFinish()->GetVarHandle();
+        else if (guided)
+            task.guide = ShopGuide::Find(*this);
         if (task.guide && !task.guide->shortest) patience_ = std::chrono::steady_clock::now() + lastMoment;
         if (task.objectives.empty() && task.schedule.empty()) return ssNotStarted;
         search_ = std::make_unique<SolutionSearch>(std::move(task));
@@ -214,7 +217,7 @@ std::vector<unsigned> QXEScheduler::Choices() const {
 }
 
 SearchTask QXEScheduler::WholeTask() const {
-    SearchTask task{uir_, env_, objectives_, nothing_, Choices(), {}, {}, {}, false};
+    SearchTask task{uir_, env_, objectives_, 0, nothing_, Choices(), {}, {}, {}, false};
     std::vector<bool> listed;
     const auto mark = [&listed](unsigned handle) {
         if (handle >= listed.size()) listed.resize(handle + 1);
@@ -239,7 +242,7 @@ SearchTask QXEScheduler::WholeTask() const {
 
 // For each two tasks of a machine a boolean tells which comes first. Only narrowed solutions need them.
 SearchTask QXEScheduler::OrderTask() {
-    SearchTask task{uir_, env_, objectives_, nothing_, {}, {}, {}, {}, true};
+    SearchTask task{uir_, env_, objectives_, 0, nothing_, {}, {}, {}, {}, true};
     const Nodes nodes{uir_};
     const unsigned scope = uir_get_scope(uir_, uir_get_main_system(uir_));
     const auto range = [this](unsigned variable) { return uir_addr_get_int(uir_get_value(uir_, variable)); };

@@ -9,14 +9,11 @@ SolutionSearch::SolutionSearch(SearchTask task) : task_(std::move(task)), asked_
 
 SolutionState SolutionSearch::Next() {
     steps_ = 0;
-    switch (stage_) {
-    case Stage::optimising:
-        return Optimise();
-    case Stage::listing:
-        return List();
-    default:
-        return ssNone;
-    }
+    SolutionState answer = stage_ == Stage::finished ? ssNone : ssFound;
+    if (stage_ == Stage::beginning && (answer = Begin()) == ssFound) stage_ = Stage::optimising;
+    if (answer == ssFound) answer = stage_ == Stage::listing ? List() : Optimise();
+    if (answer == ssNone) stage_ = Stage::finished;
+    return answer;
 }
 
 uir_table* SolutionSearch::CopyOfBest() {
@@ -72,10 +69,11 @@ bool SolutionSearch::Same(const std::vector<unsigned>& variables, uir_table* a, 
 
 // ---- the solver's runs
 
-void SolutionSearch::Prepare(Table& root) {
+void SolutionSearch::Prepare(Table& root, unsigned objective, int proves) {
     Use(root);
     method_ = Method(meth_create_b_and_b(), task_.model, task_.environment);
-    meth_set_param(method_, param_objective, task_.objectives.empty() ? &task_.nothing : &task_.objectives[objective_]);
+    meth_set_param(method_, param_objective, &objective);
+    meth_set_param(method_, param_optimal, &proves);
     for (const unsigned variable : asked_) meth_set_param(method_, param_variable, &variable);
     meth_init(method_);
 }
@@ -85,6 +83,11 @@ bound_answer SolutionSearch::Run(Table& solution) {
     const auto answer = bound_answer(meth_run(method_));
     solution.reset(meth_b_and_b_get_first_solution(method_));
     return answer;
+}
+
+// Without a solution the solver tells only by the contradiction whether it was stopped.
+bool SolutionSearch::Stopped(bound_answer answer) const {
+    return answer == bound_stopped || (answer == bound_none && meth_get_attr_int(method_, attr_inconsistent) == 0);
 }
 
 // No schedule is shorter than the guide's shortest. If that one fits the whole model, nothing is left to prove.
@@ -123,38 +126,53 @@ void SolutionSearch::LeaveGuide() {
     uir_unfold(task_.model, task_.environment);
 }
 
+SolutionState SolutionSearch::Begin() {
+    if (task_.guide) {
+        guided_ = FollowGuide();
+        return ssFound;
+    }
+    if (task_.length == 0) return ssFound;
+    Prepare(root_, task_.length, 0);
+    Table solution;
+    const bound_answer answer = Run(solution);
+    const bool stopped = Stopped(answer);
+    method_ = {};
+    if (!solution) return stopped ? ssAborted : ssNone;
+    if (task_.objectives.empty())
+        first_ = std::move(solution);
+    else {
+        LimitObjective(solution.get(), false);
+        best_ = std::move(solution);
+    }
+    return ssFound;
+}
+
 SolutionState SolutionSearch::Optimise() {
     for (;;) {
-        if (!method_ && objective_ == 0 && task_.guide && !std::exchange(triedGuide_, true)) guided_ = FollowGuide();
         Table solution;
-        bound_answer answer = bound_found;
-        if (guided_ && first_)
+        if (first_)
             solution = CopyOf(first_);
         else {
-            if (!method_) Prepare(guided_ ? scheduled_ : root_);
-            answer = Run(solution);
+            if (!method_) Prepare(guided_ ? scheduled_ : root_, Objective());
+            const bound_answer answer = Run(solution);
+            if (solution && !task_.objectives.empty()) best_ = CopyOf(solution);
+            if (Stopped(answer)) return ssAborted;
+            if (answer == bound_none && !guided_) return ssNone;
         }
-        if (solution && !task_.objectives.empty()) {
-            Use(solution);
-            best_ = Current();
-        }
-        const bool stopped =
-            answer == bound_stopped || (answer == bound_none && meth_get_attr_int(method_, attr_inconsistent) == 0);
-        if (guided_ && (answer == bound_none || !task_.guide->shortest)) {
+        if (guided_ && (!solution || !task_.guide->shortest)) {
+            if (solution) best_ = std::move(solution);
             guided_ = false;
             first_.reset();
             method_ = {};
-            if (stopped || !task_.guide->shortest) return ssAborted;
+            if (!task_.guide->shortest) return ssAborted;
             Use(root_); // with the guide's bound as a part of the model
             uir_unfold(task_.model, task_.environment);
             continue;
         }
-        if (stopped) return ssAborted;
-        if (answer == bound_none) {
-            stage_ = Stage::finished;
-            return ssNone;
+        if (!task_.objectives.empty()) {
+            best_ = CopyOf(solution);
+            LimitObjective(solution.get(), true);
         }
-        if (!task_.objectives.empty()) FixObjective(solution.get());
         if (objective_ + 1 < task_.objectives.size()) {
             ++objective_;
             guided_ = false;
@@ -174,15 +192,18 @@ SolutionState SolutionSearch::Optimise() {
     }
 }
 
-void SolutionSearch::FixObjective(uir_table* solution) {
+// The objective can't be worse than in the solution; or, when that is the optimum, is the same.
+void SolutionSearch::LimitObjective(uir_table* solution, bool optimal) {
     const unsigned objective = task_.objectives[objective_];
     Use(root_);
-    if (uir_get_value_type(task_.model, objective) == kind_real) {
-        const double least = uir_addr_get_real(uir_get_value(task_.model, objective)).low;
-        const double best = uir_addr_get_real(uir_get_value_from_tbl(task_.model, objective, solution)).high;
-        uir_addr_set_real(uir_get_value(task_.model, objective), {least, best});
-    } else
-        Copy(objective, solution);
+    uir_value* place = uir_get_value(task_.model, objective);
+    const uir_value* found = uir_get_value_from_tbl(task_.model, objective, solution);
+    if (uir_get_value_type(task_.model, objective) == kind_real)
+        uir_addr_set_real(place, {uir_addr_get_real(place).low, uir_addr_get_real(found).high});
+    else {
+        const int value = uir_addr_get_int(found).high;
+        uir_addr_set_int(place, optimal ? value : uir_addr_get_int(place).low, value);
+    }
     root_ = Current();
 }
 
@@ -218,7 +239,7 @@ void SolutionSearch::FindLoose(Table& solution) {
 
 SolutionState SolutionSearch::List() {
     for (;;) {
-        if (!method_) Prepare(guided_ ? scheduled_ : listed_);
+        if (!method_) Prepare(guided_ ? scheduled_ : listed_, Objective());
         Table solution;
         const bound_answer answer = Run(solution);
         if (answer == bound_found) {
@@ -228,13 +249,12 @@ SolutionState SolutionSearch::List() {
             }
             return Found(solution);
         }
-        if (answer == bound_stopped || meth_get_attr_int(method_, attr_inconsistent) == 0) return ssAborted;
+        if (Stopped(answer)) return ssAborted;
         if (guided_) {
             LeaveGuide();
             continue;
         }
         const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
-        if (next == ssNone) stage_ = Stage::finished;
         if (next != ssFound) return next;
     }
 }

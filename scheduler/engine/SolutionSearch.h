@@ -11,20 +11,22 @@ struct SearchTask {
     unsigned model = 0;
     const boxarith::env* environment = nullptr;
     std::vector<unsigned> objectives; // to be made small, the first above all
-    unsigned nothing = 0;             // a variable with one value, for models without an objective
-    std::vector<unsigned> schedule;   // times and choices: what makes two schedules differ
-    std::vector<unsigned> others;     // what else makes solutions differ
-    std::vector<unsigned> reals;      // these have endless values, and make no other solutions
-    std::optional<ShopGuide> guide;   // a schedule to try first; then the first objective is the length
-    bool narrowed = false;            // solutions fix only objectives and `schedule`, and leave ranges elsewhere
+    unsigned length = 0; // the project's end, by which the solver finds schedules fastest; 0: the first objective is it
+    unsigned nothing = 0;           // a variable with one value, to list solutions without an objective
+    std::vector<unsigned> schedule; // times and choices: what makes two schedules differ
+    std::vector<unsigned> others;   // what else makes solutions differ
+    std::vector<unsigned> reals;    // these have endless values, and make no other solutions
+    std::optional<ShopGuide> guide; // a schedule to try first; then the first objective is the length
+    bool narrowed = false;          // solutions fix only objectives and `schedule`, and leave ranges elsewhere
 };
 
 // Lists the solutions of a model, the best first, then all others that are as good.
 //
-// The solver's branch and bound proves the least value of each objective in turn; the last of these runs goes on to
-// list the solutions. Some variables may stay open when a schedule is fixed, as nothing ties them to it. Each of their
-// values would repeat every schedule: so the list keeps them at their first values until all schedules have come, and
-// only then takes the next values. Each solution comes once.
+// Some schedule is found first, by its length, whatever the objectives are: it bounds them, and is there when the
+// search is stopped. // Then the solver's branch and bound proves the least value of each objective in turn; the last
+// of these runs goes on to list the solutions. Some variables may stay open when a schedule is fixed, as nothing ties
+// them to it. Each of their values would repeat every schedule: so the list keeps them at their first values until all
+// schedules have come, and only then takes the next values. Each solution comes once.
 class SolutionSearch {
 public:
     explicit SolutionSearch(SearchTask task); // the current values are the root
@@ -37,17 +39,16 @@ public:
     int Steps() const { return steps_; } // runs of the solver in the last Next
 
 private:
-    enum class Stage { optimising, listing, finished };
+    enum class Stage { beginning, optimising, listing, finished };
 
     const SearchTask task_;
     std::vector<unsigned> asked_;
     std::vector<unsigned> loose_; // open when the schedule is fixed
-    Stage stage_ = Stage::optimising;
+    Stage stage_ = Stage::beginning;
     std::size_t objective_ = 0;
     Table root_;   // with the objectives as far as they are decided
     Table listed_; // the same with the loose variables at their present values
     Table best_;
-    bool triedGuide_ = false;
     bool guided_ = false; // only solutions with the guide's schedule come now
     Table scheduled_;     // the root with that schedule
     Table first_;         // the solution that the list will find once more
@@ -63,14 +64,17 @@ private:
     bool Same(const std::vector<unsigned>& variables, uir_table* a, uir_table* b) const;
     bool Narrow() const { return Propagate(task_.model, task_.environment); }
 
-    void Prepare(Table& root);
+    void Prepare(Table& root, unsigned objective, int proves = 1);
+    unsigned Objective() const { return task_.objectives.empty() ? task_.nothing : task_.objectives[objective_]; }
     bool FollowGuide();
     void LeaveGuide();
     bound_answer Run(Table& solution);
+    bool Stopped(bound_answer answer) const;
+    SolutionState Begin();
     SolutionState Optimise();
     SolutionState List();
     SolutionState Found(Table& solution);
-    void FixObjective(uir_table* solution);
+    void LimitObjective(uir_table* solution, bool optimal);
     void FindLoose(Table& solution);
     SolutionState NextLooseValues();
 };

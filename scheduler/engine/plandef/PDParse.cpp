@@ -46,7 +46,7 @@ public:
             expansion.standFor(owner_, object);
             new PDConstraint(expansion.run(), owner_.GetScheduler());
         } catch (const PDError& error) {
-            setLastError("PDPARSER", error.code);
+            setLastError("PDPARSER", error.code, errError, btnOk, {}, error.text.c_str());
         } catch (const PDStopped&) {
         }
     }

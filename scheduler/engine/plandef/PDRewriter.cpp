@@ -53,13 +53,15 @@ std::string PDRewriter::write() {
         behind = place + tokens_[i].text.size();
         writeToken(out, tokens_[i]);
     }
-    if (complete)
-        writeComments(out, text_.substr(behind));
-    else {
-        // From here on it stays as it is, with its own blanks.
-        if (at_ > 0) out.erase(out.find_last_not_of(" \r\n") + 1);
-        out += text_.substr(behind);
+    const std::string_view rest = text_.substr(behind);
+    if (complete) {
+        writeComments(out, rest);
+        return out;
     }
+    // From here on it stays as it is, with its own blanks; only a sign that became a word may need one more.
+    if (at_ > 0) out.erase(out.find_last_not_of(" \r\n") + 1);
+    if (at_ > 0 && wordOf(tokens_[at_ - 1]) != tokens_[at_ - 1].text && !rest.empty() && rest[0] != ' ') out += ' ';
+    out += rest;
     return out;
 }
 
