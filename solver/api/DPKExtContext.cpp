@@ -15,7 +15,9 @@ bool IsDefined(const char* variable) { return std::getenv(variable) != nullptr; 
 } // namespace
 
 DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DPKRequestCallback callback)
-    : DPKIntModel(linearTolerance, angularTolerance), requestCallback_(callback) {
+    : DPKIntModel(linearTolerance, angularTolerance),
+      journal_(linearTolerance, angularTolerance),
+      requestCallback_(callback) {
     defaultRigidSet_ = std::make_unique<DPKExtRigidSet>(*this, DPKObjectData{});
     defaultRigidSet_->Translate();
     SetFramePoint(defaultRigidSet_->GetFramePoint());

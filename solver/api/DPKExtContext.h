@@ -10,6 +10,7 @@
 // context_drag.cpp drags and edits values, context_requests.cpp asks the application about its curves.
 
 #include "solver/api/DPKPublicAPI.h"
+#include "solver/api/DPKScriptJournal.h"
 #include "solver/api/DPKSlotTable.h"
 #include "solver/core/DPKIntModel.h"
 
@@ -82,6 +83,11 @@ public:
     void RemoveSymmIntLines(const DPKSymmIntLines& lines);
     const std::vector<DPKSymmIntLines>& SymmIntLines() const { return symmetricLines_; }
 
+    // --- records ---
+    // The model as bytes; they stay valid until the next call.
+    const std::vector<char>& BuildStream();
+    DPKScriptJournal& Journal() { return journal_; }
+
     // --- curves of the application ---
     // Sends a request about an object; what answers differently than 0 fails.
     int Request(DPKHandle object, int32_t request, void* data);
@@ -103,6 +109,9 @@ public:
     DPKIntVariable* GetIntRadiusOf(uint32_t handle) const override;
 
 private:
+    DPKScriptJournal journal_; // first: its last line tells that the context goes
+    std::vector<char> stream_;
+
     int registerObject(DPKHandle handle, DPKExtObject& object);
     void removeAlone(DPKExtObject& object);
     DPKHandle findFrom(DPKHandle handle, int32_t filter, uint32_t mask) const;

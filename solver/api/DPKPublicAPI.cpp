@@ -14,11 +14,18 @@ std::span<const T> Span(int32_t count, const T* items) {
     return count > 0 && items ? std::span<const T>(items, static_cast<std::size_t>(count)) : std::span<const T>();
 }
 
+using Object = DPKScriptJournal::Object;
+
+// Creates an object and notes the call that asked for it, with the arguments as they were given.
+template <typename... Arguments>
 DPKHandle Create(DPKContext context, int32_t kind, std::initializer_list<double> reals,
-                 std::initializer_list<DPKHandle> references) {
-    return context->AddHandle(
+                 std::initializer_list<DPKHandle> references, const char* name, const Arguments&... arguments) {
+    const DPKHandle created = context->AddHandle(
         context->CreateObject({kind, {reals.begin(), reals.size()}, {references.begin(), references.size()}, {}}));
+    return context->Journal().Create(created, name, arguments...);
 }
+
+using Pair = DPKScriptJournal::Pair;
 
 bool HasIndex(int count, uint32_t index) { return count > 0 && index < static_cast<uint32_t>(count); }
 
@@ -42,6 +49,7 @@ int32_t DPKRemoveContext(DPKContext context) {
 }
 
 int32_t DPKSetPrecision(DPKContext context, double precision) {
+    context->Journal().Call("DPKSetPrecision", precision);
     context->SetPrecision(precision);
     return DPK_OK;
 }
@@ -54,22 +62,30 @@ DPKAbortCallback DPKSetAbortCallback(DPKContext context, DPKAbortCallback callba
 
 void DPKGetVersion(DPKVersion* version) { *version = {1, 1, 270}; }
 
-int32_t DPKApplyChanges(DPKContext context) { return context->ApplyChanges(); }
+int32_t DPKApplyChanges(DPKContext context) {
+    context->Journal().Call("DPKApplyChanges");
+    return context->ApplyChanges();
+}
 
 uint32_t DPKGetStatus(DPKContext context) { return context->Status(); }
 
 int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy) {
+    context->Journal().Call("DPKMoveObjects", Span(count, objects), dx, dy);
     return context->MoveObjects(Span(count, objects), dx, dy);
 }
 
 int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value) {
+    context->Journal().Call("DPKModifyObjectParamValue", Object{object}, index, value);
     const DPKExtObject* found = context->GetObject(object);
     if (!found) return DPK_INVALID_HANDLE;
     if (!HasIndex(found->GetParamCount(), index)) return DPK_INVALID_INDEX;
     return context->ModifyParam(object, index, value);
 }
 
-int32_t DPKObjectModified(DPKContext context, DPKHandle object) { return context->ObjectModified(object); }
+int32_t DPKObjectModified(DPKContext context, DPKHandle object) {
+    context->Journal().Call("DPKObjectModified", Object{object});
+    return context->ObjectModified(object);
+}
 
 int32_t DPKGetObjectCount(DPKContext context, int32_t kind, uint32_t stateMask) {
     return context->CountObjects(kind, stateMask);
@@ -86,13 +102,22 @@ DPKHandle DPKGetNextObject(DPKContext context, int32_t kind, uint32_t stateMask,
 DPKHandle DPKCreateObject(DPKContext context, int32_t kind, DPKHandle handle, int32_t realCount, const double* reals,
                           int32_t referenceCount, const DPKHandle* references, int32_t integerCount,
                           const int32_t* integers) {
-    auto object = context->CreateObject(
-        {kind, Span(realCount, reals), Span(referenceCount, references), Span(integerCount, integers)});
-    if (!object || handle == 0) return context->AddHandle(std::move(object));
-    return context->SetHandle(handle, std::move(object)) == 0 ? handle : 0;
+    const DPKObjectData data{kind, Span(realCount, reals), Span(referenceCount, references),
+                             Span(integerCount, integers)};
+    auto object = context->CreateObject(data);
+    DPKHandle created = handle;
+    if (!object || handle == 0)
+        created = context->AddHandle(std::move(object));
+    else if (context->SetHandle(handle, std::move(object)) != 0)
+        created = 0;
+    return context->Journal().Create(created, "DPKCreateObject", kind, handle, data.reals, data.references,
+                                     data.integers);
 }
 
-int32_t DPKRemoveObject(DPKContext context, DPKHandle object) { return context->RemoveObject(object); }
+int32_t DPKRemoveObject(DPKContext context, DPKHandle object) {
+    context->Journal().Call("DPKRemoveObject", Object{object});
+    return context->RemoveObject(object);
+}
 
 int32_t DPKGetObjectType(DPKContext context, DPKHandle object) { return context->GetObjectKind(object); }
 
@@ -153,122 +178,138 @@ uint32_t DPKGetObjectState(DPKContext context, DPKHandle object) {
 }
 
 DPKHandle DPKCreatePoint(DPKContext context, const double point[2]) {
-    return Create(context, DPK_POINT, {point[0], point[1]}, {});
+    return Create(context, DPK_POINT, {point[0], point[1]}, {}, "DPKCreatePoint", Pair{point});
 }
 
 DPKHandle DPKCreateLine(DPKContext context, const double location[2], const double direction[2]) {
-    return Create(context, DPK_LINE, {location[0], location[1], direction[0], direction[1]}, {});
+    return Create(context, DPK_LINE, {location[0], location[1], direction[0], direction[1]}, {}, "DPKCreateLine",
+                  Pair{location}, Pair{direction});
 }
 
 DPKHandle DPKCreateCircle(DPKContext context, const double centre[2], double radius) {
-    return Create(context, DPK_CIRCLE, {centre[0], centre[1], radius}, {});
+    return Create(context, DPK_CIRCLE, {centre[0], centre[1], radius}, {}, "DPKCreateCircle", Pair{centre}, radius);
 }
 
 DPKHandle DPKCreateEllipse(DPKContext context, const double centre[2], const double direction[2], double majorRadius,
                            double minorRadius) {
     return Create(context, DPK_ELLIPSE, {centre[0], centre[1], direction[0], direction[1], majorRadius, minorRadius},
-                  {});
+                  {}, "DPKCreateEllipse", Pair{centre}, Pair{direction}, majorRadius, minorRadius);
 }
 
 DPKHandle DPKCreateCurve(DPKContext context, const double location[2], const double direction[2]) {
-    return Create(context, DPK_CURVE, {location[0], location[1], direction[0], direction[1]}, {});
+    return Create(context, DPK_CURVE, {location[0], location[1], direction[0], direction[1]}, {}, "DPKCreateCurve",
+                  Pair{location}, Pair{direction});
 }
 
 DPKHandle DPKCreateFixation(DPKContext context, DPKHandle object) {
-    return Create(context, DPK_FIXATION, {}, {object});
+    return Create(context, DPK_FIXATION, {}, {object}, "DPKCreateFixation", Object{object});
 }
 
 DPKHandle DPKCreateDistance(DPKContext context, double value, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_DISTANCE, {value}, {first, second});
+    return Create(context, DPK_DISTANCE, {value}, {first, second}, "DPKCreateDistance", value, Object{first},
+                  Object{second});
 }
 
 DPKHandle DPKCreateIncidence(DPKContext context, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_INCIDENCE, {}, {first, second});
+    return Create(context, DPK_INCIDENCE, {}, {first, second}, "DPKCreateIncidence", Object{first}, Object{second});
 }
 
 DPKHandle DPKCreateAngleOX(DPKContext context, double value, DPKHandle line) {
-    return Create(context, DPK_ANGLE_OX, {value}, {line});
+    return Create(context, DPK_ANGLE_OX, {value}, {line}, "DPKCreateAngleOX", value, Object{line});
 }
 
 DPKHandle DPKCreateHorizontality(DPKContext context, DPKHandle object) {
-    return Create(context, DPK_HORIZONTALITY, {}, {object});
+    return Create(context, DPK_HORIZONTALITY, {}, {object}, "DPKCreateHorizontality", Object{object});
 }
 
 DPKHandle DPKCreateHorizontalDistance(DPKContext context, double value, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_HORIZONTAL_DISTANCE, {value}, {first, second});
+    return Create(context, DPK_HORIZONTAL_DISTANCE, {value}, {first, second}, "DPKCreateHorizontalDistance", value,
+                  Object{first}, Object{second});
 }
 
 DPKHandle DPKCreateVerticality(DPKContext context, DPKHandle object) {
-    return Create(context, DPK_VERTICALITY, {}, {object});
+    return Create(context, DPK_VERTICALITY, {}, {object}, "DPKCreateVerticality", Object{object});
 }
 
 DPKHandle DPKCreateVerticalDistance(DPKContext context, double value, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_VERTICAL_DISTANCE, {value}, {first, second});
+    return Create(context, DPK_VERTICAL_DISTANCE, {value}, {first, second}, "DPKCreateVerticalDistance", value,
+                  Object{first}, Object{second});
 }
 
 DPKHandle DPKCreateAngle(DPKContext context, double value, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_ANGLE, {value}, {first, second});
+    return Create(context, DPK_ANGLE, {value}, {first, second}, "DPKCreateAngle", value, Object{first}, Object{second});
 }
 
 DPKHandle DPKCreatePerpendicularity(DPKContext context, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_PERPENDICULARITY, {}, {first, second});
+    return Create(context, DPK_PERPENDICULARITY, {}, {first, second}, "DPKCreatePerpendicularity", Object{first},
+                  Object{second});
 }
 
 DPKHandle DPKCreateParallelity(DPKContext context, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_PARALLELITY, {}, {first, second});
+    return Create(context, DPK_PARALLELITY, {}, {first, second}, "DPKCreateParallelity", Object{first}, Object{second});
 }
 
 DPKHandle DPKCreateTangency(DPKContext context, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_TANGENCY, {}, {first, second});
+    return Create(context, DPK_TANGENCY, {}, {first, second}, "DPKCreateTangency", Object{first}, Object{second});
 }
 
 DPKHandle DPKCreateConcentric(DPKContext context, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_CONCENTRIC, {}, {first, second});
+    return Create(context, DPK_CONCENTRIC, {}, {first, second}, "DPKCreateConcentric", Object{first}, Object{second});
 }
 
 DPKHandle DPKCreateSymmetric(DPKContext context, DPKHandle axis, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_SYMMETRIC, {}, {axis, first, second});
+    return Create(context, DPK_SYMMETRIC, {}, {axis, first, second}, "DPKCreateSymmetric", Object{axis}, Object{first},
+                  Object{second});
 }
 
 DPKHandle DPKCreateEqualDistance(DPKContext context, DPKHandle first, DPKHandle second, DPKHandle third,
                                  DPKHandle fourth) {
-    return Create(context, DPK_EQUAL_DISTANCE, {}, {first, second, third, fourth});
+    return Create(context, DPK_EQUAL_DISTANCE, {}, {first, second, third, fourth}, "DPKCreateEqualDistance",
+                  Object{first}, Object{second}, Object{third}, Object{fourth});
 }
 
 DPKHandle DPKCreateMidPoint(DPKContext context, DPKHandle middle, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_MID_POINT, {}, {middle, first, second});
+    return Create(context, DPK_MID_POINT, {}, {middle, first, second}, "DPKCreateMidPoint", Object{middle},
+                  Object{first}, Object{second});
 }
 
 DPKHandle DPKCreateRadius(DPKContext context, double value, DPKHandle circle) {
-    return Create(context, DPK_GIVEN_RADIUS, {value}, {circle});
+    return Create(context, DPK_GIVEN_RADIUS, {value}, {circle}, "DPKCreateRadius", value, Object{circle});
 }
 
 DPKHandle DPKCreateMajorRadius(DPKContext context, double value, DPKHandle ellipse) {
-    return Create(context, DPK_GIVEN_MAJOR_RADIUS, {value}, {ellipse});
+    return Create(context, DPK_GIVEN_MAJOR_RADIUS, {value}, {ellipse}, "DPKCreateMajorRadius", value, Object{ellipse});
 }
 
 DPKHandle DPKCreateMinorRadius(DPKContext context, double value, DPKHandle ellipse) {
-    return Create(context, DPK_GIVEN_MINOR_RADIUS, {value}, {ellipse});
+    return Create(context, DPK_GIVEN_MINOR_RADIUS, {value}, {ellipse}, "DPKCreateMinorRadius", value, Object{ellipse});
 }
 
 DPKHandle DPKCreateEqualRadius(DPKContext context, DPKHandle first, DPKHandle second) {
-    return Create(context, DPK_EQUAL_RADIUS, {}, {first, second});
+    return Create(context, DPK_EQUAL_RADIUS, {}, {first, second}, "DPKCreateEqualRadius", Object{first},
+                  Object{second});
 }
 
 DPKHandle DPKCreateCurveDependency(DPKContext context, DPKHandle curve, int32_t count, const DPKHandle* points) {
     std::vector<DPKHandle> references{curve};
     for (const DPKHandle point : Span(count, points)) references.push_back(point);
-    return context->AddHandle(context->CreateObject({DPK_CURVE_DEPENDENCY, {}, references, {}}));
+    return context->Journal().Create(
+        context->AddHandle(context->CreateObject({DPK_CURVE_DEPENDENCY, {}, references, {}})),
+        "DPKCreateCurveDependency", Object{curve}, Span(count, points));
 }
 
 DPKHandle DPKCreateRigidSet(DPKContext context, int32_t count, const DPKHandle* objects) {
-    return context->AddHandle(context->CreateObject({DPK_RIGID_SET, {}, Span(count, objects), {}}));
+    return context->Journal().Create(
+        context->AddHandle(context->CreateObject({DPK_RIGID_SET, {}, Span(count, objects), {}})), "DPKCreateRigidSet",
+        Span(count, objects));
 }
 
 int32_t DPKAddObjectsToRigidSet(DPKContext context, DPKHandle set, int32_t count, const DPKHandle* objects) {
+    context->Journal().Call("DPKAddObjectsToRigidSet", Object{set}, Span(count, objects));
     return context->AddObjectsToRigidSet(set, Span(count, objects));
 }
 
 int32_t DPKRemoveObjectsFromRigidSet(DPKContext context, DPKHandle set, int32_t count, const DPKHandle* objects) {
+    context->Journal().Call("DPKRemoveObjectsFromRigidSet", Object{set}, Span(count, objects));
     return context->RemoveObjectsFromRigidSet(set, Span(count, objects));
 }

@@ -32,6 +32,7 @@ typedef struct DPKExtContext* DPKContext;
 #endif
 
 typedef double DPKReal;
+typedef int32_t DPKInt;
 typedef uint32_t DPKHandle;
 typedef DPKHandle DPKObject;
 typedef DPKHandle DPKGeoObject;
