@@ -59,8 +59,11 @@ std::string PDRewriter::write() {
         return out;
     }
     // From here on it stays as it is, with its own blanks; only a sign that became a word may need one more.
-    if (at_ > 0) out.erase(out.find_last_not_of(" \r\n") + 1);
-    if (at_ > 0 && wordOf(tokens_[at_ - 1]) != tokens_[at_ - 1].text && !rest.empty() && rest[0] != ' ') out += ' ';
+    if (at_ > 0) {
+        const PDToken& last = tokens_[at_ - 1];
+        out.erase(out.find_last_not_of(" \r\n") + 1);
+        if (last.written.empty() && wordOf(last) != last.text && !rest.starts_with(' ')) out += ' ';
+    }
     out += rest;
     return out;
 }
