@@ -2,7 +2,6 @@
 
 #include "solver/api/DPKAnalyticCurve.h"
 #include "solver/api/DPKExtConstraint.h"
-#include "solver/core/DPKCluster.h"
 
 #include <algorithm>
 
@@ -33,13 +32,4 @@ void DPKExtCurve::GetMotion(Geo2DMotion& motion) {
     motion.tx = X();
     motion.ty = Y();
     GetDirection(motion.cos, motion.sin);
-}
-
-void DPKExtCurve::GetMotionFor(Geo2DMotion& motion, DPKCluster& cluster) const {
-    DPKValues origin, axis;
-    motion = {};
-    if (!cluster.GetObjectValues(GetIntPoint()->Representative(), &origin) ||
-        !cluster.GetObjectValues(GetIntLine(), &axis))
-        return;
-    motion = {origin.point.x, origin.point.y, axis.line.sin, -axis.line.cos};
 }

@@ -13,7 +13,6 @@ public:
 
     bool UpdateFromSolution(double linearTolerance, double angularTolerance) override;
     void GetMotion(Geo2DMotion& motion) override;
-    void GetMotionFor(Geo2DMotion& motion, DPKCluster& cluster) const override;
 
     // The application computes the curve from other geometry. Such a curve can't belong to a rigid set.
     bool IsDependent() const;

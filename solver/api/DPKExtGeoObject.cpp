@@ -26,8 +26,6 @@ bool DPKExtGeoObject::GetDirection(double& dx, double& dy) const {
 
 void DPKExtGeoObject::GetMotion(Geo2DMotion& motion) { motion = {}; }
 
-void DPKExtGeoObject::GetMotionFor(Geo2DMotion& motion, DPKCluster&) const { motion = {}; }
-
 void DPKExtGeoObject::DetachConstraint(DPKExtConstraint& constraint) { RemoveOne(constraints_, &constraint); }
 
 DPKConstraintModel& DPKExtGeoObject::GetConstraintModel(int index) const { return *constraints_[index]; }

@@ -41,7 +41,6 @@ public:
     // Radii and the like, which a rigid set keeps as they are.
     virtual std::vector<DPKIntVariable*> GetSizeVariables() const { return {}; }
     void GetMotion(Geo2DMotion& motion) override;
-    void GetMotionFor(Geo2DMotion& motion, DPKCluster& cluster) const override;
 
     const std::vector<DPKExtConstraint*>& GetConstraints() const { return constraints_; }
     void AttachConstraint(DPKExtConstraint& constraint) { constraints_.push_back(&constraint); }

@@ -139,7 +139,6 @@ void DPKExtContext::dropDecomposition() {
     const auto forget = [](DPKIntGenericConstraint* constraint) {
         constraint->SetActive(false);
         constraint->SetEnabled(false);
-        constraint->SetMark(DPKIntGenericConstraint::Unchecked);
         constraint->SetStateFlags(0);
     };
     std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), forget);

@@ -246,25 +246,14 @@ bool DPKCluster::switchConstraintsOn() {
     return any;
 }
 
-// All of them, so that each gets its mark.
-bool DPKCluster::checkOwnConstraints() const {
-    bool allHold = true;
-    const auto check = [&](DPKIntGenericConstraint* constraint) {
-        if (state_ == DPKClusterRigid && !constraint->AreVariablesActive()) return;
-        const bool holds = constraint->CheckTolerance(*this);
-        constraint->SetMark(holds ? DPKIntGenericConstraint::Passed : DPKIntGenericConstraint::Violated);
-        allHold &= holds;
-    };
-    std::for_each(GeoConstraints().begin(), GeoConstraints().end(), check);
-    std::for_each(EngConstraints().begin(), EngConstraints().end(), check);
-    return allHold;
-}
-
 // Moving a part as a whole breaks none of its constraints, so each is checked where it is solved.
-bool DPKCluster::IsSatisfied() const {
-    bool allHold = checkOwnConstraints();
-    for (const DPKCluster* part : Subclusters()) allHold &= part->IsSatisfied();
-    return allHold;
+bool DPKCluster::checkOwnConstraints() const {
+    const auto holds = [this](const DPKIntGenericConstraint* constraint) {
+        const bool follows = state_ == DPKClusterRigid && !constraint->AreVariablesActive();
+        return follows || constraint->CheckTolerance(*this);
+    };
+    return std::all_of(GeoConstraints().begin(), GeoConstraints().end(), holds) &&
+           std::all_of(EngConstraints().begin(), EngConstraints().end(), holds);
 }
 
 void DPKCluster::PrepareSolve() {
@@ -272,7 +261,8 @@ void DPKCluster::PrepareSolve() {
     StoreCurrentValues();
     if (block_) block_->Prepare(*this);
     if (state_ == DPKClusterRigid) measureUnknowns();
-    SetSolved(true);
+    solved_ = true;
+    failed_ = false;
 }
 
 // --- changes --------------------------------------------------------------------------------------------------------

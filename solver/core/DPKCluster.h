@@ -32,7 +32,6 @@ public:
     ~DPKCluster() override;
 
     DPKIntKind GetKind() const override { return DPKIntKindCluster; }
-    int DegreesOfFreedom() const override { return 3; }
     DPKClusterTree* Tree() const { return tree_; }
     DPKClusterState State() const { return state_; }
     void SetState(DPKClusterState state) { state_ = state; }
@@ -90,7 +89,6 @@ public:
     // DPKDone, DPKNotSolved, or the answer that made a part of it end the solve (DPKStopped, DPKRejected ...).
     int Solve();
     bool IsSolved() const { return solved_; }
-    void SetSolved(bool solved) { solved_ = solved, failed_ = false; }
     // Something in it changed: it and every cluster that holds it has to be solved again.
     void NotifyChanged() override;
     void MemberChanged(DPKIntObject& object);
@@ -98,8 +96,6 @@ public:
     void PrepareSolve();
     // The records become the members' places as drawn.
     void StoreCurrentValues();
-    // Checks and marks every constraint of the tree in this cluster's frame.
-    bool IsSatisfied() const;
     // Gives every point and line of the tree its place, moved from this cluster's frame by `placement`.
     void UpdateMembers(const Geo2DMotion& placement) const;
 

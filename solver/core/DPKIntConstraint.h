@@ -35,29 +35,18 @@ public:
     void SetActive(bool involved) { involved_ = involved; }
     bool IsActive() const { return involved_; }
 
-    // What the last check of its cluster found.
-    enum CheckMark : int { Passed = 0, Violated = 1, Unchecked = 2 };
-    void SetMark(CheckMark mark) { mark_ = mark; }
-    CheckMark Mark() const { return mark_; }
-
 protected:
     using DPKIntObject::DPKIntObject;
 
 private:
     bool switchedOff_ = false;
     bool involved_ = false;
-    CheckMark mark_ = Unchecked;
 };
 
 class DPKIntConstraint : public DPKIntGenericConstraint {
 public:
-    static constexpr int DegreesRemoved() { return 1; }
-    static constexpr int GeoObjectCount() { return 2; }
     // A point that is merged with others answers the one that stands for them.
     virtual DPKIntGeoObject* GeoObject(int index) const = 0;
-    DPKIntGeoObject* OtherGeoObject(const DPKIntGeoObject* end) const {
-        return GeoObject(0) == end ? GeoObject(1) : GeoObject(0);
-    }
 
     // The distance, or the angle from the first line to the second in (-pi, pi].
     virtual double Value() const { return Variable(0)->Value(); }

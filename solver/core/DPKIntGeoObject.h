@@ -15,7 +15,6 @@ class DPKIntGeoObject : public DPKIntObject {
 public:
     // Tells every cluster that holds it.
     void NotifyChanged() override;
-    virtual int DegreesOfFreedom() const { return 2; }
 
     const DPKValues& Values() const { return values_; }
     virtual void SetValues(const DPKValues& values) { values_ = values; }

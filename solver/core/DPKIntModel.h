@@ -28,11 +28,11 @@ struct Geo2DMotion;
 
 // Switches of the decomposition and of cluster solving.
 struct DPKSolveOptions {
-    bool vDecomposition = true;
-    bool geoComponenting = true;
-    bool clustering = true; // in the pass at hand
-    bool simplification = true;
-    bool agClustering = false;
+    bool vDecomposition = true;   // place members in closed form where two constraints fix them
+    bool geoComponenting = true;  // take figures apart at points that alone hold them together
+    bool clustering = true;       // find rigid parts, in the pass at hand
+    bool simplification = true;   // let parts of two objects go again
+    bool agClustering = false;    // solve every rigid part numerically
     bool retryFailed = false;     // after a failed pass, one more in which everything is solved together
     bool strictRigidParts = true; // before a numerical solve, freeze what needn't move: free as few objects as will do,
     bool weakRigidParts = true;   // or every object that an unsatisfied constraint touches
@@ -65,8 +65,6 @@ public:
     virtual bool UpdateFromSolution(double linearTolerance, double angularTolerance) = 0;
     // Where the object's own frame lies in the model, asked anew of the application.
     virtual void GetMotion(Geo2DMotion& motion) = 0;
-    // Where that frame lies in a cluster that holds the object.
-    virtual void GetMotionFor(Geo2DMotion& motion, DPKCluster& cluster) const = 0;
     // The next write-back reports the object as changed.
     virtual void SetMoved() = 0;
     virtual int GetConstraintCount() const = 0;

@@ -34,7 +34,6 @@ public:
         point.SetValues(Geo2DPoint{motion.tx, motion.ty});
         axis.SetValues(Geo2DLine{{0, 1}, motion.ty});
     }
-    void GetMotionFor(Geo2DMotion&, DPKCluster&) const override {}
     void SetMoved() override {}
     int GetConstraintCount() const override { return 1; }
     DPKConstraintModel& GetConstraintModel(int) const override { return const_cast<Geometry&>(*this); }
