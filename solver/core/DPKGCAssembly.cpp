@@ -54,9 +54,9 @@ struct DPKGCAssembly::Building {
     bool directionsTied = false; // of bodies elsewhere, too
 };
 
-DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Hinges hinges)
-    : givenObjects_(figure.ObjectCount()), tolerance_(tolerance), directions_(0) {
-    if (hinges == Cut) {
+DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options)
+    : givenObjects_(figure.ObjectCount()), tolerance_(tolerance), closedForms_(options.closedForms), directions_(0) {
+    if (options.cutHinges) {
         DPKGCHinges cut(std::move(figure));
         figure_ = std::move(cut.figure);
         original_ = std::move(cut.original);
@@ -238,7 +238,7 @@ int DPKGCAssembly::freedomBetween(const std::vector<int>& bodies) const {
 }
 
 DPKGCAssembly::Step DPKGCAssembly::chooseStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner) {
-    if (bodies.size() != 2 || inner.size() > 2) return posesStep(bodies, base, inner);
+    if (!closedForms_ || bodies.size() != 2 || inner.size() > 2) return posesStep(bodies, base, inner);
     const int body = bodies[0] == base ? bodies[1] : bodies[0];
     const bool tied = heading_[body] >= 0 && heading_[base] >= 0 && directions_.AreTied(heading_[body], heading_[base]);
     Step step{Form::Poses, base, body, {inner[0], inner.back()}};

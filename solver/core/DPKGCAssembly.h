@@ -22,9 +22,12 @@
 
 class DPKGCAssembly {
 public:
-    // The tolerance is the deviation that counts as none. Without cutting hinges, every object belongs to one part.
-    enum Hinges { Cut, Whole };
-    DPKGCAssembly(DPKGCFigure figure, double tolerance, Hinges hinges = Cut);
+    struct Options {
+        bool cutHinges = true;   // otherwise every object belongs to one part
+        bool closedForms = true; // otherwise every merge is solved by iteration
+    };
+    // The tolerance is the deviation that counts as none.
+    DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options);
     ~DPKGCAssembly();
 
     bool IsSurplus(int constraint) const { return surplus_[constraint]; }
@@ -143,6 +146,7 @@ private:
     std::vector<int> original_; // of each copy
     int givenObjects_;
     double tolerance_;
+    bool closedForms_;
     std::vector<char> surplus_, involved_;
     bool maySurplusHide_ = false; // after a first look that takes none for surplus
     DPKGCDirections directions_;

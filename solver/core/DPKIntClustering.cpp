@@ -1,5 +1,6 @@
 #include "solver/core/DPKIntClustering.h"
 
+#include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKIntPresolve.h"
 #include "solver/core/DPKSBParts.h"
 
@@ -8,8 +9,8 @@
 
 namespace {
 
-// Smaller parts save the numerical solver nothing.
-constexpr int SmallestBody = 3;
+// Bodies of two objects save the numerical solver nothing.
+constexpr int SmallestBody = 2, SmallestUsefulBody = 3;
 
 void giveBlock(DPKCluster& cluster) {
     auto presolve = std::make_unique<DPKIntPresolve>(cluster);
@@ -24,7 +25,7 @@ int DPKIntClustering::Run() {
     auto presolve = std::make_unique<DPKIntPresolve>(*input_);
     presolve->Solve(*input_);
     DPKSBFigure figure(*input_);
-    if (presolve->IsAnyOpen() || figure.IsAnyValueUnknown())
+    if (presolve->IsAnyOpen() || figure.IsAnyValueUnknown() || input_->Context()->Options().agClustering)
         separate(*presolve, figure);
     else
         input_->SetBlock(std::make_unique<DPKSBParts>(*input_, std::move(presolve), std::move(figure)));
@@ -33,7 +34,7 @@ int DPKIntClustering::Run() {
 
 // The cluster where each member is going to be solved: null for this one. The first of them is the one with the frame.
 std::vector<DPKCluster*> DPKIntClustering::assignMembers(const DPKSBFigure& figure) {
-    const DPKGCAssembly assembly(figure.Figure(), DPKSBParts::NegligibleDeviation(*input_), DPKGCAssembly::Whole);
+    const DPKGCAssembly assembly(figure.Figure(), DPKSBParts::NegligibleDeviation(*input_), {.cutHinges = false});
     const int objects = static_cast<int>(input_->GeoObjects().size());
     const int members = objects + static_cast<int>(input_->Subclusters().size());
     std::vector<int> partOf(members);
@@ -60,16 +61,18 @@ std::vector<DPKCluster*> DPKIntClustering::assignMembers(const DPKSBFigure& figu
         up[b] = a;
     }
 
+    const DPKSolveOptions& options = input_->Context()->Options();
+    const int smallest = options.simplification ? SmallestUsefulBody : SmallestBody;
     DPKCluster* known = input_->Tree()->NewCluster(DPKClusterRoot);
     std::vector<DPKCluster*> clusters(up.size(), nullptr);
     for (int part : partOf) ++size[part];
     std::vector<DPKCluster*> homes{known};
     for (int part : partOf) {
-        if (part == held || !isOpen[find(part)]) {
+        if (!options.agClustering && (part == held || !isOpen[find(part)])) {
             homes.push_back(known);
             continue;
         }
-        if (!clusters[part] && size[part] >= SmallestBody) clusters[part] = input_->Tree()->NewCluster(DPKClusterRigid);
+        if (!clusters[part] && size[part] >= smallest) clusters[part] = input_->Tree()->NewCluster(DPKClusterRigid);
         homes.push_back(clusters[part]);
     }
     return homes;
@@ -117,6 +120,6 @@ void DPKIntClustering::separate(DPKIntPresolve& presolve, const DPKSBFigure& fig
     for (DPKCluster* home : homes) {
         if (!home || home == known) continue;
         input_->AddMember(home);
-        giveBlock(*home);
+        if (!input_->Context()->Options().agClustering) giveBlock(*home);
     }
 }

@@ -11,7 +11,9 @@ double DPKSBParts::NegligibleDeviation(const DPKCluster& cluster) {
 DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve, DPKSBFigure figure)
     : presolve_(std::move(presolve)),
       figure_(std::move(figure)),
-      assembly_(figure_.TakeFigure(), NegligibleDeviation(cluster)) {
+      assembly_(figure_.TakeFigure(), NegligibleDeviation(cluster),
+                {.cutHinges = cluster.Context()->Options().geoComponenting,
+                 .closedForms = cluster.Context()->Options().vDecomposition}) {
     markSurplus(cluster);
 }
 

@@ -68,7 +68,7 @@ struct TrueFigure : DPKGCFigure {
 };
 
 std::vector<int> surplusOf(const DPKGCFigure& figure) {
-    const DPKGCAssembly assembly(figure, Tolerance);
+    const DPKGCAssembly assembly(figure, Tolerance, {});
     std::vector<int> surplus;
     for (int i = 0; i < static_cast<int>(figure.constraints.size()); ++i)
         if (assembly.IsSurplus(i)) surplus.push_back(i);
@@ -184,7 +184,7 @@ TEST(DPKGCAssembly, SolvesRandomFigures) {
             const std::vector<DPKValues> sketched = figure.Sketched(0.05, seed);
             DPKGCFigure drawn = figure;
             drawn.drawn = sketched;
-            DPKGCAssembly assembly(drawn, Tolerance);
+            DPKGCAssembly assembly(drawn, Tolerance, {});
             const bool answered = assembly.Solve(sketched) == DPKGCAssembly::Solved;
             ++total;
             if (!answered || figure.Worst(assembly.Places()) > 1e-7) continue;
@@ -209,7 +209,7 @@ TEST(DPKGCAssembly, SquareWithBothDiagonalsNamesOneOfSix) {
     f.Distance(p[1], p[3]);
     const int q[] = {f.AddPoint(5, 0), f.AddPoint(7, 0), f.AddPoint(6, 2)};
     for (int i = 0; i < 3; ++i) f.Distance(q[i], q[(i + 1) % 3]);
-    const DPKGCAssembly assembly(f, Tolerance);
+    const DPKGCAssembly assembly(f, Tolerance, {});
     EXPECT_EQ(surplusOf(f), std::vector<int>{5});
     for (int i = 0; i < 9; ++i) EXPECT_EQ(assembly.IsInvolved(i), i < 6) << i;
 }
@@ -232,7 +232,7 @@ TEST(DPKGCAssembly, RectangleNamesTheThirdLength) {
     EXPECT_EQ(surplusOf(f), std::vector<int>{14});
 
     const std::vector<DPKValues> sketched = f.Sketched(0.2, 3);
-    DPKGCAssembly assembly(f, Tolerance);
+    DPKGCAssembly assembly(f, Tolerance, {});
     EXPECT_EQ(assembly.Solve(sketched), DPKGCAssembly::Solved);
     EXPECT_LT(f.Worst(assembly.Places()), 1e-12);
 }
@@ -247,7 +247,7 @@ TEST(DPKGCAssembly, ThreeToThreeIsOnePart) {
         for (int j : b) f.Distance(i, j);
     EXPECT_TRUE(surplusOf(f).empty());
     for (unsigned seed = 0; seed < 20; ++seed) {
-        DPKGCAssembly assembly(f, Tolerance);
+        DPKGCAssembly assembly(f, Tolerance, {});
         EXPECT_EQ(assembly.Solve(f.Sketched(0.1, seed)), DPKGCAssembly::Solved);
         EXPECT_LT(f.Worst(assembly.Places()), 1e-10);
     }
@@ -263,7 +263,7 @@ TEST(DPKGCAssembly, HingedTriangleKeepsItsShapeAndTurn) {
     f.Distance(hinge, c);
     f.Distance(c, d);
     f.Distance(d, hinge);
-    DPKGCAssembly assembly(f, Tolerance);
+    DPKGCAssembly assembly(f, Tolerance, {});
     assembly.SetValue(0, 3.5);
     ASSERT_EQ(assembly.Solve(f.drawn), DPKGCAssembly::Solved);
     const std::vector<DPKValues>& places = assembly.Places();
@@ -281,7 +281,7 @@ TEST(DPKGCAssembly, PartsTiedByOneFittingBarStay) {
     for (int i : {0, 3})
         for (int k = 0; k < 3; ++k) f.Distance(p[i + k], p[i + (k + 1) % 3]);
     f.Distance(p[1], p[3]);
-    DPKGCAssembly assembly(f, Tolerance);
+    DPKGCAssembly assembly(f, Tolerance, {});
     ASSERT_EQ(assembly.Solve(f.drawn), DPKGCAssembly::Solved);
     EXPECT_LT(f.FarthestFromTrue(assembly.Places()), 1e-12);
 }
@@ -293,7 +293,7 @@ TEST(DPKGCAssembly, ImpossibleValuesLeaveTheFigureAlone) {
     f.Distance(a, b);
     f.Distance(a, c);
     f.Distance(b, c);
-    DPKGCAssembly assembly(f, Tolerance);
+    DPKGCAssembly assembly(f, Tolerance, {});
     assembly.SetValue(2, 10);
     EXPECT_EQ(assembly.Solve(f.drawn), DPKGCAssembly::Impossible);
     EXPECT_LT(f.FarthestFromTrue(assembly.Places()), 1e-12);
@@ -311,7 +311,7 @@ TEST(DPKGCAssembly, LongStripFollowsAnEdit) {
     f.Hold(first + 1);
     for (int i = 2; i < count; ++i)
         for (int back : {1, 2}) f.Distance(first + i - back, first + i);
-    DPKGCAssembly assembly(f, Tolerance);
+    DPKGCAssembly assembly(f, Tolerance, {});
     assembly.SetValue(1, 1.001);
     f.constraints[1].value = 1.001;
     ASSERT_EQ(assembly.Solve(f.drawn), DPKGCAssembly::Solved);
