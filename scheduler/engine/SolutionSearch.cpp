@@ -3,15 +3,21 @@
 
 #include <algorithm>
 
-SolutionSearch::SolutionSearch(SearchTask task) : task_(std::move(task)), asked_(task_.schedule), root_(Current()) {
+SolutionSearch::SolutionSearch(SearchTask task)
+    : task_(std::move(task)), asked_(task_.schedule), root_(Current()), all_(Current()) {
     asked_.insert(asked_.end(), task_.others.begin(), task_.others.end());
 }
 
 SolutionState SolutionSearch::Next() {
     steps_ = 0;
-    SolutionState answer = stage_ == Stage::finished ? ssNone : ssFound;
-    if (stage_ == Stage::beginning && (answer = Begin()) == ssFound) stage_ = Stage::optimising;
-    if (answer == ssFound) answer = stage_ == Stage::listing ? List() : Optimise();
+    if (stage_ == Stage::finished) return ssNone;
+    SolutionState answer = ssNone;
+    do {
+        answer = stage_ == Stage::beginning ? Begin() : ssFound;
+        if (answer != ssFound) break;
+        if (stage_ == Stage::beginning) stage_ = Stage::optimising;
+        answer = stage_ == Stage::listing ? List() : Optimise();
+    } while (answer == ssNone && NextLength());
     if (answer == ssNone) stage_ = Stage::finished;
     return answer;
 }
@@ -136,15 +142,33 @@ SolutionState SolutionSearch::Begin() {
     Table solution;
     const bound_answer answer = Run(solution);
     const bool stopped = Stopped(answer);
+    if (task_.objectives.empty() && solution) {
+        if (!task_.narrowed) Limit(task_.length, solution.get(), false);
+        first_ = std::move(solution);
+        return ssFound; // this run goes on to list those that are no longer
+    }
     method_ = {};
     if (!solution) return stopped ? ssAborted : ssNone;
-    if (task_.objectives.empty())
-        first_ = std::move(solution);
-    else {
-        LimitObjective(solution.get(), false);
-        best_ = std::move(solution);
-    }
+    Limit(Objective(), solution.get(), false);
+    best_ = std::move(solution);
     return ssFound;
+}
+
+// All solutions up to the present length have been listed.
+bool SolutionSearch::NextLength() {
+    if (!task_.objectives.empty() || task_.narrowed) return false;
+    const int listed = uir_addr_get_int(uir_get_value_from_tbl(task_.model, task_.length, root_.get())).high;
+    const int longest = uir_addr_get_int(uir_get_value_from_tbl(task_.model, task_.length, all_.get())).high;
+    if (listed >= longest) return false;
+    Use(all_);
+    uir_addr_set_int(uir_get_value(task_.model, task_.length), listed + 1, longest);
+    root_ = Current();
+    loose_.clear();
+    looseValues_ = {};
+    method_ = {};
+    first_.reset();
+    stage_ = Stage::beginning;
+    return true;
 }
 
 SolutionState SolutionSearch::Optimise() {
@@ -171,7 +195,7 @@ SolutionState SolutionSearch::Optimise() {
         }
         if (!task_.objectives.empty()) {
             best_ = CopyOf(solution);
-            LimitObjective(solution.get(), true);
+            Limit(Objective(), solution.get(), true);
         }
         if (objective_ + 1 < task_.objectives.size()) {
             ++objective_;
@@ -181,6 +205,8 @@ SolutionState SolutionSearch::Optimise() {
             continue;
         }
         stage_ = Stage::listing;
+        listsByLength_ = task_.narrowed && task_.objectives.empty();
+        Repeats(solution.get());
         listed_ = CopyOf(root_);
         if (!task_.narrowed)
             FindLoose(solution);
@@ -188,13 +214,13 @@ SolutionState SolutionSearch::Optimise() {
             first_ = CopyOf(solution);
             method_ = {};
         }
+        if (method_) first_.reset();
         return Found(solution);
     }
 }
 
 // The objective can't be worse than in the solution; or, when that is the optimum, is the same.
-void SolutionSearch::LimitObjective(uir_table* solution, bool optimal) {
-    const unsigned objective = task_.objectives[objective_];
+void SolutionSearch::Limit(unsigned objective, uir_table* solution, bool optimal) {
     Use(root_);
     uir_value* place = uir_get_value(task_.model, objective);
     const uir_value* found = uir_get_value_from_tbl(task_.model, objective, solution);
@@ -247,6 +273,7 @@ SolutionState SolutionSearch::List() {
                 first_.reset();
                 continue;
             }
+            if (Repeats(solution.get())) continue;
             return Found(solution);
         }
         if (Stopped(answer)) return ssAborted;
@@ -254,9 +281,26 @@ SolutionState SolutionSearch::List() {
             LeaveGuide();
             continue;
         }
+        if (listsByLength_) { // the same orders may also take longer
+            listsByLength_ = false;
+            method_ = {};
+            continue;
+        }
         const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
         if (next != ssFound) return next;
     }
+}
+
+// Narrowed solutions come by length first, and then all. Tells the second time.
+bool SolutionSearch::Repeats(uir_table* solution) {
+    if (!task_.narrowed || !task_.objectives.empty()) return false;
+    std::vector<int> decisions;
+    for (const unsigned variable : asked_) {
+        const uir_value* value = uir_get_value_from_tbl(task_.model, variable, solution);
+        const bool boolean = uir_get_value_type(task_.model, variable) == kind_boolean;
+        decisions.push_back(boolean ? int(uir_addr_get_bool(value)) : uir_addr_get_int(value).low);
+    }
+    return !decisions_.insert(std::move(decisions)).second;
 }
 
 SolutionState SolutionSearch::NextLooseValues() {

@@ -4,6 +4,7 @@
 #include "scheduler/engine/Method.h"
 #include "scheduler/engine/jobshop/ShopGuide.h"
 
+#include <set>
 #include <vector>
 
 // What the search for solutions needs to know of a model: handles of its variables.
@@ -21,6 +22,8 @@ struct SearchTask {
 };
 
 // Lists the solutions of a model, the best first, then all others that are as good.
+//
+// Without objectives the short schedules come first: the solver finds them fastest.
 //
 // Some schedule is found first, by its length, whatever the objectives are: it bounds them, and is there when the
 // search is stopped. // Then the solver's branch and bound proves the least value of each objective in turn; the last
@@ -47,6 +50,7 @@ private:
     Stage stage_ = Stage::beginning;
     std::size_t objective_ = 0;
     Table root_;   // with the objectives as far as they are decided
+    Table all_;    // the root as it was
     Table listed_; // the same with the loose variables at their present values
     Table best_;
     bool guided_ = false; // only solutions with the guide's schedule come now
@@ -55,6 +59,8 @@ private:
     Table firstLoose_;    // and the values of the loose variables in it
     Method method_;       // the branch and bound that runs
     Method looseValues_;  // goes through the values of the loose variables
+    bool listsByLength_ = false;
+    std::set<std::vector<int>> decisions_; // of narrowed solutions that have been listed
     int steps_ = 0;
 
     void Use(Table& table) const; // makes a copy the current one
@@ -74,7 +80,9 @@ private:
     SolutionState Optimise();
     SolutionState List();
     SolutionState Found(Table& solution);
-    void LimitObjective(uir_table* solution, bool optimal);
+    void Limit(unsigned objective, uir_table* solution, bool optimal);
+    bool NextLength();
+    bool Repeats(uir_table* solution);
     void FindLoose(Table& solution);
     SolutionState NextLooseValues();
 };
