@@ -77,6 +77,7 @@ bool NoOverlap::propagate(Core& core) {
 }
 
 void NoOverlap::read(const Core& core) {
+    for (Direction d : {forward, backward}) pushes[d].assign(machine.size, {});
     for (Direction d : {forward, backward})
         for (int i = 0; i < machine.size; ++i) {
             start[d][i] = core.low(machine.start(i, d));
@@ -159,7 +160,27 @@ bool NoOverlap::keepOrder(Core& core, int first, int second) {
     return finish[backward][second] <= start[backward][first] || push(core, second, first, backward);
 }
 
+// Orders that run in a circle push their tasks round and round, one duration at a time, to the end of time.
+bool NoOverlap::closesCircle(int first, int second, Direction d) {
+    because.clear();
+    Value gain = 0;
+    for (int from = first, to = second, steps = 0; from >= 0 && steps <= machine.size; ++steps) {
+        const Term begin = machine.start(from, d), end = machine.finish(from, d);
+        if (begin.side != end.side) return false; // its duration isn't fixed: the core watches over it
+        gain += end.offset - begin.offset;
+        because.push_back(machine.order(from, to, d));
+        addUses(from, to, because);
+        if (from == second) return gain > 0;
+        to = from;
+        from = pushes[d][from].by;
+    }
+    return false;
+}
+
 bool NoOverlap::push(Core& core, int first, int second, Direction d) {
+    constexpr int suspicious = 3; // a task may well be pushed by several others in turn
+    if (++pushes[d][second].count >= suspicious && closesCircle(first, second, d)) return core.fail(because);
+    pushes[d][second].by = first;
     return move(core, second, d, finish[d][first], (first * machine.size + second) * findings + d);
 }
 

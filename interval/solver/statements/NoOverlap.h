@@ -35,6 +35,11 @@ private:
     std::vector<std::pair<Value, int>> queue; // earliest first: moved tasks, as 2 * task + direction
     std::vector<char> queued;
     Literals because;
+    struct Push {
+        int by = -1; // the task that pushed last
+        int count = 0;
+    };
+    std::vector<Push> pushes[2];
 
     // Tags: 2 * task + direction, then the tasks that may be left out, then pairs.
     int tagOfUse(int task) const { return 2 * machine.size + task; }
@@ -50,6 +55,7 @@ private:
     bool spreadWithoutOrders(Core& core, int task, Direction d);
     bool keepOrder(Core& core, int first, int second);
     bool push(Core& core, int first, int second, Direction d);
+    bool closesCircle(int first, int second, Direction d);
     bool move(Core& core, int second, Direction d, Value to, int note);
     bool findOrder(Core& core, int first, int second);
     bool dropUncertain(Core& core);
