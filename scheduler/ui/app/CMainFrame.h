@@ -1,0 +1,45 @@
+#pragma once
+// The program's window: menu, two tool bars, the workspace bar with the tree, and the progress of the active project's
+// search in status bar and title.
+
+#include "desktop/MainFrame.h"
+
+class QToolBar;
+class QXUIDoc;
+class QXUITree;
+class QXUIConstrTextView;
+namespace desktop {
+class DockBar;
+}
+
+// Panes of the status bar.
+enum SchedulerPane : int { CaretPane = 33026, ProgressPane = 33027 };
+
+class CMainFrame : public desktop::MainFrame {
+public:
+    CMainFrame();
+    ~CMainFrame() override;
+
+    // The tool bar with the panes of a multiview window; its frame shows it while it is in front.
+    void showViewToolBar(bool visible);
+    // "Ln 3, Col 7"; empty clears.
+    void setCaretText(const QString& text) { SetPaneText(CaretPane, text); }
+
+    QXUITree& getTree() const { return *tree_; }
+    void attachWorkspace(QXUIDoc* workspace); // null when it closed
+    void showProgress();
+
+protected:
+    void OnActivateFrame(desktop::ChildFrame* frame) override;
+
+private:
+    void toggleWorkspaceBar();
+
+    QToolBar* viewToolBar_ = nullptr;
+    desktop::DockBar* workspaceBar_ = nullptr;
+    QXUITree* tree_ = nullptr;
+    bool workspaceBarWanted_ = true;
+};
+
+// For windows whose view sets the whole title.
+std::unique_ptr<desktop::ChildFrame> makeNumberlessFrame();

@@ -1,0 +1,15 @@
+#pragma once
+// The icons of model objects, drawn at the screen's resolution. The number of an image is also the kind of a tree item.
+
+#include <QFont>
+#include <QIcon>
+
+inline constexpr int objectImageCount = 74;
+
+const QIcon& objectImage(int image);
+// The open (2) and closed (1) marks of table rows; none for 0.
+const QIcon& rowStateImage(int state);
+
+// For the name of what a diagram shows, for texts of constraints.
+QFont labelFont();
+QFont constraintTextFont();

@@ -1,0 +1,53 @@
+#include "scheduler/ui/dialogs/CScrollDialog.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+CScrollDialog::CScrollDialog(const QString& title, QWidget* parent) : desktop::Dialog(title, parent) {
+    area_ = new QScrollArea;
+    area_->setWidgetResizable(true);
+    area_->setFrameShape(QFrame::NoFrame);
+    content_ = new QWidget;
+    area_->setWidget(content_);
+    buttons_ = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    connect(buttons_, &QDialogButtonBox::accepted, this, [this] { accept(); });
+    connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(area_);
+    layout->addWidget(buttons_);
+
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        if (now && content_->isAncestorOf(now)) area_->ensureWidgetVisible(now, 0, now->height());
+    });
+}
+
+void CScrollDialog::setReadOnly(bool readOnly) {
+    readOnly_ = readOnly;
+    content_->setEnabled(!readOnly);
+}
+
+void CScrollDialog::accept() {
+    if (readOnly_)
+        QDialog::accept();
+    else
+        Dialog::accept();
+}
+
+// As large as the rows want to be, as far as the screen allows.
+QSize CScrollDialog::sizeHint() const {
+    const QMargins margins = layout()->contentsMargins();
+    const QSize rows = content_->sizeHint();
+    const int frame = 2 * area_->frameWidth();
+    const int bar = area_->verticalScrollBar()->sizeHint().width();
+    const QSize wanted(std::max(rows.width() + frame + bar, buttons_->sizeHint().width()) + margins.left() +
+                           margins.right(),
+                       rows.height() + frame + buttons_->sizeHint().height() + layout()->spacing() + margins.top() +
+                           margins.bottom());
+    return wanted.boundedTo(screen()->availableSize() * 9 / 10);
+}

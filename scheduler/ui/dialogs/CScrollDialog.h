@@ -1,0 +1,30 @@
+#pragma once
+// A dialog whose rows are made at run time. The rows scroll when they outgrow the screen, the one with the focus comes
+// into sight, and the buttons always stay there.
+
+#include "desktop/Dialog.h"
+
+class QDialogButtonBox;
+class QScrollArea;
+
+class CScrollDialog : public desktop::Dialog {
+public:
+    explicit CScrollDialog(const QString& title, QWidget* parent = nullptr);
+
+    // Everything inside grows grey, and OK only closes.
+    void setReadOnly(bool readOnly);
+    bool isReadOnly() const { return readOnly_; }
+
+    void accept() override;
+    QSize sizeHint() const override;
+
+protected:
+    QWidget* content() const { return content_; } // give it a layout
+    QDialogButtonBox* buttons() const { return buttons_; }
+
+private:
+    QScrollArea* area_;
+    QWidget* content_;
+    QDialogButtonBox* buttons_;
+    bool readOnly_ = false;
+};

@@ -1,0 +1,86 @@
+#include "scheduler/ui/dialogs/usages.h"
+
+#include "scheduler/ui/text.h"
+
+namespace {
+
+enum ConsumerImage { jobConsumes = 54, resourceConsumes = 40, discreteConsumes = 70 };
+
+QString joined(const QString& name, const char* link, const QString& other) {
+    return name.isEmpty() ? other : name + QLatin1String(link) + other;
+}
+
+} // namespace
+
+int getObjectImage(const IQXObject* object) {
+    if (!object) return 0;
+    switch (object->getObjectType()) {
+    case otJob: return 9;
+    case otResource: return 12;
+    case otResourcePool: return 15;
+    case otQuantity: return 43;
+    case otQuantityUsage: return 47;
+    case otDiscrete: return 63;
+    case otDiscreteUsage: return 67;
+    default: return 0;
+    }
+}
+
+QString formatResourceUsage(const IQXResourceUsage& usage, const IQXObject* chosen, bool jobSide) {
+    const bool fromPool = usage.getType() == rutPool;
+    const QString name = nameOf(&usage), target = nameOf(usage.getResource());
+    const auto* resource = fromPool ? dynamic_cast<const IQXComponent*>(chosen) : nullptr;
+    QString text;
+    if (jobSide)
+        text = joined((fromPool && !resource ? QStringLiteral("Possibly ") : QString()) + name, " in ",
+                      nameOf(usage.getJob()));
+    else if (!fromPool)
+        text = joined(name, ": ", target);
+    else if (resource)
+        text = joined(name, ": ", nameOf(resource));
+    else
+        text = joined(name, ": ", QStringLiteral("%1 from %2").arg(usage.getQuantity()).arg(target));
+    return resource ? text + QStringLiteral(", choosed from ") + target : text;
+}
+
+QString formatDiscreteUsage(const IQXDiscreteUsage& usage, bool jobSide) {
+    return jobSide ? joined(nameOf(&usage), " in ", nameOf(usage.getJob()))
+                   : joined(nameOf(&usage), ": ", nameOf(usage.getDiscrete()));
+}
+
+QString formatQuantityUsage(const IQXQuantityUsage& usage, bool consumerSide) {
+    return consumerSide ? desktop::GetText(20065) + nameOf(usage.getStruct())
+                        : desktop::GetText(20030) + nameOf(usage.getQuantity());
+}
+
+IQXObjectContainer<IQXResourceUsage>* getJobUsages(IQXJob& job, IQXSolution* solution) {
+    return solution && !solution->isRefined() ? solution->findUsages(job) : &job.getResources();
+}
+
+IQXObjectContainer<IQXResourceUsage>* getResourceUsages(IQXResource& resource, IQXSolution* solution) {
+    return solution && !solution->isRefined() ? solution->findUsages(resource) : &resource.getResourceUsages();
+}
+
+bool isResourceUsedByJob(const IQXResource& resource, const IQXJob& job, const IQXResourceUsage* edited) {
+    for (const IQXResourceUsage& usage : job.getResources())
+        if (&usage != edited && usage.getResource() == static_cast<const IQXComponent*>(&resource)) return true;
+    return false;
+}
+
+bool isDiscreteUsedByJob(const IQXDiscrete& discrete, const IQXJob& job, const IQXDiscreteUsage* edited) {
+    for (const IQXDiscreteUsage& usage : job.getDiscretes())
+        if (&usage != edited && usage.getDiscrete() == &discrete) return true;
+    return false;
+}
+
+void forEachQuantityUsage(const IQXQuantity& quantity, IQXProject& project,
+                          const std::function<void(IQXQuantityUsage&, int image)>& action) {
+    const auto visit = [&](auto& consumers, int image) {
+        for (IQXStruct& consumer : consumers)
+            for (IQXQuantityUsage& usage : consumer.getQuantities())
+                if (usage.getQuantity() == &quantity) action(usage, image);
+    };
+    visit(project.getJobs(), jobConsumes);
+    visit(project.getResources(), resourceConsumes);
+    visit(project.getDiscretes(), discreteConsumes);
+}

@@ -1,0 +1,3 @@
+#include "scheduler/ui/pert/CPERTChartView.h"
+
+std::unique_ptr<desktop::View> makePERTChartView() { return std::make_unique<desktop::View>(); }

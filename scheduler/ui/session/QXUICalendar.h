@@ -1,0 +1,104 @@
+#pragma once
+// Which days are working days, and which hours of them. A document with a window of its own, and, loaded privately, what
+// a project counts its time with.
+//
+// Questions about long stretches use sums of working time by day, made when they are first needed and forgotten by
+// touch(); so every change through the fields below ends with touch().
+
+#include "desktop/Document.h"
+#include "scheduler/ui/session/timeUnits.h"
+
+#include <QString>
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+// Minutes of a day, from 0 to 23:59; `from` lies before `to`.
+struct QXUITimeInterval {
+    int from = 0;
+    int to = 0;
+
+    int seconds() const { return (to - from) * 60; }
+    bool touches(const QXUITimeInterval& other) const { return from <= other.to && other.from <= to; }
+    bool operator==(const QXUITimeInterval&) const = default;
+};
+using WorkingHours = std::vector<QXUITimeInterval>; // sorted by start
+
+// Adds an interval and merges it with those that it overlaps or touches.
+void addWorkingHours(WorkingHours& hours, QXUITimeInterval added);
+int workingSeconds(const WorkingHours& hours);
+QString timeOfDayText(int minutes); // "08:30"
+
+// Recurs every year; the date lies in 2004, a leap year.
+struct QXUIHoliday {
+    QString name;
+    QDate date{2004, 1, 1};
+};
+
+struct QXUIExceptionDate {
+    enum Kind : int { OwnHours = 0, DayOff = 1, WorkingDay = 2 };
+
+    QDate date;
+    Kind kind = OwnHours;
+    bool working = false;
+    WorkingHours hours; // empty: the standard ones
+};
+
+// How a moment lies to working time.
+enum class TimeSituation { Working = 0, Gap = 1, DayOff = 2 };
+
+class QXUICalendar : public desktop::Document {
+public:
+    QXUICalendar();
+    ~QXUICalendar() override;
+
+    std::array<bool, 7> workingDays{}; // Monday first
+    WorkingHours workingHours;
+    std::vector<QXUIHoliday> holidays;         // sorted by date, one a date
+    std::vector<QXUIExceptionDate> exceptions; // sorted by date, one a date
+
+    // After every change of the fields above.
+    void touch();
+
+    bool isWorkingDay(const QDate& date, bool withExceptions = true) const;
+    const QXUIExceptionDate* findException(const QDate& date) const;
+    const QXUIHoliday* findHoliday(const QDate& date) const; // in any year
+    // The hours of a day; null on a day off.
+    const WorkingHours* getWorkingHours(const QDate& date) const;
+    int standardDaySeconds() const { return ::workingSeconds(workingHours); }
+
+    void setHorizon(int years) { horizonYears_ = years; }
+    int getHorizon() const { return horizonYears_; }
+    bool exceedsHorizon(qint64 seconds) const;
+
+    // The first working day from the origin on, at the time of day of the origin, or, when asked, advanced by the start
+    // of its first interval.
+    QDateTime startOfWork(const QDateTime& origin, bool atFirstInterval) const;
+    // Where the moment lies, and how many whole units that lasts.
+    TimeSituation classifyTime(const QDateTime& moment, qint64 secondsPerUnit, qint64& length) const;
+    // Working seconds in that stretch; nothing beyond the horizon.
+    std::optional<qint64> countWorkingSeconds(const QDateTime& start, qint64 seconds, bool* endsInWork = nullptr) const;
+    // Working days d with from <= d < to.
+    qint64 countWorkingDays(const QDate& from, const QDate& to) const;
+    // When that many units of working time are complete; a count that ends with a working period ends there, or, with
+    // preferStart, where the next one begins. Nothing beyond the horizon.
+    std::optional<QDateTime> workingTimeToDate(const QDateTime& origin, qint64 secondsPerUnit, qint64 count,
+                                               bool preferStart) const;
+
+    // Whether a project can use it; says why not.
+    bool canApply() const;
+
+    bool OnNewDocument() override;
+    bool OnSaveDocument(const QString& path) override;
+    void DeleteContents() override;
+    void Serialize(desktop::Archive& archive) override;
+
+private:
+    struct Sums;
+    const Sums& sumsFor(const QDate& day) const;
+
+    int horizonYears_ = 5;
+    mutable std::unique_ptr<Sums> sums_;
+};

@@ -1,0 +1,32 @@
+#pragma once
+// Texts on their way between the windows and the model, and message boxes with a numbered text.
+
+#include "desktop/Boxes.h"
+#include "desktop/Texts.h"
+#include "scheduler/base/dstring.h"
+
+#include <QString>
+
+inline QString toQString(const dstring& text) { return QString::fromUtf8(text.str(), qsizetype(text.len())); }
+inline dstring toDstring(const QString& text) {
+    const QByteArray bytes = text.toUtf8();
+    return dstring(bytes.constData(), int(bytes.size()));
+}
+
+// The name of a model object; empty for none.
+template <class Component>
+QString nameOf(const Component* component) {
+    return component ? toQString(component->getName()) : QString();
+}
+
+// Shows the numbered text, followed by `more`.
+inline desktop::BoxAnswer showText(int number, const QString& more = {},
+                                   desktop::BoxIcon icon = desktop::BoxIcon::Warning,
+                                   desktop::BoxButtons buttons = desktop::BoxButtons::Ok) {
+    return desktop::ShowBox(desktop::GetText(number) + more, icon, buttons);
+}
+
+// Shows why the model or session refused, with the icon and buttons it chose; false, to return at once.
+bool showRefusal();
+// The same reason as a text, to be shown below what failed; empty when none was left.
+QString takeRefusal();
