@@ -76,7 +76,7 @@ void ChildFrame::UpdateTitle() {
         const auto place = std::find(frames.begin(), frames.end(), this) - frames.begin();
         title += ':' + QString::number(place + 1);
     }
-    setWindowTitle(title + QStringLiteral("[*]"));
+    setWindowTitle(title + GetTitleDetail() + QStringLiteral("[*]"));
     setWindowModified(document->IsModified());
 }
 

@@ -30,6 +30,9 @@ public:
     void SetActiveView(View* view);
     Document* GetDocument() const;
 
+    // Stands in the title behind the document's name and the window's number.
+    virtual QString GetTitleDetail() const { return {}; }
+
     void Activate();
     void UpdateTitle();
     // Closes without a question.

@@ -28,3 +28,4 @@ bool runQuantityUsage(IQXQuantityUsage&, IQXStruct*, IQXQuantity*, bool, QXUISes
 bool runDiscreteUsage(IQXDiscreteUsage&, IQXJob*, IQXDiscrete*, bool, QXUISession&, const IQXSolution*, bool) {
     return false;
 }
+bool runTimescale(TimeUnit, TimeUnit&, TimeUnit&) { return false; }

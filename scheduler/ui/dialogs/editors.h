@@ -35,6 +35,8 @@ bool runProfileProperties(IQXProfile& edited, bool readOnly);
 bool runNestedJobs(IQXJob& parent, IQXProject& project, bool readOnly);
 bool runPrecision(int& absoluteDigits, int& relativeDigits);
 bool runCalendarUsage(CalendarUsage& usage);
+// The units of a chart's ruler; none is below the project's own.
+bool runTimescale(TimeUnit lowest, TimeUnit& major, TimeUnit& minor);
 bool runIntake(IQXQuantity& edited, QXUISession& session, bool readOnly);
 
 // Usages, from the job's side (the job is fixed) or from that of what it uses (that is fixed). An object that isn't
