@@ -34,9 +34,10 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
                 std::find_if(needs[forward].begin() + firstNeed[i], needs[forward].end(), [&](const Need& n) {
                     return n.timeline == timeline && n.delay == use.delay && n.duration == use.duration;
                 });
-            if (same != needs[forward].end())
-                same->amounts[lane] += use.amount;
-            else
+            if (same != needs[forward].end()) {
+                Value& amount = same->amounts[lane]; // empty tasks don't hinder each other
+                amount = use.duration > 0 ? amount + use.amount : std::max(amount, use.amount);
+            } else
                 needs[forward].push_back({timeline, use.delay, use.duration, {}}),
                     needs[forward].back().amounts[lane] = use.amount;
             longest[i] = std::max(longest[i], use.delay + use.duration);
