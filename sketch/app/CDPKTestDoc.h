@@ -189,12 +189,13 @@ public:
     bool RecordScript(const QString& path);
     void EndScript();
 
-    // Tools and dragging (drag.cpp) ----------------------------------------------------------------------------------
+    // Tools and dragging ---------------------------------------------------------------------------------------------
     void StartTool(std::unique_ptr<CDPKTestDraggingShape> tool);
     void StopTools();
     bool HasTools() const { return !tools_.empty(); }
     bool IsCreating() const { return creating_; }
     bool SnapsToPoint() const { return snap_; }
+    // The pressed label, and the pointer in the sketch. Without anything to drag there are no tools afterwards.
     void DragBegin(const TDF_Label& label, double x, double y);
     void DragMove(double x, double y);
     void DragEnd();
@@ -239,7 +240,11 @@ private:
     class Shaker;
 
     // Tools and dragging (drag.cpp)
+    class DragBuilder;
     void DropTools();
+    void FollowPointer();
+    void ShowSolvedShapes();
+    void EndSolverDrag();
     void FinishPendingSpline();
     void TakeCreated(CDPKTestDraggingShape& tool);
     void TakeMoved(const LiveTool& live);
@@ -296,7 +301,13 @@ private:
     std::vector<int> contextMenus_;
     bool creating_ = false;
     bool snap_ = false;
-    gp_XY lastDragPoint_;
+
+    // A drag under constraints: the solver moves the objects step by step, in a command that stays open meanwhile.
+    enum class AfterStep { GoOn, End, Stop };
+    bool dragsInSolver_ = false;
     std::vector<DPKHandle> movedHandles_;
+    gp_XY lastDragPoint_;
+    std::optional<gp_XY> pointer_; // where the shapes have to go next
     bool moveInFlight_ = false;
+    AfterStep afterStep_ = AfterStep::GoOn;
 };

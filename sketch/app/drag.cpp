@@ -7,6 +7,11 @@
 #include "sketch/app/moving_tools.h"
 #include "sketch/app/texts.h"
 
+#include <Standard_Failure.hxx>
+
+#include <algorithm>
+#include <utility>
+
 using desktop::CommandState;
 
 namespace {
@@ -84,30 +89,280 @@ void CDPKTestDoc::StartTool(std::unique_ptr<CDPKTestDraggingShape> tool) {
 }
 
 void CDPKTestDoc::StopTools() {
-    if (tools_.empty() || busy_) return;
+    if (tools_.empty()) return;
+    if (moveInFlight_) {
+        afterStep_ = AfterStep::Stop;
+        StopSolver();
+        return;
+    }
     Notify(HintToolShapesRemoved);
     UpdateAllViews(nullptr, SketchHint(HintDragMode, false));
     for (const LiveTool& live : tools_)
-        if (!live.label.IsNull() && !live.tool->GetMovedShape().IsNull()) Notify(HintReleased, live.label);
+        if (!live.label.IsNull()) Notify(HintReleased, live.label);
     DropTools();
+    // What a drag under constraints has moved so far goes back.
+    if (std::exchange(dragsInSolver_, false)) AbortCommand();
     UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
     Notify(HintRedraw);
     ShowPrompt(ReadyText);
 }
 
-void CDPKTestDoc::DragBegin(const TDF_Label&, double, double) {}
+// Dragging
+// -------------------------------------------------------------------------------------------------------------
+
+// Finds the tools for a pressed label: what is selected, or held together by rigid sets, moves along.
+class CDPKTestDoc::DragBuilder {
+public:
+    DragBuilder(CDPKTestDoc& document, double x, double y)
+        : document_(document),
+          sketch_(document.sketch_),
+          face_(document.face_),
+          constrained_(document.moveUnderConstraints_),
+          x_(x),
+          y_(y) {}
+
+    // How a label came into the drag.
+    enum class Origin { Selected, InRigidSet, OfSpline };
+
+    void Add(const TDF_Label& label, bool several, Origin origin) {
+        if (!constrained_) {
+            if (const TDF_Label member = document_.FindMembership(label); !member.IsNull()) {
+                several = true;
+                Add(member.Father(), true, Origin::Selected);
+            }
+        }
+        if (IsRigidSetLabel(label)) {
+            if (!sets_.Add(label)) return;
+            for (const TDF_Label& member : CollectChildLabels(label))
+                Add(GetReferencedLabel(member), true, Origin::InRigidSet);
+            return;
+        }
+        const TopoDS_Shape shape = GetLabelShape(label);
+        if (shape.IsNull() || IsHeld(label)) return;
+        if (shape.ShapeType() == TopAbs_EDGE)
+            AddEdge(label, shape);
+        else if (shape.ShapeType() == TopAbs_VERTEX && (document_.IsObjectLabel(label) || origin == Origin::OfSpline))
+            Hold(label, label, several || constrained_ ? Translate(shape) : Follow(shape));
+        else if (shape.ShapeType() == TopAbs_VERTEX && origin != Origin::InRigidSet)
+            AddEnd(label, several);
+    }
+
+private:
+    using Tool = std::unique_ptr<CDPKTestDraggingShape>;
+
+    Tool Translate(const TopoDS_Shape& shape) const {
+        return std::make_unique<CDPKTestMovingShape>(sketch_, shape, x_, y_, face_);
+    }
+    Tool Follow(const TopoDS_Shape& vertex) const {
+        return std::make_unique<CDPKTestMovingVertex>(sketch_, vertex, x_, y_, face_);
+    }
+
+    bool IsHeld(const TDF_Label& label) const {
+        return std::any_of(document_.tools_.begin(), document_.tools_.end(),
+                           [&](const LiveTool& live) { return live.label == label; });
+    }
+
+    // The tool shows one label; in a drag under constraints the solver moves another, or several.
+    void Hold(const TDF_Label& shown, const TDF_Label& moved, Tool tool) {
+        if (constrained_)
+            if (const DPKHandle handle = document_.objects_.HandleOf(moved)) document_.movedHandles_.push_back(handle);
+        document_.tools_.push_back({std::move(tool), shown, GetLabelName(shown)});
+        document_.Notify(HintDragged, shown);
+    }
+
+    void AddEdge(const TDF_Label& label, const TopoDS_Shape& edge) {
+        if (!IsSplineEdge(edge, face_)) {
+            if (constrained_)
+                for (const TDF_Label& end : CollectChildLabels(label))
+                    if (const DPKHandle handle = document_.objects_.HandleOf(end))
+                        document_.movedHandles_.push_back(handle);
+            Hold(label, label, Translate(edge));
+            return;
+        }
+        auto tool = std::make_unique<CDPKTestMovingSpline>(sketch_, edge, x_, y_, face_);
+        for (const CDPKTestWeightedPoint& point : GetSplinePoints(document_, label)) {
+            tool->AddPoint(point.point);
+            Add(point.label, true, Origin::OfSpline);
+        }
+        Hold(label, label, std::move(tool));
+    }
+
+    // An end of an edge or a point of a spline: the rest stays, unless all of it is selected.
+    void AddEnd(const TDF_Label& label, bool several) {
+        const TDF_Label edge = label.Father();
+        if (IsHeld(edge) || (several && document_.IsLabelSelected(edge))) return;
+        const TopoDS_Shape shape = GetLabelShape(edge);
+        const EdgeCurve curve = GetEdgeCurve(shape, face_);
+        const bool isSpline = curve.GetType() == GeomAbs_BSplineCurve;
+        std::vector<TDF_Label> labels = CollectChildLabels(edge);
+        if (isSpline) {
+            labels.clear();
+            for (const CDPKTestWeightedPoint& point : GetSplinePoints(document_, edge)) labels.push_back(point.label);
+        }
+        const auto isSelected = [this](const TDF_Label& each) { return document_.IsLabelSelected(each); };
+        if (several && std::all_of(labels.begin(), labels.end(), isSelected))
+            Add(edge, true, Origin::Selected);
+        else if (constrained_)
+            Hold(edge, label, Translate(shape));
+        else if (isSpline)
+            AddSplinePoints(edge, shape, labels, label, several);
+        else if (labels.size() == 2)
+            Hold(edge, label, MoveEnd(shape, curve.Adaptor(), labels, label, several));
+    }
+
+    Tool MoveEnd(const TopoDS_Shape& edge, const Geom2dAdaptor_Curve& curve, const std::vector<TDF_Label>& labels,
+                 const TDF_Label& moved, bool several) const {
+        const ArcEnds ends{document_.GetLabelPoint2d(labels[0]), document_.GetLabelPoint2d(labels[1])};
+        const int moving = moved == labels[1];
+        const auto onConic = [&]<class Conic>(const Conic& conic) -> Tool {
+            return std::make_unique<MovingVertexOnConic<Conic>>(sketch_, edge, conic, x_, y_, ends, moving, !several,
+                                                                face_);
+        };
+        switch (curve.GetType()) {
+        case GeomAbs_Circle:
+            return onConic(curve.Circle());
+        case GeomAbs_Ellipse:
+            return onConic(curve.Ellipse());
+        case GeomAbs_Hyperbola:
+            return onConic(curve.Hyperbola());
+        case GeomAbs_Parabola:
+            return onConic(curve.Parabola());
+        default:
+            return std::make_unique<CDPKTestMovingVertexOnSegment>(sketch_, edge, x_, y_, ends, moving, !several,
+                                                                   face_);
+        }
+    }
+
+    // Each moved point has a tool of its own before the spline's.
+    void AddSplinePoints(const TDF_Label& spline, const TopoDS_Shape& shape, const std::vector<TDF_Label>& labels,
+                         const TDF_Label& picked, bool several) {
+        std::vector<gp_Pnt2d> points;
+        std::vector<int> selected;
+        int pickedIndex = 0;
+        for (const TDF_Label& label : labels) {
+            const int index = static_cast<int>(points.size());
+            points.push_back(document_.GetLabelPoint2d(label));
+            if (document_.IsLabelSelected(label)) selected.push_back(index);
+            if (label == picked) pickedIndex = index;
+        }
+        const bool pickedIsSelected = std::find(selected.begin(), selected.end(), pickedIndex) != selected.end();
+        const std::vector<int> moving = pickedIsSelected ? selected : std::vector<int>{pickedIndex};
+        several = several || moving.size() > 1;
+        for (const int index : moving) {
+            const TopoDS_Shape vertex = GetLabelShape(labels[index]);
+            Hold(labels[index], labels[index], several ? Translate(vertex) : Follow(vertex));
+        }
+        Hold(spline, spline,
+             std::make_unique<CDPKTestMovingVertexOnSpline>(sketch_, shape, x_, y_, points, moving, !several, face_,
+                                                            document_));
+    }
+
+    CDPKTestDoc& document_;
+    const TDF_Label sketch_;
+    const TopoDS_Face face_;
+    const bool constrained_;
+    const double x_, y_;
+    TDF_LabelMap sets_;
+};
+
+void CDPKTestDoc::DragBegin(const TDF_Label& label, double x, double y) {
+    if (busy_ || HasTools() || GetNamedShape(label).IsNull()) return;
+    movedHandles_.clear();
+    const bool several = IsLabelSelected(label) && selection_.size() > 1;
+    DragBuilder builder(*this, x, y);
+    for (const TDF_Label& each : several ? selection_ : std::vector<TDF_Label>{label})
+        builder.Add(each, several, DragBuilder::Origin::Selected);
+    if (tools_.empty()) return;
+
+    Notify(HintLightsOff);
+    UpdateAllViews(nullptr, SketchHint(HintDragMode, true));
+    ShowPrompt(several ? int(ReleaseToPlace) : tools_.front().tool->GetPromptId());
+    if (!moveUnderConstraints_) return;
+    dragsInSolver_ = true;
+    lastDragPoint_ = {x, y};
+    NewCommand();
+}
 
 void CDPKTestDoc::DragMove(double x, double y) {
+    if (dragsInSolver_) {
+        pointer_ = gp_XY(x, y);
+        if (!moveInFlight_) FollowPointer();
+        return;
+    }
     if (busy_) return;
     Notify(HintToolShapesRemoved);
     for (const LiveTool& live : tools_) {
-        live.tool->MouseMove(x, y);
+        try {
+            live.tool->MouseMove(x, y);
+        } catch (const Standard_Failure&) {
+            // No shape for this place: the last one stays.
+        }
         UpdateAllViews(nullptr, SketchHint(HintToolShapes, *live.tool));
     }
 }
 
+// Steps until the shapes are where the pointer is. A release or a stop that comes in the meantime waits for the step.
+void CDPKTestDoc::FollowPointer() {
+    moveInFlight_ = true;
+    while (pointer_ && afterStep_ != AfterStep::Stop) {
+        const gp_XY target = *std::exchange(pointer_, {});
+        const gp_XY way = target - lastDragPoint_;
+        if (way.Modulus() == 0) continue;
+        const int moved = RunOnWorker([&] {
+            return solver_->MoveObjects(static_cast<int>(movedHandles_.size()), movedHandles_.data(), way.X(), way.Y());
+        });
+        if (!moved) continue; // the way is made up for with the next step
+        lastDragPoint_ = target;
+        ReadBack(true);
+        solver_->ClearChanged();
+        ShowSolvedShapes();
+    }
+    moveInFlight_ = false;
+    switch (std::exchange(afterStep_, AfterStep::GoOn)) {
+    case AfterStep::Stop:
+        StopTools();
+        break;
+    case AfterStep::End:
+        DragEnd();
+        break;
+    default:
+        break;
+    }
+}
+
+void CDPKTestDoc::ShowSolvedShapes() {
+    Notify(HintToolShapesRemoved);
+    for (const LiveTool& live : tools_) {
+        const TopoDS_Shape* shape = solver_->FindShape(objects_.HandleOf(live.label));
+        if (!shape) continue;
+        live.tool->ClearPreview();
+        live.tool->AddPreview(*shape);
+        UpdateAllViews(nullptr, SketchHint(HintToolShapes, *live.tool));
+    }
+}
+
+void CDPKTestDoc::EndSolverDrag() {
+    dragsInSolver_ = false;
+    UpdateConstraintStates();
+    CommitCommand();
+    UpdateAllViews(nullptr, SketchHint(HintDragMode, false));
+    Notify(HintToolShapesRemoved);
+    const std::vector<LiveTool> tools = std::exchange(tools_, {});
+    for (const LiveTool& live : tools) Notify(HintChanged, live.label);
+    NotifyRigidSetMembers();
+    UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
+    Notify(HintRedraw);
+    ShowPrompt(ReadyText);
+}
+
 void CDPKTestDoc::DragEnd() {
+    if (moveInFlight_) {
+        afterStep_ = AfterStep::End;
+        return;
+    }
     if (busy_) return;
+    if (dragsInSolver_) return EndSolverDrag();
+
     std::vector<LiveTool*> finished;
     for (LiveTool& live : tools_) {
         // A tool that rebuilds a spline has to wait for the point before it.
@@ -159,6 +414,10 @@ void CDPKTestDoc::TakeCreated(CDPKTestDraggingShape& tool) {
 
 void CDPKTestDoc::TakeMoved(const LiveTool& live) {
     const TopoDS_Shape old = live.tool->GetMovedShape(), shape = live.tool->GetPreview().front().shape;
+    if (shape.IsSame(old)) {
+        Notify(HintReleased, live.label); // it came back to where it was
+        return;
+    }
     const std::vector<TopoDS_Shape> oldParts = live.tool->GetPreviewShapes();
     ReplaceEdited(live.label, old, shape, live.name, oldParts);
     UpdateAdapterObject(live.label, old, shape, oldParts, false);

@@ -1,0 +1,118 @@
+// Shapes follow the mouse, alone, together, and through the solver.
+
+#include "sketch/app/tests/support/SketchTest.h"
+
+#include <QTimer>
+
+namespace {
+
+class Dragging : public SketchTest {
+protected:
+    TDF_Label AddPoint(double x, double y) { return Add(MakeVertex({x, y}, Face(*document))); }
+    void Drag(const TDF_Label& label, const gp_Pnt2d& from, const gp_Pnt2d& to) {
+        document->DragBegin(label, from.X(), from.Y());
+        ASSERT_TRUE(document->HasTools());
+        for (const double part : {0.3, 0.7, 1.0}) {
+            const gp_XY place = from.XY() + part * (to.XY() - from.XY());
+            document->DragMove(place.X(), place.Y());
+        }
+        document->DragEnd();
+        EXPECT_FALSE(document->HasTools());
+    }
+};
+
+TEST_F(Dragging, WhatMovesDependsOnWhatIsPressedAndSelected) {
+    const TDF_Label segment = AddSegment({0, 0}, {4, 0}), point = AddPoint(10, 10);
+    const TDF_Label first = Part(segment, 0), last = Part(segment, 1);
+    Drag(last, {4, 0}, {5, 3});
+    EXPECT_LT(At(first).Distance({0, 0}) + At(last).Distance({5, 3}), 1e-9) << "one end alone";
+    Drag(segment, {2, 1}, {3, 3});
+    EXPECT_LT(At(first).Distance({1, 2}) + At(last).Distance({6, 5}), 1e-9) << "the whole segment";
+
+    Select({first, last});
+    Drag(first, {1, 2}, {0, 0});
+    EXPECT_LT(At(first).Distance({0, 0}) + At(last).Distance({5, 3}), 1e-9) << "both ends";
+    Select({last, point});
+    Drag(point, {10, 10}, {11, 11});
+    EXPECT_LT(At(first).Distance({0, 0}) + At(last).Distance({6, 4}) + At(point).Distance({11, 11}), 1e-9);
+
+    Select({segment, point});
+    document->AddSelectionToRigidSet({});
+    document->ClearSelection();
+    Drag(last, {6, 4}, {7, 4});
+    EXPECT_LT(At(first).Distance({1, 0}) + At(last).Distance({7, 4}) + At(point).Distance({12, 11}), 1e-9) << "the set";
+    document->Undo();
+    EXPECT_LT(At(first).Distance({0, 0}) + At(point).Distance({11, 11}), 1e-9);
+}
+
+TEST_F(Dragging, SplinesMoveWithTheirPoints) {
+    const TDF_Label spline = AddSpline({{0, 0}, {2, 3}, {5, 1}});
+    const auto passes = [&] {
+        const EdgeCurve curve = GetEdgeCurve(GetLabelShape(spline), Face(*document));
+        double gap = 0;
+        for (const TDF_Label& point : CollectChildLabels(spline))
+            gap += curve.curve->Value(ProjectPointOnCurve(At(point), curve.curve)).Distance(At(point));
+        return gap < 1e-5;
+    };
+    Drag(spline, {0, 0}, {1, 1});
+    EXPECT_LT(At(Part(spline, 2)).Distance({6, 2}), 1e-9);
+    EXPECT_TRUE(passes());
+    Drag(Part(spline, 1), {3, 4}, {3, 8});
+    EXPECT_LT(At(Part(spline, 1)).Distance({3, 8}), 1e-9);
+    EXPECT_TRUE(passes());
+}
+
+TEST_F(Dragging, EscapeLeavesEverythingInItsPlace) {
+    const TDF_Label segment = AddSegment({0, 0}, {4, 0});
+    const QStringList before = Outline(*document);
+    for (const bool constrained : {false, true}) {
+        if (constrained) {
+            document->SetIncremental(true);
+            document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+        }
+        document->DragBegin(Part(segment, 1), 4, 0);
+        document->DragMove(6, 6);
+        document->StopTools();
+        EXPECT_FALSE(document->HasTools());
+        EXPECT_FALSE(document->HasOpenCommand());
+        EXPECT_EQ(Outline(*document), before);
+    }
+    // The solver has the old places, too.
+    document->DragBegin(Part(segment, 1), 4, 0);
+    document->DragMove(4, 3);
+    document->DragEnd();
+    EXPECT_LT(At(Part(segment, 1)).Distance({4, 3}), 1e-5);
+}
+
+TEST_F(Dragging, UnderConstraintsTheyHoldAtEveryStepAndOneUndoReturnsAll) {
+    const TDF_Label segment = AddSegment({0, 0}, {4, 0}), next = AddSegment({4, 0}, {8, 0});
+    Constrain(TDataXtd_FIX, {Part(segment, 0)});
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 4);
+    Constrain(TDataXtd_COINCIDENT, {Part(segment, 1), Part(next, 0)});
+    Constrain(TDataXtd_DISTANCE, {Part(next, 0), Part(next, 1)}, 4);
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    const QStringList before = Outline(*document);
+
+    document->DragBegin(Part(next, 1), 8, 0);
+    for (int step = 1; step <= 20; ++step) {
+        document->DragMove(8 - 0.2 * step, 0.2 * step);
+        EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 4, 1e-5);
+        EXPECT_NEAR(At(Part(next, 0)).Distance(At(Part(next, 1))), 4, 1e-5);
+        EXPECT_LT(At(Part(segment, 1)).Distance(At(Part(next, 0))), 1e-5);
+    }
+    // A release during a step ends the drag under the hand.
+    QTimer::singleShot(0, [&] {
+        document->DragMove(3, 5);
+        document->DragEnd();
+    });
+    document->DragMove(3.5, 4.5);
+    EXPECT_FALSE(document->HasTools());
+    EXPECT_LT(At(Part(next, 1)).Distance({3, 5}), 1e-4);
+    document->Undo();
+    EXPECT_EQ(Outline(*document), before);
+    document->Redo();
+    EXPECT_LT(At(Part(next, 1)).Distance({3, 5}), 1e-4);
+}
+
+} // namespace

@@ -1,0 +1,417 @@
+#include "sketch/program/CDPKTest2DView.h"
+
+#include "desktop/Application.h"
+#include "desktop/Boxes.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/program/context_menu.h"
+#include "sketch/program/grid_dialogs.h"
+#include "sketch/program/pictures.h"
+#include "sketch/program/program_commands.h"
+
+#include <QColorDialog>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QTimer>
+
+#include <cmath>
+
+using desktop::CommandState;
+
+namespace {
+
+constexpr double zoomSpeed = 0.005; // for each pixel
+constexpr double wheelStep = 1.2;
+constexpr double shakyHand = 5; // pixels
+constexpr double firstSize = 50;
+constexpr double margin = 0.01;
+constexpr double hitSize = 5;
+
+gp_XY PlaceOf(const QPointF& pixel) { return {pixel.x(), pixel.y()}; }
+
+} // namespace
+
+CDPKTest2DView::CDPKTest2DView() {
+    setMouseTracking(true);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    mapping_.Place({0, 0}, firstSize);
+    rectangularDialog_ = std::make_unique<CRectangularGrid>(*this);
+    circularDialog_ = std::make_unique<CCircularGrid>(*this);
+    AddCommands();
+    AddGridCommands();
+}
+
+CDPKTest2DView::~CDPKTest2DView() = default;
+
+CDPKTestDoc& CDPKTest2DView::GetSketch() const { return *static_cast<CDPKTestDoc*>(GetDocument()); }
+
+// Commands -----------------------------------------------------------------------------------------------------------
+
+void CDPKTest2DView::AddCommands() {
+    OnCommand(FitAll, [this] { FitEverything(); });
+    const auto addMode = [this](int command, Mode mode, bool endsItself) {
+        OnCommand(
+            command, [this, mode] { SwitchMode(mode_ == mode ? Mode::Pick : mode); },
+            [this, mode, endsItself](CommandState& state) {
+                state.Check(mode_ == mode);
+                state.Enable(endsItself || mode_ != mode);
+            });
+    };
+    addMode(ZoomWindow, Mode::ZoomWindow, false);
+    addMode(DynamicZooming, Mode::Zoom, true);
+    addMode(DynamicPanning, Mode::Pan, true);
+    addMode(GlobalPanning, Mode::PlaceCentre, false);
+    OnCommand(
+        AllowDragElements, [] { allowsDragging = !allowsDragging; },
+        [](CommandState& state) { state.Check(allowsDragging); });
+    OnCommand(SavePicture, [this] { SaveThePicture(); });
+    OnCommand(ChooseBackground, [this] { ChooseTheBackground(); });
+}
+
+void CDPKTest2DView::AddGridCommands() {
+    const auto addGrid = [this](int command, Grid::Type type, Grid::DrawMode mode) {
+        OnCommand(command, [this, type, mode] { ActivateGrid(type, mode); });
+    };
+    addGrid(RectangularGridLines, Grid::Type::Rectangular, Grid::DrawMode::Lines);
+    addGrid(RectangularGridPoints, Grid::Type::Rectangular, Grid::DrawMode::Points);
+    addGrid(CircularGridLines, Grid::Type::Circular, Grid::DrawMode::Lines);
+    addGrid(CircularGridPoints, Grid::Type::Circular, Grid::DrawMode::Points);
+    const auto whenActive = [this](CommandState& state) { state.Enable(grid_.IsActive()); };
+    OnCommand(
+        EditGridValues, [this] { EditGrid(); }, whenActive);
+    OnCommand(
+        EraseGrid, [this] { EraseTheGrid(); }, whenActive);
+}
+
+void CDPKTest2DView::SwitchMode(Mode mode) {
+    mode_ = mode;
+    bandVisible_ = false;
+    if (mode == Mode::PlaceCentre) {
+        sizeBefore_ = mapping_.GetSize();
+        FitEverything();
+    }
+    setCursor(mode == Mode::Pick         ? Qt::ArrowCursor
+              : mode == Mode::ZoomWindow ? Qt::CrossCursor
+              : mode == Mode::Zoom       ? Qt::SizeVerCursor
+                                         : Qt::SizeAllCursor);
+    update();
+}
+
+void CDPKTest2DView::FitEverything() {
+    Bounds part;
+    for (const auto& object : context_->GetDisplayed()) part.Add(object->GetBox().GetBounds());
+    if (!part.IsEmpty()) part = part.Grown(margin / 2 * std::max(part.Width(), part.Height()));
+    mapping_.Fit(part);
+    RedrawAll();
+}
+
+void CDPKTest2DView::ActivateGrid(Grid::Type type, Grid::DrawMode mode) {
+    const bool wasEdited = rectangularDialog_->isVisible() || circularDialog_->isVisible();
+    grid_.Activate(type, mode);
+    if (wasEdited) EditGrid();
+    RedrawAll();
+}
+
+void CDPKTest2DView::EditGrid() {
+    const bool isRectangular = grid_.GetType() == Grid::Type::Rectangular;
+    rectangularDialog_->setVisible(isRectangular);
+    circularDialog_->setVisible(!isRectangular);
+    if (isRectangular)
+        rectangularDialog_->Load();
+    else
+        circularDialog_->Load();
+}
+
+void CDPKTest2DView::EraseTheGrid() {
+    grid_.Deactivate();
+    rectangularDialog_->hide();
+    circularDialog_->hide();
+    hit_.reset();
+    RedrawAll();
+}
+
+void CDPKTest2DView::SaveThePicture() {
+    const QString path = desktop::AskSaveFile(
+        {{}, QStringLiteral("BMP Files (*.bmp);;GIF Files (*.gif);;XWD Files (*.xwd)"), QStringLiteral(".bmp"), {}});
+    if (path.isEmpty()) return;
+    const desktop::WaitCursor waiting;
+    PaintLasting();
+    if (const QString failure = WritePicture(lasting_.toImage(), path); !failure.isEmpty())
+        desktop::ShowBox(QStringLiteral("%1 can't be saved. %2").arg(path, failure));
+}
+
+void CDPKTest2DView::ChooseTheBackground() {
+    const QColor chosen = QColorDialog::getColor(background_, this);
+    if (!chosen.isValid()) return;
+    background_ = chosen;
+    RedrawAll();
+}
+
+// Hints --------------------------------------------------------------------------------------------------------------
+
+void CDPKTest2DView::OnInitialUpdate() {
+    context_ = std::make_unique<CDPKTestSession2DInteractiveContext>(mapping_, grid_, GetSketch(), *this);
+    context_->PresentSketch();
+    if (!context_->GetDisplayed().empty()) QTimer::singleShot(0, this, [this] { FitEverything(); });
+    update();
+}
+
+void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
+    if (!context_ || any.code == 0) return update();
+    const auto& hint = static_cast<const SketchHint&>(any);
+    switch (hint.code) {
+    case HintAdded:
+    case HintReleased:
+        context_->Present(hint.label);
+        break;
+    case HintChanged:
+    case HintArgumentsChanged:
+        context_->Unpresent(hint.label);
+        context_->Present(hint.label);
+        break;
+    case HintRemoved:
+    case HintDragged:
+        context_->Unpresent(hint.label);
+        break;
+    case HintSketchOpened:
+        context_->PresentSketch();
+        break;
+    case HintSketchClosing:
+        context_->UnpresentSketch();
+        break;
+    case HintSelected:
+        context_->SelectLabel(hint.label);
+        break;
+    case HintDeselected:
+        context_->DeselectLabel(hint.label);
+        break;
+    case HintSelectionCleared:
+    case HintLightsOff:
+        context_->ClearSelection();
+        break;
+    case HintToolShapes:
+        context_->DisplayTemporary(*hint.tool);
+        break;
+    case HintToolShapesRemoved:
+        context_->RemoveTemporaries();
+        break;
+    case HintSelectAgain:
+    case HintSelection:
+        for (const TDF_Label& label : *hint.labels) context_->SelectLabel(label);
+        break;
+    case HintDragMode:
+        context_->SetDragMode(hint.on);
+        break;
+    case HintSurplus:
+        context_->SetLabelColor(hint.label, Red);
+        break;
+    case HintHolds:
+        context_->SetLabelColor(hint.label, Green);
+        break;
+    default:
+        break;
+    }
+    update();
+}
+
+// Mouse --------------------------------------------------------------------------------------------------------------
+
+void CDPKTest2DView::mousePressEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton)
+        OnPress(PlaceOf(event->position()), event->modifiers() & Qt::ControlModifier);
+    else
+        current_ = PlaceOf(event->position());
+}
+
+// While something is drawn, two fast clicks are two clicks.
+void CDPKTest2DView::mouseDoubleClickEvent(QMouseEvent* event) {
+    mousePressEvent(event);
+    wantsProperties_ = event->button() == Qt::LeftButton && mode_ == Mode::Pick && !context_->IsDragMode() &&
+                       !(event->modifiers() & Qt::ControlModifier);
+}
+
+void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
+    const gp_XY pixel = PlaceOf(event->position());
+    const bool control = event->modifiers() & Qt::ControlModifier;
+    const Qt::MouseButtons buttons = event->buttons();
+    const bool left = buttons & Qt::LeftButton, right = buttons & Qt::RightButton;
+    if ((buttons & Qt::MiddleButton) || (left && right)) {
+        if (control) {
+            mapping_.Pan(pixel - current_);
+            RedrawAll();
+        }
+        current_ = pixel;
+    } else if (left) {
+        OnDrag(pixel, control);
+    } else {
+        current_ = pixel;
+        if (!(event->modifiers() & Qt::ShiftModifier)) ShowHit(pixel);
+        const unsigned before = context_->GetDetectionRevision();
+        context_->MoveTo(pixel);
+        if (context_->GetDetectionRevision() != before) update();
+    }
+}
+
+void CDPKTest2DView::mouseReleaseEvent(QMouseEvent* event) {
+    const gp_XY pixel = PlaceOf(event->position());
+    const bool control = event->modifiers() & Qt::ControlModifier;
+    if (event->button() == Qt::LeftButton) OnRelease(pixel, control, event->modifiers() & Qt::ShiftModifier);
+    if (event->button() == Qt::RightButton && !control) OnRightRelease(pixel, event->globalPosition().toPoint());
+}
+
+void CDPKTest2DView::wheelEvent(QWheelEvent* event) {
+    mapping_.ZoomAt(PlaceOf(event->position()), std::pow(wheelStep, event->angleDelta().y() / 120.0));
+    RedrawAll();
+    event->accept();
+}
+
+void CDPKTest2DView::leaveEvent(QEvent*) {
+    hit_.reset();
+    if (context_ && !context_->IsDragMode()) context_->ForgetDetected();
+    update();
+}
+
+void CDPKTest2DView::OnPress(const gp_XY& pixel, bool zooms) {
+    press_ = current_ = pixel;
+    hasLeftPress_ = hasZoomed_ = wantsProperties_ = false;
+    picked_.Nullify();
+    if (mode_ != Mode::Pick) return;
+    // The last move may be long ago: a menu or a zoom came between.
+    context_->MoveTo(pixel);
+    if (!zooms) picked_ = context_->GetSelectedLabel();
+    update();
+}
+
+void CDPKTest2DView::OnDrag(const gp_XY& pixel, bool zooms) {
+    const gp_XY before = std::exchange(current_, pixel);
+    if (zooms || mode_ == Mode::Zoom) {
+        mapping_.Zoom(before, pixel, zoomSpeed);
+        hasZoomed_ = true;
+        RedrawAll();
+    } else if (mode_ == Mode::Pan) {
+        mapping_.Pan(pixel - before);
+        RedrawAll();
+    } else if (mode_ == Mode::ZoomWindow) {
+        bandVisible_ = true;
+        update();
+    } else if (mode_ == Mode::Pick) {
+        DragOrSelect(pixel);
+    }
+}
+
+void CDPKTest2DView::DragOrSelect(const gp_XY& pixel) {
+    const gp_XY way = pixel - press_;
+    if (!hasLeftPress_ && std::abs(way.X()) <= shakyHand && std::abs(way.Y()) <= shakyHand) return;
+    hasLeftPress_ = true;
+    ShowHit(pixel);
+    CDPKTestDoc& sketch = GetSketch();
+    if (!picked_.IsNull() && !context_->IsDragMode() && !sketch.IsBusy() && allowsDragging) {
+        const gp_XY from = mapping_.ToSketch(press_);
+        sketch.DragBegin(std::exchange(picked_, {}), from.X(), from.Y());
+    }
+    bandVisible_ = !context_->IsDragMode();
+    context_->SelectArea(press_, pixel);
+    update();
+}
+
+void CDPKTest2DView::OnRelease(const gp_XY& pixel, bool zooms, bool joins) {
+    current_ = pixel;
+    bandVisible_ = false;
+    switch (mode_) {
+    case Mode::Pick:
+        if (zooms && hasZoomed_) break;
+        if (context_->IsDragMode()) context_->MoveTo(pixel);
+        context_->Select(zooms || joins);
+        if (std::exchange(wantsProperties_, false))
+            QTimer::singleShot(0, this, [] { desktop::Application::Get().Execute(ShowProperties); });
+        break;
+    case Mode::ZoomWindow:
+        if (std::abs(pixel.X() - press_.X()) > 1 || std::abs(pixel.Y() - press_.Y()) > 1)
+            mapping_.Fit(Bounds::Between(mapping_.ToSketch(press_), mapping_.ToSketch(pixel)));
+        SwitchMode(Mode::Pick);
+        break;
+    case Mode::PlaceCentre:
+        mapping_.Place(mapping_.ToSketch(pixel), sizeBefore_);
+        SwitchMode(Mode::Pick);
+        break;
+    default:
+        SwitchMode(Mode::Pick);
+        break;
+    }
+    RedrawAll();
+}
+
+// While something is drawn, the menu belongs to its tool.
+void CDPKTest2DView::OnRightRelease(const gp_XY& pixel, const QPoint& screenPosition) {
+    if (!context_->IsDragMode()) {
+        context_->MoveTo(pixel);
+        context_->Select(false);
+        update();
+    }
+    ShowContextMenu(GetSketch(), screenPosition);
+}
+
+void CDPKTest2DView::ShowHit(const gp_XY& pixel) {
+    if (!grid_.IsActive()) return;
+    hit_ = grid_.Snap(mapping_.ToSketch(pixel));
+    update();
+}
+
+// Painting -----------------------------------------------------------------------------------------------------------
+
+void CDPKTest2DView::resizeEvent(QResizeEvent*) {
+    mapping_.SetWindow(width(), height(), logicalDpiX() / 25.4);
+    lastingIsValid_ = false;
+}
+
+void CDPKTest2DView::RedrawAll() {
+    lastingIsValid_ = false;
+    update();
+}
+
+void CDPKTest2DView::PaintLasting() {
+    const QSize size = this->size() * devicePixelRatio();
+    if (lastingIsValid_ && lastingRevision_ == context_->GetRevision() && lasting_.size() == size) return;
+    if (lasting_.size() != size) lasting_ = QPixmap(size);
+    lasting_.setDevicePixelRatio(devicePixelRatio());
+    QPainter painter(&lasting_);
+    PaintSketch(painter, mapping_, grid_, *context_, background_);
+    lastingRevision_ = context_->GetRevision();
+    lastingIsValid_ = true;
+}
+
+void CDPKTest2DView::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    if (!context_) return painter.fillRect(rect(), background_);
+    PaintLasting();
+    painter.drawPixmap(0, 0, lasting_);
+    PaintPassing(painter);
+}
+
+void CDPKTest2DView::PaintPassing(QPainter& painter) const {
+    std::vector<PaintedObject> objects;
+    for (const CDPKTestAISShape* object : context_->GetDetected())
+        if (!ISession2D_InteractiveContext::IsSelected(*object)) objects.push_back({&object->GetBox(), Blue});
+    for (const auto& preview : context_->GetTemporaries())
+        objects.push_back({&preview->GetBox(), preview->GetBox().color});
+    PaintObjects(painter, mapping_, objects, background_);
+    PaintHit(painter);
+    if (!bandVisible_) return;
+    const QRectF band = QRectF(QPointF(press_.X(), press_.Y()), QPointF(current_.X(), current_.Y())).normalized();
+    QColor inside = ShadeOf(Blue, background_);
+    painter.setRenderHint(QPainter::Antialiasing, false);
+    painter.setPen(QPen(inside, 1, Qt::DashLine));
+    inside.setAlphaF(0.12F);
+    painter.setBrush(inside);
+    painter.drawRect(band);
+}
+
+void CDPKTest2DView::PaintHit(QPainter& painter) const {
+    if (!hit_ || !grid_.IsActive()) return;
+    const gp_XY pixel = mapping_.ToWindow(*hit_);
+    painter.setPen(QPen(ShadeOf(Yellow, background_), 1.5));
+    painter.drawEllipse(QPointF(pixel.X(), pixel.Y()), hitSize, hitSize);
+    painter.setPen(ShadeOf(LightGray, background_));
+    painter.setFont(font());
+    painter.drawText(rect().adjusted(8, 0, 0, -6), Qt::AlignLeft | Qt::AlignBottom,
+                     QStringLiteral("%1, %2").arg(hit_->X(), 0, 'g', 6).arg(hit_->Y(), 0, 'g', 6));
+}

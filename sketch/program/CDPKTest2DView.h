@@ -1,0 +1,88 @@
+#pragma once
+// The right pane of a sketch window: shows the sketch and turns the mouse into zooming, picking and dragging.
+
+#include "desktop/View.h"
+#include "sketch/view/CDPKTestSession2DInteractiveContext.h"
+#include "sketch/view/paint.h"
+
+#include <QPixmap>
+
+class CDPKTestDoc;
+class CCircularGrid;
+class CRectangularGrid;
+
+class CDPKTest2DView : public desktop::View {
+public:
+    CDPKTest2DView();
+    ~CDPKTest2DView() override;
+
+    void OnInitialUpdate() override;
+    void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
+
+    const ViewMapping& GetMapping() const { return mapping_; }
+    CDPKTestSession2DInteractiveContext& GetContext() { return *context_; }
+    Grid& GetGrid() { return grid_; }
+    // Something of the grid is another now.
+    void RedrawAll();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+
+private:
+    enum class Mode { Pick, Zoom, ZoomWindow, Pan, PlaceCentre };
+
+    CDPKTestDoc& GetSketch() const;
+    void AddCommands();
+    void AddGridCommands();
+    void SwitchMode(Mode mode);
+
+    void OnPress(const gp_XY& pixel, bool zooms);
+    void OnDrag(const gp_XY& pixel, bool zooms);
+    void DragOrSelect(const gp_XY& pixel);
+    void OnRelease(const gp_XY& pixel, bool zooms, bool joins);
+    void OnRightRelease(const gp_XY& pixel, const QPoint& screenPosition);
+    void ShowHit(const gp_XY& pixel);
+
+    void FitEverything();
+    void ActivateGrid(Grid::Type type, Grid::DrawMode mode);
+    void EditGrid();
+    void EraseTheGrid();
+    void SaveThePicture();
+    void ChooseTheBackground();
+
+    void PaintLasting();
+    void PaintPassing(QPainter& painter) const;
+    void PaintHit(QPainter& painter) const;
+
+    ViewMapping mapping_;
+    Grid grid_;
+    std::unique_ptr<CDPKTestSession2DInteractiveContext> context_;
+    std::unique_ptr<CRectangularGrid> rectangularDialog_;
+    std::unique_ptr<CCircularGrid> circularDialog_;
+    QColor background_ = matraGray;
+
+    Mode mode_ = Mode::Pick;
+    gp_XY press_{0, 0};
+    gp_XY current_{0, 0};
+    TDF_Label picked_;            // under the press
+    bool hasLeftPress_ = false;   // farther than a shaky hand goes
+    bool hasZoomed_ = false;      // since the press
+    bool wantsProperties_ = false; // when the button comes up
+    bool bandVisible_ = false;
+    double sizeBefore_ = 0; // of the view, while its new centre is looked for
+    std::optional<gp_XY> hit_;
+
+    // Everything but what changes with the pointer, as it was drawn last.
+    QPixmap lasting_;
+    unsigned lastingRevision_ = 0;
+    bool lastingIsValid_ = false;
+
+    static inline bool allowsDragging = true; // in all windows
+};

@@ -1,0 +1,355 @@
+#include "sketch/program/CDPKTestMultiSelectView.h"
+
+#include "desktop/Application.h"
+#include "desktop/Texts.h"
+#include "desktop/menus.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/texts.h"
+#include "sketch/program/context_menu.h"
+#include "sketch/program/icons.h"
+#include "sketch/program/program_commands.h"
+
+#include <QContextMenuEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QStyleOption>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using desktop::CommandState;
+
+namespace {
+
+constexpr int iconSize = 16;
+constexpr int gap = 4;
+constexpr double keyStep = 1024; // between children that have no order of their own
+
+// Children with a number stand in its order, the others in that of the document.
+void SortByKey(std::vector<TDF_Label>& children) {
+    std::vector<std::pair<double, TDF_Label>> keyed;
+    double running = 0, key = 0;
+    for (const TDF_Label& child : children) {
+        if (!GetLabelShape(child).IsNull()) {
+            const std::optional<double> own = GetLabelReal(child);
+            key = own.value_or(running);
+            if (!own) running += keyStep;
+        }
+        keyed.emplace_back(key, child);
+    }
+    std::stable_sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::transform(keyed.begin(), keyed.end(), children.begin(), [](const auto& each) { return each.second; });
+}
+
+} // namespace
+
+// View ---------------------------------------------------------------------------------------------------------------
+
+CDPKTestMultiSelectView::CDPKTestMultiSelectView() : list_(new OutlineList(*this)) {
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(list_);
+    setFocusProxy(list_);
+
+    const auto whenThere = [this](CommandState& state) { state.Enable(!list_->GetLines().empty()); };
+    OnCommand(
+        ExpandLine, [this] { list_->Open(list_->GetCurrentLine()); }, whenThere);
+    OnCommand(
+        CollapseLine, [this] { list_->Close(list_->GetCurrentLine()); }, whenThere);
+    OnCommand(
+        ExpandOrGoDown, [this] { list_->OpenOrGoDown(); }, whenThere);
+    OnCommand(
+        CollapseOrGoUp, [this] { list_->CloseOrGoUp(); }, whenThere);
+    desktop::AddAccelerators(*list_,
+                             {{QKeySequence(Qt::KeypadModifier | Qt::Key_Plus), ExpandLine},
+                              {QKeySequence(Qt::KeypadModifier | Qt::Key_Minus), CollapseLine},
+                              {QKeySequence(Qt::Key_Right), ExpandOrGoDown},
+                              {QKeySequence(Qt::Key_Left), CollapseOrGoUp},
+                              {QKeySequence(Qt::Key_Delete), DeleteSelected}},
+                             false);
+}
+
+void CDPKTestMultiSelectView::OnInitialUpdate() { list_->SetSketch(static_cast<CDPKTestDoc*>(GetDocument())); }
+
+void CDPKTestMultiSelectView::OnUpdate(desktop::View*, const desktop::Hint& hint) {
+    switch (hint.code) {
+    case HintSketchClosing:
+        list_->SetSketch(nullptr);
+        break;
+    case HintSketchOpened:
+        list_->SetSketch(static_cast<CDPKTestDoc*>(GetDocument()));
+        break;
+    case HintAdded:
+    case HintChanged:
+    case HintRemoved:
+    case HintRedraw:
+        list_->NoteChange();
+        break;
+    default:
+        list_->viewport()->update();
+        break;
+    }
+}
+
+// Lines --------------------------------------------------------------------------------------------------------------
+
+OutlineList::OutlineList(CDPKTestMultiSelectView& view) : QAbstractScrollArea(&view), view_(view) {
+    setFocusPolicy(Qt::StrongFocus);
+    setFrameShape(QFrame::NoFrame);
+    viewport()->setBackgroundRole(QPalette::Base);
+    viewport()->setAutoFillBackground(true);
+}
+
+CDPKTestDoc& OutlineList::GetSketch() const { return *static_cast<CDPKTestDoc*>(view_.GetDocument()); }
+
+void OutlineList::SetSketch(const CDPKTestDoc* sketch) {
+    sketch_ = sketch;
+    open_.clear();
+    NoteChange();
+}
+
+void OutlineList::NoteChange() {
+    linesAreValid_ = false;
+    lines_.clear(); // their labels may be gone
+    viewport()->update();
+}
+
+const std::vector<OutlineList::Line>& OutlineList::GetLines() {
+    if (!linesAreValid_) ReadLines();
+    return lines_;
+}
+
+void OutlineList::ReadLines() {
+    linesAreValid_ = true;
+    if (!sketch_) return;
+    std::vector<TDF_Label> geometry, constraints;
+    for (const TDF_Label& label : CollectChildLabels(sketch_->GetSketchLabel()))
+        (GetLabelConstraint(label).IsNull() ? geometry : constraints).push_back(label);
+    AddBranch(OutlineKind::Geometry, geometry);
+    AddBranch(OutlineKind::Constraints, constraints);
+    current_ = std::clamp(current_, 0, static_cast<int>(lines_.size()) - 1);
+    anchor_ = std::clamp(anchor_, 0, static_cast<int>(lines_.size()) - 1);
+    UpdateScrollBars();
+}
+
+void OutlineList::AddBranch(OutlineKind kind, const std::vector<TDF_Label>& children) {
+    const bool isClosed = closedBranches_.contains(static_cast<int>(kind));
+    lines_.push_back({{}, kind, 0, children.empty() ? Branch::None : isClosed ? Branch::Closed : Branch::Open});
+    if (!isClosed) AddLines({}, children, 1);
+}
+
+void OutlineList::AddLines(const TDF_Label& parent, std::vector<TDF_Label> children, int depth) {
+    if (!parent.IsNull()) SortByKey(children);
+    for (const TDF_Label& child : children) {
+        std::vector<TDF_Label> parts = CollectChildLabels(child);
+        const bool isOpen = !parts.empty() && open_.contains(child);
+        lines_.push_back({child, OutlineKind::Geometry, depth,
+                          parts.empty() ? Branch::None
+                          : isOpen      ? Branch::Open
+                                        : Branch::Closed});
+        if (isOpen) AddLines(child, std::move(parts), depth + 1);
+    }
+}
+
+QString OutlineList::GetText(int line) {
+    const Line& shown = GetLines()[line];
+    if (shown.label.IsNull())
+        return desktop::GetText(shown.branchKind == OutlineKind::Geometry ? GeometryText : ConstraintsText);
+    return DescribeLine(*sketch_, shown.label).text;
+}
+
+void OutlineList::Open(int line) {
+    if (GetLines()[line].branch != Branch::Closed) return;
+    if (lines_[line].label.IsNull())
+        closedBranches_.erase(static_cast<int>(lines_[line].branchKind));
+    else
+        open_.insert(lines_[line].label);
+    NoteChange();
+}
+
+void OutlineList::Close(int line) {
+    if (GetLines()[line].branch != Branch::Open) return;
+    if (lines_[line].label.IsNull())
+        closedBranches_.insert(static_cast<int>(lines_[line].branchKind));
+    else
+        open_.erase(lines_[line].label);
+    NoteChange();
+}
+
+int OutlineList::GetCurrentLine() {
+    GetLines();
+    return current_;
+}
+
+// Selection ----------------------------------------------------------------------------------------------------------
+
+bool OutlineList::IsSelected(const Line& line) const {
+    return !line.label.IsNull() && sketch_->IsLabelSelected(line.label);
+}
+
+void OutlineList::Select(const Line& line) {
+    if (!line.label.IsNull()) GetSketch().SelectLabel(line.label, &view_);
+}
+
+void OutlineList::GoTo(int line, Qt::KeyboardModifiers modifiers) {
+    line = std::clamp(line, 0, static_cast<int>(GetLines().size()) - 1);
+    const bool joins = modifiers & Qt::ControlModifier;
+    current_ = line;
+    if (!joins) GetSketch().ClearSelection();
+    if (modifiers & Qt::ShiftModifier) {
+        for (int i = std::min(anchor_, line); i <= std::max(anchor_, line); ++i) Select(lines_[i]);
+    } else {
+        anchor_ = line;
+        if (joins && IsSelected(lines_[line]))
+            GetSketch().DeselectLabel(lines_[line].label, &view_);
+        else
+            Select(lines_[line]);
+    }
+    const int height = LineHeight(), top = line * height, page = viewport()->height();
+    QScrollBar& bar = *verticalScrollBar();
+    bar.setValue(std::clamp(bar.value(), std::min(top, top + height - page), top));
+    viewport()->update();
+}
+
+void OutlineList::OpenOrGoDown() {
+    const Branch branch = GetLines()[current_].branch;
+    if (branch == Branch::Closed) Open(current_);
+    if (branch == Branch::Open) GoTo(current_ + 1, {});
+}
+
+void OutlineList::CloseOrGoUp() {
+    if (GetLines()[current_].branch == Branch::Open) return Close(current_);
+    const int depth = lines_[current_].depth;
+    int parent = current_;
+    while (parent > 0 && lines_[parent].depth >= depth) --parent;
+    if (lines_[parent].depth < depth) GoTo(parent, {});
+}
+
+// Events -------------------------------------------------------------------------------------------------------------
+
+int OutlineList::LineHeight() const { return std::max(iconSize, fontMetrics().height()) + gap; }
+
+int OutlineList::TextLeft(const Line& line) const { return (line.depth + 1) * (iconSize + gap) + iconSize + 2 * gap; }
+
+QRect OutlineList::GetLineRect(int line) {
+    GetLines();
+    return {0, line * LineHeight() - verticalScrollBar()->value(), viewport()->width(), LineHeight()};
+}
+
+QRect OutlineList::GetBoxRect(int line) {
+    const int left = GetLines()[line].depth * (iconSize + gap) - horizontalScrollBar()->value();
+    return {left, GetLineRect(line).top(), iconSize + gap, LineHeight()};
+}
+
+int OutlineList::LineAt(const QPoint& place) {
+    const int line = (place.y() + verticalScrollBar()->value()) / LineHeight();
+    return place.y() >= 0 && line < static_cast<int>(GetLines().size()) ? line : -1;
+}
+
+void OutlineList::UpdateScrollBars() {
+    verticalScrollBar()->setPageStep(viewport()->height());
+    verticalScrollBar()->setSingleStep(LineHeight());
+    verticalScrollBar()->setRange(
+        0, std::max(0, static_cast<int>(lines_.size()) * LineHeight() - viewport()->height()));
+    horizontalScrollBar()->setPageStep(viewport()->width());
+    horizontalScrollBar()->setSingleStep(iconSize);
+    horizontalScrollBar()->setRange(0, std::max(0, widest_ - viewport()->width()));
+}
+
+void OutlineList::resizeEvent(QResizeEvent*) { UpdateScrollBars(); }
+
+void OutlineList::paintEvent(QPaintEvent*) {
+    QPainter painter(viewport());
+    const int count = static_cast<int>(GetLines().size());
+    const int shift = horizontalScrollBar()->value(), widestBefore = widest_;
+    for (int i = verticalScrollBar()->value() / LineHeight(); i < count; ++i) {
+        const Line& line = lines_[i];
+        const QRect place = GetLineRect(i);
+        if (place.top() > viewport()->height()) break;
+        const bool isSelected = IsSelected(line);
+        if (isSelected) painter.fillRect(place, palette().highlight());
+
+        QStyleOption option;
+        option.initFrom(this);
+        if (line.branch != Branch::None) {
+            option.rect = GetBoxRect(i);
+            option.state |= QStyle::State_Children;
+            if (line.branch == Branch::Open) option.state |= QStyle::State_Open;
+            style()->drawPrimitive(QStyle::PE_IndicatorBranch, &option, &painter, this);
+        }
+        const OutlineText text =
+            line.label.IsNull() ? OutlineText{GetText(i), line.branchKind} : DescribeLine(*sketch_, line.label);
+        const int left = TextLeft(line) - shift;
+        const QRect icon(left - iconSize - gap, place.top() + (place.height() - iconSize) / 2, iconSize, iconSize);
+        KindIcon(text.kind).paint(&painter, icon, Qt::AlignCenter, isSelected ? QIcon::Selected : QIcon::Normal);
+        painter.setPen(palette().color(isSelected ? QPalette::HighlightedText : QPalette::Text));
+        painter.drawText(QRect(left, place.top(), INT_MAX / 2, place.height()), Qt::AlignVCenter | Qt::AlignLeft,
+                         text.text);
+        widest_ = std::max(widest_, TextLeft(line) + fontMetrics().horizontalAdvance(text.text) + gap);
+        if (i == current_ && hasFocus()) {
+            QStyleOptionFocusRect focus;
+            focus.initFrom(this);
+            focus.rect = place;
+            focus.backgroundColor = palette().color(isSelected ? QPalette::Highlight : QPalette::Base);
+            style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
+        }
+    }
+    if (widest_ != widestBefore) QMetaObject::invokeMethod(this, [this] { UpdateScrollBars(); }, Qt::QueuedConnection);
+}
+
+void OutlineList::mousePressEvent(QMouseEvent* event) {
+    const int line = LineAt(event->position().toPoint());
+    if (line < 0) {
+        if (event->modifiers() == Qt::NoModifier) GetSketch().ClearSelection();
+        return;
+    }
+    if (lines_[line].branch != Branch::None && GetBoxRect(line).contains(event->position().toPoint())) {
+        if (lines_[line].branch == Branch::Open)
+            Close(line);
+        else
+            Open(line);
+        return;
+    }
+    // A menu on a selected line is for all that is selected.
+    if (event->button() == Qt::LeftButton || !IsSelected(lines_[line])) GoTo(line, event->modifiers());
+}
+
+void OutlineList::mouseDoubleClickEvent(QMouseEvent* event) {
+    const int line = LineAt(event->position().toPoint());
+    const bool onBox = line >= 0 && GetBoxRect(line).contains(event->position().toPoint());
+    mousePressEvent(event);
+    if (line < 0 || onBox || event->button() != Qt::LeftButton) return;
+    QMetaObject::invokeMethod(
+        this, [] { desktop::Application::Get().Execute(ShowProperties); }, Qt::QueuedConnection);
+}
+
+void OutlineList::keyPressEvent(QKeyEvent* event) {
+    const int page = std::max(1, viewport()->height() / LineHeight() - 1);
+    const int last = static_cast<int>(GetLines().size()) - 1;
+    switch (event->key()) {
+    case Qt::Key_Up:
+        return GoTo(current_ - 1, event->modifiers() & Qt::ShiftModifier);
+    case Qt::Key_Down:
+        return GoTo(current_ + 1, event->modifiers() & Qt::ShiftModifier);
+    case Qt::Key_PageUp:
+        return GoTo(current_ - page, event->modifiers() & Qt::ShiftModifier);
+    case Qt::Key_PageDown:
+        return GoTo(current_ + page, event->modifiers() & Qt::ShiftModifier);
+    case Qt::Key_Home:
+        return GoTo(0, event->modifiers() & Qt::ShiftModifier);
+    case Qt::Key_End:
+        return GoTo(last, event->modifiers() & Qt::ShiftModifier);
+    default:
+        QAbstractScrollArea::keyPressEvent(event);
+    }
+}
+
+void OutlineList::contextMenuEvent(QContextMenuEvent* event) {
+    QPoint place = event->globalPos();
+    if (event->reason() == QContextMenuEvent::Keyboard)
+        place = viewport()->mapToGlobal(GetLineRect(GetCurrentLine()).intersected(viewport()->rect()).center());
+    ShowContextMenu(GetSketch(), place);
+}
+
+void OutlineList::focusInEvent(QFocusEvent*) { viewport()->update(); }
+void OutlineList::focusOutEvent(QFocusEvent*) { viewport()->update(); }

@@ -1,0 +1,86 @@
+#pragma once
+// The left pane of a sketch window: the whole sketch as an outline.
+//
+// The lines are read from the document when they are next needed after a change, and the selection is the document's
+// own, so there is nothing that could get out of step. Branches are closed until somebody opens them.
+
+#include "desktop/View.h"
+#include "sketch/app/ObjectMap.h"
+#include "sketch/program/outline_texts.h"
+
+#include <QAbstractScrollArea>
+
+#include <unordered_set>
+
+class OutlineList;
+
+class CDPKTestMultiSelectView : public desktop::View {
+public:
+    CDPKTestMultiSelectView();
+
+    void OnInitialUpdate() override;
+    void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
+    OutlineList& GetList() { return *list_; }
+
+private:
+    OutlineList* list_;
+};
+
+class OutlineList : public QAbstractScrollArea {
+public:
+    explicit OutlineList(CDPKTestMultiSelectView& view);
+
+    enum class Branch { None, Closed, Open };
+    struct Line {
+        TDF_Label label; // null: one of the two main branches
+        OutlineKind branchKind = OutlineKind::Geometry;
+        int depth = 0;
+        Branch branch = Branch::None;
+    };
+    const std::vector<Line>& GetLines();
+    QString GetText(int line);
+    QRect GetBoxRect(int line);  // of the sign that opens the branch
+    QRect GetLineRect(int line);
+
+    void SetSketch(const CDPKTestDoc* sketch); // null: there is nothing to show
+    void NoteChange();
+    void Open(int line);
+    void Close(int line);
+    int GetCurrentLine();
+    // The lines between the current and this one join the selection, or this one alone is selected.
+    void GoTo(int line, Qt::KeyboardModifiers modifiers);
+    void OpenOrGoDown();
+    void CloseOrGoUp();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    CDPKTestDoc& GetSketch() const;
+    void ReadLines();
+    void AddBranch(OutlineKind kind, const std::vector<TDF_Label>& children);
+    void AddLines(const TDF_Label& parent, std::vector<TDF_Label> children, int depth);
+    bool IsSelected(const Line& line) const;
+    void Select(const Line& line);
+    int LineAt(const QPoint& place);
+    int LineHeight() const;
+    int TextLeft(const Line& line) const;
+    void UpdateScrollBars();
+
+    CDPKTestMultiSelectView& view_;
+    const CDPKTestDoc* sketch_ = nullptr;
+    std::vector<Line> lines_;
+    bool linesAreValid_ = false;
+    std::unordered_set<TDF_Label, LabelHash> open_;
+    std::unordered_set<int> closedBranches_; // kinds
+    int current_ = 0;
+    int anchor_ = 0; // where a range of lines begins
+    int widest_ = 0;
+};

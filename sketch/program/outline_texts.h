@@ -1,0 +1,30 @@
+#pragma once
+// How the outline names the objects of a sketch.
+
+#include <QString>
+#include <TDF_Label.hxx>
+
+class CDPKTestDoc;
+
+enum class OutlineKind {
+    Point,
+    Segment,
+    Circle,
+    Ellipse,
+    Constraint,
+    CircularArc,
+    EllipticArc,
+    Geometry,
+    Constraints,
+    Line,
+    Parabola,
+    Hyperbola,
+    RigidSet,
+    Spline,
+};
+
+struct OutlineText {
+    QString text;
+    OutlineKind kind = OutlineKind::Point;
+};
+OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label);

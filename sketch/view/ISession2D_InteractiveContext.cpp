@@ -1,0 +1,90 @@
+#include "sketch/view/ISession2D_InteractiveContext.h"
+
+#include <algorithm>
+
+CDPKTestAISShape& ISession2D_InteractiveContext::Display(std::unique_ptr<CDPKTestAISShape> object) {
+    object->place_ = displayed_.size();
+    displayed_.push_back(std::move(object));
+    NoteChange();
+    return *displayed_.back();
+}
+
+void ISession2D_InteractiveContext::Remove(CDPKTestAISShape& object) {
+    Detect({});
+    Unhighlight(object);
+    const std::size_t place = object.place_;
+    std::swap(displayed_[place], displayed_.back());
+    displayed_[place]->place_ = place;
+    displayed_.pop_back();
+    NoteChange();
+}
+
+void ISession2D_InteractiveContext::RemoveAll() {
+    Detect({});
+    selected_.clear();
+    displayed_.clear();
+    NoteChange();
+}
+
+void ISession2D_InteractiveContext::MoveTo(const gp_XY& pixel) {
+    const Bounds around = Bounds::Between(mapping.ToSketch(pixel), mapping.ToSketch(pixel));
+    Pick best;
+    CDPKTestAISShape* found = nullptr;
+    for (const auto& object : displayed_) {
+        const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
+        if (!box.IsVisible(mapping, around)) continue;
+        const Pick pick = PickAt(box, mapping, pixel);
+        if (!(pick < best)) continue;
+        best = pick;
+        found = object.get();
+    }
+    Detect(found ? std::vector{found} : std::vector<CDPKTestAISShape*>());
+}
+
+void ISession2D_InteractiveContext::SelectArea(const gp_XY& from, const gp_XY& to) {
+    const Bounds pixels = Bounds::Between(from, to);
+    const Bounds places = Bounds::Between(mapping.ToSketch(from), mapping.ToSketch(to));
+    std::vector<CDPKTestAISShape*> found;
+    for (const auto& object : displayed_)
+        if (object->GetBox().IsVisible(mapping, places) && PickInside(object->GetBox(), mapping, pixels))
+            found.push_back(object.get());
+    Detect(std::move(found));
+}
+
+void ISession2D_InteractiveContext::Detect(std::vector<CDPKTestAISShape*> found) {
+    if (found == detected_) return;
+    detected_ = std::move(found);
+    ++detectionRevision_;
+}
+
+void ISession2D_InteractiveContext::Select(bool join) {
+    if (!join) ClearSelection();
+    for (CDPKTestAISShape* object : detected_) Highlight(*object);
+}
+
+bool ISession2D_InteractiveContext::Highlight(CDPKTestAISShape& object) {
+    if (object.isSelected_) return false;
+    object.isSelected_ = true;
+    selected_.insert(&object);
+    NoteChange();
+    return true;
+}
+
+bool ISession2D_InteractiveContext::Unhighlight(CDPKTestAISShape& object) {
+    if (!object.isSelected_) return false;
+    object.isSelected_ = false;
+    selected_.erase(&object);
+    NoteChange();
+    return true;
+}
+
+void ISession2D_InteractiveContext::ClearSelection() {
+    if (selected_.empty()) return;
+    for (CDPKTestAISShape* object : selected_) object->isSelected_ = false;
+    selected_.clear();
+    NoteChange();
+}
+
+int ISession2D_InteractiveContext::ShownColor(const CDPKTestAISShape& object) {
+    return object.isSelected_ ? int(Orange) : object.GetBox().color;
+}

@@ -1,0 +1,57 @@
+#pragma once
+// What a view shows, what lies under the pointer, and what is selected.
+//
+// A click selects what was detected last, so whoever handles a press moves the detection to its place first. Selected
+// things stay lit wherever the pointer goes.
+
+#include "sketch/view/CDPKTestAISShape.h"
+#include "sketch/view/Picker.h"
+
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+class ISession2D_InteractiveContext {
+public:
+    explicit ISession2D_InteractiveContext(const ViewMapping& mapping) : mapping(mapping) {}
+    virtual ~ISession2D_InteractiveContext() = default;
+
+    // Its drawing is up to date.
+    CDPKTestAISShape& Display(std::unique_ptr<CDPKTestAISShape> object);
+    void Remove(CDPKTestAISShape& object);
+    void RemoveAll();
+    const std::vector<std::unique_ptr<CDPKTestAISShape>>& GetDisplayed() const { return displayed_; }
+
+    // Detects at most one object at the pixel, or all in the area.
+    virtual void MoveTo(const gp_XY& pixel);
+    virtual void SelectArea(const gp_XY& from, const gp_XY& to);
+    // The detected objects become the selection, or join it.
+    virtual void Select(bool join);
+    void ForgetDetected() { Detect({}); }
+    const std::vector<CDPKTestAISShape*>& GetDetected() const { return detected_; }
+
+    bool Highlight(CDPKTestAISShape& object); // false: it was lit already
+    bool Unhighlight(CDPKTestAISShape& object);
+    void ClearSelection();
+    const std::unordered_set<CDPKTestAISShape*>& GetSelected() const { return selected_; }
+    // Orange when selected, else its own colour.
+    static int ShownColor(const CDPKTestAISShape& object);
+    static bool IsSelected(const CDPKTestAISShape& object) { return object.isSelected_; }
+
+    // Other numbers mean that there is something new to draw: lasting things, or only what is detected.
+    unsigned GetRevision() const { return revision_; }
+    unsigned GetDetectionRevision() const { return detectionRevision_; }
+
+protected:
+    void Detect(std::vector<CDPKTestAISShape*> found);
+    void NoteChange() { ++revision_; }
+
+    const ViewMapping& mapping;
+
+private:
+    std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;
+    std::vector<CDPKTestAISShape*> detected_;
+    std::unordered_set<CDPKTestAISShape*> selected_;
+    unsigned revision_ = 0;
+    unsigned detectionRevision_ = 0;
+};

@@ -1,0 +1,240 @@
+#include "sketch/view/paint.h"
+
+#include <QFontMetricsF>
+#include <QGuiApplication>
+#include <QPainter>
+
+#include <algorithm>
+#include <array>
+#include <map>
+
+namespace {
+
+constexpr double thinLine = 0.13; // millimetres
+constexpr double thickLine = 0.5;
+constexpr double sharpness = 0.25; // pixels between a curve and what stands for it
+constexpr int measuredSize = 100;  // pixels
+
+// Shades that read well on dark grey, and those for light backgrounds.
+struct Shade {
+    const char* onDark;
+    const char* onLight;
+};
+constexpr std::array<Shade, LastSetColor + 1> shades{{
+    {"#f4f4f4", "#1c1c1c"}, // unused
+    {"#f4f4f4", "#1c1c1c"}, // white
+    {"#1c1c1c", "#f4f4f4"}, // black
+    {"#ff5c57", "#c9211e"}, // red
+    {"#5fd07a", "#1c7c36"}, // green
+    {"#5cb0ff", "#0f5fd0"}, // blue
+    {"#ffe05c", "#8f6b00"}, // yellow
+    {"#c98252", "#8a4a22"}, // sienna
+    {"#ffa136", "#c25f00"}, // orange
+    {"#d3d3d3", "#5a5a5a"}, // light gray
+    {"#20b2aa", "#0d736d"}, // light sea green
+    {"#4a4a4a", "#d9d9d9"}, // gray 50: a grid stays in the background
+    {"#626262", "#bcbcbc"}, // gray 70
+    {"#ff6fb5", "#c4126f"}, // deep pink
+    {"#d77a9c", "#8c1f4a"}, // maroon
+    {"#ffc0cb", "#b45a6b"}, // pink
+    {"#d08a5a", "#8a4a22"}, // sienna
+    {"#7fffd4", "#128a66"}, // aquamarine
+    {"#ff7bff", "#a812a8"}, // magenta
+    {"#c9bd7a", "#6f662e"}, // khaki
+    {"#8fb3bd", "#3f6470"}, // light blue
+}};
+
+QPointF ToPoint(const gp_XY& pixel) { return {pixel.X(), pixel.Y()}; }
+
+QFont SymbolFont(int pixels) {
+    QFont font = QGuiApplication::font();
+    font.setPixelSize(std::max(pixels, 1));
+    return font;
+}
+
+// Of a digit, in the measured size.
+double DigitHeight() {
+    static const double height = QFontMetricsF(SymbolFont(measuredSize)).tightBoundingRect(QStringLiteral("0")).height();
+    return height;
+}
+
+// Collects everything by pen: one call draws thousands of lines.
+class Canvas {
+public:
+    Canvas(const ViewMapping& view, const QColor& background) : view_(view), background_(background) {}
+
+    void Add(const PaintedObject& object) {
+        const CDPKTestGraphic2dDimensionBox& box = *object.box;
+        Layer& layer = layers_[{box.isSymbol, box.marks.size() == 1 && !box.isSymbol, object.color, box.type, box.width}];
+        for (const BoxSegment& segment : box.segments) AddLine(layer, segment.from, segment.to);
+        for (const BoxCurve& curve : box.curves) AddCurve(layer, curve);
+        if (box.line) {
+            const double far = visible_.Width() + visible_.Height() + (box.line->location - visible_.Centre()).Modulus();
+            AddLine(layer, box.line->location - far * box.line->direction, box.line->location + far * box.line->direction);
+        }
+        for (const BoxMark& mark : box.marks) AddMark(layer, mark);
+        for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view_))
+            if (part) AddStrokes(layer, *part);
+        if (box.text) layer.texts.push_back(&*box.text);
+    }
+
+    void Draw(QPainter& painter) {
+        for (const auto& [pen, layer] : layers_) {
+            const double width = (pen.width == LineWidth::Thick ? thickLine : thinLine) * view_.PixelsPerMillimetre();
+            const QColor color = ShadeOf(pen.color, background_);
+            const Qt::PenStyle style = pen.type == LineType::Dashed ? Qt::DashLine : Qt::SolidLine;
+            QPen strokes(color, std::max(width, 1.0), style, Qt::FlatCap, Qt::RoundJoin);
+            painter.setBrush(Qt::NoBrush);
+            painter.setPen(strokes);
+            painter.setRenderHint(QPainter::Antialiasing);
+            painter.drawLines(layer.lines);
+            for (const QPolygonF& curve : layer.curves) painter.drawPolyline(curve);
+
+            strokes.setWidthF(1);
+            strokes.setStyle(Qt::SolidLine);
+            painter.setPen(strokes);
+            painter.drawLines(layer.fineLines);
+            for (const auto& [centre, radius] : layer.rings) painter.drawEllipse(centre, radius, radius);
+            painter.setRenderHint(QPainter::Antialiasing, false);
+            painter.drawLines(layer.crosses);
+            painter.setRenderHint(QPainter::Antialiasing);
+            DrawTexts(painter, layer, color);
+        }
+    }
+
+private:
+    // In the order of drawing: edges, points, symbols.
+    struct Pen {
+        bool isSymbol;
+        bool isPoint;
+        int color;
+        LineType type;
+        LineWidth width;
+        auto operator<=>(const Pen&) const = default;
+    };
+    struct Layer {
+        QVector<QLineF> lines, fineLines;
+        QVector<QLine> crosses;
+        std::vector<QPolygonF> curves;
+        std::vector<std::pair<QPointF, double>> rings;
+        std::vector<const BoxText*> texts;
+    };
+
+    void AddLine(Layer& layer, gp_XY from, gp_XY to) const {
+        if (visible_.Clip(from, to)) layer.lines.append({ToPoint(view_.ToWindow(from)), ToPoint(view_.ToWindow(to))});
+    }
+    void AddCurve(Layer& layer, const BoxCurve& curve) const {
+        if (!curve.GetBounds().Meets(visible_)) return;
+        // Far enlarged, most of a curve lies outside.
+        QPolygonF inside;
+        const auto finish = [&] {
+            if (inside.size() > 1) layer.curves.push_back(inside);
+            inside.clear();
+        };
+        const std::vector<gp_XY>& points = curve.Follow(sharpness / view_.PixelsPerUnit());
+        for (std::size_t i = 1; i < points.size(); ++i) {
+            gp_XY from = points[i - 1], to = points[i];
+            if (!visible_.Clip(from, to)) {
+                finish();
+                continue;
+            }
+            if (inside.isEmpty()) inside << ToPoint(view_.ToWindow(from));
+            inside << ToPoint(view_.ToWindow(to));
+        }
+        finish();
+    }
+    void AddMark(Layer& layer, const BoxMark& mark) const {
+        const QPointF centre = ToPoint(mark.InWindow(view_));
+        const double half = mark.size / 2 * view_.PixelsPerMillimetre();
+        if (mark.kind == MarkKind::Circle) {
+            layer.rings.emplace_back(centre, half);
+            return;
+        }
+        const QPoint middle(qFloor(centre.x()), qFloor(centre.y()));
+        const int arm = mark.kind == MarkKind::Plus ? qRound(half) : 0;
+        layer.crosses.append({middle - QPoint(arm, 0), middle + QPoint(arm, 0)});
+        layer.crosses.append({middle - QPoint(0, arm), middle + QPoint(0, arm)});
+    }
+    void AddStrokes(Layer& layer, const CDPKTestGraphic2dUnscalable& part) const {
+        const double scale = view_.PixelsPerMillimetre();
+        const gp_XY anchor = view_.ToWindow(part.anchor);
+        const auto at = [&](const gp_XY& offset) {
+            return QPointF(anchor.X() + offset.X() * scale, anchor.Y() - offset.Y() * scale);
+        };
+        for (const BoxSegment& stroke : part.strokes) layer.fineLines.append({at(stroke.from), at(stroke.to)});
+    }
+    // Lines behind a text are dimmed, so that it can be read.
+    void DrawTexts(QPainter& painter, const Layer& layer, const QColor& color) const {
+        if (layer.texts.empty()) return;
+        const double height = textHeight * view_.PixelsPerMillimetre();
+        painter.setFont(SymbolFont(qRound(measuredSize * height / DigitHeight())));
+        QColor dimmed = background_;
+        dimmed.setAlphaF(0.7F);
+        for (const BoxText* text : layer.texts) {
+            const Bounds place = text->InWindow(view_);
+            painter.fillRect(QRectF(ToPoint(place.low), ToPoint(place.high)).adjusted(-1, -1, 1, 1), dimmed);
+            painter.setPen(color);
+            painter.drawText(QPointF(place.low.X(), place.high.Y()), QString::fromStdString(text->text));
+        }
+    }
+
+    const ViewMapping& view_;
+    const QColor background_;
+    const Bounds visible_ = view_.VisiblePart().Grown(4 / view_.PixelsPerUnit());
+    std::map<Pen, Layer> layers_;
+};
+
+void PaintGrid(QPainter& painter, const ViewMapping& view, const Grid& grid, const QColor& background) {
+    const GridPicture picture = grid.Show(view);
+    const auto setPen = [&](bool isTenth) { painter.setPen(QPen(ShadeOf(isTenth ? Gray70 : Gray50, background), 1)); };
+    const double scale = view.PixelsPerUnit();
+    for (const bool isTenth : {false, true}) {
+        setPen(isTenth);
+        QVector<QLineF> lines;
+        for (const GridPicture::Line& line : picture.lines)
+            if (line.isTenth == isTenth)
+                lines.append({ToPoint(view.ToWindow(line.from)), ToPoint(view.ToWindow(line.to))});
+        painter.drawLines(lines);
+        painter.setRenderHint(QPainter::Antialiasing);
+        for (const GridPicture::Circle& circle : picture.circles)
+            if (circle.isTenth == isTenth)
+                painter.drawEllipse(ToPoint(view.ToWindow(circle.centre)), circle.radius * scale, circle.radius * scale);
+        painter.setRenderHint(QPainter::Antialiasing, false);
+    }
+    setPen(true);
+    QPolygonF points;
+    for (const gp_XY& point : picture.points) points << ToPoint(view.ToWindow(point));
+    painter.drawPoints(points);
+}
+
+} // namespace
+
+QColor ShadeOf(int color, const QColor& background) {
+    const Shade& shade = shades[std::clamp<int>(color, White, LastSetColor)];
+    return QColor(QLatin1String(background.lightnessF() > 0.5 ? shade.onLight : shade.onDark));
+}
+
+double TextWidth(const std::string& text) {
+    const double width = QFontMetricsF(SymbolFont(measuredSize)).horizontalAdvance(QString::fromStdString(text));
+    return width / DigitHeight() * textHeight;
+}
+
+void PaintObjects(QPainter& painter, const ViewMapping& view, const std::vector<PaintedObject>& objects,
+                  const QColor& background) {
+    Canvas canvas(view, background);
+    const Bounds visible = view.VisiblePart();
+    for (const PaintedObject& object : objects)
+        if (object.box->IsVisible(view, visible)) canvas.Add(object);
+    canvas.Draw(painter);
+}
+
+void PaintSketch(QPainter& painter, const ViewMapping& view, const Grid& grid,
+                 const ISession2D_InteractiveContext& context, const QColor& background) {
+    painter.fillRect(QRectF(0, 0, view.GetWidth(), view.GetHeight()), background);
+    PaintGrid(painter, view, grid, background);
+    std::vector<PaintedObject> objects;
+    objects.reserve(context.GetDisplayed().size());
+    for (const auto& object : context.GetDisplayed())
+        objects.push_back({&object->GetBox(), ISession2D_InteractiveContext::ShownColor(*object)});
+    PaintObjects(painter, view, objects, background);
+}
