@@ -26,14 +26,6 @@ class DPKExtObject;
 class DPKExtRigidSet;
 struct DPKObjectData;
 
-// Three lines, the first two of which mirror each other in the third.
-struct DPKSymmIntLines {
-    DPKIntLine* first;
-    DPKIntLine* second;
-    DPKIntLine* axis;
-    bool operator==(const DPKSymmIntLines&) const = default;
-};
-
 class DPKExtContext final : public DPKIntModel {
 public:
     DPKExtContext(double linearTolerance, double angularTolerance, DPKRequestCallback callback);
@@ -77,11 +69,6 @@ public:
     // The constraint looks at the drawing once more when the next solve begins.
     void RefreshBeforeSolve(DPKExtConstraint& constraint);
     DPKAbortCallback SetAbortCallback(DPKAbortCallback callback, void* userValue);
-
-    // Pairs of lines that mirror each other, for the clustering.
-    void AddSymmIntLines(const DPKSymmIntLines& lines) { symmetricLines_.push_back(lines); }
-    void RemoveSymmIntLines(const DPKSymmIntLines& lines);
-    const std::vector<DPKSymmIntLines>& SymmIntLines() const { return symmetricLines_; }
 
     // --- records ---
     // The model as bytes; they stay valid until the next call.
@@ -151,7 +138,6 @@ private:
     std::vector<Category> categories_; // by handle
     std::array<int, 48> counts_{};     // by kind
     std::unique_ptr<DPKExtRigidSet> defaultRigidSet_;
-    std::vector<DPKSymmIntLines> symmetricLines_;
 
     std::unique_ptr<DPKClusterTree> tree_;
     DPKCluster* root_ = nullptr;

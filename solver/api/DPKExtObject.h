@@ -48,7 +48,6 @@ public:
     virtual int32_t GetInt(int /*index*/) const { return -1; }
     virtual int SetInt(int /*index*/, int32_t /*value*/) { return -1; }
 
-    DPKExtContext& GetContext() const { return context_; }
     int32_t GetKind() const { return kind_; }
     bool IsGeometry() const { return kind_ >= DPK_POINT && kind_ <= DPK_POLYLINE; }
     bool IsConstraint() const { return kind_ > DPK_ANY_CONSTRAINT && kind_ <= DPK_CURVE_DEPENDENCY; }

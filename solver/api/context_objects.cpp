@@ -328,8 +328,3 @@ int DPKExtContext::RemoveObjectsFromRigidSet(DPKHandle handle, std::span<const D
         RemoveRigidSetMember(static_cast<DPKExtRigidSet&>(*GetObject(handle)), member);
     return DPK_OK;
 }
-
-void DPKExtContext::RemoveSymmIntLines(const DPKSymmIntLines& lines) {
-    const auto found = std::find(symmetricLines_.begin(), symmetricLines_.end(), lines);
-    if (found != symmetricLines_.end()) symmetricLines_.erase(found);
-}
