@@ -15,7 +15,7 @@ void Dialog::accept() {
     try {
         OnOK();
     } catch (const Refusal& refusal) {
-        ShowBox(refusal.text);
+        if (!refusal.text.isEmpty()) ShowBox(refusal.text);
         if (refusal.field) {
             refusal.field->setFocus();
             if (auto* edit = qobject_cast<QLineEdit*>(refusal.field.data())) edit->selectAll();

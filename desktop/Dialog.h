@@ -17,10 +17,13 @@ public:
 
     void accept() override;
 
-protected:
-    // Takes the fields over. Check everything first, then write: Refuse leaves at once and keeps the dialog open.
-    virtual void OnOK() {}
+    // For OnOK and what it calls: leaves at once and keeps the dialog open, with the focus on the field. Without a text
+    // the user knows why already.
     [[noreturn]] static void Refuse(QWidget* field, const QString& text);
+
+protected:
+    // Takes the fields over. Check everything first, then write.
+    virtual void OnOK() {}
 
 private:
     struct Refusal {

@@ -1,22 +1,36 @@
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 
+#include <QAbstractButton>
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QVBoxLayout>
+
+void makeReadOnly(QWidget& fields) {
+    for (auto* edit : fields.findChildren<QLineEdit*>()) edit->setReadOnly(true);
+    for (auto* number : fields.findChildren<QAbstractSpinBox*>()) number->setReadOnly(true);
+    for (auto* button : fields.findChildren<QAbstractButton*>()) button->setEnabled(false);
+    for (auto* box : fields.findChildren<QComboBox*>()) box->setEnabled(false);
+}
 
 CScrollDialog::CScrollDialog(const QString& title, QWidget* parent) : desktop::Dialog(title, parent) {
     area_ = new QScrollArea;
     area_->setWidgetResizable(true);
     area_->setFrameShape(QFrame::NoFrame);
+    area_->setFocusPolicy(Qt::NoFocus);
     content_ = new QWidget;
     area_->setWidget(content_);
     buttons_ = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(buttons_, &QDialogButtonBox::accepted, this, [this] { accept(); });
     connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    for (const int enter : {Qt::Key_Return, Qt::Key_Enter})
+        connect(new QShortcut(QKeySequence(Qt::CTRL | enter), this), &QShortcut::activated, this, [this] { accept(); });
 
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(area_);
@@ -29,7 +43,7 @@ CScrollDialog::CScrollDialog(const QString& title, QWidget* parent) : desktop::D
 
 void CScrollDialog::setReadOnly(bool readOnly) {
     readOnly_ = readOnly;
-    content_->setEnabled(!readOnly);
+    if (readOnly) makeReadOnly(*content_);
 }
 
 void CScrollDialog::accept() {
@@ -45,9 +59,8 @@ QSize CScrollDialog::sizeHint() const {
     const QSize rows = content_->sizeHint();
     const int frame = 2 * area_->frameWidth();
     const int bar = area_->verticalScrollBar()->sizeHint().width();
-    const QSize wanted(std::max(rows.width() + frame + bar, buttons_->sizeHint().width()) + margins.left() +
-                           margins.right(),
-                       rows.height() + frame + buttons_->sizeHint().height() + layout()->spacing() + margins.top() +
-                           margins.bottom());
+    const QSize wanted(
+        std::max(rows.width() + frame + bar, buttons_->sizeHint().width()) + margins.left() + margins.right(),
+        rows.height() + frame + buttons_->sizeHint().height() + layout()->spacing() + margins.top() + margins.bottom());
     return wanted.boundedTo(screen()->availableSize() * 9 / 10);
 }

@@ -1,6 +1,6 @@
 #pragma once
 // A dialog whose rows are made at run time. The rows scroll when they outgrow the screen, the one with the focus comes
-// into sight, and the buttons always stay there.
+// into sight, and the buttons always stay there. Ctrl+Enter is OK wherever the focus is.
 
 #include "desktop/Dialog.h"
 
@@ -11,7 +11,7 @@ class CScrollDialog : public desktop::Dialog {
 public:
     explicit CScrollDialog(const QString& title, QWidget* parent = nullptr);
 
-    // Everything inside grows grey, and OK only closes.
+    // For the fields made so far: they only show, and OK only closes.
     void setReadOnly(bool readOnly);
     bool isReadOnly() const { return readOnly_; }
 
@@ -28,3 +28,6 @@ private:
     QDialogButtonBox* buttons_;
     bool readOnly_ = false;
 };
+
+// Nothing inside can be changed; texts can still be read to their end and copied.
+void makeReadOnly(QWidget& fields);

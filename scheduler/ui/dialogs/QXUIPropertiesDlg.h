@@ -6,19 +6,20 @@
 
 #include <vector>
 
-class QLineEdit;
+class NameField;
 
 class QXUIPropertiesDlg : public CScrollDialog {
 public:
-    // With a solution, or read-only, OK writes nothing. The row of the slot with that index gets the focus; -1: the name.
-    QXUIPropertiesDlg(IQXStruct& edited, const QString& caption, QXUISession& session, const IQXSolution* solution,
-                      int focusSlot, bool readOnly, QWidget* parent = nullptr);
+    // With a solution, or read-only, OK writes nothing. The row of the slot with that index gets the focus; -1: the
+    // name.
+    QXUIPropertiesDlg(IQXStruct& edited, QXUISession& session, const IQXSolution* solution, int focusSlot,
+                      bool readOnly, QWidget* parent = nullptr);
 
 protected:
     void OnOK() override;
 
 private:
     IQXStruct& edited_;
-    QLineEdit* name_;
-    std::vector<std::unique_ptr<ValueRow>> rows_;
+    NameField* name_;
+    std::vector<ValueRow*> rows_; // one a slot
 };

@@ -10,7 +10,6 @@ bool runParameterProperties(IQXParameter&, IQXProject&, bool) { return false; }
 bool runParameterValue(IQXParameter&, QXUISession&, bool) { return false; }
 bool runVariableProperties(const QString&, IQXVariable&, bool, IQXProject&, bool, bool) { return false; }
 bool runVariableValue(IQXVariable&, QXUISession&, const IQXSolution*, bool) { return false; }
-bool runStructProperties(IQXStruct&, QXUISession&, const IQXSolution*, int, bool) { return false; }
 bool runStatementArgs(IQXStatement&, QXUISession&, bool, bool, bool) { return false; }
 bool runStatementList(IQXStatement&, QXUISession&, bool) { return false; }
 bool runPoolProperties(IQXResourcePool&, IQXProject&, bool) { return false; }

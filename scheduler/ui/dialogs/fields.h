@@ -1,0 +1,81 @@
+#pragma once
+// Fields that the dialogs on model objects share: a name, a box to choose an object, and a list to mark objects. The
+// lists find an entry by its first letters and stay quick with tens of thousands of entries.
+
+#include "scheduler/model/model.h"
+#include "scheduler/ui/text.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListView>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+class ObjectModel;
+
+// Marks the "Name" row of a dialog.
+class NameField : public QLineEdit {
+public:
+    explicit NameField(IQXComponent& named);
+
+    // Refuses an empty name.
+    void check();
+    // Refuses what the model refuses; so it comes first of all that is written.
+    void store();
+
+private:
+    IQXComponent& named_;
+    QString shown_;
+};
+
+struct ObjectEntry {
+    IQXObject* object = nullptr;
+    QString text;
+    int image = 0; // of objectImages.h; 0: none
+    bool checked = false;
+};
+using ObjectEntries = std::vector<ObjectEntry>;
+
+// All objects of a container by their names.
+template <class Container>
+void addObjects(ObjectEntries& entries, Container& objects, int image) {
+    for (auto& object : objects) entries.push_back({&object, toQString(object.getName()), image});
+}
+// The slots of every job, resource and quantity as "Job1.Start", then the variables of the project. Texts are left out
+// of the slots. Without a kind: all kinds.
+void addVariables(ObjectEntries& entries, IQXProject& project, bool withMainJob, bool withPredefined,
+                  std::optional<TQXVariableKind> kind);
+
+class ObjectBox : public QComboBox {
+public:
+    ObjectBox();
+
+    // Chooses the entry of that object; without such an entry nothing is chosen.
+    void setEntries(ObjectEntries entries, const IQXObject* chosen);
+    // Another entry than the first time is chosen.
+    bool isTouched() const { return currentIndex() != shown_; }
+    template <class T>
+    T* get() const {
+        return dynamic_cast<T*>(getObject());
+    }
+
+private:
+    IQXObject* getObject() const; // null also for "None"
+
+    ObjectModel* model_;
+    int shown_ = -1;
+};
+
+class CheckList : public QListView {
+public:
+    explicit CheckList(ObjectEntries entries, bool readOnly);
+
+    bool isTouched() const;
+    void forEach(const std::function<void(const ObjectEntry& entry, int index, bool wasChecked)>& action) const;
+
+private:
+    ObjectModel* model_;
+    std::vector<bool> shown_;
+};

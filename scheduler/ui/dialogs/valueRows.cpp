@@ -1,0 +1,300 @@
+#include "scheduler/ui/dialogs/valueRows.h"
+
+#include "desktop/Dialog.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/text.h"
+
+#include <QCheckBox>
+#include <QDateTimeEdit>
+#include <QFormLayout>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+enum Text { lowAboveHigh = 24003, incorrectValue = 24004, valueMissing = 24011 };
+constexpr int longestWhole = 19, longestReal = 39; // characters of a number
+constexpr int numberWidth = 14;                    // characters in sight
+
+QString shown(const TIValue& value, TIValueBound bound, const QXUISession& session) {
+    const IQXSession* open = session.getSession();
+    return toQString(value.asString(bound, open ? &open->getFormat() : nullptr));
+}
+
+// A slot may be called "R&D".
+QString plainLabel(QString text) { return text.replace(QLatin1Char('&'), QLatin1String("&&")); }
+
+enum class Side { Only, Lower, Upper };
+
+// One bound of an interval, or a single number. Until it is touched it answers exactly the number that it was given.
+class Bound {
+public:
+    virtual ~Bound() = default;
+    virtual QWidget* field() = 0;
+    virtual bool isTouched() const = 0;
+    virtual std::optional<double> read() = 0; // nothing: blank
+};
+
+struct NumberKind {
+    bool whole;
+    double infinity;
+};
+
+class TypedBound : public QLineEdit, public Bound {
+public:
+    TypedBound(const QString& text, double value, NumberKind kind, Side side)
+        : QLineEdit(text), shown_(text), value_(value), kind_(kind), side_(side) {
+        setMinimumWidth(numberWidth * fontMetrics().horizontalAdvance(QLatin1Char('0')));
+    }
+    QWidget* field() override { return this; }
+    bool isTouched() const override { return text() != shown_; }
+    std::optional<double> read() override {
+        if (!isTouched()) return shown_.isEmpty() ? std::nullopt : std::optional(value_);
+        const TypedNumber typed = parseNumber(text(), kind_.whole, kind_.infinity, side_ != Side::Only);
+        if (!typed.valid) desktop::Dialog::Refuse(this, desktop::GetText(incorrectValue));
+        return typed.present ? std::optional(typed.value) : std::nullopt;
+    }
+
+private:
+    QString shown_;
+    double value_;
+    NumberKind kind_;
+    Side side_;
+};
+
+// A time as a date; without its mark it is infinite.
+class DatedBound : public QWidget, public Bound {
+public:
+    DatedBound(int time, double value, NumberKind kind, Side side, const QXUISession& session)
+        : value_(value), kind_(kind), side_(side), session_(session) {
+        const std::optional<QDateTime> date = session.timeToDate(time, false);
+        mark_ = new QCheckBox;
+        mark_->setToolTip(QStringLiteral("Has a date"));
+        edit_ = new QDateTimeEdit;
+        edit_->setTimeSpec(Qt::UTC);
+        edit_->setDisplayFormat(session.getDateTimePattern());
+        edit_->setCalendarPopup(true);
+        edit_->setMinimumDateTime(never);
+        edit_->setSpecialValueText(date ? infinityText() : session.timeText(time, vkTime));
+        date_ = date.value_or(session.getCalendarUsage().origin);
+        const auto showMark = [this] {
+            edit_->setEnabled(mark_->isChecked());
+            if (!mark_->isChecked()) date_ = edit_->dateTime();
+            edit_->setDateTime(mark_->isChecked() ? date_ : never);
+        };
+        edit_->setDateTime(date_);
+        mark_->setChecked(date.has_value());
+        showMark();
+        connect(mark_, &QCheckBox::toggled, this, [this, showMark](bool on) {
+            edit_->setSpecialValueText(infinityText());
+            showMark();
+            if (on && mark_->hasFocus()) edit_->setFocus();
+        });
+        marked_ = mark_->isChecked();
+        shown_ = edit_->dateTime();
+
+        auto* layout = new QHBoxLayout(this);
+        layout->setContentsMargins({});
+        layout->addWidget(mark_);
+        layout->addWidget(edit_, 1);
+        setFocusPolicy(Qt::StrongFocus);
+        setFocusProxy(marked_ ? static_cast<QWidget*>(edit_) : mark_);
+    }
+    QWidget* field() override { return this; }
+    bool isTouched() const override { return mark_->isChecked() != marked_ || edit_->dateTime() != shown_; }
+    std::optional<double> read() override {
+        if (!isTouched()) return value_;
+        if (!mark_->isChecked()) return side_ == Side::Lower ? -kind_.infinity : kind_.infinity;
+        const QDateTime date = edit_->dateTime();
+        if (date < session_.getCalendarUsage().origin) desktop::Dialog::Refuse(edit_, desktop::GetText(incorrectValue));
+        const int time = session_.dateToWorkingTime(date);
+        return session_.isPlusInf(time) ? kind_.infinity : time;
+    }
+
+private:
+    QString infinityText() const { return QLatin1String(side_ == Side::Lower ? "-INF" : "INF"); }
+    static inline const QDateTime never = plainDate(QDate(1800, 1, 1));
+
+    double value_;
+    NumberKind kind_;
+    Side side_;
+    const QXUISession& session_;
+    QCheckBox* mark_;
+    QDateTimeEdit* edit_;
+    QDateTime date_; // while the mark is off
+    bool marked_;
+    QDateTime shown_;
+};
+
+class NumberRow : public ValueRow {
+public:
+    NumberRow(const QString& label, const TIValue& value, bool isTime, const QXUISession& session) : label_(label) {
+        const TIValue::TType type = value.getType();
+        isInterval_ = type == TIValue::ttIInt || type == TIValue::ttIReal;
+        kind_.whole = type == TIValue::ttInt || type == TIValue::ttIInt;
+        kind_.infinity = kind_.whole ? session.getIntInf() : session.getRealInf();
+
+        const TIInt times = value.asIInt();
+        const TIReal bounds = kind_.whole ? TIReal{double(times.lo), double(times.hi)} : value.asIReal();
+        const auto make = [&](Side side) -> Bound* {
+            const bool upper = side == Side::Upper;
+            const double bound = upper ? bounds.hi : bounds.lo;
+            if (isTime) return new DatedBound(upper ? times.hi : times.lo, bound, kind_, side, session);
+            // One number says it all when both bounds are the same.
+            const QString text =
+                upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, session);
+            return new TypedBound(text, bound, kind_, side);
+        };
+        auto* layout = new QHBoxLayout(this);
+        layout->setContentsMargins({});
+        lower_ = make(isInterval_ ? Side::Lower : Side::Only);
+        layout->addWidget(lower_->field(), 1);
+        if (isInterval_) {
+            upper_ = make(Side::Upper);
+            layout->addWidget(new QLabel(QStringLiteral("\u2013")));
+            layout->addWidget(upper_->field(), 1);
+        } else {
+            layout->addStretch(1);
+        }
+        setFocusPolicy(Qt::StrongFocus);
+        setFocusProxy(lower_->field());
+    }
+
+    std::optional<TIValue> read() const override {
+        if (!lower_->isTouched() && !(upper_ && upper_->isTouched())) return std::nullopt;
+        const std::optional<double> low = lower_->read();
+        if (isInterval_) return readInterval(low, upper_->read());
+        if (!low) desktop::Dialog::Refuse(lower_->field(), desktop::GetText(valueMissing) + label_ + QLatin1Char('"'));
+        return kind_.whole ? TIValue(int(*low)) : TIValue(*low);
+    }
+
+private:
+    // One filled field is a point; a blank one beside an infinity, or two of them, leave everything open.
+    TIValue readInterval(std::optional<double> low, std::optional<double> high) const {
+        const double infinity = kind_.infinity;
+        if (low && high && *low > *high) desktop::Dialog::Refuse(lower_->field(), desktop::GetText(lowAboveHigh));
+        const double lower = low ? *low : high && *high < infinity ? *high : -infinity;
+        const double upper = high ? *high : low && *low > -infinity ? *low : infinity;
+        return kind_.whole ? TIValue(TIInt{int(lower), int(upper)}) : TIValue(TIReal{lower, upper});
+    }
+
+    QString label_;
+    bool isInterval_;
+    NumberKind kind_;
+    Bound* lower_;
+    Bound* upper_ = nullptr;
+};
+
+class TextRow : public ValueRow {
+public:
+    explicit TextRow(const QString& text) : edit_(new QLineEdit(text)), shown_(edit_->text()) {
+        auto* layout = new QHBoxLayout(this);
+        layout->setContentsMargins({});
+        layout->addWidget(edit_);
+        setFocusPolicy(Qt::StrongFocus);
+        setFocusProxy(edit_);
+    }
+    std::optional<TIValue> read() const override {
+        if (edit_->text() == shown_) return std::nullopt;
+        return TIValue(toDstring(edit_->text()), TIValue::ttString);
+    }
+
+private:
+    QLineEdit* edit_;
+    QString shown_;
+};
+
+class MarkRow : public ValueRow {
+public:
+    MarkRow(const QString& label, const TIValue& value) : box_(new QCheckBox(plainLabel(label))) {
+        hasThird_ = value.getType() == TIValue::ttIBool;
+        box_->setTristate(hasThird_);
+        const TIBool state = hasThird_ ? value.asIBool() : value.asBool() ? ibTrue : ibFalse;
+        box_->setCheckState(state == ibFalse ? Qt::Unchecked : state == ibTrue ? Qt::Checked : Qt::PartiallyChecked);
+        shown_ = box_->checkState();
+        auto* layout = new QHBoxLayout(this);
+        layout->setContentsMargins({});
+        layout->addWidget(box_);
+        setFocusPolicy(Qt::StrongFocus);
+        setFocusProxy(box_);
+    }
+    std::optional<TIValue> read() const override {
+        const Qt::CheckState state = box_->checkState();
+        if (state == shown_) return std::nullopt;
+        if (!hasThird_) return TIValue(state == Qt::Checked);
+        return TIValue(state == Qt::Checked ? ibTrue : state == Qt::Unchecked ? ibFalse : ibUndefined);
+    }
+
+private:
+    QCheckBox* box_;
+    bool hasThird_;
+    Qt::CheckState shown_;
+};
+
+} // namespace
+
+TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool allowInf) {
+    const QString word = text.trimmed();
+    if (word.isEmpty()) return {};
+    constexpr TypedNumber wrong{false, true, 0};
+    if (word.size() > (whole ? longestWhole : longestReal)) return wrong;
+    if (word.count(QLatin1Char('0')) == word.size()) return {true, true, 0};
+
+    const QByteArray bytes = word.toUtf8();
+    const char* const last = bytes.constData() + bytes.size();
+    const char* first = bytes.constData();
+    if (*first == '+') ++first;
+    double value = 0;
+    std::from_chars_result read{};
+    if (whole) {
+        int integer = 0;
+        read = std::from_chars(first, last, integer);
+        value = integer;
+    } else {
+        read = std::from_chars(first, last, value);
+    }
+    if (read.ec == std::errc::result_out_of_range) return wrong;
+    if (read.ec == std::errc() && std::isfinite(value) && value != 0) {
+        const bool goesOn = std::any_of(read.ptr, last, [](char c) { return c >= '0' && c <= '9'; });
+        return goesOn ? wrong : TypedNumber{true, true, value};
+    }
+    const qsizetype at = word.indexOf(QLatin1String("INF"), 0, Qt::CaseInsensitive);
+    if (!allowInf || at < 0) return wrong;
+    return {true, true, word.left(at).contains(QLatin1Char('-')) ? -infinity : infinity};
+}
+
+ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const QXUISession& session) {
+    switch (value.getType()) {
+    case TIValue::ttBool:
+    case TIValue::ttIBool:
+        return new MarkRow(label, value);
+    case TIValue::ttInt:
+    case TIValue::ttIInt:
+    case TIValue::ttReal:
+    case TIValue::ttIReal:
+        return new NumberRow(label, value, kind == vkTime && session.usesCalendar(), session);
+    default:
+        return new TextRow(toQString(value.asString()));
+    }
+}
+
+ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& value, TQXVariableKind kind,
+                      const QXUISession& session) {
+    ValueRow* row = makeValueRow(label, value, kind, session);
+    const bool isMark = value.getType() == TIValue::ttBool || value.getType() == TIValue::ttIBool;
+    form.addRow(isMark ? QString() : plainLabel(label), row);
+    return row;
+}
+
+ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
+                         const QXUISession& session) {
+    QString label = nameOf(&variable);
+    if (variable.getKind() == vkDuration && session.usesCalendar())
+        label += QStringLiteral(" (%1)").arg(session.getTimeUnitName());
+    return addValueRow(form, label, value, variable.getKind(), session);
+}
