@@ -74,7 +74,8 @@ QString Boxes::SaveFile(const FileQuestion& question) {
         QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), question.title, start,
                                                     question.filter, nullptr, QFileDialog::DontConfirmOverwrite);
         if (path.isEmpty()) return path;
-        if (!QFileInfo(path).fileName().contains('.')) path += question.extension;
+        const QString named = question.folderDotCounts ? path : QFileInfo(path).fileName();
+        if (!named.contains('.')) path += question.extension;
         if (!QFileInfo::exists(path) || ShowBox(QStringLiteral("%1 already exists. Replace it?").arg(path),
                                                 BoxIcon::Question, BoxButtons::YesNo) == BoxAnswer::Yes)
             return path;

@@ -19,6 +19,7 @@ struct FileQuestion {
     QString filter;    // "Sketches (*.dpk);;All files (*)"
     QString extension; // with its dot; added to a name that has none when saving
     QString start;     // a folder or a proposed file
+    bool folderDotCounts = false; // a dot in a folder's name, too, means that there is an extension
 };
 
 class Boxes {

@@ -33,7 +33,9 @@ static void AddRecentFiles(QMenu& menu) {
 }
 
 static void AddWindows(QMenu& menu) {
-    const auto windows = Application::Get().GetMainFrame()->GetFrames();
+    const MainFrame* frame = Application::Get().GetMainFrame();
+    if (!frame) return; // it is just being made
+    const auto windows = frame->GetFrames();
     for (std::size_t i = 0; i < windows.size(); ++i) {
         QString title = windows[i]->windowTitle();
         title.remove(QStringLiteral("[*]")).replace('&', QStringLiteral("&&"));

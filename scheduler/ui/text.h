@@ -13,6 +13,12 @@ inline dstring toDstring(const QString& text) {
     return dstring(bytes.constData(), int(bytes.size()));
 }
 
+// A text of a file: UTF-8, or, from an old program, of a single-byte code page.
+inline QString fromFile(const QByteArray& bytes) {
+    const QString text = QString::fromUtf8(bytes);
+    return text.contains(QChar::ReplacementCharacter) ? QString::fromLatin1(bytes) : text;
+}
+
 // The name of a model object; empty for none.
 template <class Component>
 QString nameOf(const Component* component) {

@@ -4,10 +4,11 @@
 
 #include "desktop/MainFrame.h"
 
+#include <memory>
+
 class QToolBar;
 class QXUIDoc;
 class QXUITree;
-class QXUIConstrTextView;
 namespace desktop {
 class DockBar;
 }
@@ -29,11 +30,7 @@ public:
     void attachWorkspace(QXUIDoc* workspace); // null when it closed
     void showProgress();
 
-protected:
-    void OnActivateFrame(desktop::ChildFrame* frame) override;
-
 private:
-    void toggleWorkspaceBar();
 
     QToolBar* viewToolBar_ = nullptr;
     desktop::DockBar* workspaceBar_ = nullptr;

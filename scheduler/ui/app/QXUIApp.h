@@ -6,7 +6,11 @@
 #include "scheduler/model/IQXVM.h"
 
 #include <functional>
+#include <optional>
 
+namespace desktop {
+class ChildFrame;
+}
 class CMainFrame;
 class QXUIDoc;
 class QXUISession;
@@ -22,6 +26,7 @@ public:
 
     IQXVM& getVM() const { return vm_; }
     CMainFrame* getFrame() const;
+    desktop::ChildFrame* getActiveFrame() const;
     QXUIDoc* getWorkspace() const { return workspace_; }
     void setWorkspace(QXUIDoc* workspace) { workspace_ = workspace; }
     QXUISession* getActiveProject() const;
@@ -41,24 +46,31 @@ public:
     std::optional<bool> chooseWorkspaceForProject();
     void addSessionToWorkspace(QXUISession& session);
     void closeWorkspace();
+    void saveWorkspace();
+    bool isWorkspaceModified() const;
     void onCalendarSaved();
 
+    desktop::Document* OpenDocumentFile(const QString& path) override;
     QIcon GetCommandIcon(int command) const override;
     bool SaveAllModified() override;
     void CloseAllDocuments() override;
 
 private:
-    void addTemplates();
-    void addCommands();
     using ProjectAction = std::function<void(QXUISession&)>;
+    using ProjectTest = std::function<bool(const QXUISession&)>;
+
+    void addTemplates();
+    void addFileCommands();
+    void addProjectCommands();
     // One command for the active project and one for that of the tree's selection.
-    void addProjectCommand(int active, int selected, ProjectAction action, bool alsoDuringSearch = false);
+    void addPair(int active, int selected, ProjectAction run, ProjectTest enabled);
     void openDocument(desktop::DocumentTemplate& kind);
     void saveAll();
     void detachProject();
     void dumpModel();
     void toggleTrace();
     void closeAllWindows();
+    void showAbout();
 
     IQXVM& vm_;
     QXUIDoc* workspace_ = nullptr;

@@ -11,7 +11,6 @@
 #include <QString>
 
 #include <array>
-#include <memory>
 #include <optional>
 #include <vector>
 
@@ -52,7 +51,6 @@ enum class TimeSituation { Working = 0, Gap = 1, DayOff = 2 };
 class QXUICalendar : public desktop::Document {
 public:
     QXUICalendar();
-    ~QXUICalendar() override;
 
     std::array<bool, 7> workingDays{}; // Monday first
     WorkingHours workingHours;
@@ -94,11 +92,21 @@ public:
     bool OnSaveDocument(const QString& path) override;
     void DeleteContents() override;
     void Serialize(desktop::Archive& archive) override;
+    // Reads a file for a project: without a word to the user, but with the reason when it fails.
+    bool read(const QString& path, QString& failure);
 
 private:
-    struct Sums;
-    const Sums& sumsFor(const QDate& day) const;
+    // Working time before each day, from the first one that somebody asked about.
+    struct Sums {
+        qint64 first = 0;            // Julian day
+        std::vector<qint64> seconds; // one more than days are covered
+        std::vector<qint64> days;
+        qint64 end() const { return first + qint64(seconds.size()) - 1; }
+    };
+    const Sums& cover(qint64 from, qint64 to) const;
+    qint64 secondsBefore(const QDateTime& moment, const Sums& sums) const;
+    qint64 horizonDays() const;
 
     int horizonYears_ = 5;
-    mutable std::unique_ptr<Sums> sums_;
+    mutable Sums sums_;
 };

@@ -10,15 +10,9 @@
 #include "scheduler/ui/session/QXUICalendar.h"
 #include "scheduler/ui/session/hints.h"
 
-#include <QElapsedTimer>
-#include <QPointer>
-#include <QTimer>
-
-#include <atomic>
-#include <exception>
 #include <functional>
 #include <memory>
-#include <thread>
+#include <vector>
 
 class IQXProvider;
 class QXUIDoc;
@@ -63,7 +57,10 @@ public:
     bool SaveModified() override;
     void OnCloseDocument() override;
     void DeleteContents() override;
-    void Serialize(desktop::Archive& archive) override; // the project's record in a workspace file
+    // The project's record in a workspace file. Reading throws ArchiveError; without a cause the user knows why, and only
+    // this record is lost.
+    void writeRecord(desktop::Archive& archive) const;
+    void readRecord(desktop::Archive& archive, int version);
     void SetPathName(const QString& path, bool addToRecent = true) override;
     bool CanCloseFrame(desktop::ChildFrame& frame) override;
     static const QString existingProject;
@@ -74,8 +71,8 @@ public:
     void replaceSession(IQXSession& session);
     void appendProject(IQXJob* target);
     void updateTitle();
-    void setUnplaced() { unplaced_ = true; }
-    void adopt(IQXSession& session); // a first session, loaded already
+    // A first session, loaded already; the project joins the open workspace.
+    void adopt(IQXSession& session);
 
     // Windows ----------------------------------------------------------------------------------------------------------
     const WindowSubject& getSubject() const { return subject_; }
@@ -92,10 +89,14 @@ public:
         int iterations = 0;
         int found = 0;
     };
-    bool startSearch(bool exact);
-    void stopSearch(); // returns when the search has ended
-    SearchState getSearchState() const;
+    // Both work on a thread of their own; meanwhile nothing in the project changes.
+    void startSearch(bool exact);
     void refine();
+    void stopSearch(); // returns when the worker has ended
+    SearchState getSearchState() const;
+    QString getProgressText() const; // of the running or the last search; empty before the first
+    // Complete ones only. Windows take them from here: a search adds to the project's own list.
+    const std::vector<IQXSolution*>& getSolutions() const { return solutions_; }
     void chooseSolution(IQXSolution& solution);
     void openSolutionAsProject(IQXSolution& solution);
     void destroySolutions();
@@ -176,8 +177,8 @@ public:
     void editValuesFormat();
 
 private:
-    class AbortProc;
     struct Search;
+    enum class Work { Refine, Subdefinite, Exact };
 
     static void onNotification(TQXActionType action, const IQXObject* object, TQXObjectType type,
                                const IQXObject* other, TQXObjectType otherType, void* document);
@@ -187,22 +188,30 @@ private:
     void tellDetached(const IQXObject& owner, TQXObjectType type, const IQXObject& other, TQXObjectType otherType);
     void registerCallbacks();
     void unregisterCallbacks();
-    void giveBack(IQXSession* session);
+    void tellDestroyed(const IQXObject& object, TQXObjectType type);
+    void noteCreatedSolution(IQXSolution& solution);
+    void setInfinityTexts();
     void remapObjects(IQXProject& before, IQXProject& now);
     IQXSession* chooseProvider(bool requireWrite);
-    bool placeInWorkspace(IQXSession* session, bool createdWorkspace);
+    bool openPlace(const std::function<IQXSession*()>& open);
     bool mayChange() const; // no search runs; says so otherwise
+    bool hasFinishEstimate() const;
+    void start(Work work);
     void openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject);
     void onSearchTick();
     void endSearch();
     void onCalendarChanged();
+    int bounded(qint64 count) const;
+    qint64 projectUnitSeconds() const;
+    QDateTime workBegin() const;
 
     IQXClass* chooseClass(int title, int image, IQXObjectContainer<IQXClass>& classes);
     void addClass(int title, int image, IQXObjectContainer<IQXClass>& bases);
     template <class T>
-    void editStruct(T& object, IQXSolution* solution, int focusSlot);
+    void addStruct(int title, int image, IQXObjectContainer<IQXClass>& classes, T& (IQXProject::*create)(IQXClass*),
+                   bool (IQXProject::*destroy)(const T&));
     template <class T>
-    void addStruct(T& object, bool (IQXProject::*destroy)(const T&));
+    void editStruct(T& object, IQXSolution* solution, int focusSlot);
     bool editStatementArgs(IQXStatement& statement, bool copy, bool readOnly);
 
     IQXSession* session_ = nullptr; // its provider owns it
@@ -216,6 +225,9 @@ private:
     CalendarUsage usage_;
     std::unique_ptr<QXUICalendar> calendar_;
 
-    std::unique_ptr<Search> search_;
+    std::unique_ptr<Search> search_; // the running one
     bool searching_ = false;
+    SearchState lastSearch_;
+    bool searchedBefore_ = false;
+    std::vector<IQXSolution*> solutions_;
 };

@@ -1,0 +1,75 @@
+#include "scheduler/ui/app/CMainFrame.h"
+
+#include "desktop/DockBar.h"
+#include "desktop/Texts.h"
+#include "desktop/commands.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/QXUITree.h"
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/app/menus.h"
+#include "scheduler/ui/session/QXUISession.h"
+
+#include <QToolBar>
+
+CMainFrame::CMainFrame() {
+    setWindowTitle(QStringLiteral("Scheduler"));
+    SetMenu(mainMenu());
+    desktop::AddAccelerators(*this, programKeys(), true);
+    AddToolBar(QStringLiteral("Toolbar"),
+               {cmdNewProject, cmdOpenProject, cmdSave, 0, desktop::EditCut, desktop::EditCopy, desktop::EditPaste, 0,
+                cmdRefine, cmdSubdefiniteSolutions, cmdExactSolutions, 0, cmdStopSearch, 0, cmdCompile, 0,
+                desktop::FilePrint, 0, desktop::AppAbout, cmdContextHelp});
+    viewToolBar_ = AddToolBar(QStringLiteral("Panes"),
+                              {cmdJobsTable, cmdGanttChart, cmdResourceTable, cmdResourceChart, cmdDiagram});
+    viewToolBar_->hide();
+    AddPane(CaretPane, desktop::GetText(CaretPane).arg(999).arg(99));
+    AddPane(ProgressPane, QString());
+
+    tree_ = new QXUITree;
+    workspaceBar_ = new desktop::DockBar(QStringLiteral("Workspace"), tree_, Qt::AllDockWidgetAreas);
+    addDockWidget(Qt::LeftDockWidgetArea, workspaceBar_);
+    workspaceBar_->hide();
+
+    OnCommand(
+        cmdWorkspaceBar,
+        [this] {
+            workspaceBarWanted_ = !workspaceBar_->isVisible();
+            workspaceBar_->setVisible(workspaceBarWanted_);
+        },
+        [this](desktop::CommandState& state) {
+            state.Enable(QXUIApp::get().getWorkspace());
+            state.Check(state.enabled && workspaceBar_->isVisible());
+        });
+    OnCommand(
+        cmdFocusWorkspace, [this] { tree_->setFocus(); },
+        [this](desktop::CommandState& state) { state.Enable(workspaceBar_->isVisible()); });
+}
+
+CMainFrame::~CMainFrame() = default;
+
+void CMainFrame::showViewToolBar(bool visible) { viewToolBar_->setVisible(visible); }
+
+void CMainFrame::attachWorkspace(QXUIDoc* workspace) {
+    tree_->showWorkspace(workspace);
+    workspaceBar_->setVisible(workspace && workspaceBarWanted_);
+    showProgress();
+}
+
+void CMainFrame::showProgress() {
+    const QXUISession* project = QXUIApp::get().getActiveProject();
+    const QString progress = project && project->isSearching() ? project->getProgressText() : QString();
+    SetPaneText(ProgressPane, progress);
+    setWindowTitle(progress.isEmpty() ? QStringLiteral("Scheduler") : QStringLiteral("Scheduler - ") + progress);
+}
+
+namespace {
+
+class NumberlessFrame : public desktop::ChildFrame {
+public:
+    NumberlessFrame() { isNumbered = false; }
+};
+
+} // namespace
+
+std::unique_ptr<desktop::ChildFrame> makeNumberlessFrame() { return std::make_unique<NumberlessFrame>(); }

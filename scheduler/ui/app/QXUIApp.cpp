@@ -1,0 +1,176 @@
+#include "scheduler/ui/app/QXUIApp.h"
+
+#include "desktop/ChildFrame.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/View.h"
+#include "scheduler/base/TError.h"
+#include "scheduler/base/boxes.h"
+#include "scheduler/ui/app/CMainFrame.h"
+#include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/app/texts.h"
+#include "scheduler/ui/calendar/QXUICalendarEditView.h"
+#include "scheduler/ui/pert/CPERTChartView.h"
+#include "scheduler/ui/session/QXUIConstrTextView.h"
+#include "scheduler/ui/session/QXUIDescrView.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/text.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
+
+#include <QScreen>
+
+namespace {
+
+constexpr int recentWorkspaces = 4;
+const QString settings = QStringLiteral("Settings"), defaultProvider = QStringLiteral("DefaultProviderID");
+
+const char workspaceTexts[] = "Scheduler\nNonameWS\nWorkspace\nScheduler Workspace (*.qxw)\n.qxw\nScheduler\n"
+                              "Scheduler Workspace";
+const char sessionTexts[] = "\nNoname\nProject\nScheduler Session (*.qxs)\n.qxs\nScheduler\nScheduler Session";
+const char calendarTexts[] = "\nNoname\nProject\nScheduler Calendar (*.cld)\n.cld\nScheduler\nScheduler Calendar";
+
+// The libraries below know no windows: their boxes and texts come from here.
+int showLibraryBox(void*, const dstring& text, const dstring&, unsigned short style) {
+    using namespace desktop;
+    constexpr unsigned short buttonBits = 0xF, iconBits = 0xF0;
+    const BoxButtons buttons = [&] {
+        switch (style & buttonBits) {
+        case boxOkCancel: return BoxButtons::OkCancel;
+        case boxYesNoCancel: return BoxButtons::YesNoCancel;
+        case boxYesNo: return BoxButtons::YesNo;
+        case boxRetryCancel:
+        case boxAbortRetryIgnore: return BoxButtons::RetryCancel;
+        default: return BoxButtons::Ok;
+        }
+    }();
+    const BoxIcon icon = [&] {
+        switch (style & iconBits) {
+        case boxStop: return BoxIcon::Error;
+        case boxQuestion: return BoxIcon::Question;
+        case boxExclamation: return BoxIcon::Warning;
+        default: return BoxIcon::Information;
+        }
+    }();
+    switch (ShowBox(toQString(text), icon, buttons)) {
+    case BoxAnswer::Cancel: return boxPressedCancel;
+    case BoxAnswer::Yes: return boxPressedYes;
+    case BoxAnswer::No: return boxPressedNo;
+    case BoxAnswer::Retry: return boxPressedRetry;
+    default: return boxPressedOk;
+    }
+}
+
+} // namespace
+
+QXUIApp::QXUIApp(int& argc, char** argv)
+    : Application(argc, argv, QStringLiteral("Kelpmark"), QStringLiteral("Scheduler"), recentWorkspaces),
+      vm_(IQXVM::create()) {
+    addSchedulerTexts();
+    setBoxFunction(showLibraryBox);
+    setStringTable([](LibraryHandle, int id) { return toDstring(desktop::GetText(id)); });
+    const dstring folder = toDstring(applicationDirPath());
+    vm_.initProviders(folder);
+    loadMessages(folder, 0);
+    addTemplates();
+    addFileCommands();
+    addProjectCommands();
+}
+
+QXUIApp::~QXUIApp() {
+    if (workspace_) workspace_->OnCloseDocument();
+    // Documents give their sessions back before the session layer goes.
+    sendPostedEvents();
+    sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    SetMainFrame(nullptr);
+    setBoxFunction({});
+    setStringTable({});
+    vm_.finiProviders();
+    IQXVM::destroy(vm_);
+}
+
+void QXUIApp::addTemplates() {
+    using desktop::DocumentTemplate;
+    using desktop::DocumentTexts;
+    const auto session = [] { return std::make_unique<QXUISession>(); };
+    const auto sessionTemplate = [&](DocumentTemplate::MakeView view, DocumentTemplate::MakeFrame frame) {
+        return &AddTemplate(std::make_unique<DocumentTemplate>(DocumentTexts::Parse(QString::fromLatin1(sessionTexts)),
+                                                               session, std::move(view), std::move(frame)),
+                            false);
+    };
+    workspaceTemplate_ =
+        &AddTemplate(std::make_unique<QXUIWSTemplate>(DocumentTexts::Parse(QString::fromLatin1(workspaceTexts)),
+                                                      [] { return std::make_unique<QXUIDoc>(); }, nullptr));
+    descriptionTemplate_ = sessionTemplate([] { return std::make_unique<QXUIDescrView>(); }, makeNumberlessFrame);
+    constraintTextTemplate_ =
+        sessionTemplate([] { return std::make_unique<QXUIConstrTextView>(); }, makeNumberlessFrame);
+    pertTemplate_ = sessionTemplate(makePERTChartView, nullptr);
+    multiviewTemplate_ = sessionTemplate([] { return std::make_unique<desktop::View>(); }, makeMultiviewFrame);
+    calendarTemplate_ = &AddTemplate(
+        std::make_unique<DocumentTemplate>(DocumentTexts::Parse(QString::fromLatin1(calendarTexts)),
+                                           [] { return std::make_unique<QXUICalendar>(); }, makeCalendarEditView));
+}
+
+// A word that begins with "-d" asks for descriptions; a slash begins a path here.
+bool QXUIApp::start(const QStringList& arguments) {
+    QString file;
+    for (const QString& argument : arguments) {
+        if (argument.startsWith(QLatin1String("-d"), Qt::CaseInsensitive))
+            showsDescriptions_ = true;
+        else if (!argument.startsWith(QLatin1Char('-')) && file.isEmpty())
+            file = argument;
+    }
+    SetMainFrame(std::make_unique<CMainFrame>());
+    getFrame()->resize(getFrame()->screen()->availableSize() * 4 / 5);
+    getFrame()->show();
+    return file.isEmpty() || OpenDocumentFile(file);
+}
+
+CMainFrame* QXUIApp::getFrame() const { return static_cast<CMainFrame*>(GetMainFrame()); }
+desktop::ChildFrame* QXUIApp::getActiveFrame() const { return GetMainFrame()->GetActiveFrame(); }
+QXUISession* QXUIApp::getActiveProject() const { return workspace_ ? workspace_->getActive() : nullptr; }
+
+int QXUIApp::getDefaultProviderId() { return GetProfile().GetInt(settings, defaultProvider, -1); }
+void QXUIApp::setDefaultProviderId(int id) { GetProfile().WriteInt(settings, defaultProvider, id); }
+
+// Workspaces --------------------------------------------------------------------------------------------------------
+
+std::optional<bool> QXUIApp::chooseWorkspaceForProject() {
+    if (workspace_) {
+        if (workspace_->getSessions().empty()) return false;
+        const std::optional<bool> wantsNew = askNewWorkspace();
+        if (!wantsNew || !*wantsNew) return wantsNew;
+    }
+    if (!workspaceTemplate_->OpenDocumentFile()) return std::nullopt;
+    return true;
+}
+
+void QXUIApp::addSessionToWorkspace(QXUISession& session) {
+    if (workspace_) workspace_->addSession(session);
+}
+
+void QXUIApp::closeWorkspace() { workspaceTemplate_->CloseAllDocuments(); }
+
+void QXUIApp::saveWorkspace() {
+    if (workspace_) workspace_->DoFileSave();
+}
+
+bool QXUIApp::isWorkspaceModified() const { return workspace_ && workspace_->IsModified(); }
+
+void QXUIApp::onCalendarSaved() {
+    if (!workspace_) return;
+    for (QXUISession* session : std::vector(workspace_->getSessions())) session->reloadCalendar();
+}
+
+desktop::Document* QXUIApp::OpenDocumentFile(const QString& path) {
+    return multiviewTemplate_->MatchesPath(path) ? multiviewTemplate_->OpenDocumentFile(path)
+                                                 : Application::OpenDocumentFile(path);
+}
+
+// Projects belong to the workspace, which asks for each of them.
+bool QXUIApp::SaveAllModified() { return workspaceTemplate_->SaveAllModified() && calendarTemplate_->SaveAllModified(); }
+
+void QXUIApp::CloseAllDocuments() {
+    workspaceTemplate_->CloseAllDocuments();
+    calendarTemplate_->CloseAllDocuments();
+}

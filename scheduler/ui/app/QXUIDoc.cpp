@@ -1,0 +1,165 @@
+#include "scheduler/ui/app/QXUIDoc.h"
+
+#include "desktop/Application.h"
+#include "desktop/Archive.h"
+#include "scheduler/ui/app/CMainFrame.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/QXUITree.h"
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/text.h"
+
+#include <algorithm>
+#include <utility>
+
+using desktop::ArchiveError;
+
+namespace {
+
+const QByteArray magic = "SCHD";
+constexpr int currentVersion = 6;
+constexpr int versionWithExtraNumber = 5;
+constexpr int mostProjects = 10'000;
+
+} // namespace
+
+QXUIDoc::QXUIDoc() { livesWithoutViews = true; }
+
+void QXUIDoc::refreshTree() { QXUIApp::get().getFrame()->getTree().refreshSoon(); }
+
+void QXUIDoc::SetTitle(const QString& title) {
+    Document::SetTitle(title);
+    refreshTree();
+}
+
+void QXUIDoc::SetModified(bool modified) { Document::SetModified(modified); }
+
+// Projects ----------------------------------------------------------------------------------------------------------
+
+void QXUIDoc::setActive(QXUISession* session) {
+    active_ = session;
+    refreshTree();
+    QXUIApp::get().getFrame()->showProgress();
+}
+
+void QXUIDoc::addSession(QXUISession& session) {
+    if (std::find(sessions_.begin(), sessions_.end(), &session) != sessions_.end()) return;
+    session.setWorkspace(this);
+    sessions_.push_back(&session);
+    setActive(&session);
+    SetModified();
+}
+
+// Called by a project that closes.
+void QXUIDoc::removeSession(QXUISession& session) {
+    if (std::erase(sessions_, &session) == 0) return;
+    QXUIApp::get().getFrame()->getTree().forgetProject(session);
+    if (active_ == &session) setActive(sessions_.empty() ? nullptr : sessions_.front());
+    refreshTree();
+}
+
+void QXUIDoc::openProjectWindows() {
+    for (QXUISession* session : std::vector(sessions_)) {
+        session->openMultiview();
+        IQXJob& mainJob = session->getProject()->getMainJob();
+        if (QXUIApp::get().showsDescriptions() && !mainJob.getDescr().isEmpty()) session->openDescription(mainJob);
+    }
+}
+
+bool QXUIDoc::anyProjectModified() const {
+    return std::any_of(sessions_.begin(), sessions_.end(), [](const QXUISession* each) { return each->IsModified(); });
+}
+
+void QXUIDoc::saveAll() {
+    for (QXUISession* session : std::vector(sessions_))
+        if (session->IsModified() && !session->isSearching() && !session->saveProject(false)) return;
+    if (IsModified()) DoFileSave();
+}
+
+// The file ----------------------------------------------------------------------------------------------------------
+
+bool QXUIDoc::OnNewDocument() {
+    QXUIApp::get().setWorkspace(this);
+    return Document::OnNewDocument();
+}
+
+bool QXUIDoc::OnOpenDocument(const QString& path) {
+    hasLostProjects_ = false;
+    if (!Document::OnOpenDocument(path)) return false;
+    SetModified(hasLostProjects_);
+    return true;
+}
+
+void QXUIDoc::Serialize(desktop::Archive& archive) {
+    if (archive.IsStoring()) {
+        archive.WriteBytes(magic);
+        archive.WriteInt(currentVersion);
+        archive.WriteInt(int(sessions_.size()));
+        for (const QXUISession* session : sessions_) session->writeRecord(archive);
+        return;
+    }
+    if (archive.ReadBytes(magic.size()) != magic)
+        throw ArchiveError(ArchiveError::Cause::BadIndex, "this is no workspace file");
+    const int version = archive.ReadInt();
+    if (version > currentVersion) {
+        showText(24036);
+        throw ArchiveError(ArchiveError::Cause::None, "the file is too new");
+    }
+    const int count = archive.ReadInt();
+    if (version < 1 || count < 0 || count > mostProjects)
+        throw ArchiveError(ArchiveError::Cause::BadIndex, "the number of projects is out of range");
+    if (version == versionWithExtraNumber) archive.ReadInt();
+
+    QXUIApp::get().setWorkspace(this);
+    desktop::DocumentTemplate& projects = QXUIApp::get().getMultiviewTemplate();
+    for (int i = 0; i < count; ++i) {
+        auto* session = static_cast<QXUISession*>(projects.CreateNewDocument());
+        try {
+            session->readRecord(archive, version);
+        } catch (const ArchiveError& error) {
+            projects.RemoveDocument(session);
+            if (error.cause != ArchiveError::Cause::None) throw;
+            hasLostProjects_ = true;
+        }
+    }
+    if (!sessions_.empty()) setActive(sessions_.front());
+}
+
+// Closing -----------------------------------------------------------------------------------------------------------
+
+bool QXUIDoc::SaveModified() {
+    for (QXUISession* session : std::vector(sessions_))
+        if (!session->SaveModified()) return false;
+    return Document::SaveModified();
+}
+
+void QXUIDoc::DeleteContents() {
+    while (!sessions_.empty()) {
+        QXUISession* session = sessions_.back();
+        session->OnCloseDocument();
+        std::erase(sessions_, session);
+    }
+    active_ = nullptr;
+}
+
+void QXUIDoc::OnCloseDocument() {
+    QXUIApp& app = QXUIApp::get();
+    if (app.getWorkspace() == this) {
+        app.setWorkspace(nullptr);
+        app.getFrame()->attachWorkspace(nullptr);
+    }
+    Document::OnCloseDocument();
+}
+
+// The template ------------------------------------------------------------------------------------------------------
+
+desktop::Document* QXUIWSTemplate::OpenDocumentFile(const QString& path, bool visible) {
+    if (!SaveAllModified()) return nullptr;
+    CloseAllDocuments();
+    QXUIApp& app = QXUIApp::get();
+    auto* workspace = static_cast<QXUIDoc*>(DocumentTemplate::OpenDocumentFile(path, visible));
+    app.setWorkspace(workspace);
+    app.getFrame()->attachWorkspace(workspace);
+    if (workspace) workspace->openProjectWindows();
+    return workspace;
+}

@@ -1,0 +1,48 @@
+#pragma once
+// The workspace: the open projects, which of them is active, and the file that says how to open them again.
+
+#include "desktop/Document.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/View.h"
+
+#include <vector>
+
+class QXUISession;
+
+class QXUIDoc : public desktop::Document {
+public:
+    QXUIDoc();
+
+    const std::vector<QXUISession*>& getSessions() const { return sessions_; }
+    QXUISession* getActive() const { return active_; }
+    void setActive(QXUISession* session);
+    void addSession(QXUISession& session); // and makes it active
+    void removeSession(QXUISession& session);
+    void openProjectWindows();
+    bool anyProjectModified() const;
+    void saveAll();
+    void refreshTree();
+
+    void SetTitle(const QString& title) override;
+    void SetModified(bool modified = true) override;
+    bool OnNewDocument() override;
+    bool OnOpenDocument(const QString& path) override;
+    void Serialize(desktop::Archive& archive) override;
+    void DeleteContents() override;
+    bool SaveModified() override;
+    void OnCloseDocument() override;
+
+private:
+    std::vector<QXUISession*> sessions_;
+    QXUISession* active_ = nullptr;
+    bool hasLostProjects_ = false; // some couldn't be opened: the file says more than there is
+};
+
+// There is one workspace at a time, shown by the main frame.
+class QXUIWSTemplate : public desktop::DocumentTemplate {
+public:
+    using DocumentTemplate::DocumentTemplate;
+
+    desktop::Document* OpenDocumentFile(const QString& path = {}, bool visible = true) override;
+    desktop::ChildFrame* CreateNewFrame(desktop::Document&) override { return nullptr; }
+};

@@ -1,0 +1,283 @@
+#include "scheduler/ui/app/QXUITree.h"
+
+#include "desktop/ChildFrame.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/menus.h"
+#include "scheduler/ui/app/objectImages.h"
+
+#include <QContextMenuEvent>
+#include <QHeaderView>
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// These stand open from the beginning.
+bool opensByItself(ItemKind kind) {
+    switch (kind) {
+    case ikWorkspace:
+    case ikProject:
+    case ikJobs:
+    case ikResources:
+    case ikDiscretes:
+    case ikQuantities:
+    case ikPools:
+    case ikConstraints:
+    case ikProfiles:
+    case ikVariables:
+    case ikClasses:
+    case ikJobClasses:
+    case ikResourceClasses:
+    case ikDiscreteClasses:
+    case ikQuantityClasses:
+    case ikConstraintClasses:
+    case ikSolutions: return true;
+    default: return false;
+    }
+}
+
+} // namespace
+
+QXUITree::QXUITree() {
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setColumnCount(1);
+    setIconSize(QSize(18, 18));
+    setExpandsOnDoubleClick(true);
+    header()->setStretchLastSection(false);
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    refreshTimer_.setSingleShot(true);
+    connect(&refreshTimer_, &QTimer::timeout, this, [this] { refreshNow(); });
+    connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { fill(*static_cast<Item*>(item)); });
+    addObjectCommands();
+    addUsageCommands();
+    addSolutionCommands();
+}
+
+QSize QXUITree::sizeHint() const { return {fontMetrics().averageCharWidth() * 45, 400}; }
+
+// Items -------------------------------------------------------------------------------------------------------------
+
+void QXUITree::showWorkspace(QXUIDoc* workspace) {
+    workspace_ = workspace;
+    items_.clear();
+    root_ = nullptr;
+    clear();
+    if (!workspace) return;
+    root_ = new Item;
+    addTopLevelItem(root_);
+    isStale_ = true;
+    refreshNow();
+    root_->setExpanded(true);
+    setCurrentItem(root_);
+}
+
+void QXUITree::refreshSoon() {
+    isStale_ = true;
+    if (!refreshTimer_.isActive()) refreshTimer_.start(0);
+}
+
+void QXUITree::refreshNow() {
+    if (!std::exchange(isStale_, false) || !root_) return;
+    setUpdatesEnabled(false);
+    refresh(*root_);
+    setUpdatesEnabled(true);
+}
+
+void QXUITree::show(Item& item, const TreeNode& node) {
+    if (item.text(0) != node.text) item.setText(0, node.text);
+    if (item.node.kind != node.kind || item.icon(0).isNull()) item.setIcon(0, objectImage(node.kind));
+    if (item.childCount() == 0) {
+        const auto policy = node.hasChildren ? QTreeWidgetItem::ShowIndicator : QTreeWidgetItem::DontShowIndicator;
+        if (item.childIndicatorPolicy() != policy) item.setChildIndicatorPolicy(policy);
+    }
+    item.node = node;
+}
+
+void QXUITree::insertItems(Item& parent, int at, std::vector<TreeNode> nodes) {
+    QList<QTreeWidgetItem*> added;
+    added.reserve(qsizetype(nodes.size()));
+    for (const TreeNode& node : nodes) {
+        auto* item = new Item;
+        show(*item, node);
+        if (node.object) items_.insert(node.object, item);
+        if (node.context) items_.insert(node.context, item);
+        added.push_back(item);
+    }
+    parent.insertChildren(at, added);
+    for (QTreeWidgetItem* item : added) {
+        const TreeNode& node = static_cast<Item*>(item)->node;
+        if (opensByItself(node.kind) && node.hasChildren) item->setExpanded(true);
+    }
+}
+
+void QXUITree::fill(Item& item) {
+    if (item.isFilled || &item == root_) return;
+    item.isFilled = true;
+    refresh(item);
+}
+
+// Keeps what still stands for the same, takes out what doesn't, and puts new runs where they belong.
+void QXUITree::refresh(Item& item) {
+    std::vector<TreeNode> wanted;
+    if (&item == root_) {
+        show(item, {ikWorkspace, nullptr, nullptr, QStringLiteral("Workspace ") + workspace_->GetTitle(), true,
+                    !workspace_->getSessions().empty()});
+        int place = 0;
+        for (QXUISession* session : workspace_->getSessions()) {
+            if (!session->getProject()) continue;
+            Item* project = item.at(place++);
+            if (!project || project->session != session) {
+                project = new Item;
+                project->session = session;
+                item.insertChild(place - 1, project);
+            }
+            show(*project, {ikProject, nullptr, nullptr, session->GetTitle(), true, true});
+            QFont font = project->font(0);
+            if (font.bold() != session->isActive()) {
+                font.setBold(session->isActive());
+                project->setFont(0, font);
+            }
+            if (project->isFilled)
+                refresh(*project);
+            else
+                project->setExpanded(true);
+        }
+        return;
+    }
+    if (!item.isFilled) return;
+    const Selection around = surroundingsOf(&item);
+    wanted = childrenOf({*around.session, item.node, around.owner, around.kind, around.solution});
+
+    const auto standsAt = [&](int place, std::size_t index) {
+        return place < item.childCount() && item.at(place)->node.isSame(wanted[index]);
+    };
+    bool sameOrder = item.childCount() == int(wanted.size());
+    for (std::size_t i = 0; sameOrder && i < wanted.size(); ++i) sameOrder = standsAt(int(i), i);
+    if (!sameOrder) {
+        QMultiHash<const IQXObject*, const TreeNode*> still;
+        for (const TreeNode& node : wanted) still.insert(node.object, &node);
+        for (int i = item.childCount(); i-- > 0;) {
+            const auto nodes = still.values(item.at(i)->node.object);
+            if (std::none_of(nodes.begin(), nodes.end(), [&](auto* node) { return item.at(i)->node.isSame(*node); }))
+                removeItem(item.at(i));
+        }
+        for (std::size_t i = 0; i < wanted.size();) {
+            if (standsAt(int(i), i)) {
+                ++i;
+                continue;
+            }
+            std::size_t end = i + 1;
+            while (end < wanted.size() && !standsAt(int(i), end)) ++end;
+            insertItems(item, int(i), {wanted.begin() + std::ptrdiff_t(i), wanted.begin() + std::ptrdiff_t(end)});
+            i = end;
+        }
+        while (item.childCount() > int(wanted.size())) removeItem(item.at(item.childCount() - 1));
+    }
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        Item& child = *item.at(int(i));
+        show(child, wanted[i]);
+        if (child.isFilled)
+            refresh(child);
+        else if (opensByItself(child.node.kind) && child.node.hasChildren && !child.isExpanded())
+            child.setExpanded(true);
+    }
+}
+
+void QXUITree::forgetItems(Item& item) {
+    if (item.node.object) items_.remove(item.node.object, &item);
+    if (item.node.context) items_.remove(item.node.context, &item);
+    for (int i = 0; i < item.childCount(); ++i) forgetItems(*item.at(i));
+}
+
+void QXUITree::removeItem(Item* item) {
+    forgetItems(*item);
+    delete item;
+}
+
+void QXUITree::forget(const IQXObject& object) {
+    while (true) {
+        const auto found = items_.constFind(&object);
+        if (found == items_.constEnd()) return;
+        removeItem(found.value());
+    }
+}
+
+void QXUITree::forgetProject(QXUISession& session) {
+    for (int i = 0; root_ && i < root_->childCount(); ++i)
+        if (root_->at(i)->session == &session) {
+            removeItem(root_->at(i));
+            return;
+        }
+}
+
+void QXUITree::replaceObjects(const QHash<const IQXObject*, IQXObject*>& replaced) {
+    QMultiHash<const IQXObject*, Item*> now;
+    for (auto at = items_.cbegin(); at != items_.cend(); ++at) {
+        IQXObject* other = replaced.value(at.key());
+        Item& item = *at.value();
+        if (other && item.node.object == at.key()) item.node.object = other;
+        if (other && item.node.context == at.key()) item.node.context = other;
+        now.insert(other ? other : at.key(), &item);
+    }
+    items_ = std::move(now);
+    refreshSoon();
+}
+
+// Selection ---------------------------------------------------------------------------------------------------------
+
+QXUITree::Selection QXUITree::surroundingsOf(Item* item) const {
+    Selection found;
+    if (!item) return found;
+    found.item = item;
+    found.kind = item->node.kind;
+    found.object = item->node.object;
+    found.context = item->node.context;
+    for (Item* at = item; at; at = at->above()) {
+        if (!found.owner) found.owner = at->node.object;
+        if (at->node.kind == ikSolution && at->node.object) found.solution = dynamic_cast<IQXSolution*>(at->node.object);
+        if (at->session) found.session = at->session;
+    }
+    found.isIdle = found.session && !found.session->isSearching();
+    return found;
+}
+
+// What waits to be refreshed may hold objects that are gone.
+QXUITree::Selection QXUITree::selection() {
+    refreshNow();
+    return surroundingsOf(static_cast<Item*>(currentItem()));
+}
+
+QXUISession* QXUITree::getSelectedProject() { return selection().session; }
+IQXObject* QXUITree::getSelectedObject() { return selection().object; }
+int QXUITree::getSelectedKind() {
+    const Selection selected = selection();
+    return selected.item ? selected.kind : -1;
+}
+
+// Events ------------------------------------------------------------------------------------------------------------
+
+void QXUITree::contextMenuEvent(QContextMenuEvent* event) {
+    QPoint place = event->globalPos();
+    if (event->reason() == QContextMenuEvent::Mouse) {
+        if (QTreeWidgetItem* item = itemAt(viewport()->mapFromGlobal(place))) setCurrentItem(item);
+    } else if (currentItem()) {
+        place = viewport()->mapToGlobal(visualItemRect(currentItem()).center());
+    }
+    const Selection selected = selection();
+    if (!selected.item) return;
+    const auto menu = popupMenu(selected.kind, dynamic_cast<IQXQuantityUsage*>(selected.object));
+    setFocus();
+    if (!menu.empty() && selected.session) desktop::ShowPopup(menu, place);
+}
+
+// Enter alone does nothing: it would close a dialog, and this is none.
+void QXUITree::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape) {
+        if (desktop::ChildFrame* frame = QXUIApp::get().getActiveFrame()) frame->Activate();
+        return;
+    }
+    QTreeWidget::keyPressEvent(event);
+}

@@ -1,0 +1,89 @@
+#pragma once
+// The tree of the workspace: projects, their folders and objects. It handles the commands on objects while it has the
+// focus.
+//
+// Items are filled when they are opened. After changes one refresh, with the next round of events, compares what is open
+// with the projects and keeps every item that still stands for the same thing, so selection, open branches and scrolling
+// survive. Objects that are destroyed leave at once; an index finds all their items.
+
+#include "desktop/CommandTarget.h"
+#include "scheduler/ui/app/subtree.h"
+
+#include <QHash>
+#include <QTimer>
+#include <QTreeWidget>
+
+class QXUIDoc;
+
+class QXUITree : public QTreeWidget, public desktop::CommandTarget {
+public:
+    QXUITree();
+
+    void showWorkspace(QXUIDoc* workspace);
+    void refreshSoon();
+    void refreshNow(); // when something waits to be refreshed
+    void forget(const IQXObject& object);
+    void forgetProject(QXUISession& session);
+    void replaceObjects(const QHash<const IQXObject*, IQXObject*>& replaced);
+
+    // The selected item. Everything is null or nothing without one.
+    QXUISession* getSelectedProject();
+    IQXObject* getSelectedObject();
+    int getSelectedKind(); // -1: none
+
+    QSize sizeHint() const override;
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    struct Item : QTreeWidgetItem {
+        TreeNode node;
+        QXUISession* session = nullptr; // of a project's item
+        bool isFilled = false;
+
+        Item* above() const { return static_cast<Item*>(parent()); }
+        Item* at(int index) const { return static_cast<Item*>(child(index)); }
+    };
+    // The selected item with its surroundings, as commands need it.
+    struct Selection {
+        Item* item = nullptr;
+        QXUISession* session = nullptr;
+        IQXSolution* solution = nullptr;
+        ItemKind kind = ikWorkspace;
+        IQXObject* object = nullptr;
+        IQXObject* context = nullptr;
+        IQXObject* owner = nullptr; // the object, or the nearest one above a folder
+        bool isIdle = false;
+
+        bool inProject() const { return session && !solution; }
+        bool mayChange() const { return inProject() && isIdle; }
+        template <class T>
+        T* as() const {
+            return dynamic_cast<T*>(owner);
+        }
+    };
+    Selection selection();
+    Selection surroundingsOf(Item* item) const;
+
+    void fill(Item& item);
+    void refresh(Item& item);
+    void insertItems(Item& parent, int at, std::vector<TreeNode> nodes);
+    void show(Item& item, const TreeNode& node);
+    void removeItem(Item* item);
+    void forgetItems(Item& item); // takes it and what is below out of the index
+
+    using Action = std::function<void(const Selection&)>;
+    using Test = std::function<bool(const Selection&)>;
+    void onObject(int command, Test enabled, Action run);
+    void addUsageCommands();
+    void addObjectCommands();
+    void addSolutionCommands();
+
+    QXUIDoc* workspace_ = nullptr;
+    Item* root_ = nullptr;
+    QMultiHash<const IQXObject*, Item*> items_;
+    QTimer refreshTimer_;
+    bool isStale_ = false;
+};

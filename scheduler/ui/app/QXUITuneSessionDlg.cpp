@@ -1,0 +1,58 @@
+#include "scheduler/ui/app/QXUITuneSessionDlg.h"
+
+#include "scheduler/model/IQXVM.h"
+#include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/text.h"
+
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+QXUITuneSessionDlg::QXUITuneSessionDlg(IQXSession& session, bool forSave, QWidget* parent)
+    : CScrollDialog(QStringLiteral("Provider's parameters"), parent) {
+    auto* form = new QFormLayout(content());
+    form->setRowWrapPolicy(QFormLayout::WrapAllRows);
+    IQXParams& params = session.getParams();
+    const IQXParams& defaults = session.getProvider().getDefaultParams();
+    for (int i = 0; i < params.getCount(); ++i) {
+        IQXParam* param = params.getAt(i);
+        if (param->getType() != patText && param->getType() != patFile) continue;
+        auto* field = new QLineEdit;
+        field->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+        field->setPlaceholderText(toQString(param->getDescr()));
+        rows_.push_back({param, field});
+
+        auto* line = new QHBoxLayout;
+        line->addWidget(field);
+        if (param->getType() == patFile) {
+            const IQXParam* standard = defaults.getAt(i);
+            const QString extension = standard ? toQString(standard->getValue()) : QString();
+            auto* browse = new QPushButton(QStringLiteral("Browse..."));
+            browse->setAutoDefault(false);
+            connect(browse, &QPushButton::clicked, this, [field, extension, forSave] {
+                const QString path = askProjectFile(extension, forSave, field->text());
+                if (!path.isEmpty()) field->setText(path);
+            });
+            line->addWidget(browse);
+        }
+        auto* label = new QLabel(toQString(param->getName()));
+        label->setBuddy(field);
+        form->addRow(label, line);
+    }
+    if (!rows_.empty()) rows_.front().field->setFocus();
+}
+
+// Everything is checked before anything is written.
+void QXUITuneSessionDlg::OnOK() {
+    for (const Row& row : rows_) {
+        const dstring value = toDstring(row.field->text());
+        const QString name = toQString(row.param->getName());
+        if (row.param->isRequired() && value.isEmpty())
+            Refuse(row.field, QStringLiteral("Enter a value for \"%1\".").arg(name));
+        if (row.param->checkValue(value)) continue;
+        const QString reason = takeRefusal();
+        Refuse(row.field, reason.isEmpty() ? QStringLiteral("\"%1\" doesn't take this value.").arg(name) : reason);
+    }
+    for (const Row& row : rows_) row.param->setValue(toDstring(row.field->text()));
+}

@@ -1,0 +1,191 @@
+// The commands that need no window of their own: on files, the workspace, and whole projects.
+
+#include "desktop/ChildFrame.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/View.h"
+#include "scheduler/ui/app/CMainFrame.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/QXUITree.h"
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/dump.h"
+#include "scheduler/ui/text.h"
+
+#include <QMessageBox>
+
+#include <cstdio>
+#include <fstream>
+
+using desktop::CommandState;
+
+QXUISession* QXUIApp::getSelectedProject() const { return workspace_ ? getFrame()->getTree().getSelectedProject() : nullptr; }
+
+void QXUIApp::addFileCommands() {
+    const auto whenWorkspace = [this](CommandState& state) { state.Enable(workspace_); };
+    const auto whenModified = [this](CommandState& state) { state.Enable(isWorkspaceModified()); };
+
+    OnCommand(desktop::FileNew, [this] { workspaceTemplate_->OpenDocumentFile(); });
+    OnCommand(desktop::FileOpen, [this] { openDocument(*workspaceTemplate_); });
+    OnCommand(cmdNewProject, [this] { multiviewTemplate_->OpenDocumentFile(); });
+    OnCommand(cmdOpenProject, [this] { multiviewTemplate_->OpenDocumentFile(QXUISession::existingProject); });
+    OnCommand(cmdNewCalendar, [this] { calendarTemplate_->OpenDocumentFile(); });
+    OnCommand(cmdOpenCalendar, [this] { openDocument(*calendarTemplate_); });
+    OnCommand(
+        cmdCloseWorkspace,
+        [this] {
+            if (workspaceTemplate_->SaveAllModified()) closeWorkspace();
+        },
+        whenWorkspace);
+    for (const int command : {int(cmdSaveWorkspace), int(desktop::FileSave)})
+        OnCommand(
+            command, [this] { saveWorkspace(); }, whenModified);
+    OnCommand(
+        cmdSaveWorkspaceAs, [this] { workspace_->DoSave({}); }, whenWorkspace);
+    OnCommand(
+        cmdSaveAll, [this] { workspace_->saveAll(); },
+        [this](CommandState& state) {
+            const auto isFree = [](const QXUISession* each) { return !each->isSearching(); };
+            state.Enable(workspace_ && (workspace_->anyProjectModified() || workspace_->IsModified()) &&
+                         std::all_of(workspace_->getSessions().begin(), workspace_->getSessions().end(), isFree));
+        });
+    OnCommand(
+        cmdCloseAll, [this] { closeAllWindows(); }, [this](CommandState& state) { state.Enable(getActiveFrame()); });
+    OnCommand(cmdDefaultProvider, [this] {
+        if (const auto id = chooseDefaultProvider(vm_.getProviders(), getDefaultProviderId())) setDefaultProviderId(*id);
+    });
+    OnCommand(desktop::AppAbout, [this] { showAbout(); });
+    OnCommand(
+        cmdDumpModel, [this] { dumpModel(); },
+        [this](CommandState& state) {
+            state.Enable(!workspace_ || std::none_of(workspace_->getSessions().begin(), workspace_->getSessions().end(),
+                                                     [](const QXUISession* each) { return each->isSearching(); }));
+        });
+    OnCommand(
+        cmdTrace, [this] { toggleTrace(); }, [this](CommandState& state) { state.Enable(getActiveProject()); });
+}
+
+void QXUIApp::addPair(int active, int selected, ProjectAction run, ProjectTest enabled) {
+    const auto add = [&](int command, QXUISession* (QXUIApp::*find)() const) {
+        if (command == 0) return;
+        OnCommand(
+            command,
+            [this, find, run] {
+                if (QXUISession* project = (this->*find)()) run(*project);
+            },
+            [this, find, enabled](CommandState& state) {
+                const QXUISession* project = (this->*find)();
+                state.Enable(project && (!enabled || enabled(*project)));
+            });
+    };
+    add(active, &QXUIApp::getActiveProject);
+    add(selected, &QXUIApp::getSelectedProject);
+}
+
+void QXUIApp::addProjectCommands() {
+    const ProjectTest always, idle = [](const QXUISession& project) { return !project.isSearching(); };
+    const ProjectTest searching = [](const QXUISession& project) { return project.isSearching(); };
+    const ProjectTest hasSolutions = [](const QXUISession& project) {
+        return !project.isSearching() && !project.getSolutions().empty();
+    };
+    const ProjectTest modified = [](const QXUISession& project) {
+        return project.IsModified() && !project.isSearching();
+    };
+    const auto call = [](void (QXUISession::*operation)()) {
+        return [operation](QXUISession& project) { (project.*operation)(); };
+    };
+
+    addPair(cmdSaveProject, 0, [](QXUISession& project) { project.saveProject(false); }, modified);
+    addPair(cmdSave, 0, [](QXUISession& project) { project.saveProject(false); }, modified);
+    addPair(cmdSaveProjectAs, 0, [](QXUISession& project) { project.saveProject(true); }, idle);
+    addPair(cmdMultiview, cmdMultiviewSelected, [](QXUISession& project) { project.openMultiview(); }, always);
+    addPair(cmdPERT, cmdPERTSelected, [](QXUISession& project) { project.openPERT(); }, always);
+    addPair(0, cmdSetActive, [this](QXUISession& project) { workspace_->setActive(&project); }, always);
+    addPair(0, cmdDetachProject, [this](QXUISession&) { detachProject(); }, always);
+
+    addPair(cmdAddJob, cmdAddJobSelected, call(&QXUISession::addJob), idle);
+    addPair(cmdAddResource, cmdAddResourceSelected, call(&QXUISession::addResource), idle);
+    addPair(cmdAddDiscrete, cmdAddDiscreteSelected, call(&QXUISession::addDiscrete), idle);
+    addPair(cmdAddQuantity, cmdAddQuantitySelected, call(&QXUISession::addQuantity), idle);
+    addPair(cmdAddPool, cmdAddPoolSelected, call(&QXUISession::addResourcePool), idle);
+    addPair(cmdAddConstraint, cmdAddConstraintSelected,
+            [](QXUISession& project) { project.addConstraint(*project.getProject()); }, idle);
+    addPair(cmdAddProfile, cmdAddProfileSelected, call(&QXUISession::addProfile), idle);
+    addPair(cmdAddJobClass, cmdAddJobClassSelected, call(&QXUISession::addJobClass), idle);
+    addPair(cmdAddResourceClass, cmdAddResourceClassSelected, call(&QXUISession::addResourceClass), idle);
+    addPair(cmdAddDiscreteClass, cmdAddDiscreteClassSelected, call(&QXUISession::addDiscreteClass), idle);
+    addPair(cmdAddQuantityClass, cmdAddQuantityClassSelected, call(&QXUISession::addQuantityClass), idle);
+    addPair(cmdAddConstraintClass, cmdAddConstraintClassSelected, call(&QXUISession::addConstraintClass), idle);
+    addPair(cmdAddVariable, cmdAddVariableSelected, call(&QXUISession::addVariable), idle);
+    addPair(cmdAppendProject, cmdAppendProjectSelected, [](QXUISession& project) { project.appendProject(nullptr); },
+            idle);
+
+    addPair(cmdRefine, cmdRefineSelected, call(&QXUISession::refine), idle);
+    addPair(cmdSubdefiniteSolutions, cmdSubdefiniteSolutionsSelected,
+            [](QXUISession& project) { project.startSearch(false); }, idle);
+    addPair(cmdExactSolutions, cmdExactSolutionsSelected, [](QXUISession& project) { project.startSearch(true); }, idle);
+    addPair(cmdStopSearch, cmdStopSearchSelected, call(&QXUISession::stopSearch), searching);
+    addPair(cmdDestroySolutions, cmdDestroySolutionsSelected, call(&QXUISession::destroySolutions), hasSolutions);
+
+    addPair(cmdValuesFormat, cmdValuesFormatSelected, call(&QXUISession::editValuesFormat), idle);
+    addPair(cmdCalendarUsage, cmdCalendarUsageSelected, call(&QXUISession::editCalendarUsage), always);
+    addPair(cmdProjectDescription, cmdProjectDescriptionSelected,
+            [](QXUISession& project) { project.openDescription(project.getProject()->getMainJob()); }, always);
+    addPair(cmdProjectProperties, cmdProjectPropertiesSelected,
+            [](QXUISession& project) { project.editProperties(&project.getProject()->getMainJob()); }, always);
+}
+
+void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {
+    const QString path = desktop::AskOpenFile(
+        {QStringLiteral("Open"), kind.GetTexts().FileFilter(), kind.GetTexts().extension, {}, false});
+    if (!path.isEmpty()) kind.OpenDocumentFile(path);
+}
+
+void QXUIApp::detachProject() {
+    QXUISession* project = getSelectedProject();
+    if (desktop::ShowBox(desktop::GetText(24043) + project->GetTitle() + QStringLiteral("\"?"),
+                         desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) != desktop::BoxAnswer::Yes)
+        return;
+    project->stopSearch();
+    if (!project->SaveModified()) return;
+    project->OnCloseDocument();
+    if (workspace_) workspace_->SetModified();
+}
+
+// A window that refuses ends it.
+void QXUIApp::closeAllWindows() {
+    for (desktop::ChildFrame* frame : getFrame()->GetFrames())
+        if (!frame->close()) return;
+}
+
+void QXUIApp::showAbout() {
+    desktop::ShowBox(QStringLiteral("Scheduler Version 2.4"), desktop::BoxIcon::Information);
+}
+
+void QXUIApp::dumpModel() {
+    std::ofstream out("tree.h");
+    dumpVM(out, 0, vm_);
+}
+
+// One line for each notification on the standard error stream.
+static void traceNotification(TQXActionType action, const IQXObject* object, TQXObjectType type, const IQXObject* other,
+                              TQXObjectType otherType, void* data) {
+    const auto& session = *static_cast<const IQXSession*>(data);
+    std::fputs("--> ", stderr);
+    if (!session.getName().isEmpty()) std::fprintf(stderr, "%14s", session.getName().str());
+    std::fprintf(stderr, "%16s <%p> %s", session.getObjectTypeString(type).str(), static_cast<const void*>(object),
+                 session.getActionTypeString(action).str());
+    if (other)
+        std::fprintf(stderr, "%16s <%p>", session.getObjectTypeString(otherType).str(), static_cast<const void*>(other));
+    std::fputc('\n', stderr);
+}
+
+void QXUIApp::toggleTrace() {
+    const bool wasOn = traced_;
+    // The traced session may have ended meanwhile.
+    for (IQXSession& session : vm_.getSessions())
+        if (&session == traced_) session.unregisterNotification(traceHandler_);
+    traced_ = wasOn ? nullptr : getActiveProject()->getSession();
+    if (traced_) traceHandler_ = traced_->registerNotification(traceNotification, traced_, true);
+}

@@ -1,0 +1,149 @@
+#include "scheduler/ui/app/providerDialogs.h"
+
+#include "desktop/Dialog.h"
+#include "scheduler/ui/app/QXUITuneSessionDlg.h"
+#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/text.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QListWidget>
+#include <QRadioButton>
+
+namespace {
+
+constexpr int noProvider = -1;
+constexpr int noneImage = 49, providerImage = 72;
+
+// Whoever opens a document waits with an hourglass; questions on the way don't.
+class ArrowCursor {
+public:
+    ArrowCursor() { QApplication::setOverrideCursor(Qt::ArrowCursor); }
+    ~ArrowCursor() { QApplication::restoreOverrideCursor(); }
+    ArrowCursor(const ArrowCursor&) = delete;
+    ArrowCursor& operator=(const ArrowCursor&) = delete;
+};
+
+// OK and Cancel below what a dialog asks.
+void addButtons(QDialog& dialog, QBoxLayout& layout) {
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, [&dialog] { dialog.accept(); });
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    layout.addWidget(buttons);
+}
+
+// Null: the user cancelled the parameters, and the session is gone again.
+IQXSession* prepareSession(IQXProvider& provider, bool forSave) {
+    IQXSession& session = createSession(provider);
+    IQXParams& params = session.getParams();
+    if (params.getCount() == 0) return &session;
+
+    if (params.getCount() == 1 && params.getAt(0)->getType() == patFile) {
+        const QString path = askProjectFile(toQString(provider.getDefaultParams().getAt(0)->getValue()), forSave);
+        if (!path.isEmpty() && params.getAt(0)->setValue(toDstring(path))) return &session;
+        if (!path.isEmpty()) showRefusal();
+    } else if (QXUITuneSessionDlg(session, forSave, QApplication::activeWindow()).exec() == QDialog::Accepted) {
+        return &session;
+    }
+    provider.destroySession(session);
+    return nullptr;
+}
+
+class QXUIChooseProviderDlg : public desktop::Dialog {
+public:
+    QXUIChooseProviderDlg(const std::vector<IQXProvider*>& providers, bool forSave, QWidget* parent)
+        : Dialog(QStringLiteral("Choose data provider"), parent), providers_(providers), forSave_(forSave) {
+        auto* layout = new QVBoxLayout(this);
+        list_ = new QListWidget;
+        for (const IQXProvider* provider : providers)
+            list_->addItem(new QListWidgetItem(objectImage(providerImage), toQString(provider->getDescr())));
+        list_->setCurrentRow(0);
+        connect(list_, &QListWidget::itemDoubleClicked, this, [this] { accept(); });
+        layout->addWidget(list_);
+        addButtons(*this, *layout);
+    }
+    // It closes only with a session that is ready.
+    void accept() override {
+        if (list_->currentRow() < 0) return;
+        session_ = prepareSession(*providers_[std::size_t(list_->currentRow())], forSave_);
+        if (session_) Dialog::accept();
+    }
+    IQXSession* getSession() const { return session_; }
+
+private:
+    std::vector<IQXProvider*> providers_;
+    bool forSave_;
+    QListWidget* list_;
+    IQXSession* session_ = nullptr;
+};
+
+} // namespace
+
+void calculateRanges(IQXSession& session) {
+    session.calculateDiscreteRanges(true);
+    session.calculatePoolRanges(true);
+    session.calculateResourceRanges(true);
+}
+
+IQXSession& createSession(IQXProvider& provider) {
+    IQXSession& session = provider.createSession();
+    calculateRanges(session);
+    return session;
+}
+
+QString askProjectFile(const QString& extension, bool forSave, const QString& start) {
+    const QString filter = QStringLiteral("Scheduler Projects (*%1);;All (*)").arg(extension);
+    const desktop::FileQuestion question{forSave ? QStringLiteral("Save Project As") : QStringLiteral("Open Project"),
+                                         filter, extension, start, true};
+    return forSave ? desktop::AskSaveFile(question) : desktop::AskOpenFile(question);
+}
+
+IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave) {
+    const ArrowCursor asking;
+    std::vector<IQXProvider*> offered;
+    for (IQXProvider& provider : providers)
+        if (provider.getType() != prtMemory && (!forSave || (provider.canCreate() && provider.canWrite())))
+            offered.push_back(&provider);
+    if (!preset && offered.empty()) {
+        showText(24000);
+        return nullptr;
+    }
+    if (!preset && offered.size() == 1) preset = offered.front();
+    if (preset) return prepareSession(*preset, forSave);
+
+    QXUIChooseProviderDlg dialog(offered, forSave, QApplication::activeWindow());
+    return dialog.exec() == QDialog::Accepted ? dialog.getSession() : nullptr;
+}
+
+std::optional<bool> askNewWorkspace() {
+    const ArrowCursor asking;
+    desktop::Dialog dialog(QStringLiteral("Project's place"), QApplication::activeWindow());
+    auto* layout = new QVBoxLayout(&dialog);
+    auto* current = new QRadioButton(QStringLiteral("&Add to current workspace"));
+    auto* created = new QRadioButton(QStringLiteral("&Create new workspace"));
+    current->setChecked(true);
+    layout->addWidget(current);
+    layout->addWidget(created);
+    addButtons(dialog, *layout);
+    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+    return created->isChecked();
+}
+
+std::optional<int> chooseDefaultProvider(IQXProviders& providers, int current) {
+    desktop::Dialog dialog(QStringLiteral("Default Data Provider"), QApplication::activeWindow());
+    auto* layout = new QVBoxLayout(&dialog);
+    auto* list = new QComboBox;
+    list->addItem(objectImage(noneImage), desktop::GetText(20031), noProvider);
+    for (IQXProvider& provider : providers)
+        if (provider.getType() != prtMemory)
+            list->addItem(objectImage(providerImage), toQString(provider.getDescr()), provider.getID());
+    list->setCurrentIndex(std::max(list->findData(current), 0));
+    auto* form = new QFormLayout;
+    form->addRow(QStringLiteral("&Default data provider"), list);
+    layout->addLayout(form);
+    addButtons(dialog, *layout);
+    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+    return list->currentData().toInt();
+}

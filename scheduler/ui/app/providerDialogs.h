@@ -1,0 +1,26 @@
+#pragma once
+// Where a project's data comes from, and where a project goes.
+
+#include "scheduler/model/model.h"
+#include "scheduler/model/IQXVM.h"
+
+#include <QString>
+
+#include <optional>
+
+// A new session that computes when resources, discretes and pools are taken.
+IQXSession& createSession(IQXProvider& provider);
+void calculateRanges(IQXSession& session);
+
+// Asks for a provider, unless one is preset or only one will do, and for its parameters. forSave: the project will be
+// written there. Null: cancelled; nothing is left.
+IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave);
+
+// Whether a project shall get a new workspace; nothing: cancelled.
+std::optional<bool> askNewWorkspace();
+
+// The id of the provider that is used unless the user says otherwise; -1: none. Nothing: cancelled.
+std::optional<int> chooseDefaultProvider(IQXProviders& providers, int current);
+
+// Asks for a project file, to be opened or to be written.
+QString askProjectFile(const QString& extension, bool forSave, const QString& start = {});

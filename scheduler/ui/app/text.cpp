@@ -1,0 +1,10 @@
+#include "scheduler/ui/text.h"
+
+#include "scheduler/base/TError.h"
+
+bool showRefusal() {
+    showLastError(getLastError());
+    return false;
+}
+
+QString takeRefusal() { return toQString(parseLastError(getLastError())); }

@@ -1,0 +1,6 @@
+#include "scheduler/ui/app/QXUIApp.h"
+
+int main(int argc, char** argv) {
+    QXUIApp app(argc, argv);
+    return app.start(app.arguments().mid(1)) ? app.exec() : 1;
+}

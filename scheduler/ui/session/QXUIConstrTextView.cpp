@@ -1,0 +1,92 @@
+#include "scheduler/ui/session/QXUIConstrTextView.h"
+
+#include "desktop/ChildFrame.h"
+#include "scheduler/ui/app/CMainFrame.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/text.h"
+
+#include <QPlainTextEdit>
+
+QXUIConstrTextView::QXUIConstrTextView() {
+    edit().setFont(constraintTextFont());
+    edit().setLineWrapMode(QPlainTextEdit::NoWrap);
+    QObject::connect(&edit(), &QPlainTextEdit::cursorPositionChanged, this, [this] { showCaret(); });
+    OnCommand(
+        cmdCompile,
+        [this] {
+            if (!compile()) showRefusal();
+        },
+        [this](desktop::CommandState& state) {
+            const bool isOpen = statement() && !getSession()->isSearching() && !edit().document()->isEmpty();
+            state.Enable(isOpen && (!statement()->isParsed() || edit().document()->isModified()));
+        });
+}
+
+void QXUIConstrTextView::OnInitialUpdate() {
+    const WindowSubject& subject = getSession()->getSubject();
+    auto* shown = dynamic_cast<IQXStatement*>(subject.object);
+    if (!shown) return;
+    dstring text;
+    show(*subject.object, toQString(shown->getModel(text, true)), subject.readOnly && !getSession()->isSearching());
+}
+
+void QXUIConstrTextView::updateTitle() {
+    const QString owner = statement() ? nameOf(statement()->getCompound()) : QString();
+    setTitle(desktop::GetText(20051) + (owner.isEmpty() ? owner : QStringLiteral(" - ") + owner));
+}
+
+bool QXUIConstrTextView::compile() {
+    IQXStatement* edited = statement();
+    if (!edited || isReadOnly() || (edited->isParsed() && !edit().document()->isModified())) return true;
+    if (getSession()->isSearching()) return false;
+    const bool accepted = edited->setModel(toDstring(edit().toPlainText()), true);
+    edit().document()->setModified(false);
+    getSession()->SetModified();
+    return accepted;
+}
+
+bool QXUIConstrTextView::canCloseFrame() {
+    if (!statement()) return true;
+    if (!edit().document()->isEmpty() && !compile()) {
+        if (getSession()->isSearching()) {
+            showText(24047);
+            return false;
+        }
+        const QString question = takeRefusal() + QStringLiteral(".\n") + desktop::GetText(24037);
+        if (desktop::ShowBox(question, desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) !=
+            desktop::BoxAnswer::Yes)
+            return false;
+    }
+    IQXStatement* shown = statement();
+    const bool isDeserted = edit().document()->isEmpty() && !isReadOnly() && !getSession()->isSearching();
+    forgetObject();
+    if (isDeserted) getSession()->destroyObject(*shown);
+    return true;
+}
+
+void QXUIConstrTextView::OnUpdate(desktop::View* sender, const desktop::Hint& about) {
+    const ModelHint hint = ModelHint::of(about);
+    if (hint.code == hintEditStatement) {
+        if (!object() || hint.object != object()) return;
+        GetFrame()->showNormal();
+        GetFrame()->Activate();
+        getSession()->setStatementOpened();
+        return;
+    }
+    TextView::OnUpdate(sender, about);
+}
+
+void QXUIConstrTextView::OnActivateView(bool active) {
+    if (active)
+        showCaret();
+    else
+        QXUIApp::get().getFrame()->setCaretText({});
+}
+
+void QXUIConstrTextView::showCaret() {
+    const QTextCursor caret = edit().textCursor();
+    if (CMainFrame* frame = QXUIApp::get().getFrame())
+        frame->setCaretText(desktop::GetText(33026).arg(caret.blockNumber() + 1).arg(caret.positionInBlock() + 1));
+}

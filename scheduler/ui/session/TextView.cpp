@@ -1,0 +1,65 @@
+#include "scheduler/ui/session/TextView.h"
+
+#include "desktop/ChildFrame.h"
+#include "desktop/commands.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QPlainTextEdit>
+#include <QVBoxLayout>
+
+TextView::TextView() : edit_(new QPlainTextEdit) {
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(edit_);
+    setFocusProxy(edit_);
+    addEditCommands();
+    // What is typed here counts as a change before it is taken over.
+    connect(edit_, &QPlainTextEdit::modificationChanged, this, [this](bool modified) {
+        if (modified && getSession()) getSession()->SetModified();
+    });
+}
+
+void TextView::addEditCommands() {
+    const auto add = [this](int command, void (QPlainTextEdit::*run)(), auto enabled) {
+        OnCommand(
+            command, [this, run] { (edit_->*run)(); },
+            [this, enabled](desktop::CommandState& state) { state.Enable(enabled(*edit_)); });
+    };
+    add(desktop::EditUndo, &QPlainTextEdit::undo, [](QPlainTextEdit& edit) { return edit.document()->isUndoAvailable(); });
+    add(desktop::EditCut, &QPlainTextEdit::cut,
+        [](QPlainTextEdit& edit) { return !edit.isReadOnly() && edit.textCursor().hasSelection(); });
+    add(desktop::EditCopy, &QPlainTextEdit::copy, [](QPlainTextEdit& edit) { return edit.textCursor().hasSelection(); });
+    add(desktop::EditPaste, &QPlainTextEdit::paste, [](QPlainTextEdit& edit) { return edit.canPaste(); });
+}
+
+void TextView::show(IQXObject& object, const QString& text, bool readOnly) {
+    object_ = &object;
+    readOnly_ = readOnly;
+    edit_->setPlainText(text);
+    edit_->setReadOnly(readOnly || getSession()->isSearching());
+    edit_->moveCursor(QTextCursor::End);
+    updateTitle();
+}
+
+void TextView::setTitle(const QString& title) {
+    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(title);
+}
+
+void TextView::OnUpdate(desktop::View*, const desktop::Hint& about) {
+    if (!object_) return;
+    const ModelHint hint = ModelHint::of(about);
+    if (hint.code == hintCommitEdits) {
+        if (!readOnly_) commit();
+    } else if (hint.code == hintSearchChanged) {
+        edit_->setReadOnly(readOnly_ || getSession()->isSearching());
+    } else if (hint.isReplacement()) {
+        if (hint.object == object_) object_ = const_cast<IQXObject*>(hint.other);
+    } else if (hint.isDestruction()) {
+        if (hint.object != object_) return;
+        object_ = nullptr;
+        if (desktop::ChildFrame* frame = GetFrame()) frame->Destroy();
+    } else if (hint.code != hintBeginUpdate && hint.code != hintEndUpdate) {
+        updateTitle();
+    }
+}

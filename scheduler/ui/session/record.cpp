@@ -1,0 +1,116 @@
+// A project's record in a workspace file: how it counts time, and which provider opens it with which parameters.
+
+#include "desktop/Archive.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/relativePath.h"
+#include "scheduler/ui/text.h"
+
+#include <algorithm>
+
+using desktop::ArchiveError;
+
+namespace {
+
+enum ParamPlace : int { asItStands = 0, besideWorkspace = 1 };
+constexpr int maxHorizon = 1000; // years
+constexpr int noRounding = -1, maxDigits = 17;
+
+struct StoredParam {
+    QString name;
+    QString value;
+    bool known = false;
+};
+
+StoredParam readParam(desktop::Archive& archive) {
+    StoredParam param{fromFile(archive.ReadText()), {}, true};
+    switch (archive.ReadInt()) {
+    case asItStands: param.value = fromFile(archive.ReadText()); break;
+    case besideWorkspace:
+        param.value = makeAbsolutePath(fromFile(archive.ReadText()), archive.FileName());
+        break;
+    default: param.known = false;
+    }
+    return param;
+}
+
+[[noreturn]] void dropRecord() { throw ArchiveError(ArchiveError::Cause::None, "a project is missing"); }
+
+void checkRange(int value, int low, int high) {
+    if (value < low || value > high)
+        throw ArchiveError(ArchiveError::Cause::BadIndex, "a project's settings are out of range");
+}
+
+} // namespace
+
+void QXUISession::writeRecord(desktop::Archive& archive) const {
+    archive.WriteInt(usage_.used);
+    archive.WriteText(usage_.file.toUtf8());
+    archive.WriteDate(usage_.origin);
+    archive.WriteInt(usage_.unit);
+    archive.WriteInt(usage_.horizonYears);
+    archive.WriteText(GetTitle().toUtf8());
+    archive.WriteInt(session_->getFormat().getAbsoluteDigits());
+    archive.WriteInt(session_->getFormat().getRelativeDigits());
+
+    const IQXProvider& provider = session_->getProvider();
+    archive.WriteInt(provider.getID());
+    archive.WriteText(toQString(provider.getName()).toUtf8());
+    archive.WriteInt(session_->getParams().getCount());
+    for (IQXParam& param : session_->getParams()) {
+        QString value = toQString(param.getValue());
+        const bool isRelative = param.getType() == patFile && makeRelativePath(value, archive.FileName());
+        archive.WriteText(toQString(param.getName()).toUtf8());
+        archive.WriteInt(isRelative ? besideWorkspace : asItStands);
+        archive.WriteText(value.toUtf8());
+    }
+}
+
+void QXUISession::readRecord(desktop::Archive& archive, int version) {
+    if (version < 4) archive.ReadInt();
+    usage_.used = archive.ReadInt() != 0;
+    usage_.file = fromFile(archive.ReadText());
+    usage_.origin = archive.ReadDate();
+    if (!usage_.origin.isValid()) usage_.origin = plainNow();
+    const int unit = archive.ReadInt();
+    checkRange(unit, tuSecond, tuYear);
+    usage_.unit = TimeUnit(unit);
+    usage_.horizonYears = archive.ReadInt();
+    checkRange(usage_.horizonYears, 0, maxHorizon);
+    const QString title = version >= 2 ? fromFile(archive.ReadText()) : QStringLiteral("Noname");
+    const int absoluteDigits = version >= 3 ? archive.ReadInt() : 0;
+    const int relativeDigits = version >= 3 ? archive.ReadInt() : 0;
+    const int providerId = archive.ReadInt();
+    const QString providerName = fromFile(archive.ReadText());
+    const int paramCount = archive.ReadInt();
+    checkRange(paramCount, 0, 1000);
+    std::vector<StoredParam> params;
+    for (int i = 0; i < paramCount; ++i) params.push_back(readParam(archive));
+
+    IQXProvider* provider = QXUIApp::get().getVM().findProvider(providerId, 0, 0);
+    if (!provider) {
+        showText(24035, providerName);
+        dropRecord();
+    }
+    IQXSession& session = createSession(*provider);
+    for (const StoredParam& stored : params)
+        for (IQXParam& param : session.getParams())
+            if (stored.known && param.getName() == toDstring(stored.name)) param.setValue(toDstring(stored.value));
+    session.setName({});
+    if (!session.load()) {
+        showRefusal();
+        provider->destroySession(session);
+        dropRecord();
+    }
+    if (provider->getType() == prtMemory) {
+        session.getProject().getMainJob().setName(toDstring(title));
+        session.getProject().setModified(false);
+    }
+    if (version >= 3) {
+        session.getFormat().setAbsoluteDigits(std::clamp(absoluteDigits, noRounding, maxDigits));
+        session.getFormat().setRelativeDigits(std::clamp(relativeDigits, noRounding, maxDigits));
+    }
+    adopt(session);
+    if (usage_.used && !loadCalendar(usage_.file)) usage_.used = false;
+}

@@ -1,0 +1,302 @@
+// How a project counts and writes time. Without a calendar times are plain numbers; with one they count working time
+// from the origin on, in the project's unit. Infinite times keep their sign everywhere and are written "INF" and "-INF".
+
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/text.h"
+
+#include <QLocale>
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr qint64 secondsPerDay = 86400;
+
+QDateTime midnight(const QDateTime& date) { return plainDate(date.date()); }
+
+// How the user's desktop writes dates: "dd.MM.yyyy", in the order of its parts and with their separator.
+struct DateStyle {
+    enum Order { MonthFirst, DayFirst, YearFirst } order = DayFirst;
+    QChar separator = QLatin1Char('.');
+    QChar timeSeparator = QLatin1Char(':');
+};
+
+DateStyle dateStyle() {
+    static const DateStyle style = [] {
+        DateStyle read;
+        const QString date = QLocale().dateFormat(QLocale::ShortFormat);
+        const qsizetype year = date.indexOf(QLatin1Char('y')), month = date.indexOf(QLatin1Char('M')),
+                        day = date.indexOf(QLatin1Char('d'));
+        read.order = year < month && year < day ? DateStyle::YearFirst
+                     : month < day              ? DateStyle::MonthFirst
+                                                : DateStyle::DayFirst;
+        const auto isSeparator = [](QChar c) { return !c.isLetter() && !c.isSpace() && c != QLatin1Char('\''); };
+        const auto found = std::find_if(date.begin(), date.end(), isSeparator);
+        if (found != date.end()) read.separator = *found;
+        return read;
+    }();
+    return style;
+}
+
+// Day, month and year in the user's order.
+QString arranged(const QString& day, const QString& month, const QString& year) {
+    const DateStyle style = dateStyle();
+    switch (style.order) {
+    case DateStyle::MonthFirst: return month + style.separator + day + style.separator + year;
+    case DateStyle::YearFirst: return year + style.separator + month + style.separator + day;
+    default: return day + style.separator + month + style.separator + year;
+    }
+}
+
+QString twoDigits(int number) { return QStringLiteral("%1").arg(number, 2, 10, QLatin1Char('0')); }
+
+QString dateText(const QDateTime& moment, TimeUnit unit) {
+    const QDate date = moment.date();
+    const QString year = QString::number(date.year()), month = twoDigits(date.month());
+    if (unit == tuYear) return year;
+    if (unit == tuMonth)
+        return dateStyle().order == DateStyle::YearFirst ? year + QLatin1Char(' ') + month
+                                                         : month + QStringLiteral(", ") + year;
+    QString text = arranged(twoDigits(date.day()), month, year);
+    if (unit == tuDay) return text;
+    const QChar separator = dateStyle().timeSeparator;
+    const QTime time = moment.time();
+    text += QLatin1Char(' ') + twoDigits(time.hour()) + separator + twoDigits(unit == tuHour ? 0 : time.minute());
+    if (unit == tuSecond) text += separator + twoDigits(time.second());
+    return text;
+}
+
+// "2 hour(s) 15 minute(s)": larger units only where there are any.
+QString durationText(int count, TimeUnit unit) {
+    enum Name { year = 20032, month, day, hour, minute, second };
+    QString text;
+    const auto add = [&](int number, Name name, bool always = false) {
+        if (number <= 0 && !always) return;
+        if (!text.isEmpty()) text += QLatin1Char(' ');
+        text += QString::number(number) + QLatin1Char(' ') + desktop::GetText(name);
+    };
+    switch (unit) {
+    case tuSecond:
+        add(count / 3600, hour);
+        add(count % 3600 / 60, minute);
+        add(count % 60, second, true);
+        break;
+    case tuMinute:
+        add(count / 60, hour);
+        add(count % 60, minute, true);
+        break;
+    case tuMonth:
+        add(count / 12, year);
+        add(count % 12, month, true);
+        break;
+    case tuHour: add(count, hour, true); break;
+    case tuDay: add(count, day, true); break;
+    default: add(count, year, true); break;
+    }
+    return text;
+}
+
+} // namespace
+
+bool QXUISession::isMinusInf(int time) const {
+    return time == std::numeric_limits<int>::min() || time == -getIntInf();
+}
+
+bool QXUISession::isPlusInf(int time) const { return time == std::numeric_limits<int>::max() || time == getIntInf(); }
+
+// A count in the range of times; beyond it is infinite.
+int QXUISession::bounded(qint64 count) const {
+    const qint64 infinity = getIntInf();
+    return int(std::clamp(count, -infinity, infinity));
+}
+
+qint64 QXUISession::projectUnitSeconds() const { return secondsPerTimeUnit(usage_.unit, usage_.origin); }
+
+QDateTime QXUISession::workBegin() const {
+    return calendar_->startOfWork(midnight(usage_.origin), usage_.unit < tuDay);
+}
+
+qint64 QXUISession::unitRatio(TimeUnit unit) const {
+    return std::max<qint64>(secondsPerTimeUnit(unit, usage_.origin) / projectUnitSeconds(), 1);
+}
+
+int QXUISession::toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork) const {
+    if (endsInWork) *endsInWork = true;
+    const int infinity = getIntInf();
+    if (count >= infinity) return infinity;
+    if (count <= -infinity) return -infinity;
+    if (!usesCalendar()) return int(count);
+
+    const qint64 seconds = count * secondsPerTimeUnit(unit, usage_.origin);
+    if (usage_.unit < tuDay) {
+        const auto working = calendar_->countWorkingSeconds(workBegin(), seconds, endsInWork);
+        return working ? bounded(*working / projectUnitSeconds()) : infinity;
+    }
+    if (calendar_->exceedsHorizon(seconds)) return infinity;
+    const QDate first = workBegin().date(), end = first.addDays(std::max<qint64>(seconds / secondsPerDay, 0));
+    if (endsInWork) *endsInWork = calendar_->isWorkingDay(end);
+    return bounded(calendar_->countWorkingDays(first, end));
+}
+
+int QXUISession::toElapsedTime(int workingTime, bool preferStart) const {
+    if (!usesCalendar()) return workingTime;
+    if (isMinusInf(workingTime)) return -getIntInf();
+    const std::optional<QDateTime> date = timeToDate(workingTime, preferStart);
+    return date ? bounded(workBegin().secsTo(*date) / projectUnitSeconds()) : getIntInf();
+}
+
+bool QXUISession::addWorkingDuration(int& end, int start, int duration, bool preferStart) const {
+    const int infinity = getIntInf();
+    if (isPlusInf(start) || isPlusInf(duration)) {
+        end = infinity;
+        return !usesCalendar();
+    }
+    if (isMinusInf(start) || isMinusInf(duration)) {
+        end = -infinity;
+        return true;
+    }
+    if (!usesCalendar()) {
+        end = bounded(qint64(start) + duration);
+        return true;
+    }
+    const int begin = toWorkingTime(start, usage_.unit);
+    end = isPlusInf(begin) ? infinity : toElapsedTime(bounded(qint64(begin) + duration), preferStart);
+    return end != infinity;
+}
+
+std::optional<QDateTime> QXUISession::timeToDate(int workingTime, bool preferStart) const {
+    if (!usesCalendar() || isMinusInf(workingTime) || isPlusInf(workingTime)) return std::nullopt;
+    return calendar_->workingTimeToDate(midnight(usage_.origin), projectUnitSeconds(), workingTime, preferStart);
+}
+
+QDateTime QXUISession::offsetToDate(qint64 offset, TimeUnit unit) const {
+    const QDateTime start = usesCalendar() ? workBegin() : midnight(usage_.origin);
+    return start.addSecs(offset * secondsPerTimeUnit(unit, usage_.origin));
+}
+
+int QXUISession::dateToWorkingTime(const QDateTime& date) const {
+    const QDateTime origin = midnight(usage_.origin);
+    const qint64 seconds = origin.secsTo(date);
+    if (!usesCalendar()) return bounded(seconds / projectUnitSeconds());
+    if (usage_.unit < tuDay) {
+        const auto working = calendar_->countWorkingSeconds(origin, seconds);
+        return working ? bounded(*working / projectUnitSeconds()) : getIntInf();
+    }
+    return calendar_->exceedsHorizon(seconds) ? getIntInf()
+                                              : bounded(calendar_->countWorkingDays(origin.date(), date.date()));
+}
+
+TimeSituation QXUISession::classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const {
+    if (!usesCalendar()) {
+        length = getIntInf();
+        return TimeSituation::Working;
+    }
+    return calendar_->classifyTime(truncateDate(date, unit), secondsPerTimeUnit(unit, date), length);
+}
+
+// Texts -------------------------------------------------------------------------------------------------------------
+
+QString QXUISession::timeText(int time, TQXVariableKind kind, bool preferStart) const {
+    if (isMinusInf(time)) return QStringLiteral("-INF");
+    if (isPlusInf(time)) return QStringLiteral("INF");
+    if (usesCalendar() && kind == vkTime) {
+        const std::optional<QDateTime> date = timeToDate(time, preferStart);
+        return date ? dateText(*date, usage_.unit) : QStringLiteral("INF");
+    }
+    if (usesCalendar() && kind == vkDuration) return durationText(time, usage_.unit);
+    return QString::number(time);
+}
+
+QString QXUISession::timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart) const {
+    const TIInt bounds = value.asIInt();
+    const QString low = timeText(bounds.lo, kind, preferStart);
+    return bounds.lo == bounds.hi ? low : low + QStringLiteral(" - ") + timeText(bounds.hi, kind, preferStart);
+}
+
+QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution* solution, bool preferStart) const {
+    const TIValue* found = solution ? solution->findObject(variable) : nullptr;
+    const TIValue& value = found ? *found : variable.getValue();
+    const TQXVariableKind kind = variable.getKind();
+    const bool isTime = kind == vkTime || kind == vkDuration;
+    switch (variable.getType()) {
+    case vtIntervalInteger: return timeIntervalText(value, kind, preferStart);
+    case vtInteger:
+    case vtReal:
+        if (usesCalendar() && isTime && !value.isUndefined() && !value.isNull())
+            return timeText(value.asInt(), kind, true);
+        break;
+    default: break;
+    }
+    return toQString(value.asString(vbBoth, session_ ? &session_->getFormat() : nullptr));
+}
+
+QString QXUISession::getDateTimePattern() const {
+    QString pattern = arranged(QStringLiteral("dd"), QStringLiteral("MM"), QStringLiteral("yyyy"));
+    if (usage_.unit >= tuDay) return pattern;
+    const QChar separator = dateStyle().timeSeparator;
+    pattern += QStringLiteral(" HH") + separator + (usage_.unit == tuHour ? QStringLiteral("'00'") : QStringLiteral("mm"));
+    return usage_.unit == tuSecond ? pattern + separator + QStringLiteral("ss") : pattern;
+}
+
+QString QXUISession::getTimeUnitName() const {
+    return usage_.unit <= tuYear ? desktop::GetText(20038 + usage_.unit) : QString();
+}
+
+// The project's calendar ---------------------------------------------------------------------------------------------
+
+bool QXUISession::loadCalendar(const QString& file) {
+    auto loaded = std::make_unique<QXUICalendar>();
+    QString failure;
+    if (!loaded->read(file, failure)) {
+        showText(24031, QStringLiteral(" \"%1\".\n%2").arg(file, failure));
+        return false;
+    }
+    if (!loaded->canApply()) return false;
+    loaded->setHorizon(usage_.horizonYears);
+    calendar_ = std::move(loaded);
+    return true;
+}
+
+void QXUISession::editCalendarUsage() {
+    CalendarUsage chosen = usage_;
+    do {
+        if (!runCalendarUsage(chosen)) return;
+    } while (chosen.used && !loadCalendar(chosen.file));
+    chosen.origin = midnight(chosen.origin);
+    usage_ = chosen;
+    if (!usage_.used) calendar_.reset();
+    if (calendar_) calendar_->setHorizon(usage_.horizonYears);
+    if (workspace_) workspace_->SetModified();
+    onCalendarChanged();
+}
+
+void QXUISession::reloadCalendar() {
+    if (!usage_.used) return;
+    if (!loadCalendar(usage_.file)) {
+        usage_.used = false;
+        calendar_.reset();
+    }
+    onCalendarChanged();
+}
+
+void QXUISession::onCalendarChanged() {
+    tell(hintCalendarChanged);
+    if (workspace_) workspace_->refreshTree();
+}
+
+void QXUISession::editValuesFormat() {
+    TIValueFormat& format = session_->getFormat();
+    int absolute = format.getAbsoluteDigits(), relative = format.getRelativeDigits();
+    if (!runPrecision(absolute, relative)) return;
+    format.setAbsoluteDigits(absolute);
+    format.setRelativeDigits(relative);
+    tell(hintFormatChanged);
+    if (workspace_) {
+        workspace_->refreshTree();
+        workspace_->SetModified();
+    }
+}
