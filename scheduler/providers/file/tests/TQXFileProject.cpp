@@ -1,7 +1,7 @@
 #include "scheduler/providers/file/TQXFileProject.h"
 
-#include "scheduler/model/tests/support/StandInSession.h"
 #include "scheduler/model/tests/support/sampleProject.h"
+#include "scheduler/providers/common/tests/support/Store.h"
 
 #include <gtest/gtest.h>
 
@@ -11,8 +11,6 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
-extern "C" TExtension* getExtension(const TExtensionData*);
 
 namespace {
 
@@ -27,27 +25,6 @@ void writeFile(const fs::path& path, const std::string& text) { std::ofstream(pa
 
 class FileProject : public testing::Test {
 protected:
-    struct Store {
-        explicit Store(const fs::path& path)
-            : provider(static_cast<IQXDataProvider*>(getExtension(nullptr))), session(provider.get()) {
-            auto* param = new TQXParam;
-            param->value = path.c_str();
-            session.params.append(param);
-        }
-        bool load() {
-            session.loading = true;
-            const bool done = project().load(session.params);
-            session.loading = false;
-            return done;
-        }
-        bool save() { return project().save(session.params); }
-        IQXProject& project() { return session.getProject(); }
-        std::string dump() { return TQXDump::of(project()); }
-
-        std::unique_ptr<IQXDataProvider> provider;
-        StandInSession session;
-    };
-
     void SetUp() override {
         folder = fs::temp_directory_path() / ("qxfile" + std::to_string(getpid()));
         fs::create_directories(folder);

@@ -2,7 +2,7 @@
 
 #include "scheduler/base/TError.h"
 #include "scheduler/model/TQXUid.h"
-#include "scheduler/model/tests/support/StandInSession.h"
+#include "scheduler/providers/common/tests/support/Store.h"
 
 #include <gtest/gtest.h>
 
@@ -11,28 +11,14 @@
 #include <map>
 #include <unistd.h>
 
-extern "C" TExtension* getExtension(const TExtensionData*);
-
 namespace {
 
 namespace fs = std::filesystem;
 
 class MPXProject : public testing::Test {
 protected:
-    struct Store {
-        explicit Store(const fs::path& path)
-            : provider(static_cast<IQXDataProvider*>(getExtension(nullptr))), session(provider.get()) {
-            auto* param = new TQXParam;
-            param->value = path.c_str();
-            session.params.append(param);
-        }
-        bool load() {
-            session.loading = true;
-            const bool done = project().load(session.params);
-            session.loading = false;
-            return done;
-        }
-        IQXProject& project() { return session.getProject(); }
+    struct Plan : Store {
+        using Store::Store;
         int slot(const char* job, int place) {
             return project().findJob(job)->getSlots().getAt(place)->getValue().asIInt().lo;
         }
@@ -52,9 +38,6 @@ protected:
             }
             return all;
         }
-
-        std::unique_ptr<IQXDataProvider> provider;
-        StandInSession session;
     };
 
     void SetUp() override { file = fs::temp_directory_path() / ("plan" + std::to_string(getpid()) + ".mpx"); }
@@ -84,7 +67,7 @@ TEST_F(MPXProject, ReadsTheSamePlanHoweverItIsWritten) {
             std::string lines;
             for (const char c : text) lines += c == '\n' && windows ? "\r\n" : std::string(1, c);
             write(lines);
-            Store store(file);
+            Plan store(file);
             ASSERT_TRUE(store.load());
             const std::map<std::string, int> durations{{"Build", 8}, {"Dig", 5}, {"Pour", 3}, {"Inspect", 2}};
             for (const auto& [name, length] : durations) EXPECT_EQ(store.slot(name.c_str(), 2), length) << name;
@@ -94,7 +77,7 @@ TEST_F(MPXProject, ReadsTheSamePlanHoweverItIsWritten) {
         }
     }
     write(named);
-    Store store(file);
+    Plan store(file);
     ASSERT_TRUE(store.load());
     EXPECT_EQ(store.project().getMainJob().getName(), "Site");
     EXPECT_EQ(store.slot("Build", 2), 1);
@@ -102,7 +85,7 @@ TEST_F(MPXProject, ReadsTheSamePlanHoweverItIsWritten) {
 
 TEST_F(MPXProject, TakesAFinerUnitWhenAValueIsNotWhole) {
     write("MPX,X,4.0\n11,2,0,1,8.00,40.00\n61,90,1,40,70\n70,1,A,1.5d,\n70,2,B,1w,\"1SS-50%,1FF+30m\"\n");
-    Store store(file);
+    Plan store(file);
     ASSERT_TRUE(store.load());
     EXPECT_EQ(store.slot("A", 2), 720);
     EXPECT_EQ(store.slot("B", 2), 2400);
@@ -115,7 +98,7 @@ TEST_F(MPXProject, DatesCountWorkingTimeSinceTheStart) {
                              "25,6,8:00,12:00,13:00,17:00\n26,06.04.98,06.04.98,0\n30,P,,,Std,03.04.98 8:00\n"
                              "61,90,1,58,59,40\n70,1,A,07.04.98 8:00,08.04.98 17:00,3d\n70,2,B,03.04.98,,\n";
     write(text);
-    Store store(file);
+    Plan store(file);
     ASSERT_TRUE(store.load());
     EXPECT_EQ(store.slot("A", 0), 1);
     EXPECT_EQ(store.slot("A", 1), 4) << "start and duration count";
@@ -125,7 +108,7 @@ TEST_F(MPXProject, DatesCountWorkingTimeSinceTheStart) {
 TEST_F(MPXProject, AssignmentsDecideWhatKindAResourceIs) {
     write("MPX,X,4.0\n10,$,1,2,\",\",.\n41,40,1,41,42\n50,1,Ann,1,$10/h\n50,2,Crew,3,20$/h\n61,90,1,40\n"
           "70,1,\"Shell, first\",1d\n75,1,1\n75,2,2\n70,2,B,1d\n75,1,0\n75,9,1\n");
-    Store store(file);
+    Plan store(file);
     ASSERT_TRUE(store.load());
     IQXProject& project = store.project();
     const IQXJob& job = *project.findJob("Shell__first");
@@ -139,7 +122,7 @@ TEST_F(MPXProject, AssignmentsDecideWhatKindAResourceIs) {
 }
 
 TEST_F(MPXProject, WritesWhatItReadsAgain) {
-    Store store(file);
+    Plan store(file);
     IQXProject& project = store.project();
     IQXJob& inner = project.createJob(nullptr);
     IQXJob& outer = project.createJob(nullptr);
@@ -171,7 +154,7 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
         EXPECT_NE(text.find(wanted), text.npos) << wanted << text;
     EXPECT_EQ(text.find("2147483646"), text.npos);
 
-    Store other(file);
+    Plan other(file);
     ASSERT_TRUE(other.load());
     EXPECT_EQ(other.slot("Job1", 2), 5);
     EXPECT_EQ(other.project().findJob("Job2")->getJobs().getAt(0)->getJobs().getAt(0)->getName(), "Job1");
@@ -181,7 +164,7 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
 }
 
 TEST_F(MPXProject, OtherFilesAreRefusedAndDamagedOnesReadAsFarAsTheyGo) {
-    Store store(file);
+    Plan store(file);
     for (const char* text : {"", "MP", "hello", "MPXtra", "[COMMON]\nVersion=17\n"}) {
         write(text);
         EXPECT_FALSE(store.load()) << text;

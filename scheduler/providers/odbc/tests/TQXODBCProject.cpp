@@ -1,8 +1,8 @@
 #include "scheduler/providers/odbc/TQXODBCProject.h"
 
 #include "scheduler/base/TError.h"
-#include "scheduler/model/tests/support/StandInSession.h"
 #include "scheduler/model/tests/support/sampleProject.h"
+#include "scheduler/providers/common/tests/support/Store.h"
 #include "scheduler/providers/odbc/Database.h"
 
 #include <gtest/gtest.h>
@@ -12,8 +12,6 @@
 #include <filesystem>
 #include <sys/wait.h>
 #include <unistd.h>
-
-extern "C" TExtension* getExtension(const TExtensionData*);
 
 namespace {
 
@@ -53,26 +51,6 @@ protected:
         place = server + name + ";";
     }
 
-    struct Store {
-        explicit Store(const std::string& place)
-            : provider(static_cast<IQXDataProvider*>(getExtension(nullptr))), session(provider.get()) {
-            auto* param = new TQXParam;
-            param->value = place.c_str();
-            session.params.append(param);
-        }
-        bool load() {
-            session.loading = true;
-            const bool done = project().load(session.params);
-            session.loading = false;
-            return done;
-        }
-        bool save() { return project().save(session.params); }
-        IQXProject& project() { return session.getProject(); }
-        std::string dump() { return TQXDump::of(project()); }
-
-        std::unique_ptr<IQXDataProvider> provider;
-        StandInSession session;
-    };
     static std::string lastError() {
         const TErrorPtr error = getLastError();
         return error ? std::string(error->argument.view()) : std::string();
