@@ -186,7 +186,8 @@ int QXEScheduler::GetChoicePoints() { return search_ ? search_->Steps() : 0; }
 SolutionState QXEScheduler::SkipToNextSolution() {
     if (!uir_) return ssNotStarted;
     if (!search_) {
-        SearchTask task = option_ == soExact ? WholeTask() : OrderTask();
+        if (option_ == soNarrowed && !HasDecisions()) return ssNotStarted;
+        SearchTask task = MakeTask();
         // The choice of resources is best left for later.
         const bool guided = (heuristics_ & hJobShop) || !Choices().empty();
         if (!MinimisesLength())
@@ -194,7 +195,6 @@ SolutionState QXEScheduler::SkipToNextSolution() {
         else if (guided)
             task.guide = ShopGuide::Find(*this);
         if (task.guide && !task.guide->shortest) patience_ = std::chrono::steady_clock::now() + lastMoment;
-        if (task.objectives.empty() && task.schedule.empty()) return ssNotStarted;
         search_ = std::make_unique<SolutionSearch>(std::move(task));
     }
     return search_->Next();
@@ -216,8 +216,13 @@ std::vector<unsigned> QXEScheduler::Choices() const {
     return choices;
 }
 
-SearchTask QXEScheduler::WholeTask() const {
-    SearchTask task{uir_, env_, objectives_, 0, nothing_, Choices(), {}, {}, {}, false};
+SearchTask QXEScheduler::MakeTask() {
+    SearchTask task;
+    task.model = uir_;
+    task.environment = env_;
+    task.objectives = objectives_;
+    task.nothing = nothing_;
+    task.schedule = Choices();
     std::vector<bool> listed;
     const auto mark = [&listed](unsigned handle) {
         if (handle >= listed.size()) listed.resize(handle + 1);
@@ -237,27 +242,51 @@ SearchTask QXEScheduler::WholeTask() const {
             continue;
         (counts ? task.others : task.reals).push_back(variable->GetVarHandle());
     }
+    if (option_ == soNarrowed) task.decisions = [this] { return MakeOrders(); };
     return task;
 }
 
-// For each two tasks of a machine a boolean tells which comes first. Only narrowed solutions need them.
-SearchTask QXEScheduler::OrderTask() {
-    SearchTask task{uir_, env_, objectives_, 0, nothing_, {}, {}, {}, {}, true};
+bool QXEScheduler::IsOrderOpen(const uir_task& a, const uir_task& b) const {
+    const auto range = [this](unsigned variable) { return uir_addr_get_int(uir_get_value(uir_, variable)); };
+    return range(a.finish).high > range(b.start).low && range(b.finish).high > range(a.start).low;
+}
+
+// Whether a narrowed solution would decide anything.
+bool QXEScheduler::HasDecisions() const {
+    if (!objectives_.empty() || !Choices().empty()) return true;
+    for (const std::vector<uir_task>& machine : machines_)
+        for (std::size_t i = 0; i < machine.size(); ++i)
+            for (std::size_t j = i + 1; j < machine.size(); ++j)
+                if (IsOrderOpen(machine[i], machine[j])) return true;
+    return false;
+}
+
+// For each two tasks of a machine a boolean tells which comes first: with the choices these are the decisions that a
+// narrowed solution makes.
+std::vector<unsigned> QXEScheduler::MakeOrders() {
     const Nodes nodes{uir_};
     const unsigned scope = uir_get_scope(uir_, uir_get_main_system(uir_));
-    const auto range = [this](unsigned variable) { return uir_addr_get_int(uir_get_value(uir_, variable)); };
     const auto before = [&](const uir_task& a, const uir_task& b) {
         return nodes.apply(op_less_equal, a.finish, b.start);
     };
-    for (const std::vector<uir_task>& machine : std::exchange(machines_, {}))
-        for (std::size_t i = 0; i < machine.size(); ++i)
+    const auto mayBeEmpty = [this](const uir_task& task) {
+        return uir_addr_get_int(uir_get_value(uir_, task.duration)).low <= 0;
+    };
+    std::vector<unsigned> decisions = Choices();
+    for (const std::vector<uir_task>& machine : machines_)
+        for (std::size_t i = 0; i < machine.size(); ++i) {
+            if (RunAbortProc()) return {};
             for (std::size_t j = i + 1; j < machine.size(); ++j) {
                 const uir_task &a = machine[i], &b = machine[j];
-                const bool decided =
-                    range(a.finish).high <= range(b.start).low || range(b.finish).high <= range(a.start).low;
-                if (decided) continue;
+                if (!IsOrderOpen(a, b)) continue;
                 const unsigned aFirst = uir_scope_create_var(uir_, scope, "", kind_boolean);
-                task.schedule.push_back(aFirst);
+                decisions.push_back(aFirst);
+                if (!a.used && !b.used && (!mayBeEmpty(a) || !mayBeEmpty(b))) {
+                    const unsigned bFirst = uir_create_unary_op(uir_, op_not, aFirst);
+                    nodes.require(uir_create_precedence(uir_, a.finish, 0, b.start, aFirst));
+                    nodes.require(uir_create_precedence(uir_, b.finish, 0, a.start, bFirst));
+                    continue;
+                }
                 const unsigned ab = before(a, b), ba = before(b, a), either = nodes.apply(op_and, ab, ba);
                 unsigned apart = 0; // tasks that don't take part have one order only
                 for (const unsigned used : {a.used, b.used})
@@ -267,13 +296,9 @@ SearchTask QXEScheduler::OrderTask() {
                 // So have empty ones at the same moment.
                 nodes.require(nodes.apply(op_implies, apart ? nodes.apply(op_or, apart, either) : either, aFirst));
             }
-    if (!task.schedule.empty()) {
-        uir_unfold(uir_, env_);
-        Propagate(uir_, env_);
-    }
-    const std::vector<unsigned> choices = Choices();
-    task.schedule.insert(task.schedule.end(), choices.begin(), choices.end());
-    return task;
+        }
+    uir_unfold(uir_, env_);
+    return decisions;
 }
 
 IQXEScheduler& IQXEScheduler::create(const char* name) { return *new QXEScheduler(name); }

@@ -121,8 +121,10 @@ private:
     void PostRefusal() const;
     void Show(uir_table* table);
     bool MinimisesLength() const;
-    SearchTask WholeTask() const;
-    SearchTask OrderTask();
+    bool HasDecisions() const;
+    bool IsOrderOpen(const uir_task& a, const uir_task& b) const;
+    std::vector<unsigned> MakeOrders();
+    SearchTask MakeTask();
     std::vector<unsigned> Choices() const;
 };
 

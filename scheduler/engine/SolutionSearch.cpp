@@ -84,6 +84,21 @@ void SolutionSearch::Prepare(Table& root, unsigned objective, int proves) {
     meth_init(method_);
 }
 
+// The optimum is known. Not quite fixed, and as a part of the model, it lets the solver find schedules as fast as at
+// first.
+void SolutionSearch::PrepareList(Table& root) {
+    if (!loose_.empty() || task_.objectives.empty()) return Prepare(root, Objective());
+    Use(root);
+    uir_value* place = uir_get_value(task_.model, Objective());
+    if (uir_get_value_type(task_.model, Objective()) != kind_real) {
+        const int optimum = uir_addr_get_int(place).high;
+        uir_addr_set_int(place, optimum - 1, optimum);
+    }
+    Table wide = Current();
+    uir_unfold(task_.model, task_.environment);
+    Prepare(wide, Objective(), 0);
+}
+
 bound_answer SolutionSearch::Run(Table& solution) {
     ++steps_;
     const auto answer = bound_answer(meth_run(method_));
@@ -143,7 +158,7 @@ SolutionState SolutionSearch::Begin() {
     const bound_answer answer = Run(solution);
     const bool stopped = Stopped(answer);
     if (task_.objectives.empty() && solution) {
-        if (!task_.narrowed) Limit(task_.length, solution.get(), false);
+        if (!Narrowed()) Limit(task_.length, solution.get(), false);
         first_ = std::move(solution);
         return ssFound; // this run goes on to list those that are no longer
     }
@@ -156,7 +171,7 @@ SolutionState SolutionSearch::Begin() {
 
 // All solutions up to the present length have been listed.
 bool SolutionSearch::NextLength() {
-    if (!task_.objectives.empty() || task_.narrowed) return false;
+    if (!task_.objectives.empty() || Narrowed()) return false;
     const int listed = uir_addr_get_int(uir_get_value_from_tbl(task_.model, task_.length, root_.get())).high;
     const int longest = uir_addr_get_int(uir_get_value_from_tbl(task_.model, task_.length, all_.get())).high;
     if (listed >= longest) return false;
@@ -204,16 +219,13 @@ SolutionState SolutionSearch::Optimise() {
             method_ = {};
             continue;
         }
-        stage_ = Stage::listing;
-        listsByLength_ = task_.narrowed && task_.objectives.empty();
-        Repeats(solution.get());
-        listed_ = CopyOf(root_);
-        if (!task_.narrowed)
-            FindLoose(solution);
-        else if (std::exchange(guided_, false)) { // other times are no other solution
-            first_ = CopyOf(solution);
-            method_ = {};
+        if (Narrowed()) {
+            if (!Decide(solution)) return ssAborted;
+            Repeats(solution.get());
         }
+        stage_ = Stage::listing;
+        listed_ = CopyOf(root_);
+        if (!Narrowed()) FindLoose(solution);
         if (method_) first_.reset();
         return Found(solution);
     }
@@ -233,8 +245,38 @@ void SolutionSearch::Limit(unsigned objective, uir_table* solution, bool optimal
     root_ = Current();
 }
 
+// From now on solutions differ in their decisions. The first one follows from the schedule that was found.
+bool SolutionSearch::Decide(Table& solution) {
+    first_ = CopyOf(solution);
+    Use(root_);
+    asked_ = task_.decisions();
+    if (asked_.empty() && task_.objectives.empty()) return false;
+    Use(root_);
+    Narrow();
+    for (const unsigned variable : task_.schedule) Copy(variable, solution.get());
+    if (!Narrow()) return false;
+    solution = Current();
+    first_ = CopyOf(solution);
+    guided_ = false;
+    method_ = {};
+    listsByLength_ = task_.objectives.empty();
+    return true;
+}
+
+// Whether the same decisions were listed before.
+bool SolutionSearch::Repeats(uir_table* solution) {
+    if (!Narrowed() || !task_.objectives.empty()) return false;
+    std::vector<int> decisions;
+    for (const unsigned variable : asked_) {
+        const uir_value* value = uir_get_value_from_tbl(task_.model, variable, solution);
+        const bool boolean = uir_get_value_type(task_.model, variable) == kind_boolean;
+        decisions.push_back(boolean ? int(uir_addr_get_bool(value)) : uir_addr_get_int(value).low);
+    }
+    return !decided_.insert(std::move(decisions)).second;
+}
+
 SolutionState SolutionSearch::Found(Table& solution) {
-    if (!task_.narrowed) {
+    if (!Narrowed()) {
         Use(solution);
         return ssFound;
     }
@@ -265,7 +307,10 @@ void SolutionSearch::FindLoose(Table& solution) {
 
 SolutionState SolutionSearch::List() {
     for (;;) {
-        if (!method_) Prepare(guided_ ? scheduled_ : listed_, Objective());
+        if (!method_ && listsByLength_)
+            Prepare(listed_, task_.length, 0);
+        else if (!method_)
+            PrepareList(guided_ ? scheduled_ : listed_);
         Table solution;
         const bound_answer answer = Run(solution);
         if (answer == bound_found) {
@@ -281,26 +326,13 @@ SolutionState SolutionSearch::List() {
             LeaveGuide();
             continue;
         }
-        if (listsByLength_) { // the same orders may also take longer
-            listsByLength_ = false;
+        if (std::exchange(listsByLength_, false)) {
             method_ = {};
             continue;
         }
         const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
         if (next != ssFound) return next;
     }
-}
-
-// Narrowed solutions come by length first, and then all. Tells the second time.
-bool SolutionSearch::Repeats(uir_table* solution) {
-    if (!task_.narrowed || !task_.objectives.empty()) return false;
-    std::vector<int> decisions;
-    for (const unsigned variable : asked_) {
-        const uir_value* value = uir_get_value_from_tbl(task_.model, variable, solution);
-        const bool boolean = uir_get_value_type(task_.model, variable) == kind_boolean;
-        decisions.push_back(boolean ? int(uir_addr_get_bool(value)) : uir_addr_get_int(value).low);
-    }
-    return !decisions_.insert(std::move(decisions)).second;
 }
 
 SolutionState SolutionSearch::NextLooseValues() {

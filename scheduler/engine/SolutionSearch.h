@@ -4,6 +4,7 @@
 #include "scheduler/engine/Method.h"
 #include "scheduler/engine/jobshop/ShopGuide.h"
 
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -18,7 +19,9 @@ struct SearchTask {
     std::vector<unsigned> others;   // what else makes solutions differ
     std::vector<unsigned> reals;    // these have endless values, and make no other solutions
     std::optional<ShopGuide> guide; // a schedule to try first; then the first objective is the length
-    bool narrowed = false;          // solutions fix only objectives and `schedule`, and leave ranges elsewhere
+    // For narrowed solutions: puts variables for what they decide into the model and answers them (none: stopped).
+    // Such a solution fixes only these and the objectives, and leaves ranges elsewhere.
+    std::function<std::vector<unsigned>()> decisions;
 };
 
 // Lists the solutions of a model, the best first, then all others that are as good.
@@ -53,14 +56,14 @@ private:
     Table all_;    // the root as it was
     Table listed_; // the same with the loose variables at their present values
     Table best_;
-    bool guided_ = false; // only solutions with the guide's schedule come now
-    Table scheduled_;     // the root with that schedule
-    Table first_;         // the solution that the list will find once more
-    Table firstLoose_;    // and the values of the loose variables in it
-    Method method_;       // the branch and bound that runs
-    Method looseValues_;  // goes through the values of the loose variables
-    bool listsByLength_ = false;
-    std::set<std::vector<int>> decisions_; // of narrowed solutions that have been listed
+    bool guided_ = false;                // only solutions with the guide's schedule come now
+    Table scheduled_;                    // the root with that schedule
+    Table first_;                        // the solution that the list will find once more
+    Table firstLoose_;                   // and the values of the loose variables in it
+    Method method_;                      // the branch and bound that runs
+    Method looseValues_;                 // goes through the values of the loose variables
+    bool listsByLength_ = false;         // narrowed solutions without objectives: the short schedules first, then all
+    std::set<std::vector<int>> decided_; // to tell which of them come again then
     int steps_ = 0;
 
     void Use(Table& table) const; // makes a copy the current one
@@ -71,6 +74,7 @@ private:
     bool Narrow() const { return Propagate(task_.model, task_.environment); }
 
     void Prepare(Table& root, unsigned objective, int proves = 1);
+    void PrepareList(Table& root);
     unsigned Objective() const { return task_.objectives.empty() ? task_.nothing : task_.objectives[objective_]; }
     bool FollowGuide();
     void LeaveGuide();
@@ -82,7 +86,9 @@ private:
     SolutionState Found(Table& solution);
     void Limit(unsigned objective, uir_table* solution, bool optimal);
     bool NextLength();
+    bool Decide(Table& solution);
     bool Repeats(uir_table* solution);
+    bool Narrowed() const { return task_.decisions != nullptr; }
     void FindLoose(Table& solution);
     SolutionState NextLooseValues();
 };
