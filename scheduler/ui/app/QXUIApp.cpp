@@ -104,7 +104,7 @@ void QXUIApp::addTemplates() {
     descriptionTemplate_ = sessionTemplate([] { return std::make_unique<QXUIDescrView>(); }, makeNumberlessFrame);
     constraintTextTemplate_ =
         sessionTemplate([] { return std::make_unique<QXUIConstrTextView>(); }, makeNumberlessFrame);
-    pertTemplate_ = sessionTemplate(makePERTChartView, nullptr);
+    pertTemplate_ = sessionTemplate(makePERTChartView, makeNumberlessFrame);
     multiviewTemplate_ = sessionTemplate([] { return std::make_unique<desktop::View>(); }, makeMultiviewFrame);
     calendarTemplate_ = &AddTemplate(
         std::make_unique<DocumentTemplate>(DocumentTexts::Parse(QString::fromLatin1(calendarTexts)),
