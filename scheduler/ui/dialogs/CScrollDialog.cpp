@@ -19,7 +19,8 @@ void makeReadOnly(QWidget& fields) {
     for (auto* box : fields.findChildren<QComboBox*>()) box->setEnabled(false);
 }
 
-CScrollDialog::CScrollDialog(const QString& title, QWidget* parent) : desktop::Dialog(title, parent) {
+CScrollDialog::CScrollDialog(const QString& title, QWidget* parent)
+    : desktop::Dialog(title, parent ? parent : QApplication::activeWindow()) {
     area_ = new QScrollArea;
     area_->setWidgetResizable(true);
     area_->setFrameShape(QFrame::NoFrame);

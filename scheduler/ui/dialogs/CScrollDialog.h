@@ -9,6 +9,7 @@ class QScrollArea;
 
 class CScrollDialog : public desktop::Dialog {
 public:
+    // Without a parent it belongs to the active window.
     explicit CScrollDialog(const QString& title, QWidget* parent = nullptr);
 
     // For the fields made so far: they only show, and OK only closes.

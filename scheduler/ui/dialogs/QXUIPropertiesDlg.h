@@ -1,25 +1,41 @@
 #pragma once
-// The name and all slots of a job, resource, quantity or discrete, or the values that a solution has for them.
+// A name and some values, each with what stores it: the properties of jobs, resources, classes, variables and
+// parameters. Nothing is stored before everything was found good, and only what was changed.
 
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/valueRows.h"
 
+#include <functional>
 #include <vector>
 
 class NameField;
+class QFormLayout;
 
 class QXUIPropertiesDlg : public CScrollDialog {
 public:
-    // With a solution, or read-only, OK writes nothing. The row of the slot with that index gets the focus; -1: the
-    // name.
-    QXUIPropertiesDlg(IQXStruct& edited, QXUISession& session, const IQXSolution* solution, int focusSlot,
-                      bool readOnly, QWidget* parent = nullptr);
+    // Without `named` there is no field for a name.
+    QXUIPropertiesDlg(const QString& title, IQXComponent* named, QXUISession& session);
+
+    using Store = std::function<bool(const TIValue&)>; // false: the model refused
+    ValueRow* add(const QString& label, const TIValue& value, TQXVariableKind kind, Store store);
+    // With the value that the solution has for it, if any.
+    ValueRow* add(IQXVariable& variable, const IQXSolution* solution = nullptr);
+    // The rows added from now on stand in a frame.
+    void beginGroup(const QString& title);
+
+    // True: OK. The row with that index gets the focus, or the name, or the first one.
+    bool run(bool readOnly, int focusRow = -1);
 
 protected:
     void OnOK() override;
 
 private:
-    IQXStruct& edited_;
-    NameField* name_;
-    std::vector<ValueRow*> rows_; // one a slot
+    struct Row {
+        ValueRow* fields;
+        Store store;
+    };
+    QXUISession& session_;
+    NameField* name_ = nullptr;
+    QFormLayout* form_;
+    std::vector<Row> rows_;
 };

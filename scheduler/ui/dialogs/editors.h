@@ -41,9 +41,9 @@ bool runIntake(IQXQuantity& edited, QXUISession& session, bool readOnly);
 
 // Usages, from the job's side (the job is fixed) or from that of what it uses (that is fixed). An object that isn't
 // fixed yet is null and chosen in the dialog. With a solution: its values, read-only.
-bool runResourceUsage(IQXResourceUsage& edited, IQXJob* job, IQXComponent* resource, bool jobSide,
-                      QXUISession& session, const IQXSolution* solution, bool readOnly);
+bool runResourceUsage(IQXResourceUsage& edited, IQXJob* job, IQXComponent* resource, bool jobSide, QXUISession& session,
+                      const IQXSolution* solution, bool readOnly);
 bool runQuantityUsage(IQXQuantityUsage& edited, IQXStruct* consumer, IQXQuantity* quantity, bool consumerSide,
                       QXUISession& session, const IQXSolution* solution, bool readOnly);
-bool runDiscreteUsage(IQXDiscreteUsage& edited, IQXJob* job, IQXDiscrete* discrete, bool jobSide,
-                      QXUISession& session, const IQXSolution* solution, bool readOnly);
+bool runDiscreteUsage(IQXDiscreteUsage& edited, IQXJob* job, IQXDiscrete* discrete, bool jobSide, QXUISession& session,
+                      const IQXSolution* solution, bool readOnly);

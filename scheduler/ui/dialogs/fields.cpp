@@ -7,6 +7,8 @@
 
 #include <QAbstractListModel>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int nameMissing = 24001;
@@ -95,9 +97,13 @@ ObjectBox::ObjectBox() : model_(new ObjectModel(this, false)) {
 }
 
 void ObjectBox::setEntries(ObjectEntries entries, const IQXObject* chosen) {
-    int index = -1;
-    for (std::size_t i = 0; i < entries.size() && index < 0; ++i)
-        if (entries[i].object == chosen) index = int(i);
+    const auto find = [&entries](const IQXObject* object) {
+        const auto found = std::find_if(entries.begin(), entries.end(),
+                                        [object](const ObjectEntry& entry) { return entry.object == object; });
+        return found == entries.end() ? -1 : int(found - entries.begin());
+    };
+    int index = find(chosen);
+    if (index < 0) index = find(nullptr);
     model_->setEntries(std::move(entries));
     setCurrentIndex(index);
     shown_ = index;

@@ -52,7 +52,7 @@ class ObjectBox : public QComboBox {
 public:
     ObjectBox();
 
-    // Chooses the entry of that object; without such an entry nothing is chosen.
+    // Chooses the entry of that object, else the one without an object ("None"), else nothing.
     void setEntries(ObjectEntries entries, const IQXObject* chosen);
     // Another entry than the first time is chosen.
     bool isTouched() const { return currentIndex() != shown_; }

@@ -15,14 +15,22 @@ QString joined(const QString& name, const char* link, const QString& other) {
 int getObjectImage(const IQXObject* object) {
     if (!object) return 0;
     switch (object->getObjectType()) {
-    case otJob: return 9;
-    case otResource: return 12;
-    case otResourcePool: return 15;
-    case otQuantity: return 43;
-    case otQuantityUsage: return 47;
-    case otDiscrete: return 63;
-    case otDiscreteUsage: return 67;
-    default: return 0;
+    case otJob:
+        return 9;
+    case otResource:
+        return 12;
+    case otResourcePool:
+        return 15;
+    case otQuantity:
+        return 43;
+    case otQuantityUsage:
+        return 47;
+    case otDiscrete:
+        return 63;
+    case otDiscreteUsage:
+        return 67;
+    default:
+        return 0;
     }
 }
 

@@ -1,0 +1,91 @@
+#include "scheduler/ui/dialogs/EntryList.h"
+
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+EntryList::EntryList(const QStringList& headers, Actions actions)
+    : actions_(std::move(actions)),
+      list_(new QTreeWidget),
+      add_(new QPushButton(QStringLiteral("&Add..."))),
+      remove_(new QPushButton(QStringLiteral("&Remove"))),
+      edit_(new QPushButton(QStringLiteral("&Edit..."))) {
+    list_->setHeaderLabels(headers);
+    list_->setRootIsDecorated(false);
+    list_->setUniformRowHeights(true);
+    list_->setAllColumnsShowFocus(true);
+    list_->header()->setSectionResizeMode(QHeaderView::Stretch);
+    connect(list_, &QTreeWidget::itemSelectionChanged, this, [this] { enableButtons(); });
+    connect(list_, &QTreeWidget::itemDoubleClicked, this, [this] { act(actions_.edit); });
+
+    auto* buttons = new QVBoxLayout;
+    for (QPushButton* button : {add_, remove_, edit_}) {
+        button->setAutoDefault(false);
+        buttons->addWidget(button);
+    }
+    buttons->addStretch();
+    connect(add_, &QPushButton::clicked, this, [this] { actions_.add(); });
+    connect(remove_, &QPushButton::clicked, this, [this] { act(actions_.remove); });
+    connect(edit_, &QPushButton::clicked, this, [this] { act(actions_.edit); });
+
+    auto* layout = new QHBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(list_, 1);
+    layout->addLayout(buttons);
+    setFocusPolicy(Qt::StrongFocus);
+    setFocusProxy(list_);
+    enableButtons();
+}
+
+void EntryList::setRows(const std::vector<Row>& rows, int selected) {
+    QList<QTreeWidgetItem*> items;
+    for (const Row& row : rows) {
+        auto* item = new QTreeWidgetItem(row.texts);
+        for (int column = 0; column < row.texts.size(); ++column) item->setToolTip(column, row.toolTip);
+        items << item;
+    }
+    list_->clear();
+    list_->addTopLevelItems(items);
+    if (selected >= 0 && selected < items.size()) {
+        list_->setCurrentItem(items[selected]);
+        list_->scrollToItem(items[selected]);
+    }
+    enableButtons();
+}
+
+int EntryList::getSelected() const {
+    const QList<QTreeWidgetItem*> selected = list_->selectedItems();
+    return selected.isEmpty() ? -1 : list_->indexOfTopLevelItem(selected.front());
+}
+
+void EntryList::setReadOnly(bool readOnly) {
+    readOnly_ = readOnly;
+    enableButtons();
+}
+
+void EntryList::keyPressEvent(QKeyEvent* event) {
+    switch (event->key()) {
+    case Qt::Key_Insert:
+        return add_->click();
+    case Qt::Key_Delete:
+        return remove_->click();
+    case Qt::Key_F2:
+        return edit_->click();
+    default:
+        QWidget::keyPressEvent(event);
+    }
+}
+
+void EntryList::enableButtons() {
+    const bool hasEntry = !readOnly_ && getSelected() >= 0;
+    add_->setEnabled(!readOnly_);
+    remove_->setEnabled(hasEntry);
+    edit_->setEnabled(hasEntry);
+}
+
+void EntryList::act(const std::function<void(int)>& action) {
+    const int row = getSelected();
+    if (!readOnly_ && row >= 0) action(row);
+}

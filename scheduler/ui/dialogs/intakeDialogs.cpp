@@ -1,0 +1,75 @@
+// When a consumable resource is replenished, and by how much.
+
+#include "scheduler/ui/dialogs/EntryList.h"
+#include "scheduler/ui/dialogs/QXUIPropertiesDlg.h"
+#include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/text.h"
+
+#include <QVBoxLayout>
+
+namespace {
+
+enum Text { timePoint = 20028, increment = 20029 };
+
+bool editBreak(IQXBreak& edited, QXUISession& session) {
+    QXUIPropertiesDlg dialog(QStringLiteral("Intake point"), nullptr, session);
+    dialog.add(desktop::GetText(timePoint), edited.getTime(), vkTime, [&edited](const TIValue& value) {
+        edited.setTime(value);
+        return true;
+    });
+    dialog.add(desktop::GetText(increment), edited.getAddition(), vkVolume, [&edited](const TIValue& value) {
+        edited.setAddition(value);
+        return true;
+    });
+    return dialog.run(false);
+}
+
+// Every change is made at once: the caller gives a copy, if Cancel shall undo them.
+class QXUIIntakeDlg : public CScrollDialog {
+public:
+    QXUIIntakeDlg(IQXQuantity& edited, QXUISession& session, bool readOnly)
+        : CScrollDialog(QStringLiteral("Intake of ") + nameOf(&edited)), edited_(edited), session_(session) {
+        list_ = new EntryList({desktop::GetText(timePoint), desktop::GetText(increment)},
+                              {[this] { add(); }, [this](int row) { remove(row); }, [this](int row) { edit(row); }});
+        auto* layout = new QVBoxLayout(content());
+        layout->setContentsMargins({});
+        layout->addWidget(list_);
+        setReadOnly(readOnly);
+        list_->setReadOnly(readOnly);
+        fill(-1);
+        list_->setFocus();
+    }
+
+private:
+    void add() {
+        IQXBreak& made = edited_.addBreak();
+        if (editBreak(made, session_))
+            fill(edited_.getBreaks().getCount() - 1);
+        else
+            edited_.delBreak(made);
+    }
+    void remove(int row) {
+        edited_.delBreak(*edited_.getBreaks().getAt(row));
+        fill(std::min(row, edited_.getBreaks().getCount() - 1));
+    }
+    void edit(int row) {
+        if (editBreak(*edited_.getBreaks().getAt(row), session_)) fill(row);
+    }
+    void fill(int selected) {
+        std::vector<EntryList::Row> rows;
+        for (const IQXBreak& each : edited_.getBreaks())
+            rows.push_back({{session_.timeIntervalText(each.getTime(), vkTime),
+                             toQString(each.getAddition().asString(vbBoth, &session_.getSession()->getFormat()))}});
+        list_->setRows(rows, selected);
+    }
+
+    IQXQuantity& edited_;
+    QXUISession& session_;
+    EntryList* list_;
+};
+
+} // namespace
+
+bool runIntake(IQXQuantity& edited, QXUISession& session, bool readOnly) {
+    return QXUIIntakeDlg(edited, session, readOnly).exec() == QDialog::Accepted;
+}

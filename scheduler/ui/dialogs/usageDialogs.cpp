@@ -1,0 +1,356 @@
+// Who uses what: jobs use resources, pools and discrete resources; jobs, resources and discrete resources consume
+// quantities. One side of a usage is fixed, the other is chosen.
+
+#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/dialogs/CScrollDialog.h"
+#include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/dialogs/fields.h"
+#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/dialogs/valueRows.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QRadioButton>
+#include <QSpinBox>
+
+#include <limits>
+
+namespace {
+
+enum Text {
+    noneText = 20031,
+    variableMissing = 24007,
+    resourceMissing = 24020,
+    unitsMissing = 24021,
+    volumeMissing = 24032,
+    powerMissing = 24033,
+    jobMissing = 24041,
+    consumerMissing = 24042,
+};
+constexpr int noneImage = 49;
+
+// A consumption: a constant, or what a variable says.
+class AmountGroup : public QGroupBox {
+public:
+    AmountGroup(const QString& title, const IQXVariable* variable, bool isVariable, const TIValue& value,
+                QXUISession& session)
+        : QGroupBox(title),
+          wasVariable_(isVariable),
+          byVariable_(new QRadioButton(QStringLiteral("&Variable"))),
+          byValue_(new QRadioButton(QStringLiteral("&Constant"))),
+          variable_(new ObjectBox),
+          value_(makeValueRow(title, value, vkVolume, session)) {
+        ObjectEntries entries;
+        addVariables(entries, *session.getProject(), false, false, vkVolume);
+        variable_->setEntries(std::move(entries), variable);
+        (isVariable ? byVariable_ : byValue_)->setChecked(true);
+        const auto enable = [this] {
+            variable_->setEnabled(byVariable_->isChecked());
+            value_->setEnabled(byValue_->isChecked());
+        };
+        enable();
+        connect(byVariable_, &QRadioButton::toggled, this, enable);
+
+        auto* form = new QFormLayout(this);
+        form->addRow(byVariable_, variable_);
+        form->addRow(byValue_, value_);
+    }
+
+    void check() {
+        if (byVariable_->isChecked() && !variable_->get<IQXVariable>())
+            desktop::Dialog::Refuse(variable_, desktop::GetText(variableMissing));
+        if (byValue_->isChecked()) read_ = value_->read();
+    }
+    // After the check.
+    template <class Usage>
+    void store(Usage& usage) const {
+        if (byVariable_->isChecked()) {
+            if (!wasVariable_ || variable_->isTouched()) usage.setConsumptionVariable(*variable_->get<IQXVariable>());
+        } else if (read_ || wasVariable_) {
+            usage.setConsumptionValue(read_ ? *read_ : TIValue(usage.getConsumptionValue()));
+        }
+    }
+
+private:
+    bool wasVariable_;
+    QRadioButton *byVariable_, *byValue_;
+    ObjectBox* variable_;
+    ValueRow* value_;
+    std::optional<TIValue> read_;
+};
+
+// What a solution found for the usage; blank fields when it has nothing for it.
+template <class Usage>
+TIValue amountOf(const Usage& usage, const IQXSolution* solution) {
+    if (!solution) return usage.getConsumptionValue();
+    if (const TIValue* found = solution->findObject(usage)) return *found;
+    return TIValue(usage.getConsumptionValue().getType());
+}
+
+class QXUIResUsageDlg : public CScrollDialog {
+public:
+    QXUIResUsageDlg(IQXResourceUsage& edited, IQXJob* job, IQXComponent* resource, bool jobIsFixed,
+                    QXUISession& session, bool readOnly)
+        : CScrollDialog(QStringLiteral("Resource Usage")),
+          edited_(edited),
+          project_(*session.getProject()),
+          job_(new ObjectBox),
+          resource_(new ObjectBox),
+          name_(new NameField(edited)),
+          exclusive_(new QCheckBox(QStringLiteral("&Exclusively"))),
+          arbitrary_(new QCheckBox(QStringLiteral("&Arbitrary appointment"))),
+          units_(new QSpinBox),
+          powers_(new QGroupBox(QStringLiteral("Power Characteristics"))),
+          power_(new ObjectBox),
+          volume_(new ObjectBox) {
+        fillSides(job, resource);
+        units_->setMaximum(std::numeric_limits<int>::max());
+        units_->setValue(edited.getQuantity());
+        exclusive_->setChecked(edited.isExclusive());
+        arbitrary_->setChecked(edited.isArbitrary());
+        showResource(edited.getPower(), edited.getVolume());
+        connect(resource_, &QComboBox::currentIndexChanged, this, [this] {
+            showResource(nullptr, nullptr);
+            isOtherResource_ = true;
+        });
+
+        auto* form = new QFormLayout(content());
+        form->addRow(QStringLiteral("&Job"), job_);
+        form->addRow(QStringLiteral("&Resource"), resource_);
+        form->addRow(QStringLiteral("A&ppointment"), name_);
+        form->addRow(QStringLiteral("&Units"), units_);
+        form->addRow(QString(), exclusive_);
+        form->addRow(QString(), arbitrary_);
+        auto* characteristics = new QFormLayout(powers_);
+        characteristics->addRow(QStringLiteral("Po&wer"), power_);
+        characteristics->addRow(QStringLiteral("&Volume"), volume_);
+        form->addRow(powers_);
+
+        job_->setEnabled(!jobIsFixed);
+        resource_->setEnabled(jobIsFixed);
+        setReadOnly(readOnly);
+        (jobIsFixed ? resource_ : job_)->setFocus();
+    }
+
+protected:
+    void OnOK() override {
+        auto* pool = resource_->get<IQXResourcePool>();
+        auto* resource = resource_->get<IQXResource>();
+        auto* job = job_->get<IQXJob>();
+        auto* power = power_->get<IQXClassSlot>();
+        auto* volume = volume_->get<IQXVariable>();
+        if (!pool && !resource) Refuse(resource_, desktop::GetText(resourceMissing));
+        if (pool && units_->value() == 0) Refuse(units_, desktop::GetText(unitsMissing));
+        if (!job) Refuse(job_, desktop::GetText(jobMissing));
+        if (power && !volume) refusePlainly(volume_, volumeMissing);
+        if (volume && !power) refusePlainly(power_, powerMissing);
+
+        name_->store();
+        if (pool) {
+            if (pool != edited_.getResource()) edited_.setResource(pool);
+            if (units_->value() != edited_.getQuantity()) edited_.setQuantity(units_->value());
+            if (arbitrary_->isChecked() != edited_.isArbitrary()) edited_.setArbitrary(arbitrary_->isChecked());
+        } else if (resource != edited_.getResource()) {
+            edited_.setResource(resource);
+        }
+        if (IQXJob* before = edited_.getJob(); before != job) {
+            if (before) before->detachResource(edited_);
+            job->attachResource(edited_);
+        }
+        if (isOtherResource_ || power_->isTouched() || volume_->isTouched()) {
+            if (power != edited_.getPower()) edited_.setPower(power);
+            if (volume != edited_.getVolume()) edited_.setVolume(volume);
+        }
+        if (exclusive_->isChecked() != edited_.isExclusive()) edited_.setExclusive(exclusive_->isChecked());
+    }
+
+private:
+    // A job that uses the resource already can't use it once more; a pool it can.
+    void fillSides(IQXJob* job, IQXComponent* chosen) {
+        ObjectEntries resources, jobs;
+        for (IQXResource& resource : project_.getResources())
+            if (!job || !isResourceUsedByJob(resource, *job, &edited_))
+                resources.push_back({&resource, nameOf(&resource), ikResource});
+        addObjects(resources, project_.getResourcePools(), ikPool);
+        resource_->setEntries(std::move(resources), chosen);
+
+        const auto* taken = dynamic_cast<const IQXResource*>(chosen);
+        for (IQXJob& each : project_.getJobs())
+            if (!taken || !isResourceUsedByJob(*taken, each, &edited_)) jobs.push_back({&each, nameOf(&each), ikJob});
+        job_->setEntries(std::move(jobs), job);
+    }
+
+    void showResource(const IQXClassSlot* power, const IQXVariable* volume) {
+        auto* pool = resource_->get<IQXResourcePool>();
+        auto* resource = resource_->get<IQXResource>();
+        units_->setEnabled(pool);
+        arbitrary_->setEnabled(pool);
+
+        const ObjectEntry none{nullptr, desktop::GetText(noneText), noneImage};
+        ObjectEntries powers{none}, volumes{none};
+        if (pool) addObjects(powers, pool->getPowerSlots(), ikVariable);
+        if (resource) addObjects(powers, resource->getPowerSlots(), ikVariable);
+        const bool hasPower = powers.size() > 1;
+        if (hasPower) addVariables(volumes, project_, false, true, vkVolume);
+        power_->setEntries(std::move(powers), power);
+        volume_->setEntries(std::move(volumes), volume);
+        powers_->setEnabled(hasPower);
+    }
+
+    [[noreturn]] static void refusePlainly(QWidget* field, int text) {
+        showText(text, {}, desktop::BoxIcon::Information);
+        Refuse(field, {});
+    }
+
+    IQXResourceUsage& edited_;
+    IQXProject& project_;
+    ObjectBox *job_, *resource_;
+    NameField* name_;
+    QCheckBox *exclusive_, *arbitrary_;
+    QSpinBox* units_;
+    QGroupBox* powers_;
+    ObjectBox *power_, *volume_;
+    bool isOtherResource_ = false; // or was meanwhile
+};
+
+class QXUIDResUsageDlg : public CScrollDialog {
+public:
+    QXUIDResUsageDlg(IQXDiscreteUsage& edited, IQXJob* job, IQXDiscrete* discrete, bool jobIsFixed,
+                     QXUISession& session, const IQXSolution* solution, bool readOnly)
+        : CScrollDialog(QStringLiteral("Discrete Resource Usage")),
+          edited_(edited),
+          job_(new ObjectBox),
+          discrete_(new ObjectBox),
+          name_(new NameField(edited)),
+          amount_(new AmountGroup(QStringLiteral("Units"), edited.getConsumptionVariable(),
+                                  edited.getType() == dutVariable, amountOf(edited, solution), session)) {
+        IQXProject& project = *session.getProject();
+        ObjectEntries discretes, jobs;
+        for (IQXDiscrete& each : project.getDiscretes())
+            if (!job || !isDiscreteUsedByJob(each, *job, &edited))
+                discretes.push_back({&each, nameOf(&each), ikDiscrete});
+        discrete_->setEntries(std::move(discretes), discrete);
+        for (IQXJob& each : project.getJobs())
+            if (!discrete || !isDiscreteUsedByJob(*discrete, each, &edited))
+                jobs.push_back({&each, nameOf(&each), ikJob});
+        job_->setEntries(std::move(jobs), job);
+
+        auto* form = new QFormLayout(content());
+        form->addRow(QStringLiteral("&Job"), job_);
+        form->addRow(QStringLiteral("&Discrete Resource"), discrete_);
+        form->addRow(QStringLiteral("&Appointment"), name_);
+        form->addRow(amount_);
+        job_->setEnabled(!jobIsFixed);
+        discrete_->setEnabled(jobIsFixed);
+        setReadOnly(readOnly);
+        (jobIsFixed ? discrete_ : job_)->setFocus();
+    }
+
+protected:
+    void OnOK() override {
+        auto* discrete = discrete_->get<IQXDiscrete>();
+        auto* job = job_->get<IQXJob>();
+        if (!discrete) Refuse(discrete_, desktop::GetText(resourceMissing));
+        if (!job) Refuse(job_, desktop::GetText(jobMissing));
+        amount_->check();
+
+        name_->store();
+        if (discrete != edited_.getDiscrete()) edited_.setDiscrete(discrete);
+        if (IQXJob* before = edited_.getJob(); before != job) {
+            if (before) before->detachDiscrete(edited_);
+            job->attachDiscrete(edited_);
+        }
+        amount_->store(edited_);
+    }
+
+private:
+    IQXDiscreteUsage& edited_;
+    ObjectBox *job_, *discrete_;
+    NameField* name_;
+    AmountGroup* amount_;
+};
+
+class QXUIQResUsageDlg : public CScrollDialog {
+public:
+    QXUIQResUsageDlg(IQXQuantityUsage& edited, IQXStruct* consumer, IQXQuantity* quantity, bool consumerIsFixed,
+                     QXUISession& session, const IQXSolution* solution, bool readOnly)
+        : CScrollDialog(QStringLiteral("Resource Consumption")),
+          edited_(edited),
+          consumer_(new ObjectBox),
+          quantity_(new ObjectBox),
+          amount_(new AmountGroup(QStringLiteral("Amount"), edited.getConsumptionVariable(),
+                                  edited.getType() == qutVariable, amountOf(edited, solution), session)) {
+        IQXProject& project = *session.getProject();
+        ObjectEntries quantities, consumers;
+        addObjects(quantities, project.getQuantities(), ikQuantity);
+        quantity_->setEntries(std::move(quantities), quantity);
+        addObjects(consumers, project.getJobs(), ikJob);
+        addObjects(consumers, project.getResources(), ikResource);
+        addObjects(consumers, project.getDiscretes(), ikDiscrete);
+        consumer_->setEntries(std::move(consumers), consumer);
+
+        auto* times = new QGroupBox(QStringLiteral("Amount and Time Relation"));
+        auto* timeRows = new QHBoxLayout(times);
+        for (const char* text : {"Per &Time Unit", "At &Start", "At &Finish"}) {
+            times_.push_back(new QRadioButton(QLatin1String(text)));
+            timeRows->addWidget(times_.back());
+        }
+        times_[edited.getConsumptionType()]->setChecked(true);
+
+        auto* form = new QFormLayout(content());
+        form->addRow(QStringLiteral("Co&nsumer"), consumer_);
+        form->addRow(QStringLiteral("&Resource"), quantity_);
+        form->addRow(amount_);
+        form->addRow(times);
+        consumer_->setEnabled(!consumerIsFixed);
+        quantity_->setEnabled(consumerIsFixed);
+        setReadOnly(readOnly);
+        (consumerIsFixed ? quantity_ : consumer_)->setFocus();
+    }
+
+protected:
+    void OnOK() override {
+        auto* quantity = quantity_->get<IQXQuantity>();
+        auto* consumer = consumer_->get<IQXStruct>();
+        if (!quantity) Refuse(quantity_, desktop::GetText(resourceMissing));
+        if (!consumer) Refuse(consumer_, desktop::GetText(consumerMissing));
+        amount_->check();
+
+        for (int type = ctPerTime; type <= ctAllAtFinish; ++type)
+            if (times_[std::size_t(type)]->isChecked() && type != edited_.getConsumptionType())
+                edited_.setConsumptionType(TQXConsumptionType(type));
+        if (quantity != edited_.getQuantity()) edited_.setQuantity(quantity);
+        if (IQXStruct* before = edited_.getStruct(); before != consumer) {
+            if (before) before->detachQuantity(edited_);
+            consumer->attachQuantity(edited_);
+        }
+        amount_->store(edited_);
+    }
+
+private:
+    IQXQuantityUsage& edited_;
+    ObjectBox *consumer_, *quantity_;
+    AmountGroup* amount_;
+    std::vector<QRadioButton*> times_; // by TQXConsumptionType
+};
+
+} // namespace
+
+bool runResourceUsage(IQXResourceUsage& edited, IQXJob* job, IQXComponent* resource, bool jobSide, QXUISession& session,
+                      const IQXSolution* solution, bool readOnly) {
+    return QXUIResUsageDlg(edited, job, resource, jobSide, session, readOnly || solution).exec() == QDialog::Accepted;
+}
+
+bool runDiscreteUsage(IQXDiscreteUsage& edited, IQXJob* job, IQXDiscrete* discrete, bool jobSide, QXUISession& session,
+                      const IQXSolution* solution, bool readOnly) {
+    return QXUIDResUsageDlg(edited, job, discrete, jobSide, session, solution, readOnly || solution).exec() ==
+           QDialog::Accepted;
+}
+
+bool runQuantityUsage(IQXQuantityUsage& edited, IQXStruct* consumer, IQXQuantity* quantity, bool consumerSide,
+                      QXUISession& session, const IQXSolution* solution, bool readOnly) {
+    return QXUIQResUsageDlg(edited, consumer, quantity, consumerSide, session, solution, readOnly || solution).exec() ==
+           QDialog::Accepted;
+}
