@@ -37,6 +37,8 @@ public:
     void UpdateTitle();
     // Closes without a question.
     void Destroy();
+    // The widget outlives its window by a moment.
+    bool IsClosed() const { return closingForGood_; }
 
     QSize sizeHint() const override;
 

@@ -159,7 +159,9 @@ ChildFrame* MainFrame::AddFrame(std::unique_ptr<ChildFrame> frame) {
     return added;
 }
 
-ChildFrame* MainFrame::GetActiveFrame() const { return activeFrame_; }
+ChildFrame* MainFrame::GetActiveFrame() const {
+    return activeFrame_ && !activeFrame_->IsClosed() ? activeFrame_.data() : nullptr;
+}
 
 std::vector<ChildFrame*> MainFrame::GetFrames() const {
     std::vector<ChildFrame*> frames;

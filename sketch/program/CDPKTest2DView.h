@@ -71,9 +71,9 @@ private:
     Mode mode_ = Mode::Pick;
     gp_XY press_{0, 0};
     gp_XY current_{0, 0};
-    TDF_Label picked_;            // under the press
-    bool hasLeftPress_ = false;   // farther than a shaky hand goes
-    bool hasZoomed_ = false;      // since the press
+    TDF_Label picked_;             // under the press
+    bool hasLeftPress_ = false;    // farther than a shaky hand goes
+    bool hasZoomed_ = false;       // since the press
     bool wantsProperties_ = false; // when the button comes up
     bool bandVisible_ = false;
     double sizeBefore_ = 0; // of the view, while its new centre is looked for

@@ -102,7 +102,7 @@ OutlineList::OutlineList(CDPKTestMultiSelectView& view) : QAbstractScrollArea(&v
 
 CDPKTestDoc& OutlineList::GetSketch() const { return *static_cast<CDPKTestDoc*>(view_.GetDocument()); }
 
-void OutlineList::SetSketch(const CDPKTestDoc* sketch) {
+void OutlineList::SetSketch(CDPKTestDoc* sketch) {
     sketch_ = sketch;
     open_.clear();
     NoteChange();
@@ -249,8 +249,8 @@ int OutlineList::LineAt(const QPoint& place) {
 void OutlineList::UpdateScrollBars() {
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setSingleStep(LineHeight());
-    verticalScrollBar()->setRange(
-        0, std::max(0, static_cast<int>(lines_.size()) * LineHeight() - viewport()->height()));
+    verticalScrollBar()->setRange(0,
+                                  std::max(0, static_cast<int>(lines_.size()) * LineHeight() - viewport()->height()));
     horizontalScrollBar()->setPageStep(viewport()->width());
     horizontalScrollBar()->setSingleStep(iconSize);
     horizontalScrollBar()->setRange(0, std::max(0, widest_ - viewport()->width()));
@@ -294,7 +294,9 @@ void OutlineList::paintEvent(QPaintEvent*) {
             style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
         }
     }
-    if (widest_ != widestBefore) QMetaObject::invokeMethod(this, [this] { UpdateScrollBars(); }, Qt::QueuedConnection);
+    if (widest_ != widestBefore)
+        QMetaObject::invokeMethod(
+            this, [this] { UpdateScrollBars(); }, Qt::QueuedConnection);
 }
 
 void OutlineList::mousePressEvent(QMouseEvent* event) {

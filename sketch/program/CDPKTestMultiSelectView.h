@@ -5,13 +5,14 @@
 // own, so there is nothing that could get out of step. Branches are closed until somebody opens them.
 
 #include "desktop/View.h"
-#include "sketch/app/ObjectMap.h"
+#include "sketch/app/CDPKTestDoc.h"
 #include "sketch/program/outline_texts.h"
 
 #include <QAbstractScrollArea>
 
 #include <unordered_set>
 
+class CDPKTestDoc;
 class OutlineList;
 
 class CDPKTestMultiSelectView : public desktop::View {
@@ -39,10 +40,10 @@ public:
     };
     const std::vector<Line>& GetLines();
     QString GetText(int line);
-    QRect GetBoxRect(int line);  // of the sign that opens the branch
+    QRect GetBoxRect(int line); // of the sign that opens the branch
     QRect GetLineRect(int line);
 
-    void SetSketch(const CDPKTestDoc* sketch); // null: there is nothing to show
+    void SetSketch(CDPKTestDoc* sketch); // null: there is nothing to show
     void NoteChange();
     void Open(int line);
     void Close(int line);
@@ -75,7 +76,7 @@ private:
     void UpdateScrollBars();
 
     CDPKTestMultiSelectView& view_;
-    const CDPKTestDoc* sketch_ = nullptr;
+    QPointer<CDPKTestDoc> sketch_;
     std::vector<Line> lines_;
     bool linesAreValid_ = false;
     std::unordered_set<TDF_Label, LabelHash> open_;

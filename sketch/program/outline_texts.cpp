@@ -18,8 +18,8 @@ struct Kind {
 
 Kind DescribeCircle(const EdgeCurve& edge) {
     const gp_Circ2d circle = edge.Adaptor().Circle();
-    const QString values =
-        QStringLiteral("Center: ") + PointValues(circle.Location()) + QString::asprintf(", Radius: %f", circle.Radius());
+    const QString values = QStringLiteral("Center: ") + PointValues(circle.Location()) +
+                           QString::asprintf(", Radius: %f", circle.Radius());
     if (!AnglesDiffer(edge.first, edge.last))
         return {OutlineKind::Circle, CircleText, QLatin1Char('[') + values + QLatin1Char(']')};
     return {OutlineKind::CircularArc, CircularArcText,
@@ -28,10 +28,10 @@ Kind DescribeCircle(const EdgeCurve& edge) {
 
 Kind DescribeEllipse(const EdgeCurve& edge) {
     const gp_Elips2d ellipse = edge.Adaptor().Ellipse();
-    const QString values = QStringLiteral("Center: ") + PointValues(ellipse.Location()) +
-                           QString::asprintf(", Major radius: %f, Minor radius: %f, X axis angle: %f",
-                                             ellipse.MajorRadius(), ellipse.MinorRadius(),
-                                             gp::DX2d().Angle(ellipse.XAxis().Direction()));
+    const QString values =
+        QStringLiteral("Center: ") + PointValues(ellipse.Location()) +
+        QString::asprintf(", Major radius: %f, Minor radius: %f, X axis angle: %f", ellipse.MajorRadius(),
+                          ellipse.MinorRadius(), gp::DX2d().Angle(ellipse.XAxis().Direction()));
     if (!AnglesDiffer(edge.first, edge.last))
         return {OutlineKind::Ellipse, EllipseText, QLatin1Char('[') + values + QLatin1Char(']')};
     const QString range = RangeValues(EllipsePolarAngle(ellipse, edge.first), EllipsePolarAngle(ellipse, edge.last));

@@ -103,10 +103,31 @@ void WriteXwd(const QImage& picture, QIODevice& file) {
     const QByteArray name("Sketch\0", 7);
     constexpr quint32 headerSize = 25 * 4, version = 7, wholePixels = 2, highestFirst = 1, trueColor = 4;
     QDataStream out(&file);
-    for (const quint32 number :
-         {headerSize + static_cast<quint32>(name.size()), version, wholePixels, 24U, width, height, 0U, highestFirst,
-          32U, highestFirst, 32U, 32U, 4 * width, trueColor, 0xff0000U, 0xff00U, 0xffU, 8U, 0U, 0U, width, height, 0U,
-          0U, 0U})
+    for (const quint32 number : {headerSize + static_cast<quint32>(name.size()),
+                                 version,
+                                 wholePixels,
+                                 24U,
+                                 width,
+                                 height,
+                                 0U,
+                                 highestFirst,
+                                 32U,
+                                 highestFirst,
+                                 32U,
+                                 32U,
+                                 4 * width,
+                                 trueColor,
+                                 0xff0000U,
+                                 0xff00U,
+                                 0xffU,
+                                 8U,
+                                 0U,
+                                 0U,
+                                 width,
+                                 height,
+                                 0U,
+                                 0U,
+                                 0U})
         out << number;
     out.writeRawData(name.constData(), static_cast<int>(name.size()));
     for (int y = 0; y < pixels.height(); ++y) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int pieces = 12;  // so that no turn hides between two points
+constexpr int pieces = 12; // so that no turn hides between two points
 constexpr int halvings = 12;
 constexpr double shortSymbol = 7.5; // millimetres between the first two parts
 constexpr double farthestPart = 12; // millimetres from its place
@@ -27,7 +27,8 @@ const std::vector<gp_XY>& BoxCurve::Follow(double tolerance) const {
     tolerance_ = tolerance / 2;
     points_.clear();
     const auto at = [this](double parameter) { return curve_->Value(parameter).XY(); };
-    const auto follow = [&](const auto& self, double t0, const gp_XY& p0, double t1, const gp_XY& p1, int left) -> void {
+    const auto follow = [&](const auto& self, double t0, const gp_XY& p0, double t1, const gp_XY& p1,
+                            int left) -> void {
         const double t = (t0 + t1) / 2;
         const gp_XY middle = at(t);
         if (left > 0 && DistanceToSegment(middle, p0, p1) > tolerance_) {

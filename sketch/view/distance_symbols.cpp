@@ -52,7 +52,8 @@ gp_Pnt2d Connect(SymbolBox& box, const TopoDS_Shape& a, const TopoDS_Shape& b, c
         const gp_Pnt2d point = document.GetVertexPoint2d(a);
         return MidPoint2d(point, AddLeader(box, point, b, document));
     }
-    const EdgeCurve first = GetEdgeCurve(a, document.GetSketchFace()), second = GetEdgeCurve(b, document.GetSketchFace());
+    const EdgeCurve first = GetEdgeCurve(a, document.GetSketchFace()),
+                    second = GetEdgeCurve(b, document.GetSketchFace());
     if (first.GetType() == GeomAbs_Line && second.GetType() == GeomAbs_Line) {
         const gp_Pnt2d end = FindEndTowards(AxisOf(first).Bounded(), AxisOf(second).Bounded()).point;
         return MidPoint2d(end, AddLeader(box, end, b, document));

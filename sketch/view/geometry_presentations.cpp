@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double markSize = 3;        // millimetres
+constexpr double markSize = 3; // millimetres
 constexpr double previewMarkSize = 6;
 constexpr double closestAngles = 1e-9;
 

@@ -54,7 +54,8 @@ QFont SymbolFont(int pixels) {
 
 // Of a digit, in the measured size.
 double DigitHeight() {
-    static const double height = QFontMetricsF(SymbolFont(measuredSize)).tightBoundingRect(QStringLiteral("0")).height();
+    static const double height =
+        QFontMetricsF(SymbolFont(measuredSize)).tightBoundingRect(QStringLiteral("0")).height();
     return height;
 }
 
@@ -65,12 +66,15 @@ public:
 
     void Add(const PaintedObject& object) {
         const CDPKTestGraphic2dDimensionBox& box = *object.box;
-        Layer& layer = layers_[{box.isSymbol, box.marks.size() == 1 && !box.isSymbol, object.color, box.type, box.width}];
+        Layer& layer =
+            layers_[{box.isSymbol, box.marks.size() == 1 && !box.isSymbol, object.color, box.type, box.width}];
         for (const BoxSegment& segment : box.segments) AddLine(layer, segment.from, segment.to);
         for (const BoxCurve& curve : box.curves) AddCurve(layer, curve);
         if (box.line) {
-            const double far = visible_.Width() + visible_.Height() + (box.line->location - visible_.Centre()).Modulus();
-            AddLine(layer, box.line->location - far * box.line->direction, box.line->location + far * box.line->direction);
+            const double far =
+                visible_.Width() + visible_.Height() + (box.line->location - visible_.Centre()).Modulus();
+            AddLine(layer, box.line->location - far * box.line->direction,
+                    box.line->location + far * box.line->direction);
         }
         for (const BoxMark& mark : box.marks) AddMark(layer, mark);
         for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view_))
@@ -198,7 +202,8 @@ void PaintGrid(QPainter& painter, const ViewMapping& view, const Grid& grid, con
         painter.setRenderHint(QPainter::Antialiasing);
         for (const GridPicture::Circle& circle : picture.circles)
             if (circle.isTenth == isTenth)
-                painter.drawEllipse(ToPoint(view.ToWindow(circle.centre)), circle.radius * scale, circle.radius * scale);
+                painter.drawEllipse(ToPoint(view.ToWindow(circle.centre)), circle.radius * scale,
+                                    circle.radius * scale);
         painter.setRenderHint(QPainter::Antialiasing, false);
     }
     setPen(true);

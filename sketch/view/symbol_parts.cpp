@@ -21,7 +21,7 @@ constexpr double crossingTolerance = 1e-6;
 constexpr double arrowLength = 3;
 constexpr double arrowAngle = 0.2;
 constexpr double pastInfiniteEnd = 5;
-constexpr double dimensionReach = 1.5; // how far extension lines go
+constexpr double dimensionReach = 1.5;  // how far extension lines go
 constexpr double dimensionLineAt = 0.9; // of that
 constexpr double farCorner = 5;         // lengths of an edge
 
@@ -34,9 +34,7 @@ void AddBarbs(SymbolBox& box, const gp_Pnt2d& tip, const gp_Dir2d& way, bool wit
     box.parts.push_back(std::move(head));
 }
 
-bool IsRound(const EdgeCurve& edge) {
-    return edge.GetType() == GeomAbs_Circle || edge.GetType() == GeomAbs_Ellipse;
-}
+bool IsRound(const EdgeCurve& edge) { return edge.GetType() == GeomAbs_Circle || edge.GetType() == GeomAbs_Ellipse; }
 
 std::array<gp_Pnt2d, 2> EndsOf(const EdgeCurve& edge) {
     return {edge.curve->Value(IsFiniteParameter(edge.first) ? edge.first : 0),
@@ -241,8 +239,7 @@ bool AddCornerExtensions(SymbolBox& box, const gp_Pnt2d& corner, const AxisLine&
     if (isFar(a) && isFar(b)) return false;
     for (const AxisLine* line : {&a, &b}) {
         const gp_Pnt2d end = line->NearerEnd(corner);
-        if (end.Distance(corner) > 0 && !line->Covers(line->ParameterOf(corner)))
-            box.AddSegment(corner.XY(), end.XY());
+        if (end.Distance(corner) > 0 && !line->Covers(line->ParameterOf(corner))) box.AddSegment(corner.XY(), end.XY());
     }
     return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// What symbols of constraints are made of: arrow heads, dimension lines, leaders, texts, and the points of geometry that
-// they start from. Lengths are sketch units, but for arrow heads and marks, which are millimetres on the screen.
+// What symbols of constraints are made of: arrow heads, dimension lines, leaders, texts, and the points of geometry
+// that they start from. Lengths are sketch units, but for arrow heads and marks, which are millimetres on the screen.
 
 #include "sketch/adapter/shapes.h"
 #include "sketch/view/CDPKTestGraphic2dDimensionBox.h"

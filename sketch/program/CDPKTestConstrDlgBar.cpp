@@ -1,0 +1,224 @@
+#include "sketch/program/CDPKTestConstrDlgBar.h"
+
+#include "desktop/Application.h"
+#include "desktop/ChildFrame.h"
+#include "desktop/MainFrame.h"
+#include "desktop/View.h"
+#include "sketch/program/measured_values.h"
+
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QToolButton>
+
+#include <algorithm>
+
+namespace {
+
+constexpr struct {
+    int code;
+    const char* text;
+} rows[] = {
+    {TDataXtd_FIX, "&Fixation"},
+    {TDataXtd_DISTANCE, "&Distance"},
+    {TDataXtd_COINCIDENT, "Co&incident"},
+    {TDataXtd_CONCENTRIC, "&Concentric"},
+    {TDataXtd_ANGLE, "&Angle"},
+    {TDataXtd_PERPENDICULAR, "&Perpendicular"},
+    {TDataXtd_PARALLEL, "Para&llel"},
+    {TDataXtd_TANGENT, "&Tangent"},
+    {TDataXtd_EQUAL_DISTANCE, "&Equal distance"},
+    {TDataXtd_MIDPOINT, "&Midpoint"},
+    {TDataXtd_SYMMETRY, "&Symmetry"},
+    {TDataXtd_RADIUS, "Radi&us"},
+    {TDataXtd_MINOR_RADIUS, "Mi&nor Radius"},
+    {TDataXtd_MAJOR_RADIUS, "Ma&jor Radius"},
+    {TDataXtd_EQUAL_RADIUS, "E&qual radii"},
+    {angleOXCode, "Angle O&X"},
+    {verticalCode, "&Vertical"},
+    {horizontalCode, "&Horizontal"},
+    {verticalDistanceCode, "Ve&rtical distance"},
+    {horizontalDistanceCode, "Hori&zontal distance"},
+};
+
+bool IsEnabled(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes, const TopoDS_Face& face) {
+    if (shapes.empty()) return false;
+    if (type.argumentCount == 1)
+        return std::all_of(shapes.begin(), shapes.end(), [&](const TopoDS_Shape& shape) {
+            return type.Accepts(face, {&shape, 1});
+        });
+    return static_cast<int>(shapes.size()) == type.argumentCount && type.Accepts(face, shapes);
+}
+
+} // namespace
+
+CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
+    : listLabel_(new QLabel(QStringLiteral("Selected &Objects:"))),
+      list_(new QListWidget),
+      sortLabel_(new QLabel(QStringLiteral("Selec&tion sort"))),
+      up_(new QToolButton),
+      down_(new QToolButton),
+      create_(new QPushButton(QStringLiteral("Create constraint"))) {
+    auto* layout = new QGridLayout(this);
+    layout->setVerticalSpacing(2);
+    for (const auto& row : rows) {
+        auto* radio = new QRadioButton(QString::fromLatin1(row.text));
+        buttons_.push_back({FindConstraintType(row.code), radio});
+        layout->addWidget(radio, layout->rowCount(), 0, 1, 3);
+        connect(radio, &QRadioButton::clicked, this, [this] { RefreshButtons(); });
+    }
+    listLabel_->setBuddy(list_);
+    sortLabel_->setBuddy(up_);
+    up_->setArrowType(Qt::UpArrow);
+    down_->setArrowType(Qt::DownArrow);
+    list_->setUniformItemSizes(true);
+    list_->setMinimumHeight(4 * fontMetrics().height());
+    layout->addWidget(listLabel_, layout->rowCount(), 0, 1, 3);
+    layout->addWidget(list_, layout->rowCount(), 0, 1, 3);
+    layout->setRowStretch(layout->rowCount() - 1, 1);
+    const int sortRow = layout->rowCount();
+    layout->addWidget(sortLabel_, sortRow, 0);
+    layout->addWidget(up_, sortRow, 1);
+    layout->addWidget(down_, sortRow, 2);
+    layout->setColumnStretch(0, 1);
+    layout->addWidget(create_, layout->rowCount(), 0, 1, 3);
+
+    connect(list_, &QListWidget::currentRowChanged, this, [this] { RefreshButtons(); });
+    connect(up_, &QToolButton::clicked, this, [this] { MoveObject(-1); });
+    connect(down_, &QToolButton::clicked, this, [this] { MoveObject(1); });
+    connect(create_, &QPushButton::clicked, this, [this] { CreateConstraint(); });
+    refresh_.setSingleShot(true);
+    connect(&refresh_, &QTimer::timeout, this, [this] { Refresh(); });
+    RefreshButtons();
+}
+
+CDPKTestConstrDlgBar::~CDPKTestConstrDlgBar() {
+    if (sketch_) sketch_->SetSelectionListener(nullptr);
+}
+
+void CDPKTestConstrDlgBar::AttachDocument(CDPKTestDoc& sketch) {
+    ClearDocument();
+    sketch_ = &sketch;
+    sketch.SetSelectionListener(this);
+    for (const TDF_Label& label : sketch.GetSelection()) LabelSelected(label);
+    Refresh();
+}
+
+void CDPKTestConstrDlgBar::ClearDocument() {
+    if (sketch_) sketch_->SetSelectionListener(nullptr);
+    sketch_ = nullptr;
+    objects_.clear();
+    listIsValid_ = false;
+    Refresh();
+}
+
+void CDPKTestConstrDlgBar::keyPressEvent(QKeyEvent* event) {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && create_->isEnabled()) return create_->click();
+    if (!isEnter && event->key() != Qt::Key_Escape) return QWidget::keyPressEvent(event);
+    if (desktop::ChildFrame* frame = desktop::Application::Get().GetMainFrame()->GetActiveFrame())
+        if (desktop::View* view = frame->GetActiveView()) view->setFocus();
+}
+
+// Objects ------------------------------------------------------------------------------------------------------------
+
+void CDPKTestConstrDlgBar::LabelSelected(const TDF_Label& label) {
+    if (GetLabelShape(label).IsNull()) return;
+    objects_.push_back(label);
+    listIsValid_ = false;
+    refresh_.start(0);
+}
+
+void CDPKTestConstrDlgBar::LabelDeselected(const TDF_Label& label) {
+    std::erase(objects_, label);
+    listIsValid_ = false;
+    refresh_.start(0);
+}
+
+void CDPKTestConstrDlgBar::SelectionCleared() {
+    objects_.clear();
+    listIsValid_ = false;
+    refresh_.start(0);
+}
+
+void CDPKTestConstrDlgBar::Refresh() {
+    refresh_.stop();
+    // What was deleted or undone has lost its shape.
+    if (std::erase_if(objects_, [](const TDF_Label& label) { return GetLabelShape(label).IsNull(); }))
+        listIsValid_ = false;
+    if (!listIsValid_) RefreshList();
+    RefreshButtons();
+}
+
+void CDPKTestConstrDlgBar::RefreshList() {
+    listIsValid_ = true;
+    const QSignalBlocker blocker(list_);
+    list_->clear();
+    QStringList texts;
+    for (const TDF_Label& label : objects_) texts << sketch_->LabelPathText(label);
+    list_->addItems(texts);
+}
+
+std::vector<TopoDS_Shape> CDPKTestConstrDlgBar::GetShapes() const {
+    std::vector<TopoDS_Shape> shapes;
+    for (const TDF_Label& label : objects_) shapes.push_back(GetLabelShape(label));
+    return shapes;
+}
+
+void CDPKTestConstrDlgBar::RefreshButtons() {
+    const std::vector<TopoDS_Shape> shapes = GetShapes();
+    for (const Button& button : buttons_) {
+        const bool isEnabled = sketch_ && IsEnabled(*button.type, shapes, sketch_->GetSketchFace());
+        button.radio->setEnabled(isEnabled);
+        if (isEnabled || !button.radio->isChecked()) continue;
+        button.radio->setAutoExclusive(false); // or one of them would have to stay checked
+        button.radio->setChecked(false);
+        button.radio->setAutoExclusive(true);
+    }
+    const bool canSort = sketch_ && objects_.size() > 1 && list_->currentRow() >= 0;
+    for (QWidget* widget :
+         {static_cast<QWidget*>(sortLabel_), static_cast<QWidget*>(up_), static_cast<QWidget*>(down_)})
+        widget->setEnabled(canSort);
+    list_->setEnabled(sketch_);
+    listLabel_->setEnabled(sketch_);
+    create_->setEnabled(sketch_ && GetChecked());
+}
+
+void CDPKTestConstrDlgBar::MoveObject(int by) {
+    const int from = list_->currentRow();
+    const int to = std::clamp(from + by, 0, static_cast<int>(objects_.size()) - 1);
+    if (from < 0 || to == from) return;
+    std::swap(objects_[from], objects_[to]);
+    RefreshList();
+    list_->setCurrentRow(to);
+    RefreshButtons();
+}
+
+// Constraints --------------------------------------------------------------------------------------------------------
+
+const CDPKTestConstrProp* CDPKTestConstrDlgBar::GetChecked() const {
+    for (const Button& button : buttons_)
+        if (button.radio->isEnabled() && button.radio->isChecked()) return button.type;
+    return nullptr;
+}
+
+// Kinds that take one object are created for each of them.
+void CDPKTestConstrDlgBar::CreateConstraint() {
+    Refresh();
+    const CDPKTestConstrProp* type = GetChecked();
+    if (!type || sketch_->IsBusy()) return;
+    const std::vector<TDF_Label> objects = objects_;
+    const std::size_t count = type->argumentCount == 1 ? 1 : objects.size();
+    for (std::size_t i = 0; i < objects.size(); i += count) {
+        std::vector<ConstraintArgument> arguments;
+        std::vector<TopoDS_Shape> shapes;
+        for (std::size_t j = i; j < i + count; ++j) {
+            shapes.push_back(GetLabelShape(objects[j]));
+            arguments.push_back({shapes.back(), sketch_->LabelPathText(objects[j])});
+        }
+        sketch_->AddConstraint(*type, MeasureValue(*type, shapes, *sketch_), arguments);
+    }
+}

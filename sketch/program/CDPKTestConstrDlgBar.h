@@ -1,0 +1,57 @@
+#pragma once
+// Offers every kind of constraint that suits the selected objects, and creates it with the value that the geometry has
+// at that moment. The order of the objects matters for some kinds, so they can be moved in their list.
+
+#include "sketch/app/CDPKTestDoc.h"
+
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+
+class QLabel;
+class QListWidget;
+class QPushButton;
+class QRadioButton;
+class QToolButton;
+
+class CDPKTestConstrDlgBar : public QWidget, private SelectionListener {
+public:
+    CDPKTestConstrDlgBar();
+    ~CDPKTestConstrDlgBar() override;
+
+    void AttachDocument(CDPKTestDoc& sketch);
+    void ClearDocument();
+    // Follows the selection at once instead of when the program is idle.
+    void Refresh();
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void LabelSelected(const TDF_Label& label) override;
+    void LabelDeselected(const TDF_Label& label) override;
+    void SelectionCleared() override;
+
+    void RefreshList();
+    void RefreshButtons();
+    void MoveObject(int by);
+    void CreateConstraint();
+    std::vector<TopoDS_Shape> GetShapes() const;
+    const CDPKTestConstrProp* GetChecked() const;
+
+    struct Button {
+        const CDPKTestConstrProp* type;
+        QRadioButton* radio;
+    };
+    std::vector<Button> buttons_;
+    QLabel* listLabel_;
+    QListWidget* list_;
+    QLabel* sortLabel_;
+    QToolButton* up_;
+    QToolButton* down_;
+    QPushButton* create_;
+    QPointer<CDPKTestDoc> sketch_;
+    std::vector<TDF_Label> objects_;
+    bool listIsValid_ = true;
+    QTimer refresh_; // once for many changes
+};

@@ -1,0 +1,127 @@
+#include "sketch/program/CDPKTestConstraintDlg.h"
+
+#include "desktop/Texts.h"
+#include "sketch/app/texts.h"
+
+#include <QAbstractListModel>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QListView>
+
+#include <algorithm>
+
+// Every point and edge of the sketch; their texts are made when they are seen.
+class ShapeList : public QAbstractListModel {
+public:
+    ShapeList(const CDPKTestDoc& sketch, QObject* parent) : QAbstractListModel(parent), sketch_(sketch) {
+        Add(sketch.GetSketchLabel());
+    }
+    int rowCount(const QModelIndex& parent = {}) const override {
+        return parent.isValid() ? 0 : static_cast<int>(labels_.size());
+    }
+    QVariant data(const QModelIndex& index, int role) const override {
+        return role == Qt::DisplayRole ? sketch_.LabelPathText(labels_[index.row()]) : QVariant();
+    }
+    const TDF_Label& At(int row) const { return labels_[row]; }
+    int Find(const TDF_Label& label) const {
+        const auto found = std::find(labels_.begin(), labels_.end(), label);
+        return found == labels_.end() ? -1 : static_cast<int>(found - labels_.begin());
+    }
+
+private:
+    void Add(const TDF_Label& parent) {
+        for (const TDF_Label& label : CollectChildLabels(parent)) {
+            if (GetLabelShape(label).IsNull()) continue;
+            labels_.push_back(label);
+            Add(label);
+        }
+    }
+
+    const CDPKTestDoc& sketch_;
+    std::vector<TDF_Label> labels_;
+};
+
+CDPKTestConstraintDlg::CDPKTestConstraintDlg(CDPKTestDoc& sketch, QWidget* parent)
+    : Dialog(QStringLiteral("Constraint Properties"), parent),
+      sketch_(sketch),
+      type_(new QComboBox),
+      value_(new desktop::NumberField),
+      shapes_(new ShapeList(sketch, this)) {
+    constexpr int shownLetters = 36;
+    auto* form = new QFormLayout(this);
+    form->addRow(QStringLiteral("&Type:"), type_);
+    form->addRow(QStringLiteral("&Value:"), value_);
+    for (const CDPKTestConstrProp& type : GetConstraintTypes()) type_->addItem(type.GetName());
+    type_->setMaxVisibleItems(type_->count());
+    type_->setCurrentIndex(-1);
+    for (const char* label : {"&First object:", "&Second object:", "T&hird object:", "F&ourth object:"}) {
+        auto* object = new QComboBox;
+        object->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        object->setMinimumContentsLength(shownLetters);
+        auto* popup = new QListView;
+        popup->setUniformItemSizes(true);
+        object->setView(popup);
+        object->setModel(shapes_);
+        object->setCurrentIndex(-1);
+        objects_.push_back(object);
+        form->addRow(QString::fromLatin1(label), object);
+    }
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    form->addRow(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(type_, &QComboBox::currentIndexChanged, this, [this] { EnableFields(); });
+    EnableFields();
+}
+
+const CDPKTestConstrProp& CDPKTestConstraintDlg::GetType() const {
+    return GetConstraintTypes()[static_cast<std::size_t>(type_->currentIndex())];
+}
+
+void CDPKTestConstraintDlg::SetObject(std::size_t place, const TDF_Label& object) {
+    if (place < objects_.size()) objects_[place]->setCurrentIndex(shapes_->Find(sketch_.ResolveObjectLabel(object)));
+}
+
+// A dimension is there to be changed: its value can be typed over at once.
+void CDPKTestConstraintDlg::Load(const TDF_Label& constraint) {
+    type_->setCurrentIndex(ConstraintTypeIndex(GetLabelConstraint(constraint)->GetType()));
+    std::size_t place = 0;
+    for (const TDF_Label& copy : CollectChildLabels(constraint)) SetObject(place++, copy);
+    if (!GetType().hasValue) return;
+    value_->SetValue(GetLabelReal(constraint).value_or(0));
+    value_->setFocus();
+    value_->selectAll();
+}
+
+void CDPKTestConstraintDlg::LoadSelection() {
+    std::size_t place = 0;
+    for (const TDF_Label& label : sketch_.GetSelection())
+        if (!GetLabelShape(label).IsNull()) SetObject(place++, label);
+}
+
+void CDPKTestConstraintDlg::EnableFields() {
+    const bool hasType = type_->currentIndex() >= 0;
+    value_->setEnabled(hasType && GetType().hasValue);
+    const std::size_t count = hasType ? GetType().argumentCount : 0;
+    for (std::size_t i = 0; i < objects_.size(); ++i) objects_[i]->setEnabled(i < count);
+}
+
+void CDPKTestConstraintDlg::OnOK() {
+    if (type_->currentIndex() < 0) Refuse(type_, desktop::GetText(NoConstraintType));
+    const std::optional<double> value = value_->GetValue();
+    if (GetType().hasValue && !value) Refuse(value_, desktop::GetText(IncorrectValue));
+    std::vector<TopoDS_Shape> shapes;
+    arguments_.clear();
+    for (QComboBox* object : objects_) {
+        if (!object->isEnabled()) continue;
+        if (object->currentIndex() < 0) Refuse(object, desktop::GetText(ObjectsMissing));
+        const TDF_Label label = shapes_->At(object->currentIndex());
+        shapes.push_back(GetLabelShape(label));
+        arguments_.push_back({shapes.back(), sketch_.LabelPathText(label)});
+    }
+    const TopoDS_Face& face = sketch_.GetSketchFace();
+    const bool fixesSpline = GetType().code == TDataXtd_FIX && IsSplineEdge(shapes.front(), face);
+    if (fixesSpline || !GetType().Accepts(face, shapes)) Refuse(objects_[0], desktop::GetText(IncompatibleArguments));
+    enteredValue_ = value.value_or(0);
+}

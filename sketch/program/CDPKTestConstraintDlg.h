@@ -1,0 +1,33 @@
+#pragma once
+// Kind, value and objects of a constraint.
+
+#include "desktop/Dialog.h"
+#include "sketch/app/CDPKTestDoc.h"
+
+class QComboBox;
+class ShapeList;
+
+class CDPKTestConstraintDlg : public desktop::Dialog {
+public:
+    CDPKTestConstraintDlg(CDPKTestDoc& sketch, QWidget* parent);
+
+    void Load(const TDF_Label& constraint);
+    void LoadSelection();
+
+    const CDPKTestConstrProp& GetType() const;
+    double GetValue() const { return enteredValue_; }
+    const std::vector<ConstraintArgument>& GetArguments() const { return arguments_; }
+
+private:
+    void OnOK() override;
+    void EnableFields();
+    void SetObject(std::size_t place, const TDF_Label& object);
+
+    CDPKTestDoc& sketch_;
+    QComboBox* type_;
+    desktop::NumberField* value_;
+    ShapeList* shapes_; // one for all four lists
+    std::vector<QComboBox*> objects_;
+    double enteredValue_ = 0;
+    std::vector<ConstraintArgument> arguments_;
+};

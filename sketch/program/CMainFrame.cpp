@@ -1,0 +1,49 @@
+#include "sketch/program/CMainFrame.h"
+
+#include "desktop/DockBar.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/program/CDPKTestConstrDlgBar.h"
+#include "sketch/program/menus.h"
+#include "sketch/program/program_commands.h"
+
+#include <QToolBar>
+
+using desktop::CommandState;
+
+static constexpr QSize buttonSize(20, 20);
+
+CMainFrame::CMainFrame() {
+    setWindowTitle(QStringLiteral("Tamrel"));
+    SetMenu(ProgramMenus());
+    desktop::AddAccelerators(*this, ProgramKeys(), true);
+    AddToolBar(QStringLiteral("Toolbar"), MainToolBar())->setIconSize(buttonSize);
+    viewToolBar_ = AddToolBar(QStringLiteral("2D Toolbar"), ViewToolBar2D());
+    viewToolBar_->setIconSize(buttonSize);
+    addToolBar(Qt::RightToolBarArea, viewToolBar_);
+
+    OnCommand(
+        Show2DToolBar, [this] { viewToolBar_->setVisible(viewToolBar_->isHidden()); },
+        [this](CommandState& state) { state.Check(!viewToolBar_->isHidden()); });
+    OnCommand(
+        ShowQuickConstraints, [this] { ToggleQuickConstraints(); },
+        [this](CommandState& state) { state.Check(dock_ && !dock_->isHidden()); });
+}
+
+void CMainFrame::ToggleQuickConstraints() {
+    if (dock_) return dock_->setVisible(dock_->isHidden());
+    quickConstraints_ = new CDPKTestConstrDlgBar;
+    dock_ = new desktop::DockBar(QStringLiteral("Quick Constraint"), quickConstraints_,
+                                 Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+    addDockWidget(Qt::LeftDockWidgetArea, dock_);
+    if (activeDocument_) quickConstraints_->AttachDocument(*activeDocument_);
+}
+
+void CMainFrame::SetActiveDocument(CDPKTestDoc* sketch) {
+    activeDocument_ = sketch;
+    if (quickConstraints_ && sketch) quickConstraints_->AttachDocument(*sketch);
+}
+
+void CMainFrame::ClearActiveDocument() {
+    activeDocument_ = nullptr;
+    if (quickConstraints_) quickConstraints_->ClearDocument();
+}

@@ -1,0 +1,9 @@
+// tamrel [sketch...]: draws sketches and solves their constraints.
+
+#include "sketch/program/CDPKTestApp.h"
+
+int main(int argc, char** argv) {
+    CDPKTestApp program(argc, argv);
+    program.Start();
+    return CDPKTestApp::exec();
+}

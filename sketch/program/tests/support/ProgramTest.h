@@ -1,0 +1,74 @@
+#pragma once
+// The whole program in a window that nobody sees, driven by mouse and keys.
+
+#include "desktop/Boxes.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/program/CDPKTest2DView.h"
+#include "sketch/program/CDPKTestApp.h"
+#include "sketch/program/CDPKTestMultiSelectView.h"
+#include "sketch/program/CMainFrame.h"
+#include "sketch/program/CSplittedChildFrame.h"
+#include "sketch/program/program_commands.h"
+
+#include <QDialog>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+#include <deque>
+#include <functional>
+
+// Answers boxes in the given order and notes what they said.
+class Answers : public desktop::Boxes {
+public:
+    desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) override;
+    QString OpenFile(const desktop::FileQuestion&) override { return file; }
+    QString SaveFile(const desktop::FileQuestion&) override { return file; }
+
+    std::deque<desktop::BoxAnswer> answers;
+    QStringList said;
+    QString file;
+};
+
+class ProgramTest : public testing::Test {
+protected:
+    static void SetUpTestSuite();
+    static void TearDownTestSuite();
+    void SetUp() override;
+    void TearDown() override;
+
+    static CDPKTestApp& App() { return static_cast<CDPKTestApp&>(desktop::Application::Get()); }
+    static CMainFrame& Main() { return static_cast<CMainFrame&>(*App().GetMainFrame()); }
+    static CSplittedChildFrame& Frame() { return static_cast<CSplittedChildFrame&>(*Main().GetActiveFrame()); }
+    static CDPKTest2DView& View() { return *Frame().Get2DView(); }
+    static CDPKTestDoc& Sketch() { return static_cast<CDPKTestDoc&>(*Frame().GetDocument()); }
+    static OutlineList& Outline();
+    static void Settle() { QTest::qWait(30); }
+    // False: the command is disabled.
+    static bool Do(int command) { return App().Execute(command); }
+
+    // Places are those of the sketch.
+    static QPointF Pixel(double x, double y);
+    static void Send(QEvent::Type type, const QPointF& pixel, Qt::MouseButton button, Qt::KeyboardModifiers modifiers);
+    static void Move(double x, double y, Qt::KeyboardModifiers modifiers = {});
+    static void Press(double x, double y, Qt::KeyboardModifiers modifiers = {});
+    static void Release(double x, double y, Qt::KeyboardModifiers modifiers = {});
+    static void Click(double x, double y, Qt::KeyboardModifiers modifiers = {});
+    static void Drag(double x1, double y1, double x2, double y2, Qt::KeyboardModifiers modifiers = {});
+
+    static TDF_Label Object(std::size_t index) { return CollectChildLabels(Sketch().GetSketchLabel()).at(index); }
+    static std::size_t CountObjects() { return CollectChildLabels(Sketch().GetSketchLabel()).size(); }
+    static TDF_Label Part(const TDF_Label& label, std::size_t index) { return CollectChildLabels(label).at(index); }
+    static gp_Pnt2d At(const TDF_Label& point) { return Sketch().GetLabelPoint2d(point); }
+    static TDF_Label Add(const TopoDS_Shape& shape, bool withEnds = true);
+    static TDF_Label Constrain(int code, const std::vector<TDF_Label>& objects, double value = 0);
+    static bool IsLit(const TDF_Label& label);
+    // Does this to the next dialog that opens.
+    static void InDialog(std::function<void(QDialog&)> action);
+    // Of the light at these places: nothing drawn there looks like the background.
+    static QImage Picture();
+
+    QTemporaryDir folder;
+    Answers* boxes = nullptr;
+    static inline Qt::MouseButtons held;
+};
