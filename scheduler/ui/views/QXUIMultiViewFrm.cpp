@@ -1,3 +1,395 @@
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
-std::unique_ptr<desktop::ChildFrame> makeMultiviewFrame() { return std::make_unique<desktop::ChildFrame>(); }
+#include "desktop/Application.h"
+#include "scheduler/ui/app/CMainFrame.h"
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/text.h"
+#include "scheduler/ui/views/QXUIChartsView.h"
+#include "scheduler/ui/views/QXUIQDiagramView.h"
+#include "scheduler/ui/views/QXUISplitterWnd.h"
+#include "scheduler/ui/views/QXUITableView.h"
+
+#include <QCloseEvent>
+#include <QStyle>
+
+std::unique_ptr<desktop::ChildFrame> makeMultiviewFrame() { return std::make_unique<QXUIMultiViewFrm>(); }
+
+// The first view of the window: it hears every hint before the panes do.
+class QXUIMultiViewFrm::Listener : public desktop::View {
+public:
+    explicit Listener(QXUIMultiViewFrm& frame) : frame_(frame) {
+        setFocusPolicy(Qt::NoFocus);
+        hide();
+    }
+    void OnInitialUpdate() override { frame_.start(); }
+    void OnUpdate(View*, const desktop::Hint& hint) override { frame_.follow(ModelHint::of(hint)); }
+
+private:
+    QXUIMultiViewFrm& frame_;
+};
+
+QXUIMultiViewFrm::QXUIMultiViewFrm() {
+    refresh_.setSingleShot(true);
+    connect(&refresh_, &QTimer::timeout, this, [this] {
+        refresh_.start(); // it counts as open until it is done
+        bringUpToDate();
+    });
+    const int textHeight = fontMetrics().height();
+    rowHeight_ = std::max(textHeight + 5, 20);
+    rulerHeight_ = 2 * textHeight + 4;
+    addCommands();
+}
+
+QXUIMultiViewFrm::~QXUIMultiViewFrm() {
+    // The panes go while what they share is still here.
+    delete widget();
+}
+
+bool QXUIMultiViewFrm::OnCreateClient(desktop::Document& document, const desktop::DocumentTemplate&) {
+    outer_ = new QXUISplitterWnd(Qt::Vertical);
+    listener_ = new Listener(*this);
+    for (const PaneKind kind : {JobsRow, ResourcesRow}) {
+        tables_[kind] = new QXUITableView(*this, kind);
+        charts_[kind] = new QXUIChartsView(*this, kind);
+    }
+    diagramHeader_ = new QXUIQDiagramHeaderView(*this);
+    diagram_ = new QXUIQDiagramView(*this);
+
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) {
+        QXUISplitterWnd* splitter = splitters_[kind] = new QXUISplitterWnd(Qt::Horizontal);
+        for (QXView* pane : getPanes(kind)) splitter->addWidget(pane);
+        outer_->addWidget(splitter);
+        // The time axis is one for all charts, so their left edges stand below each other.
+        connect(splitter, &QSplitter::splitterMoved, this, [this, splitter] {
+            leftShare_ = splitter->getShares()[0];
+            for (QXUISplitterWnd* other : splitters_)
+                if (other != splitter) other->setShares(splitter->getShares());
+        });
+    }
+    listener_->setParent(outer_->widget(0)); // beside the panes, but no pane
+    listener_->hide();
+
+    setWidget(outer_);
+    listener_->Attach(document);
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow})
+        for (QXView* pane : getPanes(kind)) pane->Attach(document);
+    arrangePanes();
+    SetActiveView(tables_[JobsRow]);
+    return true;
+}
+
+QXUISession* QXUIMultiViewFrm::getSession() const {
+    return listener_ ? static_cast<QXUISession*>(listener_->GetDocument()) : nullptr;
+}
+
+void QXUIMultiViewFrm::OnActivate(bool active) {
+    if (auto* main = dynamic_cast<CMainFrame*>(desktop::Application::Get().GetMainFrame()))
+        main->showViewToolBar(active);
+    if (!active) markCursor(-1, -1);
+    ChildFrame::OnActivate(active);
+}
+
+QString QXUIMultiViewFrm::GetTitleDetail() const {
+    return solution_ ? QStringLiteral(", ") + nameOf(solution_) : QString();
+}
+
+void QXUIMultiViewFrm::closeEvent(QCloseEvent* event) {
+    ChildFrame::closeEvent(event);
+    if (event->isAccepted()) forgetProject(); // no hint arrives from now on
+}
+
+// Model --------------------------------------------------------------------------------------------------------------
+
+void QXUIMultiViewFrm::start() {
+    QXUISession* session = getSession();
+    solution_ = session->getSubject().solution;
+    solutionKey_ = solution_;
+    for (const PaneKind kind : {JobsRow, ResourcesRow}) rows_[kind].fill(kind, session->getProject(), solution_);
+    resetTimescale();
+    refresh_.start();
+    bringUpToDate();
+}
+
+void QXUIMultiViewFrm::forgetProject() {
+    refresh_.stop();
+    solution_ = nullptr;
+    solutionKey_ = nullptr;
+    for (RowList& rows : rows_) rows.clear();
+    diagram_->setShownObject(nullptr);
+    diagramHeader_->setShownObject(nullptr);
+}
+
+void QXUIMultiViewFrm::follow(const ModelHint& hint) {
+    if (hint.code == hintSolutionDestroyed && hint.object == solutionKey_ && solutionKey_) {
+        forgetProject();
+        QTimer::singleShot(0, this, [this] { Destroy(); });
+        return;
+    }
+    if (hint.code == hintSolutionReplaced && hint.object == solutionKey_ && solutionKey_) {
+        solutionKey_ = hint.other;
+        solution_ = dynamic_cast<IQXSolution*>(const_cast<IQXObject*>(hint.other));
+    }
+    if (hint.code == hintCalendarChanged) resetTimescale();
+    if (hint.isDestruction() || hint.isReplacement()) {
+        const IQXObject* now = hint.isReplacement() ? hint.other : nullptr;
+        diagram_->exchangeObject(hint.object, now);
+        diagramHeader_->exchangeObject(hint.object, now);
+    }
+    for (RowList& rows : rows_) rows.follow(hint);
+    if (!refresh_.isActive()) refresh_.start();
+}
+
+void QXUIMultiViewFrm::bringUpToDate() {
+    if (!refresh_.isActive()) return;
+    refresh_.stop();
+    if (!getSession() || !getSession()->getProject()) return;
+    for (RowList& rows : rows_) rows.refresh();
+    extendRange();
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) layoutPaneRow(kind);
+    showSelectedObject();
+    UpdateTitle();
+}
+
+// Rows ---------------------------------------------------------------------------------------------------------------
+
+QColor QXUIMultiViewFrm::getGridColor() const {
+    const QColor base = palette().color(QPalette::Base), text = palette().color(QPalette::Text);
+    const auto mix = [](int a, int b) { return (a * 7 + b) / 8; };
+    return {mix(base.red(), text.red()), mix(base.green(), text.green()), mix(base.blue(), text.blue())};
+}
+
+void QXUIMultiViewFrm::openRow(PaneKind kind, int row) {
+    bringUpToDate();
+    rows_[kind].open(row);
+    layoutPaneRow(kind);
+    showSelectedObject();
+}
+
+void QXUIMultiViewFrm::closeRow(PaneKind kind, int row) {
+    bringUpToDate();
+    rows_[kind].close(row);
+    setTopRow(kind, rows_[kind].getTop());
+    layoutPaneRow(kind);
+    showSelectedObject();
+}
+
+void QXUIMultiViewFrm::selectRow(PaneKind kind, int row) {
+    rows_[kind].select(row);
+    const int page = tables_[kind]->getRowsPerPage(), top = rows_[kind].getTop();
+    if (row >= 0 && row < top) setTopRow(kind, row);
+    if (row >= top + page) setTopRow(kind, row - page + 1);
+    for (QXView* pane : getPanes(kind)) pane->update();
+    showSelectedObject();
+}
+
+void QXUIMultiViewFrm::showSelectedObject() {
+    IQXObject* object = rows_[ResourcesRow].getObject(rows_[ResourcesRow].getSelected());
+    diagramHeader_->setShownObject(object);
+    diagram_->setShownObject(object);
+}
+
+void QXUIMultiViewFrm::setTopRow(PaneKind kind, int row) {
+    const int last = rows_[kind].getCount() - tables_[kind]->getRowsPerPage();
+    row = std::clamp(row, 0, std::max(last, 0));
+    if (row == rows_[kind].getTop()) return;
+    rows_[kind].setTop(row);
+    for (QXView* pane : getPanes(kind)) {
+        pane->layoutContent();
+        pane->update();
+    }
+}
+
+void QXUIMultiViewFrm::scrollByWheel(PaneKind kind, int angle) {
+    constexpr int anglePerRow = 40;
+    wheelRest_[kind] += angle;
+    const int rows = wheelRest_[kind] / anglePerRow;
+    wheelRest_[kind] %= anglePerRow;
+    setTopRow(kind, rows_[kind].getTop() - rows);
+}
+
+// Panes --------------------------------------------------------------------------------------------------------------
+
+std::array<QXView*, 2> QXUIMultiViewFrm::getPanes(PaneKind kind) const {
+    if (kind == DiagramRow) return {diagramHeader_, diagram_};
+    return {tables_[kind], charts_[kind]};
+}
+
+bool QXUIMultiViewFrm::showsTable(PaneKind kind) const { return kind != DiagramRow && shown_.table[kind]; }
+
+bool QXUIMultiViewFrm::showsChart(PaneKind kind) const {
+    return kind == DiagramRow ? shown_.diagram && shown_.chart[ResourcesRow] : shown_.chart[kind];
+}
+
+bool QXUIMultiViewFrm::showsRow(PaneKind kind) const { return showsChart(kind) || showsTable(kind); }
+
+bool QXUIMultiViewFrm::isLowestChart(PaneKind kind) const {
+    for (int below = kind + 1; below < paneKindCount; ++below)
+        if (showsChart(PaneKind(below))) return false;
+    return showsChart(kind);
+}
+
+// A hidden table leaves a column of names beside the chart. Widths and heights stay, but not between a table and a
+// column of names, nor when there are more or fewer rows of panes than before.
+void QXUIMultiViewFrm::arrangePanes() {
+    const bool hasFullTable = shown_.table[JobsRow] || shown_.table[ResourcesRow];
+    if (leftShare_ < 0 || hasFullTable != hadFullTable_) leftShare_ = hasFullTable ? 0.5 : 0.2;
+    hadFullTable_ = hasFullTable;
+
+    int rows = 0;
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) {
+        rows += showsRow(kind);
+        splitters_[kind]->setVisible(showsRow(kind));
+        getPanes(kind)[1]->setVisible(showsChart(kind));
+        splitters_[kind]->setShares({leftShare_, 1 - leftShare_});
+        if (kind != DiagramRow) {
+            tables_[kind]->setNamesOnly(!shown_.table[kind]);
+            if (!showsRow(kind)) { // it begins anew when it comes back
+                for (int row = rows_[kind].getCount() - 1; row >= 0; --row) rows_[kind].close(row);
+                rows_[kind].select(-1);
+                rows_[kind].setTop(0);
+            }
+        }
+    }
+    if (rows != shownRows_) outer_->setShares({1.0 / rows, 1.0 / rows, 1.0 / rows});
+    shownRows_ = rows;
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) layoutPaneRow(kind);
+}
+
+void QXUIMultiViewFrm::layoutPaneRow(PaneKind kind) {
+    int header = 0, footer = 0;
+    for (const QXView* pane : getPanes(kind)) {
+        if (!pane || pane->isHidden()) continue;
+        header = std::max(header, pane->getWantedHeader());
+        if (pane->needsHorizontalBar()) footer = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    }
+    for (QXView* pane : getPanes(kind))
+        if (pane) pane->setStrips(header, footer);
+    if (kind != DiagramRow && charts_[kind]) setTopRow(kind, rows_[kind].getTop());
+    if (showsChart(kind)) {
+        axis_.visibleCells = getPanes(kind)[1]->getBody().width() / axis_.cellWidth;
+        for (const PaneKind other : {JobsRow, ResourcesRow, DiagramRow})
+            if (QXView* chart = getPanes(other)[1]) chart->onTimeAxisChanged();
+    }
+}
+
+int QXUIMultiViewFrm::countShownPanes() const {
+    return shown_.table[0] + shown_.table[1] + shown_.chart[0] + shown_.chart[1];
+}
+
+std::vector<QXView*> QXUIMultiViewFrm::getPanesInOrder() const {
+    std::vector<QXView*> panes;
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) {
+        if (!showsRow(kind)) continue;
+        if (kind != DiagramRow) panes.push_back(tables_[kind]);
+        if (showsChart(kind)) panes.push_back(getPanes(kind)[1]);
+    }
+    return panes;
+}
+
+void QXUIMultiViewFrm::goToPane(int step) {
+    const std::vector<QXView*> panes = getPanesInOrder();
+    const auto now = std::find(panes.begin(), panes.end(), GetActiveView());
+    const int count = int(panes.size()), place = now == panes.end() ? -1 : int(now - panes.begin());
+    panes[place < 0 ? 0 : (place + step + count) % count]->setFocus();
+}
+
+void QXUIMultiViewFrm::markCursor(int x, int y) {
+    if (x == markedX_ && y == markedLevel_) return;
+    markedX_ = x;
+    markedLevel_ = y;
+    for (QXUIChartsView* chart : charts_) chart->update(0, 0, chart->width(), chart->getBody().top());
+    diagramHeader_->update();
+}
+
+// Commands -----------------------------------------------------------------------------------------------------------
+
+void QXUIMultiViewFrm::addToggle(int command, bool& shown) {
+    OnCommand(
+        command,
+        [this, &shown] {
+            if (shown && countShownPanes() == 1) return;
+            shown = !shown;
+            bringUpToDate();
+            arrangePanes();
+            showSelectedObject();
+            if (GetActiveView() && GetActiveView()->isHidden()) getPanesInOrder().front()->setFocus();
+        },
+        [this, &shown](desktop::CommandState& state) {
+            state.Check(shown);
+            state.Enable(!shown || countShownPanes() > 1);
+        });
+}
+
+void QXUIMultiViewFrm::addCommands() {
+    addToggle(cmdJobsTable, shown_.table[JobsRow]);
+    addToggle(cmdResourceTable, shown_.table[ResourcesRow]);
+    addToggle(cmdGanttChart, shown_.chart[JobsRow]);
+    addToggle(cmdResourceChart, shown_.chart[ResourcesRow]);
+    OnCommand(
+        cmdDiagram,
+        [this] {
+            if (!shown_.chart[ResourcesRow]) return;
+            shown_.diagram = !shown_.diagram;
+            arrangePanes();
+        },
+        [this](desktop::CommandState& state) {
+            state.Check(showsChart(DiagramRow));
+            state.Enable(shown_.chart[ResourcesRow]);
+        });
+    OnCommand(
+        cmdComparison,
+        [this] {
+            comparing_ = !comparing_;
+            charts_[JobsRow]->update();
+            charts_[ResourcesRow]->update();
+        },
+        [this](desktop::CommandState& state) {
+            const bool hasChart = shown_.chart[JobsRow] || shown_.chart[ResourcesRow];
+            state.Check(comparing_ && hasChart);
+            state.Enable(solution_ && hasChart);
+        });
+    OnCommand(
+        cmdTimescale, [this] { editTimescale(); },
+        [this](desktop::CommandState& state) { state.Enable(getSession() && getSession()->usesCalendar()); });
+
+    OnCommand(cmdNextPane, [this] { goToPane(1); });
+    OnCommand(cmdPreviousPane, [this] { goToPane(-1); });
+    const auto addGoTo = [this](int command, PaneKind kind, int pane) {
+        OnCommand(command, [this, kind, pane] {
+            if (pane == 0 ? showsRow(kind) : showsChart(kind)) getPanes(kind)[pane]->setFocus();
+        });
+    };
+    addGoTo(cmdFocusJobsTable, JobsRow, 0);
+    addGoTo(cmdFocusGanttChart, JobsRow, 1);
+    addGoTo(cmdFocusResourceTable, ResourcesRow, 0);
+    addGoTo(cmdFocusResourceChart, ResourcesRow, 1);
+    addGoTo(cmdFocusDiagram, DiagramRow, 1);
+
+    using OnRow = void (QXUIMultiViewFrm::*)(PaneKind, int);
+    const auto addRowCommand = [this](int command, QXUIViewsObject::State from, OnRow run) {
+        const auto selected = [this, from]() -> std::optional<std::pair<PaneKind, int>> {
+            const auto* pane = dynamic_cast<const QXView*>(GetActiveView());
+            if (!pane || pane->getPaneKind() == DiagramRow) return {};
+            const PaneKind kind = pane->getPaneKind();
+            if (rows_[kind].getState(rows_[kind].getSelected()) != from) return {};
+            return std::pair(kind, rows_[kind].getSelected());
+        };
+        OnCommand(
+            command,
+            [this, selected, run] {
+                bringUpToDate();
+                if (const auto row = selected()) (this->*run)(row->first, row->second);
+            },
+            [selected](desktop::CommandState& state) { state.Enable(selected().has_value()); });
+    };
+    addRowCommand(cmdOpenRow, QXUIViewsObject::Closed, &QXUIMultiViewFrm::openRow);
+    addRowCommand(cmdCloseRow, QXUIViewsObject::Open, &QXUIMultiViewFrm::closeRow);
+
+    for (const int command :
+         {cmdDocumentAddJob, cmdDocumentAddResource, cmdDocumentAddDiscrete, cmdDocumentAddQuantity})
+        OnUpdateCommand(command, [this](desktop::CommandState& state) {
+            state.Enable(!isReadOnly() && getSession() && !getSession()->isSearching());
+        });
+    OnUpdateCommand(cmdCloseAll, [](desktop::CommandState& state) { state.Enable(true); });
+}

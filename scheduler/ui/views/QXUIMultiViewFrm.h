@@ -1,14 +1,26 @@
 #pragma once
-// The window with tables, charts and the resource diagram of a project or solution. It owns what its panes share: the
-// rows, their selection and scrolling, and the time axis.
+// The window with tables, charts and the resource diagram of a project or of one schedule. It owns what its panes
+// share: the rows with their selection and scrolling, the time axis and the marks of the cursor.
+//
+// Changes of the model reach the frame once, by a listener that is the first of its views. It forgets objects at once;
+// everything else waits for the next round of events, however many hints there were.
 
 #include "desktop/ChildFrame.h"
 #include "scheduler/ui/session/QXUISession.h"
-#include "scheduler/ui/views/QXUIViewsObject.h"
+#include "scheduler/ui/views/RowList.h"
+#include "scheduler/ui/views/TimeAxis.h"
+
+#include <QTimer>
 
 #include <array>
 
+class QPainter;
 class QXView;
+class QXUIChartsView;
+class QXUIQDiagramHeaderView;
+class QXUIQDiagramView;
+class QXUISplitterWnd;
+class QXUITableView;
 
 class QXUIMultiViewFrm : public desktop::ChildFrame {
 public:
@@ -17,28 +29,96 @@ public:
 
     bool OnCreateClient(desktop::Document& document, const desktop::DocumentTemplate& from) override;
     void OnActivate(bool active) override;
+    QString GetTitleDetail() const override;
 
     QXUISession* getSession() const;
     IQXSolution* getSolution() const { return solution_; }
     bool isReadOnly() const { return solution_ != nullptr; }
 
-    // Rows of a pane row
-    const RowRecords& getRows(PaneKind kind) const { return rows_[kind].records; }
+    // Rows
+    // -------------------------------------------------------------------------------------------------------------
+    const RowList& getRows(PaneKind kind) const { return rows_[kind]; }
+    void bringUpToDate(); // before rows are used, unless only to paint them
     void openRow(PaneKind kind, int row);
     void closeRow(PaneKind kind, int row);
-    void selectRow(PaneKind kind, int row);
-    int getSelectedRow(PaneKind kind) const { return rows_[kind].selected; }
+    void selectRow(PaneKind kind, int row); // and brings it into sight
     void setTopRow(PaneKind kind, int row);
-    int getTopRow(PaneKind kind) const { return rows_[kind].top; }
+    void scrollByWheel(PaneKind kind, int angle);
+    int getRowHeight() const { return rowHeight_; }
+    QColor getGridColor() const;
+
+    // Time axis
+    // --------------------------------------------------------------------------------------------------------
+    const TimeAxis& getAxis() const { return axis_; }
+    void setTimePosition(std::int64_t position);
+    void scrollCells(int cells) { setTimePosition(axis_.position + std::int64_t(cells) * axis_.unitsPerCell); }
+    int getRulerHeight() const { return rulerHeight_; }
+    void paintRuler(QPainter& painter, const QRect& strip) const;
+
+    // Panes
+    // ------------------------------------------------------------------------------------------------------------
+    bool showsTable(PaneKind kind) const;
+    bool showsChart(PaneKind kind) const;
+    bool showsRow(PaneKind kind) const;
+    bool isLowestChart(PaneKind kind) const; // it has the time axis' scroll bar
+    bool isComparing() const { return comparing_; }
+    void layoutPaneRow(PaneKind kind);
+
+    // Where the mouse is over a chart: x shows in the rulers, y at the diagram's scale; -1: nowhere.
+    void markCursor(int x, int y);
+    int getMarkedLevel() const { return markedLevel_; }
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
 
 private:
-    struct PaneRow {
-        RowRecords records;
-        int selected = -1;
-        int top = 0;
+    class Listener;
+    struct Shown {
+        bool table[2] = {true, true}, chart[2] = {true, true}, diagram = true;
     };
-    std::array<PaneRow, paneKindCount> rows_;
+
+    void addCommands();
+    void addToggle(int command, bool& shown);
+    void start();
+    void follow(const ModelHint& hint);
+    void forgetProject();
+    void arrangePanes();
+    void showSelectedObject();
+    void resetTimescale();
+    void applyTimescale();
+    void extendRange();
+    void editTimescale();
+    void paintCalendarRuler(QPainter& painter, const QRect& strip) const;
+    void paintPlainRuler(QPainter& painter, const QRect& strip) const;
+    int countShownPanes() const;
+    std::array<QXView*, 2> getPanes(PaneKind kind) const;
+    std::vector<QXView*> getPanesInOrder() const;
+    void goToPane(int step);
+
+    Listener* listener_ = nullptr;
     IQXSolution* solution_ = nullptr;
+    const IQXObject* solutionKey_ = nullptr; // the same, for comparing only
+    std::array<RowList, paneKindCount> rows_;
+    std::array<int, paneKindCount> wheelRest_{};
+    QTimer refresh_;
+
+    TimeAxis axis_;
+    TimeUnit cellUnit_ = tuNone, labelUnit_ = tuNone;
+    int rowHeight_ = 20;
+    int rulerHeight_ = 36;
+    int markedX_ = -1, markedLevel_ = -1;
+
+    Shown shown_;
+    bool comparing_ = true;
+    double leftShare_ = -1;
+    bool hadFullTable_ = false;
+    int shownRows_ = 0;
+    QXUISplitterWnd* outer_ = nullptr;
+    std::array<QXUISplitterWnd*, paneKindCount> splitters_{};
+    std::array<QXUITableView*, 2> tables_{};
+    std::array<QXUIChartsView*, 2> charts_{};
+    QXUIQDiagramHeaderView* diagramHeader_ = nullptr;
+    QXUIQDiagramView* diagram_ = nullptr;
 };
 
 std::unique_ptr<desktop::ChildFrame> makeMultiviewFrame();

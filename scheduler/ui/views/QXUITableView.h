@@ -1,12 +1,64 @@
 #pragma once
-// The table of jobs or resources: names, and in the full table a column for each slot name, edited in place.
+// The table of jobs or of resources: names, and a column for each slot name that occurs, edited in place. With names
+// only it stands beside a chart whose table is hidden.
 
-#include "scheduler/ui/views/QXView.h"
+#include "scheduler/base/dstring.h"
+#include "scheduler/ui/views/QXUIRowsView.h"
 
-class QXUITableView : public QXView {
+#include <QPointer>
+#include <QTimer>
+
+#include <vector>
+
+class QHeaderView;
+class QStandardItemModel;
+class QXUIInPlaceEdit;
+
+class QXUITableView : public QXUIRowsView {
 public:
-    // With names only, when a chart stands beside it and the table is hidden.
-    QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind, bool namesOnly);
+    QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind);
 
-    void editName(int row);
+    void setNamesOnly(bool namesOnly);
+    int getWantedHeader() const override;
+    bool needsHorizontalBar() const override;
+    void layoutContent() override;
+    void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
+
+    int getColumnCount() const { return int(slotNames_.size()) + 1; }
+    QRect getCellRect(int row, int column) const;
+    QString getCellText(int row, int column) const;
+    // Opens an editor; a time that the calendar counts opens the dialog of its object instead.
+    void edit(int row, int column);
+    bool endEdit(); // false: the text was refused
+
+protected:
+    bool ownsVerticalBar() const override;
+    void paintRow(QPainter& painter, int row, const QRect& place) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+private:
+    void collectColumns();
+    void fitColumns(int first);
+    int columnAt(int x) const;
+    int getMarkEnd() const;
+    IQXSlot* findSlot(int row, int column) const;
+    int imageOf(const QXUIViewsObject& record) const;
+    QString getValueText(const IQXSlot& slot) const;
+    bool canEdit(int row, int column) const;
+    void editNeighbour(int row, int column, int step);
+    bool store(const QString& text);
+
+    QHeaderView* header_;
+    QStandardItemModel* titles_;
+    std::vector<dstring> slotNames_; // of column 1 and the following
+    bool namesOnly_ = false;
+    bool columnsStale_ = true, widthsStale_ = true;
+    int widestName_ = 0;
+
+    QPointer<QXUIInPlaceEdit> editor_;
+    IQXObject* edited_ = nullptr;
+    int editedColumn_ = -1;
+    QTimer clickTimer_; // a single click edits once it can't become a double click
+    int clickedColumn_ = -1;
 };

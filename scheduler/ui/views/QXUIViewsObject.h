@@ -4,19 +4,15 @@
 
 #include "scheduler/model/forward.h"
 
-#include <memory>
-#include <vector>
-
 struct QXUIViewsObject {
     enum State : int { NoRows = 0, Closed = 1, Open = 2 };
 
-    IQXObject* object = nullptr;
+    IQXObject* object = nullptr;  // null once it is destroyed, until the list is brought up to date
     IQXObject* context = nullptr; // the resource that a schedule chose from a pool
     int level = 0;                // 1: nested
     int kind = -1;                // image; -1: the object's own
-    State state = NoRows;
+    bool open = false;
 };
-using RowRecords = std::vector<std::unique_ptr<QXUIViewsObject>>;
 
-// The rows of panes that share records.
+// The panes that stand side by side share their rows. The diagram shows one object and has none.
 enum PaneKind : int { JobsRow = 0, ResourcesRow = 1, DiagramRow = 2, paneKindCount = 3 };

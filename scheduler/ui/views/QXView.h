@@ -1,11 +1,17 @@
 #pragma once
-// The base of all panes of a multiview window: it knows the frame and its rows, the shown solution, the selected object
-// and the commands on it. What the frame tells a pane are the virtual operations below.
+// The base of all panes of a multiview window. It knows the frame and what that shares among the panes, and carries out
+// the commands on the selected object.
+//
+// A pane is a body between two strips: the header, as high as that of its neighbour, and the footer, which holds its
+// horizontal scroll bar or leaves room beside that of its neighbour. So rows side by side begin and end at one line.
 
 #include "desktop/View.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/views/QXUIViewsObject.h"
 
+#include <functional>
+
+class QScrollBar;
 class QXUIMultiViewFrm;
 
 class QXView : public desktop::View {
@@ -15,27 +21,43 @@ public:
     QXUISession* getSession() const { return static_cast<QXUISession*>(GetDocument()); }
     PaneKind getPaneKind() const { return kind_; }
     IQXSolution* getSolution() const; // null: the project's own values
-
-    // Rows were opened, closed, added or removed; the first changed one.
-    virtual void onRowsChanged(int /*from*/) {}
-    virtual void onRowChanged(int /*row*/) {}
-    virtual void onSelected(int /*row*/) {}
-    virtual void onTopRow(int /*row*/) {}
-    virtual void onTimeAxisChanged() {}
-    virtual void onComparisonChanged() {}
-    virtual int getRowHeight() const { return 0; } // 0: the others decide
-
     virtual IQXObject* getSelectedObject() const;
 
-    void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
+    // The frame asks and tells.
+    virtual int getWantedHeader() const { return 0; }
+    virtual bool needsHorizontalBar() const { return false; }
+    void setStrips(int header, int footer);
+    virtual void layoutContent() {}     // size, strips, rows or their scrolling changed
+    virtual void onTimeAxisChanged() {} // position, range or units
+    QRect getBody() const;
+
+    // Hints reach the frame once, which tells its panes; only what a pane alone knows is followed there.
+    void OnUpdate(desktop::View*, const desktop::Hint&) override {}
 
 protected:
-    void showRowMenu(const QPoint& screenPosition);
+    virtual void paintHeader(QPainter& painter, const QRect& strip);
+    virtual void paintBody(QPainter& painter) = 0;
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+
+    // Position in the body, or outside of it to hide the cursor marks of other panes.
+    virtual bool marksTime() const { return false; }
+    virtual bool marksLevel() const { return false; }
+
+    void showMenu(const IQXObject* object, const QPoint& screenPosition);
 
     QXUIMultiViewFrm& frame_;
+    QScrollBar* horizontalBar_;
+    int verticalBarWidth_ = 0; // of a bar that takes room at the right
 
 private:
+    struct Rule;
     void addObjectCommands();
+    void addCommand(int command, Rule rule, std::function<bool(IQXObject&)> fits, std::function<void(IQXObject&)> run);
+    bool isSeenFromResource() const;
 
     PaneKind kind_;
+    int header_ = 0, footer_ = 0;
 };

@@ -1,0 +1,53 @@
+#include "scheduler/ui/pert/CPERTLinkFactory.h"
+
+#include "scheduler/model/TQXUid.h"
+#include "scheduler/model/model.h"
+#include "scheduler/ui/text.h"
+
+#include <QLineF>
+#include <QPainter>
+
+#include <algorithm>
+
+CPERTLinkFactory::CPERTLinkFactory() {
+    add({TQXUid<otConstraintClass>(0), "Attached job", {0, 64, 255}, {0, 64, 255}});
+    add({idJobOrderCC, "Job order", {0, 0, 0}, {255, 255, 255}});
+    add({idConveyorCC, "Conveyor jobs", {0, 128, 0}, {0, 255, 0}});
+    add({idUnsimultCC, "Unsimultaneous jobs", {212, 64, 128}, {255, 128, 212}});
+}
+
+PERTLinkClass& CPERTLinkFactory::add(PERTLinkClass added) {
+    const auto place = std::lower_bound(classes_.begin(), classes_.end(), added.id,
+                                        [](const auto& one, const TUid& id) { return one->id < id; });
+    return **classes_.insert(place, std::make_unique<PERTLinkClass>(std::move(added)));
+}
+
+PERTLinkClass& CPERTLinkFactory::classOf(const IQXStatementClass& statementClass) {
+    const TUid id = statementClass.getID();
+    const auto found = std::find_if(classes_.begin(), classes_.end(), [&](const auto& one) { return one->id == id; });
+    PERTLinkClass& linkClass = found == classes_.end() ? add({id, {}, {0, 0, 128}, {0, 0, 128}}) : **found;
+    if (!statementClass.isPredefined() || linkClass.name.isEmpty()) linkClass.name = nameOf(&statementClass);
+    return linkClass;
+}
+
+void CPERTLinkFactory::remove(const TUid& id) {
+    std::erase_if(classes_, [&](const auto& one) { return one->id == id; });
+}
+
+// A dark line on a dark background turns light.
+static QColor lineColour(const QColor& colour, const QPalette& palette) {
+    const int background = palette.color(QPalette::Base).lightness();
+    if (background > 127 || colour.lightness() > 110) return colour;
+    return QColor::fromHsl(std::max(colour.hslHue(), 0), colour.hslSaturation(), 255 - colour.lightness());
+}
+
+void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line) {
+    painter.setPen(lineColour(style.line, palette));
+    painter.setBrush(style.fill);
+    painter.drawLine(line);
+    painter.drawEllipse(line.p1(), circleRadius, circleRadius);
+    if (line.length() < 1) return;
+    const QPointF along = (line.p2() - line.p1()) / line.length(), aside(-along.y(), along.x());
+    const QPointF back = line.p2() - along * arrowLength;
+    painter.drawPolygon(QPolygonF({line.p2(), back + aside * arrowHalfWidth, back - aside * arrowHalfWidth}));
+}

@@ -1,0 +1,42 @@
+#pragma once
+// The classes of links in a PERT chart, each with its colours: one for nested jobs, and one for each class of
+// constraints. A hidden class hides its links.
+
+#include "scheduler/base/TUid.h"
+
+#include <QColor>
+#include <QPalette>
+#include <QString>
+
+#include <memory>
+#include <vector>
+
+class IQXStatementClass;
+
+struct PERTLinkClass {
+    TUid id;
+    QString name;
+    QColor line, fill;
+    bool shown = true;
+};
+
+class CPERTLinkFactory {
+public:
+    CPERTLinkFactory();
+
+    PERTLinkClass& attachedJobs() const { return *classes_.front(); }
+    PERTLinkClass& classOf(const IQXStatementClass& statementClass); // makes it when there is none
+    void remove(const TUid& id);
+
+    // In the order of their identifiers; they stay where they are in memory.
+    const std::vector<std::unique_ptr<PERTLinkClass>>& getClasses() const { return classes_; }
+
+private:
+    PERTLinkClass& add(PERTLinkClass added);
+
+    std::vector<std::unique_ptr<PERTLinkClass>> classes_;
+};
+
+// How links are drawn, in the chart and in its key.
+inline constexpr int arrowHalfWidth = 3, arrowLength = 10, circleRadius = 2;
+void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line);

@@ -1,0 +1,48 @@
+#include "scheduler/ui/pert/Canvas.h"
+
+#include <QContextMenuEvent>
+#include <QHelpEvent>
+#include <QToolTip>
+
+CPERTChartView::Canvas::Canvas(QGraphicsScene& scene, QWidget* parent) : QGraphicsView(&scene, parent) {
+    setFrameShape(QFrame::NoFrame);
+    setAlignment(Qt::AlignLeft | Qt::AlignTop);
+    setOptimizationFlag(DontSavePainterState);
+    setViewportUpdateMode(SmartViewportUpdate);
+}
+
+bool CPERTChartView::Canvas::event(QEvent* event) {
+    // These keys mean something else in other windows.
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto* key = static_cast<QKeyEvent*>(event);
+        const bool own = key->modifiers() == Qt::KeypadModifier || key->modifiers() == Qt::NoModifier;
+        if (own && (key->key() == Qt::Key_Plus || key->key() == Qt::Key_Delete || key->key() == Qt::Key_Insert)) {
+            event->accept();
+            return true;
+        }
+    }
+    return QGraphicsView::event(event);
+}
+
+bool CPERTChartView::Canvas::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return QGraphicsView::viewportEvent(event);
+    const auto* help = static_cast<QHelpEvent*>(event);
+    QToolTip::showText(help->globalPos(), getTip(help->pos()), viewport(), QRect(help->pos(), QSize(2, 2)));
+    return true;
+}
+
+void CPERTChartView::Canvas::keyPressEvent(QKeyEvent* event) {
+    event->ignore();
+    onKey(*event);
+    if (!event->isAccepted()) QGraphicsView::keyPressEvent(event);
+}
+
+void CPERTChartView::Canvas::contextMenuEvent(QContextMenuEvent* event) {
+    const bool byMouse = event->reason() == QContextMenuEvent::Mouse;
+    onMenu(byMouse ? event->pos() : viewport()->rect().center(), !byMouse);
+}
+
+void CPERTChartView::Canvas::mousePressEvent(QMouseEvent* event) {
+    onPress(event->pos());
+    QGraphicsView::mousePressEvent(event);
+}

@@ -1,0 +1,290 @@
+#include "scheduler/ui/pert/PERTItems.h"
+
+#include "desktop/Application.h"
+#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/pert/CPERTChartView.h"
+#include "scheduler/ui/pert/commands.h"
+#include "scheduler/ui/text.h"
+
+#include <QCursor>
+#include <QGraphicsSceneMouseEvent>
+#include <QPainter>
+
+namespace {
+
+constexpr int shadow = 4, edge = 3, leastWidth = 90, buttonSize = 13, junctionSize = 12;
+
+QColor focused(const QColor& caption) {
+    const int step = caption.red() + caption.green() + caption.blue() <= 384 ? 32 : -32;
+    const auto shift = [&](int part) { return std::clamp(part + step, 0, 255); };
+    return {shift(caption.red()), shift(caption.green()), shift(caption.blue())};
+}
+
+} // namespace
+
+// Any box ------------------------------------------------------------------------------------------------------------
+
+CPERTVertex::CPERTVertex(CPERTChartView& chart, IQXObject& object) : chart_(chart), object_(&object) {
+    setFlag(ItemIsFocusable);
+    setAcceptHoverEvents(true);
+}
+
+void CPERTVertex::setSize(const QSize& size) {
+    if (size == size_) return update();
+    prepareGeometryChange();
+    size_ = size;
+    for (CPERTLink* link : links) link->route();
+}
+
+void CPERTVertex::moveTo(const QPoint& place) {
+    if (place == pos().toPoint()) return;
+    setPos(place);
+    for (CPERTLink* link : links) link->route();
+}
+
+void CPERTVertex::paintLinks(QPainter& painter) const {
+    painter.save();
+    painter.setClipRect(QRectF(QPointF(), size_));
+    painter.translate(-pos());
+    for (const CPERTLink* link : links)
+        if (link->isVisible()) link->draw(painter);
+    painter.restore();
+}
+
+void CPERTVertex::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+    chart_.focusBox(this);
+    grip_ = event->button() == Qt::LeftButton ? gripAt(event->pos()) : Grip::None;
+    pressedRect_ = getRect();
+}
+
+void CPERTVertex::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
+    const QPoint shift = (event->scenePos() - event->buttonDownScenePos(Qt::LeftButton)).toPoint();
+    const auto [least, greatest] = getWidths();
+    const auto fit = [&, least = least, greatest = greatest](int width) { return std::clamp(width, least, greatest); };
+    if (grip_ == Grip::Move) {
+        chart_.moveBox(*this, pressedRect_.topLeft() + shift);
+    } else if (grip_ == Grip::Right) {
+        setSize({fit(pressedRect_.width() + shift.x()), size_.height()});
+    } else if (grip_ == Grip::Left) {
+        const int width = fit(pressedRect_.width() - shift.x());
+        setSize({width, size_.height()});
+        moveTo({pressedRect_.right() + 1 - width, pressedRect_.top()});
+    }
+}
+
+void CPERTVertex::mouseReleaseEvent(QGraphicsSceneMouseEvent*) { grip_ = Grip::None; }
+
+void CPERTVertex::hoverMoveEvent(QGraphicsSceneHoverEvent* event) {
+    const Grip grip = gripAt(event->pos());
+    setCursor(grip == Grip::Left || grip == Grip::Right ? Qt::SizeHorCursor : Qt::ArrowCursor);
+}
+
+void CPERTVertex::focusInEvent(QFocusEvent*) { update(); }
+void CPERTVertex::focusOutEvent(QFocusEvent*) { update(); }
+
+// Jobs ---------------------------------------------------------------------------------------------------------------
+
+CPERTJob::CPERTJob(CPERTChartView& chart, IQXJob& job) : CPERTVertex(chart, job) { refresh(); }
+
+void CPERTJob::refresh() {
+    const IQXJob* job = getJob();
+    if (!job) return;
+    const QFontMetrics text(chart_.getLook().font), caption(chart_.getLook().captionFont);
+    name_ = nameOf(job);
+    hasNested_ = job->getJobs().getCount() > 0;
+    rows_.clear();
+    int widestValue = 0;
+    nameWidth_ = 0;
+    for (const IQXSlot& slot : job->getSlots()) {
+        Row row{nameOf(&slot), chart_.getSession()->getValueText(slot, chart_.getSolution(), rows_.empty())};
+        nameWidth_ = std::max(nameWidth_, text.horizontalAdvance(row.name) + 8);
+        widestValue = std::max(widestValue, text.horizontalAdvance(row.value) + 8);
+        rows_.push_back(std::move(row));
+    }
+    captionHeight_ = std::max(caption.height() + 4, 20);
+    rowHeight_ = text.height() + 3;
+    const int captionWidth = caption.horizontalAdvance(name_) + 47;
+    naturalWidth_ = std::max({nameWidth_ + widestValue, captionWidth, leastWidth}) + shadow;
+    const int width = std::clamp(size_.isEmpty() ? wantedWidth_ : size_.width(), leastWidth, naturalWidth_);
+    setSize({width, captionHeight_ + int(rows_.size()) * rowHeight_ + shadow + 1});
+}
+
+std::pair<int, int> CPERTJob::getWidths() const { return {leastWidth, naturalWidth_}; }
+
+CPERTVertex::Grip CPERTJob::gripAt(const QPointF& place) const {
+    if (place.x() < edge) return Grip::Left;
+    if (place.x() > size_.width() - shadow - edge) return Grip::Right;
+    return isCaption(place) && !isButton(place) ? Grip::Move : Grip::None;
+}
+
+QRect CPERTJob::getButton() const {
+    return {size_.width() - shadow - buttonSize - 4, (captionHeight_ - buttonSize) / 2, buttonSize, buttonSize};
+}
+
+bool CPERTJob::isButton(const QPointF& place) const { return hasNested_ && getButton().contains(place.toPoint()); }
+
+QString CPERTJob::getTip(const QPointF& place) const {
+    if (isCaption(place)) return name_;
+    const std::size_t row = std::size_t((place.y() - captionHeight_) / rowHeight_);
+    if (row >= rows_.size()) return {};
+    return place.x() < nameWidth_ ? rows_[row].name : rows_[row].value;
+}
+
+void CPERTJob::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+    CPERTVertex::mousePressEvent(event);
+    if (event->button() == Qt::LeftButton && isButton(event->pos()))
+        desktop::Application::Get().Execute(cmdToggleNestedJobs);
+}
+
+void CPERTJob::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
+    if (!isCaption(event->pos())) desktop::Application::Get().Execute(cmdSubdiagram);
+}
+
+void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) {
+    const auto& [palette, font, captionFont] = chart_.getLook();
+    const QRect box(0, 0, size_.width() - shadow, size_.height() - shadow);
+    const QColor frame = palette.color(QPalette::Mid), text = palette.color(QPalette::Text);
+
+    QColor dark = Qt::black;
+    dark.setAlpha(60);
+    painter->fillRect(QRect(box.right() + 1, shadow, shadow, box.height()), dark);
+    painter->fillRect(QRect(shadow, box.bottom() + 1, box.width() - shadow, shadow), dark);
+    painter->fillRect(box, palette.base());
+
+    const QRect caption(0, 0, box.width(), captionHeight_);
+    const QColor captionColour = palette.color(QPalette::Highlight);
+    painter->fillRect(caption, hasFocus() ? focused(captionColour) : captionColour);
+    objectImage(chart_.getRoot() == getJob() ? 1 : 9).paint(painter, 4, (captionHeight_ - 16) / 2, 16, 16);
+    painter->setFont(captionFont);
+    painter->setPen(palette.color(QPalette::HighlightedText));
+    const QRect title = caption.adjusted(23, 0, hasNested_ ? -buttonSize - 8 : -4, 0);
+    painter->drawText(title, Qt::AlignCenter | Qt::TextSingleLine,
+                      QFontMetrics(captionFont).elidedText(name_, Qt::ElideRight, title.width()));
+    if (hasNested_) {
+        const QRect button = getButton();
+        const QPoint middle = button.center();
+        painter->drawRect(button.adjusted(0, 0, -1, -1));
+        painter->drawLine(middle.x() - 3, middle.y(), middle.x() + 3, middle.y());
+        if (!nestedShown) painter->drawLine(middle.x(), middle.y() - 3, middle.x(), middle.y() + 3);
+    }
+
+    painter->setFont(font);
+    const QFontMetrics metrics(font);
+    const int split = std::min(nameWidth_, box.width() * 2 / 3);
+    int top = captionHeight_;
+    for (const Row& row : rows_) {
+        const auto write = [&](int left, int right, const QString& shown) {
+            const QRect cell(left, top, right - left, rowHeight_);
+            painter->drawText(cell, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
+                              metrics.elidedText(shown, Qt::ElideRight, cell.width()));
+        };
+        painter->setPen(text);
+        write(4, split - 2, row.name);
+        write(split + 4, box.right() - 2, row.value);
+        painter->setPen(frame);
+        painter->drawLine(0, top, box.right(), top);
+        top += rowHeight_;
+    }
+    painter->drawLine(split, captionHeight_, split, box.bottom());
+    painter->setPen(hasFocus() ? text : frame);
+    painter->drawRect(box.adjusted(0, 0, -1, -1));
+    paintLinks(*painter);
+}
+
+// Junctions ----------------------------------------------------------------------------------------------------------
+
+CPERTJunction::CPERTJunction(CPERTChartView& chart, IQXStatement& statement) : CPERTVertex(chart, statement) {
+    setSize({junctionSize, junctionSize});
+}
+
+QString CPERTJunction::getTip(const QPointF&) const {
+    const IQXStatement* statement = getStatement();
+    return statement ? nameOf(&statement->getBaseClass()) : QString();
+}
+
+void CPERTJunction::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) {
+    const QPalette& palette = chart_.getLook().palette;
+    const QColor colour = palette.color(QPalette::Highlight);
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(QPen(palette.color(hasFocus() ? QPalette::Text : QPalette::Mid), hasFocus() ? 2 : 1));
+    painter->setBrush(hasFocus() ? focused(colour) : colour);
+    painter->drawEllipse(QRectF(1, 1, junctionSize - 2, junctionSize - 2));
+    painter->setRenderHint(QPainter::Antialiasing, false);
+    paintLinks(*painter);
+}
+
+// Links --------------------------------------------------------------------------------------------------------------
+
+CPERTLink::CPERTLink(CPERTChartView& chart, IQXObject* object, PERTLinkClass& linkClass, CPERTVertex& first,
+                     CPERTVertex& second, int lane)
+    : object(object), linkClass(linkClass), first(first), second(second), chart_(chart), lane_(lane) {
+    setZValue(-1);
+    first.links.push_back(this);
+    if (&first != &second) second.links.push_back(this);
+    route();
+}
+
+CPERTLink::~CPERTLink() {
+    for (CPERTVertex* box : {&first, &second}) std::erase(box->links, this);
+}
+
+// An end at a job lies just inside its border, so that the arrow stands on the box; one at a junction in its middle.
+static QPointF endAt(const CPERTVertex& box, const QPointF& centre, const QPointF& other) {
+    if (!dynamic_cast<const CPERTJob*>(&box)) return centre;
+    const QRectF inside = QRectF(box.getRect()).adjusted(1, 1, -5, -5);
+    if (!inside.contains(centre) || inside.contains(other)) return centre;
+    const QPointF way = other - centre;
+    double share = 1;
+    if (way.x() != 0) share = std::min(share, ((way.x() > 0 ? inside.right() : inside.left()) - centre.x()) / way.x());
+    if (way.y() != 0) share = std::min(share, ((way.y() > 0 ? inside.bottom() : inside.top()) - centre.y()) / way.y());
+    return centre + way * share;
+}
+
+void CPERTLink::route() {
+    prepareGeometryChange();
+    QPointF from = QRectF(first.getRect()).center(), to = QRectF(second.getRect()).center();
+    // The lanes don't depend on which end a link begins at.
+    const bool forward = std::pair(from.x(), from.y()) <= std::pair(to.x(), to.y());
+    const QPointF way = forward ? to - from : from - to;
+    if (const double length = std::hypot(way.x(), way.y()); length > 0) {
+        const QPointF aside = QPointF(way.y(), -way.x()) / length * lane_;
+        from += aside;
+        to += aside;
+    }
+    line_ = {endAt(first, from, to), endAt(second, to, from)};
+    first.update();
+    second.update();
+}
+
+void CPERTLink::setHighlighted(bool highlighted) {
+    highlighted_ = highlighted;
+    update();
+    first.update();
+    second.update();
+}
+
+QRectF CPERTLink::boundingRect() const { return QRectF(line_.p1(), line_.p2()).normalized().adjusted(-6, -6, 6, 6); }
+
+QPainterPath CPERTLink::shape() const {
+    QPainterPath path(line_.p1());
+    path.lineTo(line_.p2());
+    QPainterPathStroker stroker;
+    stroker.setWidth(5);
+    return stroker.createStroke(path);
+}
+
+void CPERTLink::draw(QPainter& painter) const {
+    painter.setRenderHint(QPainter::Antialiasing);
+    paintLink(painter, linkClass, chart_.getLook().palette, line_);
+    if (highlighted_) {
+        const QColor& colour = linkClass.line;
+        const QColor inverse(255 - colour.red(), 255 - colour.green(), 255 - colour.blue());
+        for (const QPointF& end : {line_.p1(), line_.p2()}) {
+            painter.fillRect(QRectF(end - QPointF(4, 4), QSizeF(8, 8)), inverse);
+            painter.setPen(colour);
+            painter.setBrush(Qt::NoBrush);
+            painter.drawRect(QRectF(end - QPointF(4, 4), QSizeF(8, 8)));
+        }
+    }
+    painter.setRenderHint(QPainter::Antialiasing, false);
+}

@@ -1,0 +1,403 @@
+// What users do with a PERT chart: focus, keys, menus and commands.
+
+#include "desktop/Application.h"
+#include "desktop/MainFrame.h"
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/pert/CPERTTamrel.h"
+#include "scheduler/ui/pert/Canvas.h"
+#include "scheduler/ui/pert/commands.h"
+#include "scheduler/ui/text.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+#include <QToolBar>
+#include <QToolButton>
+
+using desktop::CommandState;
+using desktop::MenuEntry;
+
+// Focus --------------------------------------------------------------------------------------------------------------
+
+void CPERTChartView::focusBox(CPERTVertex* box) {
+    static qreal front = 0;
+    movedFrom_.reset();
+    focusLink(nullptr);
+    focusedBox_ = box;
+    if (!box) return scene_.setFocusItem(nullptr);
+    canvas_->setFocus();
+    box->setZValue(++front);
+    box->setFocus();
+}
+
+void CPERTChartView::focusLink(CPERTLink* link) {
+    if (focusedLink_) focusedLink_->setHighlighted(false);
+    focusedLink_ = link;
+    if (link) link->setHighlighted(true);
+}
+
+// The nearest box in that direction; of several as near, the one most in line.
+CPERTVertex* CPERTChartView::findNeighbour(const CPERTVertex& box, Direction direction) const {
+    const QRect from = box.getRect();
+    CPERTVertex* best = nullptr;
+    std::pair<int, int> least;
+    for (const auto& other : boxes_) {
+        if (other.get() == &box || !other->isVisible()) continue;
+        const QRect to = other->getRect();
+        const int left = to.left() - from.left(), right = to.right() - from.right();
+        const int top = to.top() - from.top(), bottom = to.bottom() - from.bottom();
+        const bool sideways = direction == Left || direction == Right;
+        const int distance = direction == Left    ? std::min(-left, -right)
+                             : direction == Right ? std::min(left, right)
+                             : direction == Up    ? std::min(-top, -bottom)
+                                                  : std::min(top, bottom);
+        if (distance <= 0) continue;
+        const int aside =
+            sideways ? std::min(std::abs(top), std::abs(bottom)) : std::min(std::abs(left), std::abs(right));
+        if (const std::pair rank(distance, aside); !best || rank < least) {
+            best = other.get();
+            least = rank;
+        }
+    }
+    return best;
+}
+
+void CPERTChartView::pressKey(QKeyEvent& event) {
+    static const std::pair<int, QPoint> arrows[] = {
+        {Qt::Key_Left, {-1, 0}}, {Qt::Key_Right, {1, 0}}, {Qt::Key_Up, {0, -1}}, {Qt::Key_Down, {0, 1}}};
+    constexpr int step = 10;
+    const auto execute = [&](int command) {
+        event.accept();
+        desktop::Application::Get().Execute(command);
+    };
+    for (int i = 0; i < 4; ++i) {
+        if (event.key() != arrows[i].first || !focusedBox_) continue;
+        event.accept();
+        if (movedFrom_) return moveBox(*focusedBox_, focusedBox_->getRect().topLeft() + arrows[i].second * step);
+        if (CPERTVertex* neighbour = findNeighbour(*focusedBox_, Direction(i))) {
+            focusBox(neighbour);
+            canvas_->ensureVisible(neighbour);
+        }
+        return;
+    }
+    switch (event.key()) {
+    case Qt::Key_Escape:
+        if (movedFrom_) focusedBox_->moveTo(*movedFrom_);
+        [[fallthrough]];
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        movedFrom_.reset();
+        break;
+    case Qt::Key_Plus:
+        execute(cmdToggleNestedJobs);
+        break;
+    case Qt::Key_Insert:
+        execute(cmdDocumentAddJob);
+        break;
+    case Qt::Key_Delete:
+        execute(getFocusedJob() ? int(cmdDelete) : int(cmdDeleteStatement));
+        break;
+    default:
+        break;
+    }
+}
+
+// Menus --------------------------------------------------------------------------------------------------------------
+
+std::vector<IQXJob*> CPERTChartView::getParents() const {
+    std::vector<IQXJob*> parents;
+    if (!root_ || root_->isMainJob()) return parents;
+    IQXProject& project = *getSession()->getProject();
+    for (IQXJob& job : project.getJobs())
+        if (job.isDirectSubjob(*root_)) parents.push_back(&job);
+    parents.push_back(&project.getMainJob());
+    return parents;
+}
+
+std::vector<MenuEntry> CPERTChartView::levelUpMenu() const {
+    std::vector<MenuEntry> entries;
+    for (const IQXJob* parent : getParents())
+        entries.push_back({nameOf(parent).replace('&', "&&"), cmdFirstLevelUp + int(entries.size()), {}});
+    return entries;
+}
+
+void CPERTChartView::showMenu(const QPoint& place, bool byKeyboard) {
+    menuPlace_ = canvas_->mapToScene(place).toPoint();
+    const QPoint screen = canvas_->viewport()->mapToGlobal(place);
+    const std::vector<MenuEntry> moveOnly = {{"&Move", cmdMoveBox, {}}};
+
+    if (focusedBox_) {
+        const QPointF inside = focusedBox_->mapFromScene(canvas_->mapToScene(place));
+        const auto* job = dynamic_cast<const CPERTJob*>(focusedBox_);
+        if (!job)
+            return desktop::ShowPopup({{"&Move", cmdMoveBox, {}},
+                                       {},
+                                       {"&Delete\tDel", cmdDeleteStatement, {}},
+                                       {},
+                                       {"&Properties...\tAlt+Enter", cmdStatementProperties, {}}},
+                                      screen);
+        if (!byKeyboard && job->isCaption(inside)) return desktop::ShowPopup(moveOnly, screen);
+
+        const bool isRoot = job->getJob() == root_;
+        std::vector<MenuEntry> entries;
+        if (!isRoot && job->hasNested()) entries.push_back({"&Subdiagram", cmdSubdiagram, {}});
+        for (const MenuEntry& entry : std::vector<MenuEntry>{{"&Manage Nested Jobs Set...", cmdManageNestedJobs, {}},
+                                                             {"Assign &Resource...", cmdAssignResource, {}},
+                                                             {"Assign d&iscrete resource...", cmdAssignDiscrete, {}},
+                                                             {"&Consume Resource...", cmdConsumeResource, {}},
+                                                             {"Add &Inner Constraint...", cmdAddInnerConstraint, {}},
+                                                             {"Append pro&ject...", cmdAppendProjectIntoJob, {}},
+                                                             {}})
+            entries.push_back(entry);
+        if (isRoot) {
+            if (!root_->isMainJob()) entries.push_back({"One level up", 0, levelUpMenu()});
+            entries.push_back({"&Hide", cmdHideBox, {}});
+        } else {
+            entries.push_back({"&Delete\tDel", cmdDelete, {}});
+            if (job->hasNested()) entries.push_back({"&Toggle nested jobs\t+", cmdToggleNestedJobs, {}});
+        }
+        entries.push_back({});
+        entries.push_back({"&Properties...\tAlt+Enter", cmdProperties, {}});
+        entries.push_back({"De&scription", cmdDescription, {}});
+        return desktop::ShowPopup(entries, screen);
+    }
+    if (focusedLink_) {
+        if (!focusedLink_->object) return desktop::ShowPopup({{"&Detach", cmdDetachLinkedJob, {}}}, screen);
+        return desktop::ShowPopup({{"&Properties...", cmdStatementProperties, {}}, {"&Delete", cmdDeleteStatement, {}}},
+                                  screen);
+    }
+
+    std::vector<MenuEntry> layouts, shown = {{"&Root job", cmdShowRootJob, {}}, {"&Key", cmdShowKey, {}}, {}};
+    for (int i = 0; i < layouterCount; ++i) layouts.push_back({layouters[i].name, cmdFirstLayouter + i, {}});
+    for (std::size_t i = 0; i < factory_.getClasses().size(); ++i)
+        shown.push_back({QString(factory_.getClasses()[i]->name).replace('&', "&&"), cmdFirstLinkClass + int(i), {}});
+    desktop::ShowPopup({{"&Add", 0, {{"&Job...", cmdAddJobHere, {}}, {"&Constraint...", cmdAddConstraintHere, {}}}},
+                        {"&Layout", 0, layouts},
+                        {"&Show", 0, shown}},
+                       screen);
+}
+
+// The chart's tool bar belongs to the main window and serves all charts.
+QToolBar* CPERTChartView::getToolBar() {
+    static QPointer<QToolBar> bar;
+    desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame();
+    if (bar || !frame) return bar;
+    bar = frame->AddToolBar("PERT Chart", {cmdFirstLevelUp, cmdSubdiagram, cmdBack, cmdNext});
+    // The arrow beside "One level up" lists all jobs around the root.
+    for (QAction* action : bar->actions()) {
+        auto* button = qobject_cast<QToolButton*>(bar->widgetForAction(action));
+        if (!button || action->data().toInt() != cmdFirstLevelUp) continue;
+        auto* menu = new QMenu(button);
+        connect(menu, &QMenu::aboutToShow, menu, [menu] {
+            menu->clear();
+            desktop::ChildFrame* active = desktop::Application::Get().GetMainFrame()->GetActiveFrame();
+            const auto* chart = active ? dynamic_cast<const CPERTChartView*>(active->GetActiveView()) : nullptr;
+            if (!chart) return;
+            for (const MenuEntry& entry : chart->levelUpMenu())
+                menu->addAction(entry.text, menu,
+                                [command = entry.command] { desktop::Application::Get().Execute(command); });
+        });
+        button->setMenu(menu);
+        button->setPopupMode(QToolButton::MenuButtonPopup);
+    }
+    return bar;
+}
+
+void CPERTChartView::OnActivateView(bool active) {
+    if (QToolBar* bar = getToolBar()) bar->setVisible(active);
+}
+
+// Commands -----------------------------------------------------------------------------------------------------------
+
+bool CPERTChartView::mayEdit() const { return root_ && !solution_ && getSession() && !getSession()->isSearching(); }
+
+IQXStatement* CPERTChartView::getFocusedStatement() const {
+    if (const auto* junction = dynamic_cast<const CPERTJunction*>(focusedBox_)) return junction->getStatement();
+    if (!focusedLink_ || !focusedLink_->object) return nullptr;
+    if (auto* argument = dynamic_cast<IQXArg*>(focusedLink_->object)) return &argument->getStatement();
+    return dynamic_cast<IQXStatement*>(focusedLink_->object);
+}
+
+void CPERTChartView::addJobCommand(int command, Rule rule, std::function<bool(IQXJob&)> fits,
+                                   std::function<void(IQXJob&)> run) {
+    const auto isEnabled = [this, rule, fits] {
+        IQXJob* job = getFocusedJob() ? getFocusedJob()->getJob() : nullptr;
+        if (!job || !getSession() || (solution_ && !rule.inSchedules)) return false;
+        if (getSession()->isSearching() && !rule.duringSearch) return false;
+        return (rule.onMainRoot || !job->isMainJob()) && (!fits || fits(*job));
+    };
+    OnCommand(
+        command,
+        [this, isEnabled, run] {
+            if (isEnabled()) run(*getFocusedJob()->getJob());
+        },
+        [isEnabled](CommandState& state) { state.Enable(isEnabled()); });
+}
+
+// A new job or constraint stands where the menu was opened, and a job belongs to the chart's root.
+void CPERTChartView::addHere(const std::function<void()>& add) {
+    newPlace_ = menuPlace_;
+    createdJob_ = nullptr;
+    add();
+    if (createdJob_ && root_ && !root_->isMainJob())
+        if (auto* job = dynamic_cast<IQXJob*>(const_cast<IQXObject*>(createdJob_))) root_->attachJob(*job);
+    synchronise();
+    newPlace_.reset();
+}
+
+void CPERTChartView::addCommands() {
+    constexpr Rule editing{}, always{true, true, true};
+    const auto hasNested = [](IQXJob& job) { return job.getJobs().getCount() > 0; };
+
+    addJobCommand(cmdDescription, always, {},
+                  [this](IQXJob& job) { getSession()->openDescription(job, solution_ != nullptr); });
+    addJobCommand(
+        cmdAssignResource, editing, [this](IQXJob&) { return getSession()->hasResources(); },
+        [this](IQXJob& job) { getSession()->addResourceUsage(&job); });
+    addJobCommand(
+        cmdAssignDiscrete, editing, [this](IQXJob&) { return getSession()->hasDiscretes(); },
+        [this](IQXJob& job) { getSession()->addDiscreteUsage(&job); });
+    addJobCommand(
+        cmdConsumeResource, editing,
+        [this](IQXJob&) { return getSession()->getProject()->getQuantities().getCount() > 0; },
+        [this](IQXJob& job) { getSession()->addQuantityUsage(&job); });
+    addJobCommand(cmdDelete, editing, {}, [this](IQXJob& job) { getSession()->destroyObject(job); });
+    addJobCommand(cmdAddInnerConstraint, editing, {}, [this](IQXJob& job) { getSession()->addConstraint(job); });
+    addJobCommand(cmdManageNestedJobs, {false, true, false}, {},
+                  [this](IQXJob& job) { getSession()->manageNestedJobs(job); });
+    addJobCommand(cmdAppendProjectIntoJob, {false, false, true}, {},
+                  [this](IQXJob& job) { getSession()->appendProject(&job); });
+    addJobCommand(cmdToggleNestedJobs, always, hasNested, [this](IQXJob&) {
+        getFocusedJob()->nestedShown = !getFocusedJob()->nestedShown;
+        updateVisibility();
+    });
+    addJobCommand(
+        cmdSubdiagram, always, [=, this](IQXJob& job) { return &job != root_ && hasNested(job); },
+        [this](IQXJob& job) { showSubdiagram(&job); });
+    OnCommand(
+        cmdHideBox,
+        [this] {
+            if (!focusedBox_) return;
+            focusedBox_->hiddenByUser = true;
+            updateVisibility();
+            focusBox(nullptr);
+        },
+        [this](CommandState& state) { state.Enable(focusedBox_); });
+    OnCommand(
+        cmdMoveBox,
+        [this] {
+            if (focusedBox_) movedFrom_ = focusedBox_->getRect().topLeft();
+        },
+        [this](CommandState& state) { state.Enable(focusedBox_); });
+    addStatementCommands();
+
+    OnCommand(
+        cmdAddJobHere, [this] { addHere([this] { getSession()->addJob(); }); },
+        [this](CommandState& state) { state.Enable(mayEdit()); });
+    OnCommand(
+        cmdAddConstraintHere, [this] { addHere([this] { getSession()->addConstraint(*getSession()->getProject()); }); },
+        [this](CommandState& state) { state.Enable(mayEdit()); });
+    OnUpdateCommand(cmdDocumentAddJob, [this](CommandState& state) { state.Enable(mayEdit()); });
+
+    OnCommand(
+        cmdShowRootJob,
+        [this] {
+            CPERTVertex* box = findBox(root_);
+            if (!box) return;
+            box->hiddenByUser = !box->hiddenByUser;
+            updateVisibility();
+        },
+        [this](CommandState& state) { state.Check(root_ && findBox(root_) && !findBox(root_)->hiddenByUser); });
+    OnCommand(
+        cmdShowKey, [this] { key_->setVisible(key_->isHidden()); },
+        [this](CommandState& state) { state.Check(!key_->isHidden()); });
+    OnCommandRange(
+        cmdFirstLayouter, cmdFirstLayouter + layouterCount - 1,
+        [this](int command) {
+            layouter_ = command - cmdFirstLayouter;
+            runLayouter();
+        },
+        [this](int command, CommandState& state) { state.Check(command - cmdFirstLayouter == layouter_); });
+    OnCommandRange(
+        cmdFirstLinkClass, cmdLastLinkClass,
+        [this](int command) {
+            const std::size_t place = std::size_t(command - cmdFirstLinkClass);
+            if (place >= factory_.getClasses().size()) return;
+            factory_.getClasses()[place]->shown = !factory_.getClasses()[place]->shown;
+            updateVisibility();
+            key_->update();
+        },
+        [this](int command, CommandState& state) {
+            const std::size_t place = std::size_t(command - cmdFirstLinkClass);
+            state.Check(place < factory_.getClasses().size() && factory_.getClasses()[place]->shown);
+        });
+
+    const auto addHistoryCommand = [this](int command, int step) {
+        const auto isThere = [this, step] {
+            return historyPlace_ + step >= 0 && historyPlace_ + step < int(history_.size());
+        };
+        OnCommand(
+            command,
+            [this, step, isThere] {
+                if (isThere()) showSubdiagram(history_[historyPlace_ + step]);
+            },
+            [isThere](CommandState& state) { state.Enable(isThere()); });
+    };
+    addHistoryCommand(cmdBack, -1);
+    addHistoryCommand(cmdNext, 1);
+    OnCommandRange(
+        cmdFirstLevelUp, cmdLastLevelUp,
+        [this](int command) {
+            const std::vector<IQXJob*> parents = getParents();
+            const std::size_t place = std::size_t(command - cmdFirstLevelUp);
+            if (place < parents.size()) showSubdiagram(parents[place]);
+        },
+        [this](int, CommandState& state) { state.Enable(root_ && !root_->isMainJob()); });
+}
+
+void CPERTChartView::addStatementCommands() {
+    const auto edit = [this] {
+        if (IQXStatement* statement = getFocusedStatement()) getSession()->editStatement(*statement, !mayEdit());
+    };
+    OnCommand(cmdStatementProperties, edit, [this](CommandState& state) { state.Enable(getFocusedStatement()); });
+    // The key for properties is the same for all objects.
+    OnCommand(
+        cmdProperties,
+        [this, edit] {
+            if (CPERTJob* job = getFocusedJob(); job && job->getJob())
+                getSession()->editProperties(job->getJob(), solution_);
+            else
+                edit();
+        },
+        [this](CommandState& state) { state.Enable(getFocusedStatement() || getFocusedJob()); });
+
+    // One job leaves a list of jobs; any other link stands for its whole constraint, which is deleted at its junction.
+    const auto argument = [this] { return focusedLink_ ? dynamic_cast<IQXArg*>(focusedLink_->object) : nullptr; };
+    OnCommand(
+        cmdDeleteStatement,
+        [this, argument] {
+            IQXStatement* statement = getFocusedStatement();
+            if (!statement || !mayEdit()) return;
+            if (!argument())
+                getSession()->destroyObject(*statement);
+            else if (statement->getBaseClass().getType() == stList)
+                statement->delArg(*argument());
+        },
+        [this, argument](CommandState& state) {
+            const IQXStatement* statement = getFocusedStatement();
+            state.Enable(statement && mayEdit() && (!argument() || statement->getBaseClass().getType() == stList));
+        });
+
+    const auto isDetachable = [this] {
+        const auto* outer =
+            focusedLink_ && !focusedLink_->object ? dynamic_cast<const CPERTJob*>(&focusedLink_->first) : nullptr;
+        return mayEdit() && outer && outer->getJob() && !outer->getJob()->isMainJob();
+    };
+    OnCommand(
+        cmdDetachLinkedJob,
+        [this, isDetachable] {
+            if (!isDetachable()) return;
+            getSession()->detachJob(*dynamic_cast<CPERTJob&>(focusedLink_->first).getJob(),
+                                    *dynamic_cast<CPERTJob&>(focusedLink_->second).getJob());
+        },
+        [isDetachable](CommandState& state) { state.Enable(isDetachable()); });
+}

@@ -1,0 +1,153 @@
+#include "scheduler/ui/views/BarDrag.h"
+
+#include "scheduler/ui/session/QXUISession.h"
+
+#include <initializer_list>
+
+namespace {
+
+constexpr int arrowWidth = 4, edgeWidth = 2, markWidth = 3;
+
+// The grip of one rectangle, whose ends reach a little outwards.
+BarGrip::Part gripPart(const BarPart& part, int x, int y) {
+    int left = part.left, right = part.right;
+    const bool isMark = part.isEmpty();
+    if (isMark) right = left + markWidth;
+    if (part.opensLeft) left -= arrowWidth;
+    if (part.opensRight) right += arrowWidth;
+    if (x < left - edgeWidth || x > right + edgeWidth || y < part.top || y >= part.bottom) return BarGrip::Nothing;
+    if (right - left <= markWidth && !part.cutLeft && !part.cutRight && x >= left && x < right) return BarGrip::Body;
+    if (x <= left + edgeWidth && !part.cutLeft) return BarGrip::LeftEdge;
+    if (x < right - edgeWidth || part.cutRight) return BarGrip::Body;
+    return BarGrip::RightEdge;
+}
+
+using Bound = std::optional<int>;
+
+Bound orElse(const Bound& first, const Bound& second) { return first ? first : second; }
+
+} // namespace
+
+BarGrip BarGrip::at(const JobBar& bar, int x, int y) {
+    if (bar.place != JobBar::Inside) return {};
+    const std::pair<const BarPart*, Band> parts[] = {
+        {&bar.starts, Starts}, {&bar.finishes, Finishes}, {&bar.whole, Whole}};
+    for (const auto& [part, band] : parts) {
+        if (band != Whole && part->isEmpty()) continue;
+        const Part hit = gripPart(*part, x, y);
+        if (hit != Nothing) return {hit, band, (hit == RightEdge ? part->right : part->left) - x};
+    }
+    return {};
+}
+
+BarDrag::BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const QXUISession& session)
+    : times_(times), grip_(grip), visibleEnd_(visibleEnd) {
+    const auto& [start, finish, duration] = times;
+    if (grip.band == BarGrip::Finishes)
+        knownLeft_ = orElse(finish.lower, start.lower);
+    else
+        knownLeft_ =
+            start.lower || !duration.upper ? start.lower : addDuration(session, finish.lower, -*duration.upper);
+    if (grip.band == BarGrip::Starts)
+        knownRight_ = orElse(start.upper, finish.upper);
+    else
+        knownRight_ = orElse(finish.upper, addDuration(session, start.upper, duration.upper));
+    move(0);
+}
+
+void BarDrag::move(std::int64_t shift) {
+    const auto& [start, finish, duration] = times_;
+    const bool movesLeft = grip_.part != BarGrip::RightEdge, movesRight = grip_.part != BarGrip::LeftEdge;
+    const std::int64_t left = knownLeft_.value_or(0), right = knownRight_ ? *knownRight_ : visibleEnd_;
+
+    // Each limit pulls the edge back once. The lower ones come last, so that they win when limits contradict.
+    const auto keepBelow = [&](std::int64_t edge, const Bound& limit) {
+        if (limit && edge + shift > *limit) shift = *limit - edge;
+    };
+    const auto keepAbove = [&](std::int64_t edge, const Bound& limit) {
+        if (edge + shift < limit.value_or(0)) shift = limit.value_or(0) - edge;
+    };
+    switch (grip_.band) {
+    case BarGrip::Starts:
+        if (movesLeft) {
+            keepBelow(left, grip_.part == BarGrip::Body ? finish.upper : orElse(start.upper, finish.upper));
+            keepAbove(left, {});
+        } else {
+            keepBelow(right, finish.upper);
+            keepAbove(right, start.lower);
+        }
+        break;
+    case BarGrip::Finishes:
+        if (grip_.part == BarGrip::LeftEdge) {
+            keepBelow(left, finish.upper);
+            keepAbove(left, start.lower);
+        } else {
+            keepAbove(right, grip_.part == BarGrip::RightEdge ? orElse(finish.lower, start.lower) : start.lower);
+            if (movesLeft) keepAbove(left, {});
+        }
+        break;
+    case BarGrip::Whole:
+        if (grip_.part == BarGrip::LeftEdge) keepBelow(left, finish.upper);
+        if (movesLeft)
+            keepAbove(left, {});
+        else
+            keepAbove(right, start.lower);
+        break;
+    }
+    shift_ = shift;
+    left_ = movesLeft ? left + shift : left;
+    right_ = movesRight && (knownRight_ || grip_.part == BarGrip::RightEdge) ? right + shift : right;
+}
+
+bool BarDrag::store(IQXJob& job, const QXUISession& session) const {
+    if (shift_ == 0) return true;
+    const TimeUnit unit = session.getCalendarUsage().unit;
+    const auto toWork = [&](std::int64_t time) {
+        const std::int64_t kept = std::clamp<std::int64_t>(time, 0, session.getIntInf() - 1);
+        return session.usesCalendar() ? session.toWorkingTime(kept, unit) : int(kept);
+    };
+    const auto slotValue = [&](int slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
+    const auto isKnown = [&](int bound) { return !session.isMinusInf(bound) && !session.isPlusInf(bound); };
+    const auto shifted = [&](TIInt value, std::int64_t by) {
+        if (isKnown(value.lo) && value.lo + by < 0) by = -std::int64_t(value.lo);
+        if (isKnown(value.lo)) value.lo = int(value.lo + by);
+        if (isKnown(value.hi)) value.hi = int(std::min<std::int64_t>(value.hi + by, session.getIntInf() - 1));
+        return value;
+    };
+    const TIInt start = slotValue(0), finish = slotValue(1), duration = slotValue(2);
+    TIInt newStart = start, newFinish = finish, newDuration = duration;
+
+    // Bodies move by working time, so that a job keeps its length when it is dragged across a weekend.
+    const std::int64_t moved = grip_.part == BarGrip::RightEdge || !knownLeft_
+                                   ? toWork(knownRight_.value_or(0) + shift_) - toWork(knownRight_.value_or(0))
+                                   : toWork(*knownLeft_ + shift_) - toWork(*knownLeft_);
+    const bool movesLeft = grip_.part == BarGrip::LeftEdge;
+    if (grip_.band == BarGrip::Whole) {
+        if (grip_.part != BarGrip::RightEdge) newStart = shifted(start, moved);
+        if (grip_.part != BarGrip::LeftEdge) newFinish = shifted(finish, moved);
+    } else {
+        TIInt& changed = grip_.band == BarGrip::Starts ? newStart : newFinish;
+        if (grip_.part == BarGrip::Body)
+            changed = shifted(changed, moved);
+        else
+            (movesLeft ? changed.lo : changed.hi) = toWork(movesLeft ? left_ : right_);
+    }
+    if (grip_.band != BarGrip::Finishes && newStart.hi != start.hi && isKnown(finish.hi))
+        newStart.hi = std::max(newStart.lo, std::min(newStart.hi, newFinish.hi));
+    if (grip_.band != BarGrip::Starts && newFinish.lo != finish.lo && isKnown(start.lo))
+        newFinish.lo = std::min(newFinish.hi, std::max(newFinish.lo, newStart.lo));
+
+    // A stretched job lasts longer by what its end moved.
+    const auto evenShift = [&](const TIInt& was, const TIInt& is) -> std::int64_t {
+        const bool even = isKnown(was.lo) && isKnown(was.hi) && is.lo - was.lo == is.hi - was.hi;
+        return even ? is.lo - was.lo : 0;
+    };
+    const std::int64_t longer = evenShift(finish, newFinish) - evenShift(start, newStart);
+    if (longer != 0 && isKnown(duration.lo) && isKnown(duration.hi)) newDuration = shifted(duration, longer);
+
+    const TQXAutoUpdate bracket(job);
+    const auto write = [&](int slot, const TIInt& was, const TIInt& is) {
+        return (was.lo == is.lo && was.hi == is.hi) || job.getSlots().getAt(slot)->setValue(TIValue(is));
+    };
+    return write(2, duration, newDuration) && write(0, start, newStart) && write(1, finish, newFinish);
+}

@@ -1,0 +1,35 @@
+#pragma once
+// Dragging a job's bar, or one of its bands: what the pointer grips, where the edges may go, and the new values.
+
+#include "scheduler/ui/views/JobBar.h"
+
+struct BarGrip {
+    enum Part { Nothing, Body, LeftEdge, RightEdge };
+    enum Band { Starts, Finishes, Whole };
+
+    Part part = Nothing;
+    Band band = Whole;
+    int offset = 0; // from the pointer to the edge, in pixels
+
+    static BarGrip at(const JobBar& bar, int x, int y);
+};
+
+class BarDrag {
+public:
+    BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const QXUISession& session);
+
+    // Moves what is gripped by that much chart time, from where it was in the beginning, as far as it may go.
+    void move(std::int64_t shift);
+    std::int64_t getLeft() const { return left_; }
+    std::int64_t getRight() const { return right_; }
+
+    // Writes the new start, finish and duration. False: the model refused, and says why.
+    bool store(IQXJob& job, const QXUISession& session) const;
+
+private:
+    JobTimes times_;
+    BarGrip grip_;
+    std::optional<int> knownLeft_, knownRight_;
+    std::int64_t visibleEnd_;
+    std::int64_t left_ = 0, right_ = 0, shift_ = 0;
+};

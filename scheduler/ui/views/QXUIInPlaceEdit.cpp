@@ -1,0 +1,66 @@
+#include "scheduler/ui/views/QXUIInPlaceEdit.h"
+
+#include <QKeyEvent>
+
+QXUIInPlaceEdit::QXUIInPlaceEdit(const QString& text, const QRect& cell, Owner owner, QWidget* parent)
+    : QLineEdit(text, parent), owner_(std::move(owner)) {
+    setGeometry(cell);
+    setTextMargins(0, 0, 0, 0);
+    selectAll();
+    show();
+    setFocus();
+    desktop::Application::Get().SetOpenEditor(this);
+}
+
+QXUIInPlaceEdit::~QXUIInPlaceEdit() {
+    if (desktop::Application::Get().GetOpenEditor() == this) desktop::Application::Get().SetOpenEditor(nullptr);
+}
+
+bool QXUIInPlaceEdit::end(End how) {
+    if (ending_) return false;
+    ending_ = true; // the box of a refusal takes the focus away, which is no second attempt
+    if (how != End::Cancel && isModified() && !owner_.store(text())) {
+        ending_ = false;
+        setFocus();
+        return false;
+    }
+    if (desktop::Application::Get().GetOpenEditor() == this) desktop::Application::Get().SetOpenEditor(nullptr);
+    if (hasFocus()) parentWidget()->setFocus();
+    hide();
+    deleteLater();
+    owner_.ended(how);
+    return true;
+}
+
+bool QXUIInPlaceEdit::event(QEvent* event) {
+    const bool isKey = event->type() == QEvent::KeyPress;
+    if (!isKey && event->type() != QEvent::ShortcutOverride) return QLineEdit::event(event);
+    std::optional<End> how;
+    switch (static_cast<QKeyEvent*>(event)->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        how = End::Done;
+        break;
+    case Qt::Key_Escape:
+        how = End::Cancel;
+        break;
+    case Qt::Key_Tab:
+        how = End::Next;
+        break;
+    case Qt::Key_Backtab:
+        how = End::Previous;
+        break;
+    default:
+        return QLineEdit::event(event);
+    }
+    event->accept();
+    if (isKey) end(*how);
+    return true;
+}
+
+void QXUIInPlaceEdit::focusOutEvent(QFocusEvent* event) {
+    QLineEdit::focusOutEvent(event);
+    // Its own menu and other programs take the focus only for a while.
+    const bool returns = event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason;
+    if (!returns) end(End::Done);
+}

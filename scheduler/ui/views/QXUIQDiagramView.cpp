@@ -1,0 +1,222 @@
+#include "scheduler/ui/views/QXUIQDiagramView.h"
+
+#include "scheduler/ui/app/menus.h"
+#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/views/QXUILabelView.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/diagramColours.h"
+#include "scheduler/ui/views/visibleTime.h"
+
+#include <QContextMenuEvent>
+#include <QCoreApplication>
+#include <QPainter>
+#include <QScrollBar>
+#include <QWheelEvent>
+
+#include <cmath>
+
+namespace {
+
+constexpr int margin = 14;
+
+TIInt capacityOf(const IQXDiscrete& discrete, const IQXSolution* solution) {
+    const IQXSlot& slot = *discrete.getSlots().getAt(0);
+    const TIValue* found = solution ? solution->findObject(slot) : nullptr;
+    return (found ? *found : slot.getValue()).asIInt();
+}
+
+} // namespace
+
+AmountScale AmountScale::of(const IQXDiscrete& shown, const IQXSolution* solution, const QXUISession& session,
+                            QRect body) {
+    AmountScale scale{0, 0, body.top() + margin, body.height() - 2 * margin};
+    const auto include = [&](int amount) {
+        if (session.isMinusInf(amount) || session.isPlusInf(amount)) return;
+        scale.lower = std::min<std::int64_t>(scale.lower, amount);
+        scale.upper = std::max<std::int64_t>(scale.upper, amount);
+    };
+    if (const auto* ranges = session.getSession()->getDiscreteRanges(shown, solution))
+        for (const IQXDiscreteRange& range : *ranges) {
+            include(range.getFrom());
+            include(range.getTo());
+        }
+    const TIInt capacity = capacityOf(shown, solution);
+    include(capacity.lo);
+    include(capacity.hi);
+    if (scale.upper == 0) scale.upper = 1;
+    return scale;
+}
+
+// Both panes ---------------------------------------------------------------------------------------------------------
+
+void DiagramPane::setShownObject(IQXObject* object) {
+    const bool fits = object && (object->getObjectType() == otDiscrete || object->getObjectType() == otQuantity);
+    shown_ = fits ? object : nullptr;
+    onShownObject();
+    update();
+}
+
+void DiagramPane::exchangeObject(const IQXObject* old, const IQXObject* now) {
+    if (shown_ && shown_ == old) {
+        shown_ = const_cast<IQXObject*>(now);
+        onShownObject();
+        update();
+    }
+}
+
+void DiagramPane::contextMenuEvent(QContextMenuEvent* event) {
+    if (!shown_) return;
+    const bool byMouse = event->reason() == QContextMenuEvent::Mouse;
+    setFocus();
+    desktop::ShowPopup(popupMenu(getObjectImage(shown_)), byMouse ? event->globalPos() : mapToGlobal(QPoint()));
+}
+
+// Diagram ------------------------------------------------------------------------------------------------------------
+
+QXUIQDiagramView::QXUIQDiagramView(QXUIMultiViewFrm& frame) : DiagramPane(frame) {
+    connectTimeBar(*horizontalBar_, frame);
+}
+
+bool QXUIQDiagramView::needsHorizontalBar() const { return frame_.showsChart(DiagramRow); }
+
+void QXUIQDiagramView::onTimeAxisChanged() {
+    updateTimeBar(*horizontalBar_, frame_);
+    update();
+}
+
+void QXUIQDiagramView::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Right)
+        frame_.scrollCells(1);
+    else if (event->key() == Qt::Key_Left)
+        frame_.scrollCells(-1);
+    else
+        QXView::keyPressEvent(event);
+}
+
+void QXUIQDiagramView::wheelEvent(QWheelEvent* event) { QCoreApplication::sendEvent(horizontalBar_, event); }
+
+void QXUIQDiagramView::paintBody(QPainter& painter) {
+    const QRect body = getBody();
+    painter.fillRect(body, palette().base());
+    const auto* discrete = dynamic_cast<const IQXDiscrete*>(shown_);
+    if (!discrete || !getSession() || !getSession()->getSession()) return;
+    const QXUISession& session = *getSession();
+    const AmountScale scale = AmountScale::of(*discrete, getSolution(), session, body);
+    if (scale.height <= 0) return;
+
+    const TimeAxis axis = axisOf(frame_, body.width());
+    const int end = axis.xOf(axis.getEnd());
+    const auto yOf = [&](int amount) { // an infinite amount leaves the diagram
+        return session.isPlusInf(amount)    ? body.top() - 10
+               : session.isMinusInf(amount) ? body.bottom() + 10
+                                            : scale.yOf(amount);
+    };
+
+    painter.setPen(frame_.getGridColor());
+    painter.drawLine(0, scale.yOf(0), end, scale.yOf(0));
+
+    struct Step {
+        int left, right, from, to;
+    };
+    std::vector<Step> steps;
+    if (const auto* ranges = session.getSession()->getDiscreteRanges(*discrete, getSolution())) {
+        const VisibleTime visible(axis, session);
+        for (const IQXDiscreteRange& range : *ranges) {
+            if (visible.isBehind(range.getBegin())) break;
+            if (const auto pixels = visible.place(range.getBegin(), range.getEnd()))
+                steps.push_back({pixels->left, pixels->right, yOf(range.getFrom()), yOf(range.getTo())});
+        }
+    }
+    for (const Step& step : steps)
+        if (step.from != step.to)
+            painter.fillRect(QRect(QPoint(step.left, step.to), QPoint(step.right, step.from)), diagramColours::value);
+    painter.setPen(QPen(diagramColours::valueBound, 2, Qt::SolidLine, Qt::SquareCap));
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+        const Step& step = steps[i];
+        if (i > 0) {
+            painter.drawLine(step.left, steps[i - 1].from, step.left, step.from);
+            painter.drawLine(step.left, steps[i - 1].to, step.left, step.to);
+        }
+        painter.drawLine(step.left, step.from, step.right, step.from);
+        painter.drawLine(step.left, step.to, step.right, step.to);
+    }
+
+    const TIInt capacity = capacityOf(*discrete, getSolution());
+    const int high = yOf(capacity.hi), low = yOf(capacity.lo);
+    if (high != low)
+        painter.fillRect(QRect(QPoint(0, high), QPoint(end, low)),
+                         QBrush(diagramColours::capacity, Qt::DiagCrossPattern));
+    painter.setPen(diagramColours::capacityBound);
+    painter.drawLine(0, high, end, high);
+    painter.drawLine(0, low, end, low);
+}
+
+// Label and scale ----------------------------------------------------------------------------------------------------
+
+QXUIQDiagramHeaderView::QXUIQDiagramHeaderView(QXUIMultiViewFrm& frame)
+    : DiagramPane(frame), label_(new QXUILabelView(this)) {
+    setFocusPolicy(Qt::NoFocus);
+}
+
+void QXUIQDiagramHeaderView::onShownObject() {
+    label_->setObject(shown_);
+    layoutContent();
+}
+
+int QXUIQDiagramHeaderView::getScaleWidth(const AmountScale& scale) const {
+    const int digits = int(QString::number(std::max(std::abs(scale.lower), scale.upper)).size());
+    const int ruler = frame_.getRulerHeight();
+    return std::max(ruler, ruler / 2 + fontMetrics().horizontalAdvance('0') * (digits + 1));
+}
+
+void QXUIQDiagramHeaderView::layoutContent() {
+    const QRect body = getBody();
+    int scaleWidth = 0;
+    if (const auto* discrete = dynamic_cast<const IQXDiscrete*>(shown_); discrete && getSession())
+        scaleWidth = getScaleWidth(AmountScale::of(*discrete, getSolution(), *getSession(), body));
+    label_->setGeometry(body.adjusted(0, 0, -scaleWidth, 0));
+    label_->update();
+}
+
+void QXUIQDiagramHeaderView::paintBody(QPainter& painter) {
+    const QRect body = getBody();
+    painter.fillRect(body, palette().base());
+    const auto* discrete = dynamic_cast<const IQXDiscrete*>(shown_);
+    if (!discrete || !getSession() || !getSession()->getSession()) return;
+    const AmountScale scale = AmountScale::of(*discrete, getSolution(), *getSession(), body);
+    const int width = getScaleWidth(scale), ruler = frame_.getRulerHeight(), right = body.right();
+    const QRect strip(right - width + 1, body.top(), width, body.height());
+    painter.fillRect(strip, diagramColours::paper);
+    painter.setPen(Qt::black);
+    painter.drawLine(strip.topLeft(), strip.bottomLeft());
+    if (scale.height <= 0) return;
+
+    std::int64_t step = 1;
+    while (scale.pixelsPerUnit() * double(step) < 4) step *= 10;
+    const int textHeight = fontMetrics().height();
+    const auto write = [&](std::int64_t amount) {
+        painter.drawText(strip.left() + 3, scale.yOf(amount) - 2, QString::number(amount));
+    };
+    for (const int direction : {1, -1}) {
+        const std::int64_t last = direction > 0 ? scale.upper : -scale.lower;
+        int labelY = scale.yOf(0);
+        for (std::int64_t i = direction > 0 ? 0 : 1; i * step <= last; ++i) {
+            const std::int64_t amount = direction * i * step;
+            const int y = scale.yOf(amount), length = i % 10 == 0 ? width : i % 5 == 0 ? ruler / 2 : ruler / 4;
+            painter.drawLine(right - length + 1, y, right, y);
+            if (i % 10 != 0) continue;
+            write(amount);
+            labelY = y;
+        }
+        if (last == 0) continue;
+        const std::int64_t edge = direction * last;
+        painter.setPen(QColor(128, 128, 128));
+        painter.drawLine(strip.left(), scale.yOf(edge), right, scale.yOf(edge));
+        painter.setPen(Qt::black);
+        if (std::abs(scale.yOf(edge) - labelY) > textHeight) write(edge);
+    }
+    if (const int level = frame_.getMarkedLevel(); level >= 0) {
+        painter.setPen(diagramColours::cursor);
+        painter.drawLine(strip.left(), level, right, level);
+    }
+}

@@ -1,0 +1,376 @@
+#include "scheduler/ui/views/QXUITableView.h"
+
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/text.h"
+#include "scheduler/ui/views/QXUIInPlaceEdit.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/cellValue.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QHeaderView>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QStandardItemModel>
+
+#include <map>
+#include <set>
+
+namespace {
+
+constexpr int iconSize = 16, gap = 3;
+constexpr int measuredRows = 500; // wide values further down are cut; a double click on the header's edge widens
+
+} // namespace
+
+QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
+    : QXUIRowsView(frame, kind),
+      header_(new QHeaderView(Qt::Horizontal, this)),
+      titles_(new QStandardItemModel(0, 1, this)) {
+    titles_->setHorizontalHeaderLabels({kind == JobsRow ? "Job Name" : "Resource Name"});
+    header_->setModel(titles_);
+    header_->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    header_->setMinimumSectionSize(30);
+    header_->setSectionsClickable(true);
+    header_->setHighlightSections(false);
+    connect(header_, &QHeaderView::sectionResized, this, [this] {
+        if (!columnsStale_) frame_.layoutPaneRow(getPaneKind());
+    });
+    connect(header_, &QHeaderView::sectionHandleDoubleClicked, this, [this](int column) { fitColumns(column); });
+    connect(horizontalBar_, &QScrollBar::valueChanged, this, [this](int offset) {
+        header_->setOffset(offset);
+        if (editor_) editor_->end(QXUIInPlaceEdit::End::Done);
+        update();
+    });
+    clickTimer_.setSingleShot(true);
+    connect(&clickTimer_, &QTimer::timeout, this, [this] { edit(getRows().getSelected(), clickedColumn_); });
+
+    const auto hasEditor = [this](desktop::CommandState& state) {
+        state.Enable(editor_ && editor_->hasSelectedText());
+    };
+    OnCommand(
+        desktop::EditCopy, [this] { editor_->copy(); }, hasEditor);
+    OnCommand(
+        desktop::EditCut, [this] { editor_->cut(); }, hasEditor);
+    OnCommand(
+        desktop::EditPaste, [this] { editor_->paste(); },
+        [this](desktop::CommandState& state) {
+            state.Enable(editor_ && !QApplication::clipboard()->text().isEmpty());
+        });
+    OnCommand(
+        cmdEditName,
+        [this] {
+            frame_.bringUpToDate();
+            edit(getRows().getSelected(), 0);
+        },
+        [this](desktop::CommandState& state) { state.Enable(canEdit(getRows().getSelected(), 0)); });
+}
+
+// Columns ------------------------------------------------------------------------------------------------------------
+
+void QXUITableView::setNamesOnly(bool namesOnly) {
+    if (namesOnly && editor_) editor_->end(QXUIInPlaceEdit::End::Cancel);
+    namesOnly_ = namesOnly;
+    columnsStale_ = true;
+}
+
+int QXUITableView::getWantedHeader() const { return namesOnly_ ? 0 : header_->sizeHint().height(); }
+bool QXUITableView::needsHorizontalBar() const { return header_->length() > getBody().width(); }
+
+bool QXUITableView::ownsVerticalBar() const { return !frame_.showsChart(getPaneKind()); }
+
+void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
+    const ModelHint hint = ModelHint::of(raw);
+    switch (hint.code) {
+    case hintCalendarChanged:
+    case hintFormatChanged:
+        widthsStale_ = true;
+        [[fallthrough]];
+    case hintClassSlotCreated:
+    case hintClassSlotRenamed:
+    case hintClassSlotDestroyed:
+    case hintSlotCreated:
+    case hintSlotRenamed:
+    case hintSlotDestroyed:
+    case hintJobCreated:
+    case hintResourceCreated:
+    case hintQuantityCreated:
+    case hintDiscreteCreated:
+        columnsStale_ = true;
+        break;
+    case hintCommitEdits:
+        endEdit();
+        break;
+    default:
+        break;
+    }
+    // An editor doesn't outlive its object, nor the place where that is kept.
+    if (edited_ && hint.object == edited_ && (hint.isDestruction() || hint.isReplacement())) {
+        edited_ = nullptr;
+        if (editor_) editor_->end(QXUIInPlaceEdit::End::Cancel);
+    }
+}
+
+// The union of the slot names of all rows, in the order of their appearance.
+void QXUITableView::collectColumns() {
+    std::map<std::string_view, int> widths;
+    for (std::size_t i = 0; i < slotNames_.size(); ++i)
+        if (!widthsStale_ && header_->sectionSize(int(i) + 1) > 0)
+            widths[slotNames_[i].view()] = header_->sectionSize(int(i) + 1);
+    const std::vector<dstring> before = slotNames_; // keeps the keys of the widths
+    slotNames_.clear();
+
+    widestName_ = 0;
+    std::set<const IQXClass*> known;
+    for (int row = 0; row < getRows().getCount(); ++row) {
+        const auto* shown = dynamic_cast<const IQXStruct*>(getRows().getObject(row));
+        if (!shown || getRows().getAt(row)->level > 0) continue;
+        widestName_ = std::max(widestName_, fontMetrics().horizontalAdvance(nameOf(shown)));
+        if (!known.insert(&shown->getBaseClass()).second) continue;
+        for (const IQXSlot& slot : shown->getSlots())
+            if (std::find(slotNames_.begin(), slotNames_.end(), slot.getName()) == slotNames_.end())
+                slotNames_.push_back(slot.getName());
+    }
+    widestName_ += getMarkEnd() + iconSize + 4 * gap;
+
+    titles_->setColumnCount(getColumnCount());
+    for (int column = 1; column < getColumnCount(); ++column) {
+        titles_->setHeaderData(column, Qt::Horizontal, toQString(slotNames_[column - 1]));
+        header_->setSectionHidden(column, namesOnly_);
+        const auto width = widths.find(slotNames_[column - 1].view());
+        if (width == widths.end())
+            fitColumns(column);
+        else
+            header_->resizeSection(column, width->second);
+    }
+    if (!namesOnly_ && (widths.empty() || widthsStale_)) fitColumns(0);
+    columnsStale_ = widthsStale_ = false;
+}
+
+void QXUITableView::fitColumns(int column) {
+    int width = column == 0 ? widestName_ : 0;
+    const int last = column == 0 ? 0 : std::min(getRows().getCount(), measuredRows);
+    for (int row = 0; row < last; ++row)
+        if (getRows().getAt(row)->level == 0)
+            width = std::max(width, fontMetrics().horizontalAdvance(getCellText(row, column)) + 3 * gap);
+    header_->resizeSection(column, std::max(width, header_->sectionSizeHint(column)));
+}
+
+void QXUITableView::layoutContent() {
+    if (columnsStale_) collectColumns();
+    QXUIRowsView::layoutContent();
+    const QRect body = getBody();
+    if (namesOnly_) {
+        const QSignalBlocker quiet(header_);
+        header_->resizeSection(0, std::max(widestName_, body.width()));
+    }
+    header_->setGeometry(0, 0, body.width(), body.top());
+    header_->setVisible(!namesOnly_);
+    horizontalBar_->setRange(0, std::max(header_->length() - body.width(), 0));
+    horizontalBar_->setPageStep(body.width());
+    horizontalBar_->setSingleStep(20);
+    if (editor_) {
+        const int row = getRows().getSelected();
+        editor_->setGeometry(getCellRect(row, editedColumn_));
+    }
+}
+
+int QXUITableView::columnAt(int x) const { return header_->logicalIndexAt(x); }
+int QXUITableView::getMarkEnd() const { return gap + 12; }
+
+QRect QXUITableView::getCellRect(int row, int column) const {
+    const QRect place = getRowRect(row);
+    return {header_->sectionViewportPosition(column), place.top(), header_->sectionSize(column) - 1,
+            place.height() - 1};
+}
+
+// Cells --------------------------------------------------------------------------------------------------------------
+
+IQXSlot* QXUITableView::findSlot(int row, int column) const {
+    const QXUIViewsObject* record = getRows().getAt(row);
+    auto* shown = record && record->level == 0 ? dynamic_cast<IQXStruct*>(record->object) : nullptr;
+    if (!shown || column < 1 || column >= getColumnCount()) return nullptr;
+    for (IQXSlot& slot : shown->getSlots())
+        if (slot.getName() == slotNames_[column - 1]) return &slot;
+    return nullptr;
+}
+
+QString QXUITableView::getValueText(const IQXSlot& slot) const {
+    const IQXStruct& owner = slot.getStruct();
+    const bool isStart = owner.getObjectType() == otJob && owner.getSlots().getAt(0) == &slot;
+    return getSession()->getValueText(slot, getSolution(), isStart);
+}
+
+QString QXUITableView::getCellText(int row, int column) const {
+    const QXUIViewsObject* record = getRows().getAt(row);
+    if (!record || !record->object) return {};
+    if (column > 0) {
+        const IQXSlot* slot = findSlot(row, column);
+        return slot ? getValueText(*slot) : QString();
+    }
+    const bool jobSide = getPaneKind() == JobsRow;
+    switch (record->object->getObjectType()) {
+    case otResourceUsage:
+        return formatResourceUsage(*dynamic_cast<IQXResourceUsage*>(record->object), record->context, !jobSide);
+    case otDiscreteUsage:
+        return formatDiscreteUsage(*dynamic_cast<IQXDiscreteUsage*>(record->object), !jobSide);
+    case otQuantityUsage:
+        return formatQuantityUsage(*dynamic_cast<IQXQuantityUsage*>(record->object), record->kind != -1);
+    default:
+        return nameOf(dynamic_cast<const IQXComponent*>(record->object));
+    }
+}
+
+int QXUITableView::imageOf(const QXUIViewsObject& record) const {
+    if (record.kind >= 0) return record.kind;
+    const auto* usage = dynamic_cast<const IQXResourceUsage*>(record.object);
+    if (!usage) return getObjectImage(record.object);
+    if (getPaneKind() == ResourcesRow) return usage->isExclusive() ? 55 : 54;
+    return (usage->getType() == rutPool ? 37 : 39) + !usage->isExclusive();
+}
+
+void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
+    const QXUIViewsObject& record = *getRows().getAt(row);
+    const bool selected = row == getRows().getSelected(), focused = hasFocus() || editor_;
+    painter.setPen(palette().color(QPalette::Text));
+    if (selected) {
+        painter.fillRect(place, focused ? palette().highlight() : palette().button());
+        painter.setPen(palette().color(focused ? QPalette::HighlightedText : QPalette::ButtonText));
+    }
+    const int columns = namesOnly_ ? 1 : getColumnCount();
+    for (int column = 0; column < columns; ++column) {
+        QRect cell = getCellRect(row, column);
+        if (cell.left() > place.right()) break;
+        if (cell.right() < 0) continue;
+        QRect text = cell.adjusted(gap, 0, -gap, 0);
+        if (column == 0) {
+            painter.save();
+            painter.setClipRect(cell, Qt::IntersectClip);
+            const int top = cell.top() + (cell.height() - iconSize) / 2;
+            const int indent = record.level * iconSize;
+            if (const auto state = getRows().getState(row); state != QXUIViewsObject::NoRows)
+                rowStateImage(state).paint(&painter, cell.left() + 1, top, getMarkEnd(), iconSize);
+            text.setLeft(cell.left() + getMarkEnd() + gap + indent);
+            objectImage(imageOf(record)).paint(&painter, text.left(), top, iconSize, iconSize);
+            text.setLeft(text.left() + iconSize + gap + 1);
+            painter.restore();
+        }
+        if (text.width() > 0) {
+            const QString shown = fontMetrics().elidedText(getCellText(row, column), Qt::ElideRight, text.width());
+            painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, shown);
+        }
+        painter.save();
+        painter.setPen(frame_.getGridColor());
+        painter.drawLine(cell.right() + 1, cell.top(), cell.right() + 1, cell.bottom() + 1);
+        painter.restore();
+    }
+}
+
+// Mouse --------------------------------------------------------------------------------------------------------------
+
+void QXUITableView::mousePressEvent(QMouseEvent* event) {
+    frame_.bringUpToDate();
+    clickTimer_.stop();
+    const int row = rowAt(event->pos()), before = getRows().getSelected();
+    QXUIRowsView::mousePressEvent(event);
+    if (row < 0 || event->button() != Qt::LeftButton) return;
+    const int column = columnAt(event->pos().x());
+    const auto state = getRows().getState(row);
+    if (column == 0 && event->pos().x() < getCellRect(row, 0).left() + getMarkEnd() &&
+        state != QXUIViewsObject::NoRows) {
+        state == QXUIViewsObject::Open ? frame_.closeRow(getPaneKind(), row) : frame_.openRow(getPaneKind(), row);
+        return;
+    }
+    if (row != before || column < 0) return;
+    clickedColumn_ = column;
+    clickTimer_.start(QApplication::doubleClickInterval() + 1);
+}
+
+void QXUITableView::mouseDoubleClickEvent(QMouseEvent* event) {
+    clickTimer_.stop();
+    if (event->pos().x() < getCellRect(0, 0).left() + getMarkEnd())
+        mousePressEvent(event);
+    else
+        QXUIRowsView::mouseDoubleClickEvent(event);
+}
+
+// Editing ------------------------------------------------------------------------------------------------------------
+
+bool QXUITableView::canEdit(int row, int column) const {
+    const QXUIViewsObject* record = getRows().getAt(row);
+    if (!record || !record->object || record->level > 0 || getSolution() || getSession()->isSearching()) return false;
+    return column == 0 || findSlot(row, column);
+}
+
+void QXUITableView::edit(int row, int column) {
+    if (!endEdit() || !canEdit(row, column)) return;
+    IQXObject* object = getRows().getObject(row);
+    const IQXSlot* slot = findSlot(row, column);
+    frame_.selectRow(getPaneKind(), row);
+    if (slot && getSession()->usesCalendar() && (slot->getKind() == vkTime || slot->getKind() == vkDuration)) {
+        int index = 0;
+        for (const IQXSlot& other : slot->getStruct().getSlots()) {
+            if (&other == slot) break;
+            ++index;
+        }
+        getSession()->editProperties(object, nullptr, false, index);
+        return;
+    }
+
+    // The cell comes into sight first.
+    const int left = header_->sectionPosition(column), right = left + header_->sectionSize(column);
+    if (left < horizontalBar_->value() || right - left > getBody().width())
+        horizontalBar_->setValue(left);
+    else if (right > horizontalBar_->value() + getBody().width())
+        horizontalBar_->setValue(right - getBody().width());
+
+    edited_ = object;
+    editedColumn_ = column;
+    QRect cell = getCellRect(row, column);
+    if (column == 0) cell.setLeft(cell.left() + getMarkEnd() + iconSize + gap);
+    const QString text = slot ? getSession()->getValueText(*slot, nullptr) : getCellText(row, 0);
+    editor_ = new QXUIInPlaceEdit(text, cell,
+                                  {[this](const QString& typed) { return store(typed); },
+                                   [this, row, column](QXUIInPlaceEdit::End how) {
+                                       editor_ = nullptr;
+                                       edited_ = nullptr;
+                                       if (!isVisible()) return;
+                                       update();
+                                       if (how == QXUIInPlaceEdit::End::Next) return editNeighbour(row, column, 1);
+                                       if (how == QXUIInPlaceEdit::End::Previous) return editNeighbour(row, column, -1);
+                                   }},
+                                  this);
+}
+
+bool QXUITableView::endEdit() { return !editor_ || editor_->end(QXUIInPlaceEdit::End::Done); }
+
+// The next cell that can be edited, over the ends of rows and table.
+void QXUITableView::editNeighbour(int row, int column, int step) {
+    frame_.bringUpToDate();
+    const int columns = namesOnly_ ? 1 : getColumnCount(), rows = getRows().getCount();
+    for (int tries = columns * rows; tries > 0; --tries) {
+        column += step;
+        if (column < 0 || column >= columns) {
+            column = step > 0 ? 0 : columns - 1;
+            row = (row + step + rows) % rows;
+        }
+        if (canEdit(row, column)) return edit(row, column);
+    }
+}
+
+bool QXUITableView::store(const QString& text) {
+    if (!edited_) return true;
+    if (editedColumn_ == 0) {
+        const TQXAutoUpdate bracket(*edited_);
+        return dynamic_cast<IQXComponent&>(*edited_).setName(toDstring(text)) || showRefusal();
+    }
+    for (IQXSlot& slot : dynamic_cast<IQXStruct&>(*edited_).getSlots())
+        if (slot.getName() == slotNames_[editedColumn_ - 1]) {
+            const TQXAutoUpdate bracket(*edited_);
+            return storeCellText(slot, text, *getSession());
+        }
+    return true;
+}

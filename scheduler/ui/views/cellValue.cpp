@@ -1,0 +1,107 @@
+#include "scheduler/ui/views/cellValue.h"
+
+#include "scheduler/model/model.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/text.h"
+
+#include <QRegularExpression>
+
+#include <optional>
+
+namespace {
+
+enum Refusal { reversedBounds = 24003, incorrectValue = 24004 };
+
+template <class Number>
+struct Bounds {
+    Number lower, upper;
+};
+
+std::optional<int> toNumber(const QString& text, int) {
+    bool valid = false;
+    const int value = text.toInt(&valid);
+    return valid ? std::optional(value) : std::nullopt;
+}
+
+std::optional<double> toNumber(const QString& text, double) {
+    bool valid = false;
+    const double value = text.toDouble(&valid);
+    return valid ? std::optional(value) : std::nullopt;
+}
+
+// A number or an infinity, and after a minus sign perhaps another one. A word with "INF" reaches to the next blank.
+template <class Number>
+std::optional<Bounds<Number>> readBounds(const QString& text, const char* number, Number infinity) {
+    const QString bound = QStringLiteral("(\\S*INF\\S*|%1)").arg(QLatin1String(number));
+    const QRegularExpression form(QStringLiteral("^\\s*%1\\s*(?:-\\s*%1\\s*)?$").arg(bound));
+    const QRegularExpressionMatch match = form.match(text);
+    const auto read = [&](const QString& word) -> std::optional<Number> {
+        if (word.contains(QLatin1String("INF"))) return word.contains('-') ? -infinity : infinity;
+        const auto value = toNumber(word, infinity);
+        return value && *value >= -infinity && *value <= infinity ? value : std::nullopt;
+    };
+    if (!match.hasMatch()) return {};
+    const auto lower = read(match.captured(1));
+    const auto upper = match.captured(2).isEmpty() ? lower : read(match.captured(2));
+    if (!lower || !upper) return {};
+    return Bounds<Number>{*lower, *upper};
+}
+
+constexpr const char *integer = "[+-]?\\d+", *real = "[+-]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][+-]?\\d+)?";
+
+// The new value, or the number of the text that says why there is none.
+struct Reading {
+    std::optional<TIValue> value;
+    int refusal = incorrectValue;
+};
+
+template <class Number, class Make>
+Reading readInterval(const QString& text, const char* number, Number infinity, Make make) {
+    const auto bounds = readBounds(text, number, infinity);
+    if (!bounds) return {};
+    if (bounds->lower > bounds->upper) return {{}, reversedBounds};
+    return {TIValue(make(bounds->lower, bounds->upper))};
+}
+
+Reading readCell(const QString& text, TIValue::TType type, const QXUISession& session) {
+    const QString word = text.trimmed();
+    switch (type) {
+    case TIValue::ttBool:
+    case TIValue::ttIBool:
+        for (const TIBool state : {ibFalse, ibTrue, ibUndefined}) {
+            if (state == ibUndefined && type == TIValue::ttBool) break;
+            if (word == toQString(ib2s(state)))
+                return {type == TIValue::ttBool ? TIValue(state == ibTrue) : TIValue(state)};
+        }
+        return {};
+    case TIValue::ttIInt:
+        return readInterval(text, integer, session.getIntInf(),
+                            [](int lower, int upper) { return iint(lower, upper); });
+    case TIValue::ttIReal:
+        return readInterval(text, real, session.getRealInf(),
+                            [](double lower, double upper) { return ireal(lower, upper); });
+    case TIValue::ttInt: {
+        const auto number = toNumber(word, 0);
+        return number ? Reading{TIValue(*number)} : Reading{};
+    }
+    case TIValue::ttReal: {
+        const auto number = QRegularExpression(QStringLiteral("^%1$").arg(QLatin1String(real))).match(word).hasMatch()
+                                ? toNumber(word, 0.0)
+                                : std::nullopt;
+        return number ? Reading{TIValue(*number)} : Reading{};
+    }
+    default:
+        return {TIValue(toDstring(text), type)};
+    }
+}
+
+} // namespace
+
+bool storeCellText(IQXVariable& slot, const QString& text, const QXUISession& session) {
+    const Reading read = readCell(text, slot.getValue().getType(), session);
+    if (!read.value) {
+        showText(read.refusal);
+        return false;
+    }
+    return slot.setValue(*read.value) || showRefusal();
+}

@@ -1,0 +1,174 @@
+// The time axis of a multiview window: scrolling, units, and the ruler above the charts.
+
+#include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/views/JobBar.h"
+#include "scheduler/ui/views/QXUIChartsView.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/QXUIQDiagramView.h"
+
+#include <QLocale>
+#include <QPainter>
+
+namespace {
+
+const QColor paper(255, 255, 128), freeTime(224, 224, 224), dayOff(255, 95, 64), cursorMark(0, 128, 0);
+
+QDateTime nextCell(const QDateTime& date, TimeUnit unit) {
+    if (unit == tuMonth) return date.addMonths(1);
+    if (unit == tuYear) return date.addYears(1);
+    return date.addSecs(secondsPerTimeUnit(unit, date));
+}
+
+int numberInDate(const QDateTime& date, TimeUnit unit) {
+    switch (unit) {
+    case tuSecond:
+        return date.time().second();
+    case tuMinute:
+        return date.time().minute();
+    case tuHour:
+        return date.time().hour();
+    case tuDay:
+        return date.date().day();
+    case tuMonth:
+        return date.date().month();
+    default:
+        return date.date().year();
+    }
+}
+
+// In the order that the user's language writes dates in.
+QString labelText(const QDateTime& date, TimeUnit unit) {
+    const QLocale locale;
+    const QChar first = locale.dateFormat(QLocale::ShortFormat).at(0).toLower();
+    const bool yearFirst = first == 'y', monthFirst = first == 'm';
+    QString day = yearFirst ? "yyyy MMMM dd" : monthFirst ? "MMMM dd, yyyy" : "dd MMMM yyyy";
+    switch (unit) {
+    case tuMinute:
+        day += " HH:mm";
+        break;
+    case tuHour:
+        day += " HH:00";
+        break;
+    case tuMonth:
+        day = yearFirst ? "yyyy MMMM" : "MMMM, yyyy";
+        break;
+    case tuYear:
+        day = "yyyy";
+        break;
+    default:
+        break;
+    }
+    return locale.toString(date, day);
+}
+
+} // namespace
+
+void QXUIMultiViewFrm::resetTimescale() {
+    const bool dated = getSession()->usesCalendar();
+    cellUnit_ = dated ? getSession()->getCalendarUsage().unit : tuNone;
+    labelUnit_ = dated ? TimeUnit(std::min<int>(cellUnit_ + 1, tuYear)) : tuNone;
+    applyTimescale();
+}
+
+void QXUIMultiViewFrm::applyTimescale() {
+    const bool dated = cellUnit_ != tuNone;
+    axis_.unitsPerCell = 1;
+    if (dated) {
+        const TimeUnit unit = getSession()->getCalendarUsage().unit;
+        const QDateTime origin = getSession()->getCalendarUsage().origin;
+        axis_.unitsPerCell =
+            int(std::max<qint64>(secondsPerTimeUnit(cellUnit_, origin) / secondsPerTimeUnit(unit, origin), 1));
+    }
+    axis_.cellWidth = dated ? 3 * fontMetrics().horizontalAdvance('8') : rulerHeight_ / 3;
+    axis_.range = 300;
+    axis_.position -= axis_.position % axis_.unitsPerCell;
+    extendRange();
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) layoutPaneRow(kind);
+}
+
+void QXUIMultiViewFrm::editTimescale() {
+    if (!runTimescale(getSession()->getCalendarUsage().unit, labelUnit_, cellUnit_)) return;
+    applyTimescale();
+}
+
+// Far enough for the end of the whole project.
+void QXUIMultiViewFrm::extendRange() {
+    const QXUISession& session = *getSession();
+    if (!session.getProject()) return;
+    const JobTimes times = JobTimes::of(session.getProject()->getMainJob(), solution_, session);
+    const auto end =
+        times.finish.upper ? times.finish.upper : addDuration(session, times.start.upper, times.duration.upper);
+    if (end) axis_.range = std::max<std::int64_t>(axis_.range, *end / axis_.unitsPerCell + 2);
+}
+
+void QXUIMultiViewFrm::setTimePosition(std::int64_t position) {
+    position = std::clamp<std::int64_t>(position, 0, getSession() ? getSession()->getIntInf() : 0);
+    axis_.range = std::max(axis_.range, position / axis_.unitsPerCell + axis_.visibleCells);
+    if (position == axis_.position) return;
+    axis_.position = position;
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) getPanes(kind)[1]->onTimeAxisChanged();
+}
+
+void QXUIMultiViewFrm::paintRuler(QPainter& painter, const QRect& strip) const {
+    painter.save();
+    painter.setClipRect(strip);
+    painter.fillRect(strip, paper);
+    painter.setPen(Qt::black);
+    if (cellUnit_ != tuNone)
+        paintCalendarRuler(painter, strip);
+    else
+        paintPlainRuler(painter, strip);
+    painter.drawLine(strip.bottomLeft(), strip.bottomRight());
+    if (markedX_ >= 0) {
+        painter.setPen(cursorMark);
+        painter.drawLine(markedX_, strip.top(), markedX_, strip.bottom());
+    }
+    painter.restore();
+}
+
+void QXUIMultiViewFrm::paintPlainRuler(QPainter& painter, const QRect& strip) const {
+    const int bottom = strip.bottom(), height = strip.height(), ascent = painter.fontMetrics().ascent();
+    for (int x = 0, cell = 0; x < strip.width(); x += axis_.cellWidth, ++cell) {
+        const std::int64_t number = axis_.position + cell;
+        const int tick = number % 10 == 0 ? height : number % 5 == 0 ? height * 3 / 4 : height / 2;
+        painter.drawLine(x, bottom, x, bottom - tick);
+        if (number % 10 == 0) painter.drawText(x + 3, strip.top() + ascent + 1, QString::number(number));
+    }
+}
+
+// Labels of the larger unit above, numbers of the cells below, and free time in colour behind them.
+void QXUIMultiViewFrm::paintCalendarRuler(QPainter& painter, const QRect& strip) const {
+    const QXUISession& session = *getSession();
+    const int bottom = strip.bottom(), middle = strip.top() + strip.height() / 2;
+    const int ascent = painter.fontMetrics().ascent();
+    QDateTime date = session.offsetToDate(axis_.position, session.getCalendarUsage().unit);
+
+    struct Label {
+        int x;
+        QString text;
+    };
+    std::vector<Label> labels;
+    qint64 sameFor = 0; // cells
+    QColor colour = paper;
+    for (int x = 0; x < strip.width(); x += axis_.cellWidth, --sameFor) {
+        if (sameFor <= 0) {
+            const TimeSituation situation = session.classifyDate(date, cellUnit_, sameFor);
+            colour = situation == TimeSituation::Working ? paper : situation == TimeSituation::Gap ? freeTime : dayOff;
+            sameFor = std::max<qint64>(sameFor, 1);
+        }
+        painter.fillRect(x, middle, axis_.cellWidth, bottom - middle, colour);
+        const bool beginsLabel = truncateDate(date, labelUnit_) == truncateDate(date, cellUnit_);
+        if (beginsLabel || x == 0) labels.push_back({x, labelText(date, labelUnit_)});
+        painter.drawLine(x, bottom, x, beginsLabel ? strip.top() : middle);
+        painter.drawText(x + 3, middle + ascent,
+                         QStringLiteral("%1").arg(numberInDate(date, cellUnit_), 2, 10, QChar('0')));
+        date = nextCell(date, cellUnit_);
+    }
+    for (std::size_t i = 0; i < labels.size(); ++i) {
+        // The unit that began before the left edge is named when there is room.
+        const int room = (i + 1 < labels.size() ? labels[i + 1].x : strip.width() + 1000) - labels[i].x;
+        const QRect place(labels[i].x + 3, strip.top(), room - 4, middle - strip.top());
+        if (i > 0 || painter.fontMetrics().horizontalAdvance(labels[i].text) <= place.width())
+            painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine, labels[i].text);
+    }
+}
