@@ -12,6 +12,7 @@
 #include <Message_Messenger.hxx>
 #include <TDF_ChildIterator.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 
 #include <QFile>
 #include <QFileInfo>
@@ -55,9 +56,19 @@ int TextFor(PCDM_ReaderStatus status) {
 
 bool IsFinite(const gp_Pnt2d& point) { return std::isfinite(point.X()) && std::isfinite(point.Y()); }
 
+// The sides of shapes come from files unchecked.
+bool HasSide(const TopoDS_Shape& shape) { return static_cast<unsigned>(shape.Orientation()) <= TopAbs_EXTERNAL; }
+
+bool HaveSides(const TopoDS_Shape& shape) {
+    if (!HasSide(shape)) return false;
+    for (TopoDS_Iterator part(shape, false, false); part.More(); part.Next())
+        if (!HaveSides(part.Value())) return false;
+    return true;
+}
+
 // A point, or an edge whose curve can be followed.
 bool IsSoundShape(const TopoDS_Shape& shape, const TopoDS_Face& face) {
-    if (shape.IsNull()) return false;
+    if (shape.IsNull() || !HaveSides(shape)) return false;
     if (shape.ShapeType() == TopAbs_VERTEX) return IsFinite(GetVertexPoint(shape, GetFacePlane(face)));
     if (shape.ShapeType() != TopAbs_EDGE) return true;
     const EdgeCurve curve = GetEdgeCurve(shape, face);
@@ -82,7 +93,7 @@ bool IsSoundConstraint(const TDataXtd_Constraint& constraint) {
 bool HoldsSketch(const Handle(TDocStd_Document) & document) {
     const TDF_Label sketch = document->Main().FindChild(0, false);
     const TopoDS_Shape shape = GetLabelShape(sketch);
-    if (shape.IsNull() || shape.ShapeType() != TopAbs_FACE) return false;
+    if (shape.IsNull() || !HaveSides(shape) || shape.ShapeType() != TopAbs_FACE) return false;
     const TopoDS_Face face = TopoDS::Face(shape);
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
     if (surface.IsNull() || GeomAdaptor_Surface(surface).GetType() != GeomAbs_Plane) return false;
@@ -116,7 +127,8 @@ int AskElsewhere(const Work& work, int failed) {
     int status = 0;
     while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
     }
-    return WIFEXITED(status) ? WEXITSTATUS(status) : failed;
+    const int answer = WIFEXITED(status) ? WEXITSTATUS(status) : failed;
+    return answer == 0 || answer == silentFailure || answer >= UnknownDocument ? answer : failed;
 }
 
 } // namespace

@@ -7,7 +7,7 @@
 #include <QString>
 
 // An answer of Read: it failed, and the user needs no message.
-inline constexpr int silentFailure = 1;
+inline constexpr int silentFailure = 2;
 
 class DPKTestApp : public TDocStd_Application {
 public:

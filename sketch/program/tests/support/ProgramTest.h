@@ -62,12 +62,11 @@ protected:
     static gp_Pnt2d At(const TDF_Label& point) { return Sketch().GetLabelPoint2d(point); }
     static TDF_Label Add(const TopoDS_Shape& shape, bool withEnds = true);
     static TDF_Label Constrain(int code, const std::vector<TDF_Label>& objects, double value = 0);
+    // One constraint of every kind, in the order of their types, each on objects of its own.
+    static std::vector<TDF_Label> FillGallery();
     static bool IsLit(const TDF_Label& label);
     // Does this to the next dialog that opens.
     static void InDialog(std::function<void(QDialog&)> action);
-    // Of the light at these places: nothing drawn there looks like the background.
-    static QImage Picture();
-
     QTemporaryDir folder;
     Answers* boxes = nullptr;
     static inline Qt::MouseButtons held;
