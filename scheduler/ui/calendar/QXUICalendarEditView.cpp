@@ -1,3 +1,167 @@
 #include "scheduler/ui/calendar/QXUICalendarEditView.h"
 
-std::unique_ptr<desktop::View> makeCalendarEditView() { return std::make_unique<desktop::View>(); }
+#include "scheduler/ui/calendar/entryDialogs.h"
+#include "scheduler/ui/text.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLocale>
+
+#include <algorithm>
+
+namespace {
+
+enum Text { dayOff = 20016, workingDay = 20017, changedHours = 20018, dateColumn = 20022 };
+
+// The entries of a calendar that have a date, sorted by it, with one entry a date.
+template <class Entry>
+class DateList : public EntryList {
+public:
+    DateList(std::vector<Entry>& entries, std::function<void()> changed)
+        : EntryList({desktop::GetText(dateColumn), QStringLiteral("Description")}),
+          entries_(entries),
+          changed_(std::move(changed)) {}
+
+protected:
+    virtual Entry makeEntry() const = 0;
+    using IsTaken = std::function<bool(const QDate&)>;
+    virtual bool run(Entry& edited, const IsTaken& isTaken) const = 0;
+    virtual Row describe(const Entry& entry) const = 0;
+
+    void onAdd() override {
+        Entry made = makeEntry();
+        if (run(made, isTakenBeside(-1))) put(made);
+    }
+    void onRemove(int row) override {
+        entries_.erase(entries_.begin() + row);
+        fill(std::min(row, int(entries_.size()) - 1));
+        changed_();
+    }
+    void onEdit(int row) override {
+        Entry edited = entries_[std::size_t(row)];
+        if (!run(edited, isTakenBeside(row))) return;
+        entries_.erase(entries_.begin() + row);
+        put(edited);
+    }
+    void fill(int selected) {
+        std::vector<Row> rows;
+        for (const Entry& entry : entries_) rows.push_back(describe(entry));
+        setRows(rows, selected);
+    }
+
+private:
+    IsTaken isTakenBeside(int row) const {
+        return [this, row](const QDate& date) {
+            for (std::size_t i = 0; i < entries_.size(); ++i)
+                if (int(i) != row && entries_[i].date == date) return true;
+            return false;
+        };
+    }
+    void put(const Entry& entry) {
+        const auto place = std::upper_bound(entries_.begin(), entries_.end(), entry,
+                                            [](const Entry& a, const Entry& b) { return a.date < b.date; });
+        const int row = int(entries_.insert(place, entry) - entries_.begin());
+        fill(row);
+        changed_();
+    }
+
+    std::vector<Entry>& entries_;
+    std::function<void()> changed_;
+};
+
+class HolidayList : public DateList<QXUIHoliday> {
+public:
+    HolidayList(QXUICalendar& calendar, std::function<void()> changed)
+        : DateList(calendar.holidays, std::move(changed)) {
+        fill(-1);
+    }
+
+protected:
+    QXUIHoliday makeEntry() const override { return {}; }
+    bool run(QXUIHoliday& edited, const IsTaken& isTaken) const override { return runHoliday(edited, isTaken); }
+    Row describe(const QXUIHoliday& holiday) const override { return {{monthDayText(holiday.date), holiday.name}}; }
+};
+
+class ExceptionList : public DateList<QXUIExceptionDate> {
+public:
+    ExceptionList(QXUICalendar& calendar, std::function<void()> changed)
+        : DateList(calendar.exceptions, std::move(changed)), calendar_(calendar) {
+        fill(-1);
+    }
+
+protected:
+    QXUIExceptionDate makeEntry() const override {
+        QXUIExceptionDate made;
+        made.date = QDate::currentDate();
+        made.working = calendar_.isWorkingDay(made.date);
+        return made;
+    }
+    bool run(QXUIExceptionDate& edited, const IsTaken& isTaken) const override {
+        return runException(edited, calendar_, isTaken);
+    }
+    Row describe(const QXUIExceptionDate& exception) const override {
+        QStringList description;
+        if (exception.kind == QXUIExceptionDate::DayOff) description << desktop::GetText(dayOff);
+        if (exception.kind == QXUIExceptionDate::WorkingDay) description << desktop::GetText(workingDay);
+        if (!exception.hours.empty()) description << desktop::GetText(changedHours);
+        return {{monthDayText(exception.date), description.join(QStringLiteral(", "))},
+                QLocale().toString(exception.date, QLocale::LongFormat)};
+    }
+
+private:
+    const QXUICalendar& calendar_;
+};
+
+class QXUICalendarEditView : public desktop::View {
+public:
+    // The fields are made for the calendar as it is now.
+    void OnUpdate(desktop::View*, const desktop::Hint&) override {
+        delete fields_;
+        if (!layout()) (new QVBoxLayout(this))->setContentsMargins({});
+        fields_ = new QWidget;
+        layout()->addWidget(fields_);
+
+        auto& calendar = static_cast<QXUICalendar&>(*GetDocument());
+        const auto changed = [this, &calendar] {
+            calendar.touch();
+            calendar.SetModified();
+            calendar.UpdateAllViews(this);
+        };
+        auto* days = new QGroupBox(QStringLiteral("Working days"));
+        auto* dayRows = new QVBoxLayout(days);
+        const char* const names[] = {"&Monday", "&Tuesday",  "&Wednesday", "T&hursday",
+                                     "F&riday", "&Saturday", "S&unday"};
+        for (std::size_t day = 0; day < calendar.workingDays.size(); ++day) {
+            auto* box = new QCheckBox(QLatin1String(names[day]));
+            box->setChecked(calendar.workingDays[day]);
+            QObject::connect(box, &QCheckBox::toggled, this, [&calendar, changed, day](bool on) {
+                calendar.workingDays[day] = on;
+                changed();
+            });
+            dayRows->addWidget(box);
+            if (day == 0) setFocusProxy(box);
+        }
+        dayRows->addStretch();
+
+        auto* grid = new QGridLayout(fields_);
+        grid->addWidget(days, 0, 0);
+        grid->addWidget(framed("Working hours", new HoursList(calendar.workingHours, changed)), 0, 1);
+        grid->addWidget(framed("Holidays", new HolidayList(calendar, changed)), 1, 0, 1, 2);
+        grid->addWidget(framed("Exceptions", new ExceptionList(calendar, changed)), 2, 0, 1, 2);
+        grid->setColumnStretch(1, 1);
+    }
+
+private:
+    static QGroupBox* framed(const char* title, QWidget* list) {
+        auto* group = new QGroupBox(QLatin1String(title));
+        (new QVBoxLayout(group))->addWidget(list);
+        return group;
+    }
+
+    QWidget* fields_ = nullptr;
+};
+
+} // namespace
+
+std::unique_ptr<desktop::View> makeCalendarEditView() { return std::make_unique<QXUICalendarEditView>(); }

@@ -6,29 +6,32 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
-EntryList::EntryList(const QStringList& headers, Actions actions)
-    : actions_(std::move(actions)),
-      list_(new QTreeWidget),
-      add_(new QPushButton(QStringLiteral("&Add..."))),
-      remove_(new QPushButton(QStringLiteral("&Remove"))),
-      edit_(new QPushButton(QStringLiteral("&Edit..."))) {
+EntryList::EntryList(const QStringList& headers)
+    : list_(new QTreeWidget),
+      add_(new QPushButton(QStringLiteral("Add..."))),
+      remove_(new QPushButton(QStringLiteral("Remove"))),
+      edit_(new QPushButton(QStringLiteral("Edit..."))) {
     list_->setHeaderLabels(headers);
     list_->setRootIsDecorated(false);
     list_->setUniformRowHeights(true);
     list_->setAllColumnsShowFocus(true);
     list_->header()->setSectionResizeMode(QHeaderView::Stretch);
+    list_->setMinimumSize(fontMetrics().averageCharWidth() * 36, fontMetrics().height() * 6);
     connect(list_, &QTreeWidget::itemSelectionChanged, this, [this] { enableButtons(); });
-    connect(list_, &QTreeWidget::itemDoubleClicked, this, [this] { act(actions_.edit); });
+    connect(list_, &QTreeWidget::itemDoubleClicked, edit_, &QPushButton::click);
 
+    add_->setToolTip(QStringLiteral("Insert"));
+    remove_->setToolTip(QStringLiteral("Delete"));
+    edit_->setToolTip(QStringLiteral("F2"));
+    connect(add_, &QPushButton::clicked, this, [this] { onAdd(); });
+    connect(remove_, &QPushButton::clicked, this, [this] { onRemove(getSelected()); });
+    connect(edit_, &QPushButton::clicked, this, [this] { onEdit(getSelected()); });
     auto* buttons = new QVBoxLayout;
     for (QPushButton* button : {add_, remove_, edit_}) {
         button->setAutoDefault(false);
         buttons->addWidget(button);
     }
     buttons->addStretch();
-    connect(add_, &QPushButton::clicked, this, [this] { actions_.add(); });
-    connect(remove_, &QPushButton::clicked, this, [this] { act(actions_.remove); });
-    connect(edit_, &QPushButton::clicked, this, [this] { act(actions_.edit); });
 
     auto* layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
@@ -48,10 +51,7 @@ void EntryList::setRows(const std::vector<Row>& rows, int selected) {
     }
     list_->clear();
     list_->addTopLevelItems(items);
-    if (selected >= 0 && selected < items.size()) {
-        list_->setCurrentItem(items[selected]);
-        list_->scrollToItem(items[selected]);
-    }
+    if (selected >= 0 && selected < items.size()) list_->setCurrentItem(items[selected]);
     enableButtons();
 }
 
@@ -83,9 +83,4 @@ void EntryList::enableButtons() {
     add_->setEnabled(!readOnly_);
     remove_->setEnabled(hasEntry);
     edit_->setEnabled(hasEntry);
-}
-
-void EntryList::act(const std::function<void(int)>& action) {
-    const int row = getSelected();
-    if (!readOnly_ && row >= 0) action(row);
 }

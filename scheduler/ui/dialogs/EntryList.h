@@ -1,11 +1,10 @@
 #pragma once
 // A table of entries with buttons to add, remove and edit them: working hours, holidays, intake points. Insert, Delete,
-// F2 and a double click do the same. The entries themselves are kept by whoever owns the list.
+// F2 and a double click do the same. A derived list keeps the entries themselves and shows them with setRows.
 
 #include <QStringList>
 #include <QWidget>
 
-#include <functional>
 #include <vector>
 
 class QPushButton;
@@ -13,31 +12,28 @@ class QTreeWidget;
 
 class EntryList : public QWidget {
 public:
-    struct Row {
-        QStringList texts;
-        QString toolTip = {};
-    };
-    struct Actions {
-        std::function<void()> add;
-        std::function<void(int row)> remove;
-        std::function<void(int row)> edit;
-    };
+    explicit EntryList(const QStringList& headers);
 
-    EntryList(const QStringList& headers, Actions actions);
-
-    // The row becomes the selected one, if there is such a row.
-    void setRows(const std::vector<Row>& rows, int selected);
     int getSelected() const; // -1: none
     void setReadOnly(bool readOnly);
 
 protected:
+    struct Row {
+        QStringList texts;
+        QString toolTip = {};
+    };
+    // The row becomes the selected one, if there is such a row.
+    void setRows(const std::vector<Row>& rows, int selected);
+
+    virtual void onAdd() = 0;
+    virtual void onRemove(int row) = 0;
+    virtual void onEdit(int row) = 0;
+
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void enableButtons();
-    void act(const std::function<void(int)>& action);
 
-    Actions actions_;
     QTreeWidget* list_;
     QPushButton *add_, *remove_, *edit_;
     bool readOnly_ = false;

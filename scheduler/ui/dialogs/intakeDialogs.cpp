@@ -25,47 +25,55 @@ bool editBreak(IQXBreak& edited, QXUISession& session) {
 }
 
 // Every change is made at once: the caller gives a copy, if Cancel shall undo them.
-class QXUIIntakeDlg : public CScrollDialog {
+class IntakeList : public EntryList {
 public:
-    QXUIIntakeDlg(IQXQuantity& edited, QXUISession& session, bool readOnly)
-        : CScrollDialog(QStringLiteral("Intake of ") + nameOf(&edited)), edited_(edited), session_(session) {
-        list_ = new EntryList({desktop::GetText(timePoint), desktop::GetText(increment)},
-                              {[this] { add(); }, [this](int row) { remove(row); }, [this](int row) { edit(row); }});
-        auto* layout = new QVBoxLayout(content());
-        layout->setContentsMargins({});
-        layout->addWidget(list_);
-        setReadOnly(readOnly);
-        list_->setReadOnly(readOnly);
+    IntakeList(IQXQuantity& edited, QXUISession& session)
+        : EntryList({desktop::GetText(timePoint), desktop::GetText(increment)}), edited_(edited), session_(session) {
         fill(-1);
-        list_->setFocus();
     }
 
-private:
-    void add() {
+protected:
+    void onAdd() override {
         IQXBreak& made = edited_.addBreak();
         if (editBreak(made, session_))
             fill(edited_.getBreaks().getCount() - 1);
         else
             edited_.delBreak(made);
     }
-    void remove(int row) {
+    void onRemove(int row) override {
         edited_.delBreak(*edited_.getBreaks().getAt(row));
         fill(std::min(row, edited_.getBreaks().getCount() - 1));
     }
-    void edit(int row) {
+    void onEdit(int row) override {
         if (editBreak(*edited_.getBreaks().getAt(row), session_)) fill(row);
     }
+
+private:
     void fill(int selected) {
-        std::vector<EntryList::Row> rows;
+        const TIValueFormat& format = session_.getSession()->getFormat();
+        std::vector<Row> rows;
         for (const IQXBreak& each : edited_.getBreaks())
             rows.push_back({{session_.timeIntervalText(each.getTime(), vkTime),
-                             toQString(each.getAddition().asString(vbBoth, &session_.getSession()->getFormat()))}});
-        list_->setRows(rows, selected);
+                             toQString(each.getAddition().asString(vbBoth, &format))}});
+        setRows(rows, selected);
     }
 
     IQXQuantity& edited_;
     QXUISession& session_;
-    EntryList* list_;
+};
+
+class QXUIIntakeDlg : public CScrollDialog {
+public:
+    QXUIIntakeDlg(IQXQuantity& edited, QXUISession& session, bool readOnly)
+        : CScrollDialog(QStringLiteral("Intake of ") + nameOf(&edited)) {
+        auto* list = new IntakeList(edited, session);
+        auto* layout = new QVBoxLayout(content());
+        layout->setContentsMargins({});
+        layout->addWidget(list);
+        setReadOnly(readOnly);
+        list->setReadOnly(readOnly);
+        list->setFocus();
+    }
 };
 
 } // namespace
