@@ -76,7 +76,7 @@ Search::Answer Search::optimise() {
             if (proven() || (hasSolution() && !options.provesOptimum)) break;
             if (local && !local->wantsTree()) continue;
         }
-        if (modelSize == 0) {
+        if (!treeReady()) {
             if (!prepareTree()) return Answer::none;
             continue;
         }
@@ -104,16 +104,18 @@ Search::Answer Search::optimise() {
 
 // The statements make their order booleans. Those are no part of a solution: fixed times leave them fixed, or free.
 bool Search::prepareTree() {
-    modelSize = core.variableCount();
-    for (std::size_t i = 0; i < core.statements().size(); ++i)
-        if (!core.statements()[i]->prepareTree(core)) return false;
+    if (modelSize == 0) modelSize = core.variableCount();
+    for (; readyStatements < core.statements().size(); ++readyStatements) {
+        if (core.stopped()) return true;
+        if (!core.statements()[readyStatements]->prepareTree(core)) return false;
+    }
     activity.ignore(core.followingOrders());
     return true;
 }
 
 Search::Answer Search::list() {
     returnTo(0);
-    if (modelSize == 0 && !prepareTree()) return Answer::none;
+    if (!treeReady() && !prepareTree()) return Answer::none;
     Literals other;
     if (whileListing.exists())
         other.push_back(~whileListing);

@@ -74,7 +74,8 @@ private:
     long stride = 1;  // how far below the best it lies, in steps
     bool started = false, listing = false, finished = false;
     Literal whileListing = noLiteral;
-    int modelSize = 0; // variables before the statements made theirs for the tree search, which begins then
+    int modelSize = 0;               // variables before the statements made theirs for the tree search
+    std::size_t readyStatements = 0; // those that did; it begins when all are
     std::size_t learntLimit = 4000;
     double localShare = 0.5; // of the work, for the local search
     long localBudget = 200'000, treeWork = 0;
@@ -89,6 +90,7 @@ private:
 
     Answer optimise();
     Answer list();
+    bool treeReady() const { return modelSize > 0 && readyStatements == core.statements().size(); }
     bool prepareTree();
     int branchable() const { return modelSize > 0 ? modelSize : core.variableCount(); }
     bool atRoot();
