@@ -39,6 +39,12 @@ struct DPKGCFigure {
     int AddLine(const Geo2DLine& line);
     void Add(Relation relation, int a, int b, double value) { constraints.push_back({relation, a, b, value}); }
 
+    static void Transform(DPKValues& value, bool isLine, const Geo2DMotion& motion) {
+        if (isLine)
+            Geo2DApplyToLine(&value.line, &motion);
+        else
+            Geo2DApplyToPoint(&value.point, &motion);
+    }
     // By how much the values miss a constraint, with its sign.
     static double Residual(const Constraint& constraint, const DPKValues& a, const DPKValues& b);
 };

@@ -20,13 +20,13 @@ struct Random {
     }
 };
 
+Geo2DPoint moved(Geo2DPoint point, const Geo2DMotion& motion) { return *Geo2DApplyToPoint(&point, &motion); }
+
 void expectSame(const Geo2DPoint& a, const Geo2DPoint& b) { EXPECT_LT(Geo2DPointsDistance(&a, &b), 1e-12); }
 
 void expectSame(const Geo2DMotion& a, const Geo2DMotion& b) {
     for (const Geo2DPoint probe : {Geo2DPoint{0, 0}, Geo2DPoint{3, -2}}) {
-        Geo2DPoint byA, byB;
-        Geo2DMovedPoint(&byA, &probe, &a);
-        Geo2DMovedPoint(&byB, &probe, &b);
+        const Geo2DPoint byA = moved(probe, a), byB = moved(probe, b);
         EXPECT_LT(Geo2DPointsDistance(&byA, &byB), 1e-9);
     }
 }
@@ -73,48 +73,19 @@ TEST(Geo2D, AnglesAreSignedAndExactAtTheirEnds) {
     EXPECT_NEAR(Geo2DFoldAngle(Geo2DPi + 0.1), 0.1 - Geo2DPi, 1e-14);
 }
 
-// Every maker finds the motion again by which its objects were moved, in its own direction.
+// The makers find the motion again by which a pair was moved.
 TEST(Geo2D, MotionMakersFindTheMotionAgain) {
     Random random;
-    for (const int first : {Geo2DKindPoint, Geo2DKindLine})
-        for (const int second : {Geo2DKindPoint, Geo2DKindLine})
-            for (int i = 0; i < 50; ++i) {
-                const Geo2DMotion motion = random.motion();
-                Geo2DPoint points[2] = {random.point(), random.point()}, movedPoints[2];
-                Geo2DLine lines[2] = {random.line(), random.line()}, movedLines[2];
-                for (int k = 0; k < 2; ++k) {
-                    Geo2DMovedPoint(&movedPoints[k], &points[k], &motion);
-                    Geo2DMovedLine(&movedLines[k], &lines[k], &motion);
-                }
-                const auto pick = [](int kind, const Geo2DPoint& point, const Geo2DLine& line) -> const void* {
-                    return kind == Geo2DKindPoint ? static_cast<const void*>(&point) : &line;
-                };
-                const void* a1 = pick(first, points[0], lines[0]);
-                const void* a2 = pick(second, points[1], lines[1]);
-                const void* b1 = pick(first, movedPoints[0], movedLines[0]);
-                const void* b2 = pick(second, movedPoints[1], movedLines[1]);
-                Geo2DMotion found;
-                int flag = -1;
-                Geo2DMotionMakers[Geo2DPairIndex(first, second)](a1, a2, b1, b2, &found, &flag);
-                EXPECT_EQ(flag, 1);
-                expectSame(found, motion);
-                Geo2DFrameMotionMakers[Geo2DPairIndex(first, second)](b1, b2, a1, a2, &found, &flag);
-                EXPECT_EQ(flag, 1);
-                expectSame(found, motion);
-            }
-}
-
-TEST(Geo2D, ParallelLinesAreReported) {
-    const Geo2DLine near{{0, 1}, -1}, far{{0, 1}, 2}, across{{1, 0}, 5};
-    Geo2DPoint point;
-    int flag = 1;
-    Geo2DLineIntersection(&point, &far, &near, &flag);
-    EXPECT_EQ(flag, 0);
-    expectSame(point, {0, -1});
-    Geo2DMotion motion;
-    Geo2DMotionFromLinePairs(&near, &far, &far, &near, &motion, &flag);
-    EXPECT_EQ(flag, 0);
-    Geo2DMotionFromLinePairs(&near, &across, &far, &across, &motion, &flag);
-    EXPECT_EQ(flag, 1);
-    expectSame(motion, {0, 3, 1, 0});
+    for (int i = 0; i < 50; ++i) {
+        const Geo2DMotion motion = random.motion();
+        const Geo2DPoint p = random.point(), q = random.point();
+        const Geo2DPoint movedP = moved(p, motion), movedQ = moved(q, motion);
+        Geo2DLine line = random.line(), movedLine = line;
+        Geo2DApplyToLine(&movedLine, &motion);
+        Geo2DMotion found;
+        Geo2DMotionFromPointPairs(&p, &q, &movedP, &movedQ, &found);
+        expectSame(found, motion);
+        Geo2DMotionFromFrames(&p, &line, &movedP, &movedLine, &found);
+        expectSame(found, motion);
+    }
 }

@@ -1,0 +1,362 @@
+// Building an assembly: which bodies are rigid together, and by which steps they come together.
+#include "solver/core/DPKGCAssembly.h"
+#include "solver/core/DPKGCFlow.h"
+#include "solver/core/DPKGCHinges.h"
+#include "solver/core/DPKGCSurplus.h"
+
+#include <algorithm>
+#include <numeric>
+#include <tuple>
+#include <utility>
+
+using Relation = DPKGCFigure::Relation;
+
+// What only building needs.
+struct DPKGCAssembly::Building {
+    Building(const std::vector<char>& isLine, const DPKGCDirections& directions)
+        : flow(isLine, directions), mark(isLine.size(), 0) {}
+
+    DPKGCFlow flow;
+    std::vector<int> constraintOf; // by edge
+    std::vector<int> open;         // edges that may show a larger rigid part
+    std::vector<int> mark;
+    int stamp = 0;
+    std::vector<int> kept; // constraints that depend on others only in the present figure
+    std::vector<int> rigid, inner, detached;
+    bool directionsTied = false; // of bodies elsewhere, too
+};
+
+DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options)
+    : givenObjects_(figure.ObjectCount()), tolerance_(tolerance), closedForms_(options.closedForms), directions_(0) {
+    if (options.cutHinges) {
+        DPKGCHinges cut(std::move(figure));
+        figure_ = std::move(cut.figure);
+        original_ = std::move(cut.original);
+    } else {
+        figure_ = std::move(figure);
+    }
+
+    const int constraints = static_cast<int>(figure_.constraints.size());
+    surplus_.assign(constraints, 0);
+    involved_.assign(constraints, 0);
+    build();
+    // Every constraint found its use in placing something: then none can be surplus.
+    if (!maySurplusHide_) return;
+    const DPKGCSurplus surplus(figure_);
+    if (!surplus.IsAnySurplus()) return;
+    for (int i = 0; i < constraints; ++i) {
+        surplus_[i] = surplus.IsSurplus(i);
+        involved_[i] = surplus.IsInvolved(i);
+    }
+    build();
+}
+
+DPKGCAssembly::~DPKGCAssembly() = default;
+
+void DPKGCAssembly::build() {
+    const int objects = figure_.ObjectCount();
+    steps_.clear();
+    poseSteps_.clear();
+    groups_.clear();
+    components_.clear();
+    joints_.clear();
+    topBodies_.clear();
+    directions_ = DPKGCDirections(objects);
+    DPKGCTieBodies(figure_, directions_);
+    angleLinks_.assign(figure_.constraints.size(), -1);
+    for (std::size_t i = 0; i < figure_.constraints.size(); ++i) {
+        const DPKGCFigure::Constraint& angle = figure_.constraints[i];
+        if (angle.relation != Relation::LinesAngle || surplus_[i]) continue;
+        angleLinks_[i] = directions_.Join(angle.a, angle.b, angle.value);
+        maySurplusHide_ |= angleLinks_[i] < 0;
+    }
+
+    building_ = std::make_unique<Building>(figure_.isLine, directions_);
+    DPKGCFlow& flow = building_->flow;
+    DPKGCMergeBodies(figure_, flow);
+    first_.resize(objects);
+    size_.assign(objects, 0);
+    for (int i = 0; i < objects; ++i) ++size_[first_[i] = flow.Body(i)];
+    home_ = first_;
+    above_.assign(objects, -1);
+    heading_.resize(objects);
+    for (int i = 0; i < objects; ++i) heading_[i] = flow.Heading(i);
+    for (const DPKGCFigure::Membership& member : figure_.memberships)
+        if (member.body == figure_.heldBody) held_ = first_[member.object];
+
+    begin(std::vector<DPKValues>(figure_.drawn.begin(), figure_.drawn.begin() + givenObjects_));
+    for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i)
+        if (!surplus_[i] && figure_.constraints[i].relation != Relation::LinesAngle) enter(i);
+    sweep();
+    collectGroups();
+    building_.reset();
+}
+
+void DPKGCAssembly::enter(int number) {
+    DPKGCFlow& flow = building_->flow;
+    const int edge = flow.AddEdge(constraint(number).a, constraint(number).b);
+    building_->constraintOf.push_back(number);
+    const int units = 1 + DPKGCFlow::RigidFreedom;
+    const int found = flow.Find(edge, units + 1);
+    if (found < units) {
+        flow.Drop(edge);
+        surplus_[number] = involved_[number] = maySurplusHide_ = true;
+        return;
+    }
+    flow.Take(edge);
+    if (found > units) return;
+    building_->rigid = flow.Reached();
+    if (merge(building_->rigid)) {
+        grow();
+    } else {
+        // Counted as rigid, but something can still move: what was entered last depends on the others, here at least.
+        flow.Drop(edge);
+        surplus_[number] = involved_[number] = maySurplusHide_ = true;
+        building_->kept.push_back(number);
+    }
+}
+
+// A new part may complete larger ones. Only edges of what it absorbed can show them.
+void DPKGCAssembly::grow() {
+    DPKGCFlow& flow = building_->flow;
+    std::vector<int>& open = building_->open;
+    while (!open.empty()) {
+        const int edge = open.back();
+        open.pop_back();
+        if (flow.IsInner(edge) || flow.Find(edge, DPKGCFlow::RigidFreedom + 1) > DPKGCFlow::RigidFreedom) continue;
+        building_->rigid = flow.Reached();
+        merge(building_->rigid);
+    }
+}
+
+// Directions that were tied on the way may have made parts rigid anywhere.
+void DPKGCAssembly::sweep() {
+    while (std::exchange(building_->directionsTied, false)) {
+        for (int edge = 0; edge < building_->flow.EdgeCount(); ++edge) {
+            building_->open.push_back(edge);
+            grow();
+        }
+    }
+}
+
+int DPKGCAssembly::chooseBase(const std::vector<int>& bodies) const {
+    const auto rank = [&](int body) { return std::tuple(body == held_, size_[body], figure_.isLine[body], -body); };
+    return *std::max_element(bodies.begin(), bodies.end(), [&](int a, int b) { return rank(a) < rank(b); });
+}
+
+bool DPKGCAssembly::merge(const std::vector<int>& bodies) {
+    DPKGCFlow& flow = building_->flow;
+    if (bodies.size() < 2) return false;
+    const int base = chooseBase(bodies);
+    const int stamp = ++building_->stamp;
+    for (int body : bodies) building_->mark[body] = stamp;
+
+    std::vector<int>&inner = building_->inner, &detached = building_->detached;
+    inner.clear();
+    const std::size_t openBefore = building_->open.size();
+    for (int body : bodies) {
+        if (body == base) continue;
+        flow.ForEachEdge(body, [&](int edge) {
+            const int other = flow.End(edge, 0) == body ? flow.End(edge, 1) : flow.End(edge, 0);
+            if (building_->mark[other] != stamp)
+                building_->open.push_back(edge);
+            else if (other == base || body < other)
+                inner.push_back(building_->constraintOf[edge]);
+        });
+    }
+    std::sort(inner.begin(), inner.end());
+    maySurplusHide_ |= static_cast<int>(inner.size()) > freedomBetween(bodies);
+
+    Step step = chooseStep(bodies, base, inner);
+    flow.Detach(bodies, detached);
+    const Placement placement = place(step);
+    if (placement == Placement::Open) {
+        for (int edge : detached)
+            if (flow.Find(edge, 1) == 1) flow.Take(edge);
+        if (step.form == Form::Poses) poseSteps_.pop_back();
+        building_->open.resize(openBefore);
+        return false;
+    }
+    if (heading_[base] < 0) heading_[base] = base;
+    settle(step, placement);
+    steps_.push_back(step);
+    for (int body : bodies) {
+        if (body == base) continue;
+        if (size_[body] == 1)
+            home_[body] = base;
+        else
+            above_[body] = base;
+        size_[base] += size_[body];
+    }
+    flow.Merge(bodies, base, heading_[base], detached);
+    return true;
+}
+
+// How many constraints it takes to make the bodies one.
+int DPKGCAssembly::freedomBetween(const std::vector<int>& bodies) const {
+    int freedom = -DPKGCFlow::RigidFreedom;
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        const int heading = heading_[bodies[i]];
+        freedom += size_[bodies[i]] == 1 && figure_.isLine[bodies[i]] ? 1 : 2;
+        if (heading < 0) continue;
+        const bool isTied = std::any_of(bodies.begin(), bodies.begin() + i, [&](int other) {
+            return heading_[other] >= 0 && directions_.AreTied(heading_[other], heading);
+        });
+        freedom += !isTied;
+    }
+    return freedom;
+}
+
+DPKGCAssembly::Step DPKGCAssembly::chooseStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner) {
+    if (!closedForms_ || bodies.size() != 2 || inner.size() > 2) return posesStep(bodies, base, inner);
+    const int body = bodies[0] == base ? bodies[1] : bodies[0];
+    const bool tied = heading_[body] >= 0 && heading_[base] >= 0 && directions_.AreTied(heading_[body], heading_[base]);
+    Step step{Form::Poses, base, body, {inner[0], inner.back()}};
+
+    // For a shift, a constraint counts by what it leaves to it: a circle or a line.
+    const auto isToPoint = [&](int number) { return constraint(number).relation == Relation::PointsDistance; };
+    if (inner.size() == 2 && !isToPoint(inner[0]) && isToPoint(inner[1]))
+        std::swap(step.constraints[0], step.constraints[1]);
+    const int points = isToPoint(inner[0]) + (inner.size() == 2 && isToPoint(inner[1]));
+
+    if (size_[body] > 1) {
+        if (!tied || inner.size() != 2) return posesStep(bodies, base, inner);
+        step.form = points == 2 ? Form::ShiftPP : points == 1 ? Form::ShiftPL : Form::ShiftLL;
+    } else if (figure_.isLine[body]) {
+        if (tied != (inner.size() == 1)) return posesStep(bodies, base, inner);
+        step.form = tied ? Form::LineDirected : Form::LinePP;
+    } else if (inner.size() == 2) {
+        step.form = points == 2 ? Form::PointPP : points == 1 ? Form::PointPL : Form::PointLL;
+    } else {
+        if (size_[base] > 1) return posesStep(bodies, base, inner);
+        step.form = points == 1 ? Form::PointAtDistance : Form::PointOnLine;
+    }
+    return step;
+}
+
+DPKGCAssembly::Step DPKGCAssembly::posesStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner) {
+    Group group;
+    for (int body : bodies)
+        if (body != base) group.bodies.push_back({body, -1, -1});
+    std::sort(group.bodies.begin(), group.bodies.end(), [](const Moved& a, const Moved& b) { return a.body < b.body; });
+    for (int number : inner) group.ties.push_back({number, {-1, -1}});
+    groupBodies(group, base);
+    poseSteps_.push_back(std::move(group));
+    return {Form::Poses, base, static_cast<int>(poseSteps_.size()) - 1, {-1, -1}};
+}
+
+// Notes which bodies turn together, and where the constraints have their ends.
+void DPKGCAssembly::groupBodies(Group& group, int base) {
+    std::vector<int> roots;
+    for (Moved& moved : group.bodies) {
+        const int heading = heading_[moved.body];
+        if (heading < 0 || (base >= 0 && heading_[base] >= 0 && directions_.AreTied(heading, heading_[base]))) continue;
+        const int root = directions_.Root(heading);
+        const auto found = std::find(roots.begin(), roots.end(), root);
+        moved.turnGroup = static_cast<int>(found - roots.begin());
+        if (found == roots.end()) roots.push_back(root);
+    }
+    for (Tie& tie : group.ties) {
+        for (int side = 0; side < 2; ++side) {
+            const int body = building_->flow.Body(side ? constraint(tie.constraint).b : constraint(tie.constraint).a);
+            const auto found = std::lower_bound(group.bodies.begin(), group.bodies.end(), body,
+                                                [](const Moved& moved, int number) { return moved.body < number; });
+            const bool isMoved = found != group.bodies.end() && found->body == body;
+            tie.bodies[side] = isMoved ? static_cast<int>(found - group.bodies.begin()) : -1;
+        }
+    }
+}
+
+void DPKGCAssembly::collectGroups() {
+    const DPKGCFlow& flow = building_->flow;
+    const int objects = figure_.ObjectCount();
+    for (int i = 0; i < objects; ++i)
+        if (flow.Body(i) == i) topBodies_.push_back(i);
+
+    // Two partitions of the bodies: with the held body as a link, and without.
+    std::vector<int> connected(objects), movable(objects);
+    std::iota(connected.begin(), connected.end(), 0);
+    std::iota(movable.begin(), movable.end(), 0);
+    const auto find = [](std::vector<int>& up, int i) {
+        while (up[i] != i) i = up[i] = up[up[i]];
+        return i;
+    };
+    const auto join = [&](std::vector<int>& up, int a, int b) {
+        up[std::max(find(up, a), find(up, b))] = std::min(find(up, a), find(up, b));
+    };
+
+    const int heldDirection = held_ >= 0 && heading_[held_] >= 0 ? directions_.Root(heading_[held_]) : -1;
+    std::vector<int> firstOfDirection(objects, -1);
+    for (int body : topBodies_) {
+        if (heading_[body] < 0) continue;
+        const int root = directions_.Root(heading_[body]);
+        if (firstOfDirection[root] < 0) firstOfDirection[root] = body;
+        join(connected, firstOfDirection[root], body);
+        if (root != heldDirection) join(movable, firstOfDirection[root], body);
+    }
+    std::vector<int> ties = building_->kept;
+    for (int edge = 0; edge < flow.EdgeCount(); ++edge)
+        if (!flow.IsInner(edge)) ties.push_back(building_->constraintOf[edge]);
+    std::erase_if(ties, [&](int i) { return flow.Body(constraint(i).a) == flow.Body(constraint(i).b); });
+    for (int number : ties) {
+        const int a = flow.Body(constraint(number).a), b = flow.Body(constraint(number).b);
+        join(connected, a, b);
+        if (a != held_ && b != held_) join(movable, a, b);
+    }
+
+    maySurplusHide_ |= !ties.empty();
+    std::vector<int> groupOf(objects, -1);
+    for (int number : ties) {
+        const int a = flow.Body(constraint(number).a), free = a == held_ ? flow.Body(constraint(number).b) : a;
+        int& group = groupOf[find(movable, free)];
+        if (group < 0) {
+            group = static_cast<int>(groups_.size());
+            groups_.emplace_back();
+        }
+        groups_[group].ties.push_back({number, {-1, -1}});
+    }
+    for (int body : topBodies_)
+        if (const int group = groupOf[find(movable, body)]; group >= 0 && body != held_)
+            groups_[group].bodies.push_back({body, -1, -1});
+    for (Group& group : groups_) groupBodies(group, held_);
+
+    if (original_.empty()) return;
+    componentOf_.assign(objects, -1);
+    for (int body : topBodies_) {
+        int& component = componentOf_[find(connected, body)];
+        if (component < 0) {
+            component = static_cast<int>(components_.size());
+            components_.emplace_back();
+        }
+        componentOf_[body] = component;
+        components_[component].bodies.push_back(body);
+    }
+    firstPoints_.assign(objects, {-1, -1});
+    const auto notePoint = [&](int object) {
+        const int body = top(object);
+        ++components_[componentOf_[body]].points;
+        auto& points = firstPoints_[body];
+        if (points[1] < 0) points[points[0] >= 0] = object;
+    };
+    // A copy counts where its original stands.
+    for (int i = 0, copy = 0; i < givenObjects_; ++i) {
+        if (!figure_.isLine[i]) notePoint(i);
+        for (; copy < static_cast<int>(original_.size()) && original_[copy] == i; ++copy)
+            notePoint(givenObjects_ + copy);
+    }
+    for (std::size_t i = 0; i < original_.size(); ++i) {
+        const Joint joint{{original_[i], givenObjects_ + static_cast<int>(i)}};
+        for (int object : joint.objects)
+            components_[componentOf_[top(object)]].joints.push_back(static_cast<int>(joints_.size()));
+        joints_.push_back(joint);
+    }
+}
+
+void DPKGCAssembly::tie(int base, int body, int& link) {
+    const double direction = size_[body] == 1 ? Geo2DAngleOf(value_[body].line)
+                                              : headingAngle_[body] + std::atan2(motion_[body].sin, motion_[body].cos);
+    const double turn = direction - headingAngle_[base];
+    if (link >= 0) return directions_.SetTurn(link, turn);
+    building_->directionsTied |= directions_.ClassSize(heading_[body]) > 1;
+    link = directions_.Join(heading_[base], heading_[body], turn);
+}
