@@ -4,7 +4,7 @@
 #include <algorithm>
 
 SolutionSearch::SolutionSearch(SearchTask task)
-    : task_(std::move(task)), asked_(task_.schedule), root_(Current()), all_(Current()) {
+    : task_(std::move(task)), asked_(task_.schedule), all_(Current()), root_(Current()) {
     asked_.insert(asked_.end(), task_.others.begin(), task_.others.end());
 }
 
@@ -158,7 +158,7 @@ SolutionState SolutionSearch::Begin() {
     const bound_answer answer = Run(solution);
     const bool stopped = Stopped(answer);
     if (task_.objectives.empty() && solution) {
-        if (!Narrowed()) Limit(task_.length, solution.get(), false);
+        if (!GivesRanges()) Limit(task_.length, solution.get(), false);
         first_ = std::move(solution);
         return ssFound; // this run goes on to list those that are no longer
     }
@@ -171,7 +171,7 @@ SolutionState SolutionSearch::Begin() {
 
 // All solutions up to the present length have been listed.
 bool SolutionSearch::NextLength() {
-    if (!task_.objectives.empty() || Narrowed()) return false;
+    if (!task_.objectives.empty() || GivesRanges()) return false;
     const int listed = uir_addr_get_int(uir_get_value_from_tbl(task_.model, task_.length, root_.get())).high;
     const int longest = uir_addr_get_int(uir_get_value_from_tbl(task_.model, task_.length, all_.get())).high;
     if (listed >= longest) return false;
@@ -219,13 +219,13 @@ SolutionState SolutionSearch::Optimise() {
             method_ = {};
             continue;
         }
-        if (Narrowed()) {
+        if (GivesRanges()) {
             if (!Decide(solution)) return ssAborted;
             Repeats(solution.get());
         }
         stage_ = Stage::listing;
         listed_ = CopyOf(root_);
-        if (!Narrowed()) FindLoose(solution);
+        if (!GivesRanges()) FindLoose(solution);
         if (method_) first_.reset();
         return Found(solution);
     }
@@ -265,7 +265,7 @@ bool SolutionSearch::Decide(Table& solution) {
 
 // Whether the same decisions were listed before.
 bool SolutionSearch::Repeats(uir_table* solution) {
-    if (!Narrowed() || !task_.objectives.empty()) return false;
+    if (!GivesRanges() || !task_.objectives.empty()) return false;
     std::vector<int> decisions;
     for (const unsigned variable : asked_) {
         const uir_value* value = uir_get_value_from_tbl(task_.model, variable, solution);
@@ -276,7 +276,7 @@ bool SolutionSearch::Repeats(uir_table* solution) {
 }
 
 SolutionState SolutionSearch::Found(Table& solution) {
-    if (!Narrowed()) {
+    if (!GivesRanges()) {
         Use(solution);
         return ssFound;
     }

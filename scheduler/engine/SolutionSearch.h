@@ -24,15 +24,15 @@ struct SearchTask {
     std::function<std::vector<unsigned>()> decisions;
 };
 
-// Lists the solutions of a model, the best first, then all others that are as good.
-//
-// Without objectives the short schedules come first: the solver finds them fastest.
+// Lists the solutions of a model, the best first, then all others that are as good. Each comes once.
 //
 // Some schedule is found first, by its length, whatever the objectives are: it bounds them, and is there when the
-// search is stopped. // Then the solver's branch and bound proves the least value of each objective in turn; the last
-// of these runs goes on to list the solutions. Some variables may stay open when a schedule is fixed, as nothing ties
-// them to it. Each of their values would repeat every schedule: so the list keeps them at their first values until all
-// schedules have come, and only then takes the next values. Each solution comes once.
+// search is stopped. Then the solver's branch and bound proves the least value of each objective in turn, and lists the
+// solutions that have it. Without objectives the short schedules come first, as the solver finds them fastest.
+//
+// Some variables may stay open when a schedule is fixed, as nothing ties them to it. Each of their values would repeat
+// every schedule: so the list keeps them at their first values until all schedules have come, and only then takes the
+// next values.
 class SolutionSearch {
 public:
     explicit SolutionSearch(SearchTask task); // the current values are the root
@@ -48,23 +48,26 @@ private:
     enum class Stage { beginning, optimising, listing, finished };
 
     const SearchTask task_;
-    std::vector<unsigned> asked_;
-    std::vector<unsigned> loose_; // open when the schedule is fixed
     Stage stage_ = Stage::beginning;
-    std::size_t objective_ = 0;
-    Table root_;   // with the objectives as far as they are decided
-    Table all_;    // the root as it was
-    Table listed_; // the same with the loose variables at their present values
-    Table best_;
-    bool guided_ = false;                // only solutions with the guide's schedule come now
-    Table scheduled_;                    // the root with that schedule
-    Table first_;                        // the solution that the list will find once more
-    Table firstLoose_;                   // and the values of the loose variables in it
-    Method method_;                      // the branch and bound that runs
-    Method looseValues_;                 // goes through the values of the loose variables
-    bool listsByLength_ = false;         // narrowed solutions without objectives: the short schedules first, then all
-    std::set<std::vector<int>> decided_; // to tell which of them come again then
     int steps_ = 0;
+    std::vector<unsigned> asked_; // solutions differ in one of these
+    std::size_t objective_ = 0;
+    Method method_; // the branch and bound that runs
+    Table all_;     // the values at the beginning
+    Table root_;    // the same with the objectives as far as they are decided
+    Table best_;
+
+    Table listed_;                // the values that the list ranges over
+    Table first_;                 // the solution that was found before the list, and will come once more
+    std::vector<unsigned> loose_; // open when the schedule is fixed
+    Table firstLoose_;            // with their first values
+    Method looseValues_;          // goes through the others
+
+    bool guided_ = false; // only solutions with the guide's schedule come now
+    Table scheduled_;     // the root with that schedule
+
+    bool listsByLength_ = false;         // ranges without objectives: those of short schedules first, then all
+    std::set<std::vector<int>> decided_; // to tell which of them come again then
 
     void Use(Table& table) const; // makes a copy the current one
     Table CopyOf(Table& table) const;
@@ -88,7 +91,7 @@ private:
     bool NextLength();
     bool Decide(Table& solution);
     bool Repeats(uir_table* solution);
-    bool Narrowed() const { return task_.decisions != nullptr; }
+    bool GivesRanges() const { return task_.decisions != nullptr; }
     void FindLoose(Table& solution);
     SolutionState NextLooseValues();
 };
