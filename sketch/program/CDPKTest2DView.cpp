@@ -96,11 +96,20 @@ void CDPKTest2DView::SwitchMode(Mode mode) {
     update();
 }
 
+// Texts keep their size, so how much room they need shows only after a first fit.
 void CDPKTest2DView::FitEverything() {
-    Bounds part;
-    for (const auto& object : context_->GetDisplayed()) part.Add(object->GetBox().GetBounds());
-    if (!part.IsEmpty()) part = part.Grown(margin / 2 * std::max(part.Width(), part.Height()));
-    mapping_.Fit(part);
+    for (int pass = 0; pass < 3; ++pass) {
+        Bounds part;
+        for (const auto& object : context_->GetDisplayed()) {
+            const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
+            part.Add(box.GetBounds());
+            if (!box.text || pass == 0) continue;
+            const Bounds text = box.text->InWindow(mapping_);
+            part.Add(Bounds::Between(mapping_.ToSketch(text.low), mapping_.ToSketch(text.high)));
+        }
+        if (!part.IsEmpty()) part = part.Grown(margin / 2 * std::max(part.Width(), part.Height()));
+        mapping_.Fit(part);
+    }
     RedrawAll();
 }
 

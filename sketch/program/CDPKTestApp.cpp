@@ -33,6 +33,7 @@ CDPKTestApp::CDPKTestApp(int& argc, char** argv)
     : Application(argc, argv, QStringLiteral("VORNE"), QStringLiteral("Tamrel"), recentFiles) {
     AddSketchTexts();
     AddProgramTexts();
+    setWindowIcon(KindIcon(OutlineKind::Geometry));
     SetExceptionHooks({DescribeFailure, {}, {}});
     const desktop::DocumentTexts texts{QString(),
                                        QStringLiteral("Sketch"),
