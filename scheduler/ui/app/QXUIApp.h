@@ -37,6 +37,7 @@ public:
     desktop::DocumentTemplate& getPERTTemplate() const { return *pertTemplate_; }
     desktop::DocumentTemplate& getDescriptionTemplate() const { return *descriptionTemplate_; }
     desktop::DocumentTemplate& getConstraintTextTemplate() const { return *constraintTextTemplate_; }
+    desktop::DocumentTemplate& getCalendarTemplate() const { return *calendarTemplate_; }
 
     int getDefaultProviderId();
     void setDefaultProviderId(int id);

@@ -172,6 +172,8 @@ public:
     QString getTimeUnitName() const;    // "hours"
 
     void editCalendarUsage();
+    // Loads the calendar that it names. False, and nothing changed, when that fails.
+    bool setCalendarUsage(const CalendarUsage& usage);
     bool loadCalendar(const QString& file);
     void reloadCalendar();
     void editValuesFormat();

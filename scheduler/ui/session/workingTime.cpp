@@ -265,13 +265,18 @@ void QXUISession::editCalendarUsage() {
     CalendarUsage chosen = usage_;
     do {
         if (!runCalendarUsage(chosen)) return;
-    } while (chosen.used && !loadCalendar(chosen.file));
-    chosen.origin = midnight(chosen.origin);
-    usage_ = chosen;
+    } while (!setCalendarUsage(chosen));
+}
+
+bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
+    if (usage.used && !loadCalendar(usage.file)) return false;
+    usage_ = usage;
+    usage_.origin = midnight(usage.origin);
     if (!usage_.used) calendar_.reset();
     if (calendar_) calendar_->setHorizon(usage_.horizonYears);
     if (workspace_) workspace_->SetModified();
     onCalendarChanged();
+    return true;
 }
 
 void QXUISession::reloadCalendar() {

@@ -1,0 +1,286 @@
+// Calendars against a plain count of minutes, and how a project writes and reads its time with one.
+
+#include "scheduler/ui/tests/support/Program.h"
+
+#include "desktop/Archive.h"
+#include "scheduler/ui/session/QXUICalendar.h"
+
+#include <QBuffer>
+#include <QFile>
+
+#include <random>
+
+namespace {
+
+QXUITimeInterval hours(int from, int to) { return {from * 60, to * 60}; }
+
+void makeOfficeWeek(QXUICalendar& calendar) {
+    calendar.workingDays = {true, true, true, true, true, false, false};
+    calendar.workingHours = {hours(8, 17)};
+    calendar.touch();
+}
+
+const QDateTime monday = plainDate({2024, 3, 4});
+
+// Ten weeks of minutes, each marked when somebody works in it.
+class Minutes {
+public:
+    static constexpr int days = 70;
+
+    Minutes(const QXUICalendar& calendar, const QDate& first) : first_(first), works_(days * 1440) {
+        for (int day = 0; day < days; ++day) {
+            const QDate date = first.addDays(day);
+            bool working = calendar.workingDays[std::size_t(date.dayOfWeek() - 1)];
+            for (const QXUIHoliday& holiday : calendar.holidays)
+                if (holiday.date.month() == date.month() && holiday.date.day() == date.day()) working = false;
+            const WorkingHours* used = &calendar.workingHours;
+            for (const QXUIExceptionDate& exception : calendar.exceptions)
+                if (exception.date == date) {
+                    working = exception.working;
+                    if (!exception.hours.empty()) used = &exception.hours;
+                }
+            if (!working) continue;
+            for (const QXUITimeInterval& interval : *used)
+                for (int minute = interval.from; minute < interval.to; ++minute) works_[std::size_t(day * 1440 + minute)] = true;
+        }
+    }
+    int size() const { return int(works_.size()); }
+    bool at(int minute) const { return works_[std::size_t(minute)]; }
+    QDateTime date(int minute) const { return plainDate(first_).addSecs(60LL * minute); }
+
+private:
+    QDate first_;
+    std::vector<bool> works_;
+};
+
+void fillAtRandom(QXUICalendar& calendar, std::mt19937& random) {
+    const auto upTo = [&](int n) { return int(random() % unsigned(n + 1)); };
+    const auto someHours = [&] {
+        WorkingHours made;
+        for (int left = 1 + upTo(2); left > 0; --left) {
+            const int from = upTo(1400);
+            addWorkingHours(made, {from, from + 1 + upTo(1438 - from)});
+        }
+        return made;
+    };
+    for (bool& day : calendar.workingDays) day = upTo(3) > 0;
+    calendar.workingHours = someHours();
+    calendar.holidays.clear();
+    calendar.exceptions.clear();
+    QDate date = monday.date();
+    for (int i = 0; i < 5; ++i) {
+        date = date.addDays(1 + upTo(6));
+        calendar.holidays.push_back({{}, QDate(2004, date.month(), date.day())});
+        date = date.addDays(upTo(1)); // some fall on the holiday
+        QXUIExceptionDate exception;
+        exception.date = date;
+        exception.working = upTo(1);
+        if (upTo(1)) exception.hours = someHours();
+        calendar.exceptions.push_back(exception);
+    }
+    calendar.touch();
+}
+
+} // namespace
+
+TEST(Calendar, AgreesWithACountOfMinutes) {
+    std::mt19937 random(5);
+    for (int round = 0; round < 60; ++round) {
+        SCOPED_TRACE(round);
+        QXUICalendar calendar;
+        fillAtRandom(calendar, random);
+        const Minutes minutes(calendar, monday.date());
+
+        for (int i = 0; i < 200; ++i) {
+            const int from = int(random() % 20000), length = int(random() % 40000);
+            qint64 expected = 0;
+            for (int minute = from; minute < from + length; ++minute) expected += minutes.at(minute);
+            bool endsInWork = false;
+            const auto counted = calendar.countWorkingSeconds(minutes.date(from), 60LL * length, &endsInWork);
+            ASSERT_EQ(counted, 60 * expected) << from << " + " << length;
+            if (length > 0) ASSERT_EQ(endsInWork, minutes.at(from + length));
+        }
+        // When the n-th minute is complete, and when the next one begins.
+        int count = 0;
+        for (int minute = 0; minute < 50000; ++minute) {
+            if (!minutes.at(minute)) continue;
+            if (count % 97 == 0) {
+                ASSERT_EQ(calendar.workingTimeToDate(monday, 60, count, true), minutes.date(minute));
+                ASSERT_EQ(calendar.workingTimeToDate(monday, 60, count + 1, false), minutes.date(minute + 1));
+            }
+            ++count;
+        }
+    }
+}
+
+TEST(Calendar, KnowsWhereAMomentLies) {
+    QXUICalendar calendar;
+    makeOfficeWeek(calendar);
+    calendar.workingHours = {hours(8, 12), hours(13, 17)};
+    calendar.touch();
+    const QDate day = monday.date();
+    const struct {
+        QDateTime moment;
+        qint64 unit;
+        TimeSituation situation;
+        qint64 length;
+    } cases[] = {
+        {monday, 86400, TimeSituation::Working, 5},
+        {monday.addDays(5), 86400, TimeSituation::DayOff, 2},
+        {plainDate(day, {12, 0}), 60, TimeSituation::Gap, 60},
+        {plainDate(day, {11, 59, 30}), 60, TimeSituation::Gap, 60},
+        {plainDate(day, {12, 59, 30}), 60, TimeSituation::Working, 240},
+        {plainDate(day, {10, 0}), 60, TimeSituation::Working, 120},
+        {plainDate(day, {17, 0}), 3600, TimeSituation::Gap, 15},
+        {plainDate(day.addDays(4), {17, 0}), 3600, TimeSituation::Gap, 7},
+        {plainDate(day.addDays(5), {12, 0}), 3600, TimeSituation::DayOff, 36},
+    };
+    for (const auto& each : cases) {
+        qint64 length = 0;
+        EXPECT_EQ(calendar.classifyTime(each.moment, each.unit, length), each.situation)
+            << each.moment.toString().toStdString();
+        EXPECT_EQ(length, each.length) << each.moment.toString().toStdString();
+    }
+}
+
+TEST(Calendar, EndsWhenNobodyEverWorks) {
+    QXUICalendar calendar;
+    calendar.workingHours = {{600, 600}};
+    calendar.workingDays.fill(true);
+    calendar.touch();
+    EXPECT_EQ(calendar.workingTimeToDate(monday, 60, 1, false), std::nullopt);
+    EXPECT_EQ(calendar.countWorkingSeconds(monday, 86400 * 30), 0);
+    calendar.workingDays.fill(false);
+    calendar.touch();
+    qint64 length = 0;
+    EXPECT_EQ(calendar.classifyTime(monday, 60, length), TimeSituation::DayOff);
+    EXPECT_EQ(calendar.startOfWork(monday, true), monday);
+    EXPECT_EQ(calendar.workingTimeToDate(monday, 86400, 1, false), std::nullopt);
+    const qint64 horizon = 5LL * 365 * 86400;
+    EXPECT_TRUE(calendar.exceedsHorizon(horizon));
+    EXPECT_FALSE(calendar.exceedsHorizon(horizon - 1));
+}
+
+TEST(Calendar, ReadsWhatItWroteAndNoDamagedFile) {
+    QXUICalendar calendar;
+    std::mt19937 random(8);
+    fillAtRandom(calendar, random);
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    desktop::Archive out(buffer, desktop::Archive::Mode::Store);
+    calendar.Serialize(out);
+    const QByteArray whole = buffer.data();
+
+    QTemporaryDir folder;
+    const QString path = folder.filePath("a.cld");
+    const auto read = [&](const QByteArray& content, QXUICalendar& into) {
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+        file.close();
+        QString failure;
+        const bool accepted = into.read(path, failure);
+        EXPECT_NE(accepted, !failure.isEmpty());
+        return accepted;
+    };
+    QXUICalendar again;
+    ASSERT_TRUE(read(whole, again));
+    EXPECT_EQ(again.workingDays, calendar.workingDays);
+    EXPECT_EQ(again.workingHours, calendar.workingHours);
+    ASSERT_EQ(again.exceptions.size(), calendar.exceptions.size());
+    EXPECT_EQ(again.exceptions.back().hours, calendar.exceptions.back().hours);
+    for (int length = 0; length < whole.size(); ++length) EXPECT_FALSE(read(whole.left(length), again)) << length;
+    QByteArray badHour = whole;
+    badHour[18] = 25; // hour of the first interval's start
+    EXPECT_FALSE(read(badHour, again));
+}
+
+// A project's time --------------------------------------------------------------------------------------------------
+
+class ProjectTime : public Program {
+protected:
+    // Stores an office week and lets the project use it, as its record in a workspace file does.
+    QXUISession& projectWith(TimeUnit unit) {
+        auto* calendar = static_cast<QXUICalendar*>(app().getCalendarTemplate().CreateNewDocument());
+        makeOfficeWeek(*calendar);
+        EXPECT_TRUE(calendar->OnSaveDocument(file("office.cld")));
+        calendar->OnCloseDocument();
+
+        QXUISession& session = newProject();
+        session.setCalendarUsage({true, file("office.cld"), monday, unit, 5});
+        EXPECT_TRUE(session.usesCalendar());
+        return session;
+    }
+};
+
+TEST_F(ProjectTime, WithoutACalendarTimesAreNumbers) {
+    QXUISession& session = newProject();
+    const int infinity = session.getIntInf();
+    int end = 0;
+    EXPECT_TRUE(session.addWorkingDuration(end, 5, 7, false));
+    EXPECT_EQ(end, 12);
+    EXPECT_TRUE(session.addWorkingDuration(end, infinity - 1, 7, false));
+    EXPECT_EQ(end, infinity);
+    EXPECT_TRUE(session.addWorkingDuration(end, -infinity, 7, false));
+    EXPECT_EQ(end, -infinity);
+    EXPECT_EQ(session.toWorkingTime(9, tuSecond), 9);
+    EXPECT_EQ(session.timeText(INT_MAX, vkTime), "INF");
+    EXPECT_EQ(session.timeText(INT_MIN, vkTime), "-INF");
+    EXPECT_EQ(session.timeText(-infinity, vkDuration), "-INF");
+    EXPECT_EQ(session.timeText(42, vkTime), "42");
+}
+
+TEST_F(ProjectTime, CountsWorkingDays) {
+    QXUISession& session = projectWith(tuDay);
+    EXPECT_EQ(session.toWorkingTime(7, tuDay), 5);
+    EXPECT_EQ(session.timeToDate(5, false), monday.addDays(5));
+    EXPECT_EQ(session.timeToDate(5, true), monday.addDays(7));
+    EXPECT_EQ(session.dateToWorkingTime(monday.addDays(8)), 6);
+    EXPECT_EQ(session.toElapsedTime(5, true), 7);
+    EXPECT_EQ(session.timeText(3, vkDuration), "3 day(s)");
+    EXPECT_EQ(session.toWorkingTime(session.getIntInf(), tuDay), session.getIntInf());
+    EXPECT_EQ(session.toWorkingTime(-qint64(session.getIntInf()), tuDay), -session.getIntInf());
+    EXPECT_EQ(session.toElapsedTime(-session.getIntInf(), true), -session.getIntInf());
+}
+
+TEST_F(ProjectTime, CountsWorkingHoursAcrossSummerTime) {
+    QXUISession& session = projectWith(tuHour);
+    EXPECT_EQ(session.timeToDate(9, false), plainDate(monday.date(), {17, 0}));
+    EXPECT_EQ(session.timeToDate(9, true), plainDate(monday.date().addDays(1), {8, 0}));
+    // Four weeks later clocks have changed in most places; work still begins at eight.
+    EXPECT_EQ(session.timeToDate(9 * 20, true), plainDate(monday.date().addDays(28), {8, 0}));
+    for (int time = 0; time < 500; ++time) {
+        const QDateTime date = *session.timeToDate(time, true);
+        ASSERT_EQ(session.dateToWorkingTime(date), time);
+    }
+    int end = 0;
+    EXPECT_TRUE(session.addWorkingDuration(end, 0, 9, false));
+    EXPECT_EQ(end, 9);
+    EXPECT_TRUE(session.addWorkingDuration(end, 0, 10, false));
+    EXPECT_EQ(end, 25);
+    EXPECT_EQ(session.timeToDate(1'000'000'000, true), std::nullopt);
+    EXPECT_EQ(session.timeText(1'000'000'000, vkTime), "INF");
+}
+
+TEST_F(ProjectTime, WritesDurationsInWords) {
+    QXUISession& session = projectWith(tuMinute);
+    EXPECT_EQ(session.timeText(135, vkDuration), "2 hour(s) 15 minute(s)");
+    EXPECT_EQ(session.timeText(15, vkDuration), "15 minute(s)");
+    EXPECT_EQ(session.timeIntervalText(TIValue(TIInt{60, session.getIntInf()}), vkDuration),
+              "1 hour(s) 0 minute(s) - INF");
+}
+
+TEST_F(ProjectTime, AChangedCalendarReachesTheProject) {
+    QXUISession& session = projectWith(tuHour);
+    auto* calendar = static_cast<QXUICalendar*>(app().getCalendarTemplate().CreateNewDocument());
+    ASSERT_TRUE(calendar->OnOpenDocument(file("office.cld")));
+    calendar->workingHours = {hours(10, 12)};
+    calendar->touch();
+    ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
+    EXPECT_EQ(session.timeToDate(2, false), plainDate(monday.date(), {12, 0}));
+    calendar->workingHours.clear();
+    ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24039)));
+    EXPECT_FALSE(session.usesCalendar());
+    calendar->OnCloseDocument();
+}

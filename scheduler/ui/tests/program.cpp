@@ -1,0 +1,372 @@
+// A planner's day: projects, tree, searches, saving and opening again.
+
+#include "scheduler/ui/tests/support/Program.h"
+
+#include "desktop/Archive.h"
+
+#include <QBuffer>
+#include <QFile>
+
+using desktop::Archive;
+using desktop::BoxAnswer;
+
+namespace {
+
+// Three jobs that one resource does one after the other.
+void addShop(QXUISession& session) {
+    IQXProject& project = *session.getProject();
+    IQXResource& resource = project.createResource(nullptr);
+    resource.setName("Lathe");
+    for (const auto& [name, duration] : {std::pair("Cut", 3), {"Drill", 2}, {"Polish", 4}}) {
+        IQXJob& job = project.createJob(nullptr);
+        job.setName(name);
+        job.getSlots().getAt(2)->setValue(TIValue(duration));
+        job.attachResource(resource, true, nullptr, nullptr);
+    }
+    project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 9}));
+}
+
+void waitForSearch(QXUISession& session) {
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 30000));
+}
+
+QByteArray contentOf(const QString& path) {
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return file.readAll();
+}
+
+void store(const QString& path, const QByteArray& content) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(content);
+}
+
+} // namespace
+
+TEST_F(Program, PlansSavesAndOpensAgain) {
+    ASSERT_TRUE(app().Execute(cmdNewProject));
+    QXUISession& session = *app().getActiveProject();
+    EXPECT_FALSE(session.IsModified());
+    addShop(session);
+    ASSERT_TRUE(app().Execute(cmdExactSolutions));
+    EXPECT_TRUE(session.isSearching());
+    EXPECT_FALSE(app().Query(cmdAddJob).enabled);
+    waitForSearch(session);
+    ASSERT_GE(session.getSolutions().size(), 2u);
+    session.chooseSolution(*session.getSolutions().back());
+    const std::string before = TQXDump::of(*session.getProject());
+
+    // A project in memory needs a place; so does the workspace.
+    boxes->answers = {BoxAnswer::Yes, BoxAnswer::Yes};
+    boxes->files = {file("day.qxp"), file("day.qxw")};
+    ASSERT_TRUE(app().Execute(cmdCloseWorkspace));
+    settle();
+    EXPECT_EQ(app().getWorkspace(), nullptr);
+    EXPECT_EQ(boxes->said.size(), 2) << boxes->said.join('|').toStdString();
+
+    ASSERT_TRUE(app().OpenDocumentFile(file("day.qxw")));
+    ASSERT_EQ(app().getWorkspace()->getSessions().size(), 1u);
+    EXPECT_EQ(TQXDump::of(*app().getActiveProject()->getProject()), before);
+    EXPECT_FALSE(app().getActiveProject()->IsModified());
+    EXPECT_FALSE(app().getWorkspace()->IsModified());
+    EXPECT_FALSE(items("Polish").isEmpty());
+}
+
+TEST_F(Program, CancelKeepsAnUnsavedProject) {
+    QXUISession& session = newProject();
+    addShop(session);
+    boxes->answers = {BoxAnswer::Yes}; // and no place is chosen
+    app().Execute(cmdCloseWorkspace);
+    settle();
+    ASSERT_NE(app().getWorkspace(), nullptr);
+    EXPECT_EQ(app().getActiveProject(), &session);
+    EXPECT_TRUE(session.IsModified());
+}
+
+TEST_F(Program, WindowsGoProjectsStay) {
+    QXUISession& session = newProject();
+    addShop(session);
+    for (desktop::ChildFrame* frame : session.GetFrames()) frame->close();
+    settle();
+    EXPECT_TRUE(session.GetFrames().empty());
+    EXPECT_TRUE(boxes->said.isEmpty());
+    EXPECT_EQ(app().getWorkspace()->getSessions().size(), 1u);
+    session.openMultiview();
+    EXPECT_EQ(session.GetFrames().size(), 1u);
+}
+
+TEST_F(Program, SavesElsewhereAndWindowsFollow) {
+    QXUISession& session = newProject();
+    addShop(session);
+    IQXObject& cut = *session.getProject()->getJobs().getAt(0);
+    session.openDescription(cut);
+    QTreeWidgetItem* item = items("Cut").front();
+    tree().setCurrentItem(item);
+
+    boxes->files = {file("no/such/folder.qxp")};
+    EXPECT_FALSE(session.saveProject(true));
+    ASSERT_EQ(boxes->said.size(), 1);
+    EXPECT_GT(boxes->said.front().count('\n'), 0) << "the reason is missing";
+    EXPECT_EQ(tree().getSelectedObject(), &cut);
+
+    boxes->files = {file("elsewhere.qxp")};
+    app().getWorkspace()->SetModified(false);
+    ASSERT_TRUE(session.saveProject(true));
+    EXPECT_TRUE(app().getWorkspace()->IsModified());
+    EXPECT_FALSE(session.IsModified());
+    IQXJob* now = session.getProject()->getJobs().getAt(0);
+    EXPECT_EQ(tree().currentItem(), item);
+    EXPECT_EQ(tree().getSelectedObject(), now);
+
+    // The windows show the stored project, and it can be changed.
+    now->setName("Saw");
+    settle();
+    EXPECT_EQ(item->text(0), "Saw");
+    const auto frames = app().getFrame()->GetFrames();
+    EXPECT_TRUE(std::any_of(frames.begin(), frames.end(), [](auto* frame) { return frame->windowTitle().contains("Saw"); }));
+    session.destroyObject(*now);
+    settle();
+    for (desktop::ChildFrame* frame : app().getFrame()->GetFrames())
+        EXPECT_FALSE(frame->windowTitle().contains("Saw"));
+}
+
+// Workspace files ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Record {
+    int provider;
+    QString title;
+    QString path;
+};
+
+QByteArray workspaceFile(int version, const std::vector<Record>& records) {
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    Archive archive(buffer, Archive::Mode::Store);
+    archive.WriteBytes("SCHD");
+    archive.WriteInt(version);
+    archive.WriteInt(int(records.size()));
+    if (version == 5) archive.WriteInt(77);
+    for (const Record& record : records) {
+        if (version < 4) archive.WriteInt(99);
+        archive.WriteInt(0);
+        archive.WriteText({});
+        archive.WriteDate(plainDate({2024, 3, 1}));
+        archive.WriteInt(tuHour);
+        archive.WriteInt(7);
+        if (version >= 2) archive.WriteText(record.title.toUtf8());
+        if (version >= 3) {
+            archive.WriteInt(2);
+            archive.WriteInt(3);
+        }
+        archive.WriteInt(record.provider);
+        archive.WriteText("Some provider");
+        archive.WriteInt(record.path.isEmpty() ? 0 : 1);
+        if (record.path.isEmpty()) continue;
+        archive.WriteText("FileName");
+        archive.WriteInt(1);
+        archive.WriteText(record.path.toUtf8());
+    }
+    return buffer.data();
+}
+
+} // namespace
+
+TEST_F(Program, OpensWorkspacesOfAllVersions) {
+    for (int version = 1; version <= 6; ++version) {
+        SCOPED_TRACE(version);
+        const QString path = file("old.qxw");
+        store(path, workspaceFile(version, {{memoryProvider, "First", {}}, {memoryProvider, "Second", {}}}));
+        ASSERT_TRUE(app().OpenDocumentFile(path));
+        const auto& sessions = app().getWorkspace()->getSessions();
+        ASSERT_EQ(sessions.size(), 2u);
+        EXPECT_EQ(sessions[0]->GetTitle(), version == 1 ? "Noname" : "First");
+        EXPECT_EQ(sessions[0]->getCalendarUsage().unit, tuHour);
+        EXPECT_EQ(sessions[0]->getCalendarUsage().horizonYears, 7);
+        if (version >= 3) EXPECT_EQ(sessions[0]->getSession()->getFormat().getAbsoluteDigits(), 2);
+        app().closeWorkspace();
+        settle();
+    }
+    store(file("new.qxw"), workspaceFile(7, {}));
+    EXPECT_FALSE(app().OpenDocumentFile(file("new.qxw")));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24036)));
+}
+
+TEST_F(Program, LeavesOutProjectsThatDontOpen) {
+    store(file("part.qxw"), workspaceFile(6, {{77, "Gone", "..\\x.qxp"},
+                                              {fileProvider, "Missing", "no\\such.qxp"},
+                                              {memoryProvider, "Here", {}}}));
+    ASSERT_TRUE(app().OpenDocumentFile(file("part.qxw")));
+    ASSERT_EQ(app().getWorkspace()->getSessions().size(), 1u);
+    EXPECT_EQ(app().getActiveProject()->GetTitle(), "Here");
+    EXPECT_TRUE(app().getWorkspace()->IsModified());
+    ASSERT_EQ(boxes->said.size(), 2);
+    EXPECT_TRUE(boxes->said[0].endsWith("Some provider"));
+    EXPECT_TRUE(boxes->said[1].contains("such.qxp")) << boxes->said[1].toStdString();
+}
+
+TEST_F(Program, SurvivesDamagedWorkspaces) {
+    const QByteArray whole = workspaceFile(6, {{memoryProvider, "First", {}}, {memoryProvider, "Second", {}}});
+    const QString path = file("damaged.qxw");
+    for (int length = 0; length < whole.size(); length += 3) {
+        store(path, whole.left(length));
+        EXPECT_FALSE(app().OpenDocumentFile(path)) << length;
+        EXPECT_EQ(app().getWorkspace(), nullptr);
+    }
+    for (int place = 4; place < whole.size(); place += 5) {
+        QByteArray changed = whole;
+        changed[place] = char(changed[place] ^ 0x81);
+        store(path, changed);
+        app().OpenDocumentFile(path);
+        app().closeWorkspace();
+        settle();
+    }
+}
+
+TEST_F(Program, ProjectsMoveWithTheirWorkspace) {
+    QDir().mkpath(file("a/plans"));
+    QDir().mkpath(file("a/Data"));
+    QXUISession& session = newProject();
+    addShop(session);
+    boxes->files = {file("a/Data/shop.qxp"), file("a/plans/shop.qxw")};
+    ASSERT_TRUE(session.saveProject(false));
+    ASSERT_TRUE(app().getWorkspace()->DoSave({}));
+    EXPECT_TRUE(contentOf(file("a/plans/shop.qxw")).contains("..\\Data\\shop.qxp"));
+    app().closeWorkspace();
+    settle();
+    ASSERT_TRUE(QDir().rename(file("a"), file("b")));
+    ASSERT_TRUE(app().OpenDocumentFile(file("b/plans/shop.qxw")));
+    EXPECT_EQ(app().getActiveProject()->getJobCount(), 3);
+}
+
+// The tree ----------------------------------------------------------------------------------------------------------
+
+TEST_F(Program, TreeKeepsStepWithTheModel) {
+    QXUISession& session = newProject();
+    IQXJob &first = addJob(session, "First", 1), &second = addJob(session, "Second", 1),
+           &inner = addJob(session, "Inner", 1);
+    first.attachJob(inner);
+    second.attachJob(inner);
+    for (const char* parent : {"First", "Second"}) {
+        QTreeWidgetItem* nested = open(items(parent).front(), "Nested Jobs");
+        ASSERT_TRUE(nested);
+        nested->setExpanded(true);
+    }
+    ASSERT_EQ(items("Inner").size(), 3);
+
+    // Another job in front of it moves nothing that is open or selected.
+    QTreeWidgetItem* selected = items("Inner").front(); // below First
+    tree().setCurrentItem(selected);
+    selected->setExpanded(true);
+    first.attachJob(addJob(session, "Other", 1));
+    session.getProject()->createResource(nullptr);
+    settle();
+    EXPECT_EQ(tree().currentItem(), selected);
+    EXPECT_TRUE(selected->isExpanded());
+    inner.setName("Core");
+    EXPECT_EQ(items("Core").size(), 3);
+
+    tree().setFocus();
+    EXPECT_TRUE(app().Query(cmdDetach).enabled);
+    ASSERT_TRUE(app().Execute(cmdDelete));
+    EXPECT_TRUE(items("Core").isEmpty());
+    EXPECT_EQ(session.getJobCount(), 3);
+
+    tree().setCurrentItem(items("First").front());
+    EXPECT_FALSE(app().Query(cmdDetach).enabled);
+    tree().setCurrentItem(items("StdJobClass").front());
+    EXPECT_FALSE(app().Query(cmdDelete).enabled);
+}
+
+// Searches ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Finds schedules until somebody stops it.
+void addEndlessSearch(QXUISession& session) {
+    IQXProject& project = *session.getProject();
+    for (int i = 0; i < 12; ++i) project.createJob(nullptr).getSlots().getAt(2)->setValue(TIValue(1));
+    project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 50}));
+    IQXProfile& profile = project.createProfile();
+    profile.setMaxSolutions(1'000'000'000);
+    project.setActiveProfile(profile);
+}
+
+} // namespace
+
+TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
+    QXUISession& searching = newProject();
+    addEndlessSearch(searching);
+    boxes->answers = {BoxAnswer::Ok};
+    app().getWorkspace()->setActive(&searching);
+    ASSERT_TRUE(app().Execute(cmdExactSolutions));
+    IQXJob& job = *searching.getProject()->getJobs().getAt(0);
+
+    EXPECT_FALSE(searching.destroyObject(job));
+    EXPECT_EQ(boxes->said.size(), 1);
+    EXPECT_FALSE(app().Query(cmdExactSolutions).enabled);
+    EXPECT_FALSE(app().Query(cmdSaveAll).enabled);
+    EXPECT_FALSE(app().Query(cmdDumpModel).enabled);
+    EXPECT_TRUE(app().Query(cmdStopSearch).enabled);
+    tree().setFocus();
+    tree().setCurrentItem(items("Job1").front());
+    EXPECT_FALSE(app().Query(cmdDelete).enabled);
+    EXPECT_TRUE(app().Query(cmdProperties).enabled);
+
+    // Found schedules arrive while it runs.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return searching.getSolutions().size() > 2; }, 20000));
+    EXPECT_EQ(tree().currentItem()->text(0), "Job1");
+
+    auto* other = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
+    IQXSession& session = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
+    ASSERT_TRUE(session.load());
+    other->adopt(session);
+    EXPECT_TRUE(app().Query(cmdAddJob).enabled);
+    addShop(*other);
+    other->startSearch(true);
+    waitForSearch(*other);
+    EXPECT_GE(other->getSolutions().size(), 2u);
+    EXPECT_TRUE(searching.isSearching());
+
+    app().getWorkspace()->setActive(&searching);
+    ASSERT_TRUE(app().Execute(cmdStopSearch));
+    EXPECT_FALSE(searching.isSearching());
+    EXPECT_TRUE(app().Query(cmdAddJob).enabled);
+
+    searching.startSearch(false);
+    EXPECT_TRUE(searching.isSearching());
+    searching.OnCloseDocument();
+    settle();
+    EXPECT_EQ(app().getWorkspace()->getSessions(), std::vector<QXUISession*>{other});
+}
+
+TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
+    QXUISession& session = newProject();
+    addShop(session);
+    session.refine();
+    waitForSearch(session);
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24014)));
+    session.getProject()->getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 5}));
+    session.refine();
+    waitForSearch(session);
+    EXPECT_EQ(boxes->said.back(), desktop::GetText(24015));
+}
+
+TEST_F(Program, MakesAProjectOfASolution) {
+    QXUISession& session = newProject();
+    addShop(session);
+    session.startSearch(true);
+    waitForSearch(session);
+    ASSERT_GE(session.getSolutions().size(), 2u);
+    session.openSolutionAsProject(*session.getSolutions().back());
+    QXUISession& made = *app().getActiveProject();
+    ASSERT_NE(&made, &session);
+    EXPECT_TRUE(made.GetTitle().startsWith(session.GetTitle() + "_"));
+    EXPECT_TRUE(made.IsModified());
+    EXPECT_TRUE(made.getProject()->getJobs().getAt(0)->getSlots().getAt(0)->getValue().isExact());
+    boxes->files = {file("made.qxp")};
+    EXPECT_TRUE(made.saveProject(false));
+    EXPECT_TRUE(QFile::exists(file("made.qxp")));
+}

@@ -1,0 +1,110 @@
+#pragma once
+// The whole program offscreen, with its providers, and somebody who answers its boxes.
+
+#include "desktop/ChildFrame.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/View.h"
+#include "scheduler/model/dump.h"
+#include "scheduler/ui/app/CMainFrame.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/QXUITree.h"
+#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/text.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+#include <deque>
+
+// Gives the prepared answers in their order, then "Ok", and notes what was said.
+class Answers : public desktop::Boxes {
+public:
+    desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) override {
+        said << text;
+        if (answers.empty()) return desktop::BoxAnswer::Ok;
+        const desktop::BoxAnswer answer = answers.front();
+        answers.pop_front();
+        return answer;
+    }
+    QString OpenFile(const desktop::FileQuestion&) override { return nextFile(); }
+    QString SaveFile(const desktop::FileQuestion&) override { return nextFile(); }
+
+    std::deque<desktop::BoxAnswer> answers;
+    std::deque<QString> files; // then: Cancel
+    QStringList said;
+
+private:
+    QString nextFile() {
+        if (files.empty()) return {};
+        const QString file = files.front();
+        files.pop_front();
+        return file;
+    }
+};
+
+class Program : public testing::Test {
+protected:
+    enum ProviderId { memoryProvider = 1, fileProvider = 2 };
+
+    static void SetUpTestSuite() {
+        static int argc = 1;
+        static char name[] = "qxui", *argv[] = {name, nullptr};
+        QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, folder().path());
+        QSettings::setPath(QSettings::IniFormat, QSettings::UserScope, folder().path());
+        new QXUIApp(argc, argv);
+        app().setDefaultProviderId(fileProvider);
+        ASSERT_TRUE(app().start({}));
+        app().getFrame()->resize(1280, 720);
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(app().getFrame()));
+    }
+    static void TearDownTestSuite() { delete qApp; }
+
+    void SetUp() override {
+        auto installed = std::make_unique<Answers>();
+        boxes = installed.get();
+        desktop::InstallBoxes(std::move(installed));
+    }
+    void TearDown() override {
+        app().closeWorkspace();
+        settle();
+        desktop::InstallBoxes(nullptr);
+    }
+
+    static QXUIApp& app() { return QXUIApp::get(); }
+    static QXUITree& tree() { return app().getFrame()->getTree(); }
+    static QTemporaryDir& folder() {
+        static QTemporaryDir made;
+        return made;
+    }
+    static QString file(const char* name) { return folder().filePath(QString::fromUtf8(name)); }
+    // Lets everything happen that is due.
+    static void settle() { QTest::qWait(1); }
+
+    static QXUISession& newProject() {
+        app().getMultiviewTemplate().OpenDocumentFile();
+        settle();
+        return *app().getActiveProject();
+    }
+    static IQXJob& addJob(QXUISession& session, const char* name, int duration) {
+        IQXJob& job = session.getProject()->createJob(nullptr);
+        job.setName(name);
+        job.getSlots().getAt(2)->setValue(TIValue(duration));
+        return job;
+    }
+    // Items with that text, opened or not only where they were made already.
+    static QList<QTreeWidgetItem*> items(const char* text) {
+        tree().refreshNow();
+        return tree().findItems(QString::fromUtf8(text), Qt::MatchFixedString | Qt::MatchRecursive);
+    }
+    static QTreeWidgetItem* open(QTreeWidgetItem* item, const char* child) {
+        item->setExpanded(true);
+        for (int i = 0; i < item->childCount(); ++i)
+            if (item->child(i)->text(0) == QLatin1String(child)) return item->child(i);
+        return nullptr;
+    }
+
+    Answers* boxes = nullptr;
+};
