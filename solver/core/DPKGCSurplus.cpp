@@ -177,25 +177,27 @@ void DPKGCSurplus::countOffsets() {
         if (figure_.isLine[member.object]) firstLine[member.body] = member.object;
     }
 
-    const int nodes = figure_.ObjectCount() + figure_.bodyCount;
-    std::vector<int> group(nodes), seen(nodes, -1);
-    std::vector<int> closing;
+    const int objects = figure_.ObjectCount();
+    std::vector<int> local(objects + figure_.bodyCount), seen(local.size(), -1); // numbers within the family at hand
+    std::vector<int> group, closing;
     for (int f = 0; f < families; ++f) {
+        group.clear();
+        closing.clear();
         const auto node = [&](int object, int line) {
             const int body = bodyOf[object];
-            const bool known = body >= 0 && firstLine[body] >= 0 && directions_.AreTied(firstLine[body], line);
-            const int number = known ? figure_.ObjectCount() + body : object;
+            const bool isKnown = body >= 0 && firstLine[body] >= 0 && directions_.AreTied(firstLine[body], line);
+            const int number = isKnown ? objects + body : object;
             if (seen[number] != f) {
                 seen[number] = f;
-                group[number] = number;
+                local[number] = static_cast<int>(group.size());
+                group.push_back(local[number]);
             }
-            return number;
+            return local[number];
         };
         const auto find = [&](int number) {
             while (group[number] != number) number = group[number] = group[group[number]];
             return number;
         };
-        closing.clear();
         for (int i : distances[f]) {
             const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
             const int a = find(node(constraint.a, constraint.b)), b = find(node(constraint.b, constraint.b));
@@ -205,16 +207,16 @@ void DPKGCSurplus::countOffsets() {
                 group[a] = b;
         }
         if (closing.empty()) continue;
-        Forest forest(nodes);
+        Forest forest(static_cast<int>(group.size()));
+        const auto end = [&](int i, bool second) {
+            const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
+            return node(second ? constraint.b : constraint.a, constraint.b);
+        };
         for (int i : distances[f])
-            if (!std::binary_search(closing.begin(), closing.end(), i))
-                forest.Add(node(figure_.constraints[i].a, figure_.constraints[i].b),
-                           node(figure_.constraints[i].b, figure_.constraints[i].b), i);
+            if (!std::binary_search(closing.begin(), closing.end(), i)) forest.Add(end(i, false), end(i, true), i);
         for (int i : closing) {
             accuse(i);
-            forest.Walk(node(figure_.constraints[i].a, figure_.constraints[i].b),
-                        node(figure_.constraints[i].b, figure_.constraints[i].b),
-                        [&](int other) { involved_[other] = true; });
+            forest.Walk(end(i, false), end(i, true), [&](int other) { involved_[other] = true; });
         }
     }
 }
