@@ -1,0 +1,54 @@
+// A search runs while every window repaints and the tree is open.
+
+#include "scheduler/ui/tests/support/Program.h"
+
+TEST_F(Program, WindowsRepaintDuringASearch) {
+    QXUISession& session = newProject();
+    IQXProject& project = *session.getProject();
+    IQXResource& resource = project.createResource(nullptr);
+    IQXDiscrete& discrete = project.createDiscrete(nullptr);
+    IQXResourcePool& pool = project.createResourcePool();
+    pool.attachResource(resource);
+    pool.attachResource(project.createResource(nullptr));
+    for (int i = 0; i < 6; ++i) {
+        IQXJob& job = project.createJob(nullptr);
+        job.getSlots().getAt(2)->setValue(TIValue(1));
+        if (i % 2)
+            job.attachResource(resource, true, nullptr, nullptr);
+        else
+            job.attachResource(pool, 1, true, false, nullptr, nullptr);
+        job.attachDiscrete(discrete, TIValue(1));
+    }
+    discrete.getSlots().getAt(0)->setValue(TIValue(4));
+    project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 20}));
+    IQXProfile& profile = project.createProfile();
+    profile.setMaxSolutions(1'000'000);
+    project.setActiveProfile(profile);
+
+    session.openPERT();
+    session.openDescription(project.getMainJob());
+    settle();
+    const auto openAll = [&](const char* text) {
+        for (QTreeWidgetItem* item : items(text)) {
+            item->setExpanded(true);
+            for (int i = 0; i < item->childCount(); ++i) item->child(i)->setExpanded(true);
+        }
+    };
+    session.startSearch(true);
+    ASSERT_TRUE(session.isSearching());
+    QElapsedTimer clock;
+    clock.start();
+    bool openedSolution = false;
+    while (clock.elapsed() < 4000 && session.isSearching()) {
+        for (const char* text : {"Job1", "Resource1", "ResourcePool1", "DiscreteResource1"}) openAll(text);
+        for (QWidget* widget : QApplication::allWidgets()) widget->update();
+        if (!openedSolution && session.getSolutions().size() > 1) {
+            session.openMultiview(session.getSolutions().back());
+            openedSolution = true;
+        }
+        QTest::qWait(20);
+    }
+    EXPECT_TRUE(openedSolution);
+    session.stopSearch();
+    EXPECT_FALSE(session.isSearching());
+}

@@ -1,0 +1,126 @@
+// Windows with texts: descriptions, and constraints in the modelling language.
+
+#include "scheduler/ui/tests/support/Program.h"
+
+#include "scheduler/model/TQXUid.h"
+
+#include <QPlainTextEdit>
+
+using desktop::BoxAnswer;
+
+namespace {
+
+class Texts : public Program {
+protected:
+    // The editor of the window that was opened last.
+    static QPlainTextEdit& editor() {
+        const auto frames = app().getFrame()->GetFrames();
+        return *frames.back()->findChild<QPlainTextEdit*>();
+    }
+    static desktop::ChildFrame& window() { return *app().getFrame()->GetFrames().back(); }
+    static std::size_t windowCount() { return app().getFrame()->GetFrames().size(); }
+    static dstring textOf(const IQXStatement& statement) {
+        dstring text;
+        return statement.getModel(text, true);
+    }
+};
+
+} // namespace
+
+TEST_F(Texts, DescriptionsAreKeptWhateverEndsTheWindow) {
+    QXUISession& session = newProject();
+    IQXJob& job = addJob(session, "Weld", 2);
+    session.openDescription(job);
+    EXPECT_EQ(window().windowTitle(), "Description of Weld");
+    QTest::keyClicks(&editor(), "hot");
+    window().close();
+    settle();
+    EXPECT_EQ(job.getDescr(), "hot");
+
+    session.openDescription(job);
+    job.setName("Solder");
+    EXPECT_EQ(window().windowTitle(), "Description of Solder");
+    session.SetModified(false);
+    QTest::keyClicks(&editor(), "ter");
+    EXPECT_TRUE(session.IsModified());
+    boxes->files = {file("texts.qxp")};
+    ASSERT_TRUE(session.saveProject(false));
+    EXPECT_EQ(session.getProject()->getJobs().getAt(0)->getDescr(), "hotter");
+
+    session.openDescription(*session.getProject()->getJobs().getAt(0), true);
+    QTest::keyClicks(&editor(), "!");
+    window().close();
+    settle();
+    EXPECT_EQ(session.getProject()->getJobs().getAt(0)->getDescr(), "hotter");
+}
+
+TEST_F(Texts, WindowsCloseWithTheirObject) {
+    QXUISession& session = newProject();
+    IQXJob& job = addJob(session, "Weld", 2);
+    const std::size_t before = windowCount();
+    IQXStatement* inner = job.addStatement(idStructPlandefCC);
+    ASSERT_TRUE(inner);
+    session.openDescription(job);
+    session.editStatement(*inner);
+    IQXProfile& profile = session.getProject()->createProfile();
+    session.openDescription(profile);
+    EXPECT_EQ(windowCount(), before + 3);
+    session.destroyObject(profile);
+    settle();
+    EXPECT_EQ(windowCount(), before + 2);
+    session.destroyObject(job);
+    settle();
+    EXPECT_EQ(windowCount(), before);
+}
+
+TEST_F(Texts, AMistakeIsNamedAndTheTextStays) {
+    QXUISession& session = newProject();
+    addJob(session, "Weld", 2);
+    IQXStatement& statement = *session.getProject()->addStatement(idPlandefCC);
+    session.editStatement(statement);
+    const std::size_t count = windowCount();
+    session.editStatement(statement);
+    EXPECT_EQ(windowCount(), count) << "one window is enough";
+
+    editor().setPlainText("Weld.Start >= 1;\nWeld.Start >=");
+    editor().document()->setModified(true);
+    boxes->answers = {BoxAnswer::No, BoxAnswer::Yes};
+    window().close();
+    settle();
+    EXPECT_EQ(windowCount(), count);
+    ASSERT_EQ(boxes->said.size(), 1);
+    EXPECT_TRUE(boxes->said[0].contains("Line 2")) << boxes->said[0].toStdString();
+    EXPECT_TRUE(boxes->said[0].endsWith("Close anyway?"));
+    window().close();
+    settle();
+    EXPECT_EQ(windowCount(), count - 1);
+    EXPECT_EQ(textOf(statement), "Weld.Start >= 1;\nWeld.Start >=");
+    EXPECT_FALSE(statement.isParsed());
+
+    session.editStatement(statement);
+    editor().setPlainText("Weld.Start >= 1;");
+    editor().document()->setModified(true);
+    EXPECT_TRUE(app().Query(cmdCompile).enabled);
+    ASSERT_TRUE(app().Execute(cmdCompile));
+    EXPECT_TRUE(statement.isParsed()) << boxes->said.join('|').toStdString();
+    EXPECT_FALSE(app().Query(cmdCompile).enabled);
+    session.getProject()->getJobs().getAt(0)->setName("Solder");
+    EXPECT_TRUE(std::string(textOf(statement).view()).starts_with("Solder.Start"));
+
+    editor().clear();
+    window().close();
+    settle();
+    EXPECT_EQ(session.getProject()->getStatements().getCount(), 0);
+}
+
+TEST_F(Texts, ASearchTakesOpenTextsFirst) {
+    QXUISession& session = newProject();
+    IQXJob& job = addJob(session, "Weld", 2);
+    session.openDescription(job);
+    QTest::keyClicks(&editor(), "hot");
+    session.startSearch(true);
+    EXPECT_EQ(job.getDescr(), "hot");
+    EXPECT_TRUE(editor().isReadOnly());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 20000));
+    EXPECT_FALSE(editor().isReadOnly());
+}
