@@ -25,6 +25,7 @@ public:
     struct Options {
         bool cutHinges = true;   // otherwise every object belongs to one part
         bool closedForms = true; // otherwise every merge is solved by iteration
+        bool findParts = true;   // otherwise everything is solved at once, surplus constraints included
     };
     // The tolerance is the deviation that counts as none.
     DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options);
@@ -146,7 +147,7 @@ private:
     std::vector<int> original_; // of each copy
     int givenObjects_;
     double tolerance_;
-    bool closedForms_;
+    Options options_;
     std::vector<char> surplus_, involved_;
     bool maySurplusHide_ = false; // after a first look that takes none for surplus
     DPKGCDirections directions_;

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int MaxIterations = 40;
+constexpr int Patience = 8;         // iterations without progress: the constraints contradict each other
 constexpr double LargestTurn = 0.8; // of one step: linear steps say nothing about larger ones
 constexpr double RankThreshold = 1e-7;
 constexpr int LargestDense = 40; // unknowns
@@ -46,10 +47,15 @@ bool DPKGCPoses::Solve() {
     for (const Body& body : bodies_) size = std::max({size, std::abs(body.centre.x), std::abs(body.centre.y)});
     const double exact = 1e-15 * size, enough = 1e-10 * size;
 
-    double last = INFINITY;
-    for (int iteration = 0; iteration < MaxIterations; ++iteration) {
+    double last = INFINITY, best = INFINITY;
+    for (int iteration = 0, bestIteration = 0; iteration < MaxIterations; ++iteration) {
         const double worst = linearise(true);
         if (!std::isfinite(worst)) return false;
+        if (worst < 0.9 * best) {
+            best = worst;
+            bestIteration = iteration;
+        }
+        if (iteration - bestIteration > Patience) return false;
         findStep();
         // Go on as long as it pays: the last steps cost little and take rounding out.
         if (worst <= exact || (worst <= enough && worst > 0.3 * last)) return true;

@@ -70,12 +70,37 @@ int DPKSBParts::Place(DPKCluster& cluster) {
     for (const DPKCluster* body : cluster.Subclusters()) bodyFrames_.push_back(body->GetReferenceFrame());
 
     dragging_.reset();
-    const DPKGCAssembly::Result result = assembly_.Solve(drawn_);
-    isSolved_ = hasValues && result == DPKGCAssembly::Solved;
+    DPKGCAssembly::Result result = solveParts(cluster);
+    bool holds = result == DPKGCAssembly::Solved && doSurplusHold(cluster);
+    if (!holds && hasValues) {
+        // Parts that were put together one after the other may miss the figure that is meant. From the solution of all
+        // constraints at once, if there is one, they find it.
+        const DPKGCAssembly::Result again = solveTogether(cluster);
+        holds = again == DPKGCAssembly::Solved && doSurplusHold(cluster);
+        if (!holds) result = solveParts(cluster);
+    }
+    isSolved_ = hasValues && (holds || result == DPKGCAssembly::Solved);
+    if (holds) return hasValues ? DPKDone : DPKNoRealSolution;
     if (result == DPKGCAssembly::NotConverged) return DPKStopped;
+    return result == DPKGCAssembly::Impossible || !hasValues ? DPKNoRealSolution : DPKNotSolved;
+}
+
+DPKGCAssembly::Result DPKSBParts::solveParts(DPKCluster& cluster) {
+    const DPKGCAssembly::Result result = assembly_.Solve(drawn_);
     writePlaces(cluster);
-    if (!isSolved_) return DPKNoRealSolution;
-    return doSurplusHold(cluster) ? DPKDone : DPKNotSolved;
+    return result;
+}
+
+DPKGCAssembly::Result DPKSBParts::solveTogether(DPKCluster& cluster) {
+    if (!together_)
+        together_ = std::make_unique<DPKGCAssembly>(DPKSBFigure(cluster).TakeFigure(), NegligibleDeviation(cluster),
+                                                    DPKGCAssembly::Options{.cutHinges = false, .findParts = false});
+    for (int i = 0; i < static_cast<int>(figure_.Constraints().size()); ++i)
+        together_->SetValue(i, figure_.Constraints()[i]->Value());
+    if (together_->Solve(drawn_) != DPKGCAssembly::Solved) return DPKGCAssembly::NotConverged;
+    const DPKGCAssembly::Result result = assembly_.Solve(together_->Places());
+    writePlaces(cluster);
+    return result;
 }
 
 // All others were solved for.

@@ -26,6 +26,8 @@ public:
 private:
     void markSurplus(const DPKCluster& cluster);
     bool readValues(const DPKCluster& cluster);
+    DPKGCAssembly::Result solveParts(DPKCluster& cluster);
+    DPKGCAssembly::Result solveTogether(DPKCluster& cluster);
     bool doSurplusHold(const DPKCluster& cluster) const;
     void writePlaces(DPKCluster& cluster) const;
 
@@ -33,6 +35,7 @@ private:
     DPKSBFigure figure_;
     DPKGCAssembly assembly_;
     std::vector<DPKIntConstraint*> surplus_;
+    std::unique_ptr<DPKGCAssembly> together_; // the same figure in one piece, made when it is needed
     std::vector<DPKValues> drawn_;
     std::vector<Geo2DMotion> bodyFrames_; // where the rigid sets lay in the drawing before the solve
     bool isSolved_ = false;

@@ -27,7 +27,7 @@ struct DPKGCAssembly::Building {
 };
 
 DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options)
-    : givenObjects_(figure.ObjectCount()), tolerance_(tolerance), closedForms_(options.closedForms), directions_(0) {
+    : givenObjects_(figure.ObjectCount()), tolerance_(tolerance), options_(options), directions_(0) {
     if (options.cutHinges) {
         DPKGCHinges cut(std::move(figure));
         figure_ = std::move(cut.figure);
@@ -41,7 +41,7 @@ DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options optio
     involved_.assign(constraints, 0);
     build();
     // Every constraint found its use in placing something: then none can be surplus.
-    if (!maySurplusHide_) return;
+    if (!maySurplusHide_ || !options_.findParts) return;
     const DPKGCSurplus surplus(figure_);
     if (!surplus.IsAnySurplus()) return;
     for (int i = 0; i < constraints; ++i) {
@@ -86,7 +86,8 @@ void DPKGCAssembly::build() {
 
     begin(std::vector<DPKValues>(figure_.drawn.begin(), figure_.drawn.begin() + givenObjects_));
     for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i)
-        if (!surplus_[i] && figure_.constraints[i].relation != Relation::LinesAngle) enter(i);
+        if (!surplus_[i] && figure_.constraints[i].relation != Relation::LinesAngle)
+            options_.findParts ? enter(i) : building_->kept.push_back(i);
     sweep();
     collectGroups();
     building_.reset();
@@ -208,7 +209,7 @@ int DPKGCAssembly::freedomBetween(const std::vector<int>& bodies) const {
 }
 
 DPKGCAssembly::Step DPKGCAssembly::chooseStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner) {
-    if (!closedForms_ || bodies.size() != 2 || inner.size() > 2) return posesStep(bodies, base, inner);
+    if (!options_.closedForms || bodies.size() != 2 || inner.size() > 2) return posesStep(bodies, base, inner);
     const int body = bodies[0] == base ? bodies[1] : bodies[0];
     const bool tied = heading_[body] >= 0 && heading_[base] >= 0 && directions_.AreTied(heading_[body], heading_[base]);
     Step step{Form::Poses, base, body, {inner[0], inner.back()}};
