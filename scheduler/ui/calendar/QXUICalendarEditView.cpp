@@ -129,7 +129,7 @@ public:
             calendar.UpdateAllViews(this);
         };
         auto* days = new QGroupBox(QStringLiteral("Working days"));
-        auto* dayRows = new QVBoxLayout(days);
+        auto* dayBoxes = new QHBoxLayout(days);
         const char* const names[] = {"&Monday", "&Tuesday",  "&Wednesday", "T&hursday",
                                      "F&riday", "&Saturday", "S&unday"};
         for (std::size_t day = 0; day < calendar.workingDays.size(); ++day) {
@@ -139,17 +139,19 @@ public:
                 calendar.workingDays[day] = on;
                 changed();
             });
-            dayRows->addWidget(box);
+            dayBoxes->addWidget(box);
             if (day == 0) setFocusProxy(box);
         }
-        dayRows->addStretch();
 
         auto* grid = new QGridLayout(fields_);
-        grid->addWidget(days, 0, 0);
-        grid->addWidget(framed("Working hours", new HoursList(calendar.workingHours, changed)), 0, 1);
-        grid->addWidget(framed("Holidays", new HolidayList(calendar, changed)), 1, 0, 1, 2);
+        grid->addWidget(days, 0, 0, 1, 2);
+        grid->addWidget(framed("Working hours", new HoursList(calendar.workingHours, changed)), 1, 0);
+        grid->addWidget(framed("Holidays", new HolidayList(calendar, changed)), 1, 1);
         grid->addWidget(framed("Exceptions", new ExceptionList(calendar, changed)), 2, 0, 1, 2);
-        grid->setColumnStretch(1, 1);
+        grid->setRowStretch(1, 1);
+        grid->setRowStretch(2, 1);
+        grid->setColumnStretch(0, 2);
+        grid->setColumnStretch(1, 3);
     }
 
 private:

@@ -36,7 +36,7 @@ public:
           to_(makeEdit(edited.to)) {
         auto* form = new QFormLayout(content());
         form->addRow(QStringLiteral("&From"), from_);
-        form->addRow(QStringLiteral("&To"), to_);
+        form->addRow(QStringLiteral("&To "), to_);
         from_->setFocus();
     }
 

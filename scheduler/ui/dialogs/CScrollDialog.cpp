@@ -13,7 +13,12 @@
 #include <QVBoxLayout>
 
 void makeReadOnly(QWidget& fields) {
-    for (auto* edit : fields.findChildren<QLineEdit*>()) edit->setReadOnly(true);
+    for (auto* edit : fields.findChildren<QLineEdit*>()) {
+        edit->setReadOnly(true);
+        QPalette palette = edit->palette();
+        palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+        edit->setPalette(palette);
+    }
     for (auto* number : fields.findChildren<QAbstractSpinBox*>()) number->setReadOnly(true);
     for (auto* button : fields.findChildren<QAbstractButton*>()) button->setEnabled(false);
     for (auto* box : fields.findChildren<QComboBox*>()) box->setEnabled(false);
@@ -44,7 +49,9 @@ CScrollDialog::CScrollDialog(const QString& title, QWidget* parent)
 
 void CScrollDialog::setReadOnly(bool readOnly) {
     readOnly_ = readOnly;
-    if (readOnly) makeReadOnly(*content_);
+    if (!readOnly) return;
+    makeReadOnly(*content_);
+    buttons_->button(QDialogButtonBox::Ok)->setFocus();
 }
 
 void CScrollDialog::accept() {

@@ -16,7 +16,7 @@ EntryList::EntryList(const QStringList& headers)
     list_->setUniformRowHeights(true);
     list_->setAllColumnsShowFocus(true);
     list_->header()->setSectionResizeMode(QHeaderView::Stretch);
-    list_->setMinimumSize(fontMetrics().averageCharWidth() * 36, fontMetrics().height() * 6);
+    list_->setMinimumSize(fontMetrics().averageCharWidth() * 24, fontMetrics().height() * 5);
     connect(list_, &QTreeWidget::itemSelectionChanged, this, [this] { enableButtons(); });
     connect(list_, &QTreeWidget::itemDoubleClicked, edit_, &QPushButton::click);
 

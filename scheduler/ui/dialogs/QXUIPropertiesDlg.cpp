@@ -33,12 +33,11 @@ void QXUIPropertiesDlg::beginGroup(const QString& title) {
 
 bool QXUIPropertiesDlg::run(bool readOnly, int focusRow) {
     setReadOnly(readOnly);
-    if (focusRow >= 0 && focusRow < int(rows_.size()))
-        rows_[std::size_t(focusRow)].fields->setFocus();
-    else if (name_)
-        name_->setFocus();
-    else if (!rows_.empty())
-        rows_.front().fields->setFocus();
+    QWidget* first = focusRow >= 0 && focusRow < int(rows_.size()) ? rows_[std::size_t(focusRow)].fields
+                     : name_                                       ? static_cast<QWidget*>(name_)
+                     : rows_.empty()                               ? nullptr
+                                                                   : rows_.front().fields;
+    if (first) first->setFocus(Qt::TabFocusReason); // selects the text
     return exec() == Accepted;
 }
 

@@ -90,7 +90,7 @@ public:
             }
             rows_.push_back(row);
         }
-        if (!rows_.empty()) rows_.front().field()->setFocus();
+        if (!rows_.empty()) rows_.front().field()->setFocus(Qt::TabFocusReason);
     }
 
 protected:

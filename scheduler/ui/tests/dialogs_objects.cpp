@@ -1,0 +1,258 @@
+// Every dialog on model objects: opened, filled by keys, refused, accepted, opened again.
+
+#include "scheduler/model/TQXUid.h"
+#include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/tests/support/DialogUser.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+
+class Dialogs : public Program {
+protected:
+    void SetUp() override {
+        Program::SetUp();
+        session = &newProject();
+        project = session->getProject();
+        saw = &addJob(*session, "Saw", 3);
+        polish = &addJob(*session, "Polish", 4);
+        machine = &project->createClass(*project->getResourceClasses().getAt(0));
+        machine->setName("Machine");
+        addSlot(vkPower, vtIntervalReal, "Speed");
+        addSlot(vkCommon, vtIntervalBoolean, "Free");
+        addSlot(vkCommon, vtString, "Note");
+        addSlot(vkCommon, vtReal, "Price");
+        lathe = &project->createResource(machine);
+        lathe->setName("Lathe");
+        mill = &project->createResource(machine);
+        mill->setName("Mill");
+        pool = &project->createResourcePool();
+        pool->setName("Tools");
+        pool->attachResource(*lathe);
+        steel = &project->createQuantity(nullptr);
+        steel->setName("Steel");
+        workers = &project->createDiscrete(nullptr);
+        workers->setName("Workers");
+        volume = &project->createVariable(vkVolume, vtIntervalReal);
+        volume->setName("Amount");
+        volume->setValue(TIValue(ireal(0.123456, 7)));
+    }
+    void addSlot(TQXVariableKind kind, TQXVariableType type, const char* name) {
+        machine->addSlot(kind, type).setName(name);
+    }
+    std::string dump() const { return TQXDump::of(*project); }
+
+    QXUISession* session = nullptr;
+    IQXProject* project = nullptr;
+    IQXJob *saw = nullptr, *polish = nullptr;
+    IQXClass* machine = nullptr;
+    IQXResource *lathe = nullptr, *mill = nullptr;
+    IQXResourcePool* pool = nullptr;
+    IQXQuantity* steel = nullptr;
+    IQXDiscrete* workers = nullptr;
+    IQXVariable* volume = nullptr;
+};
+
+TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
+    IQXStatementClass& rule = project->createConstraintClass();
+    IQXParameter& limit = rule.addParameter(ptValue);
+    IQXProfile& profile = project->createProfile();
+    IQXStatement& order = *project->addStatement(idJobOrderCC);
+    IQXStatement& goal = profile.addStatement(*project->findStatementClass(idMinimizeGC));
+    IQXResourceUsage& resourceUsage = project->createResourceUsage();
+    IQXDiscreteUsage& discreteUsage = project->createDiscreteUsage();
+    IQXQuantityUsage& quantityUsage = project->createQuantityUsage(ctPerTime);
+
+    // The keys that mend it go on in the field that the refusal leads to.
+    struct Case {
+        const char* name;
+        std::function<bool()> run;
+        const char* wrong;
+        int refusal;
+        const char* mended;
+    };
+    const Case cases[] = {
+        {"resource", [&] { return runStructProperties(*lathe, *session, nullptr, -1, false); }, "Turner\t9\t3\r", 24003,
+         "2.5\t3\t \tnew\t17\r"},
+        {"class", [&] { return runClassProperties(*machine, *session, false); }, "Tool\t1,5\r", 24004, "1.5\r"},
+        {"statement class", [&] { return runStatementClassProperties(rule, *session, false); }, "Rule\tnan\r", 24004,
+         "-INF\t5\r"},
+        {"parameter value", [&] { return runParameterValue(limit, *session, false); }, "1e400\r", 24004, "4\r"},
+        {"parameter", [&] { return runParameterProperties(limit, *project, false); }, "Limit\t|\r", 24028, "Res\r"},
+        {"variable", [&] { return runVariableProperties("Variable", *volume, false, *project, false, false); },
+         "Parts\tTime\r", 24028, "Integer\r"},
+        {"variable value", [&] { return runVariableValue(*volume, *session, nullptr, false); }, "9999999999\r", 24004,
+         "12\r"},
+        {"job order", [&] { return runStatementArgs(order, *session, false, true, false); }, "Saw\t\t2\r", 24002,
+         "Polish\r"},
+        {"goal", [&] { return runStatementArgs(goal, *session, true, true, false); }, "\r", 24007, "Parts\r"},
+        {"pool", [&] { return runPoolProperties(*pool, *project, false); }, "~\r", 24001, "Machines\tMill \r"},
+        {"profile", [&] { return runProfileProperties(profile, false); }, "~\r", 24001, "Fast\t \t7\r"},
+        {"resource usage",
+         [&] {
+             return runResourceUsage(resourceUsage, saw, resourceUsage.getResource(), true, *session, nullptr, false);
+         },
+         "\r", 24020, "Mill\tcut\r"},
+        {"discrete usage",
+         [&] {
+             return runDiscreteUsage(discreteUsage, discreteUsage.getJob(), workers, false, *session, nullptr, false);
+         },
+         "\r", 24041, "Polish\thands\t\t2\t3\r"},
+        {"quantity usage",
+         [&] {
+             return runQuantityUsage(quantityUsage, saw, quantityUsage.getQuantity(), true, *session, nullptr, false);
+         },
+         "\r", 24020, "Steel\t\t2.5\r"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        const std::string before = dump();
+        const auto refuse = [&] {
+            boxes->said.clear();
+            press(each.wrong);
+            ASSERT_EQ(boxes->said.size(), 1);
+            EXPECT_TRUE(boxes->said.front().startsWith(desktop::GetText(each.refusal))) << boxes->said[0].toStdString();
+        };
+        EXPECT_FALSE(withDialog(each.run, [&](QDialog&) { refuse(); }));
+        EXPECT_EQ(dump(), before) << "Cancel after a refusal";
+
+        QStringList filled;
+        EXPECT_TRUE(withDialog(each.run, [&](QDialog& dialog) {
+            refuse();
+            press(QString::fromLatin1(each.mended).chopped(1));
+            filled = shownIn(dialog);
+            press("\r");
+        })) << boxes->said.join(' ').toStdString();
+        const std::string after = dump();
+        EXPECT_NE(after, before);
+
+        EXPECT_TRUE(withDialog(each.run, [&](QDialog& dialog) {
+            EXPECT_EQ(shownIn(dialog).join('|').toStdString(), filled.join('|').toStdString());
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+        }));
+        EXPECT_EQ(dump(), after) << "OK without a touch";
+    }
+}
+
+TEST_F(Dialogs, ListsAndCalendarUsageAreKept) {
+    IQXStatement& apart = *project->addStatement(idUnsimultCC);
+    // The second and the third entry: letters find it, the space bar marks it.
+    const std::string before = dump();
+    EXPECT_TRUE(withDialog([&] { return runStatementList(apart, *session, false); }, [](QDialog&) { press("\r"); }));
+    EXPECT_EQ(dump(), before);
+    EXPECT_TRUE(withDialog([&] { return runStatementList(apart, *session, false); },
+                           [](QDialog&) {
+                               press(" P");
+                               QTest::qWait(QApplication::keyboardInputInterval() + 50);
+                               press(" \r");
+                           }));
+    ASSERT_EQ(apart.getArgs().getCount(), 2);
+    EXPECT_EQ(apart.getArgs().getAt(0)->getObject(), saw);
+    EXPECT_EQ(apart.getArgs().getAt(1)->getObject(), polish);
+
+    CalendarUsage usage;
+    boxes->files = {"/plans/shifts.cld"};
+    EXPECT_TRUE(withDialog([&] { return runCalendarUsage(usage); }, [](QDialog&) { press("|\t\t \t\t\t\tD\t3\r"); }));
+    EXPECT_TRUE(usage.used);
+    EXPECT_EQ(usage.file, "/plans/shifts.cld");
+    EXPECT_EQ(usage.unit, tuDay);
+    EXPECT_EQ(usage.horizonYears, 3);
+
+    int absolute = 0, relative = -1;
+    EXPECT_TRUE(withDialog([&] { return runPrecision(absolute, relative); },
+                           [](QDialog& dialog) {
+                               QTest::keyClick(QApplication::focusWidget(), Qt::Key_Up);
+                               EXPECT_EQ(shownIn(dialog), (QStringList{"0.1", "---"}));
+                               press("\t|\r");
+                           }));
+    EXPECT_EQ(absolute, 1);
+    EXPECT_EQ(relative, -1);
+}
+
+TEST_F(Dialogs, OfferOnlyWhatIsPossible) {
+    IQXJob& part = addJob(*session, "Part", 1);
+    IQXJob& detail = addJob(*session, "Detail", 1);
+    saw->attachJob(part);
+    part.attachJob(detail);
+    withDialog([&] { return runNestedJobs(detail, *project, false); },
+               [](QDialog& dialog) {
+                   EXPECT_EQ(shownIn(dialog), (QStringList{"Polish=0", "0"}));
+               });
+
+    const IQXResourceUsage& first = saw->attachResource(*lathe, true, nullptr, nullptr);
+    const auto offered = [&](IQXResourceUsage& usage) {
+        QStringList names;
+        withDialog([&] { return runResourceUsage(usage, saw, usage.getResource(), true, *session, nullptr, false); },
+                   [&](QDialog&) {
+                       auto* box = qobject_cast<QComboBox*>(QApplication::focusWidget());
+                       ASSERT_TRUE(box);
+                       for (int i = 0; i < box->count(); ++i) names << box->itemText(i);
+                   });
+        return names;
+    };
+    EXPECT_EQ(offered(project->createResourceUsage()), (QStringList{"Mill", "Tools"}));
+    EXPECT_EQ(offered(const_cast<IQXResourceUsage&>(first)), (QStringList{"Lathe", "Mill", "Tools"}));
+}
+
+TEST_F(Dialogs, ReadOnlyOnesChangeNothing) {
+    saw->attachJob(*polish);
+    IQXStatement& order = *project->addStatement(idJobOrderCC);
+    const std::string before = dump();
+    const std::function<bool()> all[] = {
+        [&] { return runStructProperties(*lathe, *session, nullptr, -1, true); },
+        [&] { return runStructProperties(*lathe, *session, &project->createSolution(false), -1, false); },
+        [&] { return runClassProperties(*project->getJobClasses().getAt(0), *session, false); },
+        [&] { return runNestedJobs(*saw, *project, true); },
+        [&] { return runPoolProperties(*pool, *project, true); },
+        [&] { return runStatementArgs(order, *session, false, true, true); },
+        [&] {
+            return runVariableProperties("Slot", *project->getJobClasses().getAt(0)->getSlots().getAt(0), true,
+                                         *project, false, false);
+        },
+    };
+    for (const auto& run : all)
+        EXPECT_TRUE(withDialog(run, [](QDialog& dialog) {
+            press("x\t5\t7");
+            dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+        }));
+    project->initSolutions();
+    EXPECT_EQ(dump(), before);
+}
+
+TEST_F(Dialogs, FortySlotsScrollBesideTheButtons) {
+    for (int i = 0; i < 40; ++i) machine->addSlot(vkCommon, vtReal);
+    withDialog([&] { return runStructProperties(*lathe, *session, nullptr, -1, false); },
+               [&](QDialog& dialog) {
+                   const auto inSight = [&dialog](const QWidget* widget) {
+                       return !widget->visibleRegion().isEmpty() &&
+                              widget->visibleRegion().boundingRect() == widget->rect() &&
+                              dialog.rect().contains(QRect(widget->mapTo(&dialog, QPoint()), widget->size()));
+                   };
+                   EXPECT_LE(dialog.height(), dialog.screen()->availableSize().height());
+                   const auto fields = dialog.findChildren<QLineEdit*>();
+                   EXPECT_FALSE(inSight(fields.back()));
+                   for (int tabs = 0; tabs < 60 && QApplication::focusWidget() != fields.back(); ++tabs) press("\t");
+                   QTest::qWait(10);
+                   EXPECT_TRUE(inSight(fields.back()));
+                   for (const auto* button : dialog.findChild<QDialogButtonBox*>()->buttons())
+                       EXPECT_TRUE(inSight(button));
+               });
+}
+
+TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
+    const std::string before = dump();
+    const auto edit = [&](const char* keys) {
+        withDialog([&] { return runIntake(*steel, *session, false); },
+                   [&](QDialog&) {
+                       QWidget* list = QApplication::focusWidget();
+                       withDialog([&] { QTest::keyClick(list, Qt::Key_Insert); }, [&](QDialog&) { press(keys); });
+                   });
+    };
+    edit("5\tINF");
+    EXPECT_EQ(dump(), before);
+    edit("5\tINF\t2.5\r");
+    ASSERT_EQ(steel->getBreaks().getCount(), 1);
+    const IQXBreak& made = *steel->getBreaks().getAt(0);
+    EXPECT_EQ(made.getTime().asIInt().lo, 5);
+    EXPECT_EQ(made.getTime().asIInt().hi, session->getIntInf());
+    EXPECT_EQ(made.getAddition().asIReal().hi, 2.5);
+}
