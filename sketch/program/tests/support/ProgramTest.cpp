@@ -47,7 +47,9 @@ void ProgramTest::TearDown() {
 }
 
 OutlineList& ProgramTest::Outline() {
-    return static_cast<CDPKTestMultiSelectView*>(Frame().GetViews().front())->GetList();
+    for (desktop::View* view : Frame().GetViews())
+        if (auto* outline = dynamic_cast<CDPKTestMultiSelectView*>(view)) return outline->GetList();
+    throw std::logic_error("no outline");
 }
 
 QPointF ProgramTest::Pixel(double x, double y) {
@@ -129,26 +131,64 @@ std::vector<TDF_Label> ProgramTest::FillGallery() {
     const auto ellipse = [&] { return Add(MakeEllipseArcEdge(at(10, 8), 8, 4, 0.3, 0, 2 * pi, face), false); };
     const std::vector<std::pair<int, std::function<std::vector<TDF_Label>()>>> fields{
         {TDataXtd_FIX, [&] { return std::vector{segment(2, 4, 16, 10)}; }},
-        {TDataXtd_DISTANCE, [&] { return std::vector{point(3, 4), segment(4, 12, 16, 12)}; }},
-        {TDataXtd_COINCIDENT, [&] { return std::vector{point(16, 4), segment(2, 4, 12, 12)}; }},
-        {TDataXtd_CONCENTRIC, [&] { return std::vector{circle(8, 8, 3), circle(10, 8, 6)}; }},
-        {TDataXtd_ANGLE, [&] { return std::vector{segment(2, 2, 16, 2), segment(2, 2, 12, 12)}; }},
-        {TDataXtd_PERPENDICULAR, [&] { return std::vector{segment(4, 3, 16, 3), segment(4, 3, 4, 12)}; }},
-        {TDataXtd_PARALLEL, [&] { return std::vector{segment(2, 3, 16, 3), segment(2, 10, 16, 10)}; }},
-        {TDataXtd_TANGENT, [&] { return std::vector{segment(2, 3, 16, 3), circle(9, 8, 5)}; }},
+        {TDataXtd_DISTANCE,
+         [&] {
+             return std::vector{point(3, 4), segment(4, 12, 16, 12)};
+         }},
+        {TDataXtd_COINCIDENT,
+         [&] {
+             return std::vector{point(16, 4), segment(2, 4, 12, 12)};
+         }},
+        {TDataXtd_CONCENTRIC,
+         [&] {
+             return std::vector{circle(8, 8, 3), circle(10, 8, 6)};
+         }},
+        {TDataXtd_ANGLE,
+         [&] {
+             return std::vector{segment(2, 2, 16, 2), segment(2, 2, 12, 12)};
+         }},
+        {TDataXtd_PERPENDICULAR,
+         [&] {
+             return std::vector{segment(4, 3, 16, 3), segment(4, 3, 4, 12)};
+         }},
+        {TDataXtd_PARALLEL,
+         [&] {
+             return std::vector{segment(2, 3, 16, 3), segment(2, 10, 16, 10)};
+         }},
+        {TDataXtd_TANGENT,
+         [&] {
+             return std::vector{segment(2, 3, 16, 3), circle(9, 8, 5)};
+         }},
         {TDataXtd_EQUAL_DISTANCE,
-         [&] { return std::vector{point(3, 3), point(15, 3), point(3, 12), point(15, 12)}; }},
-        {TDataXtd_MIDPOINT, [&] { return std::vector{point(2, 6), point(17, 6), point(9.5, 6)}; }},
-        {TDataXtd_SYMMETRY, [&] { return std::vector{point(2, 6), point(17, 6), segment(9.5, 2, 9.5, 12)}; }},
+         [&] {
+             return std::vector{point(3, 3), point(15, 3), point(3, 12), point(15, 12)};
+         }},
+        {TDataXtd_MIDPOINT,
+         [&] {
+             return std::vector{point(2, 6), point(17, 6), point(9.5, 6)};
+         }},
+        {TDataXtd_SYMMETRY,
+         [&] {
+             return std::vector{point(2, 6), point(17, 6), segment(9.5, 2, 9.5, 12)};
+         }},
         {TDataXtd_RADIUS, [&] { return std::vector{Add(MakeCircleEdge(at(8, 6), 6, 1, 3, face))}; }},
         {TDataXtd_MINOR_RADIUS, [&] { return std::vector{ellipse()}; }},
         {TDataXtd_MAJOR_RADIUS, [&] { return std::vector{ellipse()}; }},
-        {TDataXtd_EQUAL_RADIUS, [&] { return std::vector{circle(5, 7, 3), circle(14, 7, 3)}; }},
+        {TDataXtd_EQUAL_RADIUS,
+         [&] {
+             return std::vector{circle(5, 7, 3), circle(14, 7, 3)};
+         }},
         {angleOXCode, [&] { return std::vector{segment(2, 2, 12, 12)}; }},
         {verticalCode, [&] { return std::vector{segment(9, 2, 9, 13)}; }},
         {horizontalCode, [&] { return std::vector{segment(2, 6, 16, 6)}; }},
-        {verticalDistanceCode, [&] { return std::vector{point(3, 3), point(12, 12)}; }},
-        {horizontalDistanceCode, [&] { return std::vector{point(3, 3), point(12, 9)}; }},
+        {verticalDistanceCode,
+         [&] {
+             return std::vector{point(3, 3), point(12, 12)};
+         }},
+        {horizontalDistanceCode,
+         [&] {
+             return std::vector{point(3, 3), point(12, 9)};
+         }},
     };
     std::vector<TDF_Label> constraints;
     for (const auto& [code, make] : fields) {

@@ -1,0 +1,223 @@
+// Picking, selecting, dragging and drawing with the mouse.
+
+#include "sketch/app/commands.h"
+#include "sketch/program/tests/support/ProgramTest.h"
+
+#include <QLabel>
+#include <QMouseEvent>
+#include <QStatusBar>
+
+namespace {
+
+class Mouse : public ProgramTest {
+protected:
+    void SetUp() override {
+        ProgramTest::SetUp();
+        const TopoDS_Face& face = Sketch().GetSketchFace();
+        a = Add(MakeSegmentEdge({-20, -10}, {20, -10}, face));
+        b = Add(MakeSegmentEdge({-20, 10}, {20, 10}, face));
+    }
+    // The picture of the view, but for what lights up below the pointer.
+    static int PreviewCount() { return static_cast<int>(View().GetContext().GetTemporaries().size()); }
+
+    TDF_Label a, b;
+};
+
+TEST_F(Mouse, SelectedThingsStayLit) {
+    Click(5, -10);
+    Click(5, 10, Qt::ShiftModifier);
+    Move(0, 0);
+    EXPECT_TRUE(IsLit(a) && IsLit(b));
+    EXPECT_TRUE(View().GetContext().GetDetected().empty());
+    Click(0, 0);
+    EXPECT_FALSE(IsLit(a) || IsLit(b));
+    EXPECT_TRUE(Sketch().GetSelection().empty());
+    Click(5, -10);
+    Click(5, 10, Qt::ControlModifier);
+    EXPECT_EQ(Sketch().GetSelection().size(), 2u);
+    Click(5, -10);
+    EXPECT_EQ(Sketch().GetSelection(), std::vector{a});
+}
+
+TEST_F(Mouse, APressPicksAtItsOwnPlace) {
+    Move(5, -10);
+    Do(FitAll); // everything lies elsewhere now, and no move tells of it
+    Press(5, 10);
+    Release(5, 10);
+    EXPECT_EQ(Sketch().GetSelection(), std::vector{b});
+}
+
+TEST_F(Mouse, AShakyClickIsNoDrag) {
+    const QPointF from = Pixel(5, -10);
+    for (const int way : {4, 10}) {
+        Sketch().ClearSelection();
+        Send(QEvent::MouseButtonPress, from, Qt::LeftButton, {});
+        const QPointF to = from + QPointF(0, way);
+        QMouseEvent move(QEvent::MouseMove, to, View().mapToGlobal(to), Qt::NoButton, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(&View(), &move);
+        EXPECT_EQ(Sketch().HasTools(), way == 10);
+        Send(QEvent::MouseButtonRelease, to, Qt::LeftButton, {});
+        EXPECT_EQ(IsLit(a), way == 4);
+        EXPECT_EQ(At(Part(a, 0)).Y() == -10, way == 4);
+    }
+}
+
+TEST_F(Mouse, ARectangleTakesWhatLiesInside) {
+    const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 5, 0, 2 * pi, Sketch().GetSketchFace()), false);
+    Drag(-25, -15, 4, 4);
+    EXPECT_TRUE(IsLit(circle)) << "a part of it is enough";
+    EXPECT_TRUE(IsLit(Part(a, 0)));
+    EXPECT_FALSE(IsLit(a)) << "one end is outside";
+    Drag(-25, -15, 25, 4);
+    EXPECT_TRUE(IsLit(a));
+    EXPECT_FALSE(IsLit(b));
+
+    // Without dragging, a press on a shape begins a rectangle, too.
+    Do(AllowDragElements);
+    Drag(5, 10, -25, -15);
+    EXPECT_LT(At(Part(b, 0)).Distance({-20, 10}), 1e-9);
+    EXPECT_TRUE(IsLit(circle));
+    Do(AllowDragElements);
+}
+
+TEST_F(Mouse, ClicksWithoutAMoveDontFinishADrawing) {
+    Do(CreateSegment);
+    Move(0, 0);
+    Press(0, 0);
+    Release(0, 0);
+    // The second click of two fast ones arrives as a double click.
+    Send(QEvent::MouseButtonDblClick, Pixel(0, 0), Qt::LeftButton, {});
+    Release(0, 0);
+    EXPECT_TRUE(Sketch().HasTools());
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    Move(4, 3);
+    EXPECT_GT(PreviewCount(), 0);
+    Send(QEvent::MouseButtonDblClick, Pixel(4, 3), Qt::LeftButton, {});
+    Release(4, 3);
+    EXPECT_FALSE(Sketch().HasTools());
+    EXPECT_EQ(CountObjects(), 3u);
+    Settle();
+    EXPECT_FALSE(QApplication::activeModalWidget());
+}
+
+TEST_F(Mouse, ADoubleClickShowsProperties) {
+    bool opened = false;
+    Move(5, -10);
+    Press(5, -10);
+    Release(5, -10);
+    Send(QEvent::MouseButtonDblClick, Pixel(5, -10), Qt::LeftButton, {});
+    InDialog([&](QDialog& dialog) {
+        opened = dialog.windowTitle() == "Segment Properties";
+        dialog.reject();
+    });
+    Release(5, -10);
+    Settle();
+    EXPECT_TRUE(opened);
+}
+
+TEST_F(Mouse, AnotherWindowEndsADrawingAndAMessageDoesNot) {
+    CSplittedChildFrame& first = Frame();
+    Do(CreateSegment);
+    Click(0, 0);
+    Move(4, 3);
+    desktop::ShowBox("A message");
+    QEvent away(QEvent::WindowDeactivate), back(QEvent::WindowActivate);
+    QCoreApplication::sendEvent(&Main(), &away);
+    QCoreApplication::sendEvent(&Main(), &back);
+    EXPECT_GT(PreviewCount(), 0);
+
+    Do(desktop::FileNew);
+    Settle();
+    ASSERT_NE(&Frame(), &first);
+    EXPECT_TRUE(first.Get2DView()->GetContext().GetTemporaries().empty());
+    EXPECT_FALSE(static_cast<CDPKTestDoc*>(first.GetDocument())->HasTools());
+}
+
+TEST_F(Mouse, TheStatusBarIsReadyAfterEveryTool) {
+    const auto prompt = [] {
+        for (const QLabel* label : Main().statusBar()->findChildren<QLabel*>())
+            if (label->text() == "Ready") return true;
+        return false;
+    };
+    EXPECT_TRUE(prompt());
+    Do(CreateCircle);
+    EXPECT_FALSE(prompt());
+    QTest::keyClick(&View(), Qt::Key_Escape);
+    EXPECT_TRUE(prompt());
+    Do(CreatePoint);
+    Click(0, 0);
+    EXPECT_TRUE(prompt());
+    EXPECT_EQ(CountObjects(), 3u);
+}
+
+TEST_F(Mouse, ZoomsAndPans) {
+    const ViewMapping& view = View().GetMapping();
+    const double size = view.GetSize();
+    Drag(0, 0, 10, 0, Qt::ControlModifier);
+    EXPECT_LT(view.GetSize(), size) << "to the right enlarges";
+    EXPECT_TRUE(Sketch().GetSelection().empty());
+
+    Do(ZoomWindow);
+    Drag(-20, -12, 20, 12);
+    EXPECT_LT(std::abs(view.GetCentre().X()) + std::abs(view.GetCentre().Y()), 0.2);
+    EXPECT_TRUE(view.VisiblePart().Contains({19.5, 11.5}));
+
+    Do(DynamicPanning);
+    EXPECT_TRUE(App().Query(DynamicPanning).enabled) << "a second press ends it";
+    const gp_XY before = view.GetCentre();
+    Drag(0, 0, 5, 0);
+    EXPECT_LT(view.GetCentre().X(), before.X() - 3);
+
+    const double zoomed = view.GetSize();
+    Do(GlobalPanning);
+    Click(20, 10);
+    EXPECT_DOUBLE_EQ(view.GetSize(), zoomed);
+    EXPECT_LT((view.GetCentre() - gp_XY(20, 10)).Modulus(), 0.2);
+}
+
+TEST_F(Mouse, DrawsOnTheGrid) {
+    Do(RectangularGridLines);
+    Do(SnapToPoint);
+    Do(CreateSegment);
+    Click(0.3, 0.2);
+    Click(7.8, 3.1);
+    Do(SnapToPoint);
+    const TDF_Label drawn = Object(2);
+    EXPECT_LT(At(Part(drawn, 0)).Distance({0, 0}) + At(Part(drawn, 1)).Distance({8, 3}), 1e-9);
+}
+
+// Every tool, click by click.
+TEST_F(Mouse, EveryToolDrawsItsShape) {
+    struct Case {
+        int command;
+        std::vector<gp_XY> clicks;
+        const char* kind;
+    };
+    const Case cases[] = {
+        {CreatePoint, {{1, 1}}, "Point"},
+        {CreateSegment, {{0, 0}, {9, 4}}, "Segment"},
+        {CreateLine, {{0, 0}, {9, 4}}, "Line"},
+        {CreateCircle, {{0, 0}, {6, 0}}, "Circle"},
+        {CreateCircularArc, {{0, 0}, {6, 0}, {0, 6}}, "Circular arc"},
+        {CreateEllipse, {{0, 0}, {8, 0}, {0, 5}}, "Ellipse"},
+        {CreateEllipticArc, {{0, 0}, {8, 0}, {0, 5}, {-6, 0}}, "Elliptic arc"},
+        {CreateParabola, {{0, 0}, {-2, 0}, {4, 6}, {4, -6}}, "Parabola"},
+        {CreateHyperbola, {{0, 0}, {-8, 0}, {-3, 0}, {4, 6}, {4, -6}}, "Hyperbola"},
+        {CreateSpline, {{0, 0}, {4, 5}, {9, 2}}, "Spline"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.kind);
+        const std::size_t before = CountObjects();
+        ASSERT_TRUE(Do(each.command));
+        for (const gp_XY& place : each.clicks) Click(place.X(), place.Y());
+        if (each.command == CreateSpline) Do(CreateSpline);
+        EXPECT_FALSE(Sketch().HasTools());
+        ASSERT_EQ(CountObjects(), before + 1);
+        const TDF_Label drawn = Object(before);
+        EXPECT_TRUE(Sketch().DescribeLabel(drawn).endsWith(each.kind));
+        EXPECT_TRUE(View().GetContext().FindLabel(drawn));
+    }
+    EXPECT_TRUE(boxes->said.empty()) << boxes->said.join("\n").toStdString();
+}
+
+} // namespace
