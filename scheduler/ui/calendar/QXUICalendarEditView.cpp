@@ -61,8 +61,9 @@ private:
     void put(const Entry& entry) {
         const auto place = std::upper_bound(entries_.begin(), entries_.end(), entry,
                                             [](const Entry& a, const Entry& b) { return a.date < b.date; });
-        const int row = int(entries_.insert(place, entry) - entries_.begin());
-        fill(row);
+        const auto row = place - entries_.begin();
+        entries_.insert(place, entry);
+        fill(int(row));
         changed_();
     }
 

@@ -1,0 +1,111 @@
+// Typed texts and dates become values, and what nobody touched keeps its last bit.
+
+#include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/tests/support/DialogUser.h"
+
+#include <QDateTimeEdit>
+
+enum Refusal { lowAboveHigh = 24003, incorrectValue = 24004, valueMissing = 24011 };
+
+TEST_F(Program, TypedTextsBecomeValues) {
+    QXUISession& session = newProject();
+    const double whole = session.getIntInf(), real = session.getRealInf();
+    const TIValue slot(iint(1, 9)), amount(ireal(0.123456, 7)), count(5), price(2.5);
+    struct Case {
+        TIValue before;
+        const char* keys; // Tab leads from the lower to the upper bound
+        TIReal after;
+        int refusal = 0;
+    };
+    const Case cases[] = {
+        {slot, "5\t~", {5, 5}},
+        {slot, "~\t7", {7, 7}},
+        {slot, "~\t~", {-whole, whole}},
+        {slot, "-INF\t~", {-whole, whole}},
+        {slot, "- inf\t3", {-whole, 3}},
+        {slot, "2\tINF", {2, whole}},
+        {slot, "000\t12 days", {0, 12}},
+        {slot, "10\t3", {}, lowAboveHigh},
+        {slot, "10", {}, lowAboveHigh}, // above the bound that was there
+        {slot, "abc", {}, incorrectValue},
+        {slot, "1.5", {}, incorrectValue},
+        {slot, "1,5", {}, incorrectValue},
+        {slot, "1 000", {}, incorrectValue},
+        {slot, "2147483648", {}, incorrectValue},
+        {slot, "00000000000000000005", {}, incorrectValue},
+        {amount, "\t8", {0.123456, 8}},
+        {amount, "1e-3\t0.5", {0.001, 0.5}},
+        {amount, "-INF\tinf", {-real, real}},
+        {amount, "1,5", {}, incorrectValue},
+        {amount, "0.0", {}, incorrectValue},
+        {amount, "nan", {}, incorrectValue},
+        {amount, "1e400", {}, incorrectValue},
+        {count, "-3", {-3, -3}},
+        {count, "INF", {}, incorrectValue},
+        {count, "~", {}, valueMissing},
+        {price, "00", {0, 0}},
+        {price, "INF", {}, incorrectValue},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.keys);
+        IQXVariable& variable = session.getProject()->createVariable(vkCommon, TQXVariableType(each.before.getType()));
+        variable.setValue(each.before);
+        boxes->said.clear();
+        const bool accepted = withDialog([&] { return runVariableValue(variable, session, nullptr, false); },
+                                         [&](QDialog&) { press(QLatin1String(each.keys) + "\r"); });
+        EXPECT_EQ(accepted, each.refusal == 0);
+        const TIReal wanted = accepted ? each.after : each.before.asIReal();
+        const TIReal found = variable.getValue().asIReal();
+        const auto sameBound = [&](double a, double b) { return a == b || (std::abs(a) >= whole && a * b > 0); };
+        EXPECT_TRUE(sameBound(found.lo, wanted.lo) && sameBound(found.hi, wanted.hi)) << found.lo << " " << found.hi;
+        ASSERT_EQ(boxes->said.size(), accepted ? 0 : 1);
+        if (accepted) continue;
+        EXPECT_TRUE(boxes->said[0].startsWith(desktop::GetText(each.refusal)));
+    }
+}
+
+TEST_F(Program, TimesAreDatesOfTheCalendar) {
+    QXUICalendar calendar;
+    calendar.workingDays = {true, true, true, true, true, false, false};
+    calendar.workingHours = {{8 * 60, 17 * 60}};
+    ASSERT_TRUE(calendar.OnSaveDocument(file("office.cld")));
+    QXUISession& session = newProject();
+    const QDateTime monday = plainDate({2024, 3, 4});
+    session.setCalendarUsage({true, file("office.cld"), monday, tuHour, 5});
+    ASSERT_TRUE(session.usesCalendar());
+    const int infinity = session.getIntInf();
+    IQXVariable& time = session.getProject()->createVariable(vkTime, vtIntervalInteger);
+
+    const auto edit = [&](TIInt before,
+                          const std::function<void(QDateTimeEdit & lower, QDateTimeEdit & upper)>& change) {
+        time.setValue(TIValue(before));
+        boxes->said.clear();
+        withDialog([&] { return runVariableValue(time, session, nullptr, false); },
+                   [&](QDialog& dialog) {
+                       const auto dates = dialog.findChildren<QDateTimeEdit*>();
+                       ASSERT_EQ(dates.size(), 2);
+                       change(*dates[0], *dates[1]);
+                       dialog.accept();
+                   });
+        const TIInt after = time.getValue().asIInt();
+        return std::pair(after.lo, after.hi);
+    };
+    const auto at = [&](int days, int hour) { return monday.addDays(days).addSecs(hour * 3600); };
+    using Times = std::pair<int, int>;
+
+    EXPECT_EQ(edit({-infinity, 9}, [](auto&, auto&) {}), Times(-infinity, 9));
+    // Tuesday at ten: nine hours of Monday and two more.
+    EXPECT_EQ(edit({-infinity, 9},
+                   [&](auto& lower, auto& upper) {
+                       EXPECT_EQ(lower.text(), "-INF");
+                       upper.setDateTime(at(1, 10));
+                   }),
+              Times(-infinity, 11));
+    EXPECT_EQ(edit({3, 9}, [](auto&, auto&) { press("\b \t\t\t\t\t"); }), Times(-infinity, 9));
+    EXPECT_EQ(edit({3, infinity}, [&](auto& lower, auto&) { lower.setDateTime(at(0, 9)); }), Times(1, infinity));
+
+    EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { lower.setDateTime(at(4, 9)); }), Times(3, 9));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(lowAboveHigh)));
+    EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { lower.setDateTime(at(-3, 9)); }), Times(3, 9));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(incorrectValue)));
+}
