@@ -3,8 +3,10 @@
 #include <QDataStream>
 #include <QSaveFile>
 
+#include <algorithm>
 #include <limits>
 #include <unordered_map>
+#include <vector>
 
 namespace {
 
@@ -77,8 +79,24 @@ void CompressPixels(const QImage& picture, QDataStream& out) {
     codes.Finish();
 }
 
+// The colours that cover most of the picture; the others become their neighbours.
+QList<QRgb> ChooseColors(const QImage& picture) {
+    std::unordered_map<QRgb, int> counts;
+    for (int y = 0; y < picture.height(); ++y) {
+        const auto* line = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
+        for (int x = 0; x < picture.width(); ++x) ++counts[line[x]];
+    }
+    std::vector<std::pair<int, QRgb>> order;
+    for (const auto& [color, count] : counts) order.emplace_back(-count, color);
+    std::sort(order.begin(), order.end());
+    QList<QRgb> colors;
+    for (std::size_t i = 0; i < std::min<std::size_t>(order.size(), 256); ++i) colors << order[i].second;
+    return colors;
+}
+
 void WriteGif(const QImage& picture, QIODevice& file) {
-    const QImage indexed = picture.convertToFormat(QImage::Format_Indexed8, Qt::AvoidDither);
+    const QImage opaque = picture.convertToFormat(QImage::Format_RGB32);
+    const QImage indexed = opaque.convertToFormat(QImage::Format_Indexed8, ChooseColors(opaque), Qt::AvoidDither);
     QDataStream out(&file);
     out.setByteOrder(QDataStream::LittleEndian);
     out.writeRawData("GIF87a", 6);

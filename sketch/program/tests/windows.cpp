@@ -1,0 +1,281 @@
+// Outline, dialogs, bars and keys.
+
+#include "desktop/Dialog.h"
+#include "desktop/DockBar.h"
+#include "sketch/app/commands.h"
+#include "sketch/program/CDPKTestConstrDlgBar.h"
+#include "sketch/program/tests/support/ProgramTest.h"
+
+#include <QComboBox>
+#include <QListWidget>
+#include <QMouseEvent>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QToolButton>
+
+namespace {
+
+class Windows : public ProgramTest {
+protected:
+    static const TopoDS_Face& Face() { return Sketch().GetSketchFace(); }
+    static int LineOf(const TDF_Label& label) {
+        const auto& lines = Outline().GetLines();
+        const auto found = std::find_if(lines.begin(), lines.end(),
+                                        [&](const OutlineList::Line& line) { return line.label == label; });
+        return found == lines.end() ? -1 : static_cast<int>(found - lines.begin());
+    }
+    static void ClickLine(int line, Qt::KeyboardModifiers modifiers = {}) {
+        const QRect place = Outline().GetLineRect(line);
+        QTest::mouseClick(Outline().viewport(), Qt::LeftButton, modifiers,
+                          QPoint(place.width() / 2, place.center().y()));
+    }
+    static QLineEdit& Number(const QDialog& dialog, int field) {
+        for (QLineEdit* edit : dialog.findChildren<QLineEdit*>())
+            if (dynamic_cast<desktop::NumberField*>(edit) && field-- == 0) return *edit;
+        throw std::logic_error("no such field");
+    }
+    static void Type(const QDialog& dialog, int field, const char* text) {
+        Number(dialog, field).selectAll();
+        QTest::keyClicks(&Number(dialog, field), QString::fromLatin1(text));
+    }
+};
+
+TEST_F(Windows, TheOutlineAndTheViewSelectTogether) {
+    const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Face()));
+    const TDF_Label point = Add(MakeVertex({0, 10}, Face()));
+    EXPECT_EQ(Outline().GetText(LineOf(segment)), "Shape1: Segment (0.000000, 0.000000), (10.000000, 0.000000)");
+    ClickLine(LineOf(segment));
+    EXPECT_TRUE(IsLit(segment));
+    EXPECT_EQ(Sketch().GetSelection().size(), 1u);
+    ClickLine(LineOf(point), Qt::ControlModifier);
+    EXPECT_TRUE(IsLit(segment) && IsLit(point));
+
+    // Its line is below a closed branch.
+    const TDF_Label end = Part(segment, 1);
+    Click(10, 0);
+    EXPECT_TRUE(IsLit(end));
+    EXPECT_EQ(LineOf(end), -1);
+    QTest::mouseClick(Outline().viewport(), Qt::LeftButton, {}, Outline().GetBoxRect(LineOf(segment)).center());
+    ASSERT_GE(LineOf(end), 0);
+    EXPECT_TRUE(Sketch().IsLabelSelected(end));
+    const QImage picture = Outline().viewport()->grab().toImage();
+    const QRect line = Outline().GetLineRect(LineOf(end));
+    EXPECT_EQ(picture.pixelColor(8, line.center().y()), Outline().palette().highlight().color());
+}
+
+TEST_F(Windows, KeysWalkTheOutline) {
+    const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Face()));
+    ClickLine(LineOf(segment));
+    Outline().setFocus();
+    QTest::keyClick(&Outline(), Qt::Key_Right);
+    EXPECT_EQ(LineOf(Part(segment, 0)), LineOf(segment) + 1);
+    QTest::keyClick(&Outline(), Qt::Key_Right);
+    EXPECT_TRUE(Sketch().IsLabelSelected(Part(segment, 0)));
+    QTest::keyClick(&Outline(), Qt::Key_Left);
+    EXPECT_TRUE(Sketch().IsLabelSelected(segment));
+    QTest::keyClick(&Outline(), Qt::Key_Minus, Qt::KeypadModifier);
+    EXPECT_EQ(LineOf(Part(segment, 0)), -1);
+    QTest::keyClick(&Outline(), Qt::Key_Plus, Qt::KeypadModifier);
+    EXPECT_GE(LineOf(Part(segment, 0)), 0);
+    QTest::keyClick(&Outline(), Qt::Key_Delete);
+    EXPECT_EQ(CountObjects(), 0u);
+    EXPECT_EQ(Outline().GetLines().size(), 2u);
+    QTest::keyClick(&Outline(), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_GE(LineOf(segment), 0);
+}
+
+TEST_F(Windows, ADimensionIsTypedOver) {
+    const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Face()));
+    const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 10);
+    Sketch().SelectLabel(distance);
+    InDialog([](QDialog& dialog) {
+        QTest::keyClicks(dialog.focusWidget(), "12.5");
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+    });
+    Do(ShowProperties);
+    EXPECT_EQ(GetLabelReal(distance), 12.5);
+    EXPECT_EQ(Outline().GetText(LineOf(distance)), "Constraint: Distance, Value: 12.500000");
+    EXPECT_EQ(View().GetContext().FindLabel(distance)->GetBox().text->text, "12.5");
+}
+
+// What each dialog refuses, and what it makes of sound values.
+TEST_F(Windows, EveryObjectDialogChecksAndApplies) {
+    struct Case {
+        const char* title;
+        TopoDS_Shape shape;
+        bool hasEnds;
+        int field;
+        const char* wrong; // null: the dialog takes every number
+        const char* refusal;
+        const char* right;
+        const char* line; // of the outline afterwards
+    };
+    const Case cases[] = {
+        {"Point Properties", MakeVertex({1, 2}, Face()), false, 0, "x", "Incorrect value", "5",
+         "Point (5.000000, 2.000000)"},
+        {"Segment Properties", MakeSegmentEdge({1, 2}, {3, 2}, Face()), true, 2, "1",
+         "First and last vertices must differ", "7", "Segment (1.000000, 2.000000), (7.000000, 2.000000)"},
+        {"Line Properties", MakeLineEdge({1, 2}, gp_Dir2d(1, 0), Face()), false, 2, "0",
+         "Incorrect direction definition", "-1",
+         "Line Position: (1.000000, 2.000000), Direction: (-1.000000, 0.000000)"},
+        {"Circle Properties", MakeCircleEdge({1, 2}, 3, 0, 2 * pi, Face()), false, 2, "-3", "Incorrect value", "4",
+         "Circle [Center: (1.000000, 2.000000), Radius: 4.000000]"},
+        {"Circular Arc Properties", MakeCircleEdge({1, 2}, 3, 0, 1, Face()), true, 2, "-3", "Incorrect value", "4",
+         "Circular arc [Center: (1.000000, 2.000000), Radius: 4.000000 From: 0.000000, To: 1.000000]"},
+        {"Ellipse Properties", MakeEllipseEdge({1, 2}, 5, 3, 0, 0, 2 * pi, Face()), false, 2, "2",
+         "Minor axis must not be larger than major axis", "6",
+         "Ellipse [Center: (1.000000, 2.000000), Major radius: 6.000000, Minor radius: 3.000000, X axis angle: "
+         "0.000000]"},
+        {"Elliptic Arc Properties", MakeEllipseEdge({1, 2}, 5, 3, 0, 0, pi / 2, Face()), true, 3, "-1",
+         "Incorrect value", "4",
+         "Elliptic arc [Center: (1.000000, 2.000000), Major radius: 5.000000, Minor radius: 4.000000, X axis angle: "
+         "0.000000 From: 0.000000, To: 1.570796]"},
+        {"Parabola Properties", MakeParabolaEdgeByFocus({1, 2}, {0, 2}, -3, 3, Face()), false, 2, "1",
+         "Apex and focus must differ", "-1", "Parabola Focus: (1.000000, 2.000000), Apex: (-1.000000, 2.000000)"},
+        {"Hyperbola Properties", MakeHyperbolaEdgeByFocus({4, 0}, {0, 0}, {2, 0}, -1, 1, Face()), false, 4, "0.99",
+         "Incorrect value of eccentricity", "4",
+         "Hyperbola Center: (0.000000, 0.000000), Focus: (4.000000, 0.000000), Eccentricity: 4.000000"},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.title);
+        const TDF_Label object = Add(each.shape, each.hasEnds);
+        Sketch().ClearSelection();
+        Sketch().SelectLabel(object);
+        InDialog([&](QDialog& dialog) {
+            EXPECT_EQ(dialog.windowTitle(), each.title);
+            boxes->said.clear();
+            Type(dialog, each.field, each.wrong);
+            dialog.accept();
+            EXPECT_TRUE(dialog.isVisible());
+            EXPECT_EQ(boxes->said.join("; ").toStdString(), each.refusal);
+            Type(dialog, each.field, each.right);
+            dialog.accept();
+        });
+        ASSERT_TRUE(Do(ShowProperties));
+        const QString text = Outline().GetText(LineOf(object));
+        EXPECT_EQ(text.mid(text.indexOf(": ") + 2).toStdString(), each.line);
+        Do(desktop::EditUndo);
+        EXPECT_EQ(Outline().GetLines().size(), 2u + CountObjects());
+    }
+}
+
+TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
+    const TDF_Label a = Add(MakeCircleEdge({0, 0}, 3, 0, 2 * pi, Face()), false);
+    const TDF_Label b = Add(MakeVertex({9, 0}, Face()));
+    Sketch().SelectLabel(a);
+    Sketch().SelectLabel(b);
+    InDialog([&](QDialog& dialog) {
+        dialog.accept();
+        auto* type = dialog.findChild<QComboBox*>();
+        type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_EQUAL_RADIUS));
+        dialog.accept();
+        EXPECT_EQ(boxes->said, QStringList({"Constraint type is not choosed", "Incompatible constraint arguments"}));
+        type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_DISTANCE));
+        Type(dialog, 0, "4");
+        dialog.accept();
+    });
+    Do(AddConstraintCommand);
+    ASSERT_EQ(CountObjects(), 3u);
+    EXPECT_EQ(GetLabelReal(Object(2)), 4);
+    Do(CalculateCommand);
+    EXPECT_EQ(boxes->said.size(), 2) << boxes->said.join("\n").toStdString();
+}
+
+TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
+    Add(MakeVertex({1, 2}, Face()));
+    Add(MakeVertex({5, 9}, Face()));
+    Do(ShowQuickConstraints);
+    CDPKTestConstrDlgBar& bar = *Main().GetQuickConstraints();
+    const auto radio = [&](const char* text) {
+        for (QRadioButton* button : bar.findChildren<QRadioButton*>())
+            if (button->text().remove('&') == text) return button;
+        throw std::logic_error(text);
+    };
+    auto* list = bar.findChild<QListWidget*>();
+    auto* create = bar.findChild<QPushButton*>();
+    Click(1, 2);
+    Click(5, 9, Qt::ShiftModifier);
+    bar.Refresh();
+    EXPECT_EQ(list->count(), 2);
+    EXPECT_TRUE(radio("Distance")->isEnabled());
+    EXPECT_FALSE(radio("Radius")->isEnabled());
+    EXPECT_FALSE(create->isEnabled());
+    radio("Horizontal distance")->click();
+    create->click();
+    EXPECT_EQ(GetLabelReal(Object(2)), 4);
+
+    // The other way round, the distance is negative.
+    list->setCurrentRow(1);
+    list->setFocus();
+    bar.findChildren<QToolButton*>().front()->click();
+    create->click();
+    EXPECT_EQ(GetLabelReal(Object(3)), -4);
+
+    // Keys in the list don't reach the sketch.
+    QTest::keyClick(list, Qt::Key_Delete);
+    EXPECT_EQ(CountObjects(), 4u);
+    EXPECT_TRUE(App().Query(CreateSegment).enabled) << "the tool bars go on working from there";
+
+    Do(desktop::FileNew);
+    Settle();
+    EXPECT_TRUE(list->isEnabled());
+    EXPECT_EQ(list->count(), 0);
+    Frame().close();
+    Settle();
+    EXPECT_EQ(list->count(), 2) << "the other sketch is in front again";
+}
+
+TEST_F(Windows, TheGridFollowsWhatIsTyped) {
+    Do(RectangularGridLines);
+    Do(EditGridValues);
+    QDialog* dialog = nullptr;
+    for (QDialog* each : View().findChildren<QDialog*>())
+        if (each->isVisible()) dialog = each;
+    ASSERT_TRUE(dialog);
+    Type(*dialog, 2, "2.5");
+    EXPECT_EQ(View().GetGrid().rectangular.xStep, 2.5);
+    for (const char* incomplete : {"", "-", "0", "1e"}) {
+        Type(*dialog, 2, *incomplete ? incomplete : "2");
+        if (!*incomplete) QTest::keyClick(&Number(*dialog, 2), Qt::Key_Backspace);
+        EXPECT_GT(View().GetGrid().rectangular.xStep, 0);
+    }
+    EXPECT_TRUE(boxes->said.empty());
+    dialog->reject();
+    EXPECT_EQ(View().GetGrid().rectangular.xStep, 1);
+    Do(EraseGrid);
+    EXPECT_FALSE(App().Query(EditGridValues).enabled);
+}
+
+TEST_F(Windows, PicturesAreWrittenInEveryFormat) {
+    FillGallery();
+    const QImage shown = View().grab().toImage().convertToFormat(QImage::Format_RGB32);
+    for (const char* name : {"sketch.bmp", "sketch.gif"}) {
+        boxes->file = folder.filePath(name);
+        Do(SavePicture);
+        const QImage read = QImage(boxes->file).convertToFormat(QImage::Format_RGB32);
+        ASSERT_EQ(read.size(), shown.size()) << name;
+        // A GIF has 256 colours.
+        int differing = 0;
+        for (int y = 0; y < read.height(); ++y)
+            for (int x = 0; x < read.width(); ++x)
+                if (std::abs(qGreen(read.pixel(x, y)) - qGreen(shown.pixel(x, y))) > 40) ++differing;
+        EXPECT_LT(differing, read.width() * read.height() / 1000) << name;
+    }
+    boxes->file = folder.filePath("sketch.xwd");
+    Do(SavePicture);
+    QFile dump(boxes->file);
+    ASSERT_TRUE(dump.open(QIODevice::ReadOnly));
+    EXPECT_EQ(dump.size(), 107 + 4LL * shown.width() * shown.height());
+}
+
+TEST_F(Windows, AnElementBarShowsAndHides) {
+    for (const int bar : {int(Show2DToolBar), int(desktop::ViewToolBar), int(desktop::ViewStatusBar)}) {
+        EXPECT_TRUE(App().Query(bar).checked);
+        Do(bar);
+        EXPECT_FALSE(App().Query(bar).checked);
+        Do(bar);
+        EXPECT_TRUE(App().Query(bar).checked);
+    }
+}
+
+} // namespace
