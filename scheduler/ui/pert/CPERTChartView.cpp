@@ -29,8 +29,9 @@ CPERTChartView::CPERTChartView()
         focusBox(nullptr);
         focusLink(dynamic_cast<CPERTLink*>(item));
     };
+    canvas_->onResize = [this] { key_->placeInCorner(); };
     canvas_->getTip = [this](const QPoint& place) -> QString {
-        QGraphicsItem* item = canvas_->itemAt(place);
+        QGraphicsItem* item = getSession() ? canvas_->itemAt(place) : nullptr;
         if (const auto* box = dynamic_cast<const CPERTVertex*>(item))
             return box->getTip(box->mapFromScene(canvas_->mapToScene(place)));
         const auto* link = dynamic_cast<const CPERTLink*>(item);
@@ -46,6 +47,11 @@ CPERTChartView::~CPERTChartView() {
     boxes_.clear();
 }
 
+QXUISession* CPERTChartView::getSession() const {
+    const desktop::ChildFrame* frame = GetFrame();
+    return frame && frame->IsClosed() ? nullptr : static_cast<QXUISession*>(GetDocument());
+}
+
 QWidget* CPERTChartView::getCanvas() const { return canvas_->viewport(); }
 
 void CPERTChartView::takeLook(const QPalette& palette) {
@@ -58,13 +64,10 @@ void CPERTChartView::takeLook(const QPalette& palette) {
 void CPERTChartView::changeEvent(QEvent* event) {
     if (event->type() == QEvent::PaletteChange || event->type() == QEvent::FontChange) {
         takeLook(palette());
-        for (const auto& box : boxes_) box->refresh();
+        if (getSession())
+            for (const auto& box : boxes_) box->refresh();
     }
     View::changeEvent(event);
-}
-
-void CPERTChartView::resizeEvent(QResizeEvent*) {
-    key_->move(std::clamp(key_->x(), 0, std::max(canvas_->viewport()->width() - key_->width(), 0)), key_->y());
 }
 
 // Following the model ------------------------------------------------------------------------------------------------
@@ -296,8 +299,9 @@ void CPERTChartView::collectStatements() {
 
 void CPERTChartView::addLink(IQXObject* object, PERTLinkClass& linkClass, CPERTVertex& first, CPERTVertex& second) {
     constexpr int laneWidth = 10;
-    const auto pair = std::minmax<const CPERTVertex*>(&first, &second);
-    const int place = parallels_[pair.first][pair.second]++;
+    const CPERTVertex *one = &first, *other = &second;
+    if (other < one) std::swap(one, other); // only to find the pair
+    const int place = parallels_[one][other]++;
     const int lane = place % 2 ? -(place + 1) / 2 * laneWidth : place / 2 * laneWidth;
     links_.push_back(std::make_unique<CPERTLink>(*this, object, linkClass, first, second, lane));
     scene_.addItem(links_.back().get());
@@ -370,7 +374,7 @@ void CPERTChartView::applyLayout(const PERTGraph& graph) {
     }
     for (const auto& link : links_) link->route();
     scene_.setSceneRect(0, 0, (all.right() + 1) / 7 * 8, (all.bottom() + 1) / 7 * 8);
-    key_->move(std::max(canvas_->viewport()->width() - 200, 0), 10);
+    key_->placeInCorner();
 }
 
 // Boxes that leave the chart's extent enlarge it by half.

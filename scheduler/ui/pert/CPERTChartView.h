@@ -32,7 +32,7 @@ public:
     int GetPageCount(QPrinter& printer) override;
     void OnPrint(QPainter& painter, QPrinter& printer, int page) override;
 
-    QXUISession* getSession() const { return static_cast<QXUISession*>(GetDocument()); }
+    QXUISession* getSession() const; // null once the window is closed: no hint arrives any more
     IQXSolution* getSolution() const { return solution_; }
     IQXJob* getRoot() const { return root_; }
     const PERTLook& getLook() const { return look_; }
@@ -49,7 +49,6 @@ public:
     QWidget* getCanvas() const;
 
 protected:
-    void resizeEvent(QResizeEvent* event) override;
     void changeEvent(QEvent* event) override;
 
 private:

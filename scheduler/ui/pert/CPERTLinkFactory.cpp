@@ -41,12 +41,14 @@ static QColor lineColour(const QColor& colour, const QPalette& palette) {
     return QColor::fromHsl(std::max(colour.hslHue(), 0), colour.hslSaturation(), 255 - colour.lightness());
 }
 
-void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line) {
+void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line,
+               const QRectF& visible) {
+    const QRectF around = visible.adjusted(-arrowLength, -arrowLength, arrowLength, arrowLength);
     painter.setPen(lineColour(style.line, palette));
     painter.setBrush(style.fill);
     painter.drawLine(line);
-    painter.drawEllipse(line.p1(), circleRadius, circleRadius);
-    if (line.length() < 1) return;
+    if (around.contains(line.p1())) painter.drawEllipse(line.p1(), circleRadius, circleRadius);
+    if (line.length() < 1 || !around.contains(line.p2())) return;
     const QPointF along = (line.p2() - line.p1()) / line.length(), aside(-along.y(), along.x());
     const QPointF back = line.p2() - along * arrowLength;
     painter.drawPolygon(QPolygonF({line.p2(), back + aside * arrowHalfWidth, back - aside * arrowHalfWidth}));

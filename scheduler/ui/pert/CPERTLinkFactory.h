@@ -37,6 +37,7 @@ private:
     std::vector<std::unique_ptr<PERTLinkClass>> classes_;
 };
 
-// How links are drawn, in the chart and in its key.
+// How links are drawn, in the chart and in its key. Ends outside of the visible part are left out.
 inline constexpr int arrowHalfWidth = 3, arrowLength = 10, circleRadius = 2;
-void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line);
+void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line,
+               const QRectF& visible);

@@ -39,10 +39,15 @@ void CPERTTamrel::paintEvent(QPaintEvent*) {
         painter.drawText(textLeft, top + fontMetrics().ascent(), linkClass->name);
         painter.setRenderHint(QPainter::Antialiasing);
         const double middle = top + height / 2 + 0.5;
-        paintLink(painter, *linkClass, palette(), {sampleLeft, middle, sampleRight, middle});
+        paintLink(painter, *linkClass, palette(), {sampleLeft, middle, sampleRight, middle}, rect());
         painter.setRenderHint(QPainter::Antialiasing, false);
         top += height + gap;
     }
+}
+
+void CPERTTamrel::placeInCorner() {
+    constexpr int margin = 10;
+    moveInside(movedByUser_ ? pos() : QPoint(parentWidget()->width() - width() - margin, margin));
 }
 
 void CPERTTamrel::moveInside(const QPoint& place) {
@@ -56,11 +61,14 @@ void CPERTTamrel::mousePressEvent(QMouseEvent* event) {
 }
 
 void CPERTTamrel::mouseMoveEvent(QMouseEvent* event) {
-    if (event->buttons() & Qt::LeftButton) moveInside(mapToParent(event->pos()) - grip_);
+    if (!(event->buttons() & Qt::LeftButton)) return;
+    movedByUser_ = true;
+    moveInside(mapToParent(event->pos()) - grip_);
 }
 
 void CPERTTamrel::beginMove() {
     setFocus();
+    movedByUser_ = true;
     movedFrom_ = pos();
 }
 

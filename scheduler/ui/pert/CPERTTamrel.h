@@ -9,8 +9,9 @@ class CPERTTamrel : public QWidget {
 public:
     CPERTTamrel(const CPERTLinkFactory& factory, QWidget* parent);
 
-    void fitSize();   // after a change of the classes
-    void beginMove(); // by the arrow keys, until Enter or Escape
+    void fitSize();       // after a change of the classes
+    void placeInCorner(); // unless the user has moved it
+    void beginMove();     // by the arrow keys, until Enter or Escape
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -25,4 +26,5 @@ private:
     const CPERTLinkFactory& factory_;
     QPoint grip_;
     std::optional<QPoint> movedFrom_;
+    bool movedByUser_ = false;
 };

@@ -7,7 +7,6 @@
 CPERTChartView::Canvas::Canvas(QGraphicsScene& scene, QWidget* parent) : QGraphicsView(&scene, parent) {
     setFrameShape(QFrame::NoFrame);
     setAlignment(Qt::AlignLeft | Qt::AlignTop);
-    setOptimizationFlag(DontSavePainterState);
     setViewportUpdateMode(SmartViewportUpdate);
 }
 
@@ -29,6 +28,11 @@ bool CPERTChartView::Canvas::viewportEvent(QEvent* event) {
     const auto* help = static_cast<QHelpEvent*>(event);
     QToolTip::showText(help->globalPos(), getTip(help->pos()), viewport(), QRect(help->pos(), QSize(2, 2)));
     return true;
+}
+
+void CPERTChartView::Canvas::resizeEvent(QResizeEvent* event) {
+    QGraphicsView::resizeEvent(event);
+    if (onResize) onResize();
 }
 
 void CPERTChartView::Canvas::keyPressEvent(QKeyEvent* event) {

@@ -12,11 +12,13 @@ public:
     std::function<void(QKeyEvent&)> onKey; // accepts what it uses
     std::function<void(const QPoint&, bool byKeyboard)> onMenu;
     std::function<void(const QPoint&)> onPress;
+    std::function<void()> onResize;
     std::function<QString(const QPoint&)> getTip;
 
 protected:
     bool event(QEvent* event) override;
     bool viewportEvent(QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

@@ -9,6 +9,7 @@
 #include <QCursor>
 #include <QGraphicsSceneMouseEvent>
 #include <QPainter>
+#include <QStyleOptionGraphicsItem>
 
 namespace {
 
@@ -26,6 +27,7 @@ QColor focused(const QColor& caption) {
 
 CPERTVertex::CPERTVertex(CPERTChartView& chart, IQXObject& object) : chart_(chart), object_(&object) {
     setFlag(ItemIsFocusable);
+    setFlag(ItemUsesExtendedStyleOption); // tells which part is to be painted
     setAcceptHoverEvents(true);
 }
 
@@ -42,12 +44,14 @@ void CPERTVertex::moveTo(const QPoint& place) {
     for (CPERTLink* link : links) link->route();
 }
 
-void CPERTVertex::paintLinks(QPainter& painter) const {
+void CPERTVertex::paintLinks(QPainter& painter, const QRectF& exposed) const {
+    const QRectF area = exposed & QRectF(QPointF(), size_);
+    const QRectF inChart = area.translated(pos());
     painter.save();
-    painter.setClipRect(QRectF(QPointF(), size_));
+    painter.setClipRect(area);
     painter.translate(-pos());
     for (const CPERTLink* link : links)
-        if (link->isVisible()) link->draw(painter);
+        if (link->isVisible() && link->boundingRect().intersects(inChart)) link->draw(painter, inChart);
     painter.restore();
 }
 
@@ -92,6 +96,7 @@ void CPERTJob::refresh() {
     const QFontMetrics text(chart_.getLook().font), caption(chart_.getLook().captionFont);
     name_ = nameOf(job);
     hasNested_ = job->getJobs().getCount() > 0;
+    isMain_ = job->isMainJob();
     rows_.clear();
     int widestValue = 0;
     nameWidth_ = 0;
@@ -140,7 +145,7 @@ void CPERTJob::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
     if (!isCaption(event->pos())) desktop::Application::Get().Execute(cmdSubdiagram);
 }
 
-void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) {
+void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*) {
     const auto& [palette, font, captionFont] = chart_.getLook();
     const QRect box(0, 0, size_.width() - shadow, size_.height() - shadow);
     const QColor frame = palette.color(QPalette::Mid), text = palette.color(QPalette::Text);
@@ -154,7 +159,7 @@ void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget
     const QRect caption(0, 0, box.width(), captionHeight_);
     const QColor captionColour = palette.color(QPalette::Highlight);
     painter->fillRect(caption, hasFocus() ? focused(captionColour) : captionColour);
-    objectImage(chart_.getRoot() == getJob() ? 1 : 9).paint(painter, 4, (captionHeight_ - 16) / 2, 16, 16);
+    objectImage(isMain_ ? 1 : 9).paint(painter, 4, (captionHeight_ - 16) / 2, 16, 16);
     painter->setFont(captionFont);
     painter->setPen(palette.color(QPalette::HighlightedText));
     const QRect title = caption.adjusted(23, 0, hasNested_ ? -buttonSize - 8 : -4, 0);
@@ -163,6 +168,7 @@ void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget
     if (hasNested_) {
         const QRect button = getButton();
         const QPoint middle = button.center();
+        painter->setBrush(Qt::NoBrush);
         painter->drawRect(button.adjusted(0, 0, -1, -1));
         painter->drawLine(middle.x() - 3, middle.y(), middle.x() + 3, middle.y());
         if (!nestedShown) painter->drawLine(middle.x(), middle.y() - 3, middle.x(), middle.y() + 3);
@@ -187,8 +193,9 @@ void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget
     }
     painter->drawLine(split, captionHeight_, split, box.bottom());
     painter->setPen(hasFocus() ? text : frame);
+    painter->setBrush(Qt::NoBrush);
     painter->drawRect(box.adjusted(0, 0, -1, -1));
-    paintLinks(*painter);
+    paintLinks(*painter, option->exposedRect);
 }
 
 // Junctions ----------------------------------------------------------------------------------------------------------
@@ -202,7 +209,7 @@ QString CPERTJunction::getTip(const QPointF&) const {
     return statement ? nameOf(&statement->getBaseClass()) : QString();
 }
 
-void CPERTJunction::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) {
+void CPERTJunction::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*) {
     const QPalette& palette = chart_.getLook().palette;
     const QColor colour = palette.color(QPalette::Highlight);
     painter->setRenderHint(QPainter::Antialiasing);
@@ -210,7 +217,7 @@ void CPERTJunction::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QW
     painter->setBrush(hasFocus() ? focused(colour) : colour);
     painter->drawEllipse(QRectF(1, 1, junctionSize - 2, junctionSize - 2));
     painter->setRenderHint(QPainter::Antialiasing, false);
-    paintLinks(*painter);
+    paintLinks(*painter, option->exposedRect);
 }
 
 // Links --------------------------------------------------------------------------------------------------------------
@@ -219,6 +226,7 @@ CPERTLink::CPERTLink(CPERTChartView& chart, IQXObject* object, PERTLinkClass& li
                      CPERTVertex& second, int lane)
     : object(object), linkClass(linkClass), first(first), second(second), chart_(chart), lane_(lane) {
     setZValue(-1);
+    setFlag(ItemUsesExtendedStyleOption);
     first.links.push_back(this);
     if (&first != &second) second.links.push_back(this);
     route();
@@ -242,6 +250,7 @@ static QPointF endAt(const CPERTVertex& box, const QPointF& centre, const QPoint
 
 void CPERTLink::route() {
     prepareGeometryChange();
+    updateEnds();
     QPointF from = QRectF(first.getRect()).center(), to = QRectF(second.getRect()).center();
     // The lanes don't depend on which end a link begins at.
     const bool forward = std::pair(from.x(), from.y()) <= std::pair(to.x(), to.y());
@@ -252,15 +261,21 @@ void CPERTLink::route() {
         to += aside;
     }
     line_ = {endAt(first, from, to), endAt(second, to, from)};
-    first.update();
-    second.update();
+    updateEnds();
+}
+
+// What the boxes paint of this link
+void CPERTLink::updateEnds() {
+    constexpr double reach = 2 * arrowLength;
+    const QPointF corner(reach, reach);
+    first.update(QRectF(line_.p1() - corner, line_.p1() + corner).translated(-first.pos()));
+    second.update(QRectF(line_.p2() - corner, line_.p2() + corner).translated(-second.pos()));
 }
 
 void CPERTLink::setHighlighted(bool highlighted) {
     highlighted_ = highlighted;
     update();
-    first.update();
-    second.update();
+    updateEnds();
 }
 
 QRectF CPERTLink::boundingRect() const { return QRectF(line_.p1(), line_.p2()).normalized().adjusted(-6, -6, 6, 6); }
@@ -273,9 +288,13 @@ QPainterPath CPERTLink::shape() const {
     return stroker.createStroke(path);
 }
 
-void CPERTLink::draw(QPainter& painter) const {
+void CPERTLink::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*) {
+    draw(*painter, option->exposedRect);
+}
+
+void CPERTLink::draw(QPainter& painter, const QRectF& visible) const {
     painter.setRenderHint(QPainter::Antialiasing);
-    paintLink(painter, linkClass, chart_.getLook().palette, line_);
+    paintLink(painter, linkClass, chart_.getLook().palette, line_, visible);
     if (highlighted_) {
         const QColor& colour = linkClass.line;
         const QColor inverse(255 - colour.red(), 255 - colour.green(), 255 - colour.blue());

@@ -42,7 +42,7 @@ protected:
     enum class Grip { None, Move, Left, Right };
 
     void setSize(const QSize& size);
-    void paintLinks(QPainter& painter) const;
+    void paintLinks(QPainter& painter, const QRectF& exposed) const;
     virtual Grip gripAt(const QPointF& place) const = 0;
     virtual std::pair<int, int> getWidths() const { return {size_.width(), size_.width()}; } // least and greatest
 
@@ -91,7 +91,7 @@ private:
 
     QString name_;
     std::vector<Row> rows_;
-    bool hasNested_ = false;
+    bool hasNested_ = false, isMain_ = false;
     int captionHeight_ = 20, rowHeight_ = 18;
     int naturalWidth_ = 0, nameWidth_ = 0;
     int wantedWidth_ = 140; // the user may widen it
@@ -125,14 +125,16 @@ public:
 
     QRectF boundingRect() const override;
     QPainterPath shape() const override;
-    void paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) override { draw(*painter); }
-    void draw(QPainter& painter) const; // in the chart's coordinates
+    void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*) override;
+    void draw(QPainter& painter, const QRectF& visible) const; // in the chart's coordinates
 
     IQXObject* object;
     PERTLinkClass& linkClass;
     CPERTVertex &first, &second;
 
 private:
+    void updateEnds();
+
     CPERTChartView& chart_;
     QLineF line_;
     int lane_;

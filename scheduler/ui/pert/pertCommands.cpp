@@ -2,6 +2,7 @@
 
 #include "desktop/Application.h"
 #include "desktop/MainFrame.h"
+#include "desktop/icons.h"
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/pert/CPERTTamrel.h"
 #include "scheduler/ui/pert/Canvas.h"
@@ -12,6 +13,8 @@
 #include <QMenu>
 #include <QToolBar>
 #include <QToolButton>
+
+#include <map>
 
 using desktop::CommandState;
 using desktop::MenuEntry;
@@ -176,6 +179,17 @@ void CPERTChartView::showMenu(const QPoint& place, bool byKeyboard) {
                        screen);
 }
 
+static QIcon iconOf(int command) {
+    static const std::map<int, const char*> drawings = {
+        {cmdFirstLevelUp, R"(<path d="M9 15V4M4.5 8.500L9 4l4.5 4.500" stroke="accent" stroke-width="1.8"/>)"},
+        {cmdSubdiagram,
+         R"(<rect x="6" y="2.5" width="6" height="4" fill="accent"/><rect x="2" y="11.5" width="6" height="4"/>)"
+         R"(<rect x="10" y="11.5" width="6" height="4"/><path d="M9 6.500V9M5 11.500V9h8v2.500"/>)"},
+        {cmdBack, R"(<path d="M15 9H4M8.5 4.500L4 9l4.5 4.500" stroke="accent" stroke-width="1.8"/>)"},
+        {cmdNext, R"(<path d="M3 9h11M9.500 4.500L14 9l-4.5 4.500" stroke="accent" stroke-width="1.8"/>)"}};
+    return desktop::StrokeIcon(drawings.at(command), QColor(0x5a, 0xa0, 0xe6));
+}
+
 // The chart's tool bar belongs to the main window and serves all charts.
 QToolBar* CPERTChartView::getToolBar() {
     static QPointer<QToolBar> bar;
@@ -184,6 +198,7 @@ QToolBar* CPERTChartView::getToolBar() {
     bar = frame->AddToolBar("PERT Chart", {cmdFirstLevelUp, cmdSubdiagram, cmdBack, cmdNext});
     // The arrow beside "One level up" lists all jobs around the root.
     for (QAction* action : bar->actions()) {
+        action->setIcon(iconOf(action->data().toInt()));
         auto* button = qobject_cast<QToolButton*>(bar->widgetForAction(action));
         if (!button || action->data().toInt() != cmdFirstLevelUp) continue;
         auto* menu = new QMenu(button);

@@ -103,12 +103,7 @@ IQXObject* QXUIChartsView::getShownObject(int row) const {
 
 void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
     if (!getSession() || !getSession()->getProject()) return;
-    if (row == getRows().getSelected()) {
-        // Light enough for every colour of a bar
-        QColor colour = palette().color(QPalette::Highlight);
-        colour.setAlpha(hasFocus() ? 90 : 40);
-        painter.fillRect(place, colour);
-    }
+    if (row == getRows().getSelected()) painter.fillRect(place, frame_.getSelectionColor(hasFocus()));
     IQXObject* object = getShownObject(row);
     const IQXSession& session = *getSession()->getSession();
     if (const auto* job = dynamic_cast<const IQXJob*>(object))

@@ -159,6 +159,12 @@ QColor QXUIMultiViewFrm::getGridColor() const {
     return {mix(base.red(), text.red()), mix(base.green(), text.green()), mix(base.blue(), text.blue())};
 }
 
+QColor QXUIMultiViewFrm::getSelectionColor(bool focused) const {
+    QColor colour = palette().color(QPalette::Highlight);
+    colour.setAlpha(focused ? 90 : 45);
+    return colour;
+}
+
 void QXUIMultiViewFrm::openRow(PaneKind kind, int row) {
     bringUpToDate();
     rows_[kind].open(row);

@@ -46,6 +46,7 @@ public:
     void scrollByWheel(PaneKind kind, int angle);
     int getRowHeight() const { return rowHeight_; }
     QColor getGridColor() const;
+    QColor getSelectionColor(bool focused) const; // light enough for everything that is drawn over it
 
     // Time axis
     // --------------------------------------------------------------------------------------------------------
@@ -63,6 +64,7 @@ public:
     bool isLowestChart(PaneKind kind) const; // it has the time axis' scroll bar
     bool isComparing() const { return comparing_; }
     void layoutPaneRow(PaneKind kind);
+    void goToPane(int step); // in the order from top left to bottom right, round and round
 
     // Where the mouse is over a chart: x shows in the rulers, y at the diagram's scale; -1: nowhere.
     void markCursor(int x, int y);
@@ -93,7 +95,6 @@ private:
     int countShownPanes() const;
     std::array<QXView*, 2> getPanes(PaneKind kind) const;
     std::vector<QXView*> getPanesInOrder() const;
-    void goToPane(int step);
 
     Listener* listener_ = nullptr;
     IQXSolution* solution_ = nullptr;

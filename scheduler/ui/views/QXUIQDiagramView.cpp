@@ -130,6 +130,12 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
     for (const Step& step : steps)
         if (step.from != step.to)
             painter.fillRect(QRect(QPoint(step.left, step.to), QPoint(step.right, step.from)), diagramColours::value);
+    const TIInt capacity = capacityOf(*discrete, getSolution());
+    const int high = yOf(capacity.hi), low = yOf(capacity.lo);
+    if (high != low)
+        painter.fillRect(QRect(QPoint(0, high), QPoint(end, low)),
+                         QBrush(diagramColours::capacity, Qt::DiagCrossPattern));
+
     painter.setPen(QPen(diagramColours::valueBound, 2, Qt::SolidLine, Qt::SquareCap));
     for (std::size_t i = 0; i < steps.size(); ++i) {
         const Step& step = steps[i];
@@ -141,11 +147,6 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
         painter.drawLine(step.left, step.to, step.right, step.to);
     }
 
-    const TIInt capacity = capacityOf(*discrete, getSolution());
-    const int high = yOf(capacity.hi), low = yOf(capacity.lo);
-    if (high != low)
-        painter.fillRect(QRect(QPoint(0, high), QPoint(end, low)),
-                         QBrush(diagramColours::capacity, Qt::DiagCrossPattern));
     painter.setPen(diagramColours::capacityBound);
     painter.drawLine(0, high, end, high);
     painter.drawLine(0, low, end, low);

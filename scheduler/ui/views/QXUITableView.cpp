@@ -13,6 +13,7 @@
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStandardItemModel>
 
@@ -36,10 +37,13 @@ QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
     header_->setMinimumSectionSize(30);
     header_->setSectionsClickable(true);
     header_->setHighlightSections(false);
-    connect(header_, &QHeaderView::sectionResized, this, [this] {
-        if (!columnsStale_) frame_.layoutPaneRow(getPaneKind());
+    connect(header_, &QHeaderView::sectionResized, this, [this](int column) {
+        if (fitting_) return;
+        if (column == 0) nameResized_ = true;
+        frame_.layoutPaneRow(getPaneKind());
     });
-    connect(header_, &QHeaderView::sectionHandleDoubleClicked, this, [this](int column) { fitColumns(column); });
+    connect(header_, &QHeaderView::sectionHandleDoubleClicked, this,
+            [this](int column) { header_->resizeSection(column, measure(column)); });
     connect(horizontalBar_, &QScrollBar::valueChanged, this, [this](int offset) {
         header_->setOffset(offset);
         if (editor_) editor_->end(QXUIInPlaceEdit::End::Done);
@@ -116,6 +120,7 @@ void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
 
 // The union of the slot names of all rows, in the order of their appearance.
 void QXUITableView::collectColumns() {
+    const QScopedValueRollback fitting(fitting_, true);
     std::map<std::string_view, int> widths;
     for (std::size_t i = 0; i < slotNames_.size(); ++i)
         if (!widthsStale_ && header_->sectionSize(int(i) + 1) > 0)
@@ -123,50 +128,47 @@ void QXUITableView::collectColumns() {
     const std::vector<dstring> before = slotNames_; // keeps the keys of the widths
     slotNames_.clear();
 
-    widestName_ = 0;
     std::set<const IQXClass*> known;
     for (int row = 0; row < getRows().getCount(); ++row) {
         const auto* shown = dynamic_cast<const IQXStruct*>(getRows().getObject(row));
         if (!shown || getRows().getAt(row)->level > 0) continue;
-        widestName_ = std::max(widestName_, fontMetrics().horizontalAdvance(nameOf(shown)));
         if (!known.insert(&shown->getBaseClass()).second) continue;
         for (const IQXSlot& slot : shown->getSlots())
             if (std::find(slotNames_.begin(), slotNames_.end(), slot.getName()) == slotNames_.end())
                 slotNames_.push_back(slot.getName());
     }
-    widestName_ += getMarkEnd() + iconSize + 4 * gap;
 
     titles_->setColumnCount(getColumnCount());
     for (int column = 1; column < getColumnCount(); ++column) {
         titles_->setHeaderData(column, Qt::Horizontal, toQString(slotNames_[column - 1]));
         header_->setSectionHidden(column, namesOnly_);
         const auto width = widths.find(slotNames_[column - 1].view());
-        if (width == widths.end())
-            fitColumns(column);
-        else
-            header_->resizeSection(column, width->second);
+        header_->resizeSection(column, width == widths.end() ? measure(column) : width->second);
     }
-    if (!namesOnly_ && (widths.empty() || widthsStale_)) fitColumns(0);
     columnsStale_ = widthsStale_ = false;
 }
 
-void QXUITableView::fitColumns(int column) {
-    int width = column == 0 ? widestName_ : 0;
-    const int last = column == 0 ? 0 : std::min(getRows().getCount(), measuredRows);
-    for (int row = 0; row < last; ++row)
-        if (getRows().getAt(row)->level == 0)
-            width = std::max(width, fontMetrics().horizontalAdvance(getCellText(row, column)) + 3 * gap);
-    header_->resizeSection(column, std::max(width, header_->sectionSizeHint(column)));
+int QXUITableView::measure(int column) const {
+    int width = 0;
+    for (int row = 0; row < std::min(getRows().getCount(), measuredRows); ++row) {
+        const int indent = column > 0 ? 0 : getMarkEnd() + iconSize * (getRows().getAt(row)->level + 1) + gap;
+        width = std::max(width, fontMetrics().horizontalAdvance(getCellText(row, column)) + indent + 3 * gap);
+    }
+    return std::max(width, header_->sectionSizeHint(column));
+}
+
+// The names take the room that the values leave, until the user gives them another width.
+void QXUITableView::fitNames() {
+    const QScopedValueRollback fitting(fitting_, true);
+    const int room = getBody().width() - (namesOnly_ ? 0 : header_->length() - header_->sectionSize(0));
+    if (namesOnly_ || !nameResized_) header_->resizeSection(0, std::max(measure(0), room));
 }
 
 void QXUITableView::layoutContent() {
     if (columnsStale_) collectColumns();
     QXUIRowsView::layoutContent();
     const QRect body = getBody();
-    if (namesOnly_) {
-        const QSignalBlocker quiet(header_);
-        header_->resizeSection(0, std::max(widestName_, body.width()));
-    }
+    fitNames();
     header_->setGeometry(0, 0, body.width(), body.top());
     header_->setVisible(!namesOnly_);
     horizontalBar_->setRange(0, std::max(header_->length() - body.width(), 0));
@@ -237,8 +239,8 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
     const bool selected = row == getRows().getSelected(), focused = hasFocus() || editor_;
     painter.setPen(palette().color(QPalette::Text));
     if (selected) {
-        painter.fillRect(place, focused ? palette().highlight() : palette().button());
-        painter.setPen(palette().color(focused ? QPalette::HighlightedText : QPalette::ButtonText));
+        painter.fillRect(place, focused ? palette().highlight() : QBrush(frame_.getSelectionColor(false)));
+        if (focused) painter.setPen(palette().color(QPalette::HighlightedText));
     }
     const int columns = namesOnly_ ? 1 : getColumnCount();
     for (int column = 0; column < columns; ++column) {

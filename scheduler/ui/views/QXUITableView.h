@@ -39,7 +39,8 @@ protected:
 
 private:
     void collectColumns();
-    void fitColumns(int first);
+    int measure(int column) const;
+    void fitNames();
     int columnAt(int x) const;
     int getMarkEnd() const;
     IQXSlot* findSlot(int row, int column) const;
@@ -54,7 +55,8 @@ private:
     std::vector<dstring> slotNames_; // of column 1 and the following
     bool namesOnly_ = false;
     bool columnsStale_ = true, widthsStale_ = true;
-    int widestName_ = 0;
+    bool fitting_ = false;     // the widths change by themselves
+    bool nameResized_ = false; // by the user
 
     QPointer<QXUIInPlaceEdit> editor_;
     IQXObject* edited_ = nullptr;

@@ -80,6 +80,11 @@ void QXView::mouseMoveEvent(QMouseEvent* event) {
 
 void QXView::leaveEvent(QEvent*) { frame_.markCursor(-1, -1); }
 
+bool QXView::focusNextPrevChild(bool next) {
+    frame_.goToPane(next ? 1 : -1);
+    return true;
+}
+
 // Menu and commands --------------------------------------------------------------------------------------------------
 
 void QXView::showMenu(const IQXObject* object, const QPoint& screenPosition) {

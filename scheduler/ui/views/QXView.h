@@ -41,6 +41,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
+    bool focusNextPrevChild(bool next) override; // to the next pane
 
     // Position in the body, or outside of it to hide the cursor marks of other panes.
     virtual bool marksTime() const { return false; }

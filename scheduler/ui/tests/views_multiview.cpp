@@ -1,0 +1,349 @@
+// Tables, charts and the resource diagram, by real events and by pixels at places that follow from the model.
+
+#include "scheduler/ui/tests/support/Program.h"
+#include "scheduler/ui/views/QXUIChartsView.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/QXUIQDiagramView.h"
+#include "scheduler/ui/views/QXUITableView.h"
+
+#include <QLineEdit>
+#include <QMouseEvent>
+
+namespace {
+
+const QColor barBody(128, 128, 255), barBand(0, 0, 255), background(255, 255, 255);
+
+class Multiview : public Program {
+protected:
+    void SetUp() override {
+        Program::SetUp();
+        session = &newProject();
+        project = session->getProject();
+        frame = static_cast<QXUIMultiViewFrm*>(session->GetFrames().front());
+        frame->showMaximized();
+        settle();
+    }
+    void TearDown() override {
+        boxes->answers.assign(4, desktop::BoxAnswer::No);
+        Program::TearDown();
+    }
+
+    IQXJob& addTimed(const char* name, TIInt start, TIInt finish, TIInt duration) {
+        IQXJob& job = addJob(*session, name, 0);
+        for (const auto& [slot, value] : {std::pair(2, duration), {0, start}, {1, finish}})
+            job.getSlots().getAt(slot)->setValue(TIValue(value));
+        return job;
+    }
+    template <class View>
+    View& pane(PaneKind kind) {
+        for (desktop::View* view : frame->GetViews())
+            if (auto* found = dynamic_cast<View*>(view); found && found->getPaneKind() == kind) return *found;
+        throw std::runtime_error("no such pane");
+    }
+    QXUITableView& table(PaneKind kind = JobsRow) { return pane<QXUITableView>(kind); }
+    QXUIChartsView& chart(PaneKind kind = JobsRow) { return pane<QXUIChartsView>(kind); }
+    int rowOf(const IQXObject& object, PaneKind kind = JobsRow) {
+        frame->bringUpToDate();
+        const RowList& rows = frame->getRows(kind);
+        for (int row = 0; row < rows.getCount(); ++row)
+            if (rows.getObject(row) == &object) return row;
+        return -1;
+    }
+    // The middle of that time's cell, at a share of the row's height.
+    QPoint at(int row, double time, double height = 0.5, PaneKind kind = JobsRow) {
+        const RowList& rows = frame->getRows(kind);
+        return {int((time - double(frame->getAxis().position) + 0.5) * frame->getAxis().cellWidth),
+                chart(kind).getBody().top() + int((row - rows.getTop() + height) * frame->getRowHeight())};
+    }
+    static QColor pixel(QWidget& widget, const QPoint& place) { return widget.grab().toImage().pixelColor(place); }
+    static void move(QWidget& widget, const QPoint& to, Qt::MouseButtons buttons = Qt::NoButton) {
+        QMouseEvent event(QEvent::MouseMove, to, widget.mapToGlobal(to), Qt::NoButton, buttons, Qt::NoModifier);
+        QApplication::sendEvent(&widget, &event);
+    }
+    void drag(QWidget& widget, const QPoint& from, const QPoint& to, bool drop = true) {
+        move(widget, from);
+        QTest::mousePress(&widget, Qt::LeftButton, {}, from);
+        move(widget, (from + to) / 2, Qt::LeftButton);
+        move(widget, to, Qt::LeftButton);
+        if (drop) QTest::mouseRelease(&widget, Qt::LeftButton, {}, to);
+    }
+    static std::string text(const IQXJob& job, int slot) {
+        return job.getSlots().getAt(slot)->getValue().asString().str();
+    }
+    QLineEdit* editor() {
+        for (auto* found : table().findChildren<QLineEdit*>())
+            if (found->isVisible()) return found;
+        return nullptr;
+    }
+
+    QXUISession* session = nullptr;
+    IQXProject* project = nullptr;
+    QXUIMultiViewFrm* frame = nullptr;
+};
+
+} // namespace
+
+TEST_F(Multiview, BarsStandWhereTheTimesSay) {
+    IQXJob& exact = addTimed("Exact", iint(4), iint(7), iint(3));
+    IQXJob& open = addTimed("Open", iint(5, 9), iint(12, 16), iint(7));
+    IQXJob& mark = addTimed("Milestone", iint(6), iint(6), iint(0));
+    settle();
+    const int first = rowOf(exact), second = rowOf(open), third = rowOf(mark);
+
+    const QImage image = chart().grab().toImage();
+    const auto colour = [&](int row, double time, double height = 0.5) {
+        return image.pixelColor(at(row, time, height));
+    };
+    EXPECT_EQ(colour(first, 3), background);
+    EXPECT_EQ(colour(first, 4), barBody);
+    EXPECT_EQ(colour(first, 6), barBody);
+    EXPECT_EQ(colour(first, 7), background);
+
+    // Possible starts lie above, possible finishes below.
+    EXPECT_EQ(colour(second, 4), background);
+    EXPECT_EQ(colour(second, 5, 0.3), barBand);
+    EXPECT_EQ(colour(second, 8, 0.3), barBand);
+    EXPECT_EQ(colour(second, 9, 0.3), barBody);
+    EXPECT_EQ(colour(second, 11, 0.8), barBody);
+    EXPECT_EQ(colour(second, 12, 0.8), barBand);
+    EXPECT_EQ(colour(second, 15, 0.8), barBand);
+    EXPECT_EQ(colour(second, 16, 0.8), background);
+
+    const int cell = frame->getAxis().cellWidth;
+    EXPECT_EQ(image.pixelColor(at(third, 6) - QPoint(cell / 2, 0)), barBand);
+    EXPECT_EQ(colour(third, 6), background) << "a milestone is three pixels wide";
+}
+
+TEST_F(Multiview, RowsOfTableAndChartAreOneLine) {
+    for (int i = 0; i < 40; ++i) addTimed("Job", iint(i), iint(i + 2), iint(2));
+    project->getMainJob().getSlots().getAt(1)->setValue(TIValue(iint(0)));
+    settle();
+    for (const int scrolled : {0, 17, 100}) {
+        frame->setTopRow(JobsRow, scrolled);
+        const int row = frame->getRows(JobsRow).getTop() + 2;
+        frame->selectRow(JobsRow, row);
+        table().setFocus();
+        const QImage left = table().grab().toImage(), right = chart().grab().toImage();
+        const QColor selected = table().palette().color(QPalette::Highlight);
+        int leftTop = 0, rightTop = 0;
+        while (leftTop < left.height() && left.pixelColor(left.width() - 30, leftTop) != selected) ++leftTop;
+        const int emptyX = frame->getAxis().xOf(row + 8);
+        const auto isFilled = [&](int y) { // and no line of the grid
+            const QColor colour = right.pixelColor(emptyX, y);
+            return colour != background && right.pixelColor(emptyX, y + 3) == colour;
+        };
+        rightTop = chart().getBody().top();
+        while (rightTop + 3 < right.height() && !isFilled(rightTop)) ++rightTop;
+        ASSERT_LT(leftTop, left.height());
+        EXPECT_EQ(table().mapTo(frame, QPoint(0, leftTop)).y(), chart().mapTo(frame, QPoint(0, rightTop)).y());
+        EXPECT_EQ(table().getBody().bottom(), chart().getBody().bottom());
+    }
+}
+
+TEST_F(Multiview, OpenRowsAndSelectionOutliveHiddenPanesAndChanges) {
+    IQXResource& lathe = project->createResource(nullptr);
+    IQXJob& cut = addTimed("Cut", iint(0), iint(3), iint(3));
+    IQXJob& drill = addTimed("Drill", iint(3), iint(5), iint(2));
+    IQXJob& paint = addTimed("Paint", iint(5), iint(6), iint(1));
+    cut.attachResource(lathe, true, nullptr, nullptr);
+    settle();
+
+    const QRect cell = table().getCellRect(rowOf(cut), 0);
+    QTest::mouseClick(&table(), Qt::LeftButton, {}, {cell.left() + 6, cell.center().y()});
+    const int withUsage = frame->getRows(JobsRow).getCount();
+    EXPECT_EQ(withUsage, 5) << "main job, three jobs, one usage";
+    EXPECT_EQ(pixel(chart(), at(rowOf(cut) + 1, 1)), QColor(0, 0, 255)) << "the chart shows when the lathe is used";
+
+    frame->selectRow(JobsRow, rowOf(drill));
+    for (const int command : {cmdJobsTable, cmdJobsTable, cmdGanttChart, cmdGanttChart}) {
+        ASSERT_TRUE(app().Execute(command));
+        settle();
+        EXPECT_EQ(frame->getRows(JobsRow).getCount(), withUsage);
+    }
+    addTimed("Later", iint(9), iint(10), iint(1));
+    cut.attachResource(project->createResource(nullptr), true, nullptr, nullptr);
+    settle();
+    EXPECT_EQ(frame->getRows(JobsRow).getCount(), withUsage + 2);
+    EXPECT_EQ(rowOf(drill), frame->getRows(JobsRow).getSelected());
+
+    table().setFocus();
+    ASSERT_TRUE(app().Execute(cmdDelete));
+    settle();
+    EXPECT_EQ(rowOf(paint), frame->getRows(JobsRow).getSelected());
+}
+
+TEST_F(Multiview, CellsAreEditedInPlace) {
+    IQXJob& first = addTimed("First", iint(0, 9), iint(0, 20), iint(3));
+    IQXJob& last = addTimed("Last", iint(0, 9), iint(0, 20), iint(3));
+    settle();
+    table().setFocus();
+    frame->selectRow(JobsRow, rowOf(last));
+    QTest::keyClick(&table(), Qt::Key_F2);
+    ASSERT_NE(editor(), nullptr);
+    QTest::keyClicks(editor(), "Renamed");
+    QTest::keyClick(editor(), Qt::Key_Tab);
+    EXPECT_EQ(last.getName(), "Renamed");
+
+    ASSERT_NE(editor(), nullptr) << "Tab goes on with the start";
+    QTest::keyClicks(editor(), "2 - 5");
+    QTest::keyClick(editor(), Qt::Key_Tab);
+    EXPECT_EQ(last.getSlots().getAt(0)->getValue().asIInt().hi, 5);
+
+    // A bad text keeps the editor and is reported once, whatever takes the focus.
+    QTest::keyClicks(editor(), "7 - 3");
+    boxes->said.clear();
+    QTest::keyClick(editor(), Qt::Key_Return);
+    settle();
+    ASSERT_NE(editor(), nullptr);
+    EXPECT_EQ(editor()->text(), "7 - 3");
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24003)));
+    QTest::keyClick(editor(), Qt::Key_Escape);
+    settle();
+    EXPECT_EQ(editor(), nullptr);
+    EXPECT_EQ(last.getSlots().getAt(1)->getValue().asIInt().hi, 20);
+
+    // Over the end of the last row to the first
+    table().edit(rowOf(last), 3);
+    QTest::keyClick(editor(), Qt::Key_Tab);
+    EXPECT_EQ(editor()->text(), toQString(project->getMainJob().getName()));
+    QTest::keyClick(editor(), Qt::Key_Backtab);
+    EXPECT_EQ(editor()->text(), "3");
+
+    // A long name is kept whole, and an editor doesn't outlive its object.
+    first.setName(toDstring(QString(400, 'x')));
+    table().edit(rowOf(first), 0);
+    EXPECT_EQ(editor()->text().size(), 400);
+    project->destroyJob(first);
+    settle();
+    EXPECT_EQ(editor(), nullptr);
+}
+
+TEST_F(Multiview, DraggedBarsStopAtTheirLimits) {
+    IQXJob& job = addTimed("Job", iint(4, 8), iint(10, 20), iint(2, 16));
+    settle();
+    const int row = rowOf(job);
+
+    // The band of starts keeps its width and stops at the origin.
+    drag(chart(), at(row, 6, 0.3), at(row, 6, 0.3) - QPoint(9 * frame->getAxis().cellWidth, 0));
+    EXPECT_EQ(text(job, 0), "0 - 4");
+
+    // Escape, and losing the mouse, change nothing.
+    chart().setFocus();
+    const std::string before = TQXDump::of(*project);
+    drag(chart(), at(row, 2, 0.3), at(row, 4, 0.3), false);
+    QTest::keyClick(&chart(), Qt::Key_Escape);
+    QTest::mouseRelease(&chart(), Qt::LeftButton, {}, at(row, 4, 0.3));
+    drag(chart(), at(row, 2, 0.3), at(row, 4, 0.3), false);
+    table().setFocus();
+    QTest::mouseRelease(&chart(), Qt::LeftButton, {}, at(row, 4, 0.3));
+    EXPECT_EQ(TQXDump::of(*project), before);
+
+    // A whole job moves with everything that it may be.
+    drag(chart(), at(row, 7, 0.5), at(row, 10, 0.5));
+    EXPECT_EQ(text(job, 0), "3 - 7");
+    EXPECT_EQ(text(job, 1), "13 - 23");
+    EXPECT_EQ(text(job, 2), "6 - 20") << "longer by its earlier start, not by moving";
+
+    // Limits that contradict each other end all the same.
+    IQXJob& odd = addTimed("Odd", iint(10, 12), iint(1, 5), iint(1));
+    settle();
+    drag(chart(), at(rowOf(odd), 10, 0.5), at(rowOf(odd), 2, 0.5));
+}
+
+TEST_F(Multiview, TheDiagramFollowsSelectionAndUse) {
+    IQXDiscrete& workers = project->createDiscrete(nullptr);
+    workers.getSlots().getAt(0)->setValue(TIValue(iint(4)));
+    IQXDiscrete& trucks = project->createDiscrete(nullptr);
+    trucks.getSlots().getAt(0)->setValue(TIValue(TIInt{0, session->getIntInf()}));
+    IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));
+    job.attachDiscrete(workers, TIValue(iint(1, 3)));
+    settle();
+    QTest::mouseClick(&table(ResourcesRow), Qt::LeftButton, {},
+                      table(ResourcesRow).getCellRect(rowOf(workers, ResourcesRow), 0).center());
+
+    auto& diagram = pane<QXUIQDiagramView>(DiagramRow);
+    const auto colour = [&](int time, int amount) {
+        const AmountScale scale = AmountScale::of(workers, nullptr, *session, diagram.getBody());
+        return pixel(diagram, {at(0, time).x(), (scale.yOf(amount) + scale.yOf(amount + 1)) / 2});
+    };
+    EXPECT_EQ(colour(3, 0), background) << "one is used for certain";
+    EXPECT_EQ(colour(3, 1), barBody);
+    EXPECT_EQ(colour(3, 2), barBody);
+    EXPECT_EQ(colour(3, 3), background);
+    EXPECT_EQ(colour(8, 1), background);
+
+    job.getSlots().getAt(0)->setValue(TIValue(iint(7)));
+    job.getSlots().getAt(1)->setValue(TIValue(iint(11)));
+    settle();
+    EXPECT_EQ(colour(3, 1), background);
+    EXPECT_EQ(colour(8, 1), barBody);
+
+    QTest::keyClick(&table(ResourcesRow), Qt::Key_Down);
+    EXPECT_EQ(diagram.getSelectedObject(), &trucks);
+    const AmountScale open = AmountScale::of(trucks, nullptr, *session, diagram.getBody());
+    EXPECT_EQ(open.upper, 1) << "an infinite capacity doesn't flatten the diagram";
+}
+
+TEST_F(Multiview, TipsTellTheState) {
+    IQXResource& lathe = project->createResource(nullptr);
+    IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));
+    job.attachResource(lathe, true, nullptr, nullptr);
+    settle();
+    const int row = rowOf(lathe, ResourcesRow);
+    const QXUIChartsView& resources = chart(ResourcesRow);
+    EXPECT_EQ(resources.getTip(row, at(0, 0).x()), "Unused");
+    EXPECT_EQ(resources.getTip(row, at(0, 2).x()), "Used");
+    EXPECT_EQ(resources.getTip(row, at(0, 6).x()), "Unused");
+    EXPECT_EQ(resources.getTip(row, at(0, 9).x()), "Unused");
+    EXPECT_EQ(resources.getTip(99, 0), "Empty line");
+    EXPECT_EQ(chart().getTip(rowOf(job), 0), "Start: 2; Finish: 6; Duration: 4; ");
+}
+
+TEST_F(Multiview, ASchedulesWindowComparesAndChangesNothing) {
+    IQXJob& job = addTimed("Job", iint(0, 10), iint(4, 14), iint(4));
+    IQXSolution& solution = project->createSolution(false);
+    solution.createValues();
+    solution.createUsages();
+    solution.findObject(*job.getSlots().getAt(0))->asIInt(iint(3));
+    solution.findObject(*job.getSlots().getAt(1))->asIInt(iint(7));
+    settle();
+    session->openMultiview(&solution);
+    frame = static_cast<QXUIMultiViewFrm*>(session->GetFrames().back());
+    frame->showMaximized();
+    settle();
+
+    const int row = rowOf(job);
+    EXPECT_EQ(pixel(chart(), at(row, 4)), barBody);
+    EXPECT_EQ(pixel(chart(), at(row, 8, 0.5)), QColor(195, 195, 255)) << "the project's own bar behind it";
+    ASSERT_TRUE(app().Execute(cmdComparison));
+    EXPECT_EQ(pixel(chart(), at(row, 8, 0.5)), background);
+
+    const std::string before = TQXDump::of(*project);
+    drag(chart(), at(row, 4), at(row, 8));
+    frame->selectRow(JobsRow, row);
+    QTest::keyClick(&table(), Qt::Key_F2);
+    EXPECT_EQ(editor(), nullptr);
+    EXPECT_FALSE(app().Query(cmdDelete).enabled);
+    EXPECT_TRUE(app().Query(cmdProperties).enabled);
+    EXPECT_EQ(TQXDump::of(*project), before);
+
+    const std::size_t windows = session->GetFrames().size();
+    project->destroySolution(solution);
+    settle();
+    EXPECT_EQ(session->GetFrames().size(), windows - 1);
+}
+
+TEST_F(Multiview, ChartsScrollTogether) {
+    const int row = 1;
+    addTimed("Far", iint(500), iint(600), iint(100));
+    project->getMainJob().getSlots().getAt(1)->setValue(TIValue(iint(0, 600)));
+    settle();
+    chart(ResourcesRow).setFocus();
+    QTest::keyClick(&chart(ResourcesRow), Qt::Key_Right);
+    QTest::keyClick(&chart(ResourcesRow), Qt::Key_Right);
+    QTest::keyClick(&chart(ResourcesRow), Qt::Key_Left);
+    EXPECT_EQ(frame->getAxis().position, 1);
+    frame->setTimePosition(495);
+    EXPECT_EQ(pixel(chart(), at(row, 499)), background);
+    EXPECT_EQ(pixel(chart(), at(row, 500)), barBody);
+}
