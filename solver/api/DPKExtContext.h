@@ -110,8 +110,10 @@ private:
     int takeApart(DPKCluster*& cluster);
     void buildRoot();
     void buildRigidSets();
-    void leaveToRigidSets();
-    void findSurplusIncidences();
+    bool liesInRigidSet(DPKIntConstraint& constraint);
+    // Answers the constraints that join points.
+    std::vector<DPKExtConstraint*> leaveToRigidSets();
+    void findSurplusIncidences(const std::vector<DPKExtConstraint*>& joining);
     void dropDecomposition();
     int refreshEdited();
     int solveRoot();

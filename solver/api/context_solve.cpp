@@ -128,12 +128,15 @@ int DPKExtContext::takeApart(DPKCluster*& cluster) {
 }
 
 void DPKExtContext::dropDecomposition() {
+    const bool isAnythingMarked = tree_ != nullptr;
     DropAuxIntConstraints();
     SetFrameCluster(nullptr);
     defaultRigidSet_->ForgetCluster();
     forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.ForgetCluster(); });
     root_ = nullptr;
     tree_.reset();
+    ResumeIncidences();
+    if (!isAnythingMarked) return;
     const DPKCluster& model = *ModelCluster();
     for (DPKIntVariable* variable : model.Variables()) variable->SetCurrentActive(variable->DefaultActive());
     const auto forget = [](DPKIntGenericConstraint* constraint) {
@@ -143,15 +146,13 @@ void DPKExtContext::dropDecomposition() {
     };
     std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), forget);
     std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), forget);
-    ResumeIncidences();
 }
 
 void DPKExtContext::buildRoot() {
     tree_ = std::make_unique<DPKClusterTree>(this);
     root_ = tree_->NewCluster(DPKClusterRoot);
     const DPKCluster& model = *ModelCluster();
-    leaveToRigidSets();
-    findSurplusIncidences();
+    findSurplusIncidences(leaveToRigidSets());
     buildRigidSets();
 
     for (DPKIntGeoObject* object : model.GeoObjects())
@@ -167,7 +168,8 @@ void DPKExtContext::buildRoot() {
         return !object->StateFlags() || root_->ContainsObject(object);
     };
     for (DPKIntConstraint* constraint : model.GeoConstraints())
-        if (!constraint->StateFlags() && isThere(constraint->GeoObject(0)) && isThere(constraint->GeoObject(1))) {
+        if (!constraint->StateFlags() && !liesInRigidSet(*constraint) && isThere(constraint->GeoObject(0)) &&
+            isThere(constraint->GeoObject(1))) {
             root_->AddConstraint(constraint);
             addVariables(*constraint);
         }
@@ -179,27 +181,32 @@ void DPKExtContext::buildRoot() {
     for (DPKIntDependency* dependency : model.Dependencies()) root_->AddDependency(dependency);
 }
 
-void DPKExtContext::leaveToRigidSets() {
+std::vector<DPKExtConstraint*> DPKExtContext::leaveToRigidSets() {
     const auto isLeft = [this](const DPKExtConstraint& constraint) {
         if (constraint.GetKind() == DPK_FIXATION) return false;
         return ConcernsFrame(constraint) ? constraint.IsInRigidSet(*defaultRigidSet_)
                                          : constraint.GetCommonRigidSet() != nullptr;
     };
-    std::vector<DPKExtConstraint*> kept;
+    std::vector<DPKExtConstraint*> kept, joining;
+    bool isAnyLeft = false;
     forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
         const bool left = isLeft(constraint);
+        isAnyLeft |= left || constraint.IsLeftToRigidSet();
         constraint.SetState(left ? DPK_STATE_ABSORBED : 0);
         if (left)
             constraint.LeaveToRigidSet(true);
         else
             kept.push_back(&constraint);
+        if (!constraint.GetIncidences().empty()) joining.push_back(&constraint);
     });
     // These last: what they share with others stays in the model.
-    for (DPKExtConstraint* constraint : kept) constraint->LeaveToRigidSet(false);
+    if (isAnyLeft)
+        for (DPKExtConstraint* constraint : kept) constraint->LeaveToRigidSet(false);
+    return joining;
 }
 
 // An incidence is surplus when those of older constraints join its points already.
-void DPKExtContext::findSurplusIncidences() {
+void DPKExtContext::findSurplusIncidences(const std::vector<DPKExtConstraint*>& joining) {
     std::unordered_map<const DPKIntPoint*, const DPKIntPoint*> links;
     const auto find = [&links](const DPKIntPoint* point) {
         while (true) {
@@ -210,13 +217,12 @@ void DPKExtContext::findSurplusIncidences() {
             point = link->second;
         }
     };
-    forEachObject<DPKExtConstraint>([&](const DPKExtConstraint& constraint) {
-        for (DPKIntIncidencePointPoint* incidence : constraint.GetIncidences()) {
+    for (const DPKExtConstraint* constraint : joining)
+        for (DPKIntIncidencePointPoint* incidence : constraint->GetIncidences()) {
             const DPKIntPoint *first = find(incidence->First()), *second = find(incidence->Second());
             incidence->SetSurplus(incidence->IsApplied() && first == second);
             if (incidence->IsApplied() && first != second) links[first] = second;
         }
-    });
 }
 
 void DPKExtContext::buildRigidSets() {
@@ -226,19 +232,20 @@ void DPKExtContext::buildRigidSets() {
     forEachObject<DPKExtRigidSet>([this](DPKExtRigidSet& set) {
         if (set.GetRigidSets().empty()) root_->AddMember(set.BuildCluster(*tree_));
     });
+}
 
-    // What lies between members of one set holds by itself. An unknown that such a constraint measures is known then.
-    for (DPKIntConstraint* constraint : ModelCluster()->GeoConstraints()) {
-        const DPKIntGeoObject* first = constraint->GeoObject(0);
-        if (!first->StateFlags()) continue;
-        for (int i = 0; i < first->ClusterCount(); ++i) {
-            const DPKCluster* set = first->Cluster(i);
-            if (set->State() != DPKClusterRigidSet || !set->HasMember(constraint->GeoObject(1))) continue;
-            constraint->SetStateFlags(1);
-            if (!constraint->AreVariablesActive()) constraint->UpdateVariables(*set);
-            break;
-        }
+// What lies between members of one set holds by itself. An unknown that such a constraint measures is known then.
+bool DPKExtContext::liesInRigidSet(DPKIntConstraint& constraint) {
+    const DPKIntGeoObject* first = constraint.GeoObject(0);
+    if (!first->StateFlags()) return false;
+    for (int i = 0; i < first->ClusterCount(); ++i) {
+        const DPKCluster* set = first->Cluster(i);
+        if (set->State() != DPKClusterRigidSet || !set->HasMember(constraint.GeoObject(1))) continue;
+        constraint.SetStateFlags(1);
+        if (!constraint.AreVariablesActive()) constraint.UpdateVariables(*set);
+        return true;
     }
+    return false;
 }
 
 // --- solving ---------------------------------------------------------------------------------------------------------
