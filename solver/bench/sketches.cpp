@@ -110,10 +110,10 @@ const Row dragRows[] = {
 
 template <class Run>
 void enter(const std::string& name, int size, Run run) {
-    benchmark::RegisterBenchmark((name + "/" + std::to_string(size)).c_str(), run)
-        ->UseManualTime()
-        ->Unit(benchmark::kMillisecond)
-        ->MinTime(0.2);
+    auto* benchmark = benchmark::RegisterBenchmark((name + "/" + std::to_string(size)).c_str(), run);
+    benchmark->UseManualTime()->Unit(benchmark::kMillisecond);
+    // The best of a few tells more than the mean.
+    size < 10000 ? benchmark->MinTime(0.2) : benchmark->Iterations(8);
 }
 
 } // namespace
