@@ -5,6 +5,9 @@
 #include "scheduler/engine/SolutionSearch.h"
 #include "scheduler/engine/nodes.h"
 
+#include <algorithm>
+#include <cstdint>
+
 namespace {
 
 // A stopped search may still complete the schedule that it has.
@@ -216,12 +219,27 @@ std::vector<unsigned> QXEScheduler::Choices() const {
     return choices;
 }
 
+// Twice the time that all jobs take one after the other.
+int QXEScheduler::AmpleLength() const {
+    const auto range = [this](const QXEVariable* variable) {
+        return uir_addr_get_int(uir_get_value(uir_, variable->GetVarHandle()));
+    };
+    constexpr int known = 1'000'000'000; // beyond it a duration is open
+    std::int64_t length = range(mainJob_->GetFinish()).low;
+    for (const QXEJob* job : jobs) {
+        const boxarith::int_ival duration = range(job->GetDuration());
+        if (!job->IsComplex()) length += duration.high < known ? duration.high : duration.low;
+    }
+    return int(std::min<std::int64_t>(2 * length, GetIntBound()));
+}
+
 SearchTask QXEScheduler::MakeTask() {
     SearchTask task;
     task.model = uir_;
     task.environment = env_;
     task.objectives = objectives_;
     task.nothing = nothing_;
+    task.ample = AmpleLength();
     task.schedule = Choices();
     std::vector<bool> listed;
     const auto mark = [&listed](unsigned handle) {

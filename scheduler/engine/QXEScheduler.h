@@ -124,6 +124,7 @@ private:
     bool HasDecisions() const;
     bool IsOrderOpen(const uir_task& a, const uir_task& b) const;
     std::vector<unsigned> MakeOrders();
+    int AmpleLength() const;
     SearchTask MakeTask();
     std::vector<unsigned> Choices() const;
 };

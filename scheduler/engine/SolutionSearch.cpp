@@ -84,6 +84,26 @@ void SolutionSearch::Prepare(Table& root, unsigned objective, int proves) {
     meth_init(method_);
 }
 
+// Where times have no end, bounds can creep for long. Whoever wants a short schedule needs none.
+void SolutionSearch::PrepareAmple(unsigned objective, int proves) {
+    Use(root_);
+    uir_value* place = uir_get_value(task_.model, objective);
+    const boxarith::int_ival length = uir_addr_get_int(place);
+    ample_ = task_.ample > length.low && task_.ample < length.high;
+    if (!ample_) return Prepare(root_, objective, proves);
+    uir_addr_set_int(place, length.low, task_.ample);
+    Table nearer = Current();
+    uir_unfold(task_.model, task_.environment);
+    Prepare(nearer, objective, proves);
+}
+
+void SolutionSearch::LeaveAmple() {
+    ample_ = false;
+    method_ = {};
+    Use(root_);
+    uir_unfold(task_.model, task_.environment);
+}
+
 // The optimum is known. Not quite fixed, and as a part of the model, it lets the solver find schedules as fast as at
 // first.
 void SolutionSearch::PrepareList(Table& root) {
@@ -153,9 +173,14 @@ SolutionState SolutionSearch::Begin() {
         return ssFound;
     }
     if (task_.length == 0) return ssFound;
-    Prepare(root_, task_.length, 0);
+    PrepareAmple(task_.length, 0);
     Table solution;
-    const bound_answer answer = Run(solution);
+    bound_answer answer = Run(solution);
+    if (ample_ && answer == bound_none && !Stopped(answer)) {
+        LeaveAmple();
+        Prepare(root_, task_.length, 0);
+        answer = Run(solution);
+    }
     const bool stopped = Stopped(answer);
     if (task_.objectives.empty() && solution) {
         if (!GivesRanges()) Limit(task_.length, solution.get(), false);
@@ -192,8 +217,16 @@ SolutionState SolutionSearch::Optimise() {
         if (first_)
             solution = CopyOf(first_);
         else {
-            if (!method_) Prepare(guided_ ? scheduled_ : root_, Objective());
+            const bool byLength = objective_ == 0 && task_.length == 0;
+            if (!method_ && byLength && !guided_ && !std::exchange(triedAmple_, true))
+                PrepareAmple(Objective(), 1);
+            else if (!method_)
+                Prepare(guided_ ? scheduled_ : root_, Objective());
             const bound_answer answer = Run(solution);
+            if (ample_ && answer == bound_none && !Stopped(answer)) {
+                LeaveAmple();
+                continue;
+            }
             if (solution && !task_.objectives.empty()) best_ = CopyOf(solution);
             if (Stopped(answer)) return ssAborted;
             if (answer == bound_none && !guided_) return ssNone;

@@ -14,6 +14,7 @@ struct SearchTask {
     const boxarith::env* environment = nullptr;
     std::vector<unsigned> objectives; // to be made small, the first above all
     unsigned length = 0; // the project's end, by which the solver finds schedules fastest; 0: the first objective is it
+    int ample = 0; // a length that mostly suffices; what a schedule needs beyond it is looked for only when it doesn't
     unsigned nothing = 0;           // a variable with one value, to list solutions without an objective
     std::vector<unsigned> schedule; // times and choices: what makes two schedules differ
     std::vector<unsigned> others;   // what else makes solutions differ
@@ -63,6 +64,8 @@ private:
     Table firstLoose_;            // with their first values
     Method looseValues_;          // goes through the others
 
+    bool triedAmple_ = false;
+    bool ample_ = false;  // the running branch and bound looks no further than `ample`
     bool guided_ = false; // only solutions with the guide's schedule come now
     Table scheduled_;     // the root with that schedule
 
@@ -79,6 +82,8 @@ private:
     void Prepare(Table& root, unsigned objective, int proves = 1);
     void PrepareList(Table& root);
     unsigned Objective() const { return task_.objectives.empty() ? task_.nothing : task_.objectives[objective_]; }
+    void PrepareAmple(unsigned objective, int proves);
+    void LeaveAmple();
     bool FollowGuide();
     void LeaveGuide();
     bound_answer Run(Table& solution);
