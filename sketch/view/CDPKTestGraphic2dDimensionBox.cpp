@@ -16,8 +16,8 @@ constexpr double farthestPart = 12; // millimetres from its place
 
 // Curves ------------------------------------------------------------------------------------------------------------
 
-BoxCurve::BoxCurve(const Handle(Geom2d_Curve) & curve, double first, double last)
-    : curve_(curve), first_(first), last_(last) {
+BoxCurve::BoxCurve(const Handle(Geom2d_Curve) & curve, double first, double last, bool isContinuation)
+    : curve_(curve), first_(first), last_(last), isContinuation_(isContinuation) {
     for (int i = 0; i <= 4 * pieces; ++i) bounds_.Add(curve->Value(first + (last - first) * i / (4 * pieces)).XY());
 }
 

@@ -42,7 +42,9 @@ struct BoxSegment {
 // A part of a curve, followed as finely as the zoom asks for.
 class BoxCurve {
 public:
-    BoxCurve(const Handle(Geom2d_Curve) & curve, double first, double last);
+    // A continuation shows where an edge would go on.
+    BoxCurve(const Handle(Geom2d_Curve) & curve, double first, double last, bool isContinuation = false);
+    bool IsContinuation() const { return isContinuation_; }
     // No point of the curve is farther than this from the line through the answer.
     const std::vector<gp_XY>& Follow(double tolerance) const;
     const Bounds& GetBounds() const { return bounds_; }
@@ -51,6 +53,7 @@ private:
     Handle(Geom2d_Curve) curve_;
     double first_;
     double last_;
+    bool isContinuation_;
     Bounds bounds_;
     mutable std::vector<gp_XY> points_;
     mutable double tolerance_ = 0;

@@ -13,6 +13,7 @@ namespace {
 constexpr double thinLine = 0.13; // millimetres
 constexpr double thickLine = 0.5;
 constexpr double sharpness = 0.25; // pixels between a curve and what stands for it
+constexpr float paleness = 0.45F;  // of what only shows where an edge would go on
 constexpr int measuredSize = 100;  // pixels
 
 // Shades that read well on dark grey, and those for light backgrounds.
@@ -93,6 +94,10 @@ public:
             painter.setRenderHint(QPainter::Antialiasing);
             painter.drawLines(layer.lines);
             for (const QPolygonF& curve : layer.curves) painter.drawPolyline(curve);
+            QColor pale = color;
+            pale.setAlphaF(paleness);
+            painter.setPen(QPen(pale, strokes.widthF(), Qt::DashLine, Qt::FlatCap));
+            for (const QPolygonF& curve : layer.continuations) painter.drawPolyline(curve);
 
             strokes.setWidthF(1);
             strokes.setStyle(Qt::SolidLine);
@@ -119,7 +124,7 @@ private:
     struct Layer {
         QVector<QLineF> lines, fineLines;
         QVector<QLine> crosses;
-        std::vector<QPolygonF> curves;
+        std::vector<QPolygonF> curves, continuations;
         std::vector<std::pair<QPointF, double>> rings;
         std::vector<const BoxText*> texts;
     };
@@ -131,8 +136,9 @@ private:
         if (!curve.GetBounds().Meets(visible_)) return;
         // Far enlarged, most of a curve lies outside.
         QPolygonF inside;
+        std::vector<QPolygonF>& pieces = curve.IsContinuation() ? layer.continuations : layer.curves;
         const auto finish = [&] {
-            if (inside.size() > 1) layer.curves.push_back(inside);
+            if (inside.size() > 1) pieces.push_back(inside);
             inside.clear();
         };
         const std::vector<gp_XY>& points = curve.Follow(sharpness / view_.PixelsPerUnit());

@@ -221,14 +221,14 @@ gp_Pnt2d AddLeader(SymbolBox& box, const gp_Pnt2d& point, const TopoDS_Shape& sh
 
 void AddArcComplement(SymbolBox& box, const EdgeCurve& arc) {
     if (IsRound(arc) && AnglesDiffer(arc.first, arc.last))
-        box.curves.emplace_back(arc.curve, arc.last, arc.first + 2 * pi);
+        box.curves.emplace_back(arc.curve, arc.last, arc.first + 2 * pi, true);
 }
 
 void AddCurveExtension(SymbolBox& box, const EdgeCurve& curve, const gp_Pnt2d& to) {
     if (IsRound(curve) || curve.curve->IsClosed() || !curve.IsBounded()) return;
     const double at = ProjectPointOnCurve(to, curve.curve);
-    if (at < curve.first) box.curves.emplace_back(curve.curve, at, curve.first);
-    if (at > curve.last) box.curves.emplace_back(curve.curve, curve.last, at);
+    if (at < curve.first) box.curves.emplace_back(curve.curve, at, curve.first, true);
+    if (at > curve.last) box.curves.emplace_back(curve.curve, curve.last, at, true);
 }
 
 bool AddCornerExtensions(SymbolBox& box, const gp_Pnt2d& corner, const AxisLine& a, const AxisLine& b) {
