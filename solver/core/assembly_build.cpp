@@ -24,6 +24,7 @@ struct DPKGCAssembly::Building {
     std::vector<int> kept; // constraints that depend on others only in the present figure
     std::vector<int> rigid, inner, detached;
     bool directionsTied = false; // of bodies elsewhere, too
+    bool isMeeting = false;      // the last refused merge was one of several bodies
 };
 
 DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options)
@@ -110,9 +111,11 @@ void DPKGCAssembly::enter(int number) {
     if (merge(building_->rigid)) {
         grow();
     } else {
-        // Counted as rigid, but something can still move: what was entered last depends on the others, here at least.
+        // Counted as rigid, but something can still move: what was entered last depends on the others. Where several
+        // bodies meet that may be so in the solution only, as with circles that touch: then it is needed all the same.
         flow.Drop(edge);
-        surplus_[number] = involved_[number] = maySurplusHide_ = true;
+        maySurplusHide_ = true;
+        surplus_[number] = involved_[number] = !building_->isMeeting;
         building_->kept.push_back(number);
     }
 }
@@ -174,7 +177,8 @@ bool DPKGCAssembly::merge(const std::vector<int>& bodies) {
     if (placement == Placement::Open) {
         for (int edge : detached)
             if (flow.Find(edge, 1) == 1) flow.Take(edge);
-        if (step.form == Form::Poses) poseSteps_.pop_back();
+        building_->isMeeting = step.form == Form::Poses;
+        if (building_->isMeeting) poseSteps_.pop_back();
         building_->open.resize(openBefore);
         return false;
     }
