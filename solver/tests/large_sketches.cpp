@@ -190,3 +190,39 @@ TEST_F(LargeSketches, UnknownRadiiStandBesideRigidParts) {
     EXPECT_NEAR(Distance(q, circle), Param(circle, 2), 2e-6);
     EXPECT_GT(Y(circle), 2.5);
 }
+
+// Where a segment touches an arc in its end point, the figure is singular: nothing is surplus all the same.
+TEST_F(LargeSketches, RoundedOutlinesHaveNothingSurplus) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> shake(-1, 1);
+    const auto shaken = [&](double value) { return value + shake(random); };
+    for (int outline = 0; outline < 20; ++outline) {
+        // Two arcs 80 apart, joined by two segments.
+        const double top = 200.0 * outline, radius = outline % 2 ? 10 : 15;
+        const DPKHandle arcs[] = {Circle(shaken(0), shaken(top), shaken(radius)),
+                                  Circle(shaken(80), shaken(top), shaken(10))};
+        const DPKHandle centres[] = {Point(0, top), Point(80, top)};
+        std::vector<std::function<DPKHandle()>> constraints;
+        for (int i = 0; i < 2; ++i) {
+            constraints.push_back([=, this] { return DPKCreateRadius(context, i ? 10 : radius, arcs[i]); });
+            constraints.push_back([=, this] { return DPKCreateConcentric(context, centres[i], arcs[i]); });
+        }
+        for (const double side : {1.0, -1.0}) {
+            const DPKHandle ends[] = {Point(shaken(0), shaken(top + side * radius)),
+                                      Point(shaken(80), shaken(top + side * 10))};
+            const DPKHandle segment = Line(X(ends[0]), Y(ends[0]), X(ends[1]) - X(ends[0]), Y(ends[1]) - Y(ends[0]));
+            for (int i = 0; i < 2; ++i) {
+                const DPKHandle arc = arcs[i], end = ends[i];
+                constraints.push_back([=, this] { return DPKCreateIncidence(context, end, arc); });
+                constraints.push_back([=, this] { return DPKCreateIncidence(context, end, segment); });
+                constraints.push_back([=, this] { return DPKCreateTangency(context, segment, arc); });
+            }
+        }
+        constraints.push_back([=, this] { return DPKCreateDistance(context, 80, centres[0], centres[1]); });
+        std::shuffle(constraints.begin(), constraints.end(), random);
+        std::vector<DPKHandle> made;
+        for (const auto& create : constraints) made.push_back(create());
+        EXPECT_EQ(Solve(), uint32_t{DPK_STATUS_SATISFIED}) << outline;
+        for (DPKHandle constraint : made) EXPECT_FALSE(IsRedundant(constraint)) << outline;
+    }
+}
