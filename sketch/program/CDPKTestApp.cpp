@@ -9,6 +9,7 @@
 #include "sketch/program/icons.h"
 #include "sketch/program/menus.h"
 
+#include <QScreen>
 #include <Standard_Failure.hxx>
 
 namespace {
@@ -57,6 +58,8 @@ CDPKTestApp::CDPKTestApp(int& argc, char** argv)
 
 void CDPKTestApp::Start() {
     SetMainFrame(std::make_unique<CMainFrame>());
+    // Where no window manager answers, the size stays.
+    GetMainFrame()->setGeometry(GetMainFrame()->screen()->availableGeometry());
     GetMainFrame()->showMaximized();
     const QStringList files = arguments().mid(1);
     for (const QString& file : files) OpenDocumentFile(file);

@@ -1,5 +1,6 @@
 // Symbols of constraints in the window.
 
+#include "sketch/adapter/shapes.h"
 #include "sketch/program/tests/support/ProgramTest.h"
 
 namespace {
@@ -32,6 +33,89 @@ TEST_F(Symbols, EveryKindHasOneThatCanBePicked) {
         EXPECT_TRUE(IsLit(constraints[i]));
         EXPECT_EQ(Sketch().GetSelection().size(), 1u);
     }
+}
+
+// Where the parts of dimensions stand.
+class Dimensions : public ProgramTest {
+protected:
+    static const CDPKTestGraphic2dDimensionBox& Show(int code, const std::vector<TopoDS_Shape>& shapes, double value) {
+        std::vector<TDF_Label> objects;
+        for (const TopoDS_Shape& shape : shapes) objects.push_back(Add(shape, shape.ShapeType() == TopAbs_EDGE));
+        return View().GetContext().FindLabel(Constrain(code, objects, value))->GetBox();
+    }
+    static TopoDS_Shape Point(double x, double y) { return MakeVertex({x, y}, Sketch().GetSketchFace()); }
+    static TopoDS_Shape Segment(double x1, double y1, double x2, double y2) {
+        return MakeSegmentEdge({x1, y1}, {x2, y2}, Sketch().GetSketchFace());
+    }
+    static bool HasSegment(const CDPKTestGraphic2dDimensionBox& box, const gp_XY& a, const gp_XY& b) {
+        return std::any_of(box.segments.begin(), box.segments.end(), [&](const BoxSegment& segment) {
+            return (segment.from - a).Modulus() + (segment.to - b).Modulus() < 1e-9 ||
+                   (segment.from - b).Modulus() + (segment.to - a).Modulus() < 1e-9;
+        });
+    }
+    static void ExpectText(const CDPKTestGraphic2dDimensionBox& box, const char* text, const gp_XY& place,
+                           int horizontal, int vertical) {
+        ASSERT_TRUE(box.text);
+        EXPECT_EQ(box.text->text, text);
+        EXPECT_LT((box.text->place - place).Modulus(), 1e-9) << box.text->place.X() << ", " << box.text->place.Y();
+        EXPECT_EQ(box.text->horizontal, horizontal);
+        EXPECT_EQ(box.text->vertical, vertical);
+    }
+};
+
+TEST_F(Dimensions, StandBesideWhatTheyMeasure) {
+    const auto& slanted = Show(TDataXtd_DISTANCE, {Point(0, 0), Point(3, -4)}, 5);
+    EXPECT_TRUE(HasSegment(slanted, {1.08, 0.81}, {4.08, -3.19}));
+    ExpectText(Show(TDataXtd_DISTANCE, {Point(0, 0), Point(0, 4)}, 1234567), "1.23457e+06", {-1.5, 2}, -1, 0);
+    ExpectText(Show(TDataXtd_DISTANCE, {Point(7, 7), Point(7, 7)}, 0), "0", {7, 7.15}, 0, 1);
+
+    const auto& wide = Show(horizontalDistanceCode, {Point(0, 0), Point(4, 2)}, 4);
+    EXPECT_TRUE(HasSegment(wide, {4, 3.35}, {0, 3.35}));
+    ExpectText(wide, "4", {2, 3.5}, 0, 1);
+    const auto& high = Show(verticalDistanceCode, {Point(0, 0), Point(4, 2)}, 2);
+    EXPECT_TRUE(HasSegment(high, {0, 0}, {5.5, 0}));
+    ExpectText(high, "2", {5.5, 1}, 1, 0);
+    ExpectText(Show(horizontalCode, {Segment(0, 0, 10, 0)}, 0), "H", {5, 1.5}, 0, 1);
+    ExpectText(Show(verticalCode, {Segment(0, 0, 0, 10)}, 0), "V", {-1.5, 5}, -1, 0);
+}
+
+TEST_F(Dimensions, AnglesTakeTheArcThatTheirValueMeans) {
+    for (const double value : {pi / 2, 3 * pi / 2}) {
+        const auto& box = Show(TDataXtd_ANGLE, {Segment(0, 0, 10, 0), Segment(0, 0, 0, 5)}, value);
+        ASSERT_EQ(box.curves.size(), 1u);
+        const std::vector<gp_XY>& arc = box.curves[0].Follow(0.01);
+        double length = 0;
+        for (std::size_t i = 1; i < arc.size(); ++i) length += (arc[i] - arc[i - 1]).Modulus();
+        EXPECT_NEAR(length, 10 * value, 0.1) << "as far out as the longer side";
+        EXPECT_TRUE(HasSegment(box, {0, 5}, {0, 10}));
+    }
+}
+
+TEST_F(Dimensions, AnArcIsCompletedWhereADimensionNeedsIt) {
+    const TopoDS_Shape arc = MakeCircleEdge({0, 0}, 5, 0, 1, Sketch().GetSketchFace());
+    const auto& distance = Show(TDataXtd_DISTANCE, {Point(-9, 0), arc}, 4);
+    ASSERT_EQ(distance.curves.size(), 1u);
+    EXPECT_TRUE(distance.curves[0].IsContinuation());
+    EXPECT_NEAR(distance.curves[0].GetBounds().low.X(), -5, 0.05);
+    EXPECT_TRUE(Show(TDataXtd_RADIUS, {arc}, 5).curves.empty()) << "its radius ends on the arc";
+}
+
+// One that can't be drawn leaves the others alone.
+TEST_F(Dimensions, GeometryThatGivesNoSymbolDoesNoHarm) {
+    const TopoDS_Face& face = Sketch().GetSketchFace();
+    const TDF_Label line = Add(MakeLineEdge({0, 0}, gp_Dir2d(1, 0), face), false);
+    const TDF_Label parabola = Add(MakeParabolaEdgeByFocus({0, 20}, {0, 19}, -3, 3, face), false);
+    const TDF_Label hyperbola = Add(MakeHyperbolaEdgeByFocus({40, 0}, {30, 0}, {35, 0}, -1, 1, face), false);
+    const TDF_Label spline = Add(MakeSplineEdge({{50, 0}, {55, 5}, {60, 0}}, face), false);
+    const std::vector<TDF_Label> all{line, parabola, hyperbola, spline};
+    for (const TDF_Label& a : all)
+        for (const TDF_Label& b : all)
+            for (const int code : {int(TDataXtd_TANGENT), int(TDataXtd_DISTANCE), int(TDataXtd_PARALLEL),
+                                   int(TDataXtd_PERPENDICULAR), int(TDataXtd_ANGLE)})
+                Constrain(code, {a, b}, 1);
+    EXPECT_EQ(CountObjects(), 4u + 80u);
+    EXPECT_TRUE(boxes->said.empty());
+    View().grab();
 }
 
 } // namespace
