@@ -243,6 +243,7 @@ private:
     class DragBuilder;
     void DropTools();
     void FollowPointer();
+    std::optional<gp_XY> Grip() const;
     void ShowSolvedShapes();
     void EndSolverDrag();
     void FinishPendingSpline();
@@ -306,7 +307,8 @@ private:
     enum class AfterStep { GoOn, End, Stop };
     bool dragsInSolver_ = false;
     std::vector<DPKHandle> movedHandles_;
-    gp_XY lastDragPoint_;
+    gp_XY lastDragPoint_; // where the pointer holds the shapes
+    gp_XY gripOffset_;
     std::optional<gp_XY> pointer_; // where the shapes have to go next
     bool moveInFlight_ = false;
     AfterStep afterStep_ = AfterStep::GoOn;

@@ -280,7 +280,18 @@ void CDPKTestDoc::DragBegin(const TDF_Label& label, double x, double y) {
     if (!moveUnderConstraints_) return;
     dragsInSolver_ = true;
     lastDragPoint_ = {x, y};
+    gripOffset_ = {0, 0};
+    gripOffset_ = lastDragPoint_ - Grip().value_or(lastDragPoint_);
     NewCommand();
+}
+
+// Where a point dragged alone is held now. Constraints may keep it away from the pointer; counted from here, the next
+// step brings it as near as they let it. Several objects go by as much as the pointer goes.
+std::optional<gp_XY> CDPKTestDoc::Grip() const {
+    if (movedHandles_.size() != 1) return {};
+    const TopoDS_Shape* shape = solver_->FindShape(movedHandles_.front());
+    if (!shape || shape->ShapeType() != TopAbs_VERTEX) return {};
+    return GetVertexPoint2d(*shape).XY() + gripOffset_;
 }
 
 void CDPKTestDoc::DragMove(double x, double y) {
@@ -312,7 +323,7 @@ void CDPKTestDoc::FollowPointer() {
             return solver_->MoveObjects(static_cast<int>(movedHandles_.size()), movedHandles_.data(), way.X(), way.Y());
         });
         if (!moved) continue; // the way is made up for with the next step
-        lastDragPoint_ = target;
+        lastDragPoint_ = Grip().value_or(target);
         ReadBack(true);
         solver_->ClearChanged();
         ShowSolvedShapes();

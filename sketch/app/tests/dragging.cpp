@@ -115,4 +115,20 @@ TEST_F(Dragging, UnderConstraintsTheyHoldAtEveryStepAndOneUndoReturnsAll) {
     EXPECT_LT(At(Part(next, 1)).Distance({3, 5}), 1e-4);
 }
 
+TEST_F(Dragging, APointOutOfReachPointsAtTheHand) {
+    const TDF_Label segment = AddSegment({0, 0}, {4, 0});
+    Constrain(TDataXtd_FIX, {Part(segment, 0)});
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 4);
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    document->DragBegin(Part(segment, 1), 4, 0);
+    for (const gp_XY& hand : {gp_XY(5, 3), gp_XY(20, 20), gp_XY(2, 30), gp_XY(-10, 10)}) {
+        document->DragMove(hand.X(), hand.Y());
+        const gp_XY end = At(Part(segment, 1)).XY();
+        EXPECT_NEAR(end.Modulus(), 4, 1e-5);
+        EXPECT_LT((end / 4 - hand / hand.Modulus()).Modulus(), 0.02);
+    }
+    document->DragEnd();
+}
+
 } // namespace
