@@ -7,6 +7,7 @@
 #include "scheduler/base/boxes.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/app/objectImages.h"
 #include "scheduler/ui/app/providerDialogs.h"
 #include "scheduler/ui/app/texts.h"
@@ -67,6 +68,7 @@ QXUIApp::QXUIApp(int& argc, char** argv)
     : Application(argc, argv, QStringLiteral("Kelpmark"), QStringLiteral("Scheduler"), recentWorkspaces),
       vm_(IQXVM::create()) {
     addSchedulerTexts();
+    setWindowIcon(objectImage(ikProject));
     setBoxFunction(showLibraryBox);
     setStringTable([](LibraryHandle, int id) { return toDstring(desktop::GetText(id)); });
     const dstring folder = toDstring(applicationDirPath());
@@ -121,8 +123,9 @@ bool QXUIApp::start(const QStringList& arguments) {
             file = argument;
     }
     SetMainFrame(std::make_unique<CMainFrame>());
-    getFrame()->resize(getFrame()->screen()->availableSize() * 4 / 5);
-    getFrame()->show();
+    // Without a window manager nobody maximises it.
+    getFrame()->resize(getFrame()->screen()->availableSize());
+    getFrame()->showMaximized();
     return file.isEmpty() || OpenDocumentFile(file);
 }
 
