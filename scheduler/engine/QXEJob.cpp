@@ -84,6 +84,14 @@ bool QXEJob::Uses(const QXEResource* resource) const {
                        [resource](const auto& usage) { return usage->resource == resource; });
 }
 
+bool QXEJob::SharesVolume(const QXEPoolUsage* usage) const {
+    const auto shares = [usage](const QXEVariable* volume) { return volume == usage->GetVolume(); };
+    return std::any_of(resourceUsages_.begin(), resourceUsages_.end(),
+                       [&](const auto& other) { return shares(other->volume); }) ||
+           std::any_of(poolUsages_.begin(), poolUsages_.end(),
+                       [&](const QXEPoolUsage* other) { return other != usage && shares(other->GetVolume()); });
+}
+
 int QXEJob::QXIAttachResource(IQXEResource* attached, const char* name, bool exclusive, const char* powerName,
                               IQXEVariable* volume) {
     auto* resource = Unwrap<QXEResource>(attached);

@@ -66,6 +66,7 @@ public:
     const std::vector<QXEDiscreteResourceUsage*>& GetDiscreteUsages() const { return discreteUsages_; }
     QXEPoolUsage* GetPoolUsage(const QXEResourcePool* pool) const; // null: none
     bool Uses(const QXEResource* resource) const;                  // directly
+    bool SharesVolume(const QXEPoolUsage* usage) const;            // with another usage
 
     void DetachSubjob(QXEJob* job);
     void DetachResource(QXEResource* resource);

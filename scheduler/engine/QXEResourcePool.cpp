@@ -5,6 +5,7 @@
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
+#include <map>
 
 // ---- pools
 
@@ -73,6 +74,7 @@ std::vector<std::pair<const QXEJob*, int>> QXEResourcePool::Needs() const {
 // This follows from the resources' own statements. But it holds whoever gets which resource: the solver can plan with
 // it before it chooses.
 void QXEResourcePool::Generate(unsigned model) {
+    GenerateWork(model);
     const Nodes nodes{model};
     std::vector<uir_task> tasks;
     for (const auto& [job, units] : Needs()) {
@@ -81,6 +83,31 @@ void QXEResourcePool::Generate(unsigned model) {
     }
     if (!tasks.empty())
         nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), nodes.number(int(Count()))));
+}
+
+// The pool can't do more work than all its resources can from the beginning to the end of the project.
+void QXEResourcePool::GenerateWork(unsigned model) const {
+    const Nodes nodes{model};
+    std::map<std::string, unsigned> work; // by the power slot
+    for (const QXEPoolUsage* usage : usages_) {
+        const bool alone = usage->GetVolume() && usage->IsExclusive() && !usage->GetJob()->SharesVolume(usage);
+        if (!alone || !*usage->GetPowerName()) continue;
+        unsigned& sum = work[usage->GetPowerName()];
+        sum = nodes.join(op_plus, sum, usage->GetVolume()->GetVarHandle());
+    }
+    const unsigned duration = GetScheduler()->GetMainJob()->GetDuration()->GetVarHandle();
+    for (const auto& [slot, sum] : work) {
+        unsigned power = 0;
+        bool known = true;
+        for (const QXEResource* resource : resources_)
+            if (QXEVariable* own = resource->GetSlot(slot.c_str())) {
+                double low = 0, high = 0;
+                own->GetValue(low, high);
+                known = known && low >= 0;
+                power = nodes.join(op_plus, power, own->GetVarHandle());
+            }
+        if (power && known) nodes.require(nodes.apply(op_less_equal, sum, nodes.apply(op_times, power, duration)));
+    }
 }
 
 void QXEResourcePool::AddTo(JobShop& shop, const JobNumbers& numbers) const {

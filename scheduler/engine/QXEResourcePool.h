@@ -39,6 +39,7 @@ private:
     std::vector<QXEPoolUsage*> usages_;
 
     std::vector<std::pair<const QXEJob*, int>> Needs() const; // jobs and their exclusive units
+    void GenerateWork(unsigned model) const;
 };
 
 // Each unit is a variable that holds the place of its resource in the pool, or 0.
