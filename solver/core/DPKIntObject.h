@@ -14,6 +14,43 @@ class DPKCluster;
 class DPKIntModel;
 class DPKMemberListBase;
 
+// Where an object stands in the lists of clusters. Nearly every object is in two at most: the model and the cluster
+// that solves it. These lie in the object itself, so that a large drawing needs neither the memory nor the time for
+// more.
+class DPKMemberships {
+public:
+    struct Entry {
+        DPKMemberListBase* list;
+        int slot;
+    };
+
+    DPKMemberships() {}
+    ~DPKMemberships() {
+        if (capacity_ > Inline) delete[] heap_;
+    }
+    DPKMemberships(const DPKMemberships&) = delete;
+    DPKMemberships& operator=(const DPKMemberships&) = delete;
+
+    int Count() const { return count_; }
+    Entry* begin() { return capacity_ > Inline ? heap_ : inline_; }
+    const Entry* begin() const { return capacity_ > Inline ? heap_ : inline_; }
+    Entry* end() { return begin() + count_; }
+    const Entry* end() const { return begin() + count_; }
+
+    void Add(const Entry& entry);
+    void Remove(Entry* entry);
+
+private:
+    static constexpr int Inline = 2;
+
+    union {
+        Entry inline_[Inline];
+        Entry* heap_;
+    };
+    int count_ = 0;
+    int capacity_ = Inline;
+};
+
 class DPKIntObject {
 public:
     virtual ~DPKIntObject(); // leaves every cluster
@@ -29,7 +66,7 @@ public:
     uint32_t Number() const { return number_; }
 
     // The clusters that hold it, in the order it joined them.
-    int ClusterCount() const { return static_cast<int>(memberships_.size()); }
+    int ClusterCount() const { return memberships_.Count(); }
     DPKCluster* Cluster(int index) const;
 
     // The rigid-set mark: non-zero while a rigid set holds the object, so that the root cluster leaves it out.
@@ -42,13 +79,8 @@ protected:
 private:
     friend class DPKMemberListBase;
 
-    struct Membership {
-        DPKMemberListBase* list;
-        int slot;
-    };
-
     DPKIntModel* context_;
-    std::vector<Membership> memberships_;
+    DPKMemberships memberships_;
     uint32_t number_;
     int stateFlags_ = 0;
 };
@@ -70,11 +102,7 @@ protected:
             if (membership.list == this) return membership.slot;
         return -1;
     }
-    void enter(DPKIntObject* item, int slot) {
-        constexpr std::size_t usual = 4; // the model, the root, the cluster that solves it, and one to spare
-        if (item->memberships_.capacity() == 0) item->memberships_.reserve(usual);
-        item->memberships_.push_back({this, slot});
-    }
+    void enter(DPKIntObject* item, int slot) { item->memberships_.Add({this, slot}); }
     void leave(DPKIntObject* item);
     void move(DPKIntObject* item, int slot) const;
 
