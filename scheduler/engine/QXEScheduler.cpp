@@ -197,6 +197,7 @@ SolutionState QXEScheduler::SkipToNextSolution() {
             task.length = mainJob_->GetFinish()->GetVarHandle();
         else if (guided)
             task.guide = ShopGuide::Find(*this);
+        if (MinimisesLength() && guided && !task.guide) task.jobs = JobsToDispatch();
         if (task.guide && !task.guide->shortest) patience_ = std::chrono::steady_clock::now() + lastMoment;
         search_ = std::make_unique<SolutionSearch>(std::move(task));
     }
@@ -217,6 +218,22 @@ std::vector<unsigned> QXEScheduler::Choices() const {
         for (const QXEPoolUsage* usage : job->GetPoolUsages())
             for (const QXEIntVariable* choice : usage->GetVariables()) choices.push_back(choice->GetVarHandle());
     return choices;
+}
+
+std::vector<Dispatcher::Job> QXEScheduler::JobsToDispatch() const {
+    constexpr std::size_t most = 5000; // resources to try
+    std::size_t tries = 0;
+    std::vector<Dispatcher::Job> all;
+    for (const QXEJob* job : jobs) {
+        if (job->IsComplex() || job == mainJob_) continue;
+        all.push_back({job->GetStart()->GetVarHandle(), job->GetFinish()->GetVarHandle(), {}});
+        for (const QXEPoolUsage* usage : job->GetPoolUsages())
+            for (const QXEIntVariable* choice : usage->GetVariables()) {
+                all.back().choices.push_back(choice->GetVarHandle());
+                tries += usage->GetPool()->GetResources().size();
+            }
+    }
+    return tries <= most ? all : std::vector<Dispatcher::Job>{};
 }
 
 // Twice the time that all jobs take one after the other.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scheduler/engine/Dispatcher.h"
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/QXEDiscreteResource.h"
 #include "scheduler/engine/QXEGoal.h"
@@ -125,6 +126,7 @@ private:
     bool IsOrderOpen(const uir_task& a, const uir_task& b) const;
     std::vector<unsigned> MakeOrders();
     int AmpleLength() const;
+    std::vector<Dispatcher::Job> JobsToDispatch() const;
     SearchTask MakeTask();
     std::vector<unsigned> Choices() const;
 };

@@ -167,11 +167,27 @@ void SolutionSearch::LeaveGuide() {
     uir_unfold(task_.model, task_.environment);
 }
 
+void SolutionSearch::DispatchJobs() {
+    Use(root_);
+    Table scheduled = Dispatcher(task_.model, task_.environment, task_.jobs).Run();
+    if (!scheduled) return;
+    Prepare(scheduled, Objective(), 0);
+    Table solution;
+    Run(solution);
+    method_ = {};
+    if (!solution) return;
+    Limit(Objective(), solution.get(), false);
+    best_ = std::move(solution);
+    Use(root_); // with that bound as a part of the model
+    uir_unfold(task_.model, task_.environment);
+}
+
 SolutionState SolutionSearch::Begin() {
     if (task_.guide) {
         guided_ = FollowGuide();
         return ssFound;
     }
+    if (!task_.jobs.empty()) DispatchJobs();
     if (task_.length == 0) return ssFound;
     PrepareAmple(task_.length, 0);
     Table solution;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scheduler/engine/Dispatcher.h"
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/Method.h"
 #include "scheduler/engine/jobshop/ShopGuide.h"
@@ -15,11 +16,12 @@ struct SearchTask {
     std::vector<unsigned> objectives; // to be made small, the first above all
     unsigned length = 0; // the project's end, by which the solver finds schedules fastest; 0: the first objective is it
     int ample = 0; // a length that mostly suffices; what a schedule needs beyond it is looked for only when it doesn't
-    unsigned nothing = 0;           // a variable with one value, to list solutions without an objective
-    std::vector<unsigned> schedule; // times and choices: what makes two schedules differ
-    std::vector<unsigned> others;   // what else makes solutions differ
-    std::vector<unsigned> reals;    // these have endless values, and make no other solutions
-    std::optional<ShopGuide> guide; // a schedule to try first; then the first objective is the length
+    unsigned nothing = 0;              // a variable with one value, to list solutions without an objective
+    std::vector<unsigned> schedule;    // times and choices: what makes two schedules differ
+    std::vector<unsigned> others;      // what else makes solutions differ
+    std::vector<unsigned> reals;       // these have endless values, and make no other solutions
+    std::optional<ShopGuide> guide;    // a schedule to try first; then the first objective is the length
+    std::vector<Dispatcher::Job> jobs; // to be dispatched where there is no guide; none: not worth the time
     // For narrowed solutions: puts variables for what they decide into the model and answers them (none: stopped).
     // Such a solution fixes only these and the objectives, and leaves ranges elsewhere.
     std::function<std::vector<unsigned>()> decisions;
@@ -86,6 +88,7 @@ private:
     void LeaveAmple();
     bool FollowGuide();
     void LeaveGuide();
+    void DispatchJobs();
     bound_answer Run(Table& solution);
     bool Stopped(bound_answer answer) const;
     SolutionState Begin();
