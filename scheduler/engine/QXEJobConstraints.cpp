@@ -30,7 +30,7 @@ unsigned QXEConstraintJobOrder::Build(unsigned model) {
 void QXEConstraintJobOrder::AddTo(JobShop& shop, const JobNumbers& numbers) const {
     const int first = numbers.Of(first_), second = numbers.Of(second_);
     if (IsPart() || first < 0 || second < 0) return;
-    const std::int64_t a = first_->GetDuration()->Range().low, b = second_->GetDuration()->Range().low;
+    const std::int64_t a = numbers.GetDurations()[std::size_t(first)], b = numbers.GetDurations()[std::size_t(second)];
     const std::int64_t fromStart = lag_ + (ends_ == jspStartStart || ends_ == jspStartFinish ? 0 : a) -
                                    (ends_ == jspStartStart || ends_ == jspFinishStart ? 0 : b); // of first to second
     const auto add = [&shop](int from, int to, std::int64_t lag) {

@@ -6,10 +6,11 @@
 #include <algorithm>
 #include <unordered_map>
 
-void JobNumbers::Add(const QXEJob* job) {
+void JobNumbers::Add(const QXEJob* job, int duration) {
     if (job->GetId() >= numbers_.size()) numbers_.resize(job->GetId() + 1, -1);
     numbers_[job->GetId()] = int(jobs_.size());
     jobs_.push_back(job);
+    durations_.push_back(duration);
 }
 
 int JobNumbers::Of(const QXEJob* job) const { return job->GetId() < numbers_.size() ? numbers_[job->GetId()] : -1; }
@@ -73,14 +74,13 @@ std::optional<ShopGuide> ShopGuide::Find(QXEScheduler& scheduler) {
         return uir_addr_get_int(uir_get_value(scheduler.GetUir(), variable->GetVarHandle()));
     };
     JobNumbers numbers;
-    std::vector<int> durations;
     for (const QXEJob* job : scheduler.jobs) {
         if (job->IsComplex() || job == scheduler.GetMainJob()) continue;
         const boxarith::int_ival duration = value(job->GetDuration());
         if (duration.low != duration.high) return {};
-        numbers.Add(job);
-        durations.push_back(duration.low);
+        numbers.Add(job, duration.low);
     }
+    const std::vector<int>& durations = numbers.GetDurations();
     if (durations.empty()) return {};
 
     QxConsum shop(int(durations.size()), durations.data());

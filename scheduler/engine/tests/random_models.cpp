@@ -24,6 +24,7 @@ struct Order {
 struct Use { // of one resource, or of units of a pool
     int job, resource = -1, pool = -1, units = 1;
     bool exclusive = true, strong = true;
+    int volume = 0; // of work, which the chosen resources do at their speeds; 0: none
 };
 struct CrewUse {
     int job, amount;
@@ -39,6 +40,7 @@ struct Model {
     std::vector<std::pair<Order, Order>> eitherOrders;
     std::vector<std::vector<int>> eitherUnsimultaneous; // or the first of them starts at 0
     int resources = 0;
+    std::vector<int> speeds;
     std::vector<std::vector<int>> pools;
     std::vector<Use> uses;
     int capacity = 0;
@@ -105,6 +107,18 @@ bool resourcesHold(const Model& m, const Schedule& s) {
             if (jobA == jobB) return false;
             if ((exclusiveA || exclusiveB) && !apart(s, jobA, jobB)) return false;
         }
+    return true;
+}
+
+bool workHolds(const Model& m, const Schedule& s) {
+    for (std::size_t u = 0; u < m.uses.size(); ++u) {
+        const Use& use = m.uses[u];
+        if (use.volume == 0) continue;
+        int speed = use.resource >= 0 ? m.speeds[use.resource] : 0;
+        for (const int choice : s.choices[u])
+            if (choice > 0) speed += m.speeds[m.pools[use.pool][choice - 1]];
+        if (speed * (s.finish[use.job] - s.start[use.job]) != use.volume) return false;
+    }
     return true;
 }
 
@@ -176,7 +190,7 @@ bool holds(const Model& m, const Schedule& s) {
         for (std::size_t i = 0; i < jobs.size(); ++i)
             for (std::size_t j = i + 1; j < jobs.size(); ++j)
                 if (s.start[jobs[i]] == s.start[jobs[j]]) return false;
-    return resourcesHold(m, s) && crewHolds(m, s) && stockHolds(m, s);
+    return resourcesHold(m, s) && workHolds(m, s) && crewHolds(m, s) && stockHolds(m, s);
 }
 
 std::vector<int> values(const Model& m, const Schedule& s) {
@@ -293,7 +307,12 @@ struct Engine {
         };
         IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
         crew.SetCapacityValue(m.capacity, m.capacity);
-        for (int i = 0; i < m.resources; ++i) resources.push_back(&IQXEResource::create("Resource", &s, nullptr));
+        IQXEResourceClass& people = IQXEResourceClass::create("People", &s);
+        people.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
+        for (int i = 0; i < m.resources; ++i) {
+            resources.push_back(&IQXEResource::create("Resource", &s, &people));
+            resources.back()->QXIGetSlot("Speed")->SetValue(m.speeds[i]);
+        }
         for (const Taking& t : m.takings) {
             if (t.job >= 0) jobs[t.job]->QXIAttachQuantityResource(taking(t));
             if (t.crew) crew.QXIAttachQuantityResource(taking(t));
@@ -309,12 +328,14 @@ struct Engine {
         }
         for (const Use& use : m.uses) {
             poolUsages.push_back(nullptr);
+            IQXEIntVariable* volume = use.volume > 0 ? &IQXEIntVariable::create("Work", &s) : nullptr;
+            if (volume) volume->SetValue(use.volume);
             if (use.resource >= 0) {
-                jobs[use.job]->QXIAttachResource(resources[use.resource], "", use.exclusive, nullptr, nullptr);
+                jobs[use.job]->QXIAttachResource(resources[use.resource], "", use.exclusive, "Speed", volume);
                 continue;
             }
             poolUsages.back() =
-                &IQXEPoolUsage::create(pools[use.pool], use.units, use.exclusive, use.strong, nullptr, nullptr, &s);
+                &IQXEPoolUsage::create(pools[use.pool], use.units, use.exclusive, use.strong, "Speed", volume, &s);
             jobs[use.job]->QXIAttachPool(poolUsages.back());
         }
     }
@@ -419,6 +440,7 @@ private:
     }
     void addResources(Model& m, int count) {
         m.resources = pick(1, 3);
+        for (int i = 0; i < m.resources; ++i) m.speeds.push_back(pick(1, 3));
         const int pools = pick(0, 2);
         for (int p = 0; p < pools; ++p) {
             std::vector<int> members;
@@ -437,6 +459,11 @@ private:
                 use.pool = pick(0, int(m.pools.size()) - 1);
                 use.units = chance(4) ? 2 : 1;
                 use.strong = pick(0, 2) > 0;
+            }
+            if (chance(4)) {
+                use.volume = pick(1, 6);
+                m.jobs[use.job].shortest = 0;
+                m.jobs[use.job].longest = 4;
             }
             m.uses.push_back(use);
         }
@@ -478,7 +505,7 @@ std::string describe(const Model& m) {
     for (const auto& pool : m.pools) group("pool", pool);
     for (const Use& u : m.uses)
         out << "job " << u.job << " uses " << u.resource << " pool " << u.pool << " units " << u.units << " exclusive "
-            << u.exclusive << " strong " << u.strong << "\n";
+            << u.exclusive << " strong " << u.strong << " volume " << u.volume << "\n";
     for (const CrewUse& u : m.crew) out << "job " << u.job << " takes " << u.amount << " of " << m.capacity << "\n";
     if (!m.takings.empty()) out << "stock " << m.initial << "\n";
     for (auto [time, quantity] : m.intakes) out << "intake " << quantity << " at " << time << "\n";
