@@ -8,6 +8,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <optional>
 
 CPERTLinkFactory::CPERTLinkFactory() {
     add({TQXUid<otConstraintClass>(0), "Attached job", {0, 64, 255}, {0, 64, 255}});
@@ -41,12 +42,29 @@ static QColor lineColour(const QColor& colour, const QPalette& palette) {
     return QColor::fromHsl(std::max(colour.hslHue(), 0), colour.hslSaturation(), 255 - colour.lightness());
 }
 
+// The part of the line inside the rectangle; nothing when it passes by. Charts are far longer than what is seen of
+// them.
+static std::optional<QLineF> clipped(const QLineF& line, const QRectF& rect) {
+    double from = 0, to = 1;
+    const auto cut = [&](double start, double change, double low, double high) {
+        if (change == 0) return start >= low && start <= high;
+        const double enter = ((change > 0 ? low : high) - start) / change,
+                     leave = ((change > 0 ? high : low) - start) / change;
+        from = std::max(from, enter);
+        to = std::min(to, leave);
+        return from <= to;
+    };
+    if (!cut(line.x1(), line.dx(), rect.left(), rect.right()) || !cut(line.y1(), line.dy(), rect.top(), rect.bottom()))
+        return {};
+    return QLineF(line.pointAt(from), line.pointAt(to));
+}
+
 void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line,
                const QRectF& visible) {
     const QRectF around = visible.adjusted(-arrowLength, -arrowLength, arrowLength, arrowLength);
     painter.setPen(lineColour(style.line, palette));
     painter.setBrush(style.fill);
-    painter.drawLine(line);
+    if (const auto seen = clipped(line, around)) painter.drawLine(*seen);
     if (around.contains(line.p1())) painter.drawEllipse(line.p1(), circleRadius, circleRadius);
     if (line.length() < 1 || !around.contains(line.p2())) return;
     const QPointF along = (line.p2() - line.p1()) / line.length(), aside(-along.y(), along.x());

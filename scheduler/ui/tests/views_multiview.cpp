@@ -118,6 +118,7 @@ TEST_F(Multiview, RowsOfTableAndChartAreOneLine) {
     for (int i = 0; i < 40; ++i) addTimed("Job", iint(i), iint(i + 2), iint(2));
     project->getMainJob().getSlots().getAt(1)->setValue(TIValue(iint(0)));
     settle();
+    frame->setTimePosition(200); // beside all bars
     for (const int scrolled : {0, 17, 100}) {
         frame->setTopRow(JobsRow, scrolled);
         const int row = frame->getRows(JobsRow).getTop() + 2;
@@ -127,7 +128,7 @@ TEST_F(Multiview, RowsOfTableAndChartAreOneLine) {
         const QColor selected = table().palette().color(QPalette::Highlight);
         int leftTop = 0, rightTop = 0;
         while (leftTop < left.height() && left.pixelColor(left.width() - 30, leftTop) != selected) ++leftTop;
-        const int emptyX = frame->getAxis().xOf(row + 8);
+        const int emptyX = right.width() / 2;
         const auto isFilled = [&](int y) { // and no line of the grid
             const QColor colour = right.pixelColor(emptyX, y);
             return colour != background && right.pixelColor(emptyX, y + 3) == colour;
@@ -346,4 +347,48 @@ TEST_F(Multiview, ChartsScrollTogether) {
     frame->setTimePosition(495);
     EXPECT_EQ(pixel(chart(), at(row, 499)), background);
     EXPECT_EQ(pixel(chart(), at(row, 500)), barBody);
+}
+
+TEST_F(Multiview, DraggingPastTheEdgeScrolls) {
+    IQXJob& job = addTimed("Job", iint(4), iint(7), iint(3));
+    settle();
+    const int row = rowOf(job);
+    drag(chart(), at(row, 5), {chart().width() + 5, at(row, 5).y()}, false);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame->getAxis().position >= 3; }, 2000));
+    QTest::mouseRelease(&chart(), Qt::LeftButton, {}, {chart().width() + 5, at(row, 5).y()});
+    const std::int64_t position = frame->getAxis().position;
+    EXPECT_GE(job.getSlots().getAt(0)->getValue().asIInt().lo, position + chart().width() / frame->getAxis().cellWidth - 3);
+    EXPECT_EQ(text(job, 2), "3");
+    QTest::qWait(200);
+    EXPECT_EQ(frame->getAxis().position, position);
+}
+
+// Days from a Monday on; the Wednesday is off.
+TEST_F(Multiview, CalendarsLeaveOutFreeDays) {
+    const QDate monday(2026, 1, 5);
+    QXUICalendar calendar;
+    calendar.workingDays = {true, true, true, true, true, false, false};
+    calendar.workingHours = {{8 * 60, 17 * 60}};
+    calendar.exceptions = {{monday.addDays(2), QXUIExceptionDate::DayOff, false, {}}};
+    calendar.touch();
+    ASSERT_TRUE(calendar.OnSaveDocument(file("week.cld")));
+    ASSERT_TRUE(session->setCalendarUsage({true, file("week.cld"), plainDate(monday), tuDay, 5}));
+    IQXJob& job = addTimed("Job", iint(0), iint(3), iint(3));
+    settle();
+
+    const int row = rowOf(job);
+    const auto isBar = [&](int day) { return pixel(chart(), at(row, day)) == barBody; };
+    EXPECT_TRUE(isBar(0));
+    EXPECT_TRUE(isBar(3)) << "Monday, Tuesday and Thursday";
+    EXPECT_FALSE(isBar(4));
+    const int cell = frame->getAxis().cellWidth, ruler = chart().getBody().top() - 3;
+    EXPECT_EQ(pixel(chart(), {cell + 2, ruler}), QColor(255, 255, 128));
+    EXPECT_EQ(pixel(chart(), {2 * cell + 2, ruler}), QColor(255, 95, 64));
+    EXPECT_EQ(pixel(chart(), {6 * cell + 2, ruler}), QColor(255, 95, 64)) << "Sunday";
+
+    // Dropped on Sunday, it begins on Monday and lasts as long as before.
+    drag(chart(), at(row, 1), at(row, 7));
+    EXPECT_EQ(text(job, 0), "4");
+    EXPECT_EQ(text(job, 1), "7");
+    EXPECT_EQ(text(job, 2), "3");
 }

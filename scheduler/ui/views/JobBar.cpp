@@ -48,15 +48,12 @@ JobBar::JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const
     if (!latest) latest = addDuration(session, start.upper, duration.upper);
     whole.cutLeft = !earliest;
     whole.cutRight = !latest;
-    std::int64_t from = earliest ? *earliest : origin + 1;
-    std::int64_t to = latest ? *latest : end - 1;
+    std::int64_t from = earliest ? *earliest : origin;
+    std::int64_t to = latest ? *latest : end;
     if (earliest && latest) to = std::max(from, to); // contradictory bounds: a mark where the job would start
 
-    if (to <= origin && from != to) {
-        place = Before;
-        return;
-    }
-    if (from >= end || to < origin) {
+    const bool isMark = earliest && latest && from == to;
+    if (from >= end || to < origin || (to == origin && !isMark)) {
         place = from >= end ? After : Before;
         return;
     }
