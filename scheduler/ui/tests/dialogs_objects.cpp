@@ -59,6 +59,8 @@ TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
     IQXStatement& order = *project->addStatement(idJobOrderCC);
     IQXStatement& goal = profile.addStatement(*project->findStatementClass(idMinimizeGC));
     IQXResourceUsage& resourceUsage = project->createResourceUsage();
+    IQXResourceUsage& poolUsage = project->createResourceUsage();
+    IQXResourceUsage& powerUsage = project->createResourceUsage();
     IQXDiscreteUsage& discreteUsage = project->createDiscreteUsage();
     IQXQuantityUsage& quantityUsage = project->createQuantityUsage(ctPerTime);
 
@@ -92,6 +94,12 @@ TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
              return runResourceUsage(resourceUsage, saw, resourceUsage.getResource(), true, *session, nullptr, false);
          },
          "\r", 24020, "Mill\tcut\r"},
+        {"pool usage",
+         [&] { return runResourceUsage(poolUsage, polish, poolUsage.getResource(), true, *session, nullptr, false); },
+         "Machines\r", 24021, "2\t \t \tSpeed\tSteel.Q\r"},
+        {"power",
+         [&] { return runResourceUsage(powerUsage, polish, powerUsage.getResource(), true, *session, nullptr, false); },
+         "Turner\t\t\tSpeed\r", 24032, "Steel.Q\r"},
         {"discrete usage",
          [&] {
              return runDiscreteUsage(discreteUsage, discreteUsage.getJob(), workers, false, *session, nullptr, false);
@@ -255,4 +263,36 @@ TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
     EXPECT_EQ(made.getTime().asIInt().lo, 5);
     EXPECT_EQ(made.getTime().asIInt().hi, session->getIntInf());
     EXPECT_EQ(made.getAddition().asIReal().hi, 2.5);
+}
+
+TEST_F(Dialogs, ShowWhatASolutionFound) {
+    IQXSolution& solution = project->createSolution(false);
+    solution.addObject(*saw->getSlots().getAt(0), *new TIValue(iint(4, 6)));
+    withDialog([&] { return runStructProperties(*saw, *session, &solution, 0, false); },
+               [&](QDialog& dialog) {
+                   EXPECT_EQ(shownIn(dialog), (QStringList{"Saw", "4", "6", "0", "INF", "3", ""}));
+                   EXPECT_EQ(QApplication::focusWidget(), dialog.findChildren<QLineEdit*>()[1]);
+               });
+}
+
+// What the commands of the program do around the dialogs.
+TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
+    const std::string before = dump();
+    const auto cancelled = [](const std::function<void()>& run, const char* keys) {
+        withDialog(run, [&](QDialog&) { press(keys); });
+    };
+    cancelled([&] { session->addJob(); }, "Drill\t9\t3\r");
+    cancelled([&] { session->addVariable(); }, "Length\r");
+    cancelled([&] { session->addResourcePool(); }, "Others\tLathe ");
+    cancelled([&] { session->addResourceUsage(saw); }, "Lathe\tcut");
+    cancelled([&] { session->editProperties(lathe); }, "Turner\t9\t3\r");
+    cancelled([&] { session->editProperties(machine); }, "Tool\t9\t3\r");
+    cancelled([&] { session->editIntake(*steel); }, "");
+    EXPECT_EQ(dump(), before);
+
+    cancelled([&] { session->editProperties(saw); }, "Cut\t\t\t8\t7\r"); // refused
+    EXPECT_EQ(dump(), before);
+    cancelled([&] { session->editProperties(saw); }, "Cut\t2\t4\r");
+    EXPECT_EQ(nameOf(saw), "Cut");
+    EXPECT_EQ(saw->getSlots().getAt(0)->getValue().asIInt().hi, 4);
 }
