@@ -64,6 +64,7 @@ bool DPKSBParts::readValues(const DPKCluster& cluster) {
 }
 
 int DPKSBParts::Place(DPKCluster& cluster) {
+    if (cluster.Context()->PollAbort()) return DPKStopped;
     const bool hasValues = readValues(cluster);
     figure_.ReadDrawing(drawn_);
     bodyFrames_.clear();
@@ -71,18 +72,18 @@ int DPKSBParts::Place(DPKCluster& cluster) {
 
     dragging_.reset();
     DPKGCAssembly::Result result = solveParts(cluster);
-    bool holds = result == DPKGCAssembly::Solved && doSurplusHold(cluster);
-    if (!holds && hasValues) {
+    const auto allHold = [&] { return result == DPKGCAssembly::Solved && doSurplusHold(cluster); };
+    if (!allHold()) {
+        if (cluster.Context()->PollAbort()) return DPKStopped;
         // Parts that were put together one after the other may miss the figure that is meant. From the solution of all
         // constraints at once, if there is one, they find it.
-        const DPKGCAssembly::Result again = solveTogether(cluster);
-        holds = again == DPKGCAssembly::Solved && doSurplusHold(cluster);
-        if (!holds) result = solveParts(cluster);
+        result = solveTogether(cluster);
+        if (!allHold()) result = solveParts(cluster);
     }
-    isSolved_ = hasValues && (holds || result == DPKGCAssembly::Solved);
-    if (holds) return hasValues ? DPKDone : DPKNoRealSolution;
+    isSolved_ = hasValues && result == DPKGCAssembly::Solved;
+    if (!hasValues || result == DPKGCAssembly::Impossible) return DPKNoRealSolution;
     if (result == DPKGCAssembly::NotConverged) return DPKStopped;
-    return result == DPKGCAssembly::Impossible || !hasValues ? DPKNoRealSolution : DPKNotSolved;
+    return doSurplusHold(cluster) ? DPKDone : DPKNotSolved;
 }
 
 DPKGCAssembly::Result DPKSBParts::solveParts(DPKCluster& cluster) {
