@@ -28,6 +28,10 @@ bool fail(DatabaseMessage message, const char* action, const DatabaseError& erro
 // of the driver manager or the database.
 class DataSourceParam : public TQXParam {
 public:
+    DataSourceParam() {
+        descr = "Name of a data source, or Driver=SQLite3;Database=/home/me/plans.db";
+        required = true;
+    }
     bool checkValue(const dstring& text) const override {
         std::string plain;
         for (const char c : text.view())

@@ -12,6 +12,8 @@
 
 #include <QToolBar>
 
+#include <utility>
+
 CMainFrame::CMainFrame() {
     setWindowTitle(QStringLiteral("Scheduler"));
     SetMenu(mainMenu());
@@ -54,6 +56,11 @@ void CMainFrame::attachWorkspace(QXUIDoc* workspace) {
     tree_->showWorkspace(workspace);
     workspaceBar_->setVisible(workspace && workspaceBarWanted_);
     showProgress();
+}
+
+void CMainFrame::OnActivateFrame(desktop::ChildFrame* frame) {
+    if (frame && !std::exchange(hasWindows_, true)) frame->showMaximized();
+    if (GetFrames().empty()) hasWindows_ = false;
 }
 
 void CMainFrame::showProgress() {
