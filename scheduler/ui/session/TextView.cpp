@@ -21,16 +21,20 @@ TextView::TextView() : edit_(new QPlainTextEdit) {
 }
 
 void TextView::addEditCommands() {
-    const auto add = [this](int command, void (QPlainTextEdit::*run)(), auto enabled) {
-        OnCommand(
-            command, [this, run] { (edit_->*run)(); },
-            [this, enabled](desktop::CommandState& state) { state.Enable(enabled(*edit_)); });
-    };
-    add(desktop::EditUndo, &QPlainTextEdit::undo, [](QPlainTextEdit& edit) { return edit.document()->isUndoAvailable(); });
-    add(desktop::EditCut, &QPlainTextEdit::cut,
-        [](QPlainTextEdit& edit) { return !edit.isReadOnly() && edit.textCursor().hasSelection(); });
-    add(desktop::EditCopy, &QPlainTextEdit::copy, [](QPlainTextEdit& edit) { return edit.textCursor().hasSelection(); });
-    add(desktop::EditPaste, &QPlainTextEdit::paste, [](QPlainTextEdit& edit) { return edit.canPaste(); });
+    OnCommand(
+        desktop::EditUndo, [this] { edit_->undo(); },
+        [this](desktop::CommandState& state) { state.Enable(edit_->document()->isUndoAvailable()); });
+    OnCommand(
+        desktop::EditCut, [this] { edit_->cut(); },
+        [this](desktop::CommandState& state) {
+            state.Enable(!edit_->isReadOnly() && edit_->textCursor().hasSelection());
+        });
+    OnCommand(
+        desktop::EditCopy, [this] { edit_->copy(); },
+        [this](desktop::CommandState& state) { state.Enable(edit_->textCursor().hasSelection()); });
+    OnCommand(
+        desktop::EditPaste, [this] { edit_->paste(); },
+        [this](desktop::CommandState& state) { state.Enable(edit_->canPaste()); });
 }
 
 void TextView::show(IQXObject& object, const QString& text, bool readOnly) {

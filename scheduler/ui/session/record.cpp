@@ -71,6 +71,7 @@ void QXUISession::readRecord(desktop::Archive& archive, int version) {
     if (version < 4) archive.ReadInt();
     usage_.used = archive.ReadInt() != 0;
     usage_.file = fromFile(archive.ReadText());
+    if (!usage_.file.isEmpty()) usage_.file = makeAbsolutePath(usage_.file, archive.FileName());
     usage_.origin = archive.ReadDate();
     if (!usage_.origin.isValid()) usage_.origin = plainNow();
     const int unit = archive.ReadInt();

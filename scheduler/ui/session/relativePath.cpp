@@ -12,6 +12,7 @@ bool makeRelativePath(QString& path, const QString& reference) {
 }
 
 QString makeAbsolutePath(const QString& relative, const QString& reference) {
+    if (QDir::isAbsolutePath(relative)) return relative;
     QString path = relative;
     return QDir::cleanPath(folderOf(reference).filePath(path.replace(QLatin1Char('\\'), QLatin1Char('/'))));
 }

@@ -6,5 +6,5 @@
 // Turns an absolute path into one relative to the reference file's folder, with backslashes. False, and unchanged, when
 // that can't be done without loss.
 bool makeRelativePath(QString& path, const QString& reference);
-// The way back; reads slashes and backslashes.
+// The way back; reads slashes and backslashes. An absolute path stays.
 QString makeAbsolutePath(const QString& relative, const QString& reference);

@@ -98,7 +98,9 @@ TEST(Calendar, AgreesWithACountOfMinutes) {
             bool endsInWork = false;
             const auto counted = calendar.countWorkingSeconds(minutes.date(from), 60LL * length, &endsInWork);
             ASSERT_EQ(counted, 60 * expected) << from << " + " << length;
-            if (length > 0) ASSERT_EQ(endsInWork, minutes.at(from + length));
+            if (length > 0) {
+                ASSERT_EQ(endsInWork, minutes.at(from + length));
+            }
         }
         // When the n-th minute is complete, and when the next one begins.
         int count = 0;

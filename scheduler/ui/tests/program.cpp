@@ -185,7 +185,9 @@ TEST_F(Program, OpensWorkspacesOfAllVersions) {
         EXPECT_EQ(sessions[0]->GetTitle(), version == 1 ? "Noname" : "First");
         EXPECT_EQ(sessions[0]->getCalendarUsage().unit, tuHour);
         EXPECT_EQ(sessions[0]->getCalendarUsage().horizonYears, 7);
-        if (version >= 3) EXPECT_EQ(sessions[0]->getSession()->getFormat().getAbsoluteDigits(), 2);
+        if (version >= 3) {
+            EXPECT_EQ(sessions[0]->getSession()->getFormat().getAbsoluteDigits(), 2);
+        }
         app().closeWorkspace();
         settle();
     }
