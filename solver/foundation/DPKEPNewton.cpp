@@ -29,7 +29,15 @@ double DPKEPNewton::WorstResidual(std::span<const int> equations) const {
 
 DPKEPNewton::Outcome DPKEPNewton::Run(const DPKEPBlockSolver::Block& block) {
     Enter(block);
+    const bool holdsSome = !levels_.empty();
     Outcome outcome = Iterate(block, MostIterations, false);
+    if (outcome == Stuck && holdsSome) {
+        // What was to stay may have led the others astray: a circle of given size, into the gap between two points that
+        // are too far apart for it.
+        Undo();
+        levels_.clear();
+        outcome = Iterate(block, MostIterations, false);
+    }
     Leave(block);
     return outcome;
 }

@@ -191,6 +191,15 @@ TEST_F(LargeSketches, UnknownRadiiStandBesideRigidParts) {
     EXPECT_GT(Y(circle), 2.5);
 }
 
+TEST_F(LargeSketches, RadiusGivesWayWhereItMust) {
+    const DPKHandle p = FixedPoint(10, 0), q = FixedPoint(14, 0), circle = Circle(12.1, 2, 1.5);
+    DPKCreateDistance(context, 0, p, circle);
+    DPKCreateDistance(context, 0, q, circle);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(p, circle), Param(circle, 2), 2e-6);
+    EXPECT_NEAR(Distance(q, circle), Param(circle, 2), 2e-6);
+}
+
 // Where a segment touches an arc in its end point, the figure is singular: nothing is surplus all the same.
 TEST_F(LargeSketches, RoundedOutlinesHaveNothingSurplus) {
     std::mt19937 random(1);
