@@ -57,15 +57,16 @@ CDPKTestDoc::CDPKTestDoc() {
 CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
 
 void CDPKTestDoc::AddDocumentCommands() {
-    const auto whenIdle = [this](CommandState& state) { state.Enable(!busy_); };
-    OnUpdateCommand(desktop::FileClose, whenIdle);
+    const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
+    for (const int command : {desktop::FileClose, desktop::FileSave, desktop::FileSaveAs})
+        OnUpdateCommand(command, whenIdle);
     OnCommand(
         desktop::EditUndo, [this] { Undo(); }, [this](CommandState& state) { state.Enable(CanUndo()); });
     OnCommand(
         desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
     OnCommand(
         ReloadCommand, [this] { Reload(); },
-        [this](CommandState& state) { state.Enable(!busy_ && IsModified() && !GetPathName().isEmpty()); });
+        [this](CommandState& state) { state.Enable(!IsBusy() && IsModified() && !GetPathName().isEmpty()); });
     OnCommand(
         ExportExchangeFile,
         [this] {
@@ -91,17 +92,17 @@ void CDPKTestDoc::AddDocumentCommands() {
     OnCommand(
         CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
     OnCommand(
-        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(busy_); });
+        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(IsBusy()); });
     OnCommand(
         IncrementalSolving, [this] { SetIncremental(!incremental_); },
         [this](CommandState& state) {
-            state.Enable(!busy_);
+            state.Enable(!IsBusy());
             state.Check(incremental_);
         });
     OnCommand(
         MoveUnderconstrained, [this] { moveUnderConstraints_ = !moveUnderConstraints_; },
         [this](CommandState& state) {
-            state.Enable(!busy_ && incremental_);
+            state.Enable(!IsBusy() && incremental_);
             state.Check(moveUnderConstraints_);
         });
 
@@ -290,8 +291,8 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     TransferSketch();
 }
 
-bool CDPKTestDoc::CanUndo() const { return !busy_ && !IsRecording() && data_->GetAvailableUndos() > 0; }
-bool CDPKTestDoc::CanRedo() const { return !busy_ && !IsRecording() && data_->GetAvailableRedos() > 0; }
+bool CDPKTestDoc::CanUndo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableUndos() > 0; }
+bool CDPKTestDoc::CanRedo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableRedos() > 0; }
 
 void CDPKTestDoc::Undo() {
     if (!CanUndo()) return;

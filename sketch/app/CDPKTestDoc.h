@@ -126,9 +126,9 @@ public:
                             const QString& name, bool withParts, const TDF_Label& object,
                             const std::vector<TopoDS_Shape>& oldParts, bool notify);
     void NotifyRigidSetMembers();
-    // True when the solver took a change over; with `solve`, when it solved after that.
-    bool UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
-                             const std::vector<TopoDS_Shape>& oldParts, bool solve);
+    // Tells a living solver of an edit, with the shape's parts where they have labels. True when it had to change
+    // something and, with `solve`, could solve after it.
+    bool UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts, bool solve);
 
     // Edits, each a command of its own -------------------------------------------------------------------------------
     // What the property dialogs do on OK. Answers the number of the text that refuses the values, or 0.
@@ -174,7 +174,8 @@ public:
     void SetSelectionListener(SelectionListener* listener) { listener_ = listener; }
 
     // Solver ---------------------------------------------------------------------------------------------------------
-    bool IsBusy() const { return busy_; }
+    // The solver works, or a drag goes through it: nothing else may change the sketch.
+    bool IsBusy() const { return busy_ || dragsInSolver_; }
     bool CanCalculate() const;
     void Calculate();
     void StopSolver() { stop_ = true; }
@@ -256,6 +257,7 @@ private:
     void TransferSketch();
     // With a curve, the label is one of the points through which it passes.
     void TransferLabel(const TDF_Label& label, DPKHandle curve = 0);
+    DPKHandle FindHandle(const TopoDS_Shape& shape) const;
     DPKHandle TransferConstraint(const TDF_Label& label);
     void RemoveLabelFromSolver(const TDF_Label& label);
     // The windows go on answering while the solver works. What it throws counts as an internal error.

@@ -44,7 +44,6 @@ int TextFor(PCDM_ReaderStatus status) {
         return UnknownDocument;
     case PCDM_RS_NoDriver:
         return NoDriver;
-    case PCDM_RS_FormatFailure:
     case PCDM_RS_UnrecognizedFileFormat:
         return UnrecognizedFormat;
     case PCDM_RS_PermissionDenied:

@@ -43,7 +43,7 @@ void CDPKTestDoc::DeleteLabel(const TDF_Label& label, bool notify) {
 }
 
 bool CDPKTestDoc::CanDeleteSelection() const {
-    if (busy_ || selection_.empty()) return false;
+    if (IsBusy() || selection_.empty()) return false;
     return std::all_of(selection_.begin(), selection_.end(), [this](const TDF_Label& label) {
         const TDF_Label father = label.Father();
         if (father == sketch_ || IsLabelSelected(father)) return true;
@@ -89,7 +89,7 @@ void CDPKTestDoc::DeleteSelection() {
         const TopoDS_Shape old = GetLabelShape(each.spline);
         if (old.IsNull()) continue;
         ReplaceShapeInTree(sketch_, old, each.shape, GetLabelName(each.spline), false, each.spline, {}, true);
-        UpdateAdapterObject(each.spline, old, each.shape, {}, false);
+        UpdateAdapterObject(each.spline, each.shape, false, false);
     }
     if (incremental_) SolveIncremental();
     command.Commit();
@@ -98,7 +98,7 @@ void CDPKTestDoc::DeleteSelection() {
 }
 
 bool CDPKTestDoc::CanInsertPointIntoSpline() const {
-    return !busy_ && selection_.size() == 1 && IsSplineEdge(GetLabelShape(selection_.front()), face_) &&
+    return !IsBusy() && selection_.size() == 1 && IsSplineEdge(GetLabelShape(selection_.front()), face_) &&
            FindMembership(selection_.front()).IsNull();
 }
 

@@ -39,7 +39,7 @@ constexpr struct {
 } // namespace
 
 void CDPKTestDoc::AddToolCommands() {
-    const auto whenIdle = [this](CommandState& state) { state.Enable(!busy_); };
+    const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
     for (const auto& creator : creators)
         OnCommand(
             creator.command, [this, make = creator.make] { StartTool(make(sketch_, face_)); }, whenIdle);
@@ -55,7 +55,7 @@ void CDPKTestDoc::AddToolCommands() {
         whenIdle);
     OnCommand(
         FinishSpline, [this] { FinishPendingSpline(); },
-        [this](CommandState& state) { state.Enable(!busy_ && pendingSpline_); });
+        [this](CommandState& state) { state.Enable(!IsBusy() && pendingSpline_); });
     OnCommand(
         InsertPointIntoSpline, [this] { StartInsertingPoint(); },
         [this](CommandState& state) { state.Enable(CanInsertPointIntoSpline()); });
@@ -431,6 +431,6 @@ void CDPKTestDoc::TakeMoved(const LiveTool& live) {
     }
     const std::vector<TopoDS_Shape> oldParts = live.tool->GetPreviewShapes();
     ReplaceEdited(live.label, old, shape, live.name, oldParts);
-    UpdateAdapterObject(live.label, old, shape, oldParts, false);
+    UpdateAdapterObject(live.label, shape, !oldParts.empty(), false);
     if (incremental_ && live.tool->IsRebuildingSpline()) live.tool->RebuildSpline(*solver_, live.label, *this);
 }

@@ -18,7 +18,7 @@ constexpr int stateHolds = 4;
 } // namespace
 
 bool CDPKTestDoc::CanShowProperties() const {
-    if (busy_ || selection_.size() != 1) return false;
+    if (IsBusy() || selection_.size() != 1) return false;
     const TDF_Label& label = selection_.front();
     return !IsRigidSetLabel(label) && !IsReferenceLabel(label) && FindMembership(label).IsNull();
 }
@@ -40,7 +40,7 @@ int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, c
     const bool hasEnds = shape.ShapeType() == TopAbs_EDGE && !IsSplineEdge(old, face_) && HasAttributedChildren(object);
     const std::vector<TopoDS_Shape> oldParts = hasEnds ? CollectVertices(old) : std::vector<TopoDS_Shape>();
     ReplaceEdited(object, old, shape, name, oldParts);
-    if (!UpdateAdapterObject(object, old, shape, oldParts, true)) Notify(HintRedraw);
+    if (!UpdateAdapterObject(object, shape, hasEnds, true)) Notify(HintRedraw);
     command.Commit();
     return 0;
 }
@@ -99,25 +99,24 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     const TopoDS_Shape oldVertex = GetLabelShape(vertex);
     if (isSpline) ReplaceEdited(vertex, oldVertex, moved, name, {});
     ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts);
-    if (isSpline) UpdateAdapterObject(vertex, oldVertex, moved, {}, false);
-    const bool solved = UpdateAdapterObject(edge, old, shape, oldParts, true);
+    if (isSpline) UpdateAdapterObject(vertex, moved, false, false);
+    const bool solved = UpdateAdapterObject(edge, shape, !isSpline, true);
     UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
     if (!solved) Notify(HintRedraw);
     command.Commit();
     return 0;
 }
 
-bool CDPKTestDoc::UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& /*old*/, const TopoDS_Shape& shape,
-                                      const std::vector<TopoDS_Shape>& oldParts, bool solve) {
+bool CDPKTestDoc::UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts, bool solve) {
     if (!incremental_) return false;
     bool changed = solver_->UpdateObject(objects_.HandleOf(object), shape);
-    if (!oldParts.empty()) {
+    if (withParts) {
         const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
         const std::vector<TDF_Label> children = CollectChildLabels(object);
         for (std::size_t i = 0; i < std::min(parts.size(), children.size()); ++i)
             if (solver_->UpdateObject(objects_.HandleOf(children[i]), parts[i])) changed = true;
     }
-    return changed && solve && SolveIncremental();
+    return changed && (!solve || SolveIncremental());
 }
 
 // Constraints

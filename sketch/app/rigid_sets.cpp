@@ -77,7 +77,7 @@ void CDPKTestDoc::CreateRigidSet() {
 }
 
 bool CDPKTestDoc::CanAddToRigidSet() const {
-    if (busy_ || selection_.empty()) return false;
+    if (IsBusy() || selection_.empty()) return false;
     return std::all_of(selection_.begin(), selection_.end(), [this](const TDF_Label& label) {
         if (IsRigidSetLabel(label)) return true;
         const TDF_Label object = ResolveObjectLabel(label);
@@ -116,7 +116,7 @@ void CDPKTestDoc::AddSelectionToRigidSet(TDF_Label set) {
 }
 
 bool CDPKTestDoc::CanRemoveFromRigidSet() const {
-    if (busy_ || selection_.empty()) return false;
+    if (IsBusy() || selection_.empty()) return false;
     return std::all_of(selection_.begin(), selection_.end(), [this](const TDF_Label& label) {
         return IsReferenceLabel(label) || !FindMembership(ResolveObjectLabel(label)).IsNull();
     });

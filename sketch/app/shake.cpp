@@ -172,10 +172,10 @@ private:
     TDF_LabelMap done_;
 };
 
-bool CDPKTestDoc::CanShake() const { return !busy_ && !selection_.empty(); }
+bool CDPKTestDoc::CanShake() const { return !IsBusy() && !selection_.empty(); }
 
 void CDPKTestDoc::Shake(const ShakeMaxima& maxima, unsigned seed) {
-    if (busy_) return;
+    if (IsBusy()) return;
     shake_ = maxima;
     CommandScope command(*this);
     Notify(HintSelectionCleared);

@@ -90,13 +90,21 @@ void CDPKTestDoc::TransferLabel(const TDF_Label& label, DPKHandle curve) {
     }
 }
 
+// By the object's label where one is known: a solver that lives on may not have heard of the shape's last change.
+DPKHandle CDPKTestDoc::FindHandle(const TopoDS_Shape& shape) const {
+    if (incremental_)
+        for (const TDF_Label& label : FindLabelsOfShape(sketch_, shape))
+            if (const DPKHandle handle = objects_.HandleOf(label)) return handle;
+    return solver_->AddShape(shape);
+}
+
 DPKHandle CDPKTestDoc::TransferConstraint(const TDF_Label& label) {
     std::array<DPKHandle, 4> h{};
     std::size_t count = 0;
     for (const TDF_Label& copy : CollectChildLabels(label)) {
         const TopoDS_Shape shape = GetLabelShape(copy);
         if (shape.IsNull() || count == h.size()) continue;
-        h[count] = solver_->AddShape(shape);
+        h[count] = FindHandle(shape);
         objects_.Add(copy, h[count++]);
     }
     const double value = GetLabelReal(label).value_or(0);
@@ -265,7 +273,7 @@ void CDPKTestDoc::ReportStatus(int extraText) {
     ShowBox(message);
 }
 
-bool CDPKTestDoc::CanCalculate() const { return !incremental_ && !busy_ && GetIndex().constraints > 0; }
+bool CDPKTestDoc::CanCalculate() const { return !incremental_ && !IsBusy() && GetIndex().constraints > 0; }
 
 void CDPKTestDoc::Calculate() {
     if (solver_) return;
@@ -283,7 +291,7 @@ void CDPKTestDoc::Calculate() {
 }
 
 void CDPKTestDoc::SetIncremental(bool on) {
-    if (busy_ || on == incremental_) return;
+    if (IsBusy() || on == incremental_) return;
     if (!on) return LeaveIncrementalMode();
     const desktop::WaitCursor wait;
     CommandScope command(*this);

@@ -2,6 +2,7 @@
 
 #include "sketch/app/tests/support/SketchTest.h"
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <QDir>
 #include <QFile>
 
@@ -70,6 +71,28 @@ TEST_F(Road, ASegmentKeepsItsEndsWhateverHappensToIt) {
     CDPKTestDoc opened;
     ASSERT_TRUE(opened.OnOpenDocument(Path("segment.dpk")));
     expectJoined(opened, "opened");
+}
+
+TEST_F(Road, SegmentsThatShareAVertexStayTogether) {
+    const TopoDS_Face& face = Face(*document);
+    const TopoDS_Vertex a = MakeVertex({0, 0}, face), b = MakeVertex({5, 0}, face), c = MakeVertex({5, 5}, face);
+    const TDF_Label ab = Add(BRepBuilderAPI_MakeEdge(a, b).Edge()), bc = Add(BRepBuilderAPI_MakeEdge(b, c).Edge());
+    Constrain(TDataXtd_FIX, {Part(ab, 0)});
+    for (const double length : {7.0, 3.0}) {
+        const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {Part(ab, 0), Part(ab, 1)}, length);
+        document->Calculate();
+        EXPECT_NEAR(At(Part(ab, 0)).Distance(At(Part(ab, 1))), length, 1e-5);
+        EXPECT_LT(At(Part(ab, 1)).Distance(At(Part(bc, 0))), 1e-9);
+        document->DeleteLabel(distance, true);
+    }
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    document->DragBegin(Part(bc, 0), At(Part(bc, 0)).X(), At(Part(bc, 0)).Y());
+    document->DragMove(2, 2);
+    document->DragEnd();
+    EXPECT_LT(At(Part(ab, 1)).Distance({2, 2}) + At(Part(bc, 0)).Distance({2, 2}), 1e-5);
+    const EdgeCurve second = GetEdgeCurve(GetLabelShape(bc), face);
+    EXPECT_LT(second.curve->Value(second.first).Distance({2, 2}), 1e-5);
 }
 
 TEST_F(Road, TwentyOfTwentyFiveEditsAreUndone) {

@@ -155,6 +155,17 @@ TEST_F(Objects, ShakingKeepsTheDistancesWithinASet) {
     EXPECT_LT(before[0].Distance(places()[0]), 1e-12);
 }
 
+TEST_F(Objects, ConstraintsFindWhatWasShakenBehindTheSolversBack) {
+    const TDF_Label segment = AddSegment({0, 0}, {3, 4});
+    document->SetIncremental(true);
+    Select({segment});
+    document->Shake({1, 10, 2}, 3);
+    const int objects = document->GetSolver()->GetGeometryCount();
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 9);
+    EXPECT_EQ(document->GetSolver()->GetGeometryCount(), objects);
+    EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
+}
+
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
