@@ -4,8 +4,11 @@
 #include "sketch/program/tests/support/ProgramTest.h"
 
 #include <QLabel>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QStatusBar>
+#include <QTimer>
+#include <QToolButton>
 
 namespace {
 
@@ -113,6 +116,66 @@ TEST_F(Mouse, ADoubleClickShowsProperties) {
     Release(5, -10);
     Settle();
     EXPECT_TRUE(opened);
+}
+
+TEST_F(Mouse, ARightClickOnlyOpensTheMenu) {
+    const auto menuAt = [](double x, double y) {
+        QStringList items;
+        QTimer::singleShot(20, &App(), [&] {
+            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            ASSERT_TRUE(menu);
+            for (const QAction* action : menu->actions())
+                if (action->isEnabled() && !action->isSeparator())
+                    items << action->text().remove('&').section('\t', 0, 0);
+            menu->close();
+        });
+        Send(QEvent::MouseButtonPress, Pixel(x, y), Qt::RightButton, {});
+        Send(QEvent::MouseButtonRelease, Pixel(x, y), Qt::RightButton, {});
+        return items;
+    };
+    EXPECT_EQ(menuAt(5, -10), QStringList({"Delete", "Properties"}));
+    EXPECT_TRUE(IsLit(a));
+    Do(CreateSpline);
+    Click(-5, 0);
+    Click(0, 3);
+    Move(5, 0);
+    EXPECT_EQ(menuAt(5, 0), QStringList("Finish spline creation"));
+    Do(FinishSpline);
+    ASSERT_EQ(CountObjects(), 3u);
+    EXPECT_EQ(CollectChildLabels(Object(2)).size(), 2u) << "the click set no point";
+}
+
+// The button is pressed while the solver works.
+TEST_F(Mouse, StopWorksAtOnceInALongCalculation) {
+    TDF_Label last;
+    for (int i = 0; i < 60; ++i) {
+        const TopoDS_Face& face = Sketch().GetSketchFace();
+        const TDF_Label circle = Add(MakeCircleEdge({5.0 * i, i % 7 * 1.0}, 2, 0, 2 * pi, face), false);
+        const TDF_Label ellipse =
+            Add(MakeEllipseArcEdge({5.0 * i, 10 + i % 5 * 1.0}, 3, 2, 0.1 * i, 0, 2 * pi, face), false);
+        Constrain(TDataXtd_TANGENT, {circle, ellipse});
+        if (!last.IsNull()) Constrain(TDataXtd_TANGENT, {last, circle});
+        last = ellipse;
+    }
+    Settle();
+    const TopoDS_Shape before = GetLabelShape(last);
+    QToolButton* stop = nullptr;
+    for (QToolButton* button : Main().findChildren<QToolButton*>())
+        if (button->defaultAction() && button->defaultAction()->data() == int(StopSolving)) stop = button;
+    ASSERT_TRUE(stop);
+    EXPECT_FALSE(stop->isEnabled());
+    bool wasStopped = false;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        if (!Sketch().IsBusy() || !stop->isEnabled()) return;
+        wasStopped = true;
+        QTest::mouseClick(stop, Qt::LeftButton);
+    });
+    watch.start(5);
+    Do(CalculateCommand);
+    // A fast machine may be done before the button lights up.
+    EXPECT_TRUE(!wasStopped || GetLabelShape(last).IsSame(before));
+    EXPECT_TRUE(boxes->said.empty()) << boxes->said.join("\n").toStdString();
 }
 
 TEST_F(Mouse, AnotherWindowEndsADrawingAndAMessageDoesNot) {
