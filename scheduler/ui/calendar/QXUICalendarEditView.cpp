@@ -7,6 +7,7 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLocale>
+#include <QScrollArea>
 
 #include <algorithm>
 
@@ -116,12 +117,18 @@ private:
 
 class QXUICalendarEditView : public desktop::View {
 public:
+    QXUICalendarEditView() {
+        area_->setWidgetResizable(true);
+        area_->setFrameShape(QFrame::NoFrame);
+        area_->setFocusPolicy(Qt::NoFocus);
+        auto* layout = new QVBoxLayout(this);
+        layout->setContentsMargins({});
+        layout->addWidget(area_);
+    }
+
     // The fields are made for the calendar as it is now.
     void OnUpdate(desktop::View*, const desktop::Hint&) override {
-        delete fields_;
-        if (!layout()) (new QVBoxLayout(this))->setContentsMargins({});
-        fields_ = new QWidget;
-        layout()->addWidget(fields_);
+        auto* fields = new QWidget;
 
         auto& calendar = static_cast<QXUICalendar&>(*GetDocument());
         const auto changed = [this, &calendar] {
@@ -144,7 +151,7 @@ public:
             if (day == 0) setFocusProxy(box);
         }
 
-        auto* grid = new QGridLayout(fields_);
+        auto* grid = new QGridLayout(fields);
         grid->addWidget(days, 0, 0, 1, 2);
         grid->addWidget(framed("Working hours", new HoursList(calendar.workingHours, changed)), 1, 0);
         grid->addWidget(framed("Holidays", new HolidayList(calendar, changed)), 1, 1);
@@ -153,6 +160,7 @@ public:
         grid->setRowStretch(2, 1);
         grid->setColumnStretch(0, 2);
         grid->setColumnStretch(1, 3);
+        area_->setWidget(fields);
     }
 
 private:
@@ -162,7 +170,7 @@ private:
         return group;
     }
 
-    QWidget* fields_ = nullptr;
+    QScrollArea* area_ = new QScrollArea;
 };
 
 } // namespace

@@ -13,13 +13,19 @@
 #include <QVBoxLayout>
 
 void makeReadOnly(QWidget& fields) {
+    const auto shade = [](QWidget& field) {
+        QPalette palette = field.palette();
+        palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+        field.setPalette(palette);
+    };
     for (auto* edit : fields.findChildren<QLineEdit*>()) {
         edit->setReadOnly(true);
-        QPalette palette = edit->palette();
-        palette.setColor(QPalette::Base, palette.color(QPalette::Window));
-        edit->setPalette(palette);
+        shade(*edit);
     }
-    for (auto* number : fields.findChildren<QAbstractSpinBox*>()) number->setReadOnly(true);
+    for (auto* number : fields.findChildren<QAbstractSpinBox*>()) {
+        number->setReadOnly(true);
+        shade(*number);
+    }
     for (auto* button : fields.findChildren<QAbstractButton*>()) button->setEnabled(false);
     for (auto* box : fields.findChildren<QComboBox*>()) box->setEnabled(false);
 }
@@ -59,6 +65,12 @@ void CScrollDialog::accept() {
         QDialog::accept();
     else
         Dialog::accept();
+}
+
+// By itself a dialog would take two thirds of the screen at most.
+void CScrollDialog::setVisible(bool visible) {
+    if (visible && !testAttribute(Qt::WA_Resized)) resize(sizeHint());
+    Dialog::setVisible(visible);
 }
 
 // As large as the rows want to be, as far as the screen allows.

@@ -17,6 +17,7 @@ public:
     bool isReadOnly() const { return readOnly_; }
 
     void accept() override;
+    void setVisible(bool visible) override;
     QSize sizeHint() const override;
 
 protected:
