@@ -15,7 +15,6 @@
 
 class ObjectModel;
 
-// Marks the "Name" row of a dialog.
 class NameField : public QLineEdit {
 public:
     explicit NameField(IQXComponent& named);

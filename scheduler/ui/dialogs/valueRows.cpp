@@ -29,6 +29,16 @@ QString shown(const TIValue& value, TIValueBound bound, const QXUISession& sessi
 // A slot may be called "R&D".
 QString plainLabel(QString text) { return text.replace(QLatin1Char('&'), QLatin1String("&&")); }
 
+// Fields side by side; the row passes its focus on to the first.
+QHBoxLayout* beginFields(QWidget& row, QWidget& first) {
+    auto* layout = new QHBoxLayout(&row);
+    layout->setContentsMargins({});
+    layout->addWidget(&first, qobject_cast<QCheckBox*>(&first) ? 0 : 1);
+    row.setFocusPolicy(Qt::StrongFocus);
+    row.setFocusProxy(&first);
+    return layout;
+}
+
 enum class Side { Only, Lower, Upper };
 
 // One bound of an interval, or a single number. Until it is touched it answers exactly the number that it was given.
@@ -73,37 +83,25 @@ public:
     DatedBound(int time, double value, NumberKind kind, Side side, const QXUISession& session)
         : value_(value), kind_(kind), side_(side), session_(session) {
         const std::optional<QDateTime> date = session.timeToDate(time, false);
-        mark_ = new QCheckBox;
-        mark_->setToolTip(QStringLiteral("Has a date"));
-        edit_ = new QDateTimeEdit;
         edit_->setTimeSpec(Qt::UTC);
         edit_->setDisplayFormat(session.getDateTimePattern());
         edit_->setCalendarPopup(true);
         edit_->setMinimumDateTime(never);
         edit_->setSpecialValueText(date ? infinityText() : session.timeText(time, vkTime));
-        date_ = date.value_or(session.getCalendarUsage().origin);
-        const auto showMark = [this] {
-            edit_->setEnabled(mark_->isChecked());
-            if (!mark_->isChecked()) date_ = edit_->dateTime();
-            edit_->setDateTime(mark_->isChecked() ? date_ : never);
-        };
-        edit_->setDateTime(date_);
+        edit_->setDateTime(date.value_or(session.getCalendarUsage().origin));
+        mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
-        showMark();
-        connect(mark_, &QCheckBox::toggled, this, [this, showMark](bool on) {
+        if (!date) showDate(false);
+        marked_ = date.has_value();
+        shown_ = edit_->dateTime();
+        connect(mark_, &QCheckBox::toggled, this, [this](bool on) {
             edit_->setSpecialValueText(infinityText());
-            showMark();
+            showDate(on);
             if (on && mark_->hasFocus()) edit_->setFocus();
         });
-        marked_ = mark_->isChecked();
-        shown_ = edit_->dateTime();
 
-        auto* layout = new QHBoxLayout(this);
-        layout->setContentsMargins({});
-        layout->addWidget(mark_);
-        layout->addWidget(edit_, 1);
-        setFocusPolicy(Qt::StrongFocus);
-        setFocusProxy(marked_ ? static_cast<QWidget*>(edit_) : mark_);
+        beginFields(*this, *mark_)->addWidget(edit_, 1);
+        if (date) setFocusProxy(edit_);
     }
     QWidget* field() override { return this; }
     bool isTouched() const override { return mark_->isChecked() != marked_ || edit_->dateTime() != shown_; }
@@ -118,15 +116,20 @@ public:
 
 private:
     QString infinityText() const { return QLatin1String(side_ == Side::Lower ? "-INF" : "INF"); }
-    static inline const QDateTime never = plainDate(QDate(1800, 1, 1));
+    void showDate(bool on) {
+        if (!on) hidden_ = edit_->dateTime();
+        edit_->setDateTime(on ? hidden_ : never);
+        edit_->setEnabled(on);
+    }
+    static inline const QDateTime never = plainDate(QDate(1800, 1, 1)); // is shown as infinite
 
     double value_;
     NumberKind kind_;
     Side side_;
     const QXUISession& session_;
-    QCheckBox* mark_;
-    QDateTimeEdit* edit_;
-    QDateTime date_; // while the mark is off
+    QCheckBox* mark_ = new QCheckBox;
+    QDateTimeEdit* edit_ = new QDateTimeEdit;
+    QDateTime hidden_; // while the mark is off
     bool marked_;
     QDateTime shown_;
 };
@@ -150,10 +153,8 @@ public:
                 upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, session);
             return new TypedBound(text, bound, kind_, side);
         };
-        auto* layout = new QHBoxLayout(this);
-        layout->setContentsMargins({});
         lower_ = make(isInterval_ ? Side::Lower : Side::Only);
-        layout->addWidget(lower_->field(), 1);
+        QHBoxLayout* layout = beginFields(*this, *lower_->field());
         if (isInterval_) {
             upper_ = make(Side::Upper);
             layout->addWidget(new QLabel(QStringLiteral("\u2013")));
@@ -161,8 +162,6 @@ public:
         } else {
             layout->addStretch(1);
         }
-        setFocusPolicy(Qt::StrongFocus);
-        setFocusProxy(lower_->field());
     }
 
     std::optional<TIValue> read() const override {
@@ -193,11 +192,7 @@ private:
 class TextRow : public ValueRow {
 public:
     explicit TextRow(const QString& text) : edit_(new QLineEdit(text)), shown_(edit_->text()) {
-        auto* layout = new QHBoxLayout(this);
-        layout->setContentsMargins({});
-        layout->addWidget(edit_);
-        setFocusPolicy(Qt::StrongFocus);
-        setFocusProxy(edit_);
+        beginFields(*this, *edit_);
     }
     std::optional<TIValue> read() const override {
         if (edit_->text() == shown_) return std::nullopt;
@@ -217,11 +212,7 @@ public:
         const TIBool state = hasThird_ ? value.asIBool() : value.asBool() ? ibTrue : ibFalse;
         box_->setCheckState(state == ibFalse ? Qt::Unchecked : state == ibTrue ? Qt::Checked : Qt::PartiallyChecked);
         shown_ = box_->checkState();
-        auto* layout = new QHBoxLayout(this);
-        layout->setContentsMargins({});
-        layout->addWidget(box_);
-        setFocusPolicy(Qt::StrongFocus);
-        setFocusProxy(box_);
+        beginFields(*this, *box_);
     }
     std::optional<TIValue> read() const override {
         const Qt::CheckState state = box_->checkState();

@@ -296,3 +296,27 @@ TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
     EXPECT_EQ(nameOf(saw), "Cut");
     EXPECT_EQ(saw->getSlots().getAt(0)->getValue().asIInt().hi, 4);
 }
+
+TEST_F(Dialogs, WhatTheModelRefusesIsTakenBack) {
+    IQXStatement& order = *project->addStatement(idJobOrderCC);
+    const std::string before = dump();
+    const auto refused = [&](const std::function<bool()>& run, const char* keys) {
+        boxes->said.clear();
+        EXPECT_FALSE(withDialog(run, [&](QDialog&) { press(keys); }));
+        EXPECT_EQ(boxes->said.size(), 1);
+        EXPECT_EQ(dump(), before);
+    };
+    refused([&] { return runStructProperties(*lathe, *session, nullptr, -1, false); }, "Mill\t5\r"); // a taken name
+    refused([&] { return runStatementArgs(order, *session, false, true, false); },
+            "Saw\t\t7\t\tSaw\r"); // one job twice
+}
+
+TEST_F(Dialogs, ChoicesAreFoundByTheirLetters) {
+    auto& classes = project->getResourceClasses();
+    EXPECT_EQ(withDialog([&] { return runClassChoice("Classes", 25, classes); }, [](QDialog&) { press("Ma\r"); }),
+              machine);
+    EXPECT_EQ(withDialog([&] { return runClassChoice("Classes", 25, classes); }, [](QDialog&) {}), nullptr);
+    const QStringList kinds = {"Minimize", "Maximize"};
+    EXPECT_EQ(withDialog([&] { return runStringChoice("Goals", kinds); }, [](QDialog&) { press("\r"); }), 0);
+    EXPECT_EQ(withDialog([&] { return runStringChoice("Goals", kinds); }, [](QDialog&) { press("ma\r"); }), 1);
+}
