@@ -45,6 +45,7 @@ CPERTChartView::CPERTChartView()
 CPERTChartView::~CPERTChartView() {
     links_.clear(); // before the boxes that know them
     boxes_.clear();
+    showToolBar();
 }
 
 QXUISession* CPERTChartView::getSession() const {

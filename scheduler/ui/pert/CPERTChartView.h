@@ -91,6 +91,7 @@ private:
     bool mayEdit() const;
     void addHere(const std::function<void()>& add);
     static QToolBar* getToolBar();
+    static void showToolBar();
 
     QGraphicsScene scene_;
     Canvas* canvas_;

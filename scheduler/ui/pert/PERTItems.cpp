@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int shadow = 4, edge = 3, leastWidth = 90, buttonSize = 13, junctionSize = 12;
+constexpr int shadow = 4, edge = 3, leastWidth = 90, firstWidth = 190, buttonSize = 13, junctionSize = 12;
 
 QColor focused(const QColor& caption) {
     const int step = caption.red() + caption.green() + caption.blue() <= 384 ? 32 : -32;
@@ -110,7 +110,7 @@ void CPERTJob::refresh() {
     rowHeight_ = text.height() + 3;
     const int captionWidth = caption.horizontalAdvance(name_) + 47;
     naturalWidth_ = std::max({nameWidth_ + widestValue, captionWidth, leastWidth}) + shadow;
-    const int width = std::clamp(size_.isEmpty() ? wantedWidth_ : size_.width(), leastWidth, naturalWidth_);
+    const int width = std::clamp(size_.isEmpty() ? firstWidth : size_.width(), leastWidth, naturalWidth_);
     setSize({width, captionHeight_ + int(rows_.size()) * rowHeight_ + shadow + 1});
 }
 

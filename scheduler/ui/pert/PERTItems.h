@@ -94,7 +94,6 @@ private:
     bool hasNested_ = false, isMain_ = false;
     int captionHeight_ = 20, rowHeight_ = 18;
     int naturalWidth_ = 0, nameWidth_ = 0;
-    int wantedWidth_ = 140; // the user may widen it
 };
 
 class CPERTJunction : public CPERTVertex {

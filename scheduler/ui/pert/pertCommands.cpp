@@ -217,8 +217,16 @@ QToolBar* CPERTChartView::getToolBar() {
     return bar;
 }
 
-void CPERTChartView::OnActivateView(bool active) {
-    if (QToolBar* bar = getToolBar()) bar->setVisible(active);
+void CPERTChartView::OnActivateView(bool) { showToolBar(); }
+
+// While a chart is in front. Asked anew once a window has come or gone.
+void CPERTChartView::showToolBar() {
+    QTimer::singleShot(0, qApp, [] {
+        desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame();
+        const desktop::ChildFrame* active = frame ? frame->GetActiveFrame() : nullptr;
+        const bool wanted = active && dynamic_cast<const CPERTChartView*>(active->GetActiveView());
+        if (QToolBar* bar = getToolBar()) bar->setVisible(wanted);
+    });
 }
 
 // Commands -----------------------------------------------------------------------------------------------------------

@@ -133,14 +133,15 @@ TEST_F(PERT, ShowsWhatIsNestedAndWhatFollows) {
             EXPECT_GT(std::hypot(aside.x(), aside.y()), 5);
         }
 
+    const IQXObject *goneJob = &a, *goneJunction = &apart;
     project->destroyJob(a);
     settle();
-    EXPECT_EQ(chart->findBox(&a), nullptr);
+    EXPECT_EQ(chart->findBox(goneJob), nullptr);
     EXPECT_EQ(linksBetween(b, shared).size(), 1u);
     apart.delArg(*apart.getArgs().getAt(0));
     project->destroyJob(b);
     settle();
-    EXPECT_EQ(chart->findBox(&apart), nullptr) << "a junction goes with its last link";
+    EXPECT_EQ(chart->findBox(goneJunction), nullptr) << "a junction goes with its last link";
 }
 
 TEST_F(PERT, BoxesAreDraggedAndWalked) {

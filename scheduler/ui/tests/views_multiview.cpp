@@ -219,6 +219,24 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     EXPECT_EQ(editor(), nullptr);
 }
 
+TEST_F(Multiview, ColumnsAreTheSlotsOfAllRows) {
+    IQXClass& own = project->createClass(project->getMainJob().getBaseClass());
+    own.addSlot(vkCommon, vtInteger).setName("Cost");
+    IQXJob &plain = addTimed("Plain", iint(1), iint(2), iint(1)), &priced = project->createJob(&own);
+    priced.getSlots().getAt(3)->setValue(TIValue(7));
+    settle();
+    session->openMultiview(); // a window that finds the jobs there
+    frame = static_cast<QXUIMultiViewFrm*>(session->GetFrames().back());
+    settle();
+    ASSERT_EQ(table().getColumnCount(), 5);
+    EXPECT_EQ(table().getCellText(rowOf(plain), 1), "1");
+    EXPECT_EQ(table().getCellText(rowOf(plain), 4), "");
+    EXPECT_EQ(table().getCellText(rowOf(priced), 4), "7");
+    own.addSlot(vkCommon, vtInteger);
+    settle();
+    EXPECT_EQ(table().getColumnCount(), 6);
+}
+
 TEST_F(Multiview, DraggedBarsStopAtTheirLimits) {
     IQXJob& job = addTimed("Job", iint(4, 8), iint(10, 20), iint(2, 16));
     settle();
@@ -357,7 +375,8 @@ TEST_F(Multiview, DraggingPastTheEdgeScrolls) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame->getAxis().position >= 3; }, 2000));
     QTest::mouseRelease(&chart(), Qt::LeftButton, {}, {chart().width() + 5, at(row, 5).y()});
     const std::int64_t position = frame->getAxis().position;
-    EXPECT_GE(job.getSlots().getAt(0)->getValue().asIInt().lo, position + chart().width() / frame->getAxis().cellWidth - 3);
+    EXPECT_GE(job.getSlots().getAt(0)->getValue().asIInt().lo,
+              position + chart().width() / frame->getAxis().cellWidth - 3);
     EXPECT_EQ(text(job, 2), "3");
     QTest::qWait(200);
     EXPECT_EQ(frame->getAxis().position, position);

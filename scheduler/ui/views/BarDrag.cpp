@@ -64,34 +64,35 @@ void BarDrag::move(std::int64_t shift) {
     const auto keepBelow = [&](std::int64_t edge, const Bound& limit) {
         if (limit && edge + shift > *limit) shift = *limit - edge;
     };
-    const auto keepAbove = [&](std::int64_t edge, const Bound& limit) {
-        if (edge + shift < limit.value_or(0)) shift = limit.value_or(0) - edge;
+    const auto keepAbove = [&](std::int64_t edge, std::int64_t limit) {
+        if (edge + shift < limit) shift = limit - edge;
     };
+    const std::int64_t earliestEnd = start.lower.value_or(0);
     switch (grip_.band) {
     case BarGrip::Starts:
         if (movesLeft) {
             keepBelow(left, grip_.part == BarGrip::Body ? finish.upper : orElse(start.upper, finish.upper));
-            keepAbove(left, {});
+            keepAbove(left, 0);
         } else {
             keepBelow(right, finish.upper);
-            keepAbove(right, start.lower);
+            keepAbove(right, earliestEnd);
         }
         break;
     case BarGrip::Finishes:
         if (grip_.part == BarGrip::LeftEdge) {
             keepBelow(left, finish.upper);
-            keepAbove(left, start.lower);
+            keepAbove(left, earliestEnd);
         } else {
-            keepAbove(right, grip_.part == BarGrip::RightEdge ? orElse(finish.lower, start.lower) : start.lower);
-            if (movesLeft) keepAbove(left, {});
+            keepAbove(right, grip_.part == BarGrip::RightEdge && finish.lower ? *finish.lower : earliestEnd);
+            if (movesLeft) keepAbove(left, 0);
         }
         break;
     case BarGrip::Whole:
         if (grip_.part == BarGrip::LeftEdge) keepBelow(left, finish.upper);
         if (movesLeft)
-            keepAbove(left, {});
+            keepAbove(left, 0);
         else
-            keepAbove(right, start.lower);
+            keepAbove(right, earliestEnd);
         break;
     }
     shift_ = shift;

@@ -131,6 +131,7 @@ void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
         inside.setAlpha(60);
         painter.fillRect(outline, inside);
         painter.setPen(QPen(palette().color(QPalette::Text), 1, Qt::DashLine));
+        painter.setBrush(Qt::NoBrush);
         painter.drawRect(outline.adjusted(0, 0, -1, -1));
     }
 }

@@ -105,7 +105,10 @@ void QXUIMultiViewFrm::start() {
     QXUISession* session = getSession();
     solution_ = session->getSubject().solution;
     solutionKey_ = solution_;
-    for (const PaneKind kind : {JobsRow, ResourcesRow}) rows_[kind].fill(kind, session->getProject(), solution_);
+    for (const PaneKind kind : {JobsRow, ResourcesRow}) {
+        rows_[kind].fill(kind, session->getProject(), solution_);
+        tables_[kind]->collectColumnsAnew();
+    }
     resetTimescale();
     refresh_.start();
     bringUpToDate();
@@ -130,6 +133,8 @@ void QXUIMultiViewFrm::follow(const ModelHint& hint) {
         solutionKey_ = hint.other;
         solution_ = dynamic_cast<IQXSolution*>(const_cast<IQXObject*>(hint.other));
     }
+    if (hint.isReplacement())
+        for (const PaneKind kind : {JobsRow, ResourcesRow}) rows_[kind].attach(getSession()->getProject(), solution_);
     if (hint.code == hintCalendarChanged) resetTimescale();
     if (hint.isDestruction() || hint.isReplacement()) {
         const IQXObject* now = hint.isReplacement() ? hint.other : nullptr;

@@ -35,7 +35,6 @@ QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
     header_->setModel(titles_);
     header_->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     header_->setMinimumSectionSize(30);
-    header_->setSectionsClickable(true);
     header_->setHighlightSections(false);
     connect(header_, &QHeaderView::sectionResized, this, [this](int column) {
         if (fitting_) return;

@@ -19,6 +19,7 @@ public:
     QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind);
 
     void setNamesOnly(bool namesOnly);
+    void collectColumnsAnew() { columnsStale_ = widthsStale_ = true; }
     int getWantedHeader() const override;
     bool needsHorizontalBar() const override;
     void layoutContent() override;

@@ -17,6 +17,11 @@
 class RowList {
 public:
     void fill(PaneKind kind, IQXProject* project, IQXSolution* solution);
+    // The same rows in another session.
+    void attach(IQXProject* project, IQXSolution* solution) {
+        project_ = project;
+        solution_ = solution;
+    }
     void clear();
 
     int getCount() const { return int(rows_.size()); }
