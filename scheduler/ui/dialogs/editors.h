@@ -18,8 +18,7 @@ bool runStatementClassProperties(IQXStatementClass& edited, QXUISession& session
 bool runParameterProperties(IQXParameter& edited, IQXProject& project, bool readOnly);
 bool runParameterValue(IQXParameter& edited, QXUISession& session, bool readOnly);
 // isNew: it was made for this dialog, so its kind and type are still open.
-bool runVariableProperties(const QString& title, IQXVariable& edited, bool isClassSlot, IQXProject& project,
-                           bool readOnly, bool isNew);
+bool runVariableProperties(const QString& title, IQXVariable& edited, IQXProject& project, bool readOnly, bool isNew);
 bool runVariableValue(IQXVariable& edited, QXUISession& session, const IQXSolution* solution, bool readOnly);
 
 // Structs: jobs, resources, quantities, discretes.
@@ -27,7 +26,7 @@ bool runStructProperties(IQXStruct& edited, QXUISession& session, const IQXSolut
                          bool readOnly);
 
 // Statements with one argument a parameter (a goal or a constraint), or with a list of objects.
-bool runStatementArgs(IQXStatement& edited, QXUISession& session, bool isGoal, bool isCopy, bool readOnly);
+bool runStatementArgs(IQXStatement& edited, QXUISession& session, bool isGoal, bool readOnly);
 bool runStatementList(IQXStatement& edited, QXUISession& session, bool readOnly);
 
 bool runPoolProperties(IQXResourcePool& edited, IQXProject& project, bool readOnly);

@@ -193,7 +193,7 @@ private:
 
 } // namespace
 
-bool runStatementArgs(IQXStatement& edited, QXUISession& session, bool isGoal, bool, bool readOnly) {
+bool runStatementArgs(IQXStatement& edited, QXUISession& session, bool isGoal, bool readOnly) {
     QXUIConstrArgsDlg dialog(edited, session, isGoal);
     dialog.setReadOnly(readOnly);
     return dialog.exec() == QDialog::Accepted;

@@ -138,8 +138,7 @@ private:
 
 } // namespace
 
-bool runVariableProperties(const QString& title, IQXVariable& edited, bool, IQXProject& project, bool readOnly,
-                           bool isNew) {
+bool runVariableProperties(const QString& title, IQXVariable& edited, IQXProject& project, bool readOnly, bool isNew) {
     QXUINewVariableDlg dialog(title, edited, project, isNew);
     dialog.setReadOnly(readOnly || edited.isPredefined());
     return dialog.exec() == QDialog::Accepted;

@@ -148,7 +148,7 @@ void QXUISession::addSlot(IQXClass& owner) {
     addEdited(
         owner.addSlot(vkCommon, vtString),
         [this](IQXClassSlot& made) {
-            return runVariableProperties(desktop::GetText(20023), made, true, *getProject(), false, true);
+            return runVariableProperties(desktop::GetText(20023), made, *getProject(), false, true);
         },
         [&](IQXClassSlot& made) { owner.delSlot(made); });
 }
@@ -159,7 +159,7 @@ void QXUISession::addVariable() {
     addEdited(
         project.createVariable(vkCommon, vtString),
         [&](IQXVariable& made) {
-            return runVariableProperties(desktop::GetText(24029), made, false, project, false, true);
+            return runVariableProperties(desktop::GetText(24029), made, project, false, true);
         },
         [&](IQXVariable& made) { project.destroyVariable(made); });
 }
@@ -188,7 +188,7 @@ void QXUISession::addGoal(IQXProfile& profile) {
     if (!kind) return;
     addEdited(
         profile.addStatement(*kind),
-        [this](IQXStatement& made) { return runStatementArgs(made, *this, true, false, false); },
+        [this](IQXStatement& made) { return runStatementArgs(made, *this, true, false); },
         [&](IQXStatement& made) { profile.delStatement(made); });
 }
 
@@ -285,12 +285,12 @@ void QXUISession::editProperties(IQXObject* object, IQXSolution* solution, bool 
         const bool isSlot = object->getObjectType() == otClassSlot;
         const bool fixed = readOnly || variable->isPredefined();
         bracketed([&] {
-            runVariableProperties(desktop::GetText(isSlot ? 20061 : 20062), *variable, isSlot, project, fixed, false);
+            runVariableProperties(desktop::GetText(isSlot ? 20061 : 20062), *variable, project, fixed, false);
         });
     } else if (auto* statement = dynamic_cast<IQXStatement*>(object)) {
         if (object->getObjectType() == otGoal)
             editCopy(*statement, readOnly,
-                     [&](IQXStatement& edited) { return runStatementArgs(edited, *this, true, !readOnly, readOnly); });
+                     [&](IQXStatement& edited) { return runStatementArgs(edited, *this, true, readOnly); });
         else
             editStatement(*statement, readOnly);
     } else if (auto* profile = dynamic_cast<IQXProfile*>(object)) {
@@ -325,7 +325,7 @@ bool QXUISession::editStatementArgs(IQXStatement& statement, bool copy, bool rea
     readOnly = readOnly || searching_;
     const auto edit = [&](IQXStatement& edited) {
         return statement.getBaseClass().getType() == stList ? runStatementList(edited, *this, readOnly)
-                                                            : runStatementArgs(edited, *this, false, copy, readOnly);
+                                                            : runStatementArgs(edited, *this, false, readOnly);
     };
     if (statement.getBaseClass().getType() == stFreeHand) {
         // A text has a window of its own; one that shows the statement already comes to the front.

@@ -80,13 +80,12 @@ TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
          "-INF\t5\r"},
         {"parameter value", [&] { return runParameterValue(limit, *session, false); }, "1e400\r", 24004, "4\r"},
         {"parameter", [&] { return runParameterProperties(limit, *project, false); }, "Limit\t|\r", 24028, "Res\r"},
-        {"variable", [&] { return runVariableProperties("Variable", *volume, false, *project, false, false); },
+        {"variable", [&] { return runVariableProperties("Variable", *volume, *project, false, false); },
          "Parts\tTime\r", 24028, "Integer\r"},
         {"variable value", [&] { return runVariableValue(*volume, *session, nullptr, false); }, "9999999999\r", 24004,
          "12\r"},
-        {"job order", [&] { return runStatementArgs(order, *session, false, true, false); }, "Saw\t\t2\r", 24002,
-         "Polish\r"},
-        {"goal", [&] { return runStatementArgs(goal, *session, true, true, false); }, "\r", 24007, "Parts\r"},
+        {"job order", [&] { return runStatementArgs(order, *session, false, false); }, "Saw\t\t2\r", 24002, "Polish\r"},
+        {"goal", [&] { return runStatementArgs(goal, *session, true, false); }, "\r", 24007, "Parts\r"},
         {"pool", [&] { return runPoolProperties(*pool, *project, false); }, "~\r", 24001, "Machines\tMill \r"},
         {"profile", [&] { return runProfileProperties(profile, false); }, "~\r", 24001, "Fast\t \t7\r"},
         {"resource usage",
@@ -211,10 +210,10 @@ TEST_F(Dialogs, ReadOnlyOnesChangeNothing) {
         [&] { return runClassProperties(*project->getJobClasses().getAt(0), *session, false); },
         [&] { return runNestedJobs(*saw, *project, true); },
         [&] { return runPoolProperties(*pool, *project, true); },
-        [&] { return runStatementArgs(order, *session, false, true, true); },
+        [&] { return runStatementArgs(order, *session, false, true); },
         [&] {
-            return runVariableProperties("Slot", *project->getJobClasses().getAt(0)->getSlots().getAt(0), true,
-                                         *project, false, false);
+            return runVariableProperties("Slot", *project->getJobClasses().getAt(0)->getSlots().getAt(0), *project,
+                                         false, false);
         },
     };
     for (const auto& run : all)
@@ -307,7 +306,7 @@ TEST_F(Dialogs, WhatTheModelRefusesIsTakenBack) {
         EXPECT_EQ(dump(), before);
     };
     refused([&] { return runStructProperties(*lathe, *session, nullptr, -1, false); }, "Mill\t5\r"); // a taken name
-    refused([&] { return runStatementArgs(order, *session, false, true, false); },
+    refused([&] { return runStatementArgs(order, *session, false, false); },
             "Saw\t\t7\t\tSaw\r"); // one job twice
 }
 
