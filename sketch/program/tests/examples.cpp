@@ -7,6 +7,20 @@ namespace {
 
 class Examples : public ProgramTest {};
 
+TEST_F(Examples, AreSolvedAndFreeOfConflicts) {
+    for (const char* name : {"crank.dpk", "lever.dpk"}) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(App().OpenDocumentFile(QStringLiteral(EXAMPLES "/") + QLatin1String(name)));
+        Settle();
+        QStringList before, after;
+        for (int i = 0; i < static_cast<int>(Outline().GetLines().size()); ++i) before << Outline().GetText(i);
+        Do(CalculateCommand);
+        for (int i = 0; i < static_cast<int>(Outline().GetLines().size()); ++i) after << Outline().GetText(i);
+        EXPECT_EQ(before.join('\n').toStdString(), after.join('\n').toStdString());
+        for (const auto& object : View().GetContext().GetDisplayed()) EXPECT_NE(object->GetBox().color, Red);
+    }
+}
+
 TEST_F(Examples, TheCrankTurnsAndItsSliderFollows) {
     ASSERT_TRUE(App().OpenDocumentFile(QStringLiteral(EXAMPLES "/crank.dpk")));
     Settle();
