@@ -58,7 +58,8 @@ protected:
         app().setDefaultProviderId(fileProvider);
         ASSERT_TRUE(app().start({}));
         app().getFrame()->resize(1280, 720);
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(app().getFrame()));
+        app().getFrame()->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(app().getFrame()));
     }
     static void TearDownTestSuite() { delete qApp; }
 

@@ -1,0 +1,188 @@
+// All kinds of windows at once, while their project is changed, stored elsewhere and closed; and the road from an empty
+// program to a job's properties by keyboard.
+
+#include "scheduler/ui/tests/support/Program.h"
+
+#include "scheduler/model/TQXUid.h"
+
+#include <QDialog>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
+#include <QTimer>
+
+#include <fstream>
+
+namespace {
+
+class Windows : public Program {
+protected:
+    // Runs when a dialog or menu has opened; then the command that opened it goes on.
+    template <class Widget, class Action>
+    static void whenOpen(Action action) {
+        QTimer::singleShot(0, qApp, [action] {
+            auto* opened = dynamic_cast<Widget*>(std::is_same_v<Widget, QMenu> ? QApplication::activePopupWidget()
+                                                                               : QApplication::activeModalWidget());
+            ASSERT_TRUE(opened);
+            action(*opened);
+        });
+    }
+    // A window manager would give the main window its focus back when a dialog closes.
+    static void focusTree() {
+        app().getFrame()->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(app().getFrame()));
+        tree().setFocus();
+    }
+    static QLineEdit& focusedField(QDialog& dialog) {
+        auto* field = dynamic_cast<QLineEdit*>(dialog.focusWidget());
+        EXPECT_TRUE(field);
+        return *field;
+    }
+};
+
+} // namespace
+
+TEST_F(Windows, LeadFromNothingToAJobsProperties) {
+    ASSERT_TRUE(app().Execute(cmdNewProject));
+    QXUISession& session = *app().getActiveProject();
+    whenOpen<QDialog>([](QDialog& dialog) {
+        focusedField(dialog).selectAll();
+        QTest::keyClicks(&focusedField(dialog), "Weld");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    ASSERT_TRUE(app().Execute(cmdAddJob));
+    ASSERT_EQ(session.getJobCount(), 1);
+    EXPECT_FALSE(items("Weld").isEmpty());
+
+    whenOpen<QDialog>([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
+    ASSERT_TRUE(app().Execute(cmdAddJob));
+    EXPECT_EQ(session.getJobCount(), 1) << "Cancel takes the new job back";
+
+    // The tree's job, whatever window is in front.
+    focusTree();
+    tree().setCurrentItem(items("Weld").front());
+    whenOpen<QDialog>([](QDialog& dialog) {
+        EXPECT_EQ(focusedField(dialog).text(), "Weld");
+        QTest::keyClicks(&focusedField(dialog), "Solder");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    QTest::keyClick(&tree(), Qt::Key_Return, Qt::AltModifier);
+    settle();
+    EXPECT_FALSE(items("Solder").isEmpty());
+
+    focusTree();
+    // A popup at the keyboard's request offers what fits the item.
+    whenOpen<QMenu>([](QMenu& menu) {
+        QStringList enabled;
+        for (const QAction* action : menu.actions())
+            if (action->isEnabled() && !action->isSeparator()) enabled << action->text();
+        EXPECT_TRUE(enabled.contains("&Delete"));
+        EXPECT_FALSE(enabled.contains("D&etach"));
+        menu.close();
+    });
+    QContextMenuEvent request(QContextMenuEvent::Keyboard, {}, {});
+    QApplication::sendEvent(&tree(), &request);
+}
+
+TEST_F(Windows, OutliveEverythingTheyShow) {
+    QXUISession& session = newProject();
+    const auto project = [&]() -> IQXProject& { return *session.getProject(); };
+    IQXResource& crane = project().createResource(nullptr);
+    IQXDiscrete& power = project().createDiscrete(nullptr);
+    power.getSlots().getAt(0)->setValue(TIValue(10));
+    for (int i = 0; i < 6; ++i) {
+        IQXJob& job = project().createJob(nullptr);
+        job.getSlots().getAt(2)->setValue(TIValue(2));
+        if (i < 3) job.attachResource(crane, true, nullptr, nullptr);
+        job.attachDiscrete(power, TIValue(2));
+    }
+    project().getJobs().getAt(4)->attachJob(*project().getJobs().getAt(5));
+    auto& order = project().addStatement(idJobOrderCC)->getArgs();
+    order.getAt(0)->setObject(project().getJobs().getAt(0));
+    order.getAt(4)->setObject(project().getJobs().getAt(1));
+    project().getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 30}));
+    session.startSearch(true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 30000));
+    ASSERT_GE(session.getSolutions().size(), 2u) << boxes->said.join('|').toStdString();
+
+    const auto openAll = [&] {
+        session.openMultiview();
+        session.openPERT();
+        session.openPERT(nullptr, project().getJobs().getAt(4));
+        session.openDescription(*project().getJobs().getAt(0));
+        session.editStatement(*project().addStatement(idPlandefCC));
+        if (!session.getSolutions().empty()) {
+            session.openMultiview(session.getSolutions().back());
+            session.openPERT(session.getSolutions().back());
+        }
+        for (QTreeWidgetItem* item : tree().findItems("*", Qt::MatchWildcard | Qt::MatchRecursive))
+            item->setExpanded(true);
+        app().getFrame()->grab();
+        settle();
+    };
+    openAll();
+    boxes->files = {file("windows.qxp")};
+    ASSERT_TRUE(session.saveProject(true));
+    app().getFrame()->grab();
+    settle();
+
+    project().getJobs().getAt(1)->setName("Renamed");
+    project().getResources().getAt(0)->setName("Lifter");
+    app().getFrame()->grab();
+    for (int i = project().getJobs().getCount(); i-- > 0; i -= 1) {
+        session.destroyObject(*project().getJobs().getAt(i));
+        app().getFrame()->grab();
+    }
+    session.destroyObject(*project().getResources().getAt(0));
+    session.destroyObject(*project().getDiscretes().getAt(0));
+    settle();
+    app().getFrame()->grab();
+    if (!session.getSolutions().empty()) session.chooseSolution(*session.getSolutions().back());
+    settle();
+    session.startSearch(true);
+    app().getFrame()->grab();
+    session.OnCloseDocument();
+    settle();
+    EXPECT_TRUE(app().getFrame()->GetFrames().empty());
+}
+
+TEST_F(Windows, OpenFilesThatWereDropped) {
+    QXUISession& session = newProject();
+    session.getProject()->createJob(nullptr);
+    boxes->files = {file("dropped.qxp")};
+    ASSERT_TRUE(session.saveProject(true));
+    ASSERT_TRUE(session.OnSaveDocument(file("dropped.qxs")));
+    app().closeWorkspace();
+    settle();
+
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(file("dropped.qxs"))});
+    QDragEnterEvent enter({10, 10}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(app().getFrame(), &enter);
+    QDropEvent drop({10, 10}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(app().getFrame(), &drop);
+    ASSERT_TRUE(app().getActiveProject());
+    EXPECT_EQ(app().getActiveProject()->getJobCount(), 1);
+}
+
+TEST_F(Windows, DumpTheWholeModel) {
+    QXUISession& session = newProject();
+    addJob(session, "Weld", 2);
+    const QString before = QDir::currentPath();
+    QDir::setCurrent(folder().path());
+    ASSERT_TRUE(app().Execute(cmdDumpModel));
+    QDir::setCurrent(before);
+    std::ifstream in(file("tree.h").toStdString());
+    int depth = 0, lines = 0;
+    bool hasJob = false;
+    for (std::string line; std::getline(in, line); ++lines) {
+        const bool opens = line.ends_with("> {"), closes = line.find("} // ") != line.npos;
+        if (closes) --depth;
+        ASSERT_EQ(line.find_first_not_of(' '), std::size_t(2 * depth)) << line;
+        if (opens) ++depth;
+        hasJob = hasJob || line.ends_with("Name: \"Weld\"");
+    }
+    EXPECT_EQ(depth, 0);
+    EXPECT_TRUE(hasJob);
+    EXPECT_GT(lines, 300);
+}
