@@ -1,7 +1,9 @@
 #include "scheduler/session/tests/support/OpenSession.h"
 
 #include <algorithm>
+#include <fstream>
 #include <set>
+#include <unistd.h>
 
 namespace {
 
@@ -131,6 +133,24 @@ TEST_F(Calculation, StocksCrewsAndClassesReachTheEngine) {
     const int a = std::stoi(time(found, third, 0)), b = std::stoi(time(found, fourth, 0));
     EXPECT_TRUE(a + 30 <= b || b + 20 <= a) << a << " " << b;
     EXPECT_EQ(found.findObject(*project.findSlot(paid, "Cost"))->asInt(), 7);
+}
+
+// A plan of another tool, read from its file and calculated.
+TEST_F(Calculation, PlansOfOtherToolsCalculate) {
+    const auto path = std::filesystem::temp_directory_path() / ("house" + std::to_string(getpid()) + ".mpx");
+    std::ofstream(path) << "MPX,Planner,4.0,ANSI\n11,2,0,1,8.00,40.00\n61,90,1,40,70,3\n70,1,Build,8d,,1\n"
+                           "70,2,Dig,5d,,2\n70,3,Pour,3d,2,2\n70,4,Inspect,16h,1FS+1d,1\n";
+    IQXSession& plan = open(mpx);
+    plan.getParams().getAt(0)->setValue(path.c_str());
+    ASSERT_TRUE(plan.load());
+    std::filesystem::remove(path);
+    IQXProject& read = plan.getProject();
+    finishBy(read, 11);
+    ASSERT_TRUE(plan.calculate());
+    const IQXSolution& refined = *read.getSolutions().getAt(0);
+    const std::pair<const char*, const char*> starts[] = {
+        {"Dig", "0"}, {"Pour", "5"}, {"Build", "0"}, {"Inspect", "9"}};
+    for (const auto& [name, start] : starts) EXPECT_EQ(time(refined, *read.findJob(name), 0), start) << name;
 }
 
 TEST_F(Calculation, AStoppedSearchAnswersAtOnce) {
