@@ -192,6 +192,7 @@ void OutlineList::Select(const Line& line) {
 }
 
 void OutlineList::GoTo(int line, Qt::KeyboardModifiers modifiers) {
+    if (GetLines().empty()) return;
     line = std::clamp(line, 0, static_cast<int>(GetLines().size()) - 1);
     const bool joins = modifiers & Qt::ControlModifier;
     current_ = line;
@@ -302,7 +303,7 @@ void OutlineList::paintEvent(QPaintEvent*) {
 void OutlineList::mousePressEvent(QMouseEvent* event) {
     const int line = LineAt(event->position().toPoint());
     if (line < 0) {
-        if (event->modifiers() == Qt::NoModifier) GetSketch().ClearSelection();
+        if (sketch_ && event->modifiers() == Qt::NoModifier) GetSketch().ClearSelection();
         return;
     }
     if (lines_[line].branch != Branch::None && GetBoxRect(line).contains(event->position().toPoint())) {
@@ -347,6 +348,7 @@ void OutlineList::keyPressEvent(QKeyEvent* event) {
 }
 
 void OutlineList::contextMenuEvent(QContextMenuEvent* event) {
+    if (!sketch_) return;
     QPoint place = event->globalPos();
     if (event->reason() == QContextMenuEvent::Keyboard)
         place = viewport()->mapToGlobal(GetLineRect(GetCurrentLine()).intersected(viewport()->rect()).center());

@@ -268,7 +268,43 @@ TEST_F(Windows, PicturesAreWrittenInEveryFormat) {
     EXPECT_EQ(dump.size(), 107 + 4LL * shown.width() * shown.height());
 }
 
-TEST_F(Windows, AnElementBarShowsAndHides) {
+TEST_F(Windows, RigidSetsAndShakingAreAskedFor) {
+    const TDF_Label a = Add(MakeVertex({0, 0}, Face())), b = Add(MakeVertex({10, 0}, Face()));
+    Sketch().SelectLabel(a);
+    Do(AddToRigidSetCommand); // the first set needs no question
+    ASSERT_EQ(CountObjects(), 3u);
+    EXPECT_EQ(View().GetContext().FindLabel(a)->GetBox().color, FirstSetColor);
+    Sketch().ClearSelection();
+    Sketch().SelectLabel(b);
+    InDialog([](QDialog& dialog) {
+        auto* list = dialog.findChild<QListWidget*>();
+        EXPECT_EQ(list->count(), 2);
+        EXPECT_EQ(list->item(1)->text(), "Rigid set 1");
+        list->setCurrentRow(1);
+        dialog.accept();
+    });
+    Do(AddToRigidSetCommand);
+    EXPECT_EQ(CollectChildLabels(Object(2)).size(), 2u);
+    EXPECT_EQ(View().GetContext().FindLabel(b)->GetBox().color, FirstSetColor);
+
+    InDialog([&](QDialog& dialog) {
+        Type(dialog, 2, "0");
+        dialog.accept();
+        EXPECT_EQ(boxes->said, QStringList("Incorrect value"));
+        Type(dialog, 2, "1");
+        dialog.accept();
+    });
+    Do(ShakeCommand);
+    EXPECT_NEAR(At(a).Distance(At(b)), 10, 1e-9);
+    Do(RemoveFromRigidSetCommand);
+    EXPECT_EQ(View().GetContext().FindLabel(b)->GetBox().color, White);
+
+    boxes->said.clear();
+    Do(desktop::AppAbout);
+    EXPECT_TRUE(boxes->said.join("").contains("DPK Version 1.1, build 270"));
+}
+
+TEST_F(Windows, BarsShowAndHide) {
     for (const int bar : {int(Show2DToolBar), int(desktop::ViewToolBar), int(desktop::ViewStatusBar)}) {
         EXPECT_TRUE(App().Query(bar).checked);
         Do(bar);
