@@ -3,6 +3,7 @@
 #include "desktop/Dialog.h"
 #include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/text.h"
 
 #include <QAbstractListModel>
@@ -13,6 +14,13 @@ namespace {
 
 constexpr int nameMissing = 24001;
 constexpr int boxWidth = 28; // characters
+
+ObjectEntry entryOf(const IQXObject& object) {
+    const auto* slot = dynamic_cast<const IQXSlot*>(&object);
+    const QString owner = slot ? nameOf(&slot->getStruct()) + QLatin1Char('.') : QString();
+    const int image = dynamic_cast<const IQXVariable*>(&object) ? int(ikVariable) : getObjectImage(&object);
+    return {const_cast<IQXObject*>(&object), owner + nameOf(dynamic_cast<const IQXComponent*>(&object)), image};
+}
 
 // Long lists are laid out at once when all entries are equally high.
 void prepare(QListView& view) { view.setUniformItemSizes(true); }
@@ -97,13 +105,15 @@ ObjectBox::ObjectBox() : model_(new ObjectModel(this, false)) {
 }
 
 void ObjectBox::setEntries(ObjectEntries entries, const IQXObject* chosen) {
-    const auto find = [&entries](const IQXObject* object) {
-        const auto found = std::find_if(entries.begin(), entries.end(),
-                                        [object](const ObjectEntry& entry) { return entry.object == object; });
-        return found == entries.end() ? -1 : int(found - entries.begin());
-    };
-    int index = find(chosen);
-    if (index < 0) index = find(nullptr);
+    const auto found = std::find_if(entries.begin(), entries.end(),
+                                    [chosen](const ObjectEntry& entry) { return entry.object == chosen; });
+    int index = int(found - entries.begin());
+    if (found == entries.end()) {
+        if (chosen)
+            entries.push_back(entryOf(*chosen));
+        else
+            index = -1;
+    }
     model_->setEntries(std::move(entries));
     setCurrentIndex(index);
     shown_ = index;

@@ -319,3 +319,22 @@ TEST_F(Dialogs, ChoicesAreFoundByTheirLetters) {
     EXPECT_EQ(withDialog([&] { return runStringChoice("Goals", kinds); }, [](QDialog&) { press("\r"); }), 0);
     EXPECT_EQ(withDialog([&] { return runStringChoice("Goals", kinds); }, [](QDialog&) { press("ma\r"); }), 1);
 }
+
+// A usage and a goal may name what the lists don't offer: a file or a text brought it.
+TEST_F(Dialogs, WhatIsChosenStaysPossible) {
+    IQXQuantityUsage& usage = saw->attachQuantity(*steel, *steel->getSlots().getAt(1), ctPerTime);
+    IQXStatement& goal = project->createProfile().addStatement(*project->findStatementClass(idMinimizeGC));
+    goal.getArgs().getAt(0)->setObject(workers->getSlots().getAt(0));
+    const std::string before = dump();
+    EXPECT_TRUE(withDialog([&] { return runQuantityUsage(usage, saw, steel, true, *session, nullptr, false); },
+                           [](QDialog& dialog) {
+                               EXPECT_TRUE(shownIn(dialog).contains("Steel.Quantity"));
+                               press("\r");
+                           }));
+    EXPECT_TRUE(withDialog([&] { return runStatementArgs(goal, *session, true, false); },
+                           [](QDialog& dialog) {
+                               EXPECT_EQ(shownIn(dialog), QStringList("Workers.Capacity"));
+                               press("\r");
+                           }));
+    EXPECT_EQ(dump(), before);
+}
