@@ -80,10 +80,11 @@ void CDPKTestMultiSelectView::OnUpdate(desktop::View*, const desktop::Hint& hint
         list_->SetSketch(static_cast<CDPKTestDoc*>(GetDocument()));
         break;
     case HintAdded:
-    case HintChanged:
     case HintRemoved:
-    case HintRedraw:
         list_->NoteChange();
+        break;
+    case HintChanged:
+        list_->NoteChangeOf(static_cast<const SketchHint&>(hint).label);
         break;
     default:
         list_->viewport()->update();
@@ -111,6 +112,12 @@ void OutlineList::SetSketch(CDPKTestDoc* sketch) {
 void OutlineList::NoteChange() {
     linesAreValid_ = false;
     lines_.clear(); // their labels may be gone
+    viewport()->update();
+}
+
+// Its text is read whenever it is painted; only parts that are shown may be others now.
+void OutlineList::NoteChangeOf(const TDF_Label& label) {
+    if (open_.contains(label)) NoteChange();
     viewport()->update();
 }
 

@@ -45,6 +45,7 @@ public:
 
     void SetSketch(CDPKTestDoc* sketch); // null: there is nothing to show
     void NoteChange();
+    void NoteChangeOf(const TDF_Label& label);
     void Open(int line);
     void Close(int line);
     int GetCurrentLine();

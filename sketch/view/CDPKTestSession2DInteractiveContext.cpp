@@ -48,7 +48,9 @@ void CDPKTestSession2DInteractiveContext::Unpresent(const TDF_Label& label) {
         SetLabelColor(member, White);
         return;
     }
-    for (const TDF_Label& part : CollectChildLabels(label)) Unpresent(part);
+    // The copies below a constraint aren't shown.
+    if (GetLabelConstraint(label).IsNull())
+        for (const TDF_Label& part : CollectChildLabels(label)) Unpresent(part);
     UnbindLabel(label);
 }
 

@@ -5,9 +5,10 @@
 
 namespace {
 
-constexpr double tolerance = 3;        // pixels
-constexpr double curveTolerance = 0.5; // pixels
-constexpr double surroundingsSize = 3; // sketch units
+constexpr double tolerance = 3;           // pixels
+constexpr double curveTolerance = 0.5;    // pixels
+constexpr double surroundingsSize = 3;    // sketch units
+constexpr double widestSurroundings = 10; // millimetres: far enlarged, there has to be some empty space left
 
 double DistanceToBounds(const gp_XY& point, const Bounds& bounds) {
     const gp_XY nearest(std::clamp(point.X(), bounds.low.X(), bounds.high.X()),
@@ -57,7 +58,9 @@ public:
     }
     void MeetSurroundings(const gp_XY& centre) {
         const gp_XY way = place_ - centre;
-        if (std::max(std::abs(way.X()), std::abs(way.Y())) <= surroundingsSize / 2)
+        const double size =
+            std::min(surroundingsSize, widestSurroundings * view_.PixelsPerMillimetre() / view_.PixelsPerUnit());
+        if (std::max(std::abs(way.X()), std::abs(way.Y())) <= size / 2)
             pick_ = std::min(pick_, Pick{PickedPart::Surroundings, way.Modulus() * view_.PixelsPerUnit()});
     }
 
