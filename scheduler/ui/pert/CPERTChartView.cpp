@@ -274,6 +274,7 @@ void CPERTChartView::collectJobs() {
 
 void CPERTChartView::collectStatements() {
     IQXProject& project = *getSession()->getProject();
+    factory_.dropMissing(project);
     for (const IQXStatementClass& statementClass : project.getConstraintClasses())
         if (statementClass.getType() == stFixed) factory_.classOf(statementClass);
     for (IQXStatement& statement : project.getStatements()) {

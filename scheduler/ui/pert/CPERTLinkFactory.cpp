@@ -31,8 +31,9 @@ PERTLinkClass& CPERTLinkFactory::classOf(const IQXStatementClass& statementClass
     return linkClass;
 }
 
-void CPERTLinkFactory::remove(const TUid& id) {
-    std::erase_if(classes_, [&](const auto& one) { return one->id == id; });
+void CPERTLinkFactory::dropMissing(const IQXProject& project) {
+    std::erase_if(classes_,
+                  [&](const auto& one) { return !one->id.isNamed() && !project.findStatementClass(one->id); });
 }
 
 // A dark line on a dark background turns light.

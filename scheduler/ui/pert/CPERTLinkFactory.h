@@ -11,6 +11,7 @@
 #include <memory>
 #include <vector>
 
+class IQXProject;
 class IQXStatementClass;
 
 struct PERTLinkClass {
@@ -26,7 +27,7 @@ public:
 
     PERTLinkClass& attachedJobs() const { return *classes_.front(); }
     PERTLinkClass& classOf(const IQXStatementClass& statementClass); // makes it when there is none
-    void remove(const TUid& id);
+    void dropMissing(const IQXProject& project);                     // classes that the project had
 
     // In the order of their identifiers; they stay where they are in memory.
     const std::vector<std::unique_ptr<PERTLinkClass>>& getClasses() const { return classes_; }

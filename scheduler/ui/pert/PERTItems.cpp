@@ -226,6 +226,7 @@ CPERTLink::CPERTLink(CPERTChartView& chart, IQXObject* object, PERTLinkClass& li
                      CPERTVertex& second, int lane)
     : object(object), linkClass(linkClass), first(first), second(second), chart_(chart), lane_(lane) {
     setZValue(-1);
+    setCursor(Qt::CrossCursor);
     setFlag(ItemUsesExtendedStyleOption);
     first.links.push_back(this);
     if (&first != &second) second.links.push_back(this);

@@ -248,3 +248,66 @@ TEST_F(PERT, HidesWhatIsNestedAndClassesOfLinks) {
         for (int x = 0; x < page.width(); x += 3) inked += page.pixelColor(x, y) != Qt::white;
     EXPECT_GT(inked, page.width() * page.height() / 9 / 50);
 }
+
+TEST_F(PERT, OwnClassesOfConstraintsHaveTheirLinks) {
+    IQXStatementClass& own = project->createConstraintClass();
+    own.setName("TogetherOnly");
+    own.addParameter(ptObject).setSubType(otJob);
+    IQXStatement& statement = project->addStatement(own);
+    IQXJob& job = addJob(*session, "Job", 1);
+    statement.getArgs().getAt(0)->setObject(&job);
+    open();
+    ASSERT_EQ(linksBetween(statement, job).size(), 1u);
+    EXPECT_EQ(linksBetween(statement, job).front()->linkClass.name, "TogetherOnly");
+    own.setName("Renamed");
+    settle();
+    EXPECT_EQ(linksBetween(statement, job).front()->linkClass.name, "Renamed");
+    project->destroyConstraintClass(own);
+    settle();
+    EXPECT_EQ(chart->getBoxes().size(), 2u);
+    EXPECT_FALSE(app().Query(cmdFirstLinkClass + 4).checked) << "the class left the key";
+}
+
+TEST_F(PERT, LinksAreChosenAndDeleted) {
+    IQXJob &a = addJob(*session, "A", 1), &b = addJob(*session, "B", 2), &c = addJob(*session, "C", 2);
+    order(a, b);
+    IQXStatement& apart = *project->addStatement(idUnsimultCC);
+    for (IQXJob* job : {&a, &b, &c}) apart.addArg()->setObject(job);
+    b.attachJob(c);
+    open();
+
+    const auto choose = [&](const IQXObject& first, const IQXObject& second) {
+        const auto links = linksBetween(first, second);
+        ASSERT_EQ(links.size(), 1u);
+        click(place(links.front()->getLine().pointAt(0.5)));
+    };
+    choose(apart, c);
+    ASSERT_TRUE(app().Execute(cmdDeleteStatement));
+    settle();
+    EXPECT_EQ(apart.getArgs().getCount(), 2) << "one job left the constraint";
+
+    choose(a, b);
+    EXPECT_FALSE(app().Query(cmdDetachLinkedJob).enabled);
+    ASSERT_TRUE(app().Execute(cmdDeleteStatement));
+    settle();
+    EXPECT_TRUE(linksBetween(a, b).empty());
+
+    ASSERT_TRUE(app().Execute(cmdFirstLayouter + 1));
+    choose(b, c);
+    ASSERT_TRUE(app().Execute(cmdDetachLinkedJob));
+    settle();
+    EXPECT_EQ(b.getJobs().getCount(), 0);
+
+    // A job's box becomes wider at its side, as far as its texts need.
+    ASSERT_TRUE(a.setName("AJobWithQuiteALongNameThatNeedsRoom"));
+    settle();
+    CPERTVertex& box = *chart->findBox(&a);
+    const QRect before = box.getRect();
+    const QPoint side = place(before.topRight() + QPoint(-5, 40));
+    QTest::mousePress(chart->getCanvas(), Qt::LeftButton, {}, side);
+    QTest::mouseMove(chart->getCanvas(), side + QPoint(10, 0));
+    QTest::mouseMove(chart->getCanvas(), side + QPoint(30, 0));
+    QTest::mouseRelease(chart->getCanvas(), Qt::LeftButton, {}, side + QPoint(30, 0));
+    EXPECT_EQ(box.getRect().width(), before.width() + 30);
+    EXPECT_EQ(box.getRect().topLeft(), before.topLeft());
+}

@@ -1,12 +1,13 @@
 // Tables, charts and the resource diagram, by real events and by pixels at places that follow from the model.
 
-#include "scheduler/ui/tests/support/Program.h"
+#include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/views/QXUIChartsView.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/QXUIQDiagramView.h"
 #include "scheduler/ui/views/QXUITableView.h"
 
-#include <QLineEdit>
+#include <QContextMenuEvent>
+#include <QMenu>
 #include <QMouseEvent>
 
 namespace {
@@ -69,6 +70,21 @@ protected:
     }
     static std::string text(const IQXJob& job, int slot) {
         return job.getSlots().getAt(slot)->getValue().asString().str();
+    }
+    // The entries of the menu that a right click there opens
+    static QStringList menuAt(QWidget& widget, const QPoint& place) {
+        QStringList entries;
+        QTimer::singleShot(0, [&] {
+            auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+            if (!menu) return;
+            for (const QAction* action : menu->actions())
+                if (action->isEnabled()) entries << action->text();
+            menu->close();
+        });
+        QTest::mouseClick(&widget, Qt::RightButton, {}, place);
+        QContextMenuEvent event(QContextMenuEvent::Mouse, place, widget.mapToGlobal(place));
+        QApplication::sendEvent(&widget, &event);
+        return entries;
     }
     QLineEdit* editor() {
         for (auto* found : table().findChildren<QLineEdit*>())
@@ -362,6 +378,8 @@ TEST_F(Multiview, ChartsScrollTogether) {
     QTest::keyClick(&chart(ResourcesRow), Qt::Key_Right);
     QTest::keyClick(&chart(ResourcesRow), Qt::Key_Left);
     EXPECT_EQ(frame->getAxis().position, 1);
+    QTest::keyClick(&chart(ResourcesRow), Qt::Key_Tab);
+    EXPECT_EQ(frame->GetActiveView(), &pane<QXUIQDiagramView>(DiagramRow)) << "one pane after the other";
     frame->setTimePosition(495);
     EXPECT_EQ(pixel(chart(), at(row, 499)), background);
     EXPECT_EQ(pixel(chart(), at(row, 500)), barBody);
@@ -410,4 +428,47 @@ TEST_F(Multiview, CalendarsLeaveOutFreeDays) {
     EXPECT_EQ(text(job, 0), "4");
     EXPECT_EQ(text(job, 1), "7");
     EXPECT_EQ(text(job, 2), "3");
+}
+
+TEST_F(Multiview, MenusOfferWhatSuitsTheRow) {
+    IQXJob& job = addTimed("Job", iint(4), iint(7), iint(3));
+    IQXResource& lathe = project->createResource(nullptr);
+    settle();
+    const int row = rowOf(job);
+    const QStringList onJob = menuAt(chart(), at(row, 1));
+    EXPECT_EQ(frame->getRows(JobsRow).getSelected(), row);
+    EXPECT_TRUE(onJob.contains("Assign &Resource...")) << onJob.join('|').toStdString();
+    EXPECT_TRUE(onJob.contains("&Delete"));
+    EXPECT_EQ(menuAt(table(), table().getCellRect(row + 5, 0).center()), QStringList("Add &Job..."));
+    EXPECT_FALSE(menuAt(table(), table().getCellRect(0, 0).center()).contains("&Delete")) << "the main job stays";
+    const QPoint resource = table(ResourcesRow).getCellRect(rowOf(lathe, ResourcesRow), 0).center();
+    const QStringList onResource = menuAt(table(ResourcesRow), resource);
+    EXPECT_TRUE(onResource.contains("&Involve...")) << onResource.join('|').toStdString();
+    EXPECT_TRUE(menuAt(chart(), {30, 5}).isEmpty()) << "without a calendar the ruler has no units";
+}
+
+TEST_F(Multiview, TheTimescaleCanBeCoarser) {
+    QXUICalendar calendar;
+    calendar.workingDays.fill(true);
+    calendar.workingHours = {{0, 23 * 60}};
+    calendar.touch();
+    ASSERT_TRUE(calendar.OnSaveDocument(file("always.cld")));
+    ASSERT_TRUE(session->setCalendarUsage({true, file("always.cld"), plainDate({2026, 1, 5}), tuHour, 5}));
+    IQXJob& job = addTimed("Job", iint(2 * 23), iint(4 * 23), iint(2 * 23));
+    settle();
+    EXPECT_EQ(frame->getAxis().unitsPerCell, 1);
+    withDialog([&] { return app().Execute(cmdTimescale); },
+               [](QDialog& dialog) {
+                   for (QComboBox* box : dialog.findChildren<QComboBox*>())
+                       if (box->count() == 2) box->setCurrentText("Day");
+                   for (QComboBox* box : dialog.findChildren<QComboBox*>())
+                       if (box->count() > 2) box->setCurrentText("Month");
+                   dialog.accept();
+               });
+    settle();
+    ASSERT_EQ(frame->getAxis().unitsPerCell, 24);
+    const int row = rowOf(job);
+    EXPECT_EQ(pixel(chart(), at(row, 1)), background);
+    EXPECT_EQ(pixel(chart(), at(row, 2)), barBody);
+    EXPECT_EQ(pixel(chart(), at(row, 4)), background);
 }

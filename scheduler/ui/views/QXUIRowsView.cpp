@@ -66,6 +66,7 @@ void QXUIRowsView::paintBody(QPainter& painter) {
 // Mouse --------------------------------------------------------------------------------------------------------------
 
 void QXUIRowsView::mousePressEvent(QMouseEvent* event) {
+    frame_.SetActiveView(this); // also while the program is not in front
     frame_.bringUpToDate();
     const int row = rowAt(event->pos());
     if (row >= 0) frame_.selectRow(getPaneKind(), row);
