@@ -148,7 +148,7 @@ TEST_F(Mouse, ARightClickOnlyOpensTheMenu) {
 // The button is pressed while the solver works.
 TEST_F(Mouse, StopWorksAtOnceInALongCalculation) {
     TDF_Label last;
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < 400; ++i) {
         const TopoDS_Face& face = Sketch().GetSketchFace();
         const TDF_Label circle = Add(MakeCircleEdge({5.0 * i, i % 7 * 1.0}, 2, 0, 2 * pi, face), false);
         const TDF_Label ellipse =
