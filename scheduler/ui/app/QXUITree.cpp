@@ -8,6 +8,7 @@
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QScrollBar>
 
 #include <algorithm>
 #include <utility>
@@ -81,9 +82,21 @@ void QXUITree::refreshSoon() {
 
 void QXUITree::refreshNow() {
     if (!std::exchange(isStale_, false) || !root_) return;
+    keepTop();
+    const QPersistentModelIndex top = std::exchange(top_, {});
+    const int left = horizontalScrollBar()->value();
     setUpdatesEnabled(false);
     refresh(*root_);
+    if (top.isValid() && visualRect(top).top() != 0) {
+        scrollTo(top, PositionAtTop);
+        horizontalScrollBar()->setValue(left);
+    }
     setUpdatesEnabled(true);
+}
+
+// What comes or goes above moves nothing that somebody reads.
+void QXUITree::keepTop() {
+    if (!top_.isValid()) top_ = indexAt({0, 0});
 }
 
 void QXUITree::show(Item& item, const TreeNode& node) {
@@ -201,6 +214,7 @@ void QXUITree::forget(const IQXObject& object) {
     while (true) {
         const auto found = items_.constFind(&object);
         if (found == items_.constEnd()) return;
+        keepTop();
         removeItem(found.value());
     }
 }

@@ -67,6 +67,7 @@ private:
     Selection selection();
     Selection surroundingsOf(Item* item) const;
 
+    void keepTop();
     void fill(Item& item);
     void refresh(Item& item);
     void insertItems(Item& parent, int at, std::vector<TreeNode> nodes);
@@ -85,5 +86,6 @@ private:
     Item* root_ = nullptr;
     QMultiHash<const IQXObject*, Item*> items_;
     QTimer refreshTimer_;
+    QPersistentModelIndex top_; // the first visible item before the changes that wait for a refresh
     bool isStale_ = false;
 };

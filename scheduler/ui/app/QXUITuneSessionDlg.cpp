@@ -19,7 +19,7 @@ QXUITuneSessionDlg::QXUITuneSessionDlg(IQXSession& session, bool forSave, QWidge
         IQXParam* param = params.getAt(i);
         if (param->getType() != patText && param->getType() != patFile) continue;
         auto* field = new QLineEdit;
-        field->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+        field->setMinimumWidth(fontMetrics().averageCharWidth() * 80);
         field->setPlaceholderText(toQString(param->getDescr()));
         rows_.push_back({param, field});
 

@@ -60,6 +60,7 @@ public:
         for (const IQXProvider* provider : providers)
             list_->addItem(new QListWidgetItem(objectImage(providerImage), toQString(provider->getDescr())));
         list_->setCurrentRow(0);
+        list_->setMinimumWidth(list_->sizeHintForColumn(0) + 4 * list_->frameWidth());
         connect(list_, &QListWidget::itemDoubleClicked, this, [this] { accept(); });
         layout->addWidget(list_);
         addButtons(*this, *layout);

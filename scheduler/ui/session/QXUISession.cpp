@@ -124,6 +124,7 @@ bool QXUISession::saveProject(bool ask) {
     if (!session_) return false;
     stopSearch();
     tell(hintCommitEdits);
+    takeRefusal(); // a text with a mistake is stored as it is
 
     IQXProvider& provider = session_->getProvider();
     const bool needsPlace = ask || unplaced_ || provider.getType() == prtMemory || !provider.canWrite();

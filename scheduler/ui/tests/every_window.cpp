@@ -165,6 +165,35 @@ TEST_F(Windows, OpenFilesThatWereDropped) {
     EXPECT_EQ(app().getActiveProject()->getJobCount(), 1);
 }
 
+TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
+    constexpr int databaseProvider = 3;
+    QXUISession& session = newProject();
+    addJob(session, "Weld", 2);
+    app().setDefaultProviderId(databaseProvider);
+    whenOpen<QDialog>([this](QDialog& dialog) {
+        EXPECT_TRUE(focusedField(dialog).placeholderText().contains("Driver="));
+        QTest::keyClick(&dialog, Qt::Key_Return);
+        EXPECT_EQ(boxes->said.size(), 1) << "an empty field";
+        QTest::keyClicks(&focusedField(dialog), "DSN=plans;PWD=secret");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+        EXPECT_EQ(boxes->said.size(), 2) << "a password";
+        EXPECT_TRUE(dialog.isVisible());
+        focusedField(dialog).setText("Driver=SQLite3;Database=" + file("plans.db"));
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    const bool saved = session.saveProject(true);
+    app().setDefaultProviderId(fileProvider);
+    ASSERT_TRUE(saved) << boxes->said.join('|').toStdString();
+
+    boxes->files = {file("database.qxw")};
+    ASSERT_TRUE(app().getWorkspace()->DoSave({}));
+    app().closeWorkspace();
+    settle();
+    ASSERT_TRUE(app().OpenDocumentFile(file("database.qxw")));
+    ASSERT_TRUE(app().getActiveProject());
+    EXPECT_TRUE(app().getActiveProject()->getProject()->findJob("Weld"));
+}
+
 TEST_F(Windows, DumpTheWholeModel) {
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);

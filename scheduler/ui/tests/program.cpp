@@ -282,6 +282,19 @@ TEST_F(Program, TreeKeepsStepWithTheModel) {
     EXPECT_FALSE(app().Query(cmdDelete).enabled);
 }
 
+TEST_F(Program, TreeDoesntScrollAway) {
+    QXUISession& session = newProject();
+    for (int i = 0; i < 100; ++i) session.getProject()->createJob(nullptr);
+    settle();
+    QTreeWidgetItem* read = items("Job60").front();
+    tree().scrollToItem(read, QAbstractItemView::PositionAtTop);
+    ASSERT_EQ(tree().itemAt(0, 0), read);
+    for (const char* name : {"Job10", "Job11", "Job12"})
+        session.destroyObject(*session.getProject()->findJob(name));
+    settle();
+    EXPECT_EQ(tree().itemAt(0, 0), read);
+}
+
 // Searches ----------------------------------------------------------------------------------------------------------
 
 namespace {
