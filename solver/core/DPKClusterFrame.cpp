@@ -1,58 +1,33 @@
 #include "solver/core/DPKClusterFrame.h"
 
+void DPKClusterFrame::AddPoint(const Geo2DPoint& from, const Geo2DPoint& to) {
+    if (fit_.count == 0) firstFrom_ = from, firstTo_ = to;
+    const Geo2DPoint q = from - firstFrom_, p = to - firstTo_;
+    fit_.AddPoint(q, p);
+    square_ += q.x * q.x + q.y * q.y + p.x * p.x + p.y * p.y;
+}
+
 Geo2DMotion DPKClusterFrame::Motion() const {
-    Geo2DMotion motion;
-    if (!turnByPoints(&motion)) turnByLines(&motion);
-    if (points_.empty()) {
+    const Geo2DDirection turn = this->turn();
+    if (fit_.count == 0) {
+        Geo2DMotion motion{0, 0, turn.cos, turn.sin};
         shiftByLines(&motion);
         return motion;
     }
-    const auto [from, to] = centre();
-    motion.tx = to.x - (motion.cos * from.x - motion.sin * from.y);
-    motion.ty = to.y - (motion.sin * from.x + motion.cos * from.y);
-    return motion;
+    const Geo2DMotion fromFirst = fit_.MotionWith(turn);
+    return Geo2DMotionThrough(turn, firstFrom_, {firstTo_.x + fromFirst.tx, firstTo_.y + fromFirst.ty});
 }
 
-DPKClusterFrame::Pair<Geo2DPoint> DPKClusterFrame::centre() const {
-    // Summed as differences to the first point: exact for a figure that only moved, however far it lies.
-    const auto& first = points_.front();
-    Pair<Geo2DPoint> sum;
-    for (const auto& [from, to] : points_) {
-        sum.from.x += from.x - first.from.x;
-        sum.from.y += from.y - first.from.y;
-        sum.to.x += to.x - first.to.x;
-        sum.to.y += to.y - first.to.y;
-    }
-    const double count = static_cast<double>(points_.size());
-    return {{first.from.x + sum.from.x / count, first.from.y + sum.from.y / count},
-            {first.to.x + sum.to.x / count, first.to.y + sum.to.y / count}};
-}
-
-// The turn that makes the sum of R(from)·to, both taken from their centres, greatest.
-bool DPKClusterFrame::turnByPoints(Geo2DMotion* motion) const {
-    if (points_.size() < 2) return false;
-    const auto [fromCentre, toCentre] = centre();
-    double dot = 0, cross = 0, size = 0;
-    for (const auto& [from, to] : points_) {
-        const double fx = from.x - fromCentre.x, fy = from.y - fromCentre.y;
-        const double tx = to.x - toCentre.x, ty = to.y - toCentre.y;
-        dot += fx * tx + fy * ty;
-        cross += fx * ty - fy * tx;
-        size += fx * fx + fy * fy + tx * tx + ty * ty;
-    }
-    const double length = std::hypot(dot, cross);
-    if (!(length > Geo2DEpsilon * size) || length < Geo2DEpsilon * Geo2DEpsilon) return false;
-    motion->cos = dot / length;
-    motion->sin = cross / length;
-    return true;
-}
-
-void DPKClusterFrame::turnByLines(Geo2DMotion* motion) const {
-    if (lines_.empty()) return;
+Geo2DDirection DPKClusterFrame::turn() const {
+    const Geo2DPoint sum = fit_.Turn();
+    const double weight = std::hypot(sum.x, sum.y);
+    if (weight > Geo2DEpsilon * square_ && weight > Geo2DEpsilon * Geo2DEpsilon)
+        return {sum.x / weight, sum.y / weight};
+    if (lines_.empty()) return {};
     const auto& [from, to] = lines_.front();
-    motion->cos = from.cos * to.cos + from.sin * to.sin;
-    motion->sin = from.cos * to.sin - from.sin * to.cos;
-    Geo2DNormaliseMotion(motion);
+    const double cos = from.cos * to.cos + from.sin * to.sin, sin = from.cos * to.sin - from.sin * to.cos;
+    const double length = std::hypot(cos, sin);
+    return {cos / length, sin / length};
 }
 
 // Brings the first line to its place, and one that crosses it as well.

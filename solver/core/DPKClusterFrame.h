@@ -2,29 +2,29 @@
 // others lie. Points decide by least squares; lines only where the points leave the turn or the shift open.
 #pragma once
 
-#include "solver/core/Geo2D.h"
+#include "solver/core/DPKGCFit.h"
 
 #include <vector>
 
 class DPKClusterFrame {
 public:
-    void AddPoint(const Geo2DPoint& from, const Geo2DPoint& to) { points_.push_back({from, to}); }
+    void AddPoint(const Geo2DPoint& from, const Geo2DPoint& to);
     void AddLine(const Geo2DLine& from, const Geo2DLine& to) { lines_.push_back({from, to}); }
 
     // The identity without any object.
     Geo2DMotion Motion() const;
 
 private:
-    template <class Record>
-    struct Pair {
-        Record from, to;
+    struct LinePair {
+        Geo2DLine from, to;
     };
 
-    bool turnByPoints(Geo2DMotion* motion) const;
-    void turnByLines(Geo2DMotion* motion) const;
+    Geo2DDirection turn() const;
     void shiftByLines(Geo2DMotion* motion) const;
-    Pair<Geo2DPoint> centre() const;
 
-    std::vector<Pair<Geo2DPoint>> points_;
-    std::vector<Pair<Geo2DLine>> lines_;
+    // The points as seen from the first of them: exact for a figure that only moved, however far it lies.
+    Geo2DPoint firstFrom_, firstTo_;
+    DPKGCFit fit_;
+    double square_ = 0; // of all their distances from the first
+    std::vector<LinePair> lines_;
 };

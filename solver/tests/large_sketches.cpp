@@ -186,9 +186,10 @@ TEST_F(LargeSketches, UnknownRadiiStandBesideRigidParts) {
     EXPECT_NEAR(Distance(a, b), 4.2, 2e-6);
     EXPECT_NEAR(X(c), x + 0.5, 1e-5);
     EXPECT_NEAR(Y(c), y - 1, 1e-5);
+    const double height = Y(circle);
     EXPECT_EQ(Drag(circle, 0, 1), DPK_OK);
     EXPECT_NEAR(Distance(q, circle), Param(circle, 2), 2e-6);
-    EXPECT_GT(Y(circle), 2.5);
+    EXPECT_NEAR(Y(circle), height + 1, 1e-5);
 }
 
 TEST_F(LargeSketches, RadiusGivesWayWhereItMust) {
