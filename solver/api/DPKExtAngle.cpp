@@ -39,7 +39,7 @@ int DPKExtAngle::build(double value) {
     DPKIntLine* first = GetKind() == DPK_ANGLE ? Argument(0)->GetIntLine() : context_.FrameLineX();
     DPKIntLine* second = GetKind() == DPK_ANGLE ? Argument(1)->GetIntLine() : Argument(0)->GetIntLine();
     if (!first || !second) return DPKFailed;
-    auto angle = std::make_unique<DPKIntLinesAngle>(first, second, value, 1);
+    auto angle = std::make_unique<DPKIntLinesAngle>(first, second, value);
     angle_ = angle.get();
     Own(std::move(angle));
     return RegisterOwned();
@@ -104,7 +104,7 @@ int DPKExtPerpendicularity::Translate() {
     }
     DPKIntLine* second = Argument(GetRefCount() - 1)->GetIntLine();
     if (!first || !second) return DPKFailed;
-    auto angle = std::make_unique<DPKIntLinesAngle>(first, second, Geo2DPi / 2, 1);
+    auto angle = std::make_unique<DPKIntLinesAngle>(first, second, Geo2DPi / 2);
     angle_ = angle.get();
     angle_->OrientVariables();
     Own(std::move(angle));

@@ -11,8 +11,7 @@ int DPKExtAxisDistance::Translate() {
     valueVariable_ = Own(std::make_unique<DPKIntVariable>(&context_, Value(), true));
     for (int i = 0; i < 2; ++i) {
         DPKIntVariable* coordinate = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-        places_[i] =
-            Own(std::make_unique<DPKIntPointLineDistance>(Argument(i)->GetIntPoint(), axis, coordinate, false));
+        places_[i] = Own(std::make_unique<DPKIntPointLineDistance>(Argument(i)->GetIntPoint(), axis, coordinate));
     }
     OwnLinearEquation({{-1, places_[0]->Variable(0)}, {1, places_[1]->Variable(0)}, {-1, valueVariable_}});
     InitFromGeometry();

@@ -46,7 +46,7 @@ int DPKExtCircleLineTangency::Translate() {
     sign_ = Own(std::make_unique<DPKIntVariable>(&context_, 1.0, true));
     offset_ = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
     chooseSide();
-    Own(std::make_unique<DPKIntPointLineDistance>(circle.GetIntPoint(), line.GetIntLine(), offset_, false));
+    Own(std::make_unique<DPKIntPointLineDistance>(circle.GetIntPoint(), line.GetIntLine(), offset_));
     DPKEPPolynomial touches(3); // offset - radius * sign
     touches.AddLinearTerm(1, 0);
     touches.AddTerm(-1, 1, 2);

@@ -15,10 +15,9 @@ int DPKExtFrameShape::Translate() {
     for (int i = 0; i < GetIntObjectCount(); ++i)
         if (const int refused = context_.AddIntGeoObject(GetIntObject(i, false))) return refused;
 
-    frameConstraints_.push_back(
-        std::make_unique<DPKIntLinesAngle>(firstAxis_.get(), secondAxis_.get(), -Geo2DPi / 2, 1));
-    frameConstraints_.push_back(std::make_unique<DPKIntPointLineDistance>(origin_.get(), firstAxis_.get(), 0.0, true));
-    frameConstraints_.push_back(std::make_unique<DPKIntPointLineDistance>(origin_.get(), secondAxis_.get(), 0.0, true));
+    frameConstraints_.push_back(std::make_unique<DPKIntLinesAngle>(firstAxis_.get(), secondAxis_.get(), -Geo2DPi / 2));
+    frameConstraints_.push_back(std::make_unique<DPKIntPointLineDistance>(origin_.get(), firstAxis_.get(), 0.0));
+    frameConstraints_.push_back(std::make_unique<DPKIntPointLineDistance>(origin_.get(), secondAxis_.get(), 0.0));
     for (const auto& constraint : frameConstraints_)
         if (const int refused = context_.AddIntConstraint(constraint.get())) return refused;
     return DPKDone;

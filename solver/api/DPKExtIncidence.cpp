@@ -22,7 +22,7 @@ double PlaceDistance(const DPKExtGeoObject& a, const DPKExtGeoObject& b) {
 int DPKExtIncidencePointLine::Translate() {
     const DPKExtGeoObject& point = *ArgumentOfKind(DPK_POINT);
     const DPKExtGeoObject& line = Argument(0) == &point ? *Argument(1) : *Argument(0);
-    Own(std::make_unique<DPKIntPointLineDistance>(point.GetIntPoint(), line.GetIntLine(), 0.0, true));
+    Own(std::make_unique<DPKIntPointLineDistance>(point.GetIntPoint(), line.GetIntLine(), 0.0));
     return RegisterOwned();
 }
 

@@ -89,8 +89,8 @@ DPKExtPolyline::Incidences DPKExtPolyline::holdEnds(int segment) {
     DPKExtSegment& joined = GetSegment(segment);
     Incidences ends;
     for (int i = 0; i < 2; ++i) {
-        ends[i] = std::make_unique<DPKIntPointLineDistance>(joined.GetEndPoint(i).GetIntPoint(), joined.GetIntLine(),
-                                                            0.0, true);
+        ends[i] =
+            std::make_unique<DPKIntPointLineDistance>(joined.GetEndPoint(i).GetIntPoint(), joined.GetIntLine(), 0.0);
         context_.AddIntConstraint(ends[i].get());
     }
     return ends;

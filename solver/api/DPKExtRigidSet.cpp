@@ -128,12 +128,12 @@ void DPKExtRigidSet::tie(DPKExtGeoObject& member, int index) {
     std::unique_ptr<DPKIntConstraint> first, second;
     if (object->GetKind() == DPKIntKindPoint) {
         auto* point = static_cast<DPKIntPoint*>(object);
-        first = std::make_unique<DPKIntPointLineDistance>(point, frameLineY_.get(), 0.0, false);
-        second = std::make_unique<DPKIntPointLineDistance>(point, frameLineX_.get(), 0.0, false);
+        first = std::make_unique<DPKIntPointLineDistance>(point, frameLineY_.get(), 0.0);
+        second = std::make_unique<DPKIntPointLineDistance>(point, frameLineX_.get(), 0.0);
     } else {
         auto* line = static_cast<DPKIntLine*>(object);
-        first = std::make_unique<DPKIntLinesAngle>(line, frameLineX_.get(), 0.0, 1);
-        second = std::make_unique<DPKIntPointLineDistance>(framePoint_.get(), line, 0.0, false);
+        first = std::make_unique<DPKIntLinesAngle>(line, frameLineX_.get(), 0.0);
+        second = std::make_unique<DPKIntPointLineDistance>(framePoint_.get(), line, 0.0);
     }
     ties_.push_back({&member, index, {first.get(), second.get()}});
     measure(ties_.back());

@@ -83,15 +83,15 @@ int DPKExtShapeConstraint::SetInt(int index, int32_t value) {
 
 void DPKExtShapeConstraint::tie(DPKShapeContact& contact, DPKIntPoint* point) {
     const DPKExtFrameShape& shape = contact.Shape();
-    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetSecondAxis(), contact.X(), false)));
-    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetIntLine(), contact.Y(), false)));
+    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetSecondAxis(), contact.X())));
+    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetIntLine(), contact.Y())));
 }
 
 // The line's direction (c, s) in the shape's frame is along the derivative (x', y') or across it.
 void DPKExtShapeConstraint::tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across) {
     DPKIntVariable* cosine = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
     DPKIntVariable* sine = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-    ties_.push_back(Own(std::make_unique<DPKIntLinesAngle>(contact.Shape().GetIntLine(), line, cosine, sine, 1)));
+    ties_.push_back(Own(std::make_unique<DPKIntLinesAngle>(contact.Shape().GetIntLine(), line, cosine, sine)));
     const std::vector variables{cosine, sine, contact.Dx(), contact.Dy()};
     if (across)
         Own(DPKMakeEquation(context_, variables, {{1, 0, 2}, {1, 1, 3}}));

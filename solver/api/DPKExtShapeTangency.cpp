@@ -25,13 +25,13 @@ bool DPKExtShapeTangency::build() {
     line_ = isStraight ? other->GetIntLine() : static_cast<DPKIntLine*>(Own(std::make_unique<DPKIntLine>(&context_)));
     if (!line_) return false;
 
-    Own(std::make_unique<DPKIntPointLineDistance>(point_, line_, 0.0, true));
+    Own(std::make_unique<DPKIntPointLineDistance>(point_, line_, 0.0));
     for (int i = 0; i < GetParamCount(); ++i) {
         tie(contact(i), point_);
         tieLine(contact(i), line_, other && !isStraight);
     }
     if (other && !isStraight) {
-        Own(std::make_unique<DPKIntPointLineDistance>(other->GetIntPoint(), line_, 0.0, true));
+        Own(std::make_unique<DPKIntPointLineDistance>(other->GetIntPoint(), line_, 0.0));
         Own(std::make_unique<DPKIntPointsDistance>(other->GetIntPoint(), point_, other->GetRadiusVariable()));
     }
     return true;

@@ -57,10 +57,10 @@ void DPKExtSymmetric::mirrorPoints(DPKIntPoint* first, DPKIntPoint* second) {
     for (int i = 0; i < 2; ++i) {
         DPKIntPoint* point = i == 0 ? first : second;
         offsets[i] = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-        measures_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, axis(), offsets[i], false)));
-        Own(std::make_unique<DPKIntPointLineDistance>(point, across_, 0.0, true));
+        measures_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, axis(), offsets[i])));
+        Own(std::make_unique<DPKIntPointLineDistance>(point, across_, 0.0));
     }
-    Own(std::make_unique<DPKIntLinesAngle>(axis(), across_, Geo2DPi / 2, 1));
+    Own(std::make_unique<DPKIntLinesAngle>(axis(), across_, Geo2DPi / 2));
     OwnLinearEquation({{1, offsets[0]}, {1, offsets[1]}});
 }
 
@@ -72,7 +72,7 @@ void DPKExtSymmetric::mirrorDirections(DPKIntLine* first, DPKIntLine* second) {
         cosines[i] = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
         sines[i] = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
         measures_.push_back(
-            Own(std::make_unique<DPKIntLinesAngle>(axis(), i == 0 ? first : second, cosines[i], sines[i], 1)));
+            Own(std::make_unique<DPKIntLinesAngle>(axis(), i == 0 ? first : second, cosines[i], sines[i])));
     }
     Own(DPKMakeEquation(context_, {cosines[0], cosines[1], sense_}, {{1, 0}, {-1, 1, 2}}));
     Own(DPKMakeEquation(context_, {sines[0], sines[1], sense_}, {{1, 0}, {1, 1, 2}}));
@@ -80,7 +80,7 @@ void DPKExtSymmetric::mirrorDirections(DPKIntLine* first, DPKIntLine* second) {
 
 DPKIntPoint* DPKExtSymmetric::pointOn(DPKIntLine* line) {
     auto* point = static_cast<DPKIntPoint*>(Own(std::make_unique<DPKIntPoint>(&context_)));
-    Own(std::make_unique<DPKIntPointLineDistance>(point, line, 0.0, true));
+    Own(std::make_unique<DPKIntPointLineDistance>(point, line, 0.0));
     return point;
 }
 

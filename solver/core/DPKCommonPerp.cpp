@@ -36,9 +36,9 @@ int DPKCommonPerp::build() {
     across.cos = -first->Place().sin;
     across.sin = first->Place().cos;
     line_ = std::make_unique<DPKIntLine>(context_, across);
-    firstAngle_ = std::make_unique<DPKIntLinesAngle>(first, line_.get(), Geo2DPi / 2, 0);
-    secondAngle_ = std::make_unique<DPKIntLinesAngle>(second, line_.get(), Geo2DPi / 2, 0);
-    throughOrigin_ = std::make_unique<DPKIntPointLineDistance>(context_->FramePoint(), line_.get(), 0.0, true);
+    firstAngle_ = std::make_unique<DPKIntLinesAngle>(first, line_.get(), Geo2DPi / 2);
+    secondAngle_ = std::make_unique<DPKIntLinesAngle>(second, line_.get(), Geo2DPi / 2);
+    throughOrigin_ = std::make_unique<DPKIntPointLineDistance>(context_->FramePoint(), line_.get(), 0.0);
     orient();
 
     int result = context_->AddIntGeoObject(line_.get());

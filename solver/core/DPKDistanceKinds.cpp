@@ -46,7 +46,7 @@ public:
 protected:
     int build() override {
         return enter(std::make_unique<DPKIntPointLineDistance>(context_->GetIntPointOf(first_),
-                                                               context_->GetIntLineOf(second_), Variable(), false));
+                                                               context_->GetIntLineOf(second_), Variable()));
     }
     double measure() override {
         return signedDistance(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_));
@@ -97,7 +97,7 @@ protected:
     int build() override {
         fromCentre_ = newVariable();
         if (const int result = enter(std::make_unique<DPKIntPointLineDistance>(
-                context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), fromCentre_, false)))
+                context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), fromCentre_)))
             return result;
         return enterEquation({fromCentre_, context_->GetIntRadiusOf(first_), Variable()},
                              {{1, 0, 0}, {-1, 1, 1}, {-2, 1, 2}, {-1, 2, 2}});
@@ -168,11 +168,10 @@ protected:
         DPKIntLine* second = context_->GetIntLineOf(second_);
         point_ = std::make_unique<DPKIntPoint>(context_, foot());
         context_->AddIntGeoObject(point_.get());
-        int result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), second, 0.0, true));
+        int result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), second, 0.0));
         if (!result)
-            result =
-                enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), perpendicular_->SharedLine(), 0.0, true));
-        if (!result) result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), first, Variable(), false));
+            result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), perpendicular_->SharedLine(), 0.0));
+        if (!result) result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), first, Variable()));
         return result;
     }
 

@@ -2,22 +2,20 @@
 
 #include "solver/core/DPKIntModel.h"
 
-DPKIntLinesAngle::DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, double angle, int flags)
+DPKIntLinesAngle::DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, double angle)
     : DPKIntConstraint(first->Context()),
       lines_{first, second},
       ownSine_(std::make_unique<DPKIntVariable>(first->Context(), std::sin(angle), true)),
       ownCosine_(std::make_unique<DPKIntVariable>(first->Context(), std::cos(angle), true)),
       sine_(ownSine_.get()),
-      cosine_(ownCosine_.get()),
-      flags_(flags) {
+      cosine_(ownCosine_.get()) {
     Context()->AddIntVariable(sine_);
     Context()->AddIntVariable(cosine_);
     link();
 }
 
-DPKIntLinesAngle::DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, DPKIntVariable* cosine, DPKIntVariable* sine,
-                                   int flags)
-    : DPKIntConstraint(first->Context()), lines_{first, second}, sine_(sine), cosine_(cosine), flags_(flags) {
+DPKIntLinesAngle::DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, DPKIntVariable* cosine, DPKIntVariable* sine)
+    : DPKIntConstraint(first->Context()), lines_{first, second}, sine_(sine), cosine_(cosine) {
     link();
 }
 

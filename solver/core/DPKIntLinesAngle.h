@@ -9,10 +9,10 @@
 
 class DPKIntLinesAngle : public DPKIntConstraint {
 public:
-    // With variables of its own that hold a known angle. An angle with flags 0 is clustered after all others.
-    DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, double angle, int flags);
+    // With variables of its own that hold a known angle.
+    DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, double angle);
     // With the variables of somebody else.
-    DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, DPKIntVariable* cosine, DPKIntVariable* sine, int flags);
+    DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, DPKIntVariable* cosine, DPKIntVariable* sine);
     ~DPKIntLinesAngle() override;
 
     DPKIntKind GetKind() const override { return DPKIntKindLinesAngle; }
@@ -20,7 +20,6 @@ public:
     DPKIntLine* Line(int index) const { return lines_[index]; }
     int VariableCount() const override { return 2; }
     DPKIntVariable* Variable(int index) const override { return index == 0 ? sine_ : cosine_; }
-    int Flags() const { return flags_; }
 
     double Angle() const;
     double Value() const override { return Angle(); }
@@ -41,5 +40,4 @@ private:
     std::unique_ptr<DPKIntVariable> ownSine_, ownCosine_;
     DPKIntVariable* sine_;
     DPKIntVariable* cosine_;
-    int flags_;
 };

@@ -2,20 +2,18 @@
 
 #include "solver/core/DPKIntModel.h"
 
-DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value, bool incidence)
+DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value)
     : DPKIntConstraint(point->Context()),
       point_(point),
       line_(line),
       ownVariable_(std::make_unique<DPKIntVariable>(point->Context(), value, true)),
-      variable_(ownVariable_.get()),
-      incidence_(incidence) {
+      variable_(ownVariable_.get()) {
     Context()->AddIntVariable(variable_);
     link();
 }
 
-DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable,
-                                                 bool incidence)
-    : DPKIntConstraint(point->Context()), point_(point), line_(line), variable_(variable), incidence_(incidence) {
+DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable)
+    : DPKIntConstraint(point->Context()), point_(point), line_(line), variable_(variable) {
     link();
 }
 

@@ -10,9 +10,9 @@
 class DPKIntPointLineDistance : public DPKIntConstraint {
 public:
     // With a variable of its own that holds a known distance.
-    DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value, bool incidence);
+    DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value);
     // With the variable of somebody else.
-    DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable, bool incidence);
+    DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable);
     ~DPKIntPointLineDistance() override;
 
     DPKIntKind GetKind() const override { return DPKIntKindPointLineDistance; }
@@ -21,8 +21,6 @@ public:
     DPKIntLine* Line() const { return line_; }
     int VariableCount() const override { return 1; }
     DPKIntVariable* Variable(int) const override { return variable_; }
-    // Made to put the point on the line.
-    bool IsIncidence() const { return incidence_; }
 
     double Tolerance() const override;
     bool Measure(const DPKCluster& cluster, double* value) const override;
@@ -37,5 +35,4 @@ private:
     DPKIntLine* line_;
     std::unique_ptr<DPKIntVariable> ownVariable_;
     DPKIntVariable* variable_;
-    bool incidence_;
 };

@@ -28,7 +28,6 @@ public:
     void SetCurrentActive(int active) { currentActive_ = active; }
 
     // Distances and radii never become negative.
-    bool IsNonNegative() const { return nonNegative_; }
     void SetNonNegative(bool nonNegative) { nonNegative_ = nonNegative; }
     // Of several possible steps the numerical solver takes the one that leaves the highest tags alone.
     int Tag() const { return tag_; }

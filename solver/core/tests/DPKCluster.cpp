@@ -98,7 +98,7 @@ TEST_F(Cluster, TriangleKeepsTheSideItWasDrawnOn) {
         distance(a, b, 4);
         distance(a, c, 3);
         distance(b, c, 5);
-        hold<DPKIntPointLineDistance>(root, b, &xAxis, 0.0, true);
+        hold<DPKIntPointLineDistance>(root, b, &xAxis, 0.0);
         ASSERT_EQ(solve(), DPKDone);
         expectAt(a, 0, 0);
         expectAt(b, 4, 0);
@@ -130,7 +130,7 @@ TEST_F(Cluster, RigidSetMovesAsAWhole) {
     }
     fix(anchor);
     distance(anchor, p, 5);
-    hold<DPKIntPointLineDistance>(root, q, &xAxis, 3.0, false);
+    hold<DPKIntPointLineDistance>(root, q, &xAxis, 3.0);
     const double before = length(p, q);
     ASSERT_EQ(solve(), DPKDone);
     EXPECT_NEAR(length(p, q), before, 1e-9);
@@ -140,7 +140,7 @@ TEST_F(Cluster, RigidSetMovesAsAWhole) {
 
 TEST_F(Cluster, AngleIsSigned) {
     DPKIntLine* turned = line(0.3, 2);
-    hold<DPKIntLinesAngle>(root, &yAxis, turned, Geo2DPi / 3, 1);
+    hold<DPKIntLinesAngle>(root, &yAxis, turned, Geo2DPi / 3);
     ASSERT_EQ(solve(), DPKDone);
     EXPECT_NEAR(turned->Place().cos, 0.5, 1e-9);
     EXPECT_NEAR(turned->Place().sin, std::sqrt(3) / 2, 1e-9);

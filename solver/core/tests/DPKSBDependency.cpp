@@ -82,7 +82,7 @@ protected:
         input->AddConstraint(constraints.back().get());
     }
     void height(Geometry* a, double y) {
-        constraints.push_back(std::make_unique<DPKIntPointLineDistance>(&a->point, &xAxis, y, false));
+        constraints.push_back(std::make_unique<DPKIntPointLineDistance>(&a->point, &xAxis, y));
         input->AddConstraint(constraints.back().get());
     }
 
