@@ -8,7 +8,7 @@
 
 #include "desktop/View.h"
 #include "desktop/menus.h"
-#include "scheduler/ui/pert/PERTItems.h"
+#include "scheduler/ui/pert/CPERTLink.h"
 #include "scheduler/ui/pert/layouters.h"
 #include "scheduler/ui/session/QXUISession.h"
 

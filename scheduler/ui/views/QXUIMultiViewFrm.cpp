@@ -205,10 +205,7 @@ void QXUIMultiViewFrm::setTopRow(PaneKind kind, int row) {
     row = std::clamp(row, 0, std::max(last, 0));
     if (row == rows_[kind].getTop()) return;
     rows_[kind].setTop(row);
-    for (QXView* pane : getPanes(kind)) {
-        pane->layoutContent();
-        pane->update();
-    }
+    for (QXView* pane : getPanes(kind)) pane->onScrolled();
 }
 
 void QXUIMultiViewFrm::scrollByWheel(PaneKind kind, int angle) {

@@ -34,6 +34,12 @@ void QXUIRowsView::layoutContent() {
     verticalBar_->setValue(getRows().getTop());
 }
 
+void QXUIRowsView::onScrolled() {
+    const QSignalBlocker quiet(verticalBar_);
+    verticalBar_->setValue(getRows().getTop());
+    update();
+}
+
 int QXUIRowsView::rowAt(const QPoint& position) const {
     const QRect body = getBody();
     if (!body.contains(position)) return -1;

@@ -11,6 +11,7 @@ public:
 
     int getRowsPerPage() const; // whole rows
     void layoutContent() override;
+    void onScrolled() override;
 
 protected:
     // The rightmost pane of a row has the vertical scroll bar.

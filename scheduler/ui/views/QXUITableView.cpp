@@ -173,10 +173,12 @@ void QXUITableView::layoutContent() {
     horizontalBar_->setRange(0, std::max(header_->length() - body.width(), 0));
     horizontalBar_->setPageStep(body.width());
     horizontalBar_->setSingleStep(20);
-    if (editor_) {
-        const int row = getRows().getSelected();
-        editor_->setGeometry(getCellRect(row, editedColumn_));
-    }
+    placeEditor();
+}
+
+void QXUITableView::onScrolled() {
+    QXUIRowsView::onScrolled();
+    placeEditor();
 }
 
 int QXUITableView::columnAt(int x) const { return header_->logicalIndexAt(x); }
@@ -330,10 +332,8 @@ void QXUITableView::edit(int row, int column) {
 
     edited_ = object;
     editedColumn_ = column;
-    QRect cell = getCellRect(row, column);
-    if (column == 0) cell.setLeft(cell.left() + getMarkEnd() + iconSize + gap);
     const QString text = slot ? getSession()->getValueText(*slot, nullptr) : getCellText(row, 0);
-    editor_ = new QXUIInPlaceEdit(text, cell,
+    editor_ = new QXUIInPlaceEdit(text, getEditorRect(row, column),
                                   {[this](const QString& typed) { return store(typed); },
                                    [this, row, column](QXUIInPlaceEdit::End how) {
                                        editor_ = nullptr;
@@ -344,6 +344,17 @@ void QXUITableView::edit(int row, int column) {
                                        if (how == QXUIInPlaceEdit::End::Previous) return editNeighbour(row, column, -1);
                                    }},
                                   this);
+}
+
+// Behind the icon of a name; out of sight while its row is.
+QRect QXUITableView::getEditorRect(int row, int column) const {
+    QRect cell = getCellRect(row, column);
+    if (column == 0) cell.setLeft(cell.left() + getMarkEnd() + iconSize + gap);
+    return cell.top() >= getBody().top() && cell.top() <= getBody().bottom() ? cell : cell.translated(0, -10000);
+}
+
+void QXUITableView::placeEditor() {
+    if (editor_) editor_->setGeometry(getEditorRect(getRows().getSelected(), editedColumn_));
 }
 
 bool QXUITableView::endEdit() { return !editor_ || editor_->end(QXUIInPlaceEdit::End::Done); }

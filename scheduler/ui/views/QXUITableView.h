@@ -23,6 +23,7 @@ public:
     int getWantedHeader() const override;
     bool needsHorizontalBar() const override;
     void layoutContent() override;
+    void onScrolled() override;
     void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
 
     int getColumnCount() const { return int(slotNames_.size()) + 1; }
@@ -50,6 +51,8 @@ private:
     bool canEdit(int row, int column) const;
     void editNeighbour(int row, int column, int step);
     bool store(const QString& text);
+    QRect getEditorRect(int row, int column) const;
+    void placeEditor();
 
     QHeaderView* header_;
     QStandardItemModel* titles_;

@@ -27,7 +27,8 @@ public:
     virtual int getWantedHeader() const { return 0; }
     virtual bool needsHorizontalBar() const { return false; }
     void setStrips(int header, int footer);
-    virtual void layoutContent() {}     // size, strips, rows or their scrolling changed
+    virtual void layoutContent() {}     // size, strips or rows changed
+    virtual void onScrolled() {}        // to another top row
     virtual void onTimeAxisChanged() {} // position, range or units
     QRect getBody() const;
 

@@ -1,18 +1,17 @@
 #pragma once
-// What a PERT chart consists of: boxes for jobs, junctions for constraints of several jobs, and the links between them.
-// A link lies below all boxes but the two that it joins: each box paints its own links last.
+// The boxes of a PERT chart: one for each job, and a small junction for each constraint of several jobs. A box paints
+// its own links last; all others lie below it.
 
 #include "scheduler/model/model.h"
-#include "scheduler/ui/pert/CPERTLinkFactory.h"
 
 #include <QFont>
 #include <QGraphicsItem>
+#include <QPalette>
 
 #include <vector>
 
 class CPERTChartView;
 class CPERTLink;
-class QXUISession;
 
 // How boxes look: that of the screen, or, while it prints, that of paper.
 struct PERTLook {
@@ -108,34 +107,4 @@ public:
 
 protected:
     Grip gripAt(const QPointF&) const override { return Grip::Move; }
-};
-
-class CPERTLink : public QGraphicsItem {
-public:
-    // The object is a job order, an argument of another constraint, or null for a nested job. Links between the same
-    // two boxes lie side by side: the lane is how far from the middle, in pixels.
-    CPERTLink(CPERTChartView& chart, IQXObject* object, PERTLinkClass& linkClass, CPERTVertex& first,
-              CPERTVertex& second, int lane);
-    ~CPERTLink() override;
-
-    void route();
-    void setHighlighted(bool highlighted);
-    const QLineF& getLine() const { return line_; }
-
-    QRectF boundingRect() const override;
-    QPainterPath shape() const override;
-    void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*) override;
-    void draw(QPainter& painter, const QRectF& visible) const; // in the chart's coordinates
-
-    IQXObject* object;
-    PERTLinkClass& linkClass;
-    CPERTVertex &first, &second;
-
-private:
-    void updateEnds();
-
-    CPERTChartView& chart_;
-    QLineF line_;
-    int lane_;
-    bool highlighted_ = false;
 };
