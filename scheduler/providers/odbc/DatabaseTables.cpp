@@ -52,7 +52,7 @@ Database::Column columnFor(const TQXColumn& column) {
 
 // Identifiers stand without their braces; nil is all zeros.
 std::string identifierToCell(const TUid& id) {
-    const TIValueFormat plain(false, "", "-", "");
+    static const TIValueFormat plain(false, "", "-", "");
     if (id.isEmpty()) return "00000000-0000-0000-0000-000000000000";
     return std::string(id.asString(&plain).view());
 }
@@ -171,8 +171,10 @@ void DatabaseTables::checkSizes(const Table& table, const std::vector<Database::
     for (std::size_t i = 0; i < std::min(existing.size(), table.columns.size()); ++i) {
         const Database::Column& column = existing[i];
         if (column.type != SQL_VARCHAR && column.type != SQL_CHAR && column.type != SQL_WVARCHAR) continue;
+        if (column.size <= 0) continue;
+        const std::size_t size = column.size;
         for (const Database::Row& row : rows)
-            if (column.size > 0 && characters(row[i]) > std::size_t(column.size))
+            if (row[i].size() > size && characters(row[i]) > size)
                 throw DatabaseError("A text is longer than the column " + column.name + " of the table " + table.name +
                                     " can hold: " + row[i]);
     }
