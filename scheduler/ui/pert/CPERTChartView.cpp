@@ -43,7 +43,7 @@ CPERTChartView::CPERTChartView()
 }
 
 CPERTChartView::~CPERTChartView() {
-    links_.clear(); // before the boxes that know them
+    clearLinks(); // before the boxes that know them
     boxes_.clear();
     showToolBar();
 }
@@ -95,11 +95,10 @@ void CPERTChartView::OnUpdate(View*, const desktop::Hint& raw) {
 
 void CPERTChartView::closeSoon() {
     refresh_.stop();
-    links_.clear();
+    clearLinks();
     boxes_.clear();
     byObject_.clear();
     focusedBox_ = nullptr;
-    focusedLink_ = nullptr;
     root_ = nullptr;
     solution_ = nullptr;
     history_.clear();
@@ -163,9 +162,8 @@ void CPERTChartView::showSubdiagram(IQXJob* root) {
     root_ = root ? root : &project->getMainJob();
     rootKey_ = root_;
     focusedBox_ = nullptr;
-    focusedLink_ = nullptr;
     movedFrom_.reset();
-    links_.clear();
+    clearLinks();
     boxes_.clear();
     byObject_.clear();
 
@@ -240,8 +238,7 @@ void CPERTChartView::build() {
         const CPERTVertex *first = nullptr, *second = nullptr;
     } focused;
     if (focusedLink_) focused = {focusedLink_->object, &focusedLink_->first, &focusedLink_->second};
-    focusedLink_ = nullptr;
-    links_.clear();
+    clearLinks();
     parallels_.clear();
 
     collectJobs();
@@ -253,12 +250,20 @@ void CPERTChartView::build() {
     });
     byObject_.clear();
     for (const auto& box : boxes_) byObject_[box->getObject()] = box.get();
-    for (const auto& box : boxes_) box->refresh();
+    for (const auto& box : boxes_)
+        if (box->seen == pass_) box->refresh(); // new ones know their texts
     for (const auto& link : links_)
         if (link->object == focused.object && &link->first == focused.first && &link->second == focused.second)
             focusLink(link.get());
     key_->fitSize();
     updateVisibility();
+}
+
+// All at once: one by one, each would look for itself among thousands at the main job.
+void CPERTChartView::clearLinks() {
+    focusedLink_ = nullptr;
+    for (const auto& box : boxes_) box->links.clear();
+    links_.clear();
 }
 
 void CPERTChartView::collectJobs() {

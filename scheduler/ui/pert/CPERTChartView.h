@@ -62,6 +62,7 @@ private:
     void takeLook(const QPalette& palette);
     void build();
     CPERTVertex& wantBox(IQXObject& object);
+    void clearLinks();
     void collectJobs();
     void collectStatements();
     void addLink(IQXObject* object, PERTLinkClass& linkClass, CPERTVertex& first, CPERTVertex& second);
