@@ -5,8 +5,9 @@ namespace interval {
 
 namespace {
 constexpr std::size_t populationSize = 200;
-constexpr int mutants = 10; // one child in so many has a single parent
-constexpr int fine = 1000;  // steps in which noise is drawn
+constexpr int familyChildren = 2000; // in a row that improve nothing: the population has become one family
+constexpr int mutants = 10;          // one child in so many has a single parent
+constexpr int fine = 1000;           // steps in which noise is drawn
 } // namespace
 
 ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), longest(network.size()) {
@@ -52,6 +53,10 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
 }
 
 bool ProjectSearch::searchRound(Core& core, Value, Value length, long& work) {
+    if (++childrenWithoutGain > familyChildren) {
+        childrenWithoutGain = 0;
+        population.clear();
+    }
     if (!given.empty()) {
         keys = std::move(given);
         given.clear();
@@ -103,6 +108,7 @@ void ProjectSearch::keep() {
     const Schedule child{length, times};
     const auto [first, last] = std::equal_range(population.begin(), population.end(), child, longer);
     if (std::any_of(first, last, [this](const Schedule& s) { return s.times == times; })) return;
+    if (population.empty() || length < population.back().length) childrenWithoutGain = 0;
     population.insert(last, child);
     if (population.size() > populationSize) population.pop_back();
 }

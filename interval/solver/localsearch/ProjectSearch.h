@@ -8,7 +8,8 @@
 // A list of all tasks makes a schedule: one after the other goes to the first time where its resources are free. Any
 // schedule gets shorter by pushing all tasks against its end, latest first, and back to the beginning (double
 // justification; V. Valls, F. Ballestin, S. Quintanilla). A child takes one stretch of time from one parent and the
-// rest from another, with a little noise; it replaces the worst if it is new and no longer.
+// rest from another, with a little noise; it replaces the worst if it is new and no longer. A population that no
+// longer improves has become one family and hardly ever will: another one starts from nothing.
 namespace interval {
 
 class ProjectSearch final : public ScheduleSearch {
@@ -41,7 +42,8 @@ private:
     Random random;
 
     std::vector<Schedule> population; // shortest first
-    std::vector<Value> given;         // a schedule of the tree search
+    int childrenWithoutGain = 0;
+    std::vector<Value> given; // a schedule of the tree search
     std::vector<Value> times, keys;
     std::vector<std::pair<Value, int>> byKey;
     std::vector<Timeline> timelines;

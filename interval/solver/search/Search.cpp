@@ -189,7 +189,7 @@ void Search::aim() {
         return;
     }
     const Value gap = best - 1 - provenBound;
-    const int every = gap > best / 32 ? 2 : 4;
+    const int every = wideGap() ? 2 : 4;
     if (counts.conflicts > raisesBoundAfter && counts.restarts % every == 0) target = provenBound + gap / 4;
 }
 
@@ -394,10 +394,15 @@ void Search::keepSolution() {
     if (local && !listing) local->learn(bestLow);
 }
 
-// The local search may use a share of the work: large after it found something, falling while it doesn't.
+bool Search::wideGap() const {
+    return !hasSolution() || bestLow[objective] - 1 - provenBound > bestLow[objective] / 32;
+}
+
+// The local search may use a share of the work: large after it found something, falling while it doesn't. Least where
+// bound and best are close: there the tree search is about to prove.
 void Search::askLocalSearch() {
     constexpr int mostRejected = 20;
-    constexpr double most = 0.5, least = 0.2, falls = 0.8;
+    constexpr double most = 0.5, falls = 0.8, leastWide = 0.3, leastClose = 0.1;
     provenBound = std::max(provenBound, local->bound());
     core.addClause({atLeast(objective, provenBound)});
     localBudget += static_cast<long>(static_cast<double>(core.work() - treeWork) * localShare / (1 - localShare));
@@ -421,7 +426,7 @@ void Search::askLocalSearch() {
             return;
         }
     }
-    localShare = gained ? most : std::max(least, localShare * falls);
+    localShare = gained ? most : std::max(wideGap() ? leastWide : leastClose, localShare * falls);
 }
 
 bool Search::adopt(const std::vector<std::pair<Variable, Value>>& schedule) {

@@ -96,6 +96,7 @@ private:
     bool atRoot();
     void tidy();
     bool proven() const;
+    bool wideGap() const; // between bound and best
     void aim();
     Value oneStepBelow(Value value) const;
     void prepareFirstDecisions();
