@@ -36,6 +36,12 @@ void CPERTLinkFactory::dropMissing(const IQXProject& project) {
                   [&](const auto& one) { return !one->id.isNamed() && !project.findStatementClass(one->id); });
 }
 
+QColor frameColour(const QPalette& palette) {
+    const QColor base = palette.color(QPalette::Base), text = palette.color(QPalette::Text);
+    const auto mix = [](int a, int b) { return (2 * a + b) / 3; };
+    return {mix(base.red(), text.red()), mix(base.green(), text.green()), mix(base.blue(), text.blue())};
+}
+
 // A dark line on a dark background turns light.
 static QColor lineColour(const QColor& colour, const QPalette& palette) {
     const int background = palette.color(QPalette::Base).lightness();

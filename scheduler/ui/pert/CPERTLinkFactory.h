@@ -38,6 +38,9 @@ private:
     std::vector<std::unique_ptr<PERTLinkClass>> classes_;
 };
 
+// For borders: between background and text, so that it is seen under any theme.
+QColor frameColour(const QPalette& palette);
+
 // How links are drawn, in the chart and in its key. Ends outside of the visible part are left out.
 inline constexpr int arrowHalfWidth = 3, arrowLength = 10, circleRadius = 2;
 void paintLink(QPainter& painter, const PERTLinkClass& style, const QPalette& palette, const QLineF& line,

@@ -30,7 +30,7 @@ void CPERTTamrel::fitSize() {
 void CPERTTamrel::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), palette().base());
-    painter.setPen(palette().color(QPalette::Mid));
+    painter.setPen(frameColour(palette()));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
     int top = gap;
     const int height = fontMetrics().height();

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int shadow = 4, edge = 3, leastWidth = 90, firstWidth = 190, buttonSize = 13, junctionSize = 12;
+constexpr int shadow = 4, edge = 3, leastWidth = 90, firstWidth = 235, buttonSize = 13, junctionSize = 12;
 
 QColor focused(const QColor& caption) {
     const int step = caption.red() + caption.green() + caption.blue() <= 384 ? 32 : -32;
@@ -148,7 +148,7 @@ void CPERTJob::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
 void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget*) {
     const auto& [palette, font, captionFont] = chart_.getLook();
     const QRect box(0, 0, size_.width() - shadow, size_.height() - shadow);
-    const QColor frame = palette.color(QPalette::Mid), text = palette.color(QPalette::Text);
+    const QColor frame = frameColour(palette), text = palette.color(QPalette::Text);
 
     QColor dark = Qt::black;
     dark.setAlpha(60);
@@ -213,7 +213,7 @@ void CPERTJunction::paint(QPainter* painter, const QStyleOptionGraphicsItem* opt
     const QPalette& palette = chart_.getLook().palette;
     const QColor colour = palette.color(QPalette::Highlight);
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(QPen(palette.color(hasFocus() ? QPalette::Text : QPalette::Mid), hasFocus() ? 2 : 1));
+    painter->setPen(QPen(hasFocus() ? palette.color(QPalette::Text) : frameColour(palette), hasFocus() ? 2 : 1));
     painter->setBrush(hasFocus() ? focused(colour) : colour);
     painter->drawEllipse(QRectF(1, 1, junctionSize - 2, junctionSize - 2));
     painter->setRenderHint(QPainter::Antialiasing, false);
