@@ -18,10 +18,26 @@ CMainFrame::CMainFrame() {
     setWindowTitle(QStringLiteral("Scheduler"));
     SetMenu(mainMenu());
     desktop::AddAccelerators(*this, programKeys(), true);
-    AddToolBar(QStringLiteral("Toolbar"),
-               {cmdNewProject, cmdOpenProject, cmdSave, 0, desktop::EditCut, desktop::EditCopy, desktop::EditPaste, 0,
-                cmdRefine, cmdSubdefiniteSolutions, cmdExactSolutions, 0, cmdStopSearch, 0, cmdCompile, 0,
-                desktop::FilePrint, 0, desktop::AppAbout, cmdContextHelp});
+    AddToolBar(QStringLiteral("Toolbar"), {cmdNewProject,
+                                           cmdOpenProject,
+                                           cmdSave,
+                                           0,
+                                           desktop::EditCut,
+                                           desktop::EditCopy,
+                                           desktop::EditPaste,
+                                           0,
+                                           cmdRefine,
+                                           cmdSubdefiniteSolutions,
+                                           cmdExactSolutions,
+                                           0,
+                                           cmdStopSearch,
+                                           0,
+                                           cmdCompile,
+                                           0,
+                                           desktop::FilePrint,
+                                           0,
+                                           desktop::AppAbout,
+                                           cmdContextHelp});
     viewToolBar_ = AddToolBar(QStringLiteral("Panes"),
                               {cmdJobsTable, cmdGanttChart, cmdResourceTable, cmdResourceChart, cmdDiagram});
     viewToolBar_->hide();

@@ -34,7 +34,6 @@ public:
     void OnActivateFrame(desktop::ChildFrame* frame) override;
 
 private:
-
     QToolBar* viewToolBar_ = nullptr;
     desktop::DockBar* workspaceBar_ = nullptr;
     QXUITree* tree_ = nullptr;

@@ -37,28 +37,42 @@ int showLibraryBox(void*, const dstring& text, const dstring&, unsigned short st
     constexpr unsigned short buttonBits = 0xF, iconBits = 0xF0;
     const BoxButtons buttons = [&] {
         switch (style & buttonBits) {
-        case boxOkCancel: return BoxButtons::OkCancel;
-        case boxYesNoCancel: return BoxButtons::YesNoCancel;
-        case boxYesNo: return BoxButtons::YesNo;
+        case boxOkCancel:
+            return BoxButtons::OkCancel;
+        case boxYesNoCancel:
+            return BoxButtons::YesNoCancel;
+        case boxYesNo:
+            return BoxButtons::YesNo;
         case boxRetryCancel:
-        case boxAbortRetryIgnore: return BoxButtons::RetryCancel;
-        default: return BoxButtons::Ok;
+        case boxAbortRetryIgnore:
+            return BoxButtons::RetryCancel;
+        default:
+            return BoxButtons::Ok;
         }
     }();
     const BoxIcon icon = [&] {
         switch (style & iconBits) {
-        case boxStop: return BoxIcon::Error;
-        case boxQuestion: return BoxIcon::Question;
-        case boxExclamation: return BoxIcon::Warning;
-        default: return BoxIcon::Information;
+        case boxStop:
+            return BoxIcon::Error;
+        case boxQuestion:
+            return BoxIcon::Question;
+        case boxExclamation:
+            return BoxIcon::Warning;
+        default:
+            return BoxIcon::Information;
         }
     }();
     switch (ShowBox(toQString(text), icon, buttons)) {
-    case BoxAnswer::Cancel: return boxPressedCancel;
-    case BoxAnswer::Yes: return boxPressedYes;
-    case BoxAnswer::No: return boxPressedNo;
-    case BoxAnswer::Retry: return boxPressedRetry;
-    default: return boxPressedOk;
+    case BoxAnswer::Cancel:
+        return boxPressedCancel;
+    case BoxAnswer::Yes:
+        return boxPressedYes;
+    case BoxAnswer::No:
+        return boxPressedNo;
+    case BoxAnswer::Retry:
+        return boxPressedRetry;
+    default:
+        return boxPressedOk;
     }
 }
 
@@ -100,17 +114,17 @@ void QXUIApp::addTemplates() {
                                                                session, std::move(view), std::move(frame)),
                             false);
     };
-    workspaceTemplate_ =
-        &AddTemplate(std::make_unique<QXUIWSTemplate>(DocumentTexts::Parse(QString::fromLatin1(workspaceTexts)),
-                                                      [] { return std::make_unique<QXUIDoc>(); }, nullptr));
+    workspaceTemplate_ = &AddTemplate(std::make_unique<QXUIWSTemplate>(
+        DocumentTexts::Parse(QString::fromLatin1(workspaceTexts)), [] { return std::make_unique<QXUIDoc>(); },
+        nullptr));
     descriptionTemplate_ = sessionTemplate([] { return std::make_unique<QXUIDescrView>(); }, makeNumberlessFrame);
     constraintTextTemplate_ =
         sessionTemplate([] { return std::make_unique<QXUIConstrTextView>(); }, makeNumberlessFrame);
     pertTemplate_ = sessionTemplate(makePERTChartView, makeNumberlessFrame);
     multiviewTemplate_ = sessionTemplate([] { return std::make_unique<desktop::View>(); }, makeMultiviewFrame);
-    calendarTemplate_ = &AddTemplate(
-        std::make_unique<DocumentTemplate>(DocumentTexts::Parse(QString::fromLatin1(calendarTexts)),
-                                           [] { return std::make_unique<QXUICalendar>(); }, makeCalendarEditView));
+    calendarTemplate_ = &AddTemplate(std::make_unique<DocumentTemplate>(
+        DocumentTexts::Parse(QString::fromLatin1(calendarTexts)), [] { return std::make_unique<QXUICalendar>(); },
+        makeCalendarEditView));
 }
 
 // A word that begins with "-d" asks for descriptions; a slash begins a path here.
@@ -171,7 +185,9 @@ desktop::Document* QXUIApp::OpenDocumentFile(const QString& path) {
 }
 
 // Projects belong to the workspace, which asks for each of them.
-bool QXUIApp::SaveAllModified() { return workspaceTemplate_->SaveAllModified() && calendarTemplate_->SaveAllModified(); }
+bool QXUIApp::SaveAllModified() {
+    return workspaceTemplate_->SaveAllModified() && calendarTemplate_->SaveAllModified();
+}
 
 void QXUIApp::CloseAllDocuments() {
     workspaceTemplate_->CloseAllDocuments();

@@ -34,8 +34,10 @@ bool opensByItself(ItemKind kind) {
     case ikDiscreteClasses:
     case ikQuantityClasses:
     case ikConstraintClasses:
-    case ikSolutions: return true;
-    default: return false;
+    case ikSolutions:
+        return true;
+    default:
+        return false;
     }
 }
 
@@ -251,7 +253,8 @@ QXUITree::Selection QXUITree::surroundingsOf(Item* item) const {
     found.context = item->node.context;
     for (Item* at = item; at; at = at->above()) {
         if (!found.owner) found.owner = at->node.object;
-        if (at->node.kind == ikSolution && at->node.object) found.solution = dynamic_cast<IQXSolution*>(at->node.object);
+        if (at->node.kind == ikSolution && at->node.object)
+            found.solution = dynamic_cast<IQXSolution*>(at->node.object);
         if (at->session) found.session = at->session;
     }
     found.isIdle = found.session && !found.session->isSearching();

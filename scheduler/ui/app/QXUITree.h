@@ -2,9 +2,9 @@
 // The tree of the workspace: projects, their folders and objects. It handles the commands on objects while it has the
 // focus.
 //
-// Items are filled when they are opened. After changes one refresh, with the next round of events, compares what is open
-// with the projects and keeps every item that still stands for the same thing, so selection, open branches and scrolling
-// survive. Objects that are destroyed leave at once; an index finds all their items.
+// Items are filled when they are opened. After changes one refresh, with the next round of events, compares what is
+// open with the projects and keeps every item that still stands for the same thing, so selection, open branches and
+// scrolling survive. Objects that are destroyed leave at once; an index finds all their items.
 
 #include "desktop/CommandTarget.h"
 #include "scheduler/ui/app/subtree.h"

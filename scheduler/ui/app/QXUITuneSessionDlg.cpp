@@ -49,8 +49,9 @@ void QXUITuneSessionDlg::OnOK() {
         const dstring value = toDstring(row.field->text());
         const QString name = toQString(row.param->getName());
         if (row.param->isRequired() && value.isEmpty())
-            Refuse(row.field,
-                   QStringLiteral("Enter a value for \"%1\". %2").arg(name, toQString(row.param->getDescr())).trimmed());
+            Refuse(
+                row.field,
+                QStringLiteral("Enter a value for \"%1\". %2").arg(name, toQString(row.param->getDescr())).trimmed());
         if (row.param->checkValue(value)) continue;
         const QString reason = takeRefusal();
         Refuse(row.field, reason.isEmpty() ? QStringLiteral("\"%1\" doesn't take this value.").arg(name) : reason);

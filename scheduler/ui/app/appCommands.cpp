@@ -20,7 +20,9 @@
 
 using desktop::CommandState;
 
-QXUISession* QXUIApp::getSelectedProject() const { return workspace_ ? getFrame()->getTree().getSelectedProject() : nullptr; }
+QXUISession* QXUIApp::getSelectedProject() const {
+    return workspace_ ? getFrame()->getTree().getSelectedProject() : nullptr;
+}
 
 void QXUIApp::addFileCommands() {
     const auto whenWorkspace = [this](CommandState& state) { state.Enable(workspace_); };
@@ -53,7 +55,8 @@ void QXUIApp::addFileCommands() {
     OnCommand(
         cmdCloseAll, [this] { closeAllWindows(); }, [this](CommandState& state) { state.Enable(getActiveFrame()); });
     OnCommand(cmdDefaultProvider, [this] {
-        if (const auto id = chooseDefaultProvider(vm_.getProviders(), getDefaultProviderId())) setDefaultProviderId(*id);
+        if (const auto id = chooseDefaultProvider(vm_.getProviders(), getDefaultProviderId()))
+            setDefaultProviderId(*id);
     });
     OnCommand(desktop::AppAbout, [this] { showAbout(); });
     OnCommand(
@@ -84,7 +87,7 @@ void QXUIApp::addPair(int active, int selected, ProjectAction run, ProjectTest e
 }
 
 void QXUIApp::addProjectCommands() {
-    const ProjectTest always, idle = [](const QXUISession& project) { return !project.isSearching(); };
+    const ProjectTest always, idle = [](const QXUISession&project) { return !project.isSearching(); };
     const ProjectTest searching = [](const QXUISession& project) { return project.isSearching(); };
     const ProjectTest hasSolutions = [](const QXUISession& project) {
         return !project.isSearching() && !project.getSolutions().empty();
@@ -96,21 +99,29 @@ void QXUIApp::addProjectCommands() {
         return [operation](QXUISession& project) { (project.*operation)(); };
     };
 
-    addPair(cmdSaveProject, 0, [](QXUISession& project) { project.saveProject(false); }, modified);
-    addPair(cmdSave, 0, [](QXUISession& project) { project.saveProject(false); }, modified);
-    addPair(cmdSaveProjectAs, 0, [](QXUISession& project) { project.saveProject(true); }, idle);
-    addPair(cmdMultiview, cmdMultiviewSelected, [](QXUISession& project) { project.openMultiview(); }, always);
-    addPair(cmdPERT, cmdPERTSelected, [](QXUISession& project) { project.openPERT(); }, always);
-    addPair(0, cmdSetActive, [this](QXUISession& project) { workspace_->setActive(&project); }, always);
-    addPair(0, cmdDetachProject, [this](QXUISession&) { detachProject(); }, always);
+    addPair(
+        cmdSaveProject, 0, [](QXUISession& project) { project.saveProject(false); }, modified);
+    addPair(
+        cmdSave, 0, [](QXUISession& project) { project.saveProject(false); }, modified);
+    addPair(
+        cmdSaveProjectAs, 0, [](QXUISession& project) { project.saveProject(true); }, idle);
+    addPair(
+        cmdMultiview, cmdMultiviewSelected, [](QXUISession& project) { project.openMultiview(); }, always);
+    addPair(
+        cmdPERT, cmdPERTSelected, [](QXUISession& project) { project.openPERT(); }, always);
+    addPair(
+        0, cmdSetActive, [this](QXUISession& project) { workspace_->setActive(&project); }, always);
+    addPair(
+        0, cmdDetachProject, [this](QXUISession&) { detachProject(); }, always);
 
     addPair(cmdAddJob, cmdAddJobSelected, call(&QXUISession::addJob), idle);
     addPair(cmdAddResource, cmdAddResourceSelected, call(&QXUISession::addResource), idle);
     addPair(cmdAddDiscrete, cmdAddDiscreteSelected, call(&QXUISession::addDiscrete), idle);
     addPair(cmdAddQuantity, cmdAddQuantitySelected, call(&QXUISession::addQuantity), idle);
     addPair(cmdAddPool, cmdAddPoolSelected, call(&QXUISession::addResourcePool), idle);
-    addPair(cmdAddConstraint, cmdAddConstraintSelected,
-            [](QXUISession& project) { project.addConstraint(*project.getProject()); }, idle);
+    addPair(
+        cmdAddConstraint, cmdAddConstraintSelected,
+        [](QXUISession& project) { project.addConstraint(*project.getProject()); }, idle);
     addPair(cmdAddProfile, cmdAddProfileSelected, call(&QXUISession::addProfile), idle);
     addPair(cmdAddJobClass, cmdAddJobClassSelected, call(&QXUISession::addJobClass), idle);
     addPair(cmdAddResourceClass, cmdAddResourceClassSelected, call(&QXUISession::addResourceClass), idle);
@@ -118,22 +129,26 @@ void QXUIApp::addProjectCommands() {
     addPair(cmdAddQuantityClass, cmdAddQuantityClassSelected, call(&QXUISession::addQuantityClass), idle);
     addPair(cmdAddConstraintClass, cmdAddConstraintClassSelected, call(&QXUISession::addConstraintClass), idle);
     addPair(cmdAddVariable, cmdAddVariableSelected, call(&QXUISession::addVariable), idle);
-    addPair(cmdAppendProject, cmdAppendProjectSelected, [](QXUISession& project) { project.appendProject(nullptr); },
-            idle);
+    addPair(
+        cmdAppendProject, cmdAppendProjectSelected, [](QXUISession& project) { project.appendProject(nullptr); }, idle);
 
     addPair(cmdRefine, cmdRefineSelected, call(&QXUISession::refine), idle);
-    addPair(cmdSubdefiniteSolutions, cmdSubdefiniteSolutionsSelected,
-            [](QXUISession& project) { project.startSearch(false); }, idle);
-    addPair(cmdExactSolutions, cmdExactSolutionsSelected, [](QXUISession& project) { project.startSearch(true); }, idle);
+    addPair(
+        cmdSubdefiniteSolutions, cmdSubdefiniteSolutionsSelected,
+        [](QXUISession& project) { project.startSearch(false); }, idle);
+    addPair(
+        cmdExactSolutions, cmdExactSolutionsSelected, [](QXUISession& project) { project.startSearch(true); }, idle);
     addPair(cmdStopSearch, cmdStopSearchSelected, call(&QXUISession::stopSearch), searching);
     addPair(cmdDestroySolutions, cmdDestroySolutionsSelected, call(&QXUISession::destroySolutions), hasSolutions);
 
     addPair(cmdValuesFormat, cmdValuesFormatSelected, call(&QXUISession::editValuesFormat), idle);
     addPair(cmdCalendarUsage, cmdCalendarUsageSelected, call(&QXUISession::editCalendarUsage), always);
-    addPair(cmdProjectDescription, cmdProjectDescriptionSelected,
-            [](QXUISession& project) { project.openDescription(project.getProject()->getMainJob()); }, always);
-    addPair(cmdProjectProperties, cmdProjectPropertiesSelected,
-            [](QXUISession& project) { project.editProperties(&project.getProject()->getMainJob()); }, always);
+    addPair(
+        cmdProjectDescription, cmdProjectDescriptionSelected,
+        [](QXUISession& project) { project.openDescription(project.getProject()->getMainJob()); }, always);
+    addPair(
+        cmdProjectProperties, cmdProjectPropertiesSelected,
+        [](QXUISession& project) { project.editProperties(&project.getProject()->getMainJob()); }, always);
 }
 
 void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {
@@ -159,9 +174,7 @@ void QXUIApp::closeAllWindows() {
         if (!frame->close()) return;
 }
 
-void QXUIApp::showAbout() {
-    desktop::ShowBox(QStringLiteral("Scheduler Version 2.4"), desktop::BoxIcon::Information);
-}
+void QXUIApp::showAbout() { desktop::ShowBox(QStringLiteral("Scheduler Version 2.4"), desktop::BoxIcon::Information); }
 
 void QXUIApp::dumpModel() {
     std::ofstream out("tree.h");
@@ -177,7 +190,8 @@ static void traceNotification(TQXActionType action, const IQXObject* object, TQX
     std::fprintf(stderr, "%16s <%p> %s", session.getObjectTypeString(type).str(), static_cast<const void*>(object),
                  session.getActionTypeString(action).str());
     if (other)
-        std::fprintf(stderr, "%16s <%p>", session.getObjectTypeString(otherType).str(), static_cast<const void*>(other));
+        std::fprintf(stderr, "%16s <%p>", session.getObjectTypeString(otherType).str(),
+                     static_cast<const void*>(other));
     std::fputc('\n', stderr);
 }
 

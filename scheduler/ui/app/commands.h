@@ -1,6 +1,6 @@
 #pragma once
-// The program's commands. Their prompts and tool tips stand in texts.cpp under the same numbers. Where there are two of a
-// kind, the first works on the active project, the second on that of the tree's selection.
+// The program's commands. Their prompts and tool tips stand in texts.cpp under the same numbers. Where there are two of
+// a kind, the first works on the active project, the second on that of the tree's selection.
 
 enum SchedulerCommand : int {
     // Files

@@ -198,12 +198,18 @@ static Entries projectMenu() {
 
 Entries popupMenu(int kind, bool isConsumption) {
     switch (kind) {
-    case 1: return projectMenu();
-    case 2: return addOnly("&Job...", cmdAddJobSelected);
-    case 3: return addOnly("&Resource...", cmdAddResourceSelected);
-    case 4: return addOnly("&Constraint...", cmdAddConstraintSelected);
-    case 6: return addOnly("Resource &Pool...", cmdAddPoolSelected);
-    case 7: return addOnly("&Variable...", cmdAddVariableSelected);
+    case 1:
+        return projectMenu();
+    case 2:
+        return addOnly("&Job...", cmdAddJobSelected);
+    case 3:
+        return addOnly("&Resource...", cmdAddResourceSelected);
+    case 4:
+        return addOnly("&Constraint...", cmdAddConstraintSelected);
+    case 6:
+        return addOnly("Resource &Pool...", cmdAddPoolSelected);
+    case 7:
+        return addOnly("&Variable...", cmdAddVariableSelected);
     case 8:
         return classesOf(cmdAddJobClassSelected, cmdAddResourceClassSelected, cmdAddDiscreteClassSelected,
                          cmdAddQuantityClassSelected, cmdAddConstraintClassSelected);
@@ -216,30 +222,40 @@ Entries popupMenu(int kind, bool isConsumption) {
                         {"Append Pro&ject...", cmdAppendProjectIntoJob, {}},
                         {"D&etach", cmdDetach, {}},
                         {"PER&T Chart", cmdJobPERT, {}}});
-    case 10: return withEnd({{"&Compile", cmdCompile, {}}});
-    case 11: return withEnd({});
+    case 10:
+        return withEnd({{"&Compile", cmdCompile, {}}});
+    case 11:
+        return withEnd({});
     case 12:
         return withEnd({{"&Involve...", cmdInvolve, {}},
                         {"&Consume Resource...", cmdConsumeResource, {}},
                         {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 13: return withEnd({{"&Value", cmdValue, {}}});
+    case 13:
+        return withEnd({{"&Value", cmdValue, {}}});
     case 14:
     case 23:
     case 25:
     case 45:
     case 66:
         return withEnd({{"Add &Slot...", cmdAddSlot, {}}, {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 15: return withEnd({});
-    case 16: return addOnly("Constant", 1); // nobody runs it, so it is grey
-    case 19: return addOnly("&Manage Nested Jobs Set", cmdManageNestedJobs);
+    case 15:
+        return withEnd({});
+    case 16:
+        return addOnly("Constant", 1); // nobody runs it, so it is grey
+    case 19:
+        return addOnly("&Manage Nested Jobs Set", cmdManageNestedJobs);
     case 20:
         return {{"Assign &Resource...", cmdAssignResource, {}},
                 {"Assi&gn Discrete Resource...", cmdAssignDiscrete, {}},
                 {"&Consume Resource...", cmdConsumeResource, {}}};
-    case 21: return addOnly("Add &Inner Constraint...", cmdAddInnerConstraint);
-    case 22: return addOnly("&Job Class...", cmdAddJobClassSelected);
-    case 24: return addOnly("&Resource Class...", cmdAddResourceClassSelected);
-    case 26: return addOnly("Add &Slot...", cmdAddSlot);
+    case 21:
+        return addOnly("Add &Inner Constraint...", cmdAddInnerConstraint);
+    case 22:
+        return addOnly("&Job Class...", cmdAddJobClassSelected);
+    case 24:
+        return addOnly("&Resource Class...", cmdAddResourceClassSelected);
+    case 26:
+        return addOnly("Add &Slot...", cmdAddSlot);
     case 27:
         return {{"&Open multiview", cmdOpenSolution, {}},
                 {"PER&T Chart", cmdJobPERT, {}},
@@ -254,13 +270,17 @@ Entries popupMenu(int kind, bool isConsumption) {
                 {"&Exact Solutions", cmdExactSolutionsSelected, {}},
                 {"S&top Solutions Search", cmdStopSearchSelected, {}},
                 {"Destroy All &Solutions", cmdDestroySolutionsSelected, {}}};
-    case 32: return withEnd({{"PER&T Chart", cmdJobPERT, {}}}, false);
+    case 32:
+        return withEnd({{"PER&T Chart", cmdJobPERT, {}}}, false);
     case 33:
     case 35:
     case 44:
-    case 64: return withEnd({}, false);
-    case 34: return withEnd({{"&Value", cmdValue, {}}}, false);
-    case 36: return addOnly("&Exclude", cmdExclude);
+    case 64:
+        return withEnd({}, false);
+    case 34:
+        return withEnd({{"&Value", cmdValue, {}}}, false);
+    case 36:
+        return addOnly("&Exclude", cmdExclude);
     case 37:
     case 38:
     case 39:
@@ -279,29 +299,40 @@ Entries popupMenu(int kind, bool isConsumption) {
                 {"De&scription", cmdDescription, {}},
                 {"&Properties", cmdProperties, {}}};
     }
-    case 42: return addOnly("&Consumable Resource...", cmdAddQuantitySelected);
+    case 42:
+        return addOnly("&Consumable Resource...", cmdAddQuantitySelected);
     case 43:
         return withEnd({{"&Involve...", cmdInvolve, {}},
                         {"&Intake...", cmdIntake, {}},
                         {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 46: return addOnly("&Consumable Resource Class...", cmdAddQuantityClassSelected);
+    case 46:
+        return addOnly("&Consumable Resource Class...", cmdAddQuantityClassSelected);
     case 51:
-    case 53: return withEnd({{"Set &Active", cmdSetActiveProfile, {}}, {"Add &Goal...", cmdAddGoal, {}}});
-    case 52: return addOnly("Pro&file...", cmdAddProfileSelected);
-    case 56: return addOnly("C&onstraint Class...", cmdAddConstraintClassSelected);
+    case 53:
+        return withEnd({{"Set &Active", cmdSetActiveProfile, {}}, {"Add &Goal...", cmdAddGoal, {}}});
+    case 52:
+        return addOnly("Pro&file...", cmdAddProfileSelected);
+    case 56:
+        return addOnly("C&onstraint Class...", cmdAddConstraintClassSelected);
     case 57:
         return withEnd(
             {{"Add &Parameter...", cmdAddParameter, {}}, {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 58: return withEnd({{"&Value", cmdValue, {}}});
-    case 59: return addOnly("Add &Parameter...", cmdAddParameter);
+    case 58:
+        return withEnd({{"&Value", cmdValue, {}}});
+    case 59:
+        return addOnly("Add &Parameter...", cmdAddParameter);
     case 63:
         return withEnd({{"&Involve...", cmdInvolve, {}},
                         {"&Consume Resource...", cmdConsumeResource, {}},
                         {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 65: return addOnly("&Discrete Resource...", cmdAddDiscreteSelected);
-    case 69: return addOnly("&Discrete Resource Class...", cmdAddDiscreteClassSelected);
-    case 73: return addOnly("&Involve...", cmdInvolve);
-    default: return {};
+    case 65:
+        return addOnly("&Discrete Resource...", cmdAddDiscreteSelected);
+    case 69:
+        return addOnly("&Discrete Resource Class...", cmdAddDiscreteClassSelected);
+    case 73:
+        return addOnly("&Involve...", cmdInvolve);
+    default:
+        return {};
     }
 }
 

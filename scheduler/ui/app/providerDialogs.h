@@ -1,8 +1,8 @@
 #pragma once
 // Where a project's data comes from, and where a project goes.
 
-#include "scheduler/model/model.h"
 #include "scheduler/model/IQXVM.h"
+#include "scheduler/model/model.h"
 
 #include <QString>
 

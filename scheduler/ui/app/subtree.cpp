@@ -21,8 +21,8 @@ void addObjects(Nodes& nodes, ItemKind kind, T& objects, bool haveChildren) {
 
 void addStatements(Nodes& nodes, ItemKind kind, IQXCompound& compound) {
     for (IQXStatement& statement : compound.getStatements())
-        nodes.push_back({kind, &statement, nullptr, nameOf(&statement.getBaseClass()), false,
-                         statement.getArgs().getCount() > 0});
+        nodes.push_back(
+            {kind, &statement, nullptr, nameOf(&statement.getBaseClass()), false, statement.getArgs().getCount() > 0});
 }
 
 // A slot is named with its owner.
@@ -48,12 +48,18 @@ TreeNode argumentNode(IQXArg& arg) {
     };
     const auto look = [&]() -> Look {
         switch (arg.getParameter() ? arg.getParameter()->getSubType() : otNone) {
-        case otJob: return {ikJobArg, 24023};
-        case otResource: return {ikResourceArg, 20075};
-        case otResourcePool: return {ikPoolArg, 20077};
-        case otVariable: return {ikVariableArg, 24022};
-        case otQuantity: return {ikQuantityArg, 20076};
-        default: return {ikWorkspace, 0};
+        case otJob:
+            return {ikJobArg, 24023};
+        case otResource:
+            return {ikResourceArg, 20075};
+        case otResourcePool:
+            return {ikPoolArg, 20077};
+        case otVariable:
+            return {ikVariableArg, 24022};
+        case otQuantity:
+            return {ikQuantityArg, 20076};
+        default:
+            return {ikWorkspace, 0};
         }
     }();
     TreeNode node{look.kind, &arg, nullptr, {}, false, false};
@@ -125,7 +131,8 @@ Nodes assignmentsOf(const TreePlace& place) {
     } else if (auto* discrete = dynamic_cast<IQXDiscrete*>(place.owner)) {
         for (IQXDiscreteUsage& usage : discrete->getDiscreteUsages())
             if (usage.getJob())
-                nodes.push_back({ikExclusiveAssignment, &usage, nullptr, formatDiscreteUsage(usage, true), false, false});
+                nodes.push_back(
+                    {ikExclusiveAssignment, &usage, nullptr, formatDiscreteUsage(usage, true), false, false});
     }
     return nodes;
 }
@@ -203,28 +210,49 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
     IQXProject& project = *place.session.getProject();
     Nodes nodes;
     switch (place.node.kind) {
-    case ikProject: return projectFolders(place.session);
-    case ikClasses: return classFolders(project);
-    case ikJobs: addObjects(nodes, ikJob, project.getJobs(), true); break;
-    case ikResources: addObjects(nodes, ikResource, project.getResources(), true); break;
-    case ikDiscretes: addObjects(nodes, ikDiscrete, project.getDiscretes(), true); break;
-    case ikQuantities: addObjects(nodes, ikQuantity, project.getQuantities(), true); break;
+    case ikProject:
+        return projectFolders(place.session);
+    case ikClasses:
+        return classFolders(project);
+    case ikJobs:
+        addObjects(nodes, ikJob, project.getJobs(), true);
+        break;
+    case ikResources:
+        addObjects(nodes, ikResource, project.getResources(), true);
+        break;
+    case ikDiscretes:
+        addObjects(nodes, ikDiscrete, project.getDiscretes(), true);
+        break;
+    case ikQuantities:
+        addObjects(nodes, ikQuantity, project.getQuantities(), true);
+        break;
     case ikPools:
         addObjects(nodes, ikPool, project.getResourcePools(), true);
         for (TreeNode& node : nodes)
             node.hasChildren = dynamic_cast<IQXResourcePool&>(*node.object).getResources().getCount() > 0;
         break;
-    case ikConstraints: addStatements(nodes, ikConstraint, project); break;
+    case ikConstraints:
+        addStatements(nodes, ikConstraint, project);
+        break;
     case ikProfiles:
         for (IQXProfile& profile : project.getProfiles())
             nodes.push_back({&profile == project.getActiveProfile() ? ikActiveProfile : ikProfile, &profile, nullptr,
                              nameOf(&profile), false, profile.getStatements().getCount() > 0});
         break;
-    case ikVariables: return variablesOf(place.session, ikVariable, nullptr);
-    case ikJobClasses: addObjects(nodes, ikJobClass, project.getJobClasses(), true); break;
-    case ikResourceClasses: addObjects(nodes, ikResourceClass, project.getResourceClasses(), true); break;
-    case ikDiscreteClasses: addObjects(nodes, ikDiscreteClass, project.getDiscreteClasses(), true); break;
-    case ikQuantityClasses: addObjects(nodes, ikQuantityClass, project.getQuantityClasses(), true); break;
+    case ikVariables:
+        return variablesOf(place.session, ikVariable, nullptr);
+    case ikJobClasses:
+        addObjects(nodes, ikJobClass, project.getJobClasses(), true);
+        break;
+    case ikResourceClasses:
+        addObjects(nodes, ikResourceClass, project.getResourceClasses(), true);
+        break;
+    case ikDiscreteClasses:
+        addObjects(nodes, ikDiscreteClass, project.getDiscreteClasses(), true);
+        break;
+    case ikQuantityClasses:
+        addObjects(nodes, ikQuantityClass, project.getQuantityClasses(), true);
+        break;
     case ikConstraintClasses:
         addObjects(nodes, ikConstraintClass, project.getConstraintClasses(), true);
         for (TreeNode& node : nodes) {
@@ -245,13 +273,22 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
     case ikSolutionMainJob:
     case ikSolutionResource:
     case ikSolutionQuantity:
-    case ikSolutionDiscrete: return structFolders(place);
-    case ikNestedJobs: addObjects(nodes, ikJob, dynamic_cast<IQXJob&>(*place.owner).getJobs(), true); break;
-    case ikUsages: return usagesOf(place);
-    case ikAssignments: return assignmentsOf(place);
-    case ikInnerConstraints: addStatements(nodes, ikConstraint, dynamic_cast<IQXCompound&>(*place.owner)); break;
+    case ikSolutionDiscrete:
+        return structFolders(place);
+    case ikNestedJobs:
+        addObjects(nodes, ikJob, dynamic_cast<IQXJob&>(*place.owner).getJobs(), true);
+        break;
+    case ikUsages:
+        return usagesOf(place);
+    case ikAssignments:
+        return assignmentsOf(place);
+    case ikInnerConstraints:
+        addStatements(nodes, ikConstraint, dynamic_cast<IQXCompound&>(*place.owner));
+        break;
     case ikProfile:
-    case ikActiveProfile: addStatements(nodes, ikGoal, dynamic_cast<IQXCompound&>(*place.owner)); break;
+    case ikActiveProfile:
+        addStatements(nodes, ikGoal, dynamic_cast<IQXCompound&>(*place.owner));
+        break;
     case ikPool:
         addObjects(nodes, ikPoolMember, dynamic_cast<IQXResourcePool&>(*place.owner).getResources(), false);
         break;
@@ -269,7 +306,9 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
         addFolder(nodes, ikInnerConstraints, 20007, item.getStatements().getCount());
         break;
     }
-    case ikSlots: addObjects(nodes, ikVariable, dynamic_cast<IQXClass&>(*place.owner).getSlots(), false); break;
+    case ikSlots:
+        addObjects(nodes, ikVariable, dynamic_cast<IQXClass&>(*place.owner).getSlots(), false);
+        break;
     case ikConstraintClass: {
         auto& item = dynamic_cast<IQXStatementClass&>(*place.owner);
         addFolder(nodes, ikParameters, 20069, item.getParameters().getCount());
@@ -280,16 +319,26 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
         addObjects(nodes, ikParameter, dynamic_cast<IQXStatementClass&>(*place.owner).getParameters(), false);
         break;
 
-    case ikSolution: return solutionFolders(project);
+    case ikSolution:
+        return solutionFolders(project);
     case ikSolutionJobs:
-        nodes.push_back({ikSolutionMainJob, &project.getMainJob(), nullptr, nameOf(&project.getMainJob()), false, true});
+        nodes.push_back(
+            {ikSolutionMainJob, &project.getMainJob(), nullptr, nameOf(&project.getMainJob()), false, true});
         addObjects(nodes, ikSolutionJob, project.getJobs(), true);
         break;
-    case ikSolutionResources: addObjects(nodes, ikSolutionResource, project.getResources(), true); break;
-    case ikSolutionDiscretes: addObjects(nodes, ikSolutionDiscrete, project.getDiscretes(), true); break;
-    case ikSolutionQuantities: addObjects(nodes, ikSolutionQuantity, project.getQuantities(), true); break;
-    case ikSolutionVariables: return variablesOf(place.session, ikSolutionVariable, place.solution);
-    default: break;
+    case ikSolutionResources:
+        addObjects(nodes, ikSolutionResource, project.getResources(), true);
+        break;
+    case ikSolutionDiscretes:
+        addObjects(nodes, ikSolutionDiscrete, project.getDiscretes(), true);
+        break;
+    case ikSolutionQuantities:
+        addObjects(nodes, ikSolutionQuantity, project.getQuantities(), true);
+        break;
+    case ikSolutionVariables:
+        return variablesOf(place.session, ikSolutionVariable, place.solution);
+    default:
+        break;
     }
     return nodes;
 }

@@ -19,9 +19,7 @@ bool isUsage(ItemKind kind) {
                           ikExclusiveAssignment, ikDiscreteUsage, ikDiscreteConsumes});
 }
 
-bool isClass(ItemKind kind) {
-    return isOneOf(kind, {ikJobClass, ikResourceClass, ikQuantityClass, ikDiscreteClass});
-}
+bool isClass(ItemKind kind) { return isOneOf(kind, {ikJobClass, ikResourceClass, ikQuantityClass, ikDiscreteClass}); }
 
 } // namespace
 
@@ -51,8 +49,8 @@ void QXUITree::addUsageCommands() {
     onObject(
         cmdConsumeResource,
         [](const Selection& at) {
-            return at.mayChange() && isOneOf(at.kind, {ikJob, ikResource, ikDiscrete, ikUsages}) && at.as<IQXStruct>() &&
-                   at.session->getProject()->getQuantities().getCount() > 0;
+            return at.mayChange() && isOneOf(at.kind, {ikJob, ikResource, ikDiscrete, ikUsages}) &&
+                   at.as<IQXStruct>() && at.session->getProject()->getQuantities().getCount() > 0;
         },
         [](const Selection& at) { at.session->addQuantityUsage(at.as<IQXStruct>()); });
     onObject(
@@ -134,7 +132,9 @@ void QXUITree::addObjectCommands() {
         [](const Selection& at) { at.session->addParameter(*at.as<IQXStatementClass>()); });
     onObject(
         cmdAddGoal,
-        [](const Selection& at) { return at.mayChange() && isOneOf(at.kind, {ikProfile, ikActiveProfile}); },
+        [](const Selection& at) {
+            return at.mayChange() && isOneOf(at.kind, {ikProfile, ikActiveProfile});
+        },
         [](const Selection& at) { at.session->addGoal(*at.as<IQXProfile>()); });
     onObject(
         cmdSetActiveProfile, [](const Selection& at) { return at.mayChange() && at.kind == ikProfile; },
@@ -146,9 +146,9 @@ void QXUITree::addObjectCommands() {
             if (!at.isIdle || !at.object || at.object->isPredefined()) return false;
             if (at.kind == ikSolution) return true;
             return at.mayChange() &&
-                   (isClass(at.kind) || isOneOf(at.kind, {ikJob, ikConstraint, ikGoal, ikResource, ikVariable, ikPool,
-                                                          ikQuantity, ikProfile, ikDiscrete, ikConstraintClass,
-                                                          ikParameter}));
+                   (isClass(at.kind) ||
+                    isOneOf(at.kind, {ikJob, ikConstraint, ikGoal, ikResource, ikVariable, ikPool, ikQuantity,
+                                      ikProfile, ikDiscrete, ikConstraintClass, ikParameter}));
         },
         [](const Selection& at) { at.session->destroyObject(*at.object); });
     onObject(
@@ -218,8 +218,7 @@ void QXUITree::addSolutionCommands() {
         },
         [](const Selection& at) { at.session->openPERT(at.solution, at.as<IQXJob>()); });
     onObject(cmdOpenSolution, isSolution, [](const Selection& at) { at.session->openMultiview(at.solution); });
-    onObject(cmdConfirmSolution, isIdleSolution,
-             [](const Selection& at) { at.session->chooseSolution(*at.solution); });
+    onObject(cmdConfirmSolution, isIdleSolution, [](const Selection& at) { at.session->chooseSolution(*at.solution); });
     onObject(cmdMakeProject, isIdleSolution,
              [](const Selection& at) { at.session->openSolutionAsProject(*at.solution); });
 }

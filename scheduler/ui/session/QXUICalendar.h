@@ -1,6 +1,6 @@
 #pragma once
-// Which days are working days, and which hours of them. A document with a window of its own, and, loaded privately, what
-// a project counts its time with.
+// Which days are working days, and which hours of them. A document with a window of its own, and, loaded privately,
+// what a project counts its time with.
 //
 // Questions about long stretches use sums of working time by day, made when they are first needed and forgotten by
 // touch(); so every change through the fields below ends with touch().

@@ -192,9 +192,7 @@ void QXUISession::replaceSession(IQXSession& session) {
     if (before) remapObjects(*before, *getProject());
 }
 
-void QXUISession::registerCallbacks() {
-    handler_ = session_->registerNotification(onNotification, this, true);
-}
+void QXUISession::registerCallbacks() { handler_ = session_->registerNotification(onNotification, this, true); }
 
 void QXUISession::unregisterCallbacks() {
     if (session_) session_->unregisterNotification(handler_);

@@ -48,7 +48,8 @@ public:
     int getIntInf() const;
     double getRealInf() const;
 
-    // Files and providers ----------------------------------------------------------------------------------------------
+    // Files and providers
+    // ----------------------------------------------------------------------------------------------
     bool OnNewDocument() override;
     bool OnOpenDocument(const QString& path) override; // existingProject: one that a provider holds
     bool OnSaveDocument(const QString& path) override;
@@ -57,8 +58,8 @@ public:
     bool SaveModified() override;
     void OnCloseDocument() override;
     void DeleteContents() override;
-    // The project's record in a workspace file. Reading throws ArchiveError; without a cause the user knows why, and only
-    // this record is lost.
+    // The project's record in a workspace file. Reading throws ArchiveError; without a cause the user knows why, and
+    // only this record is lost.
     void writeRecord(desktop::Archive& archive) const;
     void readRecord(desktop::Archive& archive, int version);
     void SetPathName(const QString& path, bool addToRecent = true) override;
@@ -74,7 +75,8 @@ public:
     // A first session, loaded already; the project joins the open workspace.
     void adopt(IQXSession& session);
 
-    // Windows ----------------------------------------------------------------------------------------------------------
+    // Windows
+    // ----------------------------------------------------------------------------------------------------------
     const WindowSubject& getSubject() const { return subject_; }
     void openMultiview(IQXSolution* solution = nullptr);
     void openPERT(IQXSolution* solution = nullptr, IQXJob* root = nullptr);
@@ -83,7 +85,8 @@ public:
     void refreshViews() { tell(hintRefresh); }
     void tell(const ModelHint& hint) { UpdateAllViews(nullptr, hint); }
 
-    // Search -----------------------------------------------------------------------------------------------------------
+    // Search
+    // -----------------------------------------------------------------------------------------------------------
     struct SearchState {
         qint64 seconds = 0;
         int iterations = 0;
@@ -101,7 +104,8 @@ public:
     void openSolutionAsProject(IQXSolution& solution);
     void destroySolutions();
 
-    // Editing: each opens its dialog; a new object is gone again after Cancel ------------------------------------------
+    // Editing: each opens its dialog; a new object is gone again after Cancel
+    // ------------------------------------------
     void addJob();
     void addResource();
     void addQuantity();
@@ -123,7 +127,8 @@ public:
     void addQuantityUsage(IQXStruct* consumer, IQXQuantity* quantity = nullptr);
     void addDiscreteUsage(IQXJob* job, IQXDiscrete* discrete = nullptr);
 
-    // By the object's type. With a solution: its values, read-only. fromResourceSide: a usage listed below its resource.
+    // By the object's type. With a solution: its values, read-only. fromResourceSide: a usage listed below its
+    // resource.
     void editProperties(IQXObject* object, IQXSolution* solution = nullptr, bool fromResourceSide = false,
                         int focusSlot = -1);
     void editParameterValue(IQXParameter& parameter);
@@ -148,7 +153,8 @@ public:
     bool canAssignDiscrete(const IQXDiscrete& discrete) const;
     int getJobCount() const;
 
-    // Working time: 32-bit times in project units; see workingTime.cpp -------------------------------------------------
+    // Working time: 32-bit times in project units; see workingTime.cpp
+    // -------------------------------------------------
     const CalendarUsage& getCalendarUsage() const { return usage_; }
     bool usesCalendar() const { return usage_.used && calendar_; }
     const QXUICalendar* getCalendar() const { return calendar_.get(); }

@@ -25,7 +25,7 @@ struct QXUISession::Search : TQXAbortProc {
     std::atomic<bool> stopped = false;
     std::atomic<bool> done = false;
     std::atomic<int> steps = 0;
-    bool succeeded = false;     // these two are read when it is done
+    bool succeeded = false; // these two are read when it is done
     std::exception_ptr failure;
     int created = 0;
     QElapsedTimer clock;

@@ -1,5 +1,6 @@
 #pragma once
-// A window with the text of one model object: it follows the object to another session, and closes when the object goes.
+// A window with the text of one model object: it follows the object to another session, and closes when the object
+// goes.
 
 #include "desktop/View.h"
 #include "scheduler/ui/session/QXUISession.h"

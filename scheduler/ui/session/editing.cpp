@@ -1,5 +1,5 @@
-// The editing commands of a project. A new object is made first and edited then, so Cancel destroys it again; an existing
-// one is edited as a copy, so Cancel changes nothing.
+// The editing commands of a project. A new object is made first and edited then, so Cancel destroys it again; an
+// existing one is edited as a copy, so Cancel changes nothing.
 
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
@@ -59,10 +59,9 @@ void QXUISession::addStruct(int title, int image, IQXObjectContainer<IQXClass>& 
     IQXClass* base = chooseClass(title, image, classes);
     if (!base) return;
     IQXProject& project = *getProject();
-    addEdited(
-        (project.*create)(base),
-        [this](T& made) { return runStructProperties(made, *this, nullptr, nameField, false); },
-        [&](T& made) { (project.*destroy)(made); });
+    addEdited((project.*create)(base),
+              [this](T& made) { return runStructProperties(made, *this, nullptr, nameField, false); },
+              [&](T& made) { (project.*destroy)(made); });
 }
 
 void QXUISession::addJob() {
@@ -158,9 +157,7 @@ void QXUISession::addVariable() {
     IQXProject& project = *getProject();
     addEdited(
         project.createVariable(vkCommon, vtString),
-        [&](IQXVariable& made) {
-            return runVariableProperties(desktop::GetText(24029), made, project, false, true);
-        },
+        [&](IQXVariable& made) { return runVariableProperties(desktop::GetText(24029), made, project, false, true); },
         [&](IQXVariable& made) { project.destroyVariable(made); });
 }
 
@@ -187,8 +184,7 @@ void QXUISession::addGoal(IQXProfile& profile) {
     const IQXStatementClass* kind = classes.getAt(runStringChoice(desktop::GetText(20012), names));
     if (!kind) return;
     addEdited(
-        profile.addStatement(*kind),
-        [this](IQXStatement& made) { return runStatementArgs(made, *this, true, false); },
+        profile.addStatement(*kind), [this](IQXStatement& made) { return runStatementArgs(made, *this, true, false); },
         [&](IQXStatement& made) { profile.delStatement(made); });
 }
 
@@ -284,9 +280,8 @@ void QXUISession::editProperties(IQXObject* object, IQXSolution* solution, bool 
     } else if (auto* variable = dynamic_cast<IQXVariable*>(object)) {
         const bool isSlot = object->getObjectType() == otClassSlot;
         const bool fixed = readOnly || variable->isPredefined();
-        bracketed([&] {
-            runVariableProperties(desktop::GetText(isSlot ? 20061 : 20062), *variable, project, fixed, false);
-        });
+        bracketed(
+            [&] { runVariableProperties(desktop::GetText(isSlot ? 20061 : 20062), *variable, project, fixed, false); });
     } else if (auto* statement = dynamic_cast<IQXStatement*>(object)) {
         if (object->getObjectType() == otGoal)
             editCopy(*statement, readOnly,
@@ -319,7 +314,9 @@ void QXUISession::editIntake(IQXQuantity& quantity) {
     editCopy(quantity, searching_, [&](IQXQuantity& edited) { return runIntake(edited, *this, searching_); });
 }
 
-void QXUISession::editStatement(IQXStatement& statement, bool readOnly) { editStatementArgs(statement, true, readOnly); }
+void QXUISession::editStatement(IQXStatement& statement, bool readOnly) {
+    editStatementArgs(statement, true, readOnly);
+}
 
 bool QXUISession::editStatementArgs(IQXStatement& statement, bool copy, bool readOnly) {
     readOnly = readOnly || searching_;

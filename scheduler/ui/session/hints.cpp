@@ -18,8 +18,10 @@ bool ModelHint::isReplacement() const {
     case hintConstraintClassReplaced:
     case hintDiscreteReplaced:
     case hintDiscreteUsageReplaced:
-    case hintComponentReplaced: return true;
-    default: return false;
+    case hintComponentReplaced:
+        return true;
+    default:
+        return false;
     }
 }
 
@@ -42,7 +44,9 @@ bool ModelHint::isDestruction() const {
     case hintParameterDestroyed:
     case hintDiscreteDestroyed:
     case hintDiscreteUsageDestroyed:
-    case hintComponentDestroyed: return true;
-    default: return false;
+    case hintComponentDestroyed:
+        return true;
+    default:
+        return false;
     }
 }

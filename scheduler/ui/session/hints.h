@@ -1,15 +1,15 @@
 #pragma once
 // What a project document tells its windows: every change of the model, and requests to all of them.
 //
-// A view gets each hint at once, because objects die right after it: forget them at once, but repaint only with the next
-// round of events (QWidget::update does that). During a search hints arrive once a second, in order.
+// A view gets each hint at once, because objects die right after it: forget them at once, but repaint only with the
+// next round of events (QWidget::update does that). During a search hints arrive once a second, in order.
 
 #include "desktop/Document.h"
 #include "scheduler/model/forward.h"
 
 enum ViewHint : int {
     hintJobCreated = 1,
-    hintJobChanged = 3, // or a slot of it
+    hintJobChanged = 3,  // or a slot of it
     hintJobDetached = 4, // {parent, child}
     hintJobDestroyed = 5,
     hintResourceCreated = 6,
@@ -57,7 +57,7 @@ enum ViewHint : int {
     hintArgChanged = 50,
     hintArgDestroyed = 51,
     hintArgReplaced = 52,
-    hintJobAttached = 53,      // {parent, child}
+    hintJobAttached = 53,        // {parent, child}
     hintPoolMemberAttached = 54, // {pool, resource}
     hintPoolMemberDetached = 55, // {pool, resource}
     hintQuantityClassCreated = 56,

@@ -1,7 +1,7 @@
 // What the model reports, passed on to tree and windows.
 
-#include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/CMainFrame.h"
+#include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/session/QXUISession.h"
@@ -67,8 +67,12 @@ void QXUISession::onNotification(TQXActionType action, const IQXObject& object, 
         if (hint != none) tell({hint, about});
     };
     switch (action) {
-    case atBeginUpdate: send(hintBeginUpdate, &object); return;
-    case atEndUpdate: send(hintEndUpdate, &object); return;
+    case atBeginUpdate:
+        send(hintBeginUpdate, &object);
+        return;
+    case atEndUpdate:
+        send(hintEndUpdate, &object);
+        return;
     case atCreate:
         if (type == otSolution)
             noteCreatedSolution(*const_cast<IQXSolution*>(dynamic_cast<const IQXSolution*>(&object)));
@@ -77,7 +81,9 @@ void QXUISession::onNotification(TQXActionType action, const IQXObject& object, 
     case atDestroy:
         tellDestroyed(object, type);
         break;
-    case atRename: send(hintsOf(type).rename, &object); break;
+    case atRename:
+        send(hintsOf(type).rename, &object);
+        break;
     case atCopy:
     case atChange:
         if (type == otSlot) {
@@ -118,7 +124,8 @@ void QXUISession::tellDetached(const IQXObject& owner, TQXObjectType type, const
 // The object is still whole. What it contains ends with it and has no notification of its own.
 void QXUISession::tellDestroyed(const IQXObject& object, TQXObjectType type) {
     if (const auto* compound = dynamic_cast<const IQXCompound*>(&object))
-        for (const IQXStatement& statement : compound->getStatements()) tellDestroyed(statement, statement.getObjectType());
+        for (const IQXStatement& statement : compound->getStatements())
+            tellDestroyed(statement, statement.getObjectType());
     if (const auto* item = dynamic_cast<const IQXClass*>(&object))
         for (const IQXClassSlot& slot : item->getSlots()) tellDestroyed(slot, otClassSlot);
     if (const auto* item = dynamic_cast<const IQXStatementClass*>(&object))

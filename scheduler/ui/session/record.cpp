@@ -26,11 +26,14 @@ struct StoredParam {
 StoredParam readParam(desktop::Archive& archive) {
     StoredParam param{fromFile(archive.ReadText()), {}, true};
     switch (archive.ReadInt()) {
-    case asItStands: param.value = fromFile(archive.ReadText()); break;
+    case asItStands:
+        param.value = fromFile(archive.ReadText());
+        break;
     case besideWorkspace:
         param.value = makeAbsolutePath(fromFile(archive.ReadText()), archive.FileName());
         break;
-    default: param.known = false;
+    default:
+        param.known = false;
     }
     return param;
 }

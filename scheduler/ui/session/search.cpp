@@ -1,13 +1,13 @@
 // Refining values and searching for schedules, on a thread of their own.
 //
-// The worker alone touches the session then. What it reports waits in the session and reaches the windows once a second,
-// and when it has ended, on this thread.
+// The worker alone touches the session then. What it reports waits in the session and reaches the windows once a
+// second, and when it has ended, on this thread.
 
+#include "scheduler/ui/session/Search.h"
 #include "scheduler/base/TError.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/session/Search.h"
 #include "scheduler/ui/text.h"
 
 #include <QEventLoop>
@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int tick = 1000;    // milliseconds
+constexpr int tick = 1000; // milliseconds
 constexpr int stopWait = 10;
 
 // The windows go first. On Linux a priority belongs to the thread that asks for it.
@@ -134,8 +134,7 @@ void QXUISession::endSearch() {
         showLastError(std::move(error));
         return;
     }
-    if (ended->work == Work::Refine)
-        showText(ended->succeeded ? 24014 : 24015, {}, desktop::BoxIcon::Information);
+    if (ended->work == Work::Refine) showText(ended->succeeded ? 24014 : 24015, {}, desktop::BoxIcon::Information);
 }
 
 void QXUISession::stopSearch() {

@@ -6,12 +6,18 @@ constexpr qint64 secondsPerDay = 86400;
 
 qint64 secondsPerTimeUnit(TimeUnit unit, const QDateTime& reference) {
     switch (unit) {
-    case tuSecond: return 1;
-    case tuMinute: return 60;
-    case tuHour: return 3600;
-    case tuMonth: return reference.date().daysInMonth() * secondsPerDay;
-    case tuYear: return reference.date().daysInYear() * secondsPerDay;
-    default: return secondsPerDay;
+    case tuSecond:
+        return 1;
+    case tuMinute:
+        return 60;
+    case tuHour:
+        return 3600;
+    case tuMonth:
+        return reference.date().daysInMonth() * secondsPerDay;
+    case tuYear:
+        return reference.date().daysInYear() * secondsPerDay;
+    default:
+        return secondsPerDay;
     }
 }
 

@@ -1,5 +1,6 @@
 // How a project counts and writes time. Without a calendar times are plain numbers; with one they count working time
-// from the origin on, in the project's unit. Infinite times keep their sign everywhere and are written "INF" and "-INF".
+// from the origin on, in the project's unit. Infinite times keep their sign everywhere and are written "INF" and
+// "-INF".
 
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
@@ -46,9 +47,12 @@ DateStyle dateStyle() {
 QString arranged(const QString& day, const QString& month, const QString& year) {
     const DateStyle style = dateStyle();
     switch (style.order) {
-    case DateStyle::MonthFirst: return month + style.separator + day + style.separator + year;
-    case DateStyle::YearFirst: return year + style.separator + month + style.separator + day;
-    default: return day + style.separator + month + style.separator + year;
+    case DateStyle::MonthFirst:
+        return month + style.separator + day + style.separator + year;
+    case DateStyle::YearFirst:
+        return year + style.separator + month + style.separator + day;
+    default:
+        return day + style.separator + month + style.separator + year;
     }
 }
 
@@ -93,18 +97,22 @@ QString durationText(int count, TimeUnit unit) {
         add(count / 12, year);
         add(count % 12, month, true);
         break;
-    case tuHour: add(count, hour, true); break;
-    case tuDay: add(count, day, true); break;
-    default: add(count, year, true); break;
+    case tuHour:
+        add(count, hour, true);
+        break;
+    case tuDay:
+        add(count, day, true);
+        break;
+    default:
+        add(count, year, true);
+        break;
     }
     return text;
 }
 
 } // namespace
 
-bool QXUISession::isMinusInf(int time) const {
-    return time == std::numeric_limits<int>::min() || time == -getIntInf();
-}
+bool QXUISession::isMinusInf(int time) const { return time == std::numeric_limits<int>::min() || time == -getIntInf(); }
 
 bool QXUISession::isPlusInf(int time) const { return time == std::numeric_limits<int>::max() || time == getIntInf(); }
 
@@ -223,13 +231,15 @@ QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution
     const TQXVariableKind kind = variable.getKind();
     const bool isTime = kind == vkTime || kind == vkDuration;
     switch (variable.getType()) {
-    case vtIntervalInteger: return timeIntervalText(value, kind, preferStart);
+    case vtIntervalInteger:
+        return timeIntervalText(value, kind, preferStart);
     case vtInteger:
     case vtReal:
         if (usesCalendar() && isTime && !value.isUndefined() && !value.isNull())
             return timeText(value.asInt(), kind, true);
         break;
-    default: break;
+    default:
+        break;
     }
     return toQString(value.asString(vbBoth, session_ ? &session_->getFormat() : nullptr));
 }
@@ -238,7 +248,8 @@ QString QXUISession::getDateTimePattern() const {
     QString pattern = arranged(QStringLiteral("dd"), QStringLiteral("MM"), QStringLiteral("yyyy"));
     if (usage_.unit >= tuDay) return pattern;
     const QChar separator = dateStyle().timeSeparator;
-    pattern += QStringLiteral(" HH") + separator + (usage_.unit == tuHour ? QStringLiteral("'00'") : QStringLiteral("mm"));
+    pattern +=
+        QStringLiteral(" HH") + separator + (usage_.unit == tuHour ? QStringLiteral("'00'") : QStringLiteral("mm"));
     return usage_.unit == tuSecond ? pattern + separator + QStringLiteral("ss") : pattern;
 }
 

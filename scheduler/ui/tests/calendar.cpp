@@ -41,7 +41,8 @@ public:
                 }
             if (!working) continue;
             for (const QXUITimeInterval& interval : *used)
-                for (int minute = interval.from; minute < interval.to; ++minute) works_[std::size_t(day * 1440 + minute)] = true;
+                for (int minute = interval.from; minute < interval.to; ++minute)
+                    works_[std::size_t(day * 1440 + minute)] = true;
         }
     }
     int size() const { return int(works_.size()); }

@@ -124,11 +124,11 @@ TEST_F(Program, SavesElsewhereAndWindowsFollow) {
     settle();
     EXPECT_EQ(item->text(0), "Saw");
     const auto frames = app().getFrame()->GetFrames();
-    EXPECT_TRUE(std::any_of(frames.begin(), frames.end(), [](auto* frame) { return frame->windowTitle().contains("Saw"); }));
+    EXPECT_TRUE(
+        std::any_of(frames.begin(), frames.end(), [](auto* frame) { return frame->windowTitle().contains("Saw"); }));
     session.destroyObject(*now);
     settle();
-    for (desktop::ChildFrame* frame : app().getFrame()->GetFrames())
-        EXPECT_FALSE(frame->windowTitle().contains("Saw"));
+    for (desktop::ChildFrame* frame : app().getFrame()->GetFrames()) EXPECT_FALSE(frame->windowTitle().contains("Saw"));
 }
 
 // Workspace files ---------------------------------------------------------------------------------------------------
@@ -197,9 +197,9 @@ TEST_F(Program, OpensWorkspacesOfAllVersions) {
 }
 
 TEST_F(Program, LeavesOutProjectsThatDontOpen) {
-    store(file("part.qxw"), workspaceFile(6, {{77, "Gone", "..\\x.qxp"},
-                                              {fileProvider, "Missing", "no\\such.qxp"},
-                                              {memoryProvider, "Here", {}}}));
+    store(file("part.qxw"),
+          workspaceFile(
+              6, {{77, "Gone", "..\\x.qxp"}, {fileProvider, "Missing", "no\\such.qxp"}, {memoryProvider, "Here", {}}}));
     ASSERT_TRUE(app().OpenDocumentFile(file("part.qxw")));
     ASSERT_EQ(app().getWorkspace()->getSessions().size(), 1u);
     EXPECT_EQ(app().getActiveProject()->GetTitle(), "Here");
@@ -289,8 +289,7 @@ TEST_F(Program, TreeDoesntScrollAway) {
     QTreeWidgetItem* read = items("Job60").front();
     tree().scrollToItem(read, QAbstractItemView::PositionAtTop);
     ASSERT_EQ(tree().itemAt(0, 0), read);
-    for (const char* name : {"Job10", "Job11", "Job12"})
-        session.destroyObject(*session.getProject()->findJob(name));
+    for (const char* name : {"Job10", "Job11", "Job12"}) session.destroyObject(*session.getProject()->findJob(name));
     settle();
     EXPECT_EQ(tree().itemAt(0, 0), read);
 }
