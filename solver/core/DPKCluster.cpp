@@ -320,8 +320,7 @@ int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo
     return result;
 }
 
-// --- as a rigid body in the problem of the cluster that holds it
-// ------------------------------------------------------
+// --- as a rigid body in the problem of its holder -------------------------------------------------------------------
 
 void DPKCluster::Transform(DPKValues* values, const Geo2DMotion& motion) const {
     Geo2DComposeMotion(&values->motion, &motion);

@@ -2,10 +2,10 @@
 
 #include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKIntPoint.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
 #include <limits>
-#include <numeric>
 
 namespace {
 
@@ -24,20 +24,6 @@ int resultOf(DPKNumericProblem::Result result) {
     }
     return DPKFailed;
 }
-
-// Numbers that are joined step by step.
-class Groups {
-public:
-    explicit Groups(std::size_t count) : links_(count) { std::iota(links_.begin(), links_.end(), 0); }
-    int Find(int i) {
-        while (links_[i] != i) i = links_[i] = links_[links_[i]];
-        return i;
-    }
-    void Join(int i, int j) { links_[Find(i)] = Find(j); }
-
-private:
-    std::vector<int> links_;
-};
 
 } // namespace
 
@@ -97,7 +83,7 @@ void DPKClusterProblem::chooseAnchors() {
     if (!moved_.empty()) return; // anything may be dragged
 
     // Groups of members that constraints join, each with the body that is used most.
-    Groups groups(cluster_.GeoObjects().size() + bodyUses_.size());
+    DPKGroups groups(static_cast<int>(cluster_.GeoObjects().size() + bodyUses_.size()));
     for (const DPKIntConstraint* constraint : cluster_.GeoConstraints()) {
         if (!cluster_.Heeds(*constraint)) continue;
         const int first = cluster_.MemberIndex(constraint->GeoObject(0));
@@ -171,7 +157,7 @@ int DPKClusterProblem::bodyNumber(const DPKIntGeoObject* object) const {
 
 void DPKClusterProblem::TakeSolvedGroups() {
     TakeSolution();
-    Groups groups(problem_->VariableCount());
+    DPKGroups groups(static_cast<int>(problem_->VariableCount()));
     std::vector<int> violated;
     for (const DPKIntGenericConstraint* constraint : constraints_) {
         int one = -1;

@@ -2,17 +2,9 @@
 
 #include "solver/core/Geo2D.h"
 
-#include <numeric>
 #include <utility>
 
-DPKGCDirections::DPKGCDirections(int count) : above_(count, -1), turn_(count, 0.0), size_(count, 1), shortcut_(count) {
-    std::iota(shortcut_.begin(), shortcut_.end(), 0);
-}
-
-int DPKGCDirections::Root(int object) const {
-    while (shortcut_[object] != object) object = shortcut_[object] = shortcut_[shortcut_[object]];
-    return object;
-}
+DPKGCDirections::DPKGCDirections(int count) : above_(count, -1), turn_(count, 0.0), size_(count, 1), classes_(count) {}
 
 double DPKGCDirections::Turn(int a, int b) const {
     double turn = 0;
@@ -27,7 +19,7 @@ int DPKGCDirections::Join(int a, int b, double turn) {
     if (size_[lower] > size_[upper]) std::swap(lower, upper);
     links_.push_back({a, b, lower, upper});
     above_[lower] = upper;
-    shortcut_[lower] = upper;
+    classes_.Join(lower, upper);
     size_[upper] += size_[lower];
     SetTurn(static_cast<int>(links_.size()) - 1, turn);
     return static_cast<int>(links_.size()) - 1;

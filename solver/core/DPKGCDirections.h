@@ -5,13 +5,15 @@
 // were made. The depth stays logarithmic because the smaller tree always goes below the larger.
 #pragma once
 
+#include "solver/foundation/DPKGroups.h"
+
 #include <vector>
 
 class DPKGCDirections {
 public:
     explicit DPKGCDirections(int count);
 
-    int Root(int object) const;
+    int Root(int object) const { return classes_.Find(object); }
     bool AreTied(int a, int b) const { return Root(a) == Root(b); }
     int ClassSize(int object) const { return size_[Root(object)]; }
     // The turn from the direction of a to that of b, which are tied.
@@ -33,6 +35,6 @@ private:
     std::vector<int> above_;
     std::vector<double> turn_; // direction(object) - direction(above)
     std::vector<int> size_;
-    mutable std::vector<int> shortcut_;
+    DPKGroups classes_;
     std::vector<Link> links_;
 };

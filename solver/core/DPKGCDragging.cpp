@@ -1,7 +1,8 @@
 #include "solver/core/DPKGCDragging.h"
 
+#include "solver/foundation/DPKGroups.h"
+
 #include <algorithm>
-#include <numeric>
 
 using Relation = DPKGCFigure::Relation;
 
@@ -52,25 +53,20 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
 // The dragged bodies and everything that has to follow them.
 void DPKGCDragging::findBodies(const std::vector<int>& ties) {
     const int objects = assembly_.figure_.ObjectCount(), held = assembly_.held_;
-    std::vector<int> group(objects);
-    std::iota(group.begin(), group.end(), 0);
-    const auto find = [&](int body) {
-        while (group[body] != body) body = group[body] = group[group[body]];
-        return body;
-    };
+    DPKGroups groups(objects);
     const auto join = [&](int a, int b) {
-        if (topOf_[a] != held && topOf_[b] != held) group[find(topOf_[a])] = find(topOf_[b]);
+        if (topOf_[a] != held && topOf_[b] != held) groups.Join(topOf_[a], topOf_[b]);
     };
     for (int tie : ties) join(assembly_.constraint(tie).a, assembly_.constraint(tie).b);
     for (const auto& joint : assembly_.joints_) join(joint.objects[0], joint.objects[1]);
 
     std::vector<char> isDragged(objects, 0);
     for (int object : moved_)
-        if (topOf_[object] != held) isDragged[find(topOf_[object])] = true;
+        if (topOf_[object] != held) isDragged[groups.Find(topOf_[object])] = true;
     roles_.assign(objects, Role::Elsewhere);
     if (held >= 0) roles_[held] = Role::Held;
     for (int body : assembly_.topBodies_) {
-        if (body == held || !isDragged[find(body)]) continue;
+        if (body == held || !isDragged[groups.Find(body)]) continue;
         roles_[body] = Role::Body;
         bodies_.push_back(body);
     }

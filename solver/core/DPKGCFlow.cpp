@@ -1,12 +1,11 @@
 #include "solver/core/DPKGCFlow.h"
 
 #include <algorithm>
-#include <numeric>
 
 DPKGCFlow::DPKGCFlow(const std::vector<char>& isLine, const DPKGCDirections& directions)
     : bodyCount_(static_cast<int>(isLine.size())),
       directions_(directions),
-      body_(bodyCount_),
+      bodies_(bodyCount_),
       heading_(bodyCount_),
       firstEnd_(bodyCount_, -1),
       lastEnd_(bodyCount_, -1),
@@ -15,16 +14,10 @@ DPKGCFlow::DPKGCFlow(const std::vector<char>& isLine, const DPKGCDirections& dir
       takers_(2 * bodyCount_),
       visited_(2 * bodyCount_, 0),
       cameBy_(2 * bodyCount_) {
-    std::iota(body_.begin(), body_.end(), 0);
     for (int i = 0; i < bodyCount_; ++i) {
         heading_[i] = isLine[i] ? i : -1;
         freedom_[i] = isLine[i] ? 1 : 2;
     }
-}
-
-int DPKGCFlow::Body(int object) const {
-    while (body_[object] != object) object = body_[object] = body_[body_[object]];
-    return object;
 }
 
 int DPKGCFlow::AddEdge(int a, int b) {
@@ -158,7 +151,7 @@ void DPKGCFlow::Detach(std::span<const int> bodies, std::vector<int>& detached) 
 void DPKGCFlow::Merge(std::span<const int> bodies, int base, int heading, std::span<const int> detached) {
     for (int body : bodies) {
         if (body == base) continue;
-        body_[body] = base;
+        bodies_.Join(body, base);
         if (firstEnd_[body] < 0) continue;
         if (lastEnd_[base] >= 0)
             nextEnd_[lastEnd_[base]] = firstEnd_[body];

@@ -28,7 +28,7 @@ public:
     // The directions belong to the caller, who ties them; every line has its own.
     DPKGCFlow(const std::vector<char>& isLine, const DPKGCDirections& directions);
 
-    int Body(int object) const;
+    int Body(int object) const { return bodies_.Find(object); }
     // The object whose direction the body turns with; -1 for a point.
     int Heading(int body) const { return heading_[body]; }
 
@@ -88,7 +88,7 @@ private:
     const DPKGCDirections& directions_;
     std::vector<Edge> edges_;
 
-    mutable std::vector<int> body_; // union-find
+    DPKGroups bodies_;
     std::vector<int> heading_;
     std::vector<int> firstEnd_, lastEnd_, nextEnd_; // lists of edge ends, 2 * edge + side
 

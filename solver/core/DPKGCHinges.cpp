@@ -1,5 +1,7 @@
 #include "solver/core/DPKGCHinges.h"
 
+#include "solver/foundation/DPKGroups.h"
+
 #include <algorithm>
 #include <numeric>
 #include <utility>
@@ -21,11 +23,7 @@ public:
         joinAcrossUncut(mayBeCut);
     }
 
-    int GroupOf(int link) {
-        int block = blockOf_[link];
-        while (group_[block] != block) block = group_[block] = group_[group_[block]];
-        return block;
-    }
+    int GroupOf(int link) const { return groups_.Find(blockOf_[link]); }
     // The links at a vertex.
     const int* Begin(int vertex) const { return adjacent_.data() + start_[vertex]; }
     const int* End(int vertex) const { return adjacent_.data() + start_[vertex + 1]; }
@@ -83,19 +81,19 @@ private:
     }
 
     void joinAcrossUncut(const std::vector<char>& mayBeCut) {
-        group_.resize(blockCount_);
-        std::iota(group_.begin(), group_.end(), 0);
+        groups_ = DPKGroups(blockCount_);
         for (std::size_t vertex = 0; vertex < mayBeCut.size(); ++vertex) {
             if (mayBeCut[vertex]) continue;
             const int* first = Begin(static_cast<int>(vertex));
             for (const int* link = first; link != End(static_cast<int>(vertex)); ++link)
-                group_[GroupOf(*link)] = GroupOf(*first);
+                groups_.Join(blockOf_[*link], blockOf_[*first]);
         }
     }
 
     const std::vector<Link>& links_;
     std::vector<int> start_, adjacent_;
-    std::vector<int> blockOf_, group_;
+    std::vector<int> blockOf_;
+    DPKGroups groups_;
     std::vector<int> order_, low_;
     int counter_ = 0, blockCount_ = 0;
 };

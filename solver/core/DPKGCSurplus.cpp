@@ -1,9 +1,9 @@
 #include "solver/core/DPKGCSurplus.h"
 
 #include "solver/core/DPKGCFlow.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace {
 
@@ -179,9 +179,10 @@ void DPKGCSurplus::countOffsets() {
 
     const int objects = figure_.ObjectCount();
     std::vector<int> local(objects + figure_.bodyCount), seen(local.size(), -1); // numbers within the family at hand
-    std::vector<int> group, closing;
+    DPKGroups groups;
+    std::vector<int> closing;
     for (int f = 0; f < families; ++f) {
-        group.clear();
+        groups.Clear();
         closing.clear();
         const auto node = [&](int object, int line) {
             const int body = bodyOf[object];
@@ -189,25 +190,20 @@ void DPKGCSurplus::countOffsets() {
             const int number = isKnown ? objects + body : object;
             if (seen[number] != f) {
                 seen[number] = f;
-                local[number] = static_cast<int>(group.size());
-                group.push_back(local[number]);
+                local[number] = groups.Add();
             }
             return local[number];
         };
-        const auto find = [&](int number) {
-            while (group[number] != number) number = group[number] = group[group[number]];
-            return number;
-        };
         for (int i : distances[f]) {
             const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
-            const int a = find(node(constraint.a, constraint.b)), b = find(node(constraint.b, constraint.b));
-            if (a == b)
+            const int a = node(constraint.a, constraint.b), b = node(constraint.b, constraint.b);
+            if (groups.Find(a) == groups.Find(b))
                 closing.push_back(i);
             else
-                group[a] = b;
+                groups.Join(a, b);
         }
         if (closing.empty()) continue;
-        Forest forest(static_cast<int>(group.size()));
+        Forest forest(groups.Count());
         const auto end = [&](int i, bool second) {
             const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
             return node(second ? constraint.b : constraint.a, constraint.b);

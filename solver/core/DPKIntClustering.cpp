@@ -3,9 +3,9 @@
 #include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKIntPresolve.h"
 #include "solver/core/DPKSBParts.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace {
 
@@ -43,32 +43,29 @@ std::vector<DPKCluster*> DPKIntClustering::assignMembers(const DPKSBFigure& figu
     const int held = heldBody < 0 ? -1 : partOf[objects + heldBody];
 
     // Parts that constraints tie to each other, be it over what is held or not, wait for the same unknown values.
-    std::vector<int> up(figure.Figure().ObjectCount()), size(up.size(), 0);
-    std::iota(up.begin(), up.end(), 0);
-    const auto find = [&](int part) {
-        while (up[part] != part) part = up[part] = up[up[part]];
-        return part;
-    };
-    std::vector<char> isOpen(up.size(), 0);
+    const int count = figure.Figure().ObjectCount();
+    DPKGroups groups(count);
+    std::vector<int> size(count, 0);
+    std::vector<char> isOpen(count, 0);
     for (const DPKIntConstraint* constraint : input_->GeoConstraints()) {
         int a = partOf[input_->MemberIndex(constraint->GeoObject(0))];
         int b = partOf[input_->MemberIndex(constraint->GeoObject(1))];
         if (a == held) std::swap(a, b);
         if (a == held) continue;
-        a = find(a);
-        b = b == held ? a : find(b);
+        a = groups.Find(a);
+        b = b == held ? a : groups.Find(b);
         isOpen[a] |= isOpen[b] || !constraint->AreVariablesActive();
-        up[b] = a;
+        groups.Join(b, a);
     }
 
     const DPKSolveOptions& options = input_->Context()->Options();
     const int smallest = options.simplification ? SmallestUsefulBody : SmallestBody;
     DPKCluster* known = input_->Tree()->NewCluster(DPKClusterRoot);
-    std::vector<DPKCluster*> clusters(up.size(), nullptr);
+    std::vector<DPKCluster*> clusters(count, nullptr);
     for (int part : partOf) ++size[part];
     std::vector<DPKCluster*> homes{known};
     for (int part : partOf) {
-        if (!options.agClustering && (part == held || !isOpen[find(part)])) {
+        if (!options.agClustering && (part == held || !isOpen[groups.Find(part)])) {
             homes.push_back(known);
             continue;
         }

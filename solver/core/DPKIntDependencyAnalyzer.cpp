@@ -21,16 +21,6 @@ int DPKIntDependencyAnalyzer::Run() {
     return DPKDone;
 }
 
-int DPKIntDependencyAnalyzer::Sets::Add() {
-    links_.push_back(static_cast<int>(links_.size()));
-    return links_.back();
-}
-
-int DPKIntDependencyAnalyzer::Sets::Find(int i) const {
-    while (links_[i] != i) i = links_[i] = links_[links_[i]];
-    return i;
-}
-
 // --- components -----------------------------------------------------------------------------------------------------
 
 int DPKIntDependencyAnalyzer::numberOf(const DPKIntObject* object) {
@@ -130,7 +120,7 @@ void DPKIntDependencyAnalyzer::findFrameTies() {
         components_[order_.front()].touchesFrame = true;
 
     frameNumber_ = static_cast<int>(components_.size());
-    for (int i = 0; i <= frameNumber_; ++i) groups_.Add();
+    groups_ = DPKGroups(frameNumber_ + 1);
     placeInOrder_.resize(components_.size());
     for (int i = 0; i < frameNumber_; ++i) placeInOrder_[order_[i]] = i;
 }

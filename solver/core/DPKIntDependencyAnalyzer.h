@@ -7,6 +7,7 @@
 #include "solver/core/DPKIntDecomposer.h"
 #include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKSBDependency.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <map>
 #include <unordered_map>
@@ -20,16 +21,6 @@ public:
     int Run() override;
 
 private:
-    // Numbers that are joined step by step; each set is known by one of them.
-    class Sets {
-    public:
-        int Add();
-        int Find(int i) const;
-        void Join(int i, int j) { links_[Find(i)] = Find(j); }
-
-    private:
-        mutable std::vector<int> links_;
-    };
     struct Component {
         std::vector<DPKIntDependency*> dependencies; // of the curves in it
         std::vector<int> sources;                    // their components, -1 for the frame
@@ -50,7 +41,7 @@ private:
     void fillClusters();
     DPKCluster* frame() const { return input_->Context()->GetFrameCluster(); }
 
-    Sets joined_;
+    DPKGroups joined_;
     std::unordered_map<const DPKIntObject*, int> numbers_; // members of the model and unknowns
     std::unordered_map<int, int> componentOfSet_;
     std::vector<Component> components_;
@@ -58,7 +49,7 @@ private:
     std::vector<int> placeInOrder_; // of each component
     // Components that are held together, by the frame or by curves that hang on them. The frame's own number is behind
     // those of the components.
-    Sets groups_;
+    DPKGroups groups_;
     int frameNumber_ = 0;
     std::unordered_map<const DPKIntObject*, DPKCluster*> hangs_; // internal objects of curves: the body that holds them
 };

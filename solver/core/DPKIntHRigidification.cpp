@@ -2,9 +2,9 @@
 
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKIntModel.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
-#include <numeric>
 #include <queue>
 
 namespace {
@@ -133,20 +133,15 @@ void DPKIntHRigidification::freeCover() {
 
 void DPKIntHRigidification::buildReduced() {
     // Members that are joined by constraints which hold, and are free on neither side, form a group.
-    std::vector<int> groupOf(memberCount());
-    std::iota(groupOf.begin(), groupOf.end(), 0);
-    const auto find = [&groupOf](int i) {
-        while (groupOf[i] != i) i = groupOf[i] = groupOf[groupOf[i]];
-        return i;
-    };
+    DPKGroups joined(memberCount());
     for (const Edge& edge : edges_)
-        if (!isTopLevel(edge)) groupOf[find(edge.first)] = find(edge.second);
+        if (!isTopLevel(edge)) joined.Join(edge.first, edge.second);
 
     std::vector<int> sizes(memberCount());
-    for (int i = 0; i < memberCount(); ++i) ++sizes[find(i)];
+    for (int i = 0; i < memberCount(); ++i) ++sizes[joined.Find(i)];
     std::vector<DPKCluster*> groups(memberCount());
     for (int i = 0; i < memberCount(); ++i) {
-        const int root = find(i);
+        const int root = joined.Find(i);
         if (sizes[root] > 1 && !groups[root]) {
             groups[root] = tree_.NewCluster(DPKClusterRigidSet);
             reduced_->AddMember(groups[root]);

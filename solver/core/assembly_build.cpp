@@ -3,9 +3,9 @@
 #include "solver/core/DPKGCFlow.h"
 #include "solver/core/DPKGCHinges.h"
 #include "solver/core/DPKGCSurplus.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
-#include <numeric>
 #include <tuple>
 #include <utility>
 
@@ -279,16 +279,7 @@ void DPKGCAssembly::collectGroups() {
         if (flow.Body(i) == i) topBodies_.push_back(i);
 
     // Two partitions of the bodies: with the held body as a link, and without.
-    std::vector<int> connected(objects), movable(objects);
-    std::iota(connected.begin(), connected.end(), 0);
-    std::iota(movable.begin(), movable.end(), 0);
-    const auto find = [](std::vector<int>& up, int i) {
-        while (up[i] != i) i = up[i] = up[up[i]];
-        return i;
-    };
-    const auto join = [&](std::vector<int>& up, int a, int b) {
-        up[std::max(find(up, a), find(up, b))] = std::min(find(up, a), find(up, b));
-    };
+    DPKGroups connected(objects), movable(objects);
 
     const int heldDirection = held_ >= 0 && heading_[held_] >= 0 ? directions_.Root(heading_[held_]) : -1;
     std::vector<int> firstOfDirection(objects, -1);
@@ -296,8 +287,8 @@ void DPKGCAssembly::collectGroups() {
         if (heading_[body] < 0) continue;
         const int root = directions_.Root(heading_[body]);
         if (firstOfDirection[root] < 0) firstOfDirection[root] = body;
-        join(connected, firstOfDirection[root], body);
-        if (root != heldDirection) join(movable, firstOfDirection[root], body);
+        connected.Join(firstOfDirection[root], body);
+        if (root != heldDirection) movable.Join(firstOfDirection[root], body);
     }
     std::vector<int> ties = building_->kept;
     for (int edge = 0; edge < flow.EdgeCount(); ++edge)
@@ -305,15 +296,15 @@ void DPKGCAssembly::collectGroups() {
     std::erase_if(ties, [&](int i) { return flow.Body(constraint(i).a) == flow.Body(constraint(i).b); });
     for (int number : ties) {
         const int a = flow.Body(constraint(number).a), b = flow.Body(constraint(number).b);
-        join(connected, a, b);
-        if (a != held_ && b != held_) join(movable, a, b);
+        connected.Join(a, b);
+        if (a != held_ && b != held_) movable.Join(a, b);
     }
 
     maySurplusHide_ |= !ties.empty();
     std::vector<int> groupOf(objects, -1);
     for (int number : ties) {
         const int a = flow.Body(constraint(number).a), free = a == held_ ? flow.Body(constraint(number).b) : a;
-        int& group = groupOf[find(movable, free)];
+        int& group = groupOf[movable.Find(free)];
         if (group < 0) {
             group = static_cast<int>(groups_.size());
             groups_.emplace_back();
@@ -321,14 +312,14 @@ void DPKGCAssembly::collectGroups() {
         groups_[group].ties.push_back({number, {-1, -1}});
     }
     for (int body : topBodies_)
-        if (const int group = groupOf[find(movable, body)]; group >= 0 && body != held_)
+        if (const int group = groupOf[movable.Find(body)]; group >= 0 && body != held_)
             groups_[group].bodies.push_back({body, -1, -1});
     for (Group& group : groups_) groupBodies(group, held_);
 
     if (original_.empty()) return;
     componentOf_.assign(objects, -1);
     for (int body : topBodies_) {
-        int& component = componentOf_[find(connected, body)];
+        int& component = componentOf_[connected.Find(body)];
         if (component < 0) {
             component = static_cast<int>(components_.size());
             components_.emplace_back();

@@ -1,6 +1,7 @@
 // What an assembly does with its rigid parts: lays them onto the drawing, solves what is left between them, hangs
 // hinged ones on each other, and leaves alone what can't be built.
 #include "solver/core/DPKGCAssembly.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
 #include <numeric>
@@ -136,30 +137,24 @@ bool DPKGCAssembly::isViolated(const DPKGCFigure::Constraint& c, const DPKValues
 void DPKGCAssembly::keepDrawnFigures() {
     const int objects = figure_.ObjectCount();
     // Figures by number of a top body's component, or by connected bodies when there are no hinges.
-    std::vector<int> up(objects);
-    std::iota(up.begin(), up.end(), 0);
-    const auto find = [&](int i) {
-        while (up[i] != i) i = up[i] = up[up[i]];
-        return i;
-    };
-    const auto join = [&](int a, int b) { up[find(a)] = find(b); };
+    DPKGroups figures(objects);
     std::vector<int> topOf(objects);
     for (int i = 0; i < objects; ++i) topOf[i] = top(i);
-    for (const DPKGCFigure::Constraint& c : figure_.constraints) join(topOf[c.a], topOf[c.b]);
-    for (const Joint& joint : joints_) join(topOf[joint.objects[0]], topOf[joint.objects[1]]);
+    for (const DPKGCFigure::Constraint& c : figure_.constraints) figures.Join(topOf[c.a], topOf[c.b]);
+    for (const Joint& joint : joints_) figures.Join(topOf[joint.objects[0]], topOf[joint.objects[1]]);
 
     std::vector<int> gained(objects, 0);
     std::vector<char> failed(objects, 0);
     for (int body : topBodies_)
-        if (failed_[body]) failed[find(body)] = true;
+        if (failed_[body]) failed[figures.Find(body)] = true;
     for (const DPKGCFigure::Constraint& c : figure_.constraints) {
-        const int figure = find(topOf[c.a]);
+        const int figure = figures.Find(topOf[c.a]);
         if (!failed[figure]) continue;
         gained[figure] += isViolated(c, drawn_[c.a], drawn_[c.b]);
         gained[figure] -= isViolated(c, solvedValue(c.a), solvedValue(c.b));
     }
     for (int i = 0; i < givenObjects_; ++i) {
-        const int figure = find(topOf[i]);
+        const int figure = figures.Find(topOf[i]);
         if (!failed[figure] || gained[figure] > 0) continue;
         places_[i] = drawn_[i];
         DPKGCFigure::Transform(places_[i], figure_.isLine[i], Geo2DMotion{origin_.x, origin_.y, 1, 0});

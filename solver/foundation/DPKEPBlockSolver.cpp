@@ -166,17 +166,11 @@ void DPKEPBlockSolver::FindStrongComponents() {
             for (int u : system_->UnknownsOf(e)) strong_[e] = std::max(strong_[e], strong_[equationOf_[u]]);
 }
 
-int DPKEPBlockSolver::Root(int unknown) {
-    while (parent_[unknown] != unknown) unknown = parent_[unknown] = parent_[parent_[unknown]];
-    return unknown;
-}
-
 void DPKEPBlockSolver::FindComponents() {
-    parent_.resize(system_->UnknownCount());
-    for (int u = 0; u < system_->UnknownCount(); ++u) parent_[u] = u;
+    groups_ = DPKGroups(system_->UnknownCount());
     for (int e = 0; e < system_->EquationCount(); ++e) {
         auto unknowns = system_->UnknownsOf(e);
-        for (int u : unknowns) parent_[Root(u)] = Root(unknowns[0]);
+        for (int u : unknowns) groups_.Join(u, unknowns[0]);
     }
 }
 
@@ -203,7 +197,7 @@ void DPKEPBlockSolver::BuildBlocks() {
     int componentCount = 0;
     for (int u = 0; u < unknowns; ++u) {
         if (system_->EquationsOf(u).empty()) continue;
-        int root = Root(u);
+        int root = groups_.Find(u);
         if (component[root] < 0) component[root] = componentCount++;
         component[u] = component[root];
     }
@@ -211,12 +205,12 @@ void DPKEPBlockSolver::BuildBlocks() {
         if (auto us = system_->UnknownsOf(e); !us.empty()) componentOfEquation[e] = component[us[0]];
 
     // The free pieces: what hangs together by unknowns that the earlier parts leave open.
-    for (int u = 0; u < unknowns; ++u) parent_[u] = u;
+    groups_ = DPKGroups(unknowns);
     for (int e = 0; e < equations; ++e) {
         if (equationPart_[e] != Under) continue;
         int first = unknownOf_[e];
         for (int u : system_->UnknownsOf(e))
-            if (unknownPart_[u] == Under) parent_[Root(u)] = Root(first);
+            if (unknownPart_[u] == Under) groups_.Join(u, first);
     }
     std::vector<int> piece(unknowns, -1), blockOfUnknown(unknowns, -1), blockOfEquation = strong_;
     int blockCount = strongCount_;
@@ -224,7 +218,7 @@ void DPKEPBlockSolver::BuildBlocks() {
         if (unknownPart_[u] != Under) {
             blockOfUnknown[u] = strong_[equationOf_[u]];
         } else if (!system_->EquationsOf(u).empty()) {
-            int root = Root(u);
+            int root = groups_.Find(u);
             if (piece[root] < 0) piece[root] = blockCount++;
             blockOfUnknown[u] = piece[root];
         }

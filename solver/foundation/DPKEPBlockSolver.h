@@ -1,6 +1,7 @@
 #pragma once
 
 #include "solver/foundation/DPKEPSystem.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <span>
 #include <vector>
@@ -31,7 +32,6 @@ private:
     void FindParts();
     void FindStrongComponents();
     void FindComponents();
-    int Root(int unknown);
     void BuildBlocks();
 
     const DPKEPSystem* system_ = nullptr;
@@ -40,7 +40,7 @@ private:
     std::vector<char> equationPart_, unknownPart_;
     std::vector<int> strong_; // strong component of an equation, numbered in solving order
     int strongCount_ = 0;
-    std::vector<int> parent_; // union-find over unknowns
+    DPKGroups groups_; // of unknowns
     std::vector<int> blockEquations_, blockUnknowns_, componentEquations_, componentUnknowns_;
     std::vector<Block> blocks_, components_;
 };
