@@ -30,7 +30,9 @@ CDPKTestSession2DInteractiveContext::CDPKTestSession2DInteractiveContext(const V
 
 // Labels --------------------------------------------------------------------------------------------------------------
 
+// The copies below a constraint aren't shown.
 void CDPKTestSession2DInteractiveContext::Present(const TDF_Label& label) {
+    if (!GetLabelConstraint(label.Father()).IsNull()) return;
     if (const TopoDS_Shape shape = GetLabelShape(label); !shape.IsNull()) {
         BindLabel(label, TryToMake([&] { return MakeShapePresentation(shape, document_); }));
         SetLabelColor(label, ColorOfSet(label));
@@ -48,7 +50,6 @@ void CDPKTestSession2DInteractiveContext::Unpresent(const TDF_Label& label) {
         SetLabelColor(member, White);
         return;
     }
-    // The copies below a constraint aren't shown.
     if (GetLabelConstraint(label).IsNull())
         for (const TDF_Label& part : CollectChildLabels(label)) Unpresent(part);
     UnbindLabel(label);
