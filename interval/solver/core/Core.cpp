@@ -265,6 +265,7 @@ bool Core::follow(const Arc& arc, Side from) {
 }
 
 bool Core::visitClauses(Side side, Value old, Value now) {
+    constexpr std::size_t ahead = 2;
     auto& buckets = store.bucketsOf(side);
     std::size_t b = std::upper_bound(buckets.begin(), buckets.end(), old,
                                      [](Value v, const Clauses::Bucket& bucket) { return v < bucket.threshold; }) -
@@ -278,6 +279,7 @@ bool Core::visitClauses(Side side, Value old, Value now) {
         std::size_t kept = 0;
         bool consistent = true;
         for (std::size_t i = 0; i < count; ++i) {
+            if (i + ahead < count) __builtin_prefetch(watches[i + ahead].clause); // most lie far apart
             const Clauses::Watch watch = watches[i];
             if (!consistent || isTrue(watch.other)) {
                 watches[kept++] = watch;
