@@ -248,9 +248,12 @@ TEST_F(Multiview, ColumnsAreTheSlotsOfAllRows) {
     EXPECT_EQ(table().getCellText(rowOf(plain), 1), "1");
     EXPECT_EQ(table().getCellText(rowOf(plain), 4), "");
     EXPECT_EQ(table().getCellText(rowOf(priced), 4), "7");
-    own.addSlot(vkCommon, vtInteger);
+    for (int i = 0; i < 30; ++i) own.addSlot(vkCommon, vtInteger);
     settle();
-    EXPECT_EQ(table().getColumnCount(), 6);
+    EXPECT_EQ(table().getColumnCount(), 35);
+    EXPECT_TRUE(table().needsHorizontalBar());
+    EXPECT_LT(table().getBody().bottom(), table().height() - 5) << "the bar has its place at once";
+    EXPECT_EQ(table().getBody().bottom(), chart().getBody().bottom());
 }
 
 TEST_F(Multiview, DraggedBarsStopAtTheirLimits) {

@@ -265,19 +265,25 @@ void QXUIMultiViewFrm::arrangePanes() {
 }
 
 void QXUIMultiViewFrm::layoutPaneRow(PaneKind kind) {
-    int header = 0, footer = 0;
-    for (const QXView* pane : getPanes(kind)) {
-        if (!pane || pane->isHidden()) continue;
-        header = std::max(header, pane->getWantedHeader());
-        if (pane->needsHorizontalBar()) footer = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const auto needsFooter = [&] {
+        const auto panes = getPanes(kind);
+        return std::any_of(panes.begin(), panes.end(),
+                           [](const QXView* pane) { return !pane->isHidden() && pane->needsHorizontalBar(); });
+    };
+    int header = 0;
+    for (const QXView* pane : getPanes(kind))
+        if (!pane->isHidden()) header = std::max(header, pane->getWantedHeader());
+    // New columns, or a vertical bar, may call for a horizontal bar that wasn't needed before.
+    for (int pass = 0; pass < 2; ++pass) {
+        const bool withFooter = needsFooter();
+        const int footer = withFooter ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
+        for (QXView* pane : getPanes(kind)) pane->setStrips(header, footer);
+        if (needsFooter() == withFooter) break;
     }
-    for (QXView* pane : getPanes(kind))
-        if (pane) pane->setStrips(header, footer);
-    if (kind != DiagramRow && charts_[kind]) setTopRow(kind, rows_[kind].getTop());
+    if (kind != DiagramRow) setTopRow(kind, rows_[kind].getTop());
     if (showsChart(kind)) {
         axis_.visibleCells = getPanes(kind)[1]->getBody().width() / axis_.cellWidth;
-        for (const PaneKind other : {JobsRow, ResourcesRow, DiagramRow})
-            if (QXView* chart = getPanes(other)[1]) chart->onTimeAxisChanged();
+        for (const PaneKind other : {JobsRow, ResourcesRow, DiagramRow}) getPanes(other)[1]->onTimeAxisChanged();
     }
 }
 

@@ -107,6 +107,9 @@ void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
     case hintCommitEdits:
         endEdit();
         break;
+    case hintSearchChanged: // nothing changes until it ends
+        if (editor_) editor_->end(QXUIInPlaceEdit::End::Cancel);
+        break;
     default:
         break;
     }
