@@ -212,6 +212,15 @@ void QXUITree::removeItem(Item* item) {
     delete item;
 }
 
+void QXUITree::reveal(const IQXObject& object) {
+    refreshNow();
+    const auto found = items_.constFind(&object);
+    if (found == items_.constEnd()) return;
+    const int left = horizontalScrollBar()->value();
+    scrollToItem(found.value());
+    horizontalScrollBar()->setValue(left);
+}
+
 void QXUITree::forget(const IQXObject& object) {
     while (true) {
         const auto found = items_.constFind(&object);

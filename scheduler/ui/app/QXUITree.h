@@ -22,6 +22,8 @@ public:
     void showWorkspace(QXUIDoc* workspace);
     void refreshSoon();
     void refreshNow(); // when something waits to be refreshed
+    // Scrolls to the object's first item; the selection stays.
+    void reveal(const IQXObject& object);
     void forget(const IQXObject& object);
     void forgetProject(QXUISession& session);
     void replaceObjects(const QHash<const IQXObject*, IQXObject*>& replaced);

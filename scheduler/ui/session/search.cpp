@@ -8,6 +8,7 @@
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/text.h"
 
 #include <QEventLoop>
@@ -127,6 +128,8 @@ void QXUISession::endSearch() {
                          desktop::BoxIcon::Error);
         return;
     }
+    // Nobody should look for what was found.
+    if (workspace_ && lastSearch_.found > 0) QXUIApp::get().getFrame()->getTree().reveal(*solutions_.back());
     if (ended->stopped) return;
     QApplication::beep();
     // A text that doesn't compile, or another thing that the user can mend.

@@ -54,6 +54,8 @@ TEST_F(Program, PlansSavesAndOpensAgain) {
     EXPECT_FALSE(app().Query(cmdAddJob).enabled);
     waitForSearch(session);
     ASSERT_GE(session.getSolutions().size(), 2u);
+    const QTreeWidgetItem* found = items(session.getSolutions().back()->getName().str()).front();
+    EXPECT_TRUE(tree().viewport()->rect().contains(tree().visualItemRect(found).center())) << "found, but out of sight";
     session.chooseSolution(*session.getSolutions().back());
     const std::string before = TQXDump::of(*session.getProject());
 
