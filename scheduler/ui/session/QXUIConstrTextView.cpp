@@ -54,7 +54,9 @@ bool QXUIConstrTextView::canCloseFrame() {
             showText(24047);
             return false;
         }
-        const QString question = takeRefusal() + QStringLiteral(".\n") + desktop::GetText(24037);
+        QString reason = takeRefusal();
+        if (!reason.endsWith(QLatin1Char('.'))) reason += QLatin1Char('.');
+        const QString question = reason + QLatin1Char('\n') + desktop::GetText(24037);
         if (desktop::ShowBox(question, desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) !=
             desktop::BoxAnswer::Yes)
             return false;

@@ -91,6 +91,7 @@ TEST_F(Texts, AMistakeIsNamedAndTheTextStays) {
     ASSERT_EQ(boxes->said.size(), 1);
     EXPECT_TRUE(boxes->said[0].contains("Line 2")) << boxes->said[0].toStdString();
     EXPECT_TRUE(boxes->said[0].endsWith("Close anyway?"));
+    EXPECT_FALSE(boxes->said[0].contains(".."));
     window().close();
     settle();
     EXPECT_EQ(windowCount(), count - 1);
