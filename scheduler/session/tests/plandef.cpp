@@ -44,7 +44,8 @@ TEST_F(Plandef, AMistakeIsShownWithItsLineAndTheTextStays) {
     IQXStatement& statement = *project.addStatement(idPlandefCC);
     const std::pair<const char*, const char*> texts[] = {
         {"A.Start >= 3;\r\n\r\nB.Start >= A.Finish;", "Line 3: There is no B.Start."},
-        {"A.Start >= 3;\r\n\r\nA.Start > ;", "Line 3: Something is missing or misplaced here (parse error)."},
+        {"A.Start >= 3;\r\n\r\nA.Start > ;", "Line 3: Something is missing or misplaced here (parse error). "
+                                             "Each statement ends with a semicolon."},
     };
     for (const auto& [text, message] : texts) {
         EXPECT_FALSE(statement.setModel(text, true));

@@ -6,10 +6,12 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QShortcut>
+#include <QStyle>
 #include <QVBoxLayout>
 
 void makeReadOnly(QWidget& fields) {
@@ -70,17 +72,22 @@ void CScrollDialog::accept() {
 // By itself a dialog would take two thirds of the screen at most.
 void CScrollDialog::setVisible(bool visible) {
     if (visible && !testAttribute(Qt::WA_Resized)) resize(sizeHint());
+    // Tab goes to the chosen one of a group from the start; Qt sees to it only after the first visit.
+    for (auto* choice : content_->findChildren<QRadioButton*>())
+        if (!choice->isChecked()) choice->setFocusPolicy(Qt::ClickFocus);
     Dialog::setVisible(visible);
 }
 
-// As large as the rows want to be, as far as the screen allows.
+// As large as the rows and the title want to be, as far as the screen allows.
 QSize CScrollDialog::sizeHint() const {
     const QMargins margins = layout()->contentsMargins();
     const QSize rows = content_->sizeHint();
     const int frame = 2 * area_->frameWidth();
     const int bar = area_->verticalScrollBar()->sizeHint().width();
+    const int title =
+        fontMetrics().horizontalAdvance(windowTitle()) + 5 * style()->pixelMetric(QStyle::PM_TitleBarHeight);
     const QSize wanted(
-        std::max(rows.width() + frame + bar, buttons_->sizeHint().width()) + margins.left() + margins.right(),
+        std::max({rows.width() + frame + bar, buttons_->sizeHint().width(), title}) + margins.left() + margins.right(),
         rows.height() + frame + buttons_->sizeHint().height() + layout()->spacing() + margins.top() + margins.bottom());
     return wanted.boundedTo(screen()->availableSize() * 9 / 10);
 }

@@ -18,6 +18,7 @@ EntryList::EntryList(const QStringList& headers)
     list_->header()->setMinimumSectionSize(fontMetrics().averageCharWidth() * 8);
     list_->header()->setSectionResizeMode(QHeaderView::Stretch);
     list_->header()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
+    list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // the last column takes what is left
     list_->setMinimumSize(fontMetrics().averageCharWidth() * 24, fontMetrics().height() * 5);
     connect(list_, &QTreeWidget::itemSelectionChanged, this, [this] { enableButtons(); });
     connect(list_, &QTreeWidget::itemDoubleClicked, edit_, &QPushButton::click);
