@@ -47,8 +47,11 @@ public:
 
     void TakeOver() {
         for (auto& [object, shape] : built_) {
-            solver_.ReplaceShape(object, solver_.records_.at(object), shape);
+            Record& record = solver_.records_.at(object);
+            solver_.ReplaceShape(object, record, shape);
             solver_.changed_.insert(object);
+            // With the ends that stayed, so that whoever shows the edge has all of it from one moment.
+            solver_.changed_.insert(record.ends.begin(), record.ends.end());
         }
     }
 

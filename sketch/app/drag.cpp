@@ -325,7 +325,6 @@ void CDPKTestDoc::FollowPointer() {
         if (!moved) continue; // the way is made up for with the next step
         lastDragPoint_ = Grip().value_or(target);
         ReadBack(true);
-        solver_->ClearChanged();
         ShowSolvedShapes();
     }
     moveInFlight_ = false;
@@ -354,6 +353,7 @@ void CDPKTestDoc::ShowSolvedShapes() {
 
 void CDPKTestDoc::EndSolverDrag() {
     dragsInSolver_ = false;
+    ReadBack(false); // a step that failed may have solved earlier edits
     UpdateConstraintStates();
     CommitCommand();
     UpdateAllViews(nullptr, SketchHint(HintDragMode, false));

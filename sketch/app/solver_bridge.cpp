@@ -228,6 +228,7 @@ void CDPKTestDoc::ReadBack(bool redraw) {
             if (seen.Add(shown)) told.push_back(shown);
         }
     }
+    solver_->ClearChanged();
     Notify(HintSelectionCleared);
     for (const TDF_Label& label : told) {
         const bool isDragged =
@@ -309,7 +310,6 @@ void CDPKTestDoc::LeaveIncrementalMode() {
 }
 
 bool CDPKTestDoc::SolveIncremental() {
-    solver_->ClearChanged();
     const bool solved = RunSolve(SwitchedToNonIncremental);
     if (!solved) LeaveIncrementalMode();
     return solved;

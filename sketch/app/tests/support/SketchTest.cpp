@@ -1,15 +1,5 @@
 #include "sketch/app/tests/support/SketchTest.h"
 
-using desktop::BoxAnswer;
-
-BoxAnswer Answers::Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) {
-    said << text;
-    if (answers.empty()) return BoxAnswer::Ok;
-    const BoxAnswer answer = answers.front();
-    answers.pop_front();
-    return answer;
-}
-
 void SketchTest::SetUpTestSuite() {
     static int argc = 1;
     static char name[] = "sketch", *argv[] = {name, nullptr};

@@ -2,27 +2,15 @@
 // A sketch document without a window, and short words for what tests do with it.
 
 #include "desktop/Application.h"
-#include "desktop/Boxes.h"
 #include "desktop/Texts.h"
 #include "desktop/View.h"
+#include "desktop/tests/support/Answers.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/app/texts.h"
 
 #include <QSettings>
-#include <QStringList>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
-
-#include <deque>
-
-// Answers boxes in the given order and notes what they said.
-class Answers : public desktop::Boxes {
-public:
-    desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) override;
-
-    std::deque<desktop::BoxAnswer> answers;
-    QStringList said;
-};
 
 class SketchTest : public testing::Test {
 protected:
