@@ -2,7 +2,9 @@
 
 #include "scheduler/base/paths.h"
 
+#include <algorithm>
 #include <atomic>
+#include <vector>
 
 namespace {
 
@@ -56,7 +58,10 @@ void TExtensionRegistry::loadExtension(const dstring& file, const TExtensionData
 void TExtensionRegistry::loadExtensions(const dstring& folder, const dstring& prefix, const TExtensionData* data) {
     TFileNames files;
     files.findFiles(folder, prefix + "*.so", false);
-    for (const dstring& file : files) loadExtension(file, data);
+    // Folders list their files in any order.
+    std::vector<dstring> ordered(files.begin(), files.end());
+    std::sort(ordered.begin(), ordered.end());
+    for (const dstring& file : ordered) loadExtension(file, data);
 }
 
 void TExtensionRegistry::unloadExtensions() {
