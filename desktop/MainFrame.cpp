@@ -179,6 +179,8 @@ void MainFrame::FollowActiveFrame() {
     activeFrame_ = frame;
     if (before) before->OnActivate(false);
     if (frame) frame->OnActivate(true);
+    // The title of a maximised window stands in this one's; Qt takes over only later changes of its mark.
+    setWindowModified(frame && frame->isWindowModified());
 
     const std::vector<MenuEntry>* menu = frame && frame->GetMenu() ? frame->GetMenu() : &menus_;
     if (menu != shownMenu_) FillMenuBar(*menuBar(), *menu);
