@@ -12,8 +12,6 @@
 
 #include <QToolBar>
 
-#include <utility>
-
 CMainFrame::CMainFrame() {
     setWindowTitle(QStringLiteral("Scheduler"));
     SetMenu(mainMenu());
@@ -75,8 +73,10 @@ void CMainFrame::attachWorkspace(QXUIDoc* workspace) {
 }
 
 void CMainFrame::OnActivateFrame(desktop::ChildFrame* frame) {
-    if (frame && !std::exchange(hasWindows_, true)) frame->showMaximized();
-    if (GetFrames().empty()) hasWindows_ = false;
+    static constexpr char placed[] = "placed";
+    if (!frame || frame->property(placed).toBool()) return;
+    frame->setProperty(placed, true);
+    if (GetFrames().size() == 1) frame->showMaximized();
 }
 
 void CMainFrame::showProgress() {

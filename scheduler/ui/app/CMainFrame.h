@@ -30,7 +30,7 @@ public:
     void attachWorkspace(QXUIDoc* workspace); // null when it closed
     void showProgress();
 
-    // A window that has the whole area to itself takes it.
+    // A new window that has the whole area to itself takes it.
     void OnActivateFrame(desktop::ChildFrame* frame) override;
 
 private:
@@ -38,7 +38,6 @@ private:
     desktop::DockBar* workspaceBar_ = nullptr;
     QXUITree* tree_ = nullptr;
     bool workspaceBarWanted_ = true;
-    bool hasWindows_ = false;
 };
 
 // For windows whose view sets the whole title.

@@ -73,6 +73,8 @@ TEST_F(Program, PlansSavesAndOpensAgain) {
     EXPECT_FALSE(app().getActiveProject()->IsModified());
     EXPECT_FALSE(app().getWorkspace()->IsModified());
     EXPECT_FALSE(items("Polish").isEmpty());
+    ASSERT_EQ(app().getFrame()->GetFrames().size(), 1u);
+    EXPECT_TRUE(app().getActiveFrame()->isMaximized());
 }
 
 TEST_F(Program, CancelKeepsAnUnsavedProject) {
