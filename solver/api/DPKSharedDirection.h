@@ -9,8 +9,7 @@ public:
     // nothing is held.
     int Acquire(DPKIntModel& model, uint32_t first, uint32_t second, DPKCommonPerp::Mode mode,
                 DPKConstraintModel& user) {
-        bool reversed;
-        direction_ = model.FindCommonPerp(first, second, &reversed);
+        direction_ = model.FindCommonPerp(first, second);
         if (!direction_) direction_ = model.CreateCommonPerp(first, second);
         const int refused = direction_->Attach(mode);
         if (refused) {

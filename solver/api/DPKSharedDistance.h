@@ -19,7 +19,6 @@ public:
         distance_ = nullptr;
     }
 
-    explicit operator bool() const { return distance_ != nullptr; }
     DPKDistance* operator->() const { return distance_; }
     bool operator==(const DPKSharedDistance&) const = default;
 

@@ -34,7 +34,6 @@ public:
     DPKIntKind GetKind() const override { return DPKIntKindCluster; }
     DPKClusterTree* Tree() const { return tree_; }
     DPKClusterState State() const { return state_; }
-    void SetState(DPKClusterState state) { state_ = state; }
 
     // --- members ---
     // Adding answers false when the cluster holds it already, removing when it doesn't. Both take constant time.

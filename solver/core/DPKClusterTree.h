@@ -18,7 +18,6 @@ public:
     DPKClusterTree& operator=(const DPKClusterTree&) = delete;
 
     DPKCluster* NewCluster(DPKClusterState state = DPKClusterRoot);
-    DPKIntModel* Context() const { return context_; }
 
 private:
     DPKIntModel* context_;

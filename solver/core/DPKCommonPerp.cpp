@@ -86,12 +86,9 @@ void DPKCommonPerp::SetLineFlags(int flags) {
 
 // --- the ones that exist --------------------------------------------------------------------------------------------
 
-DPKCommonPerp* DPKIntModel::FindCommonPerp(uint32_t first, uint32_t second, bool* reversed) const {
+DPKCommonPerp* DPKIntModel::FindCommonPerp(uint32_t first, uint32_t second) const {
     for (const Pair& pair : {Pair{first, second}, Pair{second, first}})
-        if (const auto found = perpendiculars_.find(pair); found != perpendiculars_.end()) {
-            *reversed = pair.first != first;
-            return found->second.get();
-        }
+        if (const auto found = perpendiculars_.find(pair); found != perpendiculars_.end()) return found->second.get();
     return nullptr;
 }
 

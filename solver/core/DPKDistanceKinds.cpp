@@ -159,8 +159,7 @@ public:
 
 protected:
     int build() override {
-        bool reversed;
-        perpendicular_ = context_->FindCommonPerp(first_, second_, &reversed);
+        perpendicular_ = context_->FindCommonPerp(first_, second_);
         if (!perpendicular_) perpendicular_ = context_->CreateCommonPerp(first_, second_);
         if (const int result = perpendicular_->Attach(DPKCommonPerp::Free)) return result;
 

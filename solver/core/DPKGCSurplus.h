@@ -26,8 +26,6 @@ public:
     // Surplus, or one of those that imply a surplus one.
     bool IsInvolved(int constraint) const { return involved_[constraint]; }
     bool IsAnySurplus() const { return anySurplus_; }
-    // All directions that bodies and angles tie to each other.
-    const DPKGCDirections& Directions() const { return directions_; }
 
 private:
     // Constraints that never close a cycle, to ask for the way between two of their objects.

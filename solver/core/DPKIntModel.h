@@ -160,8 +160,8 @@ public:
     // Null when the two kinds have no distance.
     DPKDistance* CreateDistanceEntity(uint32_t first, uint32_t second);
     void RemoveDistanceEntity(DPKDistance* distance);
-    // `reversed` tells that it was made for (second, first).
-    DPKCommonPerp* FindCommonPerp(uint32_t first, uint32_t second, bool* reversed) const;
+    // For this pair in either order; null when there is none.
+    DPKCommonPerp* FindCommonPerp(uint32_t first, uint32_t second) const;
     DPKCommonPerp* CreateCommonPerp(uint32_t first, uint32_t second);
     void RemoveCommonPerp(DPKCommonPerp* perpendicular);
 

@@ -18,7 +18,6 @@ public:
     DPKIntKind GetKind() const override { return DPKIntKindPointLineDistance; }
     DPKIntGeoObject* GeoObject(int index) const override;
     DPKIntPoint* Point() const { return point_->Representative(); }
-    DPKIntLine* Line() const { return line_; }
     int VariableCount() const override { return 1; }
     DPKIntVariable* Variable(int) const override { return variable_; }
 

@@ -25,7 +25,6 @@ public:
     int Absorb();
     // Comes back when the points part.
     void Restore();
-    bool IsSolved() const { return absorbed_; }
 
 private:
     double miss(double measured) const override;

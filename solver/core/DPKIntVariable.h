@@ -30,7 +30,6 @@ public:
     // Distances and radii never become negative.
     void SetNonNegative(bool nonNegative) { nonNegative_ = nonNegative; }
     // Of several possible steps the numerical solver takes the one that leaves the highest tags alone.
-    int Tag() const { return tag_; }
     void SetTag(int tag) { tag_ = tag; }
     static constexpr int RadiusTag = 10;
 

@@ -351,11 +351,8 @@ DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() {
     return Finish(*dragging_, dragging_->objectiveSolver->Solve());
 }
 
-double DPKNumericProblem::Objective(const std::vector<double>& x) const {
+double DPKNumericProblem::ObjectiveAtStart() const {
     double sum = 0.0;
-    for (const auto& t : targets_) sum += t->Value(x.data()) * t->Value(x.data());
+    for (const auto& t : targets_) sum += t->Value(start_.data()) * t->Value(start_.data());
     return sum;
 }
-
-double DPKNumericProblem::ObjectiveAtStart() const { return Objective(start_); }
-double DPKNumericProblem::ObjectiveAtSolution() const { return Objective(solution_); }

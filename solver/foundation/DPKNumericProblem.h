@@ -77,12 +77,8 @@ public:
     // Dragging: among all solutions the one nearest to the targets, that is with the least sum of (x_i - target)^2.
     void SetTarget(int index, double target);
     Result SolveWithObjective();
-    // The sum of squares at the start values and at the solution.
+    // The sum of squares at the start values.
     double ObjectiveAtStart() const;
-    double ObjectiveAtSolution() const;
-
-    // The equation's value at the solution.
-    double Evaluate(const DPKEPFunction& equation) const { return equation.Value(solution_.data()); }
 
 private:
     struct Numerics;
@@ -113,7 +109,6 @@ private:
     void SetLevers(Numerics& numerics) const;
     Result Finish(const Numerics& numerics, int result);
     void Changed();
-    double Objective(const std::vector<double>& x) const;
 
     unsigned capacity_, used_ = 0;
     double precision_;
