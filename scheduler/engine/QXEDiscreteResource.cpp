@@ -11,7 +11,7 @@ QXEDiscreteResourceClass::QXEDiscreteResourceClass(const char* name, QXESchedule
 
 QXEDiscreteResource::QXEDiscreteResource(const char* name, QXEScheduler* scheduler,
                                          QXEDiscreteResourceClass* resourceClass)
-    : QXEStructObject(name, scheduler, resourceClass ? resourceClass : scheduler->GetDiscreteClass()),
+    : QXEConsumer(name, scheduler, resourceClass ? resourceClass : scheduler->GetDiscreteClass()),
       capacity_(dynamic_cast<QXEIntVariable*>(GetSlot("Capacity"))) {
     scheduler->discretes.push_back(this);
 }
@@ -22,11 +22,8 @@ QXEDiscreteResource::~QXEDiscreteResource() {
     while (!usages_.empty()) delete usages_.back();
 }
 
-int QXEDiscreteResource::QXIAttachQuantityResource(IQXEQuantityResourceUsage* attached) {
-    auto* usage = Unwrap<QXEQuantityResourceUsage>(attached);
-    if (!usage) return 0;
-    quantityUsages_.push_back(usage);
-    return 1;
+int QXEDiscreteResource::QXIAttachQuantityResource(IQXEQuantityResourceUsage* usage) {
+    return AddQuantityUsage(Unwrap<QXEQuantityResourceUsage>(usage));
 }
 
 void QXEDiscreteResource::SetCapacityValue(int low, int high) { capacity_->SetValue(low, high); }

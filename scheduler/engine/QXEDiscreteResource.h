@@ -1,20 +1,19 @@
 #pragma once
 
 #include "scheduler/engine/IQXEDiscreteResource.h"
-#include "scheduler/engine/QXEStruct.h"
+#include "scheduler/engine/QXEConsumer.h"
 
 class JobNumbers;
 class JobShop;
 class QXEJob;
 class QXEDiscreteResourceUsage;
-class QXEQuantityResourceUsage;
 
 class QXEDiscreteResourceClass : public QXEClass, public virtual IQXEDiscreteResourceClass {
 public:
     QXEDiscreteResourceClass(const char* name, QXEScheduler* scheduler); // with Capacity
 };
 
-class QXEDiscreteResource : public QXEStructObject, public virtual IQXEDiscreteResource {
+class QXEDiscreteResource : public QXEConsumer, public virtual IQXEDiscreteResource {
 public:
     QXEDiscreteResource(const char* name, QXEScheduler* scheduler, QXEDiscreteResourceClass* resourceClass);
     ~QXEDiscreteResource() override;
@@ -24,12 +23,9 @@ public:
     void SetCapacityValue(int low, int high) override;
     void GetCapacityValue(int& low, int& high) override;
 
-    QXEVariable* GetCapacity() const { return capacity_; } // null when the class gave no such slot
     void AddUsage(QXEDiscreteResourceUsage* usage) { usages_.push_back(usage); }
     void RemoveUsage(QXEDiscreteResourceUsage* usage) { std::erase(usages_, usage); }
     QXEDiscreteResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
-    const std::vector<QXEQuantityResourceUsage*>& GetQuantityUsages() const { return quantityUsages_; }
-    void RemoveQuantityUsage(QXEQuantityResourceUsage* usage) { std::erase(quantityUsages_, usage); }
 
     void Generate(unsigned model);
     void AddTo(JobShop& shop, const JobNumbers& numbers) const;
@@ -37,7 +33,6 @@ public:
 private:
     QXEIntVariable* capacity_;
     std::vector<QXEDiscreteResourceUsage*> usages_;
-    std::vector<QXEQuantityResourceUsage*> quantityUsages_;
 };
 
 class QXEDiscreteResourceUsage : public QXENamedObject, public virtual IQXEDiscreteResourceUsage {

@@ -6,11 +6,13 @@
 
 namespace {
 
-// Keeps a list in the order of the numbers, each object once.
-template <class T>
-void insert(std::vector<T*>& list, T* item) {
-    const auto place = std::lower_bound(list.begin(), list.end(), item, QXEOrder{});
-    if (place == list.end() || *place != item) list.insert(place, item);
+// Gives the job a usage that no job has yet: 1. The job has it already: 2. Another job has it: 0.
+template <class Usage, class Used>
+int attach(QXEJob* job, Usage* usage, Used* used) {
+    if (usage->GetJob()) return usage->GetJob() == job ? 2 : 0;
+    usage->SetJob(job);
+    used->AddUsage(usage);
+    return 1;
 }
 
 } // namespace
@@ -63,8 +65,8 @@ int QXEJob::QXIAddSubjob(IQXEJob* subjob, bool tight) { return AddSubjob(Unwrap<
 
 int QXEJob::AddSubjob(QXEJob* subjob, bool tight) {
     if (!subjob) return 0;
-    insert(subjobs_, subjob);
-    if (tight) insert(tightSubjobs_, subjob);
+    InsertInOrder(subjobs_, subjob);
+    if (tight) InsertInOrder(tightSubjobs_, subjob);
     return 1;
 }
 
@@ -114,41 +116,27 @@ int QXEJob::QXIAttachPool(IQXEPoolUsage* attached) {
     auto* usage = Unwrap<QXEPoolUsage>(attached);
     if (!usage || !usage->GetPool()) return 0;
     if (usage->GetPool()->Count() == 0) return 3;
-    if (usage->GetJob()) return usage->GetJob() == this ? 2 : 0;
-    usage->SetJob(this);
-    usage->GetPool()->AddUsage(usage);
-    insert(poolUsages_, usage);
-    return 1;
+    const int answer = attach(this, usage, usage->GetPool());
+    if (answer == 1) InsertInOrder(poolUsages_, usage);
+    return answer;
 }
 
 int QXEJob::QXIAttachDiscreteResource(IQXEDiscreteResourceUsage* attached) {
     auto* usage = Unwrap<QXEDiscreteResourceUsage>(attached);
     if (!usage || !usage->GetResource()) return 0;
-    if (usage->GetJob()) return usage->GetJob() == this ? 2 : 0;
-    usage->SetJob(this);
-    usage->GetResource()->AddUsage(usage);
-    discreteUsages_.push_back(usage);
-    return 1;
+    const int answer = attach(this, usage, usage->GetResource());
+    if (answer == 1) discreteUsages_.push_back(usage);
+    return answer;
 }
 
 int QXEJob::QXIAttachQuantityResource(IQXEQuantityResourceUsage* attached) {
     auto* usage = Unwrap<QXEQuantityResourceUsage>(attached);
-    if (!usage || !usage->GetResource()) return 0;
-    if (usage->GetJob()) return usage->GetJob() == this ? 2 : 0;
-    usage->SetJob(this);
-    usage->GetResource()->AddUsage(usage);
-    return 1;
+    return usage && usage->GetResource() ? attach(this, usage, usage->GetResource()) : 0;
 }
 
 void QXEJob::ForEachResource(void (*function)(IQXEResource&, void*), void* data) {
     for (const auto& usage : resourceUsages_) function(*usage->resource, data);
     for (QXEPoolUsage* usage : poolUsages_) usage->ForEachResource(function, data);
-}
-
-QXEPoolUsage* QXEJob::GetPoolUsage(const QXEResourcePool* pool) const {
-    for (QXEPoolUsage* usage : poolUsages_)
-        if (usage->GetPool() == pool) return usage;
-    return nullptr;
 }
 
 void QXEJob::DetachResource(QXEResource* resource) {
@@ -235,7 +223,7 @@ void QXEJob::GenerateWork(unsigned model) {
 // ---- job pools
 
 int QXEJobPool::QXIAddJob(const IQXEJob& job) {
-    insert(jobs_, const_cast<QXEJob*>(&dynamic_cast<const QXEJob&>(job)));
+    InsertInOrder(jobs_, const_cast<QXEJob*>(&dynamic_cast<const QXEJob&>(job)));
     return 1;
 }
 
@@ -243,10 +231,7 @@ int QXEJobPool::QXIDelJob(const IQXEJob& job) {
     return std::erase(jobs_, &dynamic_cast<const QXEJob&>(job)) > 0 ? 1 : 0;
 }
 
-unsigned QXEJobPool::QXIIndexOfJob(IQXEJob* job) const {
-    const auto place = std::find(jobs_.begin(), jobs_.end(), Unwrap<QXEJob>(job));
-    return place == jobs_.end() ? 0 : unsigned(place - jobs_.begin()) + 1;
-}
+unsigned QXEJobPool::QXIIndexOfJob(IQXEJob* job) const { return PlaceOf(jobs_, Unwrap<QXEJob>(job)); }
 
 void QXEJobPool::QXIForEach(void (*function)(IQXEJob&, void*), void* data) {
     for (QXEJob* job : jobs_) function(*job, data);

@@ -63,10 +63,8 @@ public:
 
     const std::vector<std::unique_ptr<QXEResourceUsage>>& GetResourceUsages() const { return resourceUsages_; }
     const std::vector<QXEPoolUsage*>& GetPoolUsages() const { return poolUsages_; }
-    const std::vector<QXEDiscreteResourceUsage*>& GetDiscreteUsages() const { return discreteUsages_; }
-    QXEPoolUsage* GetPoolUsage(const QXEResourcePool* pool) const; // null: none
-    bool Uses(const QXEResource* resource) const;                  // directly
-    bool SharesVolume(const QXEPoolUsage* usage) const;            // with another usage
+    bool Uses(const QXEResource* resource) const;       // directly
+    bool SharesVolume(const QXEPoolUsage* usage) const; // with another usage
 
     void DetachSubjob(QXEJob* job);
     void DetachResource(QXEResource* resource);

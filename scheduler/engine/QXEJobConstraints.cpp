@@ -44,14 +44,14 @@ void QXEConstraintJobOrder::AddTo(JobShop& shop, const JobNumbers& numbers) cons
         add(second, first, -fromStart - b + strict);
 }
 
-// ---- unsimultaneous jobs
+// ---- all jobs of a pool
 
-QXEConstraintUnsimultJobs::QXEConstraintUnsimultJobs(const QXEJobPool* jobs, QXEScheduler* scheduler)
+QXEConstraintJobs::QXEConstraintJobs(const QXEJobPool* jobs, QXEScheduler* scheduler)
     : QXEConstraint(scheduler), jobs_(jobs ? jobs->GetJobs() : std::vector<QXEJob*>{}) {}
 
-bool QXEConstraintUnsimultJobs::Concerns(const QXEJob* job) const {
-    return std::find(jobs_.begin(), jobs_.end(), job) != jobs_.end();
-}
+bool QXEConstraintJobs::Concerns(const QXEJob* job) const { return PlaceOf(jobs_, job) > 0; }
+
+// ---- unsimultaneous jobs
 
 void QXEConstraintUnsimultJobs::AddTo(JobShop& shop, const JobNumbers& numbers) const {
     std::vector<int> machine;
@@ -80,13 +80,6 @@ unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
 }
 
 // ---- conveyor jobs
-
-QXEConstraintConveyorJobs::QXEConstraintConveyorJobs(const QXEJobPool* jobs, QXEScheduler* scheduler)
-    : QXEConstraint(scheduler), jobs_(jobs ? jobs->GetJobs() : std::vector<QXEJob*>{}) {}
-
-bool QXEConstraintConveyorJobs::Concerns(const QXEJob* job) const {
-    return std::find(jobs_.begin(), jobs_.end(), job) != jobs_.end();
-}
 
 unsigned QXEConstraintConveyorJobs::Build(unsigned model) {
     if (jobs_.size() < 2) return 0;

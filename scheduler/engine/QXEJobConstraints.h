@@ -25,37 +25,38 @@ private:
     int lag_;
 };
 
-// One no-overlap statement for all jobs; as a part of another constraint a formula over all pairs.
-class QXEConstraintUnsimultJobs : public QXEConstraint, public virtual IQXEConstraintUnsimultJobs {
+// On all jobs of a pool.
+class QXEConstraintJobs : public QXEConstraint {
 public:
-    QXEConstraintUnsimultJobs(const QXEJobPool* jobs, QXEScheduler* scheduler);
+    QXEConstraintJobs(const QXEJobPool* jobs, QXEScheduler* scheduler);
 
-    QXEConstraint* Clone() const override { return new QXEConstraintUnsimultJobs(*this); }
     using QXEConstraint::Relink;
     void Relink(QXEVariable*, QXEVariable*) override {}
     bool Concerns(const QXEJob* job) const override;
+
+protected:
+    const std::vector<QXEJob*> jobs_;
+};
+
+// One no-overlap statement for all jobs; as a part of another constraint a formula over all pairs.
+class QXEConstraintUnsimultJobs : public QXEConstraintJobs, public virtual IQXEConstraintUnsimultJobs {
+public:
+    using QXEConstraintJobs::QXEConstraintJobs;
+
+    QXEConstraint* Clone() const override { return new QXEConstraintUnsimultJobs(*this); }
     void AddTo(JobShop& shop, const JobNumbers& numbers) const override;
 
 protected:
     unsigned Build(unsigned model) override;
-
-private:
-    std::vector<QXEJob*> jobs_;
 };
 
 // Different starts are unit tasks that don't overlap.
-class QXEConstraintConveyorJobs : public QXEConstraint, public virtual IQXEConstraintConveyorJobs {
+class QXEConstraintConveyorJobs : public QXEConstraintJobs, public virtual IQXEConstraintConveyorJobs {
 public:
-    QXEConstraintConveyorJobs(const QXEJobPool* jobs, QXEScheduler* scheduler);
+    using QXEConstraintJobs::QXEConstraintJobs;
 
     QXEConstraint* Clone() const override { return new QXEConstraintConveyorJobs(*this); }
-    using QXEConstraint::Relink;
-    void Relink(QXEVariable*, QXEVariable*) override {}
-    bool Concerns(const QXEJob* job) const override;
 
 protected:
     unsigned Build(unsigned model) override;
-
-private:
-    std::vector<QXEJob*> jobs_;
 };

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 class QXEScheduler;
 
@@ -43,3 +45,19 @@ private:
 struct QXEOrder {
     bool operator()(const QXEObject* a, const QXEObject* b) const { return a->GetId() < b->GetId(); }
 };
+
+// Keeps a list in that order, each object once. False: it was there already.
+template <class T>
+bool InsertInOrder(std::vector<T*>& list, T* item) {
+    const auto place = std::lower_bound(list.begin(), list.end(), item, QXEOrder{});
+    if (place != list.end() && *place == item) return false;
+    list.insert(place, item);
+    return true;
+}
+
+// From 1; 0: it isn't in the list.
+template <class T>
+unsigned PlaceOf(const std::vector<T*>& list, const T* item) {
+    const auto place = std::find(list.begin(), list.end(), item);
+    return place == list.end() ? 0 : unsigned(place - list.begin()) + 1;
+}

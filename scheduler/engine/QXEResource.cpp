@@ -9,7 +9,7 @@
 #include <limits>
 
 QXEResource::QXEResource(const char* name, QXEScheduler* scheduler, QXEResourceClass* resourceClass)
-    : QXEStructObject(name, scheduler, resourceClass ? resourceClass : scheduler->GetResourceClass()) {
+    : QXEConsumer(name, scheduler, resourceClass ? resourceClass : scheduler->GetResourceClass()) {
     scheduler->resources.push_back(this);
 }
 
@@ -20,11 +20,8 @@ QXEResource::~QXEResource() {
     for (QXEResourcePool* pool : std::vector(pools_)) pool->DelResource(this);
 }
 
-int QXEResource::QXIAttachQuantityResource(IQXEQuantityResourceUsage* attached) {
-    auto* usage = Unwrap<QXEQuantityResourceUsage>(attached);
-    if (!usage) return 0;
-    quantityUsages_.push_back(usage);
-    return 1;
+int QXEResource::QXIAttachQuantityResource(IQXEQuantityResourceUsage* usage) {
+    return AddQuantityUsage(Unwrap<QXEQuantityResourceUsage>(usage));
 }
 
 std::vector<QXEJob*> QXEResource::Users(bool exclusive) const {

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "scheduler/engine/IQXEResource.h"
-#include "scheduler/engine/QXEStruct.h"
+#include "scheduler/engine/QXEConsumer.h"
 
 class JobNumbers;
 class JobShop;
 class QXEJob;
 class QXEPoolUsage;
-class QXEQuantityResourceUsage;
 class QXEResourcePool;
 struct QXEResourceUsage;
 
@@ -17,7 +16,7 @@ public:
 };
 
 // One statement of the solver keeps all users of a resource apart, those that may choose it from pools included.
-class QXEResource : public QXEStructObject, public virtual IQXEResource {
+class QXEResource : public QXEConsumer, public virtual IQXEResource {
 public:
     QXEResource(const char* name, QXEScheduler* scheduler, QXEResourceClass* resourceClass);
     ~QXEResource() override;
@@ -31,8 +30,6 @@ public:
     void AddPool(QXEResourcePool* pool) { pools_.push_back(pool); }
     void RemovePool(QXEResourcePool* pool) { std::erase(pools_, pool); }
     const std::vector<QXEResourceUsage*>& GetUsers() const { return users_; }
-    const std::vector<QXEQuantityResourceUsage*>& GetQuantityUsages() const { return quantityUsages_; }
-    void RemoveQuantityUsage(QXEQuantityResourceUsage* usage) { std::erase(quantityUsages_, usage); }
 
     void PreGenerate(); // the main job takes no less time than its users one after the other
     void Generate(unsigned model);
@@ -41,7 +38,6 @@ public:
 private:
     std::vector<QXEResourceUsage*> users_;
     std::vector<QXEResourcePool*> pools_;
-    std::vector<QXEQuantityResourceUsage*> quantityUsages_;
 
     std::vector<QXEJob*> Users(bool exclusive) const;
 };

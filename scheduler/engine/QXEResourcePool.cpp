@@ -26,10 +26,7 @@ IQXEResource* QXEResourcePool::QXIGetIthResource(unsigned index) const {
 
 int QXEResourcePool::QXIAddResource(const IQXEResource& added) {
     auto* resource = const_cast<QXEResource*>(&dynamic_cast<const QXEResource&>(added));
-    const auto place = std::lower_bound(resources_.begin(), resources_.end(), resource, QXEOrder{});
-    if (place != resources_.end() && *place == resource) return 1;
-    resources_.insert(place, resource);
-    resource->AddPool(this);
+    if (InsertInOrder(resources_, resource)) resource->AddPool(this);
     return 1;
 }
 
@@ -45,10 +42,7 @@ void QXEResourcePool::DelResource(QXEResource* resource) {
     resource->RemovePool(this);
 }
 
-unsigned QXEResourcePool::IndexOfResource(const QXEResource* resource) const {
-    const auto place = std::find(resources_.begin(), resources_.end(), resource);
-    return place == resources_.end() ? 0 : unsigned(place - resources_.begin()) + 1;
-}
+unsigned QXEResourcePool::IndexOfResource(const QXEResource* resource) const { return PlaceOf(resources_, resource); }
 
 unsigned QXEResourcePool::QXIIndexOfResource(IQXEResource* resource) const {
     return IndexOfResource(Unwrap<QXEResource>(resource));

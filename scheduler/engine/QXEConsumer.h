@@ -1,0 +1,21 @@
+#pragma once
+
+#include "scheduler/engine/QXEStruct.h"
+
+class QXEQuantityResourceUsage;
+
+// A resource that itself takes from stocks while a job uses it.
+class QXEConsumer : public QXEStructObject {
+public:
+    using QXEStructObject::QXEStructObject;
+
+    int AddQuantityUsage(QXEQuantityResourceUsage* usage) { // 1 added, 0 null
+        if (usage) quantityUsages_.push_back(usage);
+        return usage ? 1 : 0;
+    }
+    void RemoveQuantityUsage(QXEQuantityResourceUsage* usage) { std::erase(quantityUsages_, usage); }
+    const std::vector<QXEQuantityResourceUsage*>& GetQuantityUsages() const { return quantityUsages_; }
+
+private:
+    std::vector<QXEQuantityResourceUsage*> quantityUsages_;
+};
