@@ -88,7 +88,7 @@ void QXUITree::refreshNow() {
     const QPersistentModelIndex top = std::exchange(top_, {});
     const int left = horizontalScrollBar()->value();
     setUpdatesEnabled(false);
-    refresh(*root_);
+    refreshProjects();
     if (top.isValid() && visualRect(top).top() != 0) {
         scrollTo(top, PositionAtTop);
         horizontalScrollBar()->setValue(left);
@@ -134,37 +134,38 @@ void QXUITree::fill(Item& item) {
     refresh(item);
 }
 
+void QXUITree::refreshProjects() {
+    const std::vector<QXUISession*>& sessions = workspace_->getSessions();
+    show(*root_, {ikWorkspace, nullptr, nullptr, QStringLiteral("Workspace ") + workspace_->GetTitle(), true,
+                  !sessions.empty()});
+    int place = 0;
+    for (QXUISession* session : sessions) {
+        if (!session->getProject()) continue;
+        Item* project = root_->at(place);
+        if (!project || project->session != session) {
+            project = new Item;
+            project->session = session;
+            root_->insertChild(place, project);
+        }
+        ++place;
+        show(*project, {ikProject, nullptr, nullptr, session->GetTitle(), true, true});
+        QFont font = project->font(0);
+        if (font.bold() != session->isActive()) {
+            font.setBold(session->isActive());
+            project->setFont(0, font);
+        }
+        if (project->isFilled)
+            refresh(*project);
+        else
+            project->setExpanded(true);
+    }
+}
+
 // Keeps what still stands for the same, takes out what doesn't, and puts new runs where they belong.
 void QXUITree::refresh(Item& item) {
-    std::vector<TreeNode> wanted;
-    if (&item == root_) {
-        show(item, {ikWorkspace, nullptr, nullptr, QStringLiteral("Workspace ") + workspace_->GetTitle(), true,
-                    !workspace_->getSessions().empty()});
-        int place = 0;
-        for (QXUISession* session : workspace_->getSessions()) {
-            if (!session->getProject()) continue;
-            Item* project = item.at(place++);
-            if (!project || project->session != session) {
-                project = new Item;
-                project->session = session;
-                item.insertChild(place - 1, project);
-            }
-            show(*project, {ikProject, nullptr, nullptr, session->GetTitle(), true, true});
-            QFont font = project->font(0);
-            if (font.bold() != session->isActive()) {
-                font.setBold(session->isActive());
-                project->setFont(0, font);
-            }
-            if (project->isFilled)
-                refresh(*project);
-            else
-                project->setExpanded(true);
-        }
-        return;
-    }
     if (!item.isFilled) return;
     const Selection around = surroundingsOf(&item);
-    wanted = childrenOf({*around.session, item.node, around.owner, around.kind, around.solution});
+    const std::vector<TreeNode> wanted = childrenOf({*around.session, item.node, around.owner, around.solution});
 
     const auto standsAt = [&](int place, std::size_t index) {
         return place < item.childCount() && item.at(place)->node.isSame(wanted[index]);

@@ -71,6 +71,7 @@ private:
 
     void keepTop();
     void fill(Item& item);
+    void refreshProjects();
     void refresh(Item& item);
     void insertItems(Item& parent, int at, std::vector<TreeNode> nodes);
     void show(Item& item, const TreeNode& node);

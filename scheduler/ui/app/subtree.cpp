@@ -179,7 +179,7 @@ Nodes structFolders(const TreePlace& place) {
     if (inProject) addFolder(nodes, ikInnerConstraints, 20007, item.getStatements().getCount());
     for (TreeNode& folder : nodes) {
         if (folder.kind != ikUsages && folder.kind != ikAssignments) continue;
-        const TreePlace below{place.session, folder, place.owner, place.ownerKind, place.solution};
+        const TreePlace below{place.session, folder, place.owner, place.solution};
         folder.hasChildren = !(folder.kind == ikUsages ? usagesOf(below) : assignmentsOf(below)).empty();
     }
     return nodes;

@@ -25,7 +25,6 @@ struct TreePlace {
     QXUISession& session;
     const TreeNode& node;
     IQXObject* owner;      // the nearest object at or above a folder
-    ItemKind ownerKind;    // its kind
     IQXSolution* solution; // that it stands in, or null
 };
 
