@@ -28,6 +28,8 @@ constexpr double hitSize = 5;
 
 gp_XY PlaceOf(const QPointF& pixel) { return {pixel.x(), pixel.y()}; }
 
+QString CoordinateText(double value) { return QString::number(std::abs(value) < samePlace ? 0 : value, 'g', 6); }
+
 } // namespace
 
 CDPKTest2DView::CDPKTest2DView() {
@@ -422,5 +424,5 @@ void CDPKTest2DView::PaintHit(QPainter& painter) const {
     painter.setPen(ShadeOf(LightGray, background_));
     painter.setFont(font());
     painter.drawText(rect().adjusted(8, 0, 0, -6), Qt::AlignLeft | Qt::AlignBottom,
-                     QStringLiteral("%1, %2").arg(hit_->X(), 0, 'g', 6).arg(hit_->Y(), 0, 'g', 6));
+                     CoordinateText(hit_->X()) + QStringLiteral(", ") + CoordinateText(hit_->Y()));
 }

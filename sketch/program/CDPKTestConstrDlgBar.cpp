@@ -90,6 +90,10 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     connect(up_, &QToolButton::clicked, this, [this] { MoveObject(-1); });
     connect(down_, &QToolButton::clicked, this, [this] { MoveObject(1); });
     connect(create_, &QPushButton::clicked, this, [this] { CreateConstraint(); });
+    for (const Button& button : buttons_) texts_.emplace_back(button.radio, button.radio->text());
+    for (QLabel* label : {listLabel_, sortLabel_}) texts_.emplace_back(label, label->text());
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { ShowKeys(isAncestorOf(now)); });
+    ShowKeys(false);
     refresh_.setSingleShot(true);
     connect(&refresh_, &QTimer::timeout, this, [this] { Refresh(); });
     RefreshButtons();
@@ -121,6 +125,10 @@ void CDPKTestConstrDlgBar::keyPressEvent(QKeyEvent* event) {
     if (!isEnter && event->key() != Qt::Key_Escape) return QWidget::keyPressEvent(event);
     if (desktop::ChildFrame* frame = desktop::Application::Get().GetMainFrame()->GetActiveFrame())
         if (desktop::View* view = frame->GetActiveView()) view->setFocus();
+}
+
+void CDPKTestConstrDlgBar::ShowKeys(bool on) {
+    for (const auto& [widget, text] : texts_) widget->setProperty("text", on ? text : QString(text).remove('&'));
 }
 
 // Objects ------------------------------------------------------------------------------------------------------------

@@ -32,6 +32,7 @@ private:
     void LabelDeselected(const TDF_Label& label) override;
     void SelectionCleared() override;
 
+    void ShowKeys(bool on);
     void RefreshList();
     void RefreshButtons();
     void MoveObject(int by);
@@ -50,6 +51,8 @@ private:
     QToolButton* up_;
     QToolButton* down_;
     QPushButton* create_;
+    // Texts with their keys, which belong to the menus while the focus is elsewhere.
+    std::vector<std::pair<QWidget*, QString>> texts_;
     QPointer<CDPKTestDoc> sketch_;
     std::vector<TDF_Label> objects_;
     bool listIsValid_ = true;

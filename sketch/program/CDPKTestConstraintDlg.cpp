@@ -95,6 +95,7 @@ void CDPKTestConstraintDlg::Load(const TDF_Label& constraint) {
 }
 
 void CDPKTestConstraintDlg::LoadSelection() {
+    type_->setFocus();
     std::size_t place = 0;
     for (const TDF_Label& label : sketch_.GetSelection())
         if (!GetLabelShape(label).IsNull()) SetObject(place++, label);

@@ -5,9 +5,7 @@
 #include "sketch/view/paint.h"
 
 #include <Geom2dAPI_ExtremaCurveCurve.hxx>
-#include <Geom2dAPI_InterCurveCurve.hxx>
 #include <Geom2d_Circle.hxx>
-#include <Geom2d_Line.hxx>
 #include <Standard_Failure.hxx>
 
 #include <algorithm>
@@ -17,7 +15,8 @@
 namespace {
 
 constexpr double deadZone = 0.001;
-constexpr double crossingTolerance = 1e-6;
+constexpr double parallelSine = 1e-6; // solved lines are parallel to about 1e-12 and would meet far away
+constexpr double sameLine = 1e-6;
 constexpr double arrowLength = 3;
 constexpr double arrowAngle = 0.2;
 constexpr double pastInfiniteEnd = 5;
@@ -150,11 +149,11 @@ EndTowards FindEndTowards(const AxisLine& line, const AxisLine& other) {
 }
 
 AxisCrossing Cross(const AxisLine& a, const AxisLine& b) {
-    const Geom2dAPI_InterCurveCurve crossing(new Geom2d_Line(a.axis), new Geom2d_Line(b.axis), crossingTolerance);
-    AxisCrossing answer;
-    if (crossing.NbPoints() > 0) answer.point = crossing.Point(1);
-    answer.overlap = crossing.NbSegments() > 0;
-    return answer;
+    const gp_XY wayA = a.axis.Direction().XY(), wayB = b.axis.Direction().XY();
+    const gp_XY between = b.axis.Location().XY() - a.axis.Location().XY();
+    const double sine = wayA ^ wayB;
+    if (std::abs(sine) < parallelSine) return {{}, std::abs(wayA ^ between) < sameLine};
+    return {a.At((between ^ wayB) / sine), false};
 }
 
 // Arrows and texts ---------------------------------------------------------------------------------------------------

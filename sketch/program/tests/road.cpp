@@ -7,7 +7,7 @@ namespace {
 
 class Road : public ProgramTest {
 protected:
-    void Answer(const char* file) { boxes->file = folder.filePath(QString::fromLatin1(file)); }
+    void Answer(const char* file) { boxes->files = {folder.filePath(QString::fromLatin1(file))}; }
 };
 
 TEST_F(Road, DrawConstrainCalculateDragSaveReopen) {
@@ -31,7 +31,7 @@ TEST_F(Road, DrawConstrainCalculateDragSaveReopen) {
 
     Answer("road.dpk");
     QTest::keyClick(&View(), Qt::Key_S, Qt::ControlModifier);
-    EXPECT_TRUE(QFile::exists(boxes->file));
+    EXPECT_TRUE(QFile::exists(boxes->files.back()));
     Do(desktop::FileClose);
     Settle();
     EXPECT_TRUE(Main().GetFrames().empty());
@@ -44,7 +44,7 @@ TEST_F(Road, DrawConstrainCalculateDragSaveReopen) {
     Answer("road.cpp");
     Do(RecordScriptCommand);
     Do(RecordScriptCommand);
-    EXPECT_GT(QFileInfo(boxes->file).size(), 500);
+    EXPECT_GT(QFileInfo(boxes->files.back()).size(), 500);
     EXPECT_TRUE(boxes->said.empty()) << boxes->said.join("\n").toStdString();
 
     Answer("road.dkx");

@@ -4,6 +4,7 @@
 #include "desktop/DockBar.h"
 #include "sketch/app/commands.h"
 #include "sketch/program/CDPKTestConstrDlgBar.h"
+#include "sketch/program/measured_values.h"
 #include "sketch/program/tests/support/ProgramTest.h"
 
 #include <QComboBox>
@@ -225,6 +226,24 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     EXPECT_EQ(list->count(), 2) << "the other sketch is in front again";
 }
 
+TEST_F(Windows, ParallelsAreMeasuredHoweverExactTheyAre) {
+    for (const double slant : {0.0, 1e-12, 1e-9}) {
+        const std::vector<TopoDS_Shape> sides{MakeSegmentEdge({0, 0}, {slant, 10}, Face()),
+                                              MakeSegmentEdge({-7, 0}, {-7, 10}, Face())};
+        EXPECT_NEAR(MeasureValue(*FindConstraintType(TDataXtd_DISTANCE), sides, Sketch()), 7, 1e-6);
+    }
+}
+
+TEST_F(Windows, MenuKeysBelongToTheBarOnlyWithTheFocusThere) {
+    Do(ShowQuickConstraints);
+    auto* radio = Main().GetQuickConstraints()->findChild<QRadioButton*>();
+    EXPECT_EQ(radio->text(), "Fixation");
+    Main().GetQuickConstraints()->findChild<QListWidget*>()->setFocus();
+    EXPECT_EQ(radio->text(), "&Fixation");
+    View().setFocus();
+    EXPECT_EQ(radio->text(), "Fixation");
+}
+
 TEST_F(Windows, TheGridFollowsWhatIsTyped) {
     Do(RectangularGridLines);
     Do(EditGridValues);
@@ -250,9 +269,9 @@ TEST_F(Windows, PicturesAreWrittenInEveryFormat) {
     FillGallery();
     const QImage shown = View().grab().toImage().convertToFormat(QImage::Format_RGB32);
     for (const char* name : {"sketch.bmp", "sketch.gif"}) {
-        boxes->file = folder.filePath(name);
+        boxes->files = {folder.filePath(name)};
         Do(SavePicture);
-        const QImage read = QImage(boxes->file).convertToFormat(QImage::Format_RGB32);
+        const QImage read = QImage(boxes->files.back()).convertToFormat(QImage::Format_RGB32);
         ASSERT_EQ(read.size(), shown.size()) << name;
         // A GIF has 256 colours.
         int differing = 0;
@@ -261,9 +280,9 @@ TEST_F(Windows, PicturesAreWrittenInEveryFormat) {
                 if (std::abs(qGreen(read.pixel(x, y)) - qGreen(shown.pixel(x, y))) > 40) ++differing;
         EXPECT_LT(differing, read.width() * read.height() / 1000) << name;
     }
-    boxes->file = folder.filePath("sketch.xwd");
+    boxes->files = {folder.filePath("sketch.xwd")};
     Do(SavePicture);
-    QFile dump(boxes->file);
+    QFile dump(boxes->files.back());
     ASSERT_TRUE(dump.open(QIODevice::ReadOnly));
     EXPECT_EQ(dump.size(), 107 + 4LL * shown.width() * shown.height());
 }

@@ -6,16 +6,6 @@
 #include <QSettings>
 #include <QTimer>
 
-using desktop::BoxAnswer;
-
-BoxAnswer Answers::Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) {
-    said << text;
-    if (answers.empty()) return BoxAnswer::Ok;
-    const BoxAnswer answer = answers.front();
-    answers.pop_front();
-    return answer;
-}
-
 void ProgramTest::SetUpTestSuite() {
     static int argc = 1;
     static char name[] = "tamrel", *argv[] = {name, nullptr};

@@ -1,7 +1,7 @@
 #pragma once
 // The whole program in a window that nobody sees, driven by mouse and keys.
 
-#include "desktop/Boxes.h"
+#include "desktop/tests/support/Answers.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/program/CDPKTest2DView.h"
 #include "sketch/program/CDPKTestApp.h"
@@ -15,20 +15,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-#include <deque>
 #include <functional>
-
-// Answers boxes in the given order and notes what they said.
-class Answers : public desktop::Boxes {
-public:
-    desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) override;
-    QString OpenFile(const desktop::FileQuestion&) override { return file; }
-    QString SaveFile(const desktop::FileQuestion&) override { return file; }
-
-    std::deque<desktop::BoxAnswer> answers;
-    QStringList said;
-    QString file;
-};
 
 class ProgramTest : public testing::Test {
 protected:
