@@ -60,11 +60,11 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
                 writeBack(false);
                 result = doHold(holding) ? DPKDone : DPKFailed;
             }
-            if (result != DPKDone) {
-                restoreParams();
-                root_->PrepareSolve();
-            }
         }
+    }
+    if (result != DPKDone) {
+        restoreParams();
+        root_->PrepareSolve();
     }
     ClearStatusBits(~0u);
     SetStatusBits(status);

@@ -36,27 +36,38 @@ int DPKSBDependency::Place(DPKCluster& cluster) {
     int result = DPKDone;
     for (std::size_t i = 0; i < components_.size(); ++i) {
         const Component& component = components_[i];
-        const auto& sources = component.sources;
-        isNew[i] = !component.cluster->IsSolved() || std::any_of(sources.begin(), sources.end(), [&](int source) {
-            return source >= 0 && isNew[source];
-        });
+        isNew[i] = !component.cluster->IsSolved() || isAnySourceIn(component, isNew);
         if (isNew[i] && !component.dependencies.empty())
             if (const int refused = refreshCurves(component)) return refused;
         const int solved = component.cluster->Solve();
         if (solved != DPKDone && solved != DPKNotSolved) return solved;
         if (solved == DPKNotSolved) result = solved;
         placements_[i] = placementOf(*component.cluster);
-
-        for (const Hanging& hanging : component.hanging) {
-            DPKValues moved;
-            if (!component.cluster->GetObjectValues(hanging.body, &moved)) continue;
-            Geo2DComposeMotion(&moved.motion, &placements_[i]);
-            for (const int other : hanging.group) Geo2DComposeMotion(&placements_[other], &moved.motion);
-        }
+        if (isNew[i]) carryGroups(i); // what was carried before lies where it was carried to
     }
+    writePlacements(cluster);
+    return result;
+}
+
+bool DPKSBDependency::isAnySourceIn(const Component& component, const std::vector<char>& marked) {
+    return std::any_of(component.sources.begin(), component.sources.end(),
+                       [&](int source) { return source >= 0 && marked[source]; });
+}
+
+// Where its curves have gone, the components go that they hang on.
+void DPKSBDependency::carryGroups(std::size_t number) {
+    const Component& component = components_[number];
+    for (const Hanging& hanging : component.hanging) {
+        DPKValues moved;
+        if (!component.cluster->GetObjectValues(hanging.body, &moved)) continue;
+        Geo2DComposeMotion(&moved.motion, &placements_[number]);
+        for (const int other : hanging.group) Geo2DComposeMotion(&placements_[other], &moved.motion);
+    }
+}
+
+void DPKSBDependency::writePlacements(DPKCluster& cluster) const {
     for (std::size_t i = 0; i < components_.size(); ++i)
         cluster.SubclusterValues(cluster.SubclusterIndexOf(components_[i].cluster)) = placements_[i];
-    return result;
 }
 
 int DPKSBDependency::refreshCurves(const Component& component) {
@@ -97,4 +108,39 @@ bool DPKSBDependency::takeSolvedValues(const DPKIntDependency& dependency, int s
     return true;
 }
 
-int DPKSBDependency::Move(DPKCluster&, std::span<DPKIntGeoObject* const>, const Geo2DMotion&) { return DPKFailed; }
+// Component by component, as in a solve: curves whose control points have moved are made anew and go with them, so they
+// aren't dragged themselves.
+int DPKSBDependency::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) {
+    for (std::size_t i = 0; i < components_.size(); ++i) placements_[i] = placementOf(*components_[i].cluster);
+    std::vector<char> isNew(components_.size());
+    for (std::size_t i = 0; i < components_.size(); ++i) {
+        const Component& component = components_[i];
+        DPKCluster& part = *component.cluster;
+        const bool isRedrawn = isAnySourceIn(component, isNew);
+        if (isRedrawn) {
+            if (const int refused = refreshCurves(component)) return refused;
+            if (const int refused = part.Solve()) return refused;
+            placements_[i] = placementOf(part);
+            carryGroups(i);
+            part.UpdateMembers(placements_[i]);
+        }
+        std::vector<DPKIntGeoObject*> moved;
+        for (DPKIntGeoObject* object : objects) {
+            const auto holds = [&](const Hanging& hanging) { return hanging.body->ContainsObject(object); };
+            if (cluster.MemberHolding(object) != &part) continue;
+            if (!isRedrawn || std::none_of(component.hanging.begin(), component.hanging.end(), holds))
+                moved.push_back(object);
+        }
+        isNew[i] = isRedrawn || !moved.empty();
+        if (moved.empty()) continue;
+        part.PrepareSolve(); // from where it lies in the drawing
+        if (const int refused = part.MoveObjects(moved, motion)) return refused;
+        DPKValues frame;
+        placements_[i] = part.GetObjectValues(cluster.Context()->GetFrameCluster(), &frame)
+                             ? Geo2DInverseMotion(&frame.motion)
+                             : Geo2DMotion{};
+        carryGroups(i);
+    }
+    writePlacements(cluster);
+    return DPKDone;
+}

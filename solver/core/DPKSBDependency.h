@@ -30,11 +30,13 @@ public:
     void ReplaceCluster(DPKCluster* old, DPKCluster* replacement);
 
     int Place(DPKCluster& cluster) override;
-    // Dragging would leave the curves behind: DPKFailed.
     int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) override;
 
 private:
+    static bool isAnySourceIn(const Component& component, const std::vector<char>& marked);
     int refreshCurves(const Component& component);
+    void carryGroups(std::size_t component);
+    void writePlacements(DPKCluster& cluster) const;
     bool takeSolvedValues(const DPKIntDependency& dependency, int source);
 
     std::vector<Component> components_;

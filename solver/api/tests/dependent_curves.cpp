@@ -13,6 +13,7 @@ int32_t Answer(DPKContext context, DPKHandle curve, int32_t request, void* data)
     const double dx = DPKGetObjectParam(context, b, 0) - DPKGetObjectParam(context, a, 0);
     const double dy = DPKGetObjectParam(context, b, 1) - DPKGetObjectParam(context, a, 1);
     const double width = std::hypot(dx, dy);
+    if (width < 1e-3) return 1;
     if (request == DPK_REQUEST_RANGE) {
         *static_cast<DPKRangeRequest*>(data) = {0, 1, 1};
         return 0;
@@ -71,7 +72,6 @@ TEST_F(DependentCurves, FollowTheirPointsBeforeAnythingTouchesThem) {
     ExpectSolved();
     ExpectAt(b, 8, 0);
     EXPECT_NEAR(OffArch(onArch, a, b), 0, 3e-6);
-    EXPECT_EQ(Drag(b, 1, 0), DPK_REFUSED);
 }
 
 TEST_F(DependentCurves, LoosePointsMoveWithTheirCurve) {
@@ -81,6 +81,67 @@ TEST_F(DependentCurves, LoosePointsMoveWithTheirCurve) {
     ExpectSolved();
     ExpectAt(anchor, 2, 2);
     EXPECT_NEAR(Distance(a, b), 4, 2e-6);
+    EXPECT_NEAR(OffArch(anchor, a, b), 0, 3e-6);
+}
+
+TEST_F(DependentCurves, GoAlongWhenTheirPointsAreDragged) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(4, 0), onArch = Point(2, 1), far = Point(20, 0);
+    const DPKHandle arch = Arch(a, b);
+    DPKCreateDistance(context, 4, a, b);
+    DPKCreateIncidence(context, onArch, arch);
+    ExpectSolved();
+    EXPECT_EQ(Drag(far, 1, 2), DPK_OK);
+    ExpectAt(far, 21, 2);
+    ExpectAt(b, 4, 0);
+    for (int step = 0; step < 10; ++step) {
+        EXPECT_EQ(Drag(b, -0.1, 0.3), DPK_OK);
+        EXPECT_NEAR(Distance(a, b), 4, 2e-6);
+        EXPECT_NEAR(OffArch(onArch, a, b), 0, 3e-6);
+        EXPECT_NEAR(Y(arch), 0, 1e-6);
+        EXPECT_NEAR(Param(arch, 3), Y(b) / 4, 1e-6) << "it points at b";
+    }
+    EXPECT_GT(Y(b), 2.5);
+    // Held by a point that is dragged along the curve, nothing else moves.
+    const double x = X(b), y = Y(b);
+    EXPECT_EQ(Drag(onArch, 0.1, 0.1), DPK_OK);
+    EXPECT_NEAR(OffArch(onArch, a, b), 0, 3e-6);
+    ExpectAt(b, x, y);
+}
+
+TEST_F(DependentCurves, LoosePointsAndTheirCurveAreDraggedTogether) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0);
+    const DPKHandle all[] = {a, b, Arch(a, b)};
+    ExpectSolved();
+    for (int step = 1; step <= 3; ++step) {
+        EXPECT_EQ(DPKMoveObjects(context, 3, all, 1, 2), DPK_OK);
+        for (const DPKHandle object : {a, all[2]}) ExpectAt(object, step, 2 * step);
+        ExpectAt(b, 4 + step, 2 * step);
+    }
+}
+
+TEST_F(DependentCurves, DragThatLeavesNoCurveChangesNothing) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(4, 0), onArch = Point(2, 1);
+    DPKCreateIncidence(context, onArch, Arch(a, b));
+    ExpectSolved();
+    EXPECT_NE(Drag(b, -4, 0), DPK_OK);
+    ExpectAt(b, 4, 0);
+    ExpectAt(onArch, 2, 1);
+    EXPECT_EQ(Drag(b, 1, 0), DPK_OK);
+    ExpectAt(b, 5, 0);
+    EXPECT_NEAR(OffArch(onArch, a, b), 0, 3e-6);
+}
+
+TEST_F(DependentCurves, StayWhenSomethingElseIsSolved) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0), anchor = FixedPoint(2, 5), p = Point(20, 0), q = Point(25, 0);
+    DPKCreateDistance(context, 4, a, b);
+    DPKCreateIncidence(context, anchor, Arch(a, b));
+    const DPKHandle length = DPKCreateDistance(context, 5, p, q);
+    ExpectSolved();
+    const double x = X(a), y = Y(a);
+    Edit(length, 0, 7);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(p, q), 7, 2e-6);
+    ExpectAt(a, x, y);
     EXPECT_NEAR(OffArch(anchor, a, b), 0, 3e-6);
 }
 
