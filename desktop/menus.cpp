@@ -14,9 +14,12 @@
 
 namespace desktop {
 
+static constexpr char label[] = "label"; // an item's text in its table
+
 static void AddItem(QMenu& menu, const QString& text, int command) {
     QAction* action = menu.addAction(text);
     action->setData(command);
+    action->setProperty(label, text);
     action->setStatusTip(GetPrompt(command));
     action->setIcon(Application::Get().GetCommandIcon(command));
     QObject::connect(action, &QAction::triggered, &menu, [command] { Application::Get().Execute(command); });
@@ -43,6 +46,17 @@ static void AddWindows(QMenu& menu) {
     }
 }
 
+// A disabled item gives its letter up: another item of the menu may have the same.
+static QString WithoutMnemonic(QString text) {
+    for (qsizetype i = text.indexOf('&'); i >= 0 && i + 1 < text.size(); i = text.indexOf('&', i + 1)) {
+        if (text[i + 1] == '&')
+            ++i;
+        else
+            text.remove(i--, 1);
+    }
+    return text;
+}
+
 static void UpdateItems(QMenu& menu) {
     for (QAction* action : menu.actions()) {
         const int command = action->data().toInt();
@@ -51,7 +65,8 @@ static void UpdateItems(QMenu& menu) {
         action->setEnabled(state.enabled);
         action->setCheckable(state.checked);
         action->setChecked(state.checked);
-        if (!state.text.isEmpty()) action->setText(state.text);
+        const QString text = state.text.isEmpty() ? action->property(label).toString() : state.text;
+        action->setText(state.enabled ? text : WithoutMnemonic(text));
     }
 }
 

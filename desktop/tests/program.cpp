@@ -9,6 +9,7 @@
 #include "desktop/MainFrame.h"
 #include "desktop/Texts.h"
 #include "desktop/View.h"
+#include "desktop/tests/support/Answers.h"
 
 #include <QFile>
 #include <QMdiArea>
@@ -22,7 +23,6 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <deque>
 #include <stdexcept>
 #include <thread>
 
@@ -31,25 +31,6 @@ using namespace desktop;
 namespace {
 
 enum Command { Add = 1000, Count, Clear, ThrowIt, Work, Where };
-
-// Answers boxes in the given order and notes what they said.
-class Answers : public Boxes {
-public:
-    BoxAnswer Show(const QString& text, BoxIcon, BoxButtons) override {
-        EXPECT_EQ(QThread::currentThread(), qApp->thread());
-        said << text;
-        if (answers.empty()) return BoxAnswer::Ok;
-        const BoxAnswer answer = answers.front();
-        answers.pop_front();
-        return answer;
-    }
-    QString OpenFile(const FileQuestion&) override { return file; }
-    QString SaveFile(const FileQuestion&) override { return file; }
-
-    std::deque<BoxAnswer> answers;
-    QStringList said;
-    QString file;
-};
 
 struct AddedHint : Hint {
     explicit AddedHint(int added) : Hint{1}, number(added) {}
@@ -167,7 +148,7 @@ protected:
             if (top->text() == menu) {
                 emit top->menu()->aboutToShow();
                 for (QAction* action : top->menu()->actions())
-                    if (action->text().startsWith(item)) return action;
+                    if (action->text().remove('&').startsWith(QString(item).remove('&'))) return action;
             }
         return nullptr;
     }
@@ -223,21 +204,21 @@ TEST_F(Program, OnlyTheLastWindowAsksAboutSaving) {
 
     // A save that fails keeps it open too.
     answers->answers = {BoxAnswer::Yes};
-    answers->file = folder().filePath("missing/numbers.num");
+    answers->files = {folder().filePath("missing/numbers.num")};
     last->close();
     EXPECT_EQ(kind->GetDocuments().size(), 1u);
     EXPECT_TRUE(answers->said.back().contains("can't be saved")) << answers->said.back().toStdString();
 
     answers->answers = {BoxAnswer::Yes};
-    answers->file = folder().filePath("numbers.num");
+    answers->files = {folder().filePath("numbers.num")};
     last->close();
     EXPECT_TRUE(kind->GetDocuments().empty());
-    EXPECT_TRUE(QFile::exists(answers->file));
+    EXPECT_TRUE(QFile::exists(answers->files.back()));
 }
 
 TEST_F(Program, OpensFilesOnceAndForgetsThoseThatAreGone) {
     const QString path = folder().filePath("open.num");
-    answers->file = path;
+    answers->files = {path};
     Numbers& made = NewDocument();
     app().Execute(Add);
     app().Execute(Add);

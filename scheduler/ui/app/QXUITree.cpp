@@ -3,6 +3,7 @@
 #include "desktop/ChildFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/menus.h"
 #include "scheduler/ui/app/objectImages.h"
 
@@ -300,10 +301,13 @@ void QXUITree::contextMenuEvent(QContextMenuEvent* event) {
     if (!menu.empty() && selected.session) desktop::ShowPopup(menu, place);
 }
 
-// Enter alone does nothing: it would close a dialog, and this is none.
 void QXUITree::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) {
         if (desktop::ChildFrame* frame = QXUIApp::get().getActiveFrame()) frame->Activate();
+        return;
+    }
+    if (event->key() == Qt::Key_Delete) {
+        QXUIApp::get().Execute(cmdDelete);
         return;
     }
     QTreeWidget::keyPressEvent(event);

@@ -276,7 +276,7 @@ TEST_F(Program, TreeKeepsStepWithTheModel) {
 
     tree().setFocus();
     EXPECT_TRUE(app().Query(cmdDetach).enabled);
-    ASSERT_TRUE(app().Execute(cmdDelete));
+    QTest::keyClick(&tree(), Qt::Key_Delete);
     EXPECT_TRUE(items("Core").isEmpty());
     EXPECT_EQ(session.getJobCount(), 3);
 

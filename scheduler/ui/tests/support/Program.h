@@ -4,6 +4,7 @@
 #include "desktop/ChildFrame.h"
 #include "desktop/DocumentTemplate.h"
 #include "desktop/View.h"
+#include "desktop/tests/support/Answers.h"
 #include "scheduler/model/dump.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
@@ -16,34 +17,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
-
-#include <deque>
-
-// Gives the prepared answers in their order, then "Ok", and notes what was said.
-class Answers : public desktop::Boxes {
-public:
-    desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon, desktop::BoxButtons) override {
-        said << text;
-        if (answers.empty()) return desktop::BoxAnswer::Ok;
-        const desktop::BoxAnswer answer = answers.front();
-        answers.pop_front();
-        return answer;
-    }
-    QString OpenFile(const desktop::FileQuestion&) override { return nextFile(); }
-    QString SaveFile(const desktop::FileQuestion&) override { return nextFile(); }
-
-    std::deque<desktop::BoxAnswer> answers;
-    std::deque<QString> files; // then: Cancel
-    QStringList said;
-
-private:
-    QString nextFile() {
-        if (files.empty()) return {};
-        const QString file = files.front();
-        files.pop_front();
-        return file;
-    }
-};
 
 class Program : public testing::Test {
 protected:
