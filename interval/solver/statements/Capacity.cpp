@@ -339,6 +339,11 @@ bool postCapacity(Core& core, std::vector<Task> tasks, Term capacity) {
     Value most = 0;
     for (const Task& task : tasks) most += core.high(task.amount);
     if (most <= core.low(capacity)) return true;
+    // Who runs needs room by itself; the profile only knows the moments at which somebody surely runs.
+    for (const Task& task : tasks)
+        if (core.low(task.duration) > 0 && core.high(task.amount) > core.low(capacity) &&
+            !core.addPrecedence(task.amount, 0, capacity, task.used))
+            return false;
     auto& posted = static_cast<Capacity&>(core.post(std::make_unique<Capacity>(std::move(tasks), capacity), {}));
     posted.watchAll(core);
     return true;

@@ -96,10 +96,7 @@ TEST_F(Calculation, MinimisesTheGoalAndKeepsEquallyGoodSchedules) {
     for (int i = 1; i < project.getSolutions().getCount(); ++i) {
         const IQXSolution& found = *project.getSolutions().getAt(i);
         EXPECT_EQ(time(found, project.getMainJob(), 2), "7");
-        EXPECT_TRUE(
-            schedules
-                .insert(TQXDump::of(project).substr(0, 0) + time(found, a, 0) + time(found, project.getMainJob(), 0))
-                .second);
+        EXPECT_TRUE(schedules.insert(time(found, a, 0) + time(found, project.getMainJob(), 0)).second);
     }
 }
 
@@ -133,6 +130,16 @@ TEST_F(Calculation, StocksCrewsAndClassesReachTheEngine) {
     const int a = std::stoi(time(found, third, 0)), b = std::stoi(time(found, fourth, 0));
     EXPECT_TRUE(a + 30 <= b || b + 20 <= a) << a << " " << b;
     EXPECT_EQ(found.findObject(*project.findSlot(paid, "Cost"))->asInt(), 7);
+}
+
+TEST_F(Calculation, AJobThatNeedsMoreThanThereIsHasNoTime) {
+    IQXDiscrete& workers = project.createDiscrete(nullptr);
+    addJob(project, "Foundation", 5).attachDiscrete(workers, TIValue(4));
+    finishBy(project, 40);
+    for (const int capacity : {3, 4}) {
+        workers.getSlots().getAt(0)->setValue(TIValue(capacity));
+        EXPECT_EQ(session.calculate(), capacity == 4) << capacity;
+    }
 }
 
 // A plan of another tool, read from its file and calculated.
