@@ -37,8 +37,7 @@ bool EngineModel::check(const dstring& text, const IQXCompound* compound, const 
     return owner && owner->CheckFHC(name.str(), text.str()) == 0;
 }
 
-// Objects
-// --------------------------------------------------------------------------------------------------------------
+// ---- objects
 
 void EngineModel::build() {
     const IQXJob& mainJob = project.getMainJob();
@@ -133,8 +132,7 @@ void EngineModel::addPools() {
     }
 }
 
-// Usages
-// ---------------------------------------------------------------------------------------------------------------
+// ---- usages
 
 template <class Consumer>
 void EngineModel::attachQuantities(const IQXStruct& item) {
@@ -192,8 +190,7 @@ void EngineModel::attachResource(const IQXResourceUsage& usage, IQXEJob& user) {
     counterparts[&usage] = &made;
 }
 
-// Statements
-// -----------------------------------------------------------------------------------------------------------
+// ---- statements
 
 void EngineModel::addConstraints() {
     for (const IQXDiscrete& discrete : project.getDiscretes()) attachQuantities<IQXEDiscreteResource>(discrete);
@@ -327,8 +324,7 @@ void EngineModel::addSolverTexts() {
     forEachStruct(project, [&](const IQXStruct& item) { add(item); });
 }
 
-// Values
-// ---------------------------------------------------------------------------------------------------------------
+// ---- values
 
 int EngineModel::toEngine(int bound) const {
     if (bound <= -session.getIntInf()) return -scheduler.GetIntBound();

@@ -123,8 +123,7 @@ void TQXSession::initTexts() {
 const IQXProvider& TQXSession::getProvider() const { return provider; }
 IQXProvider& TQXSession::getProvider() { return provider; }
 
-// Notifications
-// --------------------------------------------------------------------------------------------------------
+// ---- notifications
 
 int TQXSession::registerNotification(TQXNotificationProc callback, void* data, bool included) {
     return notifications.registerHandler(new TQXNotification(callback, data, included));
@@ -154,8 +153,7 @@ void TQXSession::unlock(TQXLockType) {
     }
 }
 
-// Loading and saving
-// ---------------------------------------------------------------------------------------------------
+// ---- loading and saving
 
 bool TQXSession::load() {
     const TQXAutoUpdate update(*project);

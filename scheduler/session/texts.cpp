@@ -6,8 +6,7 @@
 
 #include <string>
 
-// Identifiers
-// ----------------------------------------------------------------------------------------------------------
+// ---- identifiers
 
 static const TIValueFormat& identifierFormat() {
     static const TIValueFormat format(true, "id_", "_", "");
@@ -33,8 +32,7 @@ dstring replaceIdentifiers(const dstring& text, const std::function<TUid(const T
     return (out += all.substr(copied)).c_str();
 }
 
-// Names
-// ----------------------------------------------------------------------------------------------------------------
+// ---- names
 
 namespace {
 

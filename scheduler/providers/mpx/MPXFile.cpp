@@ -148,8 +148,7 @@ double MPXFile::minutes(std::string_view text, double percentageBase) const {
     }
 }
 
-// The calendar
-// ---------------------------------------------------------------------------------------------------------
+// ---- the calendar
 
 int MPXFile::readTime(std::string_view text) const {
     int parts[2] = {0, 0}, count = 0;

@@ -41,7 +41,6 @@ public:
     static std::optional<MPXFile> parse(std::string_view text);
 
     const std::vector<Record>& getRecords() const { return records; }
-    char getSeparator() const { return separator; }
     const std::string& getCurrency() const { return currencySymbol; }
 
     // Where a field of the resource or task records stands; -1 when the file doesn't list it.

@@ -40,8 +40,7 @@ void MPXImport::run() {
     readOutline();
 }
 
-// Resources
-// ------------------------------------------------------------------------------------------------------------
+// ---- resources
 
 IQXClass& MPXImport::createMoneyClass(const TUid& base, const char* descr) {
     IQXClass& item = *project.createClass(base);
@@ -102,8 +101,7 @@ void MPXImport::readResources() {
     }
 }
 
-// Tasks
-// ----------------------------------------------------------------------------------------------------------------
+// ---- tasks
 
 double MPXImport::duration(const MPXFile::Record& record) const {
     const double actual = file.minutes(record.cell(file.taskField(actualDuration)));

@@ -119,8 +119,7 @@ std::vector<DatabaseTables::Table> DatabaseTables::allTables() const {
     return all;
 }
 
-// The schema
-// ------------------------------------------------------------------------------------------------------------
+// ---- the schema
 
 // 0 without a row that tells the version, -1 without a table of ours.
 int DatabaseTables::readVersion() {
@@ -180,8 +179,7 @@ void DatabaseTables::checkSizes(const Table& table, const std::vector<Database::
     }
 }
 
-// Saving
-// ----------------------------------------------------------------------------------------------------------------
+// ---- saving
 
 void DatabaseTables::write(const Table& table, std::vector<Database::Row>& rows) {
     if (table.name != commonTable) {
@@ -255,8 +253,7 @@ void DatabaseTables::save(const TQXRowSets& rows) {
     for (const Table& table : allTables()) write(table, all[table.name]);
 }
 
-// Loading
-// ---------------------------------------------------------------------------------------------------------------
+// ---- loading
 
 void DatabaseTables::read(const Table& table, const std::function<void(Database::Row&)>& take) {
     const std::vector<Database::Column> existing = database.describe(table.name);
