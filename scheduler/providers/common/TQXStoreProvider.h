@@ -3,6 +3,12 @@
 #include "scheduler/model/TQXDataProvider.h"
 #include "scheduler/model/TQXProject.h"
 
+// The first parameter of a session names the file or data source.
+inline dstring placeOf(const IQXParams& params) {
+    const IQXParam* first = params.getAt(0);
+    return first ? first->getValue() : dstring();
+}
+
 // A provider whose projects are of the given class, which loads and saves itself, and has one parameter: the place.
 template <class Project>
 class TQXStoreProvider : public TQXDataProvider {

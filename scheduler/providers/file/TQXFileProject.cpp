@@ -24,11 +24,6 @@ bool fail(FileError code, const char* action, const dstring& path) {
     return false;
 }
 
-dstring pathOf(const IQXParams& params) {
-    const IQXParam* first = params.getAt(0);
-    return first ? first->getValue() : dstring();
-}
-
 // Some tables had other names before.
 const char* sectionOf(TQXTable table, int version) {
     if (table == tHeuristics && version < 15) return "EURISTICS";
@@ -56,7 +51,7 @@ void writeCommon(TFileStorage& storage, const TQXCommonData& data) {
 
 bool TQXFileProject::load(const IQXParams& params) {
     constexpr const char* action = "Loading project";
-    const dstring path = pathOf(params);
+    const dstring path = placeOf(params);
     std::istringstream file = openText(path);
     if (!file) return fail(cannotOpen, action, path);
     TFileStorage storage(title);
@@ -87,7 +82,7 @@ bool TQXFileProject::save(const IQXParams& params) {
     for (int table = 0; table < tableCount; ++table)
         rows.tables[table].compose(storage[getTableFormat(TQXTable(table)).name]);
 
-    const dstring path = pathOf(params);
+    const dstring path = placeOf(params);
     if (!replaceFile(path, [&](std::ostream& out) { storage.save(out); }))
         return fail(cannotSave, "Saving project", path);
     return true;

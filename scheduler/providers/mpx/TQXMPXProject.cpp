@@ -13,13 +13,8 @@ static bool fail(int code, const char* action, const dstring& path) {
     return false;
 }
 
-static dstring pathOf(const IQXParams& params) {
-    const IQXParam* first = params.getAt(0);
-    return first ? first->getValue() : dstring();
-}
-
 bool TQXMPXProject::load(const IQXParams& params) {
-    const dstring path = pathOf(params);
+    const dstring path = placeOf(params);
     const std::istringstream text = openText(path);
     const auto file = text ? MPXFile::parse(text.view()) : std::nullopt;
     if (!file) return fail(10000, "Loading project", path);
@@ -29,7 +24,7 @@ bool TQXMPXProject::load(const IQXParams& params) {
 
 bool TQXMPXProject::save(const IQXParams& params) {
     const std::string text = MPXExport(*this, getSession().getIntInf()).run();
-    const dstring path = pathOf(params);
+    const dstring path = placeOf(params);
     if (!replaceFile(path, [&](std::ostream& out) { out << text; })) return fail(10001, "Saving project", path);
     return true;
 }

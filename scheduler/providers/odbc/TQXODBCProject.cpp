@@ -14,11 +14,6 @@ namespace {
 
 enum DatabaseMessage { cannotLoad = 10000, cannotSave = 10001, holdsPassword = 10002 };
 
-std::string placeOf(const IQXParams& params) {
-    const IQXParam* first = params.getAt(0);
-    return first ? std::string(first->getValue().view()) : std::string();
-}
-
 bool fail(DatabaseMessage message, const char* action, const DatabaseError& error) {
     setLastError("QXODBC", message, errError, btnOk, action, error.what());
     return false;
@@ -60,7 +55,7 @@ public:
 bool TQXODBCProject::load(const IQXParams& params) {
     TQXRowSets rows;
     try {
-        Database database(placeOf(params), Database::Use::Read);
+        Database database(placeOf(params).str(), Database::Use::Read);
         rows = DatabaseTables(database).load();
     } catch (const DatabaseError& error) {
         return fail(cannotLoad, "Loading project", error);
@@ -74,7 +69,7 @@ bool TQXODBCProject::save(const IQXParams& params) {
     TQXRowSets rows;
     TQXTableWriter::write(*this, rows);
     try {
-        Database database(placeOf(params), Database::Use::Write);
+        Database database(placeOf(params).str(), Database::Use::Write);
         DatabaseTables(database).save(rows);
         database.commit();
     } catch (const DatabaseError& error) {
