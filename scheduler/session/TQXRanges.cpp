@@ -213,14 +213,12 @@ void TQXRanges::fillDiscretes(Table<TQXDiscreteRanges>& table, const IQXSolution
         Sweep<Amount> sweep;
         for (const IQXDiscreteUsage& usage : discrete.getDiscreteUsages()) {
             if (!usage.getJob()) continue;
-            const TIValue* taken = &usage.getConsumptionValue();
-            if (usage.getType() == dutVariable) {
-                if (!usage.getConsumptionVariable()) continue;
-                taken = &usage.getConsumptionVariable()->getValue();
-            } else if (const TIValue* found = solution ? solution->findObject(usage) : nullptr) {
-                taken = found;
-            }
-            const TIInt amount = taken->asIInt();
+            const IQXVariable* variable = usage.getType() == dutVariable ? usage.getConsumptionVariable() : nullptr;
+            if (usage.getType() == dutVariable && !variable) continue;
+            const IQXObject& source = variable ? static_cast<const IQXObject&>(*variable) : usage;
+            const TIValue* found = solution ? solution->findObject(source) : nullptr;
+            const TIValue& own = variable ? variable->getValue() : usage.getConsumptionValue();
+            const TIInt amount = (found ? *found : own).asIInt();
             forEachPart(*usage.getJob(), solution,
                         [&](const Part& part) { sweep.add(part.begin, part.end, Amount::of(amount, part.sure)); });
         }

@@ -169,6 +169,24 @@ TEST_F(Shell, RangesShowWhatIsTakenWhen) {
     EXPECT_EQ(session.getDiscreteRanges(crew, nullptr), nullptr);
 }
 
+TEST_F(Shell, RangesOfASolutionTakeItsAmounts) {
+    IQXSession& session = open();
+    IQXProject& project = session.getProject();
+    IQXDiscrete& crew = project.createDiscrete(nullptr);
+    IQXVariable& workers = project.createVariable(vkCommon, vtIntervalInteger);
+    workers.setValue(TIValue(TIInt{1, 4}));
+    IQXJob& job = project.createJob(nullptr);
+    job.getSlots().getAt(0)->setValue(TIValue(0));
+    job.getSlots().getAt(1)->setValue(TIValue(10));
+    job.attachDiscrete(crew, workers);
+    IQXSolution& solution = project.createSolution(false);
+    solution.createValues();
+    solution.findObject(workers)->set(TIValue(TIInt{3, 3}));
+    session.calculateDiscreteRanges(true);
+    EXPECT_EQ(amounts(*session.getDiscreteRanges(crew, nullptr)), "0:1-4 10:0-0 ");
+    EXPECT_EQ(amounts(*session.getDiscreteRanges(crew, &solution)), "0:3-3 10:0-0 ");
+}
+
 // The first object whose name was made from the given one.
 template <class Objects>
 auto& copyOf(Objects& objects, const std::string& name) {
