@@ -17,6 +17,7 @@ public:
             return refused;
         }
         mode_ = mode;
+        direction_->AddWish();
         for (DPKIntConstraint* constraint : direction_->Constraints()) user.AddIntConstraint(constraint);
         return DPKDone;
     }
@@ -24,6 +25,7 @@ public:
     void Release(DPKIntModel& model, DPKConstraintModel& user) {
         if (!direction_) return;
         for (DPKIntConstraint* constraint : direction_->Constraints()) user.RemoveIntConstraint(constraint);
+        direction_->RemoveWish();
         direction_->Detach(mode_);
         drop(model);
     }

@@ -40,6 +40,7 @@ int DPKCommonPerp::build() {
     secondAngle_ = std::make_unique<DPKIntLinesAngle>(second, line_.get(), Geo2DPi / 2);
     throughOrigin_ = std::make_unique<DPKIntPointLineDistance>(context_->FramePoint(), line_.get(), 0.0);
     orient();
+    setWishes(wishes_);
 
     int result = context_->AddIntGeoObject(line_.get());
     for (DPKIntConstraint* constraint : Constraints())
@@ -72,6 +73,11 @@ void DPKCommonPerp::orient() {
     if (std::abs(Geo2DFoldAngle(secondAngle_->Angle() - angle)) < 1) return;
     secondAngle_->SetValue(angle);
     secondAngle_->NotifyChanged();
+}
+
+void DPKCommonPerp::setWishes(int wishes) {
+    wishes_ = wishes;
+    secondAngle_->SetAuxiliary(wishes_ == 0);
 }
 
 int DPKCommonPerp::Refresh() {

@@ -23,6 +23,9 @@ public:
     // With the mode that was attached.
     void Detach(Mode mode);
     bool HasUsers() const { return users_ > 0; }
+    // Whether the lines shall be parallel for its own sake, not only because they have a distance.
+    void AddWish() { setWishes(wishes_ + 1); }
+    void RemoveWish() { setWishes(wishes_ - 1); }
     // So that a constraint can list them as its own.
     std::vector<DPKIntConstraint*> Constraints() const;
 
@@ -39,12 +42,14 @@ private:
     int build();
     void takeDown();
     void orient();
+    void setWishes(int wishes);
 
     DPKIntModel* context_;
     uint32_t first_;
     uint32_t second_;
     int users_ = 0;
     int orientedUsers_ = 0;
+    int wishes_ = 0;
     Mode mode_ = Free;
     std::unique_ptr<DPKIntLine> line_;
     std::unique_ptr<DPKIntLinesAngle> firstAngle_, secondAngle_;

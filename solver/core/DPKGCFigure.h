@@ -19,6 +19,7 @@ struct DPKGCFigure {
         int a;
         int b;
         double value;
+        bool isAuxiliary = false; // an angle that only serves other constraints
 
         int Other(int object) const { return object == a ? b : a; }
     };

@@ -118,14 +118,17 @@ void DPKGCSurplus::countAngles(Forest& angles) {
         }
     }
     std::vector<int> closing;
-    for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i) {
-        const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
-        if (constraint.relation != Relation::LinesAngle) continue;
-        if (directions_.Join(constraint.a, constraint.b, constraint.value) >= 0)
-            angles.Add(constraint.a, constraint.b, i);
-        else
-            closing.push_back(i);
-    }
+    for (const bool isAuxiliary : {false, true}) // so that of a cycle with an auxiliary angle that one is left out
+        for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i) {
+            const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
+            if (constraint.relation != Relation::LinesAngle || constraint.isAuxiliary != isAuxiliary) continue;
+            if (directions_.Join(constraint.a, constraint.b, constraint.value) >= 0)
+                angles.Add(constraint.a, constraint.b, i);
+            else if (isAuxiliary)
+                surplus_[i] = anySurplus_ = true;
+            else
+                closing.push_back(i);
+        }
     for (int i : closing) {
         accuse(i);
         angles.Walk(figure_.constraints[i].a, figure_.constraints[i].b, [&](int other) { involved_[other] = true; });

@@ -23,7 +23,7 @@ public:
     explicit DPKGCSurplus(const DPKGCFigure& figure);
 
     bool IsSurplus(int constraint) const { return surplus_[constraint]; }
-    // Surplus, or one of those that imply a surplus one.
+    // Surplus, or one of those that imply a surplus one. Auxiliary angles don't count: they may be left out quietly.
     bool IsInvolved(int constraint) const { return involved_[constraint]; }
     bool IsAnySurplus() const { return anySurplus_; }
 

@@ -27,6 +27,11 @@ public:
     // Turns the angle by pi when the lines as drawn are nearer to the opposite one.
     void OrientVariables();
 
+    // Nobody has asked for the angle itself, it only serves another constraint: when the drawing has it anyway, that is
+    // no surplus of the user's.
+    void SetAuxiliary(bool auxiliary) { auxiliary_ = auxiliary; }
+    bool IsAuxiliary() const { return auxiliary_; }
+
     double Tolerance() const override;
     bool Measure(const DPKCluster& cluster, double* value) const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
@@ -40,4 +45,5 @@ private:
     std::unique_ptr<DPKIntVariable> ownSine_, ownCosine_;
     DPKIntVariable* sine_;
     DPKIntVariable* cosine_;
+    bool auxiliary_ = false;
 };

@@ -1,5 +1,6 @@
 #include "solver/core/DPKSBFigure.h"
 
+#include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>
@@ -51,6 +52,8 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
         numbers_.back() = static_cast<int>(constraints_.size());
         constraints_.push_back(constraint);
         figure_.Add(relationOf(*constraint), a, b, constraint->Value());
+        figure_.constraints.back().isAuxiliary = constraint->GetKind() == DPKIntKindLinesAngle &&
+                                                 static_cast<DPKIntLinesAngle*>(constraint)->IsAuxiliary();
     }
     ReadDrawing(figure_.drawn);
 }

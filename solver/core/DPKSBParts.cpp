@@ -19,14 +19,14 @@ DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> pres
 
 void DPKSBParts::markSurplus(const DPKCluster& cluster) {
     const auto& constraints = figure_.Constraints();
+    bool isAnyInvolved = false;
     for (int i = 0; i < static_cast<int>(constraints.size()); ++i) {
-        if (!assembly_.IsInvolved(i)) continue;
-        constraints[i]->SetActive(true);
+        if (assembly_.IsInvolved(i)) constraints[i]->SetActive(isAnyInvolved = true);
         if (!assembly_.IsSurplus(i)) continue;
         constraints[i]->SetEnabled(true);
         surplus_.push_back(constraints[i]);
     }
-    if (surplus_.empty() && presolve_->Surplus().empty()) return;
+    if (!isAnyInvolved && presolve_->Surplus().empty()) return;
     cluster.Context()->SetStatusBits(DPKStatus::Rejected);
 
     // An equation goes with what it gives a value to.

@@ -40,6 +40,35 @@ TEST_F(Figures, RectangleOfLinesTakesAFourthRightAngle) {
     expectRectangle(7, 3);
 }
 
+// Lines with a distance are parallel anyway. That their directions are given as well is no surplus of the user's.
+TEST_F(Figures, PlateWithStraightSidesAndTwoDimensionsHasNothingSurplus) {
+    for (const bool dimensionsFirst : {false, true}) {
+        const DPKHandle bottom = Line(0, 0, 1, 0.05), right = Line(6, 0, 0.1, 1), top = Line(0, 4.2, 1, -0.03),
+                        left = Line(0.2, 0, 0, 1);
+        DPKHandle width = 0, height = 0;
+        const auto dimension = [&] {
+            width = DPKCreateDistance(context, -5, left, right);
+            height = DPKCreateDistance(context, 4, bottom, top);
+        };
+        if (dimensionsFirst) dimension();
+        std::vector<DPKHandle> sides;
+        for (const DPKHandle line : {bottom, top}) sides.push_back(DPKCreateHorizontality(context, line));
+        for (const DPKHandle line : {left, right}) sides.push_back(DPKCreateVerticality(context, line));
+        if (!dimensionsFirst) dimension();
+        EXPECT_EQ(Solve(), uint32_t{DPK_STATUS_SATISFIED});
+        sides.insert(sides.end(), {width, height});
+        for (const DPKHandle constraint : sides)
+            EXPECT_EQ(DPKGetObjectState(context, constraint) & (DPK_STATE_ACTIVE | DPK_STATE_ABSORBED), 0u);
+        EXPECT_NEAR(Offset(right, left), -5, 3e-6);
+        EXPECT_NEAR(Offset(top, bottom), 4, 3e-6);
+        // What the user says twice is still told.
+        const DPKHandle rightAngle = DPKCreatePerpendicularity(context, left, bottom);
+        EXPECT_EQ(Solve(), uint32_t{DPK_STATUS_SATISFIED | DPK_STATUS_REJECTED});
+        EXPECT_TRUE(Absorbed(rightAngle));
+        for (const DPKHandle line : {bottom, right, top, left}) DPKRemoveObject(context, line);
+    }
+}
+
 TEST_F(Figures, PolygonOfPointsAndLinesJoinedByIncidences) {
     // A triangle as a sketch program draws it: three segments with end points of their own.
     const double corners[][2] = {{0, 0}, {4, 0.3}, {1, 3}};
