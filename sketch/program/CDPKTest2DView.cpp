@@ -24,6 +24,7 @@ constexpr double wheelStep = 1.2;
 constexpr double shakyHand = 5; // pixels
 constexpr double firstSize = 50;
 constexpr double margin = 0.01;
+constexpr double markRoom = 4; // millimetres
 constexpr double hitSize = 5;
 
 gp_XY PlaceOf(const QPointF& pixel) { return {pixel.x(), pixel.y()}; }
@@ -98,7 +99,7 @@ void CDPKTest2DView::SwitchMode(Mode mode) {
     update();
 }
 
-// Texts keep their size, so how much room they need shows only after a first fit.
+// Texts and marks keep their size, so how much room they need shows only after a first fit.
 void CDPKTest2DView::FitEverything() {
     for (int pass = 0; pass < 3; ++pass) {
         Bounds part;
@@ -109,7 +110,11 @@ void CDPKTest2DView::FitEverything() {
             const Bounds text = box.text->InWindow(mapping_);
             part.Add(Bounds::Between(mapping_.ToSketch(text.low), mapping_.ToSketch(text.high)));
         }
-        if (!part.IsEmpty()) part = part.Grown(margin / 2 * std::max(part.Width(), part.Height()));
+        if (part.IsEmpty()) return;
+        if (part.Width() + part.Height() > 0) {
+            const double marks = pass == 0 ? 0 : markRoom * mapping_.PixelsPerMillimetre() / mapping_.PixelsPerUnit();
+            part = part.Grown(margin / 2 * std::max(part.Width(), part.Height()) + marks);
+        }
         mapping_.Fit(part);
     }
     RedrawAll();

@@ -100,6 +100,9 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
 }
 
 CDPKTestConstrDlgBar::~CDPKTestConstrDlgBar() {
+    // The focus and the list's line still change while the controls go.
+    qApp->disconnect(this);
+    list_->disconnect(this);
     if (sketch_) sketch_->SetSelectionListener(nullptr);
 }
 
