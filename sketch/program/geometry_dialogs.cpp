@@ -207,20 +207,28 @@ ObjectDialog::ObjectDialog(const QString& title, CDPKTestDoc& sketch, const TDF_
     form_->addRow(QStringLiteral("&Name:"), name);
 }
 
+// Shows every digit, and the first one in any case.
+NumberField* ObjectDialog::MakeNumber(double value) {
+    auto* field = new NumberField(value);
+    field->setMinimumWidth(fontMetrics().horizontalAdvance(QStringLiteral("-000.0000000000000000")));
+    field->setCursorPosition(0);
+    numbers_.push_back(field);
+    return field;
+}
+
 NumberField* ObjectDialog::AddNumber(const char* label, double value) {
-    numbers_.push_back(new NumberField(value));
+    MakeNumber(value);
     form_->addRow(QString::fromLatin1(label), numbers_.back());
     return numbers_.back();
 }
 
 ObjectDialog::PointFields ObjectDialog::AddPoint(const char* label, const gp_Pnt2d& value) {
-    const PointFields fields{new NumberField(value.X()), new NumberField(value.Y())};
+    const PointFields fields{MakeNumber(value.X()), MakeNumber(value.Y())};
     auto* row = new QHBoxLayout;
     for (const auto& [axis, field] :
          {std::pair(QStringLiteral("X"), fields.x), std::pair(QStringLiteral("Y"), fields.y)}) {
         row->addWidget(new QLabel(axis));
         row->addWidget(field);
-        numbers_.push_back(field);
     }
     auto* text = new QLabel(QString::fromLatin1(label));
     text->setBuddy(fields.x);

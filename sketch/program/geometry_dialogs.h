@@ -40,6 +40,8 @@ protected:
     QLineEdit* const name;
 
 private:
+    desktop::NumberField* MakeNumber(double value);
+
     QFormLayout* form_;
     std::vector<desktop::NumberField*> numbers_;
 };
