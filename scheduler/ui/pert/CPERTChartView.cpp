@@ -407,6 +407,8 @@ void CPERTChartView::OnPrint(QPainter& painter, QPrinter& printer, int) {
     const PERTLook onScreen = look_;
     const QBrush background = scene_.backgroundBrush();
     look_.palette = QPalette(Qt::lightGray, Qt::white);
+    // The chart is scaled as a whole; points would be scaled to the printer once more.
+    for (QFont* each : {&look_.font, &look_.captionFont}) each->setPixelSize(QFontInfo(*each).pixelSize());
     scene_.setBackgroundBrush(Qt::white);
     const QRectF page(QPointF(), printer.pageRect(QPrinter::DevicePixel).size());
     QRectF chart;

@@ -238,15 +238,22 @@ TEST_F(PERT, HidesWhatIsNestedAndClassesOfLinks) {
     QPrinter printer;
     printer.setOutputFileName(file("chart.pdf"));
     EXPECT_EQ(chart->GetPageCount(printer), 1);
-    QImage page(printer.pageRect(QPrinter::DevicePixel).size().toSize(), QImage::Format_RGB32);
-    page.fill(Qt::white);
-    QPainter painter(&page);
-    chart->OnPrint(painter, printer, 1);
-    painter.end();
+    const auto pageAt = [&](int dotsPerInch) {
+        QImage page(printer.pageRect(QPrinter::DevicePixel).size().toSize(), QImage::Format_RGB32);
+        page.setDotsPerMeterX(dotsPerInch * 10000 / 254);
+        page.setDotsPerMeterY(dotsPerInch * 10000 / 254);
+        page.fill(Qt::white);
+        QPainter painter(&page);
+        chart->OnPrint(painter, printer, 1);
+        painter.end();
+        return page;
+    };
+    const QImage page = pageAt(100);
     int inked = 0;
     for (int y = 0; y < page.height(); y += 3)
         for (int x = 0; x < page.width(); x += 3) inked += page.pixelColor(x, y) != Qt::white;
     EXPECT_GT(inked, page.width() * page.height() / 9 / 50);
+    EXPECT_TRUE(page == pageAt(1200)) << "texts fit their boxes on every printer";
 }
 
 TEST_F(PERT, OwnClassesOfConstraintsHaveTheirLinks) {

@@ -322,6 +322,21 @@ TEST_F(Multiview, TheDiagramFollowsSelectionAndUse) {
     EXPECT_EQ(open.upper, 1) << "an infinite capacity doesn't flatten the diagram";
 }
 
+TEST_F(Multiview, PlusAndMinusOpenAndCloseRows) {
+    IQXResource& lathe = project->createResource(nullptr);
+    IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));
+    job.attachResource(lathe, true, nullptr, nullptr);
+    IQXJob& last = addTimed("Last", iint(2), iint(6), iint(4));
+    settle();
+    const int below = rowOf(last);
+    QTest::mouseClick(&table(), Qt::LeftButton, {}, table().getCellRect(rowOf(job), 0).center());
+    for (const int opened : {1, 0}) {
+        QTest::keyClick(&table(), opened ? Qt::Key_Plus : Qt::Key_Minus, Qt::KeypadModifier);
+        settle();
+        EXPECT_EQ(rowOf(last), below + opened);
+    }
+}
+
 TEST_F(Multiview, TipsTellTheState) {
     IQXResource& lathe = project->createResource(nullptr);
     IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));

@@ -134,6 +134,12 @@ void QXUIRowsView::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Right:
         horizontalBar_->triggerAction(QScrollBar::SliderSingleStepAdd);
         return;
+    case Qt::Key_Plus:
+        desktop::Application::Get().Execute(cmdOpenRow);
+        return;
+    case Qt::Key_Minus:
+        desktop::Application::Get().Execute(cmdCloseRow);
+        return;
     default:
         event->ignore();
         return;
