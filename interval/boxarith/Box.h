@@ -64,8 +64,6 @@ using Reals = Box<double>;
 // Results of whole-number operations lie within plus or minus this; sums of two of them still fit 64 bits.
 inline constexpr std::int64_t largest_whole = (std::int64_t{1} << 62) - 1;
 
-bool has_two_operands(Operation operation);
-
 // Whether the operation takes whole numbers to a whole number. The others know real numbers only.
 bool keeps_whole(Operation operation);
 

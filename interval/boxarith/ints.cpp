@@ -195,33 +195,15 @@ Ints apply(Operation operation, Ints x, Ints y) {
 
 bool narrow(Operation operation, Ints& x, Ints& y, Ints& z) {
     switch (operation) {
-    case Operation::plus:
-        return narrow_sum<Whole>(x, y, z);
-    case Operation::minus:
-        return narrow_sum<Whole>(z, y, x);
-    case Operation::times:
-        return narrow_product<Whole>(x, y, z);
-    case Operation::divide:
-        return narrow_quotient<Whole>(x, y, z);
     case Operation::power:
         return narrow_power(x, y, z);
     case Operation::modulo:
         return narrow_remainder(x, y, z);
-    case Operation::minimum:
-        return narrow_minimum(x, y, z);
-    case Operation::maximum:
-        return narrow_maximum(x, y, z);
-    case Operation::absolute:
-        return narrow_absolute(x, z);
-    case Operation::positive: {
-        Ints zero{0, 0};
-        return narrow_maximum(x, zero, z);
-    }
     case Operation::floor:
     case Operation::ceil:
         return cut(x, z) && cut(z, x);
     default:
-        return false;
+        return narrow_plain<Whole>(operation, x, y, z);
     }
 }
 

@@ -362,28 +362,10 @@ Reals apply(Operation operation, Reals x, Reals y) {
 bool narrow(Operation operation, Reals& x, Reals& y, Reals& z) {
     if (const Monotone* function = monotone(operation)) return narrow_monotone(*function, x, z);
     switch (operation) {
-    case Operation::plus:
-        return narrow_sum<Real>(x, y, z);
-    case Operation::minus:
-        return narrow_sum<Real>(z, y, x);
-    case Operation::times:
-        return narrow_product<Real>(x, y, z);
-    case Operation::divide:
-        return narrow_quotient<Real>(x, y, z);
     case Operation::power:
         return narrow_real_power(x, y, z);
     case Operation::modulo:
         return narrow_real_remainder(x, y, z);
-    case Operation::minimum:
-        return narrow_minimum(x, y, z);
-    case Operation::maximum:
-        return narrow_maximum(x, y, z);
-    case Operation::absolute:
-        return narrow_absolute(x, z);
-    case Operation::positive: {
-        Reals zero{0, 0};
-        return narrow_maximum(x, zero, z);
-    }
     case Operation::floor:
         return narrow_floor(x, z);
     case Operation::ceil: {
@@ -398,7 +380,7 @@ bool narrow(Operation operation, Reals& x, Reals& y, Reals& z) {
     case Operation::tan:
         return cut(z, waves(operation, x)) && narrow_preimage(operation, x, z) && cut(z, waves(operation, x));
     default:
-        return false;
+        return narrow_plain<Real>(operation, x, y, z);
     }
 }
 
@@ -434,22 +416,6 @@ Ints to_ints(Reals real) {
     if (real.empty() || real.low > limit || real.high < -limit) return Ints::nothing();
     return {static_cast<std::int64_t>(std::ceil(std::max(real.low, -limit))),
             static_cast<std::int64_t>(std::floor(std::min(real.high, limit)))};
-}
-
-bool has_two_operands(Operation operation) {
-    switch (operation) {
-    case Operation::plus:
-    case Operation::times:
-    case Operation::divide:
-    case Operation::minus:
-    case Operation::power:
-    case Operation::minimum:
-    case Operation::maximum:
-    case Operation::modulo:
-        return true;
-    default:
-        return false;
-    }
 }
 
 bool keeps_whole(Operation operation) { return operation <= Operation::ceil; }

@@ -105,4 +105,31 @@ bool narrow_absolute(Box<Number>& x, Box<Number>& z) {
     return cut(z, size_of(x)) && narrow_by_size(x, z) && cut(z, size_of(x));
 }
 
+// The operations that are the same for both; false for all others.
+template <class Arithmetic, class Number>
+bool narrow_plain(Operation operation, Box<Number>& x, Box<Number>& y, Box<Number>& z) {
+    switch (operation) {
+    case Operation::plus:
+        return narrow_sum<Arithmetic>(x, y, z);
+    case Operation::minus:
+        return narrow_sum<Arithmetic>(z, y, x);
+    case Operation::times:
+        return narrow_product<Arithmetic>(x, y, z);
+    case Operation::divide:
+        return narrow_quotient<Arithmetic>(x, y, z);
+    case Operation::minimum:
+        return narrow_minimum(x, y, z);
+    case Operation::maximum:
+        return narrow_maximum(x, y, z);
+    case Operation::absolute:
+        return narrow_absolute(x, z);
+    case Operation::positive: {
+        Box<Number> zero{0, 0};
+        return narrow_maximum(x, zero, z);
+    }
+    default:
+        return false;
+    }
+}
+
 } // namespace boxarith::relations

@@ -344,29 +344,6 @@ Literal Search::nextOpen() {
     return best < 0 ? noLiteral : split(best);
 }
 
-// Where exact arguments leave a result open, they are halved further.
-Variable Search::widestReal() const {
-    Variable widest = -1;
-    double most = 0;
-    for (Variable x = 0; x < options.firstResult; ++x) {
-        if (core.kind(x) != Kind::real || core.low(x) + 1 >= core.high(x) || !core.mentioned(x)) continue;
-        const double width = cellHigh(core.high(x)) - cellLow(core.low(x));
-        if (width > most) {
-            most = width;
-            widest = x;
-        }
-    }
-    return widest;
-}
-
-// The reals are down to neighbouring numbers, and still a result is open: a term has no value here.
-void Search::giveUpPoint() {
-    Literals point;
-    for (Variable x = 0; x < options.firstResult; ++x)
-        for (Side side : {lowSide(x), highSide(x)}) point.push_back({side, core.bound(side)});
-    core.fail(point);
-}
-
 Literal Search::split(Variable x) const {
     constexpr Value few = 8;
     const Value low = core.low(x), high = core.high(x);

@@ -49,7 +49,6 @@ public:
     const std::vector<Value>& low() const { return bestLow; }
     const std::vector<Value>& high() const { return bestHigh; }
     bool hasSolution() const { return !bestLow.empty(); }
-    Value objectiveBound() const { return provenBound; } // nothing below is possible
 
     struct Counts {
         long conflicts = 0, decisions = 0, restarts = 0, solutions = 0;
@@ -110,8 +109,6 @@ private:
     Literal choose();
     Literal towardsBest(Literal l) const;
     Literal split(Variable x) const;
-    Variable widestReal() const;
-    void giveUpPoint();
     bool isResult(Variable x) const { return options.firstResult >= 0 && x >= options.firstResult; }
     Literal nextOpen();
     bool open(Variable x) const { return !isExact(core, x, options.accuracy); }
