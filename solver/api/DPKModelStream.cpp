@@ -25,7 +25,6 @@ constexpr int32_t StreamVersion = 0x40000;
 constexpr int32_t LastVersionWithoutTolerances = 0x1000A;
 constexpr char FileMagic[4] = {'D', 'P', 'K', '1'};
 constexpr int32_t FileVersion = 1;
-constexpr DPKHandle HighestHandle = 4194303;
 constexpr double DefaultTolerance = 1e-6;
 
 class Writer {
@@ -148,7 +147,7 @@ Record ReadRecord(Reader& in) {
 }
 
 void CreateObject(DPKContext context, const Record& record) {
-    if (record.handle == 0 || record.handle > HighestHandle) return;
+    if (record.handle == 0) return;
     const auto count = [](const auto& items) { return static_cast<int32_t>(items.size()); };
     if (!DPKCreateObject(context, record.kind, record.handle, count(record.reals), record.reals.data(),
                          count(record.references), record.references.data(), count(record.integers),

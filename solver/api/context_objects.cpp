@@ -16,8 +16,8 @@
 
 namespace {
 
-// A handle of the caller's choice can't make the table larger than this.
-constexpr DPKHandle HandleLimit = 1u << 24;
+// Of those that a caller may choose: the table reaches up to it.
+constexpr DPKHandle HighestHandle = 4194303;
 
 // --- what objects of a kind are made of ------------------------------------------------------------------------------
 
@@ -166,7 +166,7 @@ DPKHandle DPKExtContext::AddHandle(std::unique_ptr<DPKExtObject> object) {
 }
 
 int DPKExtContext::SetHandle(DPKHandle handle, std::unique_ptr<DPKExtObject> object) {
-    if (!object || handle == 0 || handle >= HandleLimit || IsValidHandle(handle)) return DPK_REFUSED;
+    if (!object || handle == 0 || handle > HighestHandle || IsValidHandle(handle)) return DPK_REFUSED;
     objects_.Set(handle, object.get());
     return registerObject(handle, *object.release());
 }

@@ -77,6 +77,17 @@ TEST_F(Exchange, HasTheLayoutThatOtherProgramsRead) {
     DPKRemoveContext(again);
 }
 
+TEST_F(Exchange, KeepsEveryHandleThatAContextTakes) {
+    const double place[] = {1, 2};
+    for (const DPKHandle handle : {4194303u, 4194304u, 10000000u})
+        DPKCreateObject(context, DPK_POINT, handle, 2, place, 0, nullptr, 0, nullptr);
+    DPKContext again = DPKCreateContextFromBuffer(Stream(context).data(), nullptr);
+    EXPECT_EQ(DPKGetObjectCount(context, DPK_POINT, 0), 1);
+    EXPECT_EQ(DPKGetObjectCount(again, DPK_POINT, 0), 1);
+    EXPECT_EQ(DPKGetObjectType(again, 4194303), DPK_POINT);
+    DPKRemoveContext(again);
+}
+
 // The application hands over its own data as bytes and gets them back.
 int32_t KeepText(DPKContext, DPKHandle, int32_t request, void* data) {
     static const char text[] = "a text";
