@@ -15,6 +15,11 @@ struct WholeSum {
 struct RealTerms {
     std::vector<RealPart> parts;
     boxarith::Reals constant{0, 0};
+
+    void negate() {
+        for (RealPart& part : parts) part.factor = {-part.factor.high, -part.factor.low};
+        constant = {-constant.high, -constant.low};
+    }
 };
 
 struct Operand {
