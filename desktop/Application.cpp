@@ -247,6 +247,7 @@ void Application::RunAndWait(const std::function<void()>& work, const std::funct
     while (!ended) processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
     worker.join();
     stops_.pop_back();
+    updateTimer_.start(); // for what is possible again once the waiting command has ended
     CarryOutCloses();
     if (failure) std::rethrow_exception(failure);
 }

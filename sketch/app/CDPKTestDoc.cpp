@@ -18,6 +18,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <utility>
 
 using desktop::CommandState;
 using desktop::GetText;
@@ -145,6 +146,7 @@ bool CDPKTestDoc::OnOpenDocument(const QString& path) {
 void CDPKTestDoc::TakeData(const Handle(TDocStd_Document) & data) {
     data_ = data;
     index_.reset();
+    marksOfFailure_.clear();
     sketch_ = data->Main().FindChild(0);
     face_ = TopoDS::Face(GetLabelShape(sketch_));
     shapeCounter_ = GetLabelInteger(sketch_).value_or(0);
@@ -285,6 +287,8 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     Notify(HintSketchClosing);
     change();
     index_.reset();
+    for (const auto& [constraint, state] : std::exchange(marksOfFailure_, {}))
+        if (!GetLabelConstraint(constraint).IsNull()) TDataStd_Integer::Set(constraint, state);
     Notify(HintSketchOpened);
     if (!incremental_) return;
     MakeSolver();

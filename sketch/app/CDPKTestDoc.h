@@ -293,6 +293,8 @@ private:
 
     SolverPointer solver_;
     ObjectMap objects_;
+    // States that a failed solve changed, with the old ones: no command holds them, so the next undo takes them back.
+    std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
     bool incremental_ = false;
     bool moveUnderConstraints_ = false;
     bool busy_ = false;

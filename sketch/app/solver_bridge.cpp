@@ -246,7 +246,9 @@ void CDPKTestDoc::UpdateConstraintStates() {
     for (DPKHandle constraint = solver_->GetFirstConstraint(); constraint; constraint = solver_->GetNextConstraint()) {
         for (const TDF_Label& label : objects_.LabelsOf(constraint)) {
             const int state = solver_->GetObjectFlag(constraint) ? stateSurplus : stateHolds;
-            if (GetLabelInteger(label) == state) continue;
+            const int old = GetLabelInteger(label).value_or(stateHolds);
+            if (old == state) continue;
+            if (!HasOpenCommand()) marksOfFailure_.emplace_back(label, old);
             TDataStd_Integer::Set(label, state);
             Notify(state == stateSurplus ? HintSurplus : HintHolds, label);
         }

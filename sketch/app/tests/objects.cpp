@@ -166,6 +166,26 @@ TEST_F(Objects, ConstraintsFindWhatWasShakenBehindTheSolversBack) {
     EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
 }
 
+TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
+    const TDF_Label a = AddPoint(0, 0), b = AddPoint(3, 0), c = AddPoint(1, 2);
+    for (const auto& pair : {std::pair(a, b), std::pair(b, c), std::pair(a, c)})
+        Constrain(TDataXtd_DISTANCE, {pair.first, pair.second}, 3);
+    document->Calculate();
+    const QStringList before = Outline(*document);
+    Constrain(TDataXtd_DISTANCE, {a, b}, 5);
+    document->Calculate();
+    EXPECT_EQ(boxes->said, QStringList("Solution not found"));
+    EXPECT_TRUE(Outline(*document).join("").contains("#3"));
+    document->Undo();
+    EXPECT_EQ(Outline(*document), before);
+
+    ASSERT_TRUE(document->DoSave(Path("conflict.dpk")));
+    document->Redo();
+    document->Calculate();
+    ASSERT_TRUE(document->Reload());
+    EXPECT_EQ(Outline(*document), before);
+}
+
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
