@@ -336,6 +336,7 @@ void CDPKTest2DView::OnRelease(const gp_XY& pixel, bool zooms, bool joins) {
     case Mode::Pick:
         if (zooms && hasZoomed_) break;
         if (context_->IsDragMode()) context_->MoveTo(pixel);
+        if ((zooms || joins) && !hasLeftPress_ && !context_->IsDragMode()) context_->LookBeneath(pixel);
         context_->Select(zooms || joins);
         if (std::exchange(wantsProperties_, false))
             QTimer::singleShot(0, this, [] { desktop::Application::Get().Execute(ShowProperties); });

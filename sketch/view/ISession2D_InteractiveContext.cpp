@@ -26,19 +26,31 @@ void ISession2D_InteractiveContext::RemoveAll() {
     NoteChange();
 }
 
-void ISession2D_InteractiveContext::MoveTo(const gp_XY& pixel) {
+// Below the selection, only what is drawn counts.
+CDPKTestAISShape* ISession2D_InteractiveContext::Find(const gp_XY& pixel, Among among) const {
     const Bounds around = Bounds::Between(mapping.ToSketch(pixel), mapping.ToSketch(pixel));
     Pick best;
+    if (among == Among::NotSelected) best.part = PickedPart::Surroundings;
     CDPKTestAISShape* found = nullptr;
     for (const auto& object : displayed_) {
         const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
-        if (!box.IsVisible(mapping, around)) continue;
+        if ((among == Among::NotSelected && object->isSelected_) || !box.IsVisible(mapping, around)) continue;
         const Pick pick = PickAt(box, mapping, pixel);
         if (!(pick < best)) continue;
         best = pick;
         found = object.get();
     }
+    return found;
+}
+
+void ISession2D_InteractiveContext::MoveTo(const gp_XY& pixel) {
+    CDPKTestAISShape* found = Find(pixel, Among::All);
     Detect(found ? std::vector{found} : std::vector<CDPKTestAISShape*>());
+}
+
+void ISession2D_InteractiveContext::LookBeneath(const gp_XY& pixel) {
+    if (detected_.size() != 1 || !detected_.front()->isSelected_) return;
+    if (CDPKTestAISShape* found = Find(pixel, Among::NotSelected)) Detect({found});
 }
 
 void ISession2D_InteractiveContext::SelectArea(const gp_XY& from, const gp_XY& to) {

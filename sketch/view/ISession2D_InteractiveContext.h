@@ -27,6 +27,8 @@ public:
     virtual void SelectArea(const gp_XY& from, const gp_XY& to);
     // The detected objects become the selection, or join it.
     virtual void Select(bool join);
+    // Where what was detected is selected already, detects the next thing below it.
+    void LookBeneath(const gp_XY& pixel);
     void ForgetDetected() { Detect({}); }
     const std::vector<CDPKTestAISShape*>& GetDetected() const { return detected_; }
 
@@ -49,6 +51,9 @@ protected:
     const ViewMapping& mapping;
 
 private:
+    enum class Among { All, NotSelected };
+    CDPKTestAISShape* Find(const gp_XY& pixel, Among among) const;
+
     std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;
     std::vector<CDPKTestAISShape*> detected_;
     std::unordered_set<CDPKTestAISShape*> selected_;

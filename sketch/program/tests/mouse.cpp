@@ -42,6 +42,16 @@ TEST_F(Mouse, SelectedThingsStayLit) {
     EXPECT_EQ(Sketch().GetSelection(), std::vector{a});
 }
 
+TEST_F(Mouse, PointsOnOneSpotAreSelectedOneAfterTheOther) {
+    const TDF_Label c = Add(MakeSegmentEdge({20, -10}, {20, 0}, Sketch().GetSketchFace()));
+    Click(20, -10);
+    Click(20, -10, Qt::ControlModifier);
+    EXPECT_TRUE(IsLit(Part(a, 1)) && IsLit(Part(c, 0)));
+    EXPECT_EQ(Sketch().GetSelection().size(), 2u);
+    Click(20, -10);
+    EXPECT_EQ(Sketch().GetSelection().size(), 1u);
+}
+
 TEST_F(Mouse, APressPicksAtItsOwnPlace) {
     Move(5, -10);
     Do(FitAll); // everything lies elsewhere now, and no move tells of it
