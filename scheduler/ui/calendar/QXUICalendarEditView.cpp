@@ -1,6 +1,7 @@
 #include "scheduler/ui/calendar/QXUICalendarEditView.h"
 
 #include "scheduler/ui/calendar/entryDialogs.h"
+#include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/text.h"
 
 #include <QCheckBox>
@@ -160,6 +161,7 @@ public:
         grid->setRowStretch(2, 1);
         grid->setColumnStretch(0, 2);
         grid->setColumnStretch(1, 3);
+        frameMarks(*fields);
         area_->setWidget(fields);
     }
 

@@ -3,8 +3,10 @@
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QListView>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
@@ -30,6 +32,18 @@ void makeReadOnly(QWidget& fields) {
     }
     for (auto* button : fields.findChildren<QAbstractButton*>()) button->setEnabled(false);
     for (auto* box : fields.findChildren<QComboBox*>()) box->setEnabled(false);
+}
+
+// The frame of a mark is the window's colour, darkened.
+void frameMarks(QWidget& fields) {
+    if (fields.palette().color(QPalette::Window).lightness() >= 128) return;
+    for (auto* field : fields.findChildren<QWidget*>()) {
+        if (!qobject_cast<QCheckBox*>(field) && !qobject_cast<QRadioButton*>(field) && !qobject_cast<QListView*>(field))
+            continue;
+        QPalette own;
+        own.setColor(QPalette::Window, field->palette().color(QPalette::Active, QPalette::WindowText).darker(130));
+        field->setPalette(own);
+    }
 }
 
 CScrollDialog::CScrollDialog(const QString& title, QWidget* parent)
@@ -75,6 +89,7 @@ void CScrollDialog::setVisible(bool visible) {
     // Tab goes to the chosen one of a group from the start; Qt sees to it only after the first visit.
     for (auto* choice : content_->findChildren<QRadioButton*>())
         if (!choice->isChecked()) choice->setFocusPolicy(Qt::ClickFocus);
+    if (visible) frameMarks(*content_);
     Dialog::setVisible(visible);
 }
 

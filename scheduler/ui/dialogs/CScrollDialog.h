@@ -33,3 +33,6 @@ private:
 
 // Nothing inside can be changed; texts can still be read to their end and copied.
 void makeReadOnly(QWidget& fields);
+
+// In a dark window the frames of check boxes and radio buttons would be as dark as what they frame.
+void frameMarks(QWidget& fields);

@@ -145,6 +145,7 @@ public:
         for (const IQXEnumValue& heuristic : edited.getHeuristics().getValues())
             entries.push_back({nullptr, toQString(heuristic.getName()), 0, heuristic.getState()});
         heuristics_ = new CheckList(std::move(entries), readOnly);
+        heuristics_->setSpacing(2); // no images keep the rows apart
         heuristics_->setFixedHeight(heuristics_->sizeHintForRow(0) * 5);
         solutions_->setRange(0, mostSolutions);
         solutions_->setValue(edited.getMaxSolutions());
