@@ -18,6 +18,7 @@ const QString QXUISession::existingProject = QStringLiteral("Existing");
 
 QXUISession::QXUISession() {
     livesWithoutViews = true;
+    connect(&searchTimer_, &QTimer::timeout, this, [this] { onSearchTick(); });
     const auto whenIdle = [this](desktop::CommandState& state) { state.Enable(session_ && !searching_); };
     const auto add = [&](int command, void (QXUISession::*operation)()) {
         OnCommand(

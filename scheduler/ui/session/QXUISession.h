@@ -10,6 +10,8 @@
 #include "scheduler/ui/session/QXUICalendar.h"
 #include "scheduler/ui/session/hints.h"
 
+#include <QTimer>
+
 #include <functional>
 #include <memory>
 #include <vector>
@@ -234,6 +236,7 @@ private:
     std::unique_ptr<QXUICalendar> calendar_;
 
     std::unique_ptr<Search> search_; // the running one
+    QTimer searchTimer_;
     bool searching_ = false;
     SearchState lastSearch_;
     bool searchedBefore_ = false;

@@ -5,7 +5,6 @@
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <QElapsedTimer>
-#include <QTimer>
 
 #include <atomic>
 #include <exception>
@@ -29,6 +28,5 @@ struct QXUISession::Search : TQXAbortProc {
     std::exception_ptr failure;
     int created = 0;
     QElapsedTimer clock;
-    QTimer timer;
     std::thread worker;
 };

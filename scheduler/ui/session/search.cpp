@@ -84,8 +84,7 @@ void QXUISession::start(Work work) {
         endSearch();
         return;
     }
-    connect(&search.timer, &QTimer::timeout, this, [this] { onSearchTick(); });
-    search.timer.start(tick);
+    searchTimer_.start(tick);
     tell(hintSearchChanged);
     if (workspace_) workspace_->refreshTree();
     QXUIApp::get().getFrame()->showProgress();
@@ -103,7 +102,7 @@ void QXUISession::onSearchTick() {
 }
 
 void QXUISession::endSearch() {
-    search_->timer.stop();
+    searchTimer_.stop();
     if (search_->worker.joinable()) search_->worker.join();
     session_->unlockNotifications(-1);
     session_->setAbortProc(nullptr);
