@@ -22,8 +22,12 @@ bool DPKIntConstraint::UpdateVariables(const DPKCluster& cluster) {
     return true;
 }
 
-bool DPKIntConstraint::places(const DPKCluster& cluster, DPKValues* first, DPKValues* second) const {
-    return cluster.GetObjectValues(GeoObject(0), first) && cluster.GetObjectValues(GeoObject(1), second);
+bool DPKIntConstraint::Measure(const DPKCluster& cluster, double* value) const {
+    const DPKIntGeoObject &first = *GeoObject(0), &second = *GeoObject(1);
+    DPKValues a, b;
+    if (!cluster.GetObjectValues(&first, &a) || !cluster.GetObjectValues(&second, &b)) return false;
+    *value = Geo2DObjectsDistance(first.GetKind(), &a, second.GetKind(), &b);
+    return true;
 }
 
 double DPKIntConstraint::Residual(const DPKCluster& cluster) const {

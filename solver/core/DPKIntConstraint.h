@@ -51,7 +51,7 @@ public:
     // The distance, or the angle from the first line to the second in (-pi, pi].
     virtual double Value() const { return Variable(0)->Value(); }
     // What the cluster's places measure to in its stead; false when the cluster doesn't place its objects.
-    virtual bool Measure(const DPKCluster& cluster, double* value) const = 0;
+    bool Measure(const DPKCluster& cluster, double* value) const;
     double Residual(const DPKCluster& cluster) const override;
     // Gives the variables that measure, and makes them known.
     virtual bool UpdateVariables(const DPKCluster& cluster);
@@ -62,8 +62,6 @@ public:
 protected:
     using DPKIntGenericConstraint::DPKIntGenericConstraint;
 
-    // Where the cluster places the two ends; false when it doesn't.
-    bool places(const DPKCluster& cluster, DPKValues* first, DPKValues* second) const;
     // By how much a measured value misses its own.
     virtual double miss(double measured) const = 0;
 

@@ -56,13 +56,6 @@ double DPKIntLinesAngle::miss(double measured) const {
 
 double DPKIntLinesAngle::Tolerance() const { return Context()->AngularTolerance(); }
 
-bool DPKIntLinesAngle::Measure(const DPKCluster& cluster, double* value) const {
-    DPKValues first, second;
-    if (!places(cluster, &first, &second)) return false;
-    *value = Geo2DDirectionsAngle(&first.line, &second.line);
-    return true;
-}
-
 void DPKIntLinesAngle::AddToProblem(DPKNumericProblem* problem) const {
     problem->AddLinesAngleEquations(lines_[0]->ProblemIndices(), lines_[1]->ProblemIndices(), sine_->Operand(),
                                     cosine_->Operand());

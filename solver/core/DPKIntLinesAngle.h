@@ -33,7 +33,6 @@ public:
     bool IsAuxiliary() const { return auxiliary_; }
 
     double Tolerance() const override;
-    bool Measure(const DPKCluster& cluster, double* value) const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
 

@@ -38,13 +38,6 @@ double DPKIntPointLineDistance::miss(double measured) const { return std::abs(me
 
 double DPKIntPointLineDistance::Tolerance() const { return Context()->LinearTolerance(); }
 
-bool DPKIntPointLineDistance::Measure(const DPKCluster& cluster, double* value) const {
-    DPKValues first, second;
-    if (!places(cluster, &first, &second)) return false;
-    *value = Geo2DPointLineDistance(&first.point, &second.line);
-    return true;
-}
-
 void DPKIntPointLineDistance::AddToProblem(DPKNumericProblem* problem) const {
     problem->AddPointLineDistanceEquation(Point()->ProblemIndices(), line_->ProblemIndices(), variable_->Operand());
 }

@@ -22,7 +22,6 @@ public:
     DPKIntVariable* Variable(int) const override { return variable_; }
 
     double Tolerance() const override;
-    bool Measure(const DPKCluster& cluster, double* value) const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
 

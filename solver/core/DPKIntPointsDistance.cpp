@@ -49,13 +49,6 @@ double DPKIntPointsDistance::miss(double measured) const { return std::abs(measu
 
 double DPKIntPointsDistance::Tolerance() const { return Context()->LinearTolerance(); }
 
-bool DPKIntPointsDistance::Measure(const DPKCluster& cluster, double* value) const {
-    DPKValues first, second;
-    if (!places(cluster, &first, &second)) return false;
-    *value = Geo2DPointsDistance(&first.point, &second.point);
-    return true;
-}
-
 void DPKIntPointsDistance::AddToProblem(DPKNumericProblem* problem) const {
     problem->AddPointsDistanceEquation(Point(0)->ProblemIndices(), Point(1)->ProblemIndices(), variable_->Operand());
 }
