@@ -11,6 +11,7 @@
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -207,21 +208,18 @@ std::vector<DPKExtConstraint*> DPKExtContext::leaveToRigidSets() {
 
 // An incidence is surplus when those of older constraints join its points already.
 void DPKExtContext::findSurplusIncidences(const std::vector<DPKExtConstraint*>& joining) {
-    std::unordered_map<const DPKIntPoint*, const DPKIntPoint*> links;
-    const auto find = [&links](const DPKIntPoint* point) {
-        while (true) {
-            const auto link = links.find(point);
-            if (link == links.end()) return point;
-            const auto next = links.find(link->second);
-            if (next != links.end()) link->second = next->second;
-            point = link->second;
-        }
+    std::unordered_map<const DPKIntPoint*, int> numbers;
+    DPKGroups joined;
+    const auto groupOf = [&](const DPKIntPoint* point) {
+        const auto [known, isNew] = numbers.try_emplace(point, joined.Count());
+        if (isNew) joined.Add();
+        return joined.Find(known->second);
     };
     for (const DPKExtConstraint* constraint : joining)
         for (DPKIntIncidencePointPoint* incidence : constraint->GetIncidences()) {
-            const DPKIntPoint *first = find(incidence->First()), *second = find(incidence->Second());
+            const int first = groupOf(incidence->First()), second = groupOf(incidence->Second());
             incidence->SetSurplus(incidence->IsApplied() && first == second);
-            if (incidence->IsApplied() && first != second) links[first] = second;
+            if (incidence->IsApplied()) joined.Join(first, second);
         }
 }
 
