@@ -4,10 +4,14 @@
 #include "desktop/Boxes.h"
 #include "desktop/Texts.h"
 #include "scheduler/base/dstring.h"
+#include "scheduler/base/text.h"
 
 #include <QString>
 
-inline QString toQString(const dstring& text) { return QString::fromUtf8(text.str(), qsizetype(text.len())); }
+inline QString toQString(const dstring& text) {
+    const dstring readable = toUTF8(text);
+    return QString::fromUtf8(readable.str(), qsizetype(readable.len()));
+}
 inline dstring toDstring(const QString& text) {
     const QByteArray bytes = text.toUtf8();
     return dstring(bytes.constData(), int(bytes.size()));

@@ -12,6 +12,8 @@
 #include <QListWidget>
 #include <QRadioButton>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int noProvider = -1;
@@ -59,7 +61,11 @@ public:
         list_ = new QListWidget;
         for (const IQXProvider* provider : providers)
             list_->addItem(new QListWidgetItem(objectImage(providerImage), toQString(provider->getDescr())));
-        list_->setCurrentRow(0);
+        // Files first, unless the user says otherwise.
+        const auto isLess = [](IQXProvider* a, IQXProvider* b) {
+            return std::pair(a->getType(), a->getID()) < std::pair(b->getType(), b->getID());
+        };
+        list_->setCurrentRow(int(std::min_element(providers_.begin(), providers_.end(), isLess) - providers_.begin()));
         list_->setMinimumWidth(list_->sizeHintForColumn(0) + 4 * list_->frameWidth());
         connect(list_, &QListWidget::itemDoubleClicked, this, [this] { accept(); });
         layout->addWidget(list_);

@@ -204,7 +204,7 @@ private:
     void remapObjects(IQXProject& before, IQXProject& now);
     IQXSession* chooseProvider(bool requireWrite);
     bool openPlace(const std::function<IQXSession*()>& open);
-    bool mayChange() const; // no search runs; says so otherwise
+    bool mayChange(); // no search runs; says so otherwise
     bool hasFinishEstimate() const;
     void start(Work work);
     void openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject);
@@ -216,6 +216,8 @@ private:
     QDateTime workBegin() const;
 
     IQXClass* chooseClass(int title, int image, IQXObjectContainer<IQXClass>& classes);
+    template <class T, class Edit, class Destroy>
+    void addEdited(T& made, Edit edit, Destroy destroy);
     void addClass(int title, int image, IQXObjectContainer<IQXClass>& bases);
     template <class T>
     void addStruct(int title, int image, IQXObjectContainer<IQXClass>& classes, T& (IQXProject::*create)(IQXClass*),
@@ -230,6 +232,7 @@ private:
     bool ignoring_ = false; // notifications, while a project is set up or closes
     bool unplaced_ = false; // made from a solution, not stored yet
     bool statementOpened_ = false;
+    bool wasModified_ = false; // before the present operation, which Cancel may take back
     WindowSubject subject_;
 
     CalendarUsage usage_;

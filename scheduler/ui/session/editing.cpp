@@ -28,8 +28,9 @@ private:
 
 } // namespace
 
-bool QXUISession::mayChange() const {
+bool QXUISession::mayChange() {
     if (!session_) return false;
+    wasModified_ = IsModified();
     if (!searching_) return true;
     desktop::ShowBox(
         QStringLiteral("A calculation of %1 is running. Stop it first, or wait until it has ended.").arg(GetTitle()));
@@ -40,11 +41,13 @@ bool QXUISession::mayChange() const {
 
 // Edits a new object inside its update bracket; Cancel takes it back.
 template <class T, class Edit, class Destroy>
-static void addEdited(T& made, Edit edit, Destroy destroy) {
+void QXUISession::addEdited(T& made, Edit edit, Destroy destroy) {
     made.beginUpdate();
     const bool accepted = edit(made);
     made.endUpdate();
-    if (!accepted) destroy(made);
+    if (accepted) return;
+    destroy(made);
+    SetModified(wasModified_);
 }
 
 IQXClass* QXUISession::chooseClass(int title, int image, IQXObjectContainer<IQXClass>& classes) {
@@ -173,7 +176,9 @@ void QXUISession::addConstraint(IQXCompound& owner) {
     const IQXStatementClass* kind = classes.getAt(chosen);
     if (!kind) return;
     IQXStatement& made = owner.addStatement(*kind);
-    if (!editStatementArgs(made, false, false)) owner.delStatement(made);
+    if (editStatementArgs(made, false, false)) return;
+    owner.delStatement(made);
+    SetModified(wasModified_);
 }
 
 void QXUISession::addGoal(IQXProfile& profile) {

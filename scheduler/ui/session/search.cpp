@@ -127,6 +127,10 @@ void QXUISession::endSearch() {
                          desktop::BoxIcon::Error);
         return;
     }
+    if (ended->work != Work::Refine)
+        QXUIApp::get().getFrame()->SetPrompt(
+            GetTitle() + QStringLiteral(": ") +
+            (lastSearch_.found > 0 ? getProgressText() : QStringLiteral("no schedule was found")));
     // Nobody should look for what was found.
     if (workspace_ && lastSearch_.found > 0) QXUIApp::get().getFrame()->getTree().reveal(*solutions_.back());
     if (ended->stopped) return;

@@ -55,7 +55,9 @@ TEST_F(Windows, LeadFromNothingToAJobsProperties) {
     EXPECT_FALSE(items("Weld").isEmpty());
 
     whenOpen<QDialog>([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
+    session.SetModified(false);
     ASSERT_TRUE(app().Execute(cmdAddJob));
+    EXPECT_FALSE(session.IsModified());
     EXPECT_EQ(session.getJobCount(), 1) << "Cancel takes the new job back";
 
     // The tree's job, whatever window is in front.
