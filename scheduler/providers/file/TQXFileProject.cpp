@@ -4,10 +4,11 @@
 #include "scheduler/base/TFileStorage.h"
 #include "scheduler/base/files.h"
 #include "scheduler/model/TQXParam.h"
-#include "scheduler/providers/common/TQXStoreProvider.h"
 #include "scheduler/model/tables/TQXTableReader.h"
 #include "scheduler/model/tables/TQXTableWriter.h"
+#include "scheduler/providers/common/TQXStoreProvider.h"
 
+#include <algorithm>
 #include <new>
 
 namespace {
@@ -17,7 +18,14 @@ constexpr const char* commonSection = "COMMON";
 constexpr int oldestVersion = 11;
 constexpr int versionWithProjectID = 12; // older files may lack it
 
-enum FileError { cannotOpen = 10000, cannotSave = 10001, tooOld = 10002, tooNew = 10003, noProject = 10004 };
+enum FileError {
+    cannotOpen = 10000,
+    cannotSave = 10001,
+    tooOld = 10002,
+    tooNew = 10003,
+    noProject = 10004,
+    damaged = 10005
+};
 
 bool fail(FileError code, const char* action, const dstring& path) {
     setLastError("QXFILE", code, errError, btnOk, action, path);
@@ -66,6 +74,12 @@ bool TQXFileProject::load(const IQXParams& params) {
     for (int table = 0; table < tableCount; ++table)
         if (const TFSLines* lines = storage.find(sectionOf(TQXTable(table), version)))
             rows.tables[table].extract(*lines);
+    // A file that was cut off would open as an empty project, and the next save would make it one.
+    const TFSTableSection& jobs = rows[tJobs];
+    if (!rows.common.mainJob.isEmpty() && std::none_of(jobs.begin(), jobs.end(), [&](const TFSTableRow* job) {
+            return job->getUid(0) == rows.common.mainJob;
+        }))
+        return fail(damaged, action, path);
 
     init();
     TQXTableReader::read(rows, *this);

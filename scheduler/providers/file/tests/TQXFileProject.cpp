@@ -120,6 +120,7 @@ TEST_F(FileProject, RefusedFilesLeaveTheOpenProject) {
     } rows[] = {{"[COMMON]\nVersion=10\n", 10002},
                 {"[COMMON]\nVersion=18\n", 10003},
                 {"[COMMON]\nProjectID={0}\n", 10004},
+                {"[COMMON]\nVersion=17\nMainJobID={11111111-0000-4000-8000-000000000000}\n", 10005},
                 {"", 10004}};
     for (const auto& row : rows) {
         writeFile(file, row.text);
