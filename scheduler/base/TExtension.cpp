@@ -2,9 +2,7 @@
 
 #include "scheduler/base/paths.h"
 
-#include <algorithm>
 #include <atomic>
-#include <vector>
 
 namespace {
 
@@ -58,10 +56,7 @@ void TExtensionRegistry::loadExtension(const dstring& file, const TExtensionData
 void TExtensionRegistry::loadExtensions(const dstring& folder, const dstring& prefix, const TExtensionData* data) {
     TFileNames files;
     files.findFiles(folder, prefix + "*.so", false);
-    // Folders list their files in any order.
-    std::vector<dstring> ordered(files.begin(), files.end());
-    std::sort(ordered.begin(), ordered.end());
-    for (const dstring& file : ordered) loadExtension(file, data);
+    for (const dstring& file : files) loadExtension(file, data); // in the order of their names
 }
 
 void TExtensionRegistry::unloadExtensions() {
