@@ -145,7 +145,7 @@ void QXUITableView::collectColumns() {
         titles_->setHeaderData(column, Qt::Horizontal, toQString(slotNames_[column - 1]));
         header_->setSectionHidden(column, namesOnly_);
         const auto width = widths.find(slotNames_[column - 1].view());
-        header_->resizeSection(column, width == widths.end() ? measure(column) : width->second);
+        header_->resizeSection(column, std::max(measure(column), width == widths.end() ? 0 : width->second));
     }
     columnsStale_ = widthsStale_ = false;
 }
