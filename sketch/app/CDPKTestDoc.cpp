@@ -18,6 +18,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 using desktop::CommandState;
@@ -273,8 +274,16 @@ void CDPKTestDoc::DeleteContents() {
 // -----------------------------------------------------------------------------------------------------------------
 
 void CDPKTestDoc::NewCommand() { data_->NewCommand(); }
-void CDPKTestDoc::CommitCommand() { data_->CommitCommand(); }
 bool CDPKTestDoc::HasOpenCommand() const { return data_->HasOpenCommand(); }
+
+// States are counted, and Undo counts back: a change after it would get the number of the one that was saved.
+void CDPKTestDoc::CommitCommand() {
+    constexpr int never = -1;
+    const int before = data_->GetData()->Time();
+    data_->CommitCommand();
+    const int now = data_->GetData()->Time();
+    if (before < now && now <= data_->GetSavedTime()) data_->SetSavedTime(never);
+}
 
 void CDPKTestDoc::AbortCommand() {
     StartAnew([this] { data_->AbortCommand(); });
@@ -287,7 +296,8 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     Notify(HintSketchClosing);
     change();
     index_.reset();
-    for (const auto& [constraint, state] : std::exchange(marksOfFailure_, {}))
+    const auto marks = std::exchange(marksOfFailure_, {});
+    for (const auto& [constraint, state] : std::views::reverse(marks))
         if (!GetLabelConstraint(constraint).IsNull()) TDataStd_Integer::Set(constraint, state);
     Notify(HintSketchOpened);
     if (!incremental_) return;

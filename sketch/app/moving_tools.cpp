@@ -115,6 +115,7 @@ CDPKTestRebuildingSpline::CDPKTestRebuildingSpline(const TDF_Label& sketch, cons
 }
 
 bool CDPKTestRebuildingSpline::Click() {
+    shape_ = GetLabelShape(spline_); // it may have been edited since the tool began
     const TopoDS_Shape rebuilt = document_.RebuildSplineShape(spline_);
     if (!rebuilt.IsNull()) AddPreview(rebuilt);
     return true;

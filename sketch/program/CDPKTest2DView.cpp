@@ -192,6 +192,7 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
         context_->PresentSketch();
         break;
     case HintSketchClosing:
+        picked_.Nullify();
         context_->UnpresentSketch();
         break;
     case HintSelected:

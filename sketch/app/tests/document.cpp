@@ -121,6 +121,23 @@ TEST_F(Road, TwentyOfTwentyFiveEditsAreUndone) {
     EXPECT_TRUE(document->IsModified());
 }
 
+TEST_F(Road, OnlyTheSavedStateCountsAsSaved) {
+    const TDF_Label point = Add(MakeVertex({0, 0}, Face(*document)));
+    const auto moveTo = [&](double x) { EXPECT_EQ(document->EditVertex(point, {x, 0}, "Point"), 0); };
+    moveTo(1);
+    ASSERT_TRUE(document->DoSave(Path("point.dpk")));
+    moveTo(2);
+    document->Undo();
+    EXPECT_FALSE(document->IsModified());
+    // Another edit in the place of the saved one.
+    document->Undo();
+    EXPECT_TRUE(document->IsModified());
+    moveTo(3);
+    moveTo(4);
+    document->Undo();
+    EXPECT_TRUE(document->IsModified());
+}
+
 TEST_F(Road, IncrementalSolvingBeginsEmptyAndFollowsEveryEdit) {
     document->SetIncremental(true);
     EXPECT_TRUE(document->IsIncremental());

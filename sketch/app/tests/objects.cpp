@@ -93,13 +93,14 @@ TEST_F(Objects, SplinesFollowTheirPointsAndKeepTwo) {
     EXPECT_EQ(document->EditVertex(Part(spline, 1), {0, 0}, "second"), IncorrectValue);
     EXPECT_LT(At(Part(spline, 1)).Distance({2, 5}), 1e-9);
 
-    // A point goes between its neighbours, in both ways of solving.
+    // A point goes between its neighbours, in both ways of solving, and whatever is edited before the click.
     for (const bool incremental : {false, true}) {
         document->SetIncremental(incremental);
         Select({spline});
         ASSERT_TRUE(document->CanInsertPointIntoSpline());
         const std::size_t count = CollectChildLabels(spline).size();
         document->StartInsertingPoint();
+        EXPECT_EQ(document->EditVertex(Part(spline, 3), {8.0, incremental ? 5.0 : 6.0}, "last"), 0);
         document->DragMove(3.5, 3);
         document->DragEnd();
         ASSERT_EQ(CollectChildLabels(spline).size(), count + 1);
