@@ -84,7 +84,7 @@ void CPERTChartView::pressKey(QKeyEvent& event) {
     }
     switch (event.key()) {
     case Qt::Key_Escape:
-        if (movedFrom_) focusedBox_->moveTo(*movedFrom_);
+        if (movedFrom_ && focusedBox_) focusedBox_->moveTo(*movedFrom_); // its job may be gone
         [[fallthrough]];
     case Qt::Key_Return:
     case Qt::Key_Enter:

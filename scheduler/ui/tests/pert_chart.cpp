@@ -173,9 +173,13 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
     QTest::keyClick(canvas, Qt::Key_Escape);
     EXPECT_EQ(box.getRect().topLeft(), start);
 
+    // A job that is deleted while its box moves leaves nothing to take back.
+    ASSERT_TRUE(app().Execute(cmdMoveBox));
     QTest::keyClick(canvas, Qt::Key_Delete);
     settle();
     EXPECT_EQ(project->getJobs().getCount(), 2);
+    QTest::keyClick(canvas, Qt::Key_Escape);
+    EXPECT_EQ(chart->getFocusedBox(), nullptr);
 }
 
 TEST_F(PERT, GoesInAndOutAndBack) {
