@@ -185,6 +185,11 @@ void QXUISession::setInfinityTexts() {
 void QXUISession::replaceSession(IQXSession& session) {
     IQXProject* before = getProject();
     unregisterCallbacks();
+    if (session_) {
+        const TIValueFormat& chosen = session_->getFormat();
+        session.getFormat().setAbsoluteDigits(chosen.getAbsoluteDigits());
+        session.getFormat().setRelativeDigits(chosen.getRelativeDigits());
+    }
     session_ = &session;
     setInfinityTexts();
     registerCallbacks();

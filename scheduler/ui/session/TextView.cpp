@@ -44,6 +44,11 @@ void TextView::show(IQXObject& object, const QString& text, bool readOnly) {
     edit_->setReadOnly(readOnly || getSession()->isSearching());
     edit_->moveCursor(QTextCursor::End);
     updateTitle();
+    // What a solution holds ends without a hint of its own, and never changes: the window goes by the solution.
+    if (auto* solution = dynamic_cast<IQXSolution*>(object.getOwner())) {
+        object_ = solution;
+        titleStays_ = true;
+    }
 }
 
 void TextView::setTitle(const QString& title) {
@@ -63,7 +68,7 @@ void TextView::OnUpdate(desktop::View*, const desktop::Hint& about) {
         if (hint.object != object_) return;
         object_ = nullptr;
         if (desktop::ChildFrame* frame = GetFrame()) frame->Destroy();
-    } else if (hint.code != hintBeginUpdate && hint.code != hintEndUpdate) {
+    } else if (!titleStays_ && hint.code != hintBeginUpdate && hint.code != hintEndUpdate) {
         updateTitle();
     }
 }

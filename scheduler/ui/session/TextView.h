@@ -36,4 +36,5 @@ private:
     QPlainTextEdit* edit_;
     IQXObject* object_ = nullptr;
     bool readOnly_ = false;
+    bool titleStays_ = false;
 };

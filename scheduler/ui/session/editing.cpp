@@ -303,7 +303,8 @@ void QXUISession::editProperties(IQXObject* object, IQXSolution* solution, bool 
 }
 
 void QXUISession::editParameterValue(IQXParameter& parameter) {
-    if (runParameterValue(parameter, *this, searching_) && !searching_) SetModified();
+    const bool readOnly = searching_; // the search may end before the dialog does
+    if (runParameterValue(parameter, *this, readOnly) && !readOnly) SetModified();
 }
 
 void QXUISession::editVariableValue(IQXVariable& variable, IQXSolution* solution) {

@@ -116,7 +116,9 @@ TEST_F(Program, SavesElsewhereAndWindowsFollow) {
 
     boxes->files = {file("elsewhere.qxp")};
     app().getWorkspace()->SetModified(false);
+    session.getSession()->getFormat().setAbsoluteDigits(2);
     ASSERT_TRUE(session.saveProject(true));
+    EXPECT_EQ(session.getSession()->getFormat().getAbsoluteDigits(), 2);
     EXPECT_TRUE(app().getWorkspace()->IsModified());
     EXPECT_FALSE(session.IsModified());
     IQXJob* now = session.getProject()->getJobs().getAt(0);

@@ -73,6 +73,32 @@ TEST_F(Texts, WindowsCloseWithTheirObject) {
     EXPECT_EQ(windowCount(), before);
 }
 
+TEST_F(Texts, AUsageOfASolutionGoesWithIt) {
+    QXUISession& session = newProject();
+    IQXProject& project = *session.getProject();
+    IQXJob& job = addJob(session, "Weld", 2);
+    IQXResourceUsage& usage = project.createResourceUsage();
+    usage.setResource(&project.createResource(nullptr));
+    usage.setDescr("by hand");
+    job.attachResource(usage);
+    session.startSearch(true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 20000));
+    ASSERT_GT(session.getSolutions().size(), 1u);
+
+    const std::size_t before = windowCount();
+    auto* found = session.getSolutions().back()->findUsages(job);
+    ASSERT_TRUE(found && found->getCount() == 1);
+    session.openDescription(*found->getAt(0), true);
+    EXPECT_EQ(editor().toPlainText(), "by hand");
+    const QString title = window().windowTitle();
+    session.destroyObject(usage);
+    session.destroyObject(job);
+    EXPECT_EQ(window().windowTitle(), title);
+    session.destroySolutions();
+    settle();
+    EXPECT_EQ(windowCount(), before);
+}
+
 TEST_F(Texts, AMistakeIsNamedAndTheTextStays) {
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);
