@@ -66,22 +66,20 @@ public:
     SQLHANDLE handle = nullptr;
 };
 
-Database::Database(const std::string& place, Use use) {
-    if (place.empty()) throw DatabaseError("No data source is given.");
+Database::Database() {
     SQLAllocHandle(SQL_HANDLE_ENV, SQL_NULL_HANDLE, &environment);
     SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
     SQLAllocHandle(SQL_HANDLE_DBC, environment, &connection);
+}
+
+Database::Database(const std::string& place, Use use) : Database() {
+    if (place.empty()) throw DatabaseError("No data source is given.");
     const std::string text = place.find('=') == place.npos ? "DSN=" + place + ";" : place;
     SQLCHAR completed[2048];
     SQLSMALLINT length = 0;
-    const SQLRETURN answer = SQLDriverConnect(connection, nullptr, textOf(text), SQL_NTS, completed, sizeof completed,
-                                              &length, SQL_DRIVER_NOPROMPT);
-    if (!SQL_SUCCEEDED(answer)) {
-        const std::string why = diagnosis(SQL_HANDLE_DBC, connection);
-        SQLFreeHandle(SQL_HANDLE_DBC, connection);
-        SQLFreeHandle(SQL_HANDLE_ENV, environment);
-        throw DatabaseError(why);
-    }
+    check(SQLDriverConnect(connection, nullptr, textOf(text), SQL_NTS, completed, sizeof completed, &length,
+                           SQL_DRIVER_NOPROMPT),
+          SQL_HANDLE_DBC, connection);
     SQLCHAR name[64] = "";
     SQLGetInfo(connection, SQL_DBMS_NAME, name, sizeof name, &length);
     isSQLite = std::string_view(reinterpret_cast<const char*>(name)).starts_with("SQLite");

@@ -45,6 +45,7 @@ public:
 
 private:
     class Statement;
+    Database(); // not connected yet: whatever fails from here on, the destructor closes what is open
     void* environment = nullptr;
     void* connection = nullptr;
     bool isSQLite = false;

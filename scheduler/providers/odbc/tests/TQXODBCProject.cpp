@@ -175,6 +175,25 @@ TEST_P(ODBCProject, AKilledOrRivalSaveLeavesOneWholeProject) {
     EXPECT_TRUE(isOneOfThem());
 }
 
+TEST(ODBCProvider, AWriterThatFindsTheDatabaseTakenLetsGoOfIt) {
+    const fs::path file = fs::temp_directory_path() / ("qxodbc" + std::to_string(getpid()) + ".db");
+    const std::string place = "Driver=SQLite3;Database=" + file.string() + ";Timeout=50;";
+    const auto countOpen = [&] {
+        int open = 0;
+        std::error_code gone;
+        for (const auto& entry : fs::directory_iterator("/proc/self/fd"))
+            open += fs::read_symlink(entry.path(), gone) == file;
+        return open;
+    };
+    {
+        Database first(place, Database::Use::Write);
+        EXPECT_GT(countOpen(), 0);
+        EXPECT_THROW(Database(place, Database::Use::Write), DatabaseError);
+    }
+    EXPECT_EQ(countOpen(), 0);
+    fs::remove(file);
+}
+
 TEST(ODBCProvider, RefusesPasswordsAndEmptyPlaces) {
     const std::unique_ptr<IQXDataProvider> provider(static_cast<IQXDataProvider*>(getExtension(nullptr)));
     TQXParams params(dynamic_cast<const TQXParams&>(provider->getDefaultParams()));
