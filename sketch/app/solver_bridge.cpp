@@ -280,6 +280,7 @@ bool CDPKTestDoc::CanCalculate() const { return !incremental_ && !IsBusy() && Ge
 
 void CDPKTestDoc::Calculate() {
     if (solver_) return;
+    if (!creating_) StopTools(); // the solver may move what the mouse holds
     const desktop::WaitCursor wait;
     MakeSolver();
     try {

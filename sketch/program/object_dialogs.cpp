@@ -84,6 +84,7 @@ QWidget* MainWindow() { return desktop::Application::Get().GetMainFrame(); }
 } // namespace
 
 void EditProperties(CDPKTestDoc& sketch) {
+    if (!sketch.IsCreating()) sketch.StopTools(); // the dialog takes the mouse from what is dragged
     const TDF_Label label = sketch.ResolveObjectLabel(sketch.GetSelection().front());
     if (!GetLabelConstraint(label).IsNull()) {
         CDPKTestConstraintDlg dialog(sketch, MainWindow());

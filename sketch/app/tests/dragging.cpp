@@ -60,6 +60,14 @@ TEST_F(Dragging, SplinesMoveWithTheirPoints) {
     Drag(Part(spline, 1), {3, 4}, {3, 8});
     EXPECT_LT(At(Part(spline, 1)).Distance({3, 8}), 1e-9);
     EXPECT_TRUE(passes());
+    // Calculate lets go of it first.
+    Constrain(TDataXtd_DISTANCE, {Part(spline, 0), Part(spline, 1)}, 5);
+    document->DragBegin(spline, 1, 1);
+    document->DragMove(2, 2);
+    document->Calculate();
+    document->DragMove(3, 3);
+    document->DragEnd();
+    EXPECT_TRUE(passes());
 }
 
 TEST_F(Dragging, EscapeLeavesEverythingInItsPlace) {
