@@ -23,7 +23,9 @@ TextView::TextView() : edit_(new QPlainTextEdit) {
 void TextView::addEditCommands() {
     OnCommand(
         desktop::EditUndo, [this] { edit_->undo(); },
-        [this](desktop::CommandState& state) { state.Enable(edit_->document()->isUndoAvailable()); });
+        [this](desktop::CommandState& state) {
+            state.Enable(!edit_->isReadOnly() && edit_->document()->isUndoAvailable());
+        });
     OnCommand(
         desktop::EditCut, [this] { edit_->cut(); },
         [this](desktop::CommandState& state) {

@@ -145,9 +145,11 @@ TEST_F(Texts, ASearchTakesOpenTextsFirst) {
     IQXJob& job = addJob(session, "Weld", 2);
     session.openDescription(job);
     QTest::keyClicks(&editor(), "hot");
+    EXPECT_TRUE(app().Query(desktop::EditUndo).enabled);
     session.startSearch(true);
     EXPECT_EQ(job.getDescr(), "hot");
     EXPECT_TRUE(editor().isReadOnly());
+    EXPECT_FALSE(app().Query(desktop::EditUndo).enabled);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 20000));
     EXPECT_FALSE(editor().isReadOnly());
 }
