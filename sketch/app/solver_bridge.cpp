@@ -160,8 +160,10 @@ void CDPKTestDoc::RemoveLabelFromSolver(const TDF_Label& label) {
         return;
     }
     const bool isConstraint = !GetLabelConstraint(label).IsNull();
-    if (const DPKHandle handle = objects_.HandleOf(label)) solver_->RemoveObject(handle);
+    const DPKHandle handle = objects_.HandleOf(label);
     objects_.Remove(label);
+    // Another edge may end in the same point.
+    if (handle && objects_.LabelsOf(handle).empty()) solver_->RemoveObject(handle);
     // The copies below a constraint stand for objects that stay.
     for (const TDF_Label& child : CollectChildLabels(label)) {
         if (isConstraint)
