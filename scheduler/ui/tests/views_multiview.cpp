@@ -214,6 +214,12 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     ASSERT_NE(editor(), nullptr);
     EXPECT_EQ(editor()->text(), "7 - 3");
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24003)));
+    // It stays at its own cell when another row is selected and the window changes.
+    QTest::mouseClick(&chart(), Qt::LeftButton, {}, at(rowOf(first), 1));
+    EXPECT_EQ(frame->getRows(JobsRow).getSelected(), rowOf(first));
+    frame->layoutPaneRow(JobsRow);
+    ASSERT_NE(editor(), nullptr);
+    EXPECT_TRUE(table().getCellRect(rowOf(last), 2).contains(editor()->geometry().center()));
     QTest::keyClick(editor(), Qt::Key_Escape);
     settle();
     EXPECT_EQ(editor(), nullptr);

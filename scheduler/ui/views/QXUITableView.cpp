@@ -356,8 +356,12 @@ QRect QXUITableView::getEditorRect(int row, int column) const {
     return cell.top() >= getBody().top() && cell.top() <= getBody().bottom() ? cell : cell.translated(0, -10000);
 }
 
+// At its own object: after a refused text another row may be selected.
 void QXUITableView::placeEditor() {
-    if (editor_) editor_->setGeometry(getEditorRect(getRows().getSelected(), editedColumn_));
+    if (!editor_) return;
+    int row = 0;
+    while (row < getRows().getCount() && getRows().getObject(row) != edited_) ++row;
+    editor_->setGeometry(getEditorRect(row, editedColumn_));
 }
 
 bool QXUITableView::endEdit() { return !editor_ || editor_->end(QXUIInPlaceEdit::End::Done); }
