@@ -316,7 +316,7 @@ int CDPKTestDraggingSpline::GetPromptId() const { return 233 + static_cast<int>(
 void CDPKTestDraggingSpline::Finish() {
     if (points_.size() == counter_) points_.pop_back();
     ShowSpline(points_);
-    finished_ = true;
+    finished_ = !points_.empty(); // or the next click would leave a single point
 }
 
 void CDPKTestDraggingSpline::ContextCommand(const TDF_Label& created, int index) {

@@ -126,6 +126,19 @@ TEST_F(Objects, SplinesFollowTheirPointsAndKeepTwo) {
     EXPECT_TRUE(passes());
 }
 
+TEST_F(Objects, ASplineIsntFinishedBeforeItsFirstPoint) {
+    document->FindRunner(CreateSpline)->run(CreateSpline);
+    document->DragMove(0, 0);
+    document->FindRunner(FinishSpline)->run(FinishSpline);
+    for (const gp_Pnt2d& point : {gp_Pnt2d(0, 0), gp_Pnt2d(2, 3)}) {
+        document->DragMove(point.X(), point.Y());
+        document->DragEnd();
+    }
+    document->FindRunner(FinishSpline)->run(FinishSpline);
+    ASSERT_EQ(CollectChildLabels(document->GetSketchLabel()).size(), 1u);
+    EXPECT_TRUE(IsSplineEdge(GetLabelShape(Part(document->GetSketchLabel(), 0)), Face(*document)));
+}
+
 TEST_F(Objects, ShakingKeepsTheDistancesWithinASet) {
     const TDF_Label segment = AddSegment({0, 0}, {3, 4}), point = AddPoint(10, 0);
     const TDF_Label arc = Add(MakeCircleEdge({5, 5}, 2, 1, 3, Face(*document)));
