@@ -176,7 +176,8 @@ TEST_P(ODBCProject, AKilledOrRivalSaveLeavesOneWholeProject) {
 }
 
 TEST(ODBCProvider, AWriterThatFindsTheDatabaseTakenLetsGoOfIt) {
-    const fs::path file = fs::temp_directory_path() / ("qxodbc" + std::to_string(getpid()) + ".db");
+    const fs::path folder = fs::canonical(fs::temp_directory_path());
+    const fs::path file = folder / ("qxodbc" + std::to_string(getpid()) + ".db");
     const std::string place = "Driver=SQLite3;Database=" + file.string() + ";Timeout=50;";
     const auto countOpen = [&] {
         int open = 0;
