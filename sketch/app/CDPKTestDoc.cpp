@@ -287,6 +287,7 @@ void CDPKTestDoc::CommitCommand() {
 
 void CDPKTestDoc::AbortCommand() {
     StartAnew([this] { data_->AbortCommand(); });
+    SetModified(data_->IsChanged());
 }
 
 // Views drop everything while the labels still hold what they show. A living solver takes the sketch over without

@@ -72,6 +72,7 @@ TEST_F(Dragging, SplinesMoveWithTheirPoints) {
 
 TEST_F(Dragging, EscapeLeavesEverythingInItsPlace) {
     const TDF_Label segment = AddSegment({0, 0}, {4, 0});
+    ASSERT_TRUE(document->DoSave(Path("segment.dpk")));
     const QStringList before = Outline(*document);
     for (const bool constrained : {false, true}) {
         if (constrained) {
@@ -83,6 +84,7 @@ TEST_F(Dragging, EscapeLeavesEverythingInItsPlace) {
         document->StopTools();
         EXPECT_FALSE(document->HasTools());
         EXPECT_FALSE(document->HasOpenCommand());
+        EXPECT_FALSE(document->IsModified());
         EXPECT_EQ(Outline(*document), before);
     }
     // The solver has the old places, too.
