@@ -11,6 +11,7 @@
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/core/visit_ahead.h"
 #include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
@@ -156,8 +157,9 @@ void DPKExtContext::buildRoot() {
     findSurplusIncidences(leaveToRigidSets());
     buildRigidSets();
 
-    for (DPKIntGeoObject* object : model.GeoObjects())
+    DPKVisitAhead(model.GeoObjects(), [this](DPKIntGeoObject* object) {
         if (!object->StateFlags()) root_->AddMember(object);
+    });
     // Only the analysis of dependencies looks for variables by themselves.
     const bool areVariablesNeeded = !model.Dependencies().empty();
     const auto addVariables = [&](const DPKIntGenericConstraint& constraint) {
@@ -168,17 +170,19 @@ void DPKExtContext::buildRoot() {
     const auto isThere = [this](const DPKIntGeoObject* object) {
         return !object->StateFlags() || root_->ContainsObject(object);
     };
-    for (DPKIntConstraint* constraint : model.GeoConstraints())
+    DPKVisitWithArguments(model.GeoConstraints(), [&](DPKIntConstraint* constraint) {
         if (!constraint->StateFlags() && !liesInRigidSet(*constraint) && isThere(constraint->GeoObject(0)) &&
             isThere(constraint->GeoObject(1))) {
             root_->AddConstraint(constraint);
             addVariables(*constraint);
         }
-    for (DPKIntEngConstraint* constraint : model.EngConstraints())
+    });
+    DPKVisitAhead(model.EngConstraints(), [&](DPKIntEngConstraint* constraint) {
         if (!constraint->StateFlags()) {
             root_->AddEngConstraint(constraint);
             addVariables(*constraint);
         }
+    });
     for (DPKIntDependency* dependency : model.Dependencies()) root_->AddDependency(dependency);
 }
 

@@ -4,6 +4,7 @@
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKIntHRigidification.h"
 #include "solver/core/DPKIntModel.h"
+#include "solver/core/visit_ahead.h"
 
 #include <algorithm>
 
@@ -78,11 +79,11 @@ bool DPKCluster::GetObjectValues(const DPKIntGeoObject* object, DPKValues* value
 template <class Visit>
 static void visitObjects(const DPKCluster& cluster, const Geo2DMotion& placement, const Visit& visit) {
     const auto& objects = cluster.GeoObjects();
-    for (int i = 0; i < static_cast<int>(objects.size()); ++i) {
-        DPKValues values = cluster.GeoObjectValues(i);
-        objects[i]->Transform(&values, placement);
-        visit(*objects[i], values);
-    }
+    DPKVisitAhead(objects, [&, i = 0](DPKIntGeoObject* object) mutable {
+        DPKValues values = cluster.GeoObjectValues(i++);
+        object->Transform(&values, placement);
+        visit(*object, values);
+    });
     const auto& parts = cluster.Subclusters();
     for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
         Geo2DMotion motion = cluster.SubclusterValues(i);

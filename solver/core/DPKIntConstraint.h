@@ -29,6 +29,8 @@ public:
     virtual void AddToProblem(DPKNumericProblem* problem) const = 0;
     // Leaves the lists of its objects and variables; the destructor does it too.
     virtual void Unlink() = 0;
+    // Asks memory for what it speaks of, without waiting.
+    virtual void PrefetchArguments() const = 0;
 
     void SetEnabled(bool switchedOff) { switchedOff_ = switchedOff; }
     bool IsEnabled() const { return switchedOff_; }

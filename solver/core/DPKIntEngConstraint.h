@@ -21,6 +21,10 @@ public:
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
+    void PrefetchArguments() const override {
+        __builtin_prefetch(variables_.data());
+        __builtin_prefetch(equation_.get());
+    }
 
 private:
     std::vector<DPKIntVariable*> variables_;

@@ -35,6 +35,11 @@ public:
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
+    void PrefetchArguments() const override {
+        for (const DPKIntLine* line : lines_) line->Prefetch();
+        sine_->Prefetch();
+        cosine_->Prefetch();
+    }
 
 private:
     double miss(double measured) const override;

@@ -73,6 +73,12 @@ public:
     int StateFlags() const { return stateFlags_; }
     void SetStateFlags(int flags) { stateFlags_ = flags; }
 
+    // Asks memory for it, without waiting.
+    void Prefetch() const {
+        constexpr int lineSize = 64, lines = 3;
+        for (int i = 0; i < lines; ++i) __builtin_prefetch(reinterpret_cast<const char*>(this) + i * lineSize);
+    }
+
 protected:
     explicit DPKIntObject(DPKIntModel* context);
 

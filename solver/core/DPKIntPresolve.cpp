@@ -1,6 +1,7 @@
 #include "solver/core/DPKIntPresolve.h"
 
 #include "solver/core/DPKCluster.h"
+#include "solver/core/visit_ahead.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +36,8 @@ DPKIntPresolve::DPKIntPresolve(const DPKCluster& cluster) : isStale_(cluster.Eng
             if (other != equation) ready.push_back(other);
         return unknown;
     };
-    for (DPKIntEngConstraint* equation : cluster.EngConstraints()) {
+    steps_.reserve(cluster.EngConstraints().size());
+    DPKVisitWithArguments(cluster.EngConstraints(), [&](DPKIntEngConstraint* equation) {
         const int unknown = settle(equation);
         if (unknown == -2) open.push_back(equation);
         while (!ready.empty()) {
@@ -43,7 +45,7 @@ DPKIntPresolve::DPKIntPresolve(const DPKCluster& cluster) : isStale_(cluster.Eng
             ready.pop_back();
             if (cluster.EngConstraintIndexOf(next) >= 0) settle(next);
         }
-    }
+    });
     isUnsolvable_.assign(steps_.size(), 0);
     isAnyOpen_ = std::any_of(open.begin(), open.end(), [](auto* equation) { return onlyUnknown(*equation) == -2; });
 
@@ -68,7 +70,10 @@ void DPKIntPresolve::Forget() {
 
 bool DPKIntPresolve::Solve(const DPKCluster& cluster) {
     changed_.clear();
+    constexpr std::size_t ahead = 16, argumentsAhead = 8;
     for (std::size_t i = 0; i < steps_.size(); ++i) {
+        if (i + ahead < steps_.size()) steps_[i + ahead].equation->Prefetch();
+        if (i + argumentsAhead < steps_.size()) steps_[i + argumentsAhead].equation->PrefetchArguments();
         char& isStale = isStale_[cluster.EngConstraintIndexOf(steps_[i].equation)];
         if (!isStale) continue;
         isStale = false;

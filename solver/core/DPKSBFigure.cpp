@@ -2,6 +2,7 @@
 
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntModel.h"
+#include "solver/core/visit_ahead.h"
 
 #include <algorithm>
 
@@ -41,20 +42,21 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
 
     constraints_.reserve(cluster.GeoConstraints().size());
     numbers_.reserve(cluster.GeoConstraints().size());
-    for (DPKIntConstraint* constraint : cluster.GeoConstraints()) {
+    figure_.constraints.reserve(cluster.GeoConstraints().size());
+    DPKVisitWithArguments(cluster.GeoConstraints(), [this](DPKIntConstraint* constraint) {
         numbers_.push_back(-1);
         if (!constraint->AreVariablesActive()) {
             isAnyValueUnknown_ = true;
-            continue;
+            return;
         }
         const int a = enter(constraint->GeoObject(0)), b = enter(constraint->GeoObject(1));
-        if (a == b) continue;
+        if (a == b) return;
         numbers_.back() = static_cast<int>(constraints_.size());
         constraints_.push_back(constraint);
         figure_.Add(relationOf(*constraint), a, b, constraint->Value());
-        figure_.constraints.back().isAuxiliary = constraint->GetKind() == DPKIntKindLinesAngle &&
-                                                 static_cast<DPKIntLinesAngle*>(constraint)->IsAuxiliary();
-    }
+        figure_.constraints.back().isAuxiliary =
+            constraint->GetKind() == DPKIntKindLinesAngle && static_cast<DPKIntLinesAngle*>(constraint)->IsAuxiliary();
+    });
     ReadDrawing(figure_.drawn);
 }
 
@@ -82,6 +84,7 @@ int DPKSBFigure::NumberOf(const DPKIntGeoObject* object) const {
 
 void DPKSBFigure::ReadDrawing(std::vector<DPKValues>& drawn) const {
     drawn.clear();
-    for (const DPKIntGeoObject* object : cluster_.GeoObjects()) drawn.push_back(object->Values());
+    drawn.reserve(cluster_.GeoObjects().size() + nested_.size());
+    DPKVisitAhead(cluster_.GeoObjects(), [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values()); });
     for (const DPKIntGeoObject* object : nested_) drawn.push_back(object->Values());
 }
