@@ -32,7 +32,6 @@ public:
     QXUISession* getActiveProject() const;
     QXUISession* getSelectedProject() const; // by the tree's selection
 
-    desktop::DocumentTemplate& getWorkspaceTemplate() const { return *workspaceTemplate_; }
     desktop::DocumentTemplate& getMultiviewTemplate() const { return *multiviewTemplate_; }
     desktop::DocumentTemplate& getPERTTemplate() const { return *pertTemplate_; }
     desktop::DocumentTemplate& getDescriptionTemplate() const { return *descriptionTemplate_; }

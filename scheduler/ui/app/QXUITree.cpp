@@ -280,10 +280,6 @@ QXUITree::Selection QXUITree::selection() {
 
 QXUISession* QXUITree::getSelectedProject() { return selection().session; }
 IQXObject* QXUITree::getSelectedObject() { return selection().object; }
-int QXUITree::getSelectedKind() {
-    const Selection selected = selection();
-    return selected.item ? selected.kind : -1;
-}
 
 // Events ------------------------------------------------------------------------------------------------------------
 

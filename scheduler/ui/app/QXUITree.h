@@ -31,7 +31,6 @@ public:
     // The selected item. Everything is null or nothing without one.
     QXUISession* getSelectedProject();
     IQXObject* getSelectedObject();
-    int getSelectedKind(); // -1: none
 
     QSize sizeHint() const override;
 

@@ -65,10 +65,8 @@ public:
     const QXUIHoliday* findHoliday(const QDate& date) const; // in any year
     // The hours of a day; null on a day off.
     const WorkingHours* getWorkingHours(const QDate& date) const;
-    int standardDaySeconds() const { return ::workingSeconds(workingHours); }
 
     void setHorizon(int years) { horizonYears_ = years; }
-    int getHorizon() const { return horizonYears_; }
     bool exceedsHorizon(qint64 seconds) const;
 
     // The first working day from the origin on, at the time of day of the origin, or, when asked, advanced by the start

@@ -159,11 +159,9 @@ public:
     // -------------------------------------------------
     const CalendarUsage& getCalendarUsage() const { return usage_; }
     bool usesCalendar() const { return usage_.used && calendar_; }
-    const QXUICalendar* getCalendar() const { return calendar_.get(); }
     bool isMinusInf(int time) const;
     bool isPlusInf(int time) const;
 
-    qint64 unitRatio(TimeUnit unit) const;
     int toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork = nullptr) const;
     int toElapsedTime(int workingTime, bool preferStart) const;
     bool addWorkingDuration(int& end, int start, int duration, bool preferStart) const;

@@ -128,10 +128,6 @@ QDateTime QXUISession::workBegin() const {
     return calendar_->startOfWork(midnight(usage_.origin), usage_.unit < tuDay);
 }
 
-qint64 QXUISession::unitRatio(TimeUnit unit) const {
-    return std::max<qint64>(secondsPerTimeUnit(unit, usage_.origin) / projectUnitSeconds(), 1);
-}
-
 int QXUISession::toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork) const {
     if (endsInWork) *endsInWork = true;
     const int infinity = getIntInf();
