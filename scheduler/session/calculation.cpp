@@ -53,7 +53,9 @@ bool TQXSession::findSolutions(bool exact) {
 }
 
 static void copyUsage(const IQXResourceUsage& from, IQXResourceUsage& to) {
-    to.setName(from.getName());
+    to.setID(from.getID());
+    for (const IQXProperty& property : from.getProperties()) to.addProperty(property.getName(), property.getValue());
+    if (!from.getName().isEmpty()) to.setName(from.getName());
     to.setDescr(from.getDescr());
     to.setExclusive(from.isExclusive());
     to.setQuantity(from.getQuantity());

@@ -1,3 +1,4 @@
+#include "scheduler/base/TError.h"
 #include "scheduler/session/tests/support/OpenSession.h"
 
 #include <algorithm>
@@ -69,8 +70,12 @@ TEST_F(Calculation, ChoicesFromAPoolReturnToTheJobs) {
     finishBy(project, 8);
     ownProfile(project, 1);
     ASSERT_TRUE(session.findSolutions(true));
+    const TUid usageID = jobs[0]->getResources().getAt(0)->getID();
+    getLastError();
     session.chooseSolution(*project.getSolutions().getAt(1));
+    EXPECT_EQ(getLastError(), nullptr);
     EXPECT_EQ(project.getSolutions().getCount(), 0);
+    EXPECT_EQ(jobs[0]->getResources().getAt(0)->getID(), usageID);
 
     std::set<std::pair<const IQXResource*, int>> places;
     for (const IQXJob* job : jobs) {
