@@ -7,6 +7,7 @@
 #include "scheduler/session/modelTexts.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -87,8 +88,12 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
             place.getSlots().getAt(slot)->setValue(other.getMainJob().getSlots().getAt(slot)->getValue());
     if (!target) return true;
     // Nested jobs come along with theirs.
-    for (const IQXJob& job : other.getJobs())
-        if (job.isForemost())
-            if (IQXJob* copied = project->findJob(renumbering.map(job.getID()))) target->attachJob(*copied);
+    std::unordered_set<TUid> nested;
+    for (const TFSTableRow* row : rows[tJobsHierarchy]) nested.insert(row->getUid(1));
+    for (const IQXJob& job : other.getJobs()) {
+        const TUid id = renumbering.map(job.getID());
+        IQXJob* copied = nested.contains(id) ? nullptr : project->findJob(id);
+        if (copied) target->attachJob(*copied);
+    }
     return true;
 }

@@ -115,12 +115,14 @@ void MPXExport::writeJobs() {
         int level;
     };
     std::vector<Place> open;
-    std::unordered_set<const IQXJob*> written;
+    std::unordered_set<const IQXJob*> nested, written;
+    for (const IQXJob& job : project.getJobs())
+        for (const IQXJob& inner : job.getJobs()) nested.insert(&inner);
     const auto openAll = [&](const IQXObjectContainer<IQXJob>& jobs, int level) {
         for (const bool outer : {false, true})
             for (int i = jobs.getCount(); i-- > 0;) {
                 const IQXJob& job = *jobs.getAt(i);
-                if ((job.getJobs().getCount() > 0) == outer && (level > 1 || job.isForemost()))
+                if ((job.getJobs().getCount() > 0) == outer && (level > 1 || !nested.contains(&job)))
                     open.push_back({&job, level});
             }
     };

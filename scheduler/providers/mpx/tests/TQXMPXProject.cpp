@@ -163,6 +163,16 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
     EXPECT_EQ(other.project().findJob("Job3")->getDiscretes().getAt(0)->getConsumptionValue().asInt(), 2);
 }
 
+TEST_F(MPXProject, WritesJobsThatLostTheirOuterJob) {
+    Plan store(file);
+    IQXJob& outer = store.project().createJob(nullptr);
+    IQXJob& inner = store.project().createJob(nullptr);
+    outer.attachJob(inner);
+    store.project().destroyJob(outer);
+    ASSERT_TRUE(store.save());
+    EXPECT_NE(read().find(";" + std::string(inner.getName().view()) + ";"), std::string::npos);
+}
+
 TEST_F(MPXProject, OtherFilesAreRefusedAndDamagedOnesReadAsFarAsTheyGo) {
     Plan store(file);
     for (const char* text : {"", "MP", "hello", "MPXtra", "[COMMON]\nVersion=17\n"}) {
