@@ -147,10 +147,15 @@ const Ranges* TQXRanges::find(Kind kind, Tables<Ranges>& tables, const IQXObject
                               Fill fill) const {
     if (!calculated[kind]) return nullptr;
     const std::lock_guard lock(mutex);
-    Table<Ranges>& table = tables[solution ? solution->getID() : TUid()];
-    const unsigned projectState = projectChanges, solutionState = solution ? unsigned(solutionChanges) : 1;
-    if (table.projectState != projectState || table.solutionState != solutionState) {
-        table.ranges.clear();
+    const unsigned projectState = projectChanges, solutionState = solutionChanges;
+    // Solutions come and go with every search; the ranges of those that went go, too.
+    std::erase_if(tables, [=](const auto& entry) {
+        const auto& [of, known] = entry;
+        return known.projectState != projectState || (!of.isEmpty() && known.solutionState != solutionState);
+    });
+    const auto [place, isNew] = tables.try_emplace(solution ? solution->getID() : TUid());
+    Table<Ranges>& table = place->second;
+    if (isNew) {
         fill(table, solution);
         table.projectState = projectState;
         table.solutionState = solutionState;

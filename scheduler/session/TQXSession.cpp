@@ -3,10 +3,12 @@
 #include "scheduler/base/TError.h"
 #include "scheduler/base/TFileStorage.h"
 #include "scheduler/base/files.h"
+#include "scheduler/base/text.h"
 #include "scheduler/model/TQXAutoUpdate.h"
 #include "scheduler/session/TQXProvider.h"
 
 #include <cctype>
+#include <sstream>
 #include <string>
 #include <utility>
 
@@ -201,7 +203,11 @@ bool TQXSession::save() {
         for (const IQXParam& param : params) paramSection.setString(param.getName(), param.getValue());
         providerSection.compose(storage["PROVIDER"]);
         paramSection.compose(storage["PARAMS"]);
-        storage.save(out);
+        // Lines end as Windows has them.
+        std::ostringstream text;
+        storage.save(text);
+        dstring lines;
+        out << denormalize(lines, text.str().c_str());
     });
     return stored && written;
 }

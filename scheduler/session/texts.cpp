@@ -161,7 +161,8 @@ const IQXCompound* scopeOf(const IQXStatement& statement) {
 
 void reportSyntaxError(const PDParseError& error) {
     std::string message(loadMessage("PDPARSER", error.code).view());
-    if (message.empty()) message = "This statement can't be read (" + std::to_string(error.code) + ").";
+    // Whoever shows the error says that the text is missing.
+    if (message.empty()) return setLastError("PDPARSER", error.code, errFatalError, btnOk, "Load String");
     for (const char* argument : {error.text, error.extra})
         if (const std::size_t place = message.find("%s"); argument && place != message.npos)
             message.replace(place, 2, argument);

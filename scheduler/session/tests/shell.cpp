@@ -1,6 +1,7 @@
 // Providers, session files, notifications, names, ranges and copies.
 
 #include "scheduler/base/TError.h"
+#include "scheduler/model/TQXLock.h"
 #include "scheduler/model/tests/support/sampleProject.h"
 #include "scheduler/session/tests/support/OpenSession.h"
 
@@ -45,6 +46,10 @@ TEST_F(Shell, SessionFilesLeadBackToTheProject) {
     session.setName(path.c_str());
     session.getParams().getAt(0)->setValue(data.c_str());
     ASSERT_TRUE(session.save());
+    std::ifstream saved(path, std::ios::binary);
+    std::string line;
+    std::getline(saved, line);
+    EXPECT_EQ(line, "# This is the generated Scheduler Session file\r");
 
     IQXSession* again = vm.openSession(path.c_str());
     ASSERT_TRUE(again);
@@ -91,6 +96,17 @@ TEST_F(Shell, NamesStayValidAndFree) {
         const TErrorPtr error = getLastError();
         EXPECT_EQ(error ? error->messageId : 0, row.error) << row.name;
     }
+}
+
+TEST_F(Shell, LocksCountAndEndWithTheirScope) {
+    IQXSession& session = open();
+    session.unlock(ltRead);
+    {
+        const TQXLock outer(session, ltRead, lwNoWait);
+        { const TQXLock inner(session, ltWrite, lwWait); }
+        EXPECT_TRUE(session.isLocked(ltRead));
+    }
+    EXPECT_FALSE(session.isLocked(ltRead));
 }
 
 TEST_F(Shell, LockedHandlersHearLaterInOrder) {
@@ -220,6 +236,17 @@ TEST_F(Shell, CopiesKeepOrRenewIdentifiers) {
     EXPECT_EQ(order.getArgs().getAt(0)->getObject(), &weld);
     EXPECT_TRUE(place.isSubjob(weld));
     EXPECT_FALSE(place.isDirectSubjob(weld)) << "it stands below its own outer job";
+}
+
+TEST_F(Shell, JobsThatLostTheirOuterJobAreCopiedBelowTheTarget) {
+    IQXSession& source = open();
+    IQXJob& outer = addJob(source.getProject(), "Outer", 1);
+    outer.attachJob(addJob(source.getProject(), "Inner", 1));
+    source.getProject().destroyJob(outer);
+    IQXSession& target = open();
+    IQXJob& place = addJob(target.getProject(), "Place", 1);
+    target.appendFrom(source, &place);
+    EXPECT_TRUE(place.isDirectSubjob(*target.getProject().findJob("Inner")));
 }
 
 } // namespace
