@@ -210,6 +210,10 @@ void MPXImport::readTimes() {
     for (const Order& order : orders) {
         IQXStatement& statement = *project.addStatement(idJobOrderCC);
         const TQXAutoUpdate update(statement);
+        // The format has no names for links, and a project that loads gives none by itself.
+        dstring name;
+        session.getNextName(name, otConstraint, &project);
+        statement.setName(name);
         auto& args = statement.getArgs();
         args.getAt(0)->setObject(order.first);
         args.getAt(1)->setValue(TIValue(order.firstSlot));

@@ -11,7 +11,8 @@
 // finer one when some value isn't whole in it.
 class MPXImport {
 public:
-    MPXImport(const MPXFile& file, IQXProject& project) : file(file), project(project) {}
+    MPXImport(const MPXFile& file, IQXProject& project, IQXSession& session)
+        : file(file), project(project), session(session) {}
     void run();
 
 private:
@@ -50,6 +51,7 @@ private:
 
     const MPXFile& file;
     IQXProject& project;
+    IQXSession& session;
     std::unordered_map<std::string, Resource> resources;
     std::vector<Task> tasks;
     std::unordered_map<std::string, std::size_t> taskByID;

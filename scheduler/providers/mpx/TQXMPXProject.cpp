@@ -18,7 +18,7 @@ bool TQXMPXProject::load(const IQXParams& params) {
     const std::istringstream text = openText(path);
     const auto file = text ? MPXFile::parse(text.view()) : std::nullopt;
     if (!file) return fail(10000, "Loading project", path);
-    MPXImport(*file, *this).run();
+    MPXImport(*file, *this, getSession()).run();
     return true;
 }
 

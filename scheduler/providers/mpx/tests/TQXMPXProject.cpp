@@ -72,6 +72,7 @@ TEST_F(MPXProject, ReadsTheSamePlanHoweverItIsWritten) {
             const std::map<std::string, int> durations{{"Build", 8}, {"Dig", 5}, {"Pour", 3}, {"Inspect", 2}};
             for (const auto& [name, length] : durations) EXPECT_EQ(store.slot(name.c_str(), 2), length) << name;
             EXPECT_EQ(store.orders(), (Orders{"Dig1-Pour0+0", "Build1-Inspect0+1"}));
+            EXPECT_FALSE(store.project().getStatements().getAt(1)->getName().isEmpty());
             EXPECT_EQ(store.project().findJob("Build")->getJobs().getCount(), 2);
             EXPECT_TRUE(store.project().findJob("Inspect")->isForemost());
         }
