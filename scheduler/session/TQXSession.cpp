@@ -78,6 +78,13 @@ constexpr const char* builtInActions[actionTypeCount] = {"create", "copy",      
                                                          "change", "begin update", "end update", "destroy"};
 constexpr int firstTypeText = 100, firstActionText = 200, refinedText = 300;
 
+enum SessionError { cannotOpen = 410, cannotSave = 411 };
+
+bool fail(SessionError error, const char* action, const dstring& path) {
+    setLastError("QXVM", error, errError, btnOk, action, path);
+    return false;
+}
+
 dstring textOr(int message, const char* otherwise) {
     const dstring text = loadMessage("QXVM", message);
     return text.isEmpty() ? dstring(otherwise) : text;
@@ -170,7 +177,7 @@ bool TQXSession::load() {
 bool TQXSession::loadParams() {
     if (name.isEmpty()) return true;
     std::istringstream file = openText(name);
-    if (!file) return false;
+    if (!file) return fail(cannotOpen, "Loading session", name);
     TFileStorage storage;
     storage.load(file);
     const TFSLines* lines = storage.find("PARAMS");
@@ -188,10 +195,10 @@ bool TQXSession::loadParams() {
 // The session file appears only when the project it names is stored.
 bool TQXSession::save() {
     if (name.isEmpty()) return project->save(params);
-    bool stored = false;
+    bool refused = false; // by the store, which has said why
     const bool written = replaceFile(name, [&](std::ostream& out) {
-        stored = project->save(params);
-        if (!stored) {
+        refused = !project->save(params);
+        if (refused) {
             out.setstate(std::ios::failbit);
             return;
         }
@@ -209,5 +216,5 @@ bool TQXSession::save() {
         dstring lines;
         out << denormalize(lines, text.str().c_str());
     });
-    return stored && written;
+    return written || (!refused && fail(cannotSave, "Saving session", name));
 }

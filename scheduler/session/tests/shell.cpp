@@ -67,6 +67,14 @@ TEST_F(Shell, SessionFilesLeadBackToTheProject) {
     std::ifstream in(path);
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), before);
 
+    // Without a session file there is a reason, too.
+    getLastError();
+    session.setName((folder / "missing" / "x.qxs").c_str());
+    EXPECT_FALSE(session.load());
+    EXPECT_NE(getLastError(), nullptr);
+    EXPECT_FALSE(session.save());
+    EXPECT_NE(getLastError(), nullptr);
+
     EXPECT_EQ(vm.openSession((folder / "none.qxs").c_str()), nullptr);
     std::ofstream(folder / "other.qxs") << "[PROVIDER]\nID=77\n";
     EXPECT_EQ(vm.openSession((folder / "other.qxs").c_str()), nullptr);
