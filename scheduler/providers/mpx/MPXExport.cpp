@@ -142,8 +142,10 @@ void MPXExport::writeJob(const IQXJob& job, int level) {
     line("70", number, number, job.getName(), timeOf(job, 0), timeOf(job, 1), timeOf(job, 2), predecessors[&job],
          level);
     for (const IQXResourceUsage& usage : job.getResources()) writeUsage(usage.getResource(), usage.isExclusive());
-    for (const IQXDiscreteUsage& usage : job.getDiscretes())
-        writeUsage(usage.getDiscrete(), usage.getConsumptionValue().asInt());
+    for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
+        const IQXVariable* amount = usage.getType() == dutVariable ? usage.getConsumptionVariable() : nullptr;
+        writeUsage(usage.getDiscrete(), (amount ? amount->getValue() : usage.getConsumptionValue()).asInt());
+    }
 }
 
 std::string MPXExport::timeOf(const IQXJob& job, int slot) const {

@@ -136,6 +136,9 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
     IQXDiscrete& discrete = project.createDiscrete(nullptr);
     discrete.getSlots().getAt(0)->setValue(TIValue(4));
     middle.attachDiscrete(discrete, TIValue(2));
+    IQXVariable& amount = project.createVariable(vkCommon, vtInteger);
+    amount.setValue(TIValue(3));
+    outer.attachDiscrete(discrete, amount);
     const auto order = [&](int firstSlot, int secondSlot, int relation, int lag) {
         auto& args = project.addStatement(idJobOrderCC)->getArgs();
         args.getAt(0)->setObject(&inner);
@@ -162,6 +165,7 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
     EXPECT_EQ(other.orders(), (Orders{"Job11-Job30+2", "Job10-Job30+-3", "Job30-Job11+0"}));
     EXPECT_TRUE(other.project().findJob("Job1")->getResources().getAt(0)->isExclusive());
     EXPECT_EQ(other.project().findJob("Job3")->getDiscretes().getAt(0)->getConsumptionValue().asInt(), 2);
+    EXPECT_EQ(other.project().findJob("Job2")->getDiscretes().getAt(0)->getConsumptionValue().asInt(), 3);
 }
 
 TEST_F(MPXProject, WritesJobsThatLostTheirOuterJob) {
