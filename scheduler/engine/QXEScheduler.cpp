@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdio>
 
 namespace {
 
@@ -66,23 +67,28 @@ void QXEScheduler::ResetModel() {
 
 // ---- texts
 
-bool QXEScheduler::Parse(const std::string& text) {
+bool QXEScheduler::Parse(const std::string& text, int ownLines) {
     if (uir_parse_system(uir_, env_, text.c_str()) != 0) return true;
-    PostRefusal();
+    PostRefusal(ownLines);
     return false;
 }
 
-void QXEScheduler::PostRefusal() const {
+// "line 3, column 7: ..." counts from the user's first line.
+void QXEScheduler::PostRefusal(int ownLines) const {
     const char* why = uir_get_error(uir_);
-    setLastError(dstring(why ? why : ""), errWarning);
+    std::string text = why ? why : "";
+    int line = 0;
+    if (ownLines > 0 && std::sscanf(text.c_str(), "line %d", &line) == 1)
+        text.replace(0, text.find(','), "line " + std::to_string(line - ownLines));
+    setLastError(dstring(text.c_str()), errWarning);
 }
 
-int QXEScheduler::Check(const std::string& text) {
+int QXEScheduler::Check(const std::string& text, int ownLines) {
     if (!uir_) {
         setLastError(dstring("Bad uir handle"), errError);
         return 1;
     }
-    if (!Parse(text)) return 1;
+    if (!Parse(text, ownLines)) return 1;
     if (uir_unfold(uir_, env_) == 0) return 0;
     PostRefusal();
     return 1;

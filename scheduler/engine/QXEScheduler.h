@@ -86,9 +86,10 @@ public:
     // Tasks that the model keeps apart: a narrowed solution tells their order.
     void AddMachine(std::vector<uir_task> tasks) { machines_.push_back(std::move(tasks)); }
 
-    // Reads a text into the solver's model; a refused one is posted as the last error.
-    bool Parse(const std::string& text);
-    int Check(const std::string& text);
+    // Reads a text into the solver's model; a refused one is posted as the last error. The first lines may be our own:
+    // the user never sees them.
+    bool Parse(const std::string& text, int ownLines = 0);
+    int Check(const std::string& text, int ownLines = 0);
 
 private:
     std::vector<QXEObject*> objects_; // by number - 1; null: deleted
@@ -119,7 +120,7 @@ private:
 
     void ResetModel();
     void CloseModel();
-    void PostRefusal() const;
+    void PostRefusal(int ownLines = 0) const;
     void Show(uir_table* table);
     bool MinimisesLength() const;
     bool HasDecisions() const;

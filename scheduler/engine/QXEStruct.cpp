@@ -71,13 +71,13 @@ void QXEStruct::AddFHC(const char* name, const char* text) {
     const std::string plain = SolverWord(name && *name ? name : "FreeHand");
     std::string unique = plain;
     for (int i = 2; uir_scope_find(model, scope, unique.c_str()); ++i) unique = plain + "_" + std::to_string(i);
-    if (!scheduler->Parse(Definition(unique, text))) return;
+    if (!scheduler->Parse(Definition(unique, text), 1)) return;
     freeHands_.push_back(uir_scope_find(model, scope, unique.c_str()));
 }
 
 int QXEStruct::CheckFHC(const char* name, const char* text) {
     QXEScheduler* scheduler = GetScheduler();
-    return scheduler ? scheduler->Check(Definition(SolverWord(name && *name ? name : "FreeHand"), text)) : 1;
+    return scheduler ? scheduler->Check(Definition(SolverWord(name && *name ? name : "FreeHand"), text), 1) : 1;
 }
 
 // ---- classes

@@ -183,7 +183,7 @@ TEST_F(Project, FreeHandTextsAreCheckedBeforeTheyAreUsed) {
     const TErrorPtr error = getLastError();
     ASSERT_TRUE(error != nullptr);
     EXPECT_EQ(error->type, errWarning);
-    EXPECT_FALSE(error->text.isEmpty());
+    EXPECT_EQ(error->text.view().substr(0, 16), "line 1, column 1") << error->text;
 }
 
 TEST_F(Project, SetVariablesTakePart) {
