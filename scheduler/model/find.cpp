@@ -159,7 +159,7 @@ bool TQXProject::haveObject(TQXObjectType type, const dstring& name, const IQXOb
     case otStatement:
     case otConstraint:
     case otGoal:
-        return lookForStatement(name);
+        return allStatements.findByName(name);
     case otSolution:
         return pick(solutions, name);
     case otProfile:

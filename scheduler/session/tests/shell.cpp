@@ -90,6 +90,10 @@ TEST_F(Shell, NamesStayValidAndFree) {
     EXPECT_EQ(project.createJob(nullptr).getName(), "Job4");
     EXPECT_EQ(project.createResourcePool().getName(), "ResourcePool1");
 
+    // Otherwise a stored project would come back with other names.
+    const IQXStatement& inner = *project.createConstraintClass().addStatement(idUserPlandefCC);
+    EXPECT_NE(project.addStatement(idPlandefCC)->getName(), inner.getName());
+
     dstring name;
     session.findNextName(name, otJob, "7 days", nullptr);
     EXPECT_EQ(name, "_7_days");
