@@ -44,25 +44,30 @@ Document* DocumentTemplate::CreateNewDocument() {
     return documents_.back().get();
 }
 
+bool DocumentTemplate::Fill(Document& document, const QString& path) {
+    const WaitCursor waiting;
+    if (path.isEmpty()) {
+        document.SetTitle(texts_.documentName + QString::number(++newDocuments_));
+        return document.OnNewDocument();
+    }
+    if (!document.OnOpenDocument(path)) return false;
+    document.SetPathName(path);
+    return true;
+}
+
 Document* DocumentTemplate::OpenDocumentFile(const QString& path, bool visible) {
     Document* document = CreateNewDocument();
-    bool ready = false;
-    {
-        const WaitCursor waiting;
-        if (path.isEmpty()) {
-            document->SetTitle(texts_.documentName + QString::number(++newDocuments_));
-            ready = document->OnNewDocument();
-        } else {
-            ready = document->OnOpenDocument(path);
-            if (ready) document->SetPathName(path);
+    try {
+        if (Fill(*document, path)) {
+            InitialUpdateFrame(CreateNewFrame(*document), *document, visible);
+            return document;
         }
+    } catch (...) {
+        document->OnCloseDocument();
+        throw;
     }
-    if (!ready) {
-        RemoveDocument(document);
-        return nullptr;
-    }
-    InitialUpdateFrame(CreateNewFrame(*document), *document, visible);
-    return document;
+    RemoveDocument(document);
+    return nullptr;
 }
 
 ChildFrame* DocumentTemplate::CreateNewFrame(Document& document) {

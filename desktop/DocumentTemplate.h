@@ -58,6 +58,8 @@ public:
     std::unique_ptr<View> CreateView() const { return makeView_ ? makeView_() : nullptr; }
 
 private:
+    bool Fill(Document& document, const QString& path);
+
     DocumentTexts texts_;
     MakeDocument makeDocument_;
     MakeView makeView_;

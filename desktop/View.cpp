@@ -46,7 +46,14 @@ void View::Print(QPrinter& printer) {
     const int first = printer.fromPage() > 0 ? printer.fromPage() : 1;
     const int last = printer.toPage() > 0 ? std::min(printer.toPage(), pages) : pages;
     QPainter painter;
-    if (!painter.begin(&printer)) return;
+    if (!painter.begin(&printer)) {
+        const QString file = printer.outputFileName();
+        ShowBox(
+            file.isEmpty()
+                ? QStringLiteral("Nothing was printed: the printer \"%1\" can't be used.").arg(printer.printerName())
+                : QStringLiteral("Nothing was printed: %1 can't be written.").arg(file));
+        return;
+    }
     for (int page = first; page <= last; ++page) {
         if (page > first) printer.newPage();
         painter.save();

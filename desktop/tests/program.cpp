@@ -16,6 +16,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QPainter>
+#include <QPrinter>
 #include <QSplitter>
 #include <QTemporaryDir>
 #include <QTest>
@@ -69,6 +70,7 @@ public:
         if (hint.code == 1) lastAdded = static_cast<const AddedHint&>(hint).number;
         update();
     }
+    int GetPageCount(QPrinter&) override { return 1; }
     void paintEvent(QPaintEvent*) override {
         QPainter(this).drawText(10, 20, QStringLiteral("View %1").arg(which_));
         if (failsToPaint) throw std::runtime_error("no ink");
@@ -238,6 +240,26 @@ TEST_F(Program, OpensFilesOnceAndForgetsThoseThatAreGone) {
     EXPECT_TRUE(answers->said.back().contains("damaged"));
     EXPECT_FALSE(app().GetProfile().RecentFiles().contains(path));
     EXPECT_TRUE(frame().GetFrames().empty());
+}
+
+TEST_F(Program, KeepsNothingOfADocumentWhoseOpeningThrows) {
+    struct Unlucky : Numbers {
+        bool OnOpenDocument(const QString&) override { throw std::runtime_error("no room"); }
+    };
+    DocumentTemplate unlucky(
+        {}, [] { return std::make_unique<Unlucky>(); }, nullptr);
+    EXPECT_THROW(unlucky.OpenDocumentFile("any.num"), std::runtime_error);
+    EXPECT_TRUE(unlucky.GetDocuments().empty());
+}
+
+TEST_F(Program, SaysThatNothingWasPrinted) {
+    NewDocument();
+    Settle();
+    app().GetPrinter().setOutputFileName(folder().filePath("missing/page.pdf"));
+    QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->done(QDialog::Accepted); });
+    EXPECT_TRUE(app().Execute(FilePrint));
+    ASSERT_EQ(answers->said.size(), 1);
+    EXPECT_TRUE(answers->said.front().contains("missing/page.pdf")) << answers->said.front().toStdString();
 }
 
 TEST_F(Program, ListsCascadesAndActivatesWindows) {
