@@ -2,6 +2,7 @@
 
 #include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/views/QXUIChartsView.h"
+#include "scheduler/ui/views/QXUIInPlaceEdit.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/QXUIQDiagramView.h"
 #include "scheduler/ui/views/QXUITableView.h"
@@ -239,6 +240,20 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     project->destroyJob(first);
     settle();
     EXPECT_EQ(editor(), nullptr);
+}
+
+TEST_F(Multiview, AnEditorCanBeLeftAfterAFailure) {
+    int ended = 0;
+    auto* failing = new QXUIInPlaceEdit(
+        "old", QRect(0, 0, 90, 20),
+        {[](const QString&) -> bool { throw std::runtime_error("no room"); }, [&](QXUIInPlaceEdit::End) { ++ended; }},
+        &table());
+    QTest::keyClicks(failing, "new");
+    QTest::keyClick(failing, Qt::Key_Return);
+    EXPECT_TRUE(boxes->said.back().contains("no room"));
+    EXPECT_EQ(ended, 0);
+    QTest::keyClick(failing, Qt::Key_Escape);
+    EXPECT_EQ(ended, 1);
 }
 
 TEST_F(Multiview, ColumnsAreTheSlotsOfAllRows) {

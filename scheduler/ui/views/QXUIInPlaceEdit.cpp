@@ -1,6 +1,7 @@
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
 
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 
 QXUIInPlaceEdit::QXUIInPlaceEdit(const QString& text, const QRect& cell, Owner owner, QWidget* parent)
     : QLineEdit(text, parent), owner_(std::move(owner)) {
@@ -18,12 +19,13 @@ QXUIInPlaceEdit::~QXUIInPlaceEdit() {
 
 bool QXUIInPlaceEdit::end(End how) {
     if (ending_) return false;
-    ending_ = true; // the box of a refusal takes the focus away, which is no second attempt
+    // The box of a refusal takes the focus away, which is no second attempt.
+    QScopedValueRollback ending(ending_, true);
     if (how != End::Cancel && isModified() && !owner_.store(text())) {
-        ending_ = false;
         setFocus();
         return false;
     }
+    ending.commit();
     if (desktop::Application::Get().GetOpenEditor() == this) desktop::Application::Get().SetOpenEditor(nullptr);
     if (hasFocus()) parentWidget()->setFocus();
     hide();
