@@ -111,12 +111,17 @@ void CPERTChartView::closeSoon() {
 
 void CPERTChartView::removeObject(const IQXObject* object) {
     if (createdJob_ == object) createdJob_ = nullptr;
-    for (std::size_t i = historyKeys_.size(); i-- > 0;)
-        if (historyKeys_[i] == object) {
-            historyKeys_.erase(historyKeys_.begin() + long(i));
-            history_.erase(history_.begin() + long(i));
-            if (historyPlace_ > int(i)) --historyPlace_;
-        }
+    const auto forget = [this](std::size_t place) {
+        historyKeys_.erase(historyKeys_.begin() + long(place));
+        history_.erase(history_.begin() + long(place));
+        if (historyPlace_ >= int(place)) --historyPlace_;
+    };
+    for (std::size_t i = historyKeys_.size(); i-- > 0;) {
+        if (historyKeys_[i] != object) continue;
+        forget(i);
+        // "Back" from a root to itself would lead nowhere.
+        if (i > 0 && i < historyKeys_.size() && historyKeys_[i] == historyKeys_[i - 1]) forget(i);
+    }
     if (CPERTVertex* box = findBox(object)) {
         box->setObject(nullptr); // the box itself goes when the chart is compared with the model
         byObject_.erase(object);

@@ -211,6 +211,16 @@ TEST_F(PERT, GoesInAndOutAndBack) {
     ASSERT_TRUE(app().Execute(cmdNext));
     EXPECT_EQ(chart->getRoot(), &inner);
 
+    // Nor does the way back lead from a chart to itself.
+    IQXJob &one = addJob(*session, "One", 1), &two = addJob(*session, "Two", 1);
+    for (IQXJob* root : {&one, &two, &inner}) chart->showSubdiagram(root);
+    project->destroyJob(one);
+    project->destroyJob(two);
+    settle();
+    ASSERT_TRUE(app().Execute(cmdBack));
+    EXPECT_EQ(chart->getRoot(), &project->getMainJob());
+    ASSERT_TRUE(app().Execute(cmdNext));
+
     const std::size_t windows = session->GetFrames().size();
     project->destroyJob(inner);
     settle();
