@@ -199,6 +199,7 @@ void QXUISession::openSolutionAsProject(IQXSolution& solution) {
     IQXSession& session = session_->createSolution(solution);
     const dstring name = getProject()->getMainJob().getName() + "_" + solution.getName();
     if (!session.getProject().getMainJob().setName(name)) showRefusal();
+    session.getFormat() = session_->getFormat();
     made->unplaced_ = true;
     made->usage_ = usage_;
     if (usage_.used && !made->loadCalendar(usage_.file)) made->usage_.used = false;

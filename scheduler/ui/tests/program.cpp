@@ -380,11 +380,13 @@ TEST_F(Program, MakesAProjectOfASolution) {
     session.startSearch(true);
     waitForSearch(session);
     ASSERT_GE(session.getSolutions().size(), 2u);
+    session.getSession()->getFormat().setAbsoluteDigits(7);
     session.openSolutionAsProject(*session.getSolutions().back());
     QXUISession& made = *app().getActiveProject();
     ASSERT_NE(&made, &session);
     EXPECT_TRUE(made.GetTitle().startsWith(session.GetTitle() + "_"));
     EXPECT_TRUE(made.IsModified());
+    EXPECT_EQ(made.getSession()->getFormat().getAbsoluteDigits(), 7);
     EXPECT_TRUE(made.getProject()->getJobs().getAt(0)->getSlots().getAt(0)->getValue().isExact());
     boxes->files = {file("made.qxp")};
     EXPECT_TRUE(made.saveProject(false));
