@@ -24,9 +24,15 @@ TopoDS_Shape CDPKTestDoc::RebuildSplineShape(const TDF_Label& spline, const TDF_
 
 void CDPKTestDoc::DeleteLabel(const TDF_Label& label, bool notify) {
     const TopoDS_Shape shape = GetLabelShape(label);
-    if (!shape.IsNull() && GetLabelConstraint(label.Father()).IsNull())
-        for (const TDF_Label& copy : FindLabelsOfShape(sketch_, shape))
+    if (!shape.IsNull() && GetLabelConstraint(label.Father()).IsNull()) {
+        const std::vector<TDF_Label> holders = FindLabelsOfShape(sketch_, shape);
+        // A vertex in which another edge ends, too, stays with its constraints.
+        const bool stays = std::any_of(holders.begin(), holders.end(), [&](const TDF_Label& holder) {
+            return holder != label && GetLabelConstraint(holder.Father()).IsNull();
+        });
+        for (const TDF_Label& copy : stays ? std::vector<TDF_Label>() : holders)
             if (const TDF_Label user = copy.Father(); !GetLabelConstraint(user).IsNull()) DeleteLabel(user, notify);
+    }
     if (!shape.IsNull() || IsRigidSetLabel(label))
         for (const TDF_Label& child : CollectChildLabels(label)) DeleteLabel(child, notify);
     if (const TDF_Label membership = FindMembership(label); !membership.IsNull()) DeleteLabel(membership, notify);

@@ -93,12 +93,16 @@ TEST_F(Road, SegmentsThatShareAVertexStayTogether) {
     EXPECT_LT(At(Part(ab, 1)).Distance({2, 2}) + At(Part(bc, 0)).Distance({2, 2}), 1e-5);
     const EdgeCurve second = GetEdgeCurve(GetLabelShape(bc), face);
     EXPECT_LT(second.curve->Value(second.first).Distance({2, 2}), 1e-5);
-    // The vertex stays as long as one of them has it.
+    // The vertex stays as long as one of them has it, and what was asked of it.
+    Constrain(TDataXtd_DISTANCE, {Part(bc, 0), Part(bc, 1)}, 6);
     Select({ab});
     document->DeleteSelection();
-    Constrain(TDataXtd_DISTANCE, {Part(bc, 0), Part(bc, 1)}, 6);
+    document->EditVertex(Part(bc, 1), {20, 20}, "moved");
     EXPECT_TRUE(document->IsIncremental()) << boxes->said.join("\n").toStdString();
     EXPECT_NEAR(At(Part(bc, 0)).Distance(At(Part(bc, 1))), 6, 1e-5);
+    Select({bc});
+    document->DeleteSelection();
+    EXPECT_TRUE(CollectChildLabels(document->GetSketchLabel()).empty());
 }
 
 TEST_F(Road, TwentyOfTwentyFiveEditsAreUndone) {
