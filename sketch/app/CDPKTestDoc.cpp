@@ -252,7 +252,10 @@ bool CDPKTestDoc::Reload() {
 }
 
 void CDPKTestDoc::OnCloseDocument() {
-    if (!busy_) return Document::OnCloseDocument();
+    if (!busy_) {
+        EndScript();
+        return Document::OnCloseDocument();
+    }
     // The command that waits for the solver comes back first.
     StopSolver();
     for (desktop::ChildFrame* frame : GetFrames()) desktop::Application::Get().PostponeClose(frame);
@@ -301,9 +304,7 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     for (const auto& [constraint, state] : std::views::reverse(marks))
         if (!GetLabelConstraint(constraint).IsNull()) TDataStd_Integer::Set(constraint, state);
     Notify(HintSketchOpened);
-    if (!incremental_) return;
-    MakeSolver();
-    TransferSketch();
+    if (incremental_) StartIncrementalMode();
 }
 
 bool CDPKTestDoc::CanUndo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableUndos() > 0; }
@@ -336,4 +337,9 @@ bool CDPKTestDoc::RecordScript(const QString& path) {
     return true;
 }
 
-void CDPKTestDoc::EndScript() { script_.reset(); }
+void CDPKTestDoc::EndScript() {
+    const std::unique_ptr<ScriptRecorder> script = std::exchange(script_, nullptr);
+    if (script && !script->Close())
+        ShowBox(QStringLiteral("The script is incomplete: %1 can't be written.")
+                    .arg(QString::fromStdString(script->GetPath())));
+}

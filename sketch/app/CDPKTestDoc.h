@@ -266,6 +266,7 @@ private:
     void ReadBack(bool redraw);
     void UpdateConstraintStates();
     void ReportStatus(int extraText);
+    void StartIncrementalMode();
     bool SolveIncremental();
     void LeaveIncrementalMode();
     void TakeImported(DPK_SolverEx& imported);

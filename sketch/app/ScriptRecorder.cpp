@@ -5,6 +5,7 @@
 #include "sketch/app/labels.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <locale>
 #include <sstream>
 #include <stdexcept>
@@ -60,8 +61,8 @@ const char* FunctionFor(int code) {
 
 } // namespace
 
-ScriptRecorder::ScriptRecorder(const CDPKTestDoc& document, const std::string& path) : document_(document), out_(path) {
-    if (!out_) throw std::runtime_error("the script can't be written");
+ScriptRecorder::ScriptRecorder(const CDPKTestDoc& document, const std::string& path)
+    : document_(document), path_(path), out_(path) {
     out_.imbue(std::locale::classic());
     out_.precision(20);
     out_ << "// Spy script file\n"
@@ -75,9 +76,14 @@ ScriptRecorder::ScriptRecorder(const CDPKTestDoc& document, const std::string& p
             "  DPKContext ctx = DPKCreateContext(DPK_DEFAULT_LINEAR_TOLERANCE, DPK_DEFAULT_ANGULAR_TOLERANCE);\n"
             "\n";
     Children(document.GetSketchLabel(), -1);
+    if (!out_.flush()) throw std::runtime_error("the script can't be written");
 }
 
-ScriptRecorder::~ScriptRecorder() { out_ << "  DPKRemoveContext( ctx );\n}\n"; }
+bool ScriptRecorder::Close() {
+    out_ << "  DPKRemoveContext( ctx );\n}\n";
+    out_.close();
+    return out_ && std::filesystem::exists(path_); // what was removed meanwhile takes every line without a complaint
+}
 
 int ScriptRecorder::NumberOf(const TDF_Label& label) const {
     const auto found = numbers_.find(label);

@@ -19,7 +19,9 @@ class ScriptRecorder {
 public:
     // Throws std::runtime_error when the file can't be written. Begins with the whole sketch.
     ScriptRecorder(const CDPKTestDoc& document, const std::string& path);
-    ~ScriptRecorder(); // ends the program
+    // Ends the program. False: the file doesn't have all of it.
+    bool Close();
+    const std::string& GetPath() const { return path_; }
 
     void Label(const TDF_Label& label);
     // The shape was edited; its old parts are compared with the present ones in step.
@@ -44,6 +46,7 @@ private:
     int NumberOf(const TDF_Label& label) const; // 0 when it isn't recorded
 
     const CDPKTestDoc& document_;
+    const std::string path_;
     std::ofstream out_;
     int nextObject_ = 1;
     int nextVector_ = 1;

@@ -11,6 +11,9 @@
 #include <TDataStd_Integer.hxx>
 #include <TNaming_Builder.hxx>
 
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <array>
 #include <utility>
@@ -61,6 +64,18 @@ void CDPKTestDoc::MakeSolver() {
 void CDPKTestDoc::DropSolver() {
     objects_.Clear();
     solver_.reset();
+}
+
+// A sketch that can't be handed over leaves no half-filled solver behind.
+void CDPKTestDoc::StartIncrementalMode() {
+    incremental_ = true;
+    try {
+        MakeSolver();
+        TransferSketch();
+    } catch (...) {
+        LeaveIncrementalMode();
+        throw;
+    }
 }
 
 void CDPKTestDoc::TransferSketch() {
@@ -284,15 +299,12 @@ void CDPKTestDoc::Calculate() {
     if (solver_) return;
     if (!creating_) StopTools(); // the solver may move what the mouse holds
     const desktop::WaitCursor wait;
-    MakeSolver();
-    try {
+    {
+        const auto drop = qScopeGuard([this] { DropSolver(); });
+        MakeSolver();
         TransferSketch();
         RunSolve(0);
-    } catch (...) {
-        DropSolver();
-        throw;
     }
-    DropSolver();
     Notify(HintRedraw);
 }
 
@@ -301,9 +313,7 @@ void CDPKTestDoc::SetIncremental(bool on) {
     if (!on) return LeaveIncrementalMode();
     const desktop::WaitCursor wait;
     CommandScope command(*this);
-    incremental_ = true;
-    MakeSolver();
-    TransferSketch();
+    StartIncrementalMode();
     SolveIncremental();
     command.Commit();
     Notify(HintRedraw);
@@ -325,14 +335,14 @@ bool CDPKTestDoc::SolveIncremental() {
 
 bool CDPKTestDoc::ExportTo(const QString& path) {
     const desktop::WaitCursor wait;
-    const bool ownSolver = !incremental_;
-    if (ownSolver) {
+    const std::string file = path.toStdString();
+    const bool saved = [&]() -> bool {
+        if (incremental_) return solver_->SaveToFile(file.c_str());
+        const auto drop = qScopeGuard([this] { DropSolver(); });
         MakeSolver();
         TransferSketch();
-    }
-    const std::string file = path.toStdString();
-    const bool saved = solver_->SaveToFile(file.c_str());
-    if (ownSolver) DropSolver();
+        return solver_->SaveToFile(file.c_str());
+    }();
     if (script_) script_->SaveToFile(file);
     ShowBox(GetText(saved ? ExportSucceeded : ExportFailed),
             saved ? desktop::BoxIcon::Information : desktop::BoxIcon::Warning);
@@ -348,14 +358,14 @@ bool CDPKTestDoc::ImportFrom(const QString& path) {
     }
     if (imported->GetGeometryCount() > 0) {
         CommandScope command(*this);
-        const bool wasIncremental = std::exchange(incremental_, false);
-        DropSolver();
-        TakeImported(*imported);
+        {
+            // A living solver takes everything over at once afterwards.
+            const QScopedValueRollback pause(incremental_, false);
+            TakeImported(*imported);
+        }
         SetModified();
-        if (wasIncremental) {
-            incremental_ = true;
-            MakeSolver();
-            TransferSketch();
+        if (incremental_) {
+            StartIncrementalMode();
             SolveIncremental();
         }
         command.Commit();

@@ -2,6 +2,9 @@
 
 #include "sketch/app/tests/support/SketchTest.h"
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <Standard_Failure.hxx>
+
 #include <QFile>
 
 #include <map>
@@ -54,6 +57,27 @@ TEST_F(Exchange, IncrementalSolvingGoesOnAfterAnImport) {
     ASSERT_TRUE(document->ImportFrom(Path("segment.dkx")));
     EXPECT_TRUE(document->IsIncremental());
     EXPECT_EQ(document->GetSolver()->GetGeometryCount(), 6);
+}
+
+TEST_F(Exchange, NoSolverOutlivesAFailure) {
+    const TDF_Label segment = AddSegment({0, 0}, {3, 4});
+    ASSERT_TRUE(document->ExportTo(Path("segment.dkx")));
+    Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 10);
+    document->SetIncremental(true);
+    // An edge that leaves the sketch's plane can't be given to a solver.
+    const TDF_Label upright = Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 1)).Edge());
+    EXPECT_THROW(document->ImportFrom(Path("segment.dkx")), Standard_Failure);
+    EXPECT_FALSE(document->IsIncremental());
+    EXPECT_FALSE(document->GetSolver());
+    EXPECT_THROW(document->ExportTo(Path("segment.dkx")), Standard_Failure);
+    EXPECT_THROW(document->SetIncremental(true), Standard_Failure);
+    EXPECT_FALSE(document->IsIncremental());
+    EXPECT_FALSE(document->GetSolver());
+
+    upright.ForgetAllAttributes();
+    document->EditVertex(Part(segment, 0), {-3, -4}, "moved");
+    document->Calculate();
+    EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 10, 1e-5);
 }
 
 TEST_F(Exchange, WhatIsNoModelChangesNothing) {

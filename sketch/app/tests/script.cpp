@@ -97,6 +97,19 @@ TEST_F(Script, ASegmentTakesFiveNumbers) {
     EXPECT_EQ(boxes->said, QStringList("Can not open script file"));
 }
 
+TEST_F(Script, AFileThatCantBeWrittenToTheEndIsReported) {
+    EXPECT_FALSE(document->RecordScript("/dev/full"));
+    EXPECT_EQ(boxes->said, QStringList("Can not open script file"));
+
+    ASSERT_TRUE(QDir().mkpath(Path("scripts")));
+    ASSERT_TRUE(document->RecordScript(Path("scripts/gone.cpp")));
+    ASSERT_TRUE(QDir(Path("scripts")).removeRecursively());
+    AddSegment({1, 2}, {1, 6});
+    document->EndScript();
+    EXPECT_TRUE(boxes->said.back().contains("scripts/gone.cpp can't be written")) << boxes->said.back().toStdString();
+    EXPECT_FALSE(document->IsRecording());
+}
+
 TEST_F(Script, AnEditedPartlyDeletedAndCalculatedSketchComesToTheSamePlaces) {
     const TDF_Label a = AddSegment({0, 0}, {5, 1}), b = AddSegment({5, 1}, {6, 6}), c = AddSegment({0, 5}, {9, 9});
     Constrain(TDataXtd_FIX, {Part(a, 0)});
