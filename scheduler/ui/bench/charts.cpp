@@ -1,4 +1,5 @@
-// Charts and tables with 10,000 jobs, plain and with a calendar, and a PERT chart with 500 boxes and 1,000 links.
+// Charts and tables with 10,000 jobs, plain and with a calendar, a PERT chart of them, and one with 500 boxes and 1,000
+// links.
 
 #include "desktop/Boxes.h"
 #include "scheduler/model/TQXUid.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr int manyJobs = 10'000, boxes = 500;
+constexpr int manyJobs = 10'000;
 
 class Silent : public desktop::Boxes {
 public:
@@ -79,7 +80,20 @@ void chartsOpen(benchmark::State& state) {
     }
 }
 
+void pertChartOpens(benchmark::State& state) {
+    QXUISession& session = newProject(manyJobs);
+    for (auto _ : state) {
+        session.openPERT();
+        QApplication::processEvents();
+        state.PauseTiming();
+        session.GetFrames().back()->Destroy();
+        QApplication::processEvents();
+        state.ResumeTiming();
+    }
+}
+
 void boxIsDragged(benchmark::State& state) {
+    const int boxes = int(state.range(0));
     QXUISession& session = newProject(boxes);
     IQXProject& project = *session.getProject();
     for (int i = 0; i < boxes; ++i) { // with the links from the main job 1,000
@@ -102,7 +116,8 @@ void boxIsDragged(benchmark::State& state) {
 
 BENCHMARK(chartsScroll)->ArgName("calendar")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(chartsOpen)->Iterations(10)->Unit(benchmark::kMillisecond);
-BENCHMARK(boxIsDragged)->Unit(benchmark::kMillisecond);
+BENCHMARK(pertChartOpens)->Unit(benchmark::kMillisecond);
+BENCHMARK(boxIsDragged)->Arg(500)->Arg(manyJobs)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");

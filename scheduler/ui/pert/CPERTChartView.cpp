@@ -21,6 +21,8 @@ CPERTChartView::CPERTChartView()
     setFocusProxy(canvas_);
     takeLook(palette());
 
+    // Links cross the whole chart: an index over places would hold each of them thousands of times.
+    scene_.setItemIndexMethod(QGraphicsScene::NoIndex);
     canvas_->onKey = [this](QKeyEvent& event) { pressKey(event); };
     canvas_->onMenu = [this](const QPoint& place, bool byKeyboard) { showMenu(place, byKeyboard); };
     canvas_->onPress = [this](const QPoint& place) {
