@@ -122,7 +122,6 @@ void QXUIDoc::Serialize(desktop::Archive& archive) {
             hasLostProjects_ = true;
         }
     }
-    if (!sessions_.empty()) setActive(sessions_.front());
 }
 
 // Closing -----------------------------------------------------------------------------------------------------------
