@@ -109,6 +109,7 @@ void QXUISession::endSearch() {
     lastSearch_ = getSearchState();
     const std::unique_ptr<Search> ended = std::move(search_);
     searching_ = false;
+    if (ended->work == Work::Refine) searchedBefore_ = false; // it leaves no schedules to count
 
     tell(hintSearchChanged);
     if (workspace_) workspace_->refreshTree();
