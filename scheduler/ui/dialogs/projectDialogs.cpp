@@ -197,7 +197,7 @@ public:
         unit_->setCurrentIndex(edited.unit);
         horizon_->setRange(1, longestHorizon);
         horizon_->setValue(edited.horizonYears);
-        auto* browse = new QPushButton(QStringLiteral("&Browse..."));
+        auto* browse = new QPushButton(QStringLiteral("&Browse"));
         browse->setAutoDefault(false);
         connect(browse, &QPushButton::clicked, this, [this] {
             const QString path = desktop::AskOpenFile({QStringLiteral("Scheduler Calendar"),
@@ -233,7 +233,7 @@ protected:
         edited_.used = use_->isChecked();
         edited_.file = file_->text();
         if (origin_->date() != edited_.origin.date()) edited_.origin = plainDate(origin_->date());
-        edited_.unit = TimeUnit(unit_->currentIndex());
+        if (unit_->currentIndex() >= 0) edited_.unit = TimeUnit(unit_->currentIndex()); // a file may count months
         edited_.horizonYears = horizon_->value();
     }
 
