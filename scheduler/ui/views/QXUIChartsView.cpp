@@ -106,6 +106,8 @@ void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
     if (row == getRows().getSelected()) painter.fillRect(place, frame_.getSelectionColor(hasFocus()));
     IQXObject* object = getShownObject(row);
     const IQXSession& session = *getSession()->getSession();
+    const IQXObject* own = getRows().getObject(row);
+    if (own && own->getObjectType() == otQuantityUsage && !dynamic_cast<const IQXJob*>(object)) return;
     if (const auto* job = dynamic_cast<const IQXJob*>(object))
         paintJob(painter, *job, place);
     else if (const auto* resource = dynamic_cast<const IQXResource*>(object))
