@@ -108,6 +108,7 @@ public:
         date_->setDisplayFormat(QLocale().dateFormat(QLocale::LongFormat));
         date_->setCalendarPopup(true);
         working_->setChecked(edited.working);
+        list_->giveLetters();
         (hours_.empty() ? standard_ : changed_)->setChecked(true);
 
         auto* schedule = new QGroupBox(QStringLiteral("Working Hours"));

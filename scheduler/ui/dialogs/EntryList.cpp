@@ -68,6 +68,12 @@ void EntryList::setReadOnly(bool readOnly) {
     enableButtons();
 }
 
+void EntryList::giveLetters() {
+    add_->setText(QStringLiteral("&Add"));
+    remove_->setText(QStringLiteral("&Remove"));
+    edit_->setText(QStringLiteral("&Edit"));
+}
+
 void EntryList::keyPressEvent(QKeyEvent* event) {
     switch (event->key()) {
     case Qt::Key_Insert:

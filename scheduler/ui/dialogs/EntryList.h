@@ -16,6 +16,7 @@ public:
 
     int getSelected() const; // -1: none
     void setReadOnly(bool readOnly);
+    void giveLetters(); // to its buttons, where it is the only such list
 
 protected:
     struct Row {

@@ -67,6 +67,7 @@ public:
     QXUIIntakeDlg(IQXQuantity& edited, QXUISession& session, bool readOnly)
         : CScrollDialog(QStringLiteral("Intake of ") + nameOf(&edited)) {
         auto* list = new IntakeList(edited, session);
+        list->giveLetters();
         list->setMinimumWidth(fontMetrics().averageCharWidth() * 72); // two dates and an interval
         auto* layout = new QVBoxLayout(content());
         layout->setContentsMargins({});
