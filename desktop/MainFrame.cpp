@@ -20,6 +20,8 @@
 
 namespace desktop {
 
+static constexpr int lockPanes = 3;
+
 MainFrame::MainFrame() : area_(new QMdiArea), prompt_(new QLabel) {
     setCentralWidget(area_);
     setAcceptDrops(true);
@@ -127,7 +129,9 @@ void MainFrame::AddPane(int pane, const QString& widest) {
     auto* label = new QLabel;
     label->setMinimumWidth(label->fontMetrics().horizontalAdvance(widest));
     label->setObjectName(QStringLiteral("pane%1").arg(pane));
-    statusBar()->addPermanentWidget(label);
+    // The lock keys, entered first, keep the right end; a program's panes stand between the prompt and them.
+    const int place = int(panes_.size());
+    statusBar()->insertPermanentWidget(1 + (place < lockPanes ? place : place - lockPanes), label);
     panes_[pane] = label;
 }
 

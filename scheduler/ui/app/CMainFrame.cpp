@@ -10,6 +10,7 @@
 #include "scheduler/ui/app/menus.h"
 #include "scheduler/ui/session/QXUISession.h"
 
+#include <QTimer>
 #include <QToolBar>
 
 CMainFrame::CMainFrame() {
@@ -39,8 +40,8 @@ CMainFrame::CMainFrame() {
     viewToolBar_ = AddToolBar(QStringLiteral("Panes"),
                               {cmdJobsTable, cmdGanttChart, cmdResourceTable, cmdResourceChart, cmdDiagram});
     viewToolBar_->hide();
-    AddPane(CaretPane, desktop::GetText(CaretPane).arg(999).arg(99));
     AddPane(ProgressPane, QString());
+    AddPane(CaretPane, desktop::GetText(CaretPane).arg(999).arg(99));
 
     tree_ = new QXUITree;
     workspaceBar_ = new desktop::DockBar(QStringLiteral("Workspace"), tree_, Qt::AllDockWidgetAreas);
@@ -74,8 +75,13 @@ void CMainFrame::attachWorkspace(QXUIDoc* workspace) {
 
 void CMainFrame::OnActivateFrame(desktop::ChildFrame* frame) {
     static constexpr char placed[] = "placed";
+    // A maximised window brings its title along and takes it back when it is restored, so this comes after it.
+    const auto followTitle = [this] { QTimer::singleShot(0, this, [this] { showTitle(); }); };
+    followTitle();
     if (!frame || frame->property(placed).toBool()) return;
     frame->setProperty(placed, true);
+    connect(frame, &QWidget::windowTitleChanged, this, followTitle);
+    connect(frame, &QMdiSubWindow::windowStateChanged, this, followTitle);
     if (GetFrames().size() == 1) frame->showMaximized();
 }
 
@@ -83,7 +89,15 @@ void CMainFrame::showProgress() {
     const QXUISession* project = QXUIApp::get().getActiveProject();
     const QString progress = project && project->isSearching() ? project->getProgressText() : QString();
     SetPaneText(ProgressPane, progress);
-    setWindowTitle(progress.isEmpty() ? QStringLiteral("Scheduler") : QStringLiteral("Scheduler - ") + progress);
+    showTitle();
+}
+
+void CMainFrame::showTitle() {
+    QStringList parts{QStringLiteral("Scheduler"), GetPaneText(ProgressPane)};
+    const desktop::ChildFrame* frame = GetActiveFrame();
+    if (frame && !frame->isMaximized()) parts << frame->windowTitle().remove(QStringLiteral("[*]"));
+    parts.removeAll(QString());
+    setWindowTitle(parts.join(QStringLiteral(" - ")));
 }
 
 namespace {

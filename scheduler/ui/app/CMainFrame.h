@@ -34,6 +34,8 @@ public:
     void OnActivateFrame(desktop::ChildFrame* frame) override;
 
 private:
+    void showTitle();
+
     QToolBar* viewToolBar_ = nullptr;
     desktop::DockBar* workspaceBar_ = nullptr;
     QXUITree* tree_ = nullptr;

@@ -174,7 +174,9 @@ void QXUIApp::closeAllWindows() {
         if (!frame->close()) return;
 }
 
-void QXUIApp::showAbout() { desktop::ShowBox(QStringLiteral("Scheduler Version 2.4"), desktop::BoxIcon::Information); }
+void QXUIApp::showAbout() {
+    QMessageBox::about(getFrame(), QStringLiteral("About Scheduler"), QStringLiteral("Scheduler Version 2.4"));
+}
 
 void QXUIApp::dumpModel() {
     std::ofstream out("tree.h");

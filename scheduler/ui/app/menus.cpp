@@ -351,6 +351,7 @@ const std::vector<desktop::Accelerator>& programKeys() {
         {key("Ctrl+S"), desktop::FileSave},
         {key("Ctrl+Shift+N"), cmdTrace},
         {key("Ctrl+Shift+T"), cmdDumpModel},
+        {key("Alt+Backspace"), desktop::EditUndo},
         {key("F2"), cmdEditName},
         {key("F6"), desktop::NextPane},
         {key("Shift+F6"), desktop::PreviousPane},

@@ -3,6 +3,7 @@
 #include "desktop/Texts.h"
 #include "desktop/commands.h"
 #include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/pert/commands.h"
 
 static const desktop::NumberedText windowTexts[] = {
     {20000, "Jobs"},
@@ -268,6 +269,20 @@ static const desktop::NumberedText commandTexts[] = {
     {cmdDefaultProvider, "Choose where projects are kept unless you say otherwise\nDefault Data Provider"},
     {cmdHelpTopics, "There is no help file yet\nHelp Topics"},
     {cmdContextHelp, "There is no help file yet\nHelp"},
+    {cmdFirstLevelUp, "Go to upper level in job hierarchy\nOne level up"},
+    {cmdSubdiagram, "Show only the job with what is nested in it\nSubdiagram"},
+    {cmdBack, "Back to brevious view\nBack"},
+    {cmdNext, "Forvard to next view\nNext"},
+    {cmdAddJobHere, "Add job as subjob of top job\nAdd job at current level"},
+    {cmdAddConstraintHere, "Add a constraint\nAdd Constraint"},
+    {cmdShowRootJob, "Show or hide the job that holds all others\nRoot Job"},
+    {cmdShowKey, "Show or hide what the colours of the links mean\nKey"},
+    {cmdToggleNestedJobs, "Show or hide the nested jobs\nToggle Nested Jobs"},
+    {cmdHideBox, "Hide the job's box\nHide"},
+    {cmdMoveBox, "Move the box with the arrow keys\nMove"},
+    {cmdStatementProperties, "Show and change the constraint\nProperties"},
+    {cmdDeleteStatement, "Delete the constraint, or the job's part in it\nDelete"},
+    {cmdDetachLinkedJob, "Take the job out of the one above it\nDetach"},
 };
 
 void addSchedulerTexts() {

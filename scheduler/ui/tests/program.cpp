@@ -3,9 +3,11 @@
 #include "scheduler/ui/tests/support/Program.h"
 
 #include "desktop/Archive.h"
+#include "desktop/commands.h"
 
 #include <QBuffer>
 #include <QFile>
+#include <QToolBar>
 
 using desktop::Archive;
 using desktop::BoxAnswer;
@@ -100,6 +102,30 @@ TEST_F(Program, WindowsGoProjectsStay) {
     EXPECT_EQ(session.GetFrames().size(), 1u);
 }
 
+TEST_F(Program, FrameTellsWhatIsInFront) {
+    CMainFrame& frame = *app().getFrame();
+    QXUISession& session = newProject();
+    session.openPERT();
+    settle();
+    app().getActiveFrame()->showNormal();
+    const QString name = session.GetTitle();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler - " + name; }));
+    session.getProject()->getMainJob().setName("Bridge");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler - Bridge"; }));
+    app().getActiveFrame()->showMaximized();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler - [Bridge]"; }));
+    for (desktop::ChildFrame* each : frame.GetFrames()) each->close();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler"; }))
+        << frame.windowTitle().toStdString();
+
+    for (const QToolBar* bar : frame.findChildren<QToolBar*>())
+        for (const QAction* button : bar->actions())
+            EXPECT_TRUE(button->isSeparator() || !button->text().isEmpty()) << bar->windowTitle().toStdString();
+    const auto placeOf = [&](int pane) { return frame.findChild<QWidget*>(QString("pane%1").arg(pane))->x(); };
+    EXPECT_LT(placeOf(ProgressPane), placeOf(CaretPane));
+    EXPECT_LT(placeOf(CaretPane), placeOf(desktop::CapsLockPane));
+}
+
 TEST_F(Program, SavesElsewhereAndWindowsFollow) {
     QXUISession& session = newProject();
     addShop(session);
@@ -189,6 +215,7 @@ TEST_F(Program, OpensWorkspacesOfAllVersions) {
         const auto& sessions = app().getWorkspace()->getSessions();
         ASSERT_EQ(sessions.size(), 2u);
         EXPECT_EQ(sessions[0]->GetTitle(), version == 1 ? "Noname" : "First");
+        EXPECT_EQ(app().getActiveProject(), app().getActiveFrame()->GetDocument()) << "commands go to what is in front";
         EXPECT_EQ(sessions[0]->getCalendarUsage().unit, tuHour);
         EXPECT_EQ(sessions[0]->getCalendarUsage().horizonYears, 7);
         if (version >= 3) {
@@ -368,6 +395,7 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     session.refine();
     waitForSearch(session);
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24014)));
+    EXPECT_FALSE(items("Solutions").isEmpty()) << "a count of schedules, though none was looked for";
     session.getProject()->getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 5}));
     session.refine();
     waitForSearch(session);
