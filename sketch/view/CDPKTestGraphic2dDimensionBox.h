@@ -80,7 +80,8 @@ struct BoxText {
     // 1: the text begins at the place, 0: its middle is there, -1: it ends there.
     int horizontal = 0;
     int vertical = 0;
-    double width = 0; // millimetres, as the font has it
+    double width = 0;      // millimetres, as the font has it
+    bool isLetter = false; // lies behind a value in the same place
 
     Bounds InWindow(const ViewMapping& view) const;
 };

@@ -51,7 +51,9 @@ public:
         for (const BoxSegment& stroke : part.strokes)
             Meet(PickedPart::Symbol, DistanceToSegment(point, stroke.from, stroke.to) * scale);
     }
-    void MeetText(const BoxText& text) { Meet(PickedPart::Symbol, DistanceToBounds(pixel_, text.InWindow(view_))); }
+    void MeetText(const BoxText& text) {
+        Meet(text.isLetter ? PickedPart::Letter : PickedPart::Symbol, DistanceToBounds(pixel_, text.InWindow(view_)));
+    }
     void MeetLine(const BoxLine& line) {
         const gp_XY direction = line.direction / line.direction.Modulus();
         Meet(PickedPart::Curve, std::abs((place_ - line.location) ^ direction) * view_.PixelsPerUnit());

@@ -7,6 +7,7 @@
 enum class PickedPart {
     Mark,         // a point on its mark
     Symbol,       // strokes, marks and text of a constraint
+    Letter,       // a text that says no value
     Curve,        // geometry
     Leader,       // the lines that lead from a symbol to geometry
     Surroundings, // nothing is drawn here

@@ -164,5 +164,6 @@ void CDPKTestAISHorzVert::Draw(SymbolBox& box) const {
     const gp_Pnt2d place = OffsetPointLeft(line->axis, anchor, besideLine);
     SetText(box, std::string(1, letter_), place, SignWithDeadZone(place.X() - anchor.X()),
             SignWithDeadZone(place.Y() - anchor.Y()));
+    box.text->isLetter = true;
     box.surroundings = anchor.XY();
 }

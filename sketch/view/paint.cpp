@@ -80,7 +80,7 @@ public:
         for (const BoxMark& mark : box.marks) AddMark(layer, mark);
         for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view_))
             if (part) AddStrokes(layer, *part);
-        if (box.text) layer.texts.push_back(&*box.text);
+        if (box.text) (box.text->isLetter ? layer.letters : layer.texts).push_back(&*box.text);
     }
 
     void Draw(QPainter& painter) {
@@ -107,7 +107,8 @@ public:
             painter.setRenderHint(QPainter::Antialiasing, false);
             painter.drawLines(layer.crosses);
             painter.setRenderHint(QPainter::Antialiasing);
-            DrawTexts(painter, layer, color);
+            DrawTexts(painter, layer.letters, color);
+            DrawTexts(painter, layer.texts, color);
         }
     }
 
@@ -126,7 +127,7 @@ private:
         QVector<QLine> crosses;
         std::vector<QPolygonF> curves, continuations;
         std::vector<std::pair<QPointF, double>> rings;
-        std::vector<const BoxText*> texts;
+        std::vector<const BoxText*> letters, texts;
     };
 
     void AddLine(Layer& layer, gp_XY from, gp_XY to) const {
@@ -174,13 +175,13 @@ private:
         for (const BoxSegment& stroke : part.strokes) layer.fineLines.append({at(stroke.from), at(stroke.to)});
     }
     // Lines behind a text are dimmed, so that it can be read.
-    void DrawTexts(QPainter& painter, const Layer& layer, const QColor& color) const {
-        if (layer.texts.empty()) return;
+    void DrawTexts(QPainter& painter, const std::vector<const BoxText*>& texts, const QColor& color) const {
+        if (texts.empty()) return;
         const double height = textHeight * view_.PixelsPerMillimetre();
         painter.setFont(SymbolFont(qRound(measuredSize * height / DigitHeight())));
         QColor dimmed = background_;
         dimmed.setAlphaF(0.7F);
-        for (const BoxText* text : layer.texts) {
+        for (const BoxText* text : texts) {
             const Bounds place = text->InWindow(view_);
             painter.fillRect(QRectF(ToPoint(place.low), ToPoint(place.high)).adjusted(-1, -1, 1, 1), dimmed);
             painter.setPen(color);

@@ -103,6 +103,9 @@ TEST_F(Picking, TheSmallerThingIsMeant) {
     EXPECT_LT(PickAt(point, view, end), PickAt(segment, view, end));
     EXPECT_LT(PickAt(segment, view, end), PickAt(symbol, view, end)) << "its leader";
     EXPECT_EQ(At(symbol, 5, 2), PickedPart::Symbol) << "its text";
+    CDPKTestGraphic2dDimensionBox horizontal;
+    horizontal.text = BoxText{"H", {5, 1}, 0, 1, 2, true};
+    EXPECT_LT(PickAt(symbol, view, view.ToWindow({5, 2})), PickAt(horizontal, view, view.ToWindow({5, 2})));
     // Between mark and the end of its surroundings, anything else goes first.
     EXPECT_EQ(At(point, 1.45, 1.45), PickedPart::Surroundings);
     EXPECT_EQ(At(point, 1.6, 0), PickedPart::Nothing);
