@@ -14,14 +14,14 @@
 
 namespace {
 
-enum Text { dayOff = 20016, workingDay = 20017, changedHours = 20018, dateColumn = 20022 };
+enum Text { dayOff = 20016, workingDay = 20017, changedHours = 20018, dateColumn = 20021, descriptionColumn = 20022 };
 
 // The entries of a calendar that have a date, sorted by it, with one entry a date.
 template <class Entry>
 class DateList : public EntryList {
 public:
     DateList(std::vector<Entry>& entries, std::function<void()> changed)
-        : EntryList({desktop::GetText(dateColumn), QStringLiteral("Description")}),
+        : EntryList({desktop::GetText(dateColumn), desktop::GetText(descriptionColumn)}),
           entries_(entries),
           changed_(std::move(changed)) {}
 

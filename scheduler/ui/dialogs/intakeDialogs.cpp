@@ -9,7 +9,7 @@
 
 namespace {
 
-enum Text { timePoint = 20028, increment = 20029 };
+enum Text { intakeOf = 20027, timePoint = 20028, increment = 20029 };
 
 bool editBreak(IQXBreak& edited, QXUISession& session) {
     QXUIPropertiesDlg dialog(QStringLiteral("Intake point"), nullptr, session);
@@ -65,7 +65,7 @@ private:
 class QXUIIntakeDlg : public CScrollDialog {
 public:
     QXUIIntakeDlg(IQXQuantity& edited, QXUISession& session, bool readOnly)
-        : CScrollDialog(QStringLiteral("Intake of ") + nameOf(&edited)) {
+        : CScrollDialog(desktop::GetText(intakeOf) + nameOf(&edited)) {
         auto* list = new IntakeList(edited, session);
         list->giveLetters();
         list->setMinimumWidth(fontMetrics().averageCharWidth() * 72); // two dates and an interval

@@ -111,6 +111,9 @@ public:
 
         auto* layout = new QVBoxLayout(content());
         layout->setContentsMargins({});
+        auto* label = new QLabel(QStringLiteral("Nested &Jobs"));
+        label->setBuddy(list_);
+        layout->addWidget(label);
         layout->addWidget(list_);
         layout->addWidget(tight_);
         setReadOnly(readOnly);

@@ -177,8 +177,6 @@ void CPERTChartView::showSubdiagram(IQXJob* root) {
     build();
     runLayouter();
     enterHistory();
-    canvas_->horizontalScrollBar()->setValue(0);
-    canvas_->verticalScrollBar()->setValue(0);
     if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(nameOf(root_));
 }
 
@@ -377,6 +375,8 @@ void CPERTChartView::runLayouter() {
     PERTGraph graph = makeGraph();
     layOut(graph, layouter_);
     applyLayout(graph);
+    canvas_->horizontalScrollBar()->setValue(0);
+    canvas_->verticalScrollBar()->setValue(0);
 }
 
 void CPERTChartView::applyLayout(const PERTGraph& graph) {
