@@ -62,6 +62,8 @@ public:
     virtual Document* OpenDocumentFile(const QString& path);
     virtual bool SaveAllModified();
     virtual void CloseAllDocuments();
+    // From then on the file manager opens the files of offered templates with this program.
+    void RegisterFileTypes() const;
 
     // Commands -------------------------------------------------------------------------------------------------------
     // From the focused widget outwards; without one, from the active view.

@@ -21,6 +21,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QXmlStreamReader>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -124,8 +125,9 @@ protected:
         AddAccelerators(frame(), {{QKeySequence("Ctrl+N"), Add}, {QKeySequence("Ctrl+L"), Clear}}, true);
         frame().AddToolBar("Main", {Add, 0, Clear});
         kind = &app().AddTemplate(std::make_unique<DocumentTemplate>(
-            DocumentTexts::Parse("\nNumbers\n\nNumbers (*.num)\n.num"), [] { return std::make_unique<Numbers>(); },
-            DocumentTemplate::MakeView(), [] { return std::make_unique<TwoViews>(); }));
+            DocumentTexts::Parse("\nNumbers\n\nNumbers (*.num)\n.num\nCounter\nNumbers & more"),
+            [] { return std::make_unique<Numbers>(); }, DocumentTemplate::MakeView(),
+            [] { return std::make_unique<TwoViews>(); }));
         frame().resize(1280, 720);
         frame().show();
         ASSERT_TRUE(QTest::qWaitForWindowExposed(&frame()));
@@ -240,6 +242,32 @@ TEST_F(Program, OpensFilesOnceAndForgetsThoseThatAreGone) {
     EXPECT_TRUE(answers->said.back().contains("damaged"));
     EXPECT_FALSE(app().GetProfile().RecentFiles().contains(path));
     EXPECT_TRUE(frame().GetFrames().empty());
+}
+
+TEST_F(Program, IsWhatTheFileManagerOpensItsFilesWith) {
+    qputenv("XDG_DATA_HOME", folder().path().toUtf8());
+    app().RegisterFileTypes();
+    qunsetenv("XDG_DATA_HOME");
+
+    QFile types(folder().filePath("mime/packages/counter.xml"));
+    ASSERT_TRUE(types.open(QIODevice::ReadOnly));
+    QXmlStreamReader reader(&types);
+    QString type, comment, pattern;
+    while (reader.readNext() != QXmlStreamReader::Invalid && !reader.atEnd()) {
+        if (!reader.isStartElement()) continue;
+        if (reader.name() == QLatin1String("mime-type")) type = reader.attributes().value("type").toString();
+        if (reader.name() == QLatin1String("glob")) pattern = reader.attributes().value("pattern").toString();
+        if (reader.name() == QLatin1String("comment")) comment = reader.readElementText();
+    }
+    EXPECT_FALSE(reader.hasError()) << reader.errorString().toStdString();
+    EXPECT_EQ(pattern, "*.num");
+    EXPECT_EQ(comment, "Numbers & more");
+
+    QFile entry(folder().filePath("applications/counter.desktop"));
+    ASSERT_TRUE(entry.open(QIODevice::ReadOnly));
+    const QString lines = QString::fromUtf8(entry.readAll());
+    EXPECT_TRUE(lines.contains("\nMimeType=" + type + ';'));
+    EXPECT_TRUE(lines.contains("\nExec=\"" + QApplication::applicationFilePath() + "\" %f\n"));
 }
 
 TEST_F(Program, KeepsNothingOfADocumentWhoseOpeningThrows) {

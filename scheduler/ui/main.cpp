@@ -2,5 +2,6 @@
 
 int main(int argc, char** argv) {
     QXUIApp app(argc, argv);
+    app.RegisterFileTypes();
     return app.start(app.arguments().mid(1)) ? app.exec() : 1;
 }
