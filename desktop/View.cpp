@@ -14,9 +14,7 @@ namespace desktop {
 
 View::View(QWidget* parent) : QWidget(parent) {
     setFocusPolicy(Qt::StrongFocus);
-    const auto whenPrintable = [this](CommandState& state) {
-        state.Enable(GetPageCount(Application::Get().GetPrinter()) > 0);
-    };
+    const auto whenPrintable = [this](CommandState& state) { state.Enable(IsPrintable()); };
     OnCommand(
         FilePrint, [this] { OnFilePrint(); }, whenPrintable);
     OnCommand(
@@ -40,6 +38,8 @@ void View::OnInitialUpdate() { OnUpdate(nullptr, {}); }
 void View::OnUpdate(View*, const Hint&) { update(); }
 
 void View::OnActivateView(bool) {}
+
+bool View::IsPrintable() { return GetPageCount(Application::Get().GetPrinter()) > 0; }
 
 void View::Print(QPrinter& printer) {
     const int pages = GetPageCount(printer);

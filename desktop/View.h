@@ -32,6 +32,7 @@ public:
     // Printing and its preview come with the answer "at least one page". The painter's origin is the corner of the
     // printable area, its unit a point of the printer.
     virtual int GetPageCount(QPrinter&) { return 0; }
+    virtual bool IsPrintable(); // asked after events: quick, even where the pages take long to lay out
     virtual void OnPrint(QPainter&, QPrinter&, int /*page*/) {}
 
 private:

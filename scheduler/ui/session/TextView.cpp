@@ -3,9 +3,12 @@
 #include "desktop/ChildFrame.h"
 #include "desktop/commands.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QPainter>
 #include <QPlainTextEdit>
+#include <QPrinter>
 #include <QVBoxLayout>
 
 TextView::TextView() : edit_(new QPlainTextEdit) {
@@ -19,6 +22,8 @@ TextView::TextView() : edit_(new QPlainTextEdit) {
         if (modified && getSession()) getSession()->SetModified();
     });
 }
+
+TextView::~TextView() = default;
 
 void TextView::addEditCommands() {
     OnCommand(
@@ -73,4 +78,23 @@ void TextView::OnUpdate(desktop::View*, const desktop::Hint& about) {
     } else if (!titleStays_ && hint.code != hintBeginUpdate && hint.code != hintEndUpdate) {
         updateTitle();
     }
+}
+
+int TextView::GetPageCount(QPrinter& printer) {
+    pages_ = std::make_unique<QTextDocument>();
+    pages_->setDefaultFont(edit_->font());
+    pages_->documentLayout()->setPaintDevice(&printer);
+    pages_->setPageSize(printer.pageRect(QPrinter::DevicePixel).size());
+    pages_->setPlainText(edit_->toPlainText());
+    return pages_->pageCount();
+}
+
+void TextView::OnPrint(QPainter& painter, QPrinter&, int page) {
+    const QRectF part(QPointF(0, (page - 1) * pages_->pageSize().height()), pages_->pageSize());
+    painter.translate(-part.topLeft());
+    painter.setClipRect(part);
+    QAbstractTextDocumentLayout::PaintContext paper;
+    paper.clip = part;
+    paper.palette.setColor(QPalette::Text, Qt::black); // whatever the theme on the screen
+    pages_->documentLayout()->draw(&painter, paper);
 }

@@ -5,13 +5,20 @@
 #include "desktop/View.h"
 #include "scheduler/ui/session/QXUISession.h"
 
+#include <memory>
+
 class QPlainTextEdit;
+class QTextDocument;
 
 class TextView : public desktop::View {
 public:
     TextView();
+    ~TextView() override;
 
     void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
+    int GetPageCount(QPrinter& printer) override;
+    bool IsPrintable() override { return true; }
+    void OnPrint(QPainter& painter, QPrinter& printer, int page) override;
     // Asked before the window closes.
     virtual bool canCloseFrame() {
         commit();
@@ -34,6 +41,7 @@ private:
     void addEditCommands();
 
     QPlainTextEdit* edit_;
+    std::unique_ptr<QTextDocument> pages_; // the text as it is printed
     IQXObject* object_ = nullptr;
     bool readOnly_ = false;
     bool titleStays_ = false;

@@ -4,7 +4,10 @@
 
 #include "scheduler/model/TQXUid.h"
 
+#include <QDialog>
+#include <QPainter>
 #include <QPlainTextEdit>
+#include <QPrinter>
 
 using desktop::BoxAnswer;
 
@@ -52,6 +55,33 @@ TEST_F(Texts, DescriptionsAreKeptWhateverEndsTheWindow) {
     window().close();
     settle();
     EXPECT_EQ(session.getProject()->getJobs().getAt(0)->getDescr(), "hotter");
+}
+
+TEST_F(Texts, ArePrintedPageByPage) {
+    QXUISession& session = newProject();
+    IQXJob& job = addJob(session, "Weld", 2);
+    job.setDescr((std::string(200, '\n') + "end").c_str());
+    session.openDescription(job);
+    QPrinter& printer = app().GetPrinter();
+    printer.setOutputFileName(file("text.pdf"));
+    QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->done(QDialog::Accepted); });
+    ASSERT_TRUE(app().Execute(desktop::FilePrint));
+    EXPECT_GT(QFileInfo(file("text.pdf")).size(), 1000);
+
+    desktop::View& view = *window().GetActiveView();
+    const auto isInked = [&](int page) {
+        QImage paper(printer.pageRect(QPrinter::DevicePixel).size().toSize(), QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        view.OnPrint(painter, printer, page);
+        painter.end();
+        const auto* first = reinterpret_cast<const QRgb*>(paper.constBits());
+        return std::any_of(first, first + paper.sizeInBytes() / 4, [](QRgb pixel) { return qGray(pixel) < 100; });
+    };
+    const int pages = view.GetPageCount(printer);
+    ASSERT_GT(pages, 1);
+    EXPECT_FALSE(isInked(1)) << "only empty lines";
+    EXPECT_TRUE(isInked(pages));
 }
 
 TEST_F(Texts, WindowsCloseWithTheirObject) {
