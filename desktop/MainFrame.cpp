@@ -35,7 +35,7 @@ MainFrame::MainFrame() : area_(new QMdiArea), prompt_(new QLabel) {
     AddPane(CapsLockPane, QStringLiteral("CAP"));
     AddPane(NumLockPane, QStringLiteral("NUM"));
     AddPane(ScrollLockPane, QStringLiteral("SCRL"));
-    SetPrompt(QStringLiteral("Ready"));
+    SetPrompt();
     EnterCommands();
 }
 
@@ -147,7 +147,10 @@ QString MainFrame::GetPaneText(int pane) const {
     return found == panes_.end() ? QString() : found->second->text();
 }
 
-void MainFrame::SetPrompt(const QString& prompt) { prompt_->setText(prompt); }
+void MainFrame::SetPrompt(const QString& prompt) {
+    prompt_->setText(prompt);
+    statusBar()->clearMessage(); // of the button that the mouse may still be on
+}
 
 void MainFrame::ShowLockKeys() {
     const LockKeys keys = ReadLockKeys();

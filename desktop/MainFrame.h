@@ -33,7 +33,7 @@ public:
     void SetPaneText(int pane, const QString& text);
     QString GetPaneText(int pane) const;
     // The prompt stands until a menu or button shows its own.
-    void SetPrompt(const QString& prompt);
+    void SetPrompt(const QString& prompt = QStringLiteral("Ready"));
 
     ChildFrame* AddFrame(std::unique_ptr<ChildFrame> frame);
     ChildFrame* GetActiveFrame() const;

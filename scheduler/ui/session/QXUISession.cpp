@@ -245,6 +245,7 @@ bool QXUISession::CanCloseFrame(desktop::ChildFrame& frame) {
 
 void QXUISession::OnCloseDocument() {
     stopSearch();
+    forgetSearch();
     ignoring_ = true;
     if (QXUIDoc* workspace = std::exchange(workspace_, nullptr)) workspace->removeSession(*this);
     Document::OnCloseDocument();

@@ -208,6 +208,7 @@ private:
     void openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject);
     void onSearchTick();
     void endSearch();
+    void forgetSearch();
     void onCalendarChanged();
     int bounded(qint64 count) const;
     qint64 projectUnitSeconds() const;

@@ -177,19 +177,24 @@ void QXUISession::noteCreatedSolution(IQXSolution& solution) {
     if (search_) ++search_->created;
 }
 
+// Neither the tree nor the status bar counts schedules that are gone.
+void QXUISession::forgetSearch() {
+    if (std::exchange(searchedBefore_, false)) QXUIApp::get().getFrame()->SetPrompt();
+}
+
 // Solutions ---------------------------------------------------------------------------------------------------------
 
 void QXUISession::destroySolutions() {
     if (!session_ || !mayChange()) return;
     const TQXAutoUpdate update(*getProject());
-    searchedBefore_ = false;
+    forgetSearch();
     getProject()->initSolutions();
 }
 
 void QXUISession::chooseSolution(IQXSolution& solution) {
     if (!mayChange()) return;
     const desktop::WaitCursor waiting;
-    searchedBefore_ = false;
+    forgetSearch();
     session_->chooseSolution(solution);
 }
 
