@@ -25,9 +25,9 @@ static void AddItem(QMenu& menu, const QString& text, int command) {
     QObject::connect(action, &QAction::triggered, &menu, [command] { Application::Get().Execute(command); });
 }
 
-static void AddRecentFiles(QMenu& menu) {
+static void AddRecentFiles(QMenu& menu, const QString& none) {
     const QStringList files = Application::Get().GetProfile().RecentFiles();
-    if (files.isEmpty()) menu.addAction(QStringLiteral("No recent files"))->setEnabled(false);
+    if (files.isEmpty()) menu.addAction(none.isEmpty() ? QStringLiteral("No recent files") : none)->setEnabled(false);
     for (int i = 0; i < files.size(); ++i) {
         QString name = files[i];
         AddItem(menu, QStringLiteral("&%1 %2").arg(i + 1).arg(name.replace('&', QStringLiteral("&&"))),
@@ -75,7 +75,7 @@ static void AddEntries(QMenu& menu, const std::vector<MenuEntry>& entries) {
         if (!entry.entries.empty())
             FillMenu(*menu.addMenu(entry.text), entry.entries);
         else if (entry.command == FileRecentFirst)
-            AddRecentFiles(menu);
+            AddRecentFiles(menu, entry.text);
         else if (entry.command == WindowFirst)
             AddWindows(menu);
         else if (entry.command != 0)
