@@ -1,7 +1,6 @@
 #include "solver/api/DPKExtAngle.h"
 
 #include "solver/api/DPKExtGeoObject.h"
-#include "solver/core/DPKIntLinesAngle.h"
 
 #include <algorithm>
 #include <cmath>
@@ -39,9 +38,7 @@ int DPKExtAngle::build(double value) {
     DPKIntLine* first = GetKind() == DPK_ANGLE ? Argument(0)->GetIntLine() : context_.FrameLineX();
     DPKIntLine* second = GetKind() == DPK_ANGLE ? Argument(1)->GetIntLine() : Argument(0)->GetIntLine();
     if (!first || !second) return DPKFailed;
-    auto angle = std::make_unique<DPKIntLinesAngle>(first, second, value);
-    angle_ = angle.get();
-    Own(std::move(angle));
+    Enter(angle_.emplace(first, second, value));
     return RegisterOwned();
 }
 
@@ -67,7 +64,7 @@ int DPKExtAngle::ApplyValue(double value) {
     const auto rebuild = [this](double newValue) {
         ReleaseInternal();
         DropOwned();
-        angle_ = nullptr;
+        angle_.reset();
         return build(newValue);
     };
     const int refused = rebuild(value);
@@ -104,15 +101,12 @@ int DPKExtPerpendicularity::Translate() {
     }
     DPKIntLine* second = Argument(GetRefCount() - 1)->GetIntLine();
     if (!first || !second) return DPKFailed;
-    auto angle = std::make_unique<DPKIntLinesAngle>(first, second, Geo2DPi / 2);
-    angle_ = angle.get();
-    angle_->OrientVariables();
-    Own(std::move(angle));
+    Enter(angle_.emplace(first, second, Geo2DPi / 2))->Orient();
     return RegisterOwned();
 }
 
 int DPKExtPerpendicularity::InitFromGeometry() {
-    angle_->OrientVariables();
+    angle_->Orient();
     angle_->NotifyChanged();
     return DPKDone;
 }

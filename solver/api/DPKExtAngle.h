@@ -2,8 +2,7 @@
 
 #include "solver/api/DPKExtValueConstraint.h"
 #include "solver/api/DPKSharedDirection.h"
-
-class DPKIntLinesAngle;
+#include "solver/core/DPKIntLinesAngle.h"
 
 // The turn from the x axis to an object, or from one object to another. An object's direction is that of a line, of the
 // line that carries a segment, or of the first axis of an ellipse or curve. Segments have no direction that could be
@@ -25,7 +24,7 @@ private:
     int build(double value);
     DPKCommonPerp::Mode modeOf(double value) const;
 
-    DPKIntLinesAngle* angle_ = nullptr;
+    DPKInPlace<DPKIntLinesAngle> angle_;
     DPKSharedDirection direction_;
 };
 
@@ -40,7 +39,7 @@ public:
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
 
 private:
-    DPKIntLinesAngle* angle_ = nullptr;
+    DPKInPlace<DPKIntLinesAngle> angle_;
 };
 
 // Two objects in one direction, whichever way they point.

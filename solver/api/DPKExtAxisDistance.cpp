@@ -1,25 +1,24 @@
 #include "solver/api/DPKExtAxisDistance.h"
 
 #include "solver/api/DPKExtGeoObject.h"
-#include "solver/core/DPKIntPointLineDistance.h"
 
 #include <cmath>
 
 int DPKExtAxisDistance::Translate() {
     // A coordinate is the distance from the other axis.
     DPKIntLine* axis = GetKind() == DPK_HORIZONTAL_DISTANCE ? context_.FrameLineY() : context_.FrameLineX();
-    valueVariable_ = Own(std::make_unique<DPKIntVariable>(&context_, Value(), true));
     for (int i = 0; i < 2; ++i) {
-        DPKIntVariable* coordinate = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-        places_[i] = Own(std::make_unique<DPKIntPointLineDistance>(Argument(i)->GetIntPoint(), axis, coordinate));
+        Enter(coordinates_[i].emplace(&context_, 0.0, false));
+        Enter(places_[i].emplace(Argument(i)->GetIntPoint(), axis, coordinates_[i].get()));
     }
-    OwnLinearEquation({{-1, places_[0]->Variable(0)}, {1, places_[1]->Variable(0)}, {-1, valueVariable_}});
+    static const DPKEquationForm form = DPKSumForm({{-1, 0}, {1, 1}, {-1, 2}});
+    Enter(equation_.emplace(&context_, std::vector{coordinates_[0].get(), coordinates_[1].get()}, form, Value()));
     InitFromGeometry();
     return RegisterOwned();
 }
 
 int DPKExtAxisDistance::InitFromGeometry() {
-    for (DPKIntConstraint* place : places_) place->TakeDrawnValue();
+    for (const auto& place : places_) place->TakeDrawnValue();
     return DPKDone;
 }
 
@@ -29,7 +28,6 @@ bool DPKExtAxisDistance::IsSatisfied(double linearTolerance, double) {
 }
 
 int DPKExtAxisDistance::ApplyValue(double value) {
-    valueVariable_->SetValue(value);
-    valueVariable_->NotifyChanged();
+    equation_->Give(value);
     return DPKDone;
 }

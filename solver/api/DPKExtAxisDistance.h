@@ -1,6 +1,7 @@
 #pragma once
 
 #include "solver/api/DPKExtValueConstraint.h"
+#include "solver/core/DPKIntPointLineDistance.h"
 
 // How far the second point lies to the right of the first (horizontal distance) or above it (vertical distance).
 // Negative values are the other way.
@@ -15,6 +16,7 @@ public:
 private:
     int ApplyValue(double value) override;
 
-    DPKIntVariable* valueVariable_ = nullptr;
-    DPKIntConstraint* places_[2] = {}; // the coordinates of the points
+    DPKInPlace<DPKIntVariable> coordinates_[2];
+    DPKInPlace<DPKIntPointLineDistance> places_[2];
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };

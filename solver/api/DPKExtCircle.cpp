@@ -3,8 +3,8 @@
 #include <cmath>
 
 int DPKExtCircle::Translate() {
-    centre_ = std::make_unique<DPKIntPoint>(&context_, Geo2DPoint{X(), Y()});
-    radius_ = std::make_unique<DPKIntVariable>(&context_, GetRadius(), false);
+    centre_.emplace(&context_, Geo2DPoint{X(), Y()});
+    radius_.emplace(&context_, GetRadius(), false);
     radius_->SetTag(DPKIntVariable::RadiusTag);
     radius_->SetNonNegative(true);
     if (const int refused = context_.AddIntVariable(radius_.get())) return refused;

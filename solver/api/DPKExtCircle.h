@@ -3,8 +3,7 @@
 #include "solver/api/DPKExtShape.h"
 #include "solver/core/DPKIntPoint.h"
 #include "solver/core/DPKIntVariable.h"
-
-#include <memory>
+#include "solver/foundation/DPKInPlace.h"
 
 // A circle. Parameters: centre x, centre y, radius.
 class DPKExtCircle final : public DPKExtShape {
@@ -28,6 +27,6 @@ private:
 
     void ApplyParam(int index) override;
 
-    std::unique_ptr<DPKIntPoint> centre_;
-    std::unique_ptr<DPKIntVariable> radius_;
+    DPKInPlace<DPKIntPoint> centre_;
+    DPKInPlace<DPKIntVariable> radius_;
 };

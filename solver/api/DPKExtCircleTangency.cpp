@@ -1,10 +1,6 @@
 #include "solver/api/DPKExtCircleTangency.h"
 
 #include "solver/api/DPKExtGeoObject.h"
-#include "solver/core/DPKIntEngConstraint.h"
-#include "solver/core/DPKIntPointLineDistance.h"
-#include "solver/core/DPKIntPointsDistance.h"
-#include "solver/foundation/DPKEPPolynomial.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,14 +39,11 @@ int DPKExtCircleLineTangency::Translate() {
     const DPKExtGeoObject& line = Argument(0) == &circle ? *Argument(1) : *Argument(0);
     DPKIntVariable* radius = circle.GetRadiusVariable();
 
-    sign_ = Own(std::make_unique<DPKIntVariable>(&context_, 1.0, true));
-    offset_ = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    static const DPKEquationForm form = DPKSumForm({{1, 0}, {-1, 1, 2}}); // offset = radius * given sign
+    Enter(offset_.emplace(&context_, 0.0, false));
+    Enter(distance_.emplace(circle.GetIntPoint(), line.GetIntLine(), offset_.get()));
+    Enter(equation_.emplace(&context_, std::vector{offset_.get(), radius}, form, 1));
     chooseSide();
-    Own(std::make_unique<DPKIntPointLineDistance>(circle.GetIntPoint(), line.GetIntLine(), offset_));
-    DPKEPPolynomial touches(3); // offset - radius * sign
-    touches.AddLinearTerm(1, 0);
-    touches.AddTerm(-1, 1, 2);
-    Own(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{offset_, radius, sign_}, touches));
     return RegisterOwned();
 }
 
@@ -67,7 +60,7 @@ void DPKExtCircleLineTangency::chooseSide() {
         const Geo2DPoint centre{circle.GetParam(0), circle.GetParam(1)};
         sign = Geo2DPointLineDistance(&centre, &line.Place()) > 0 ? 1 : -1;
     }
-    Change(*sign_, sign);
+    equation_->Give(sign);
     Change(*offset_, sign * circle.GetParam(Radius));
 }
 
@@ -93,17 +86,12 @@ int DPKExtTwoCirclesTangency::Translate() {
     const DPKExtGeoObject &first = *Argument(0), &second = *Argument(1);
     if (&first == &second) return DPKFailed;
     DPKIntVariable *r1 = first.GetRadiusVariable(), *r2 = second.GetRadiusVariable();
-    for (DPKIntVariable*& sign : signs_) sign = Own(std::make_unique<DPKIntVariable>(&context_, 1.0, true));
-    distance_ = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-    distance_->SetNonNegative(true);
+    static const DPKEquationForm form = DPKSumForm({{1, 0}, {-1, 1, 2}, {-1, 3, 4}}); // distance = r1*sign1 + r2*sign2
+    for (auto& sign : signs_) Enter(sign.emplace(&context_, 1.0, true));
+    Enter(distance_.emplace(&context_, 0.0, false))->SetNonNegative(true);
     chooseContact();
-    Own(std::make_unique<DPKIntPointsDistance>(first.GetIntPoint(), second.GetIntPoint(), distance_));
-    DPKEPPolynomial touches(5); // distance - r1 * sign1 - r2 * sign2
-    touches.AddLinearTerm(1, 0);
-    touches.AddTerm(-1, 1, 2);
-    touches.AddTerm(-1, 3, 4);
-    Own(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{distance_, r1, signs_[0], r2, signs_[1]},
-                                              touches));
+    Enter(centres_.emplace(first.GetIntPoint(), second.GetIntPoint(), distance_.get()));
+    Enter(equation_.emplace(&context_, std::vector{distance_.get(), r1, signs_[0].get(), r2, signs_[1].get()}, form));
     // Radii may be given only after this constraint.
     context_.RefreshBeforeSolve(*this);
     return RegisterOwned();

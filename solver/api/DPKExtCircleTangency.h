@@ -1,6 +1,8 @@
 #pragma once
 
 #include "solver/api/DPKExtConstraint.h"
+#include "solver/core/DPKIntPointLineDistance.h"
+#include "solver/core/DPKIntPointsDistance.h"
 
 // A circle touches a line. Integer: 0 when it stays on the side where it is drawn, 1 for the side that the line's
 // normal points to (its left), 2 for the other one. On a segment the contact lies anywhere on the carrying line; that
@@ -23,8 +25,9 @@ private:
     enum Side : int32_t { AsDrawn = 0, Left = 1, Right = 2 };
 
     int32_t side_;
-    DPKIntVariable* sign_ = nullptr;
-    DPKIntVariable* offset_ = nullptr; // of the centre from the line
+    DPKInPlace<DPKIntVariable> offset_; // of the centre from the line
+    DPKInPlace<DPKIntPointLineDistance> distance_;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
 // Two circles touch, from outside or one within the other. Which of the two follows the drawing, with the radii that
@@ -42,6 +45,8 @@ public:
 private:
     void chooseContact();
 
-    DPKIntVariable* signs_[2] = {}; // of each radius in the distance of the centres
-    DPKIntVariable* distance_ = nullptr;
+    DPKInPlace<DPKIntVariable> signs_[2]; // of each radius in the distance of the centres
+    DPKInPlace<DPKIntVariable> distance_;
+    DPKInPlace<DPKIntPointsDistance> centres_;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };

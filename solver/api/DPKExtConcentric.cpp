@@ -1,13 +1,20 @@
 #include "solver/api/DPKExtConcentric.h"
 
 #include "solver/api/DPKExtGeoObject.h"
-#include "solver/core/DPKIntIncidencePointPoint.h"
 
 #include <cmath>
 
-int DPKExtConcentric::Translate() {
-    Own(std::make_unique<DPKIntIncidencePointPoint>(&context_, Argument(0)->GetIntPoint(), Argument(1)->GetIntPoint()));
-    return RegisterOwned();
+int DPKExtConcentric::Translate() { return joinCentres(); }
+
+int DPKExtConcentric::joinCentres() {
+    if (const int refused = RegisterOwned()) return refused;
+    AddIncidence(incidence_.emplace(&context_, Argument(0)->GetIntPoint(), Argument(1)->GetIntPoint()));
+    return incidence_->Apply();
+}
+
+void DPKExtConcentric::ReleaseInternal() {
+    if (incidence_) incidence_->Release();
+    DPKExtConstraint::ReleaseInternal();
 }
 
 bool DPKExtConcentric::IsSatisfied(double linearTolerance, double) {

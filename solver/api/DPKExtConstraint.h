@@ -2,18 +2,19 @@
 
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtObject.h"
+#include "solver/core/DPKIntEngConstraint.h"
+#include "solver/foundation/DPKInPlace.h"
 
-#include <initializer_list>
 #include <memory>
-#include <utility>
+#include <type_traits>
 #include <vector>
 
 // A constraint between external objects.
 //
 // A class of constraints builds its internal model in Translate: it makes variables, internal constraints and
-// equations, hands them over with Own, and enters them all into the model with RegisterOwned. ReleaseInternal and the
-// destructor of this base then take them down again. What it shares with others (distances, directions, merged points)
-// it acquires in Translate and gives back in its own ReleaseInternal.
+// equations, notes them with Enter, or with Own when they are no members of its own, and enters them all into the model
+// with RegisterOwned. ReleaseInternal and the destructor of this base then take them down again. What it shares with
+// others (distances, directions, merged points) it acquires in Translate and gives back in its own ReleaseInternal.
 //
 // To add a class: derive from here, take (DPKExtContext&, const DPKObjectData&) in the constructor, and give it a line
 // in constraint_classes.cpp.
@@ -35,7 +36,7 @@ public:
     // Whether an internal constraint is active after the solve, and whether all of them are switched off as redundant.
     virtual bool IsAnyIntConstraintActive() const;
     virtual bool AreAllIntConstraintsSwitchedOff() const;
-    const std::vector<DPKIntIncidencePointPoint*>& GetIncidences() const { return incidences_; }
+    const DPKShortList<DPKIntIncidencePointPoint*, 1>& GetIncidences() const { return incidences_; }
     // Leaves the constraint to a rigid set that holds all its objects, or takes it back.
     virtual void LeaveToRigidSet(bool left);
     bool IsLeftToRigidSet() const { return leftToRigidSet_; }
@@ -46,12 +47,10 @@ public:
     DPKExtRigidSet* GetCommonRigidSet() const;
     bool IsInRigidSet(const DPKExtRigidSet& set) const;
 
-    void AddIntConstraint(DPKIntConstraint* constraint) override { intConstraints_.push_back(constraint); }
-    void RemoveIntConstraint(DPKIntConstraint* constraint) override;
-    void AddIntEngConstraint(DPKIntEngConstraint* constraint) override { intEngConstraints_.push_back(constraint); }
-    void RemoveIntEngConstraint(DPKIntEngConstraint* constraint) override;
+    void AddIntConstraint(DPKIntGenericConstraint* constraint) override { intConstraints_.push_back(constraint); }
+    void RemoveIntConstraint(DPKIntGenericConstraint* constraint) override { intConstraints_.remove(constraint); }
     void AddIncidence(DPKIntIncidencePointPoint* incidence) override { incidences_.push_back(incidence); }
-    void RemoveIncidence(DPKIntIncidencePointPoint* incidence) override;
+    void RemoveIncidence(DPKIntIncidencePointPoint* incidence) override { incidences_.remove(incidence); }
 
 protected:
     // The object under reference i; null when it is no geometry.
@@ -60,16 +59,19 @@ protected:
     DPKExtGeoObject* ArgumentOfKind(int32_t kind) const;
 
     // The internal model that belongs to this constraint alone: variables, auxiliary points and lines, constraints and
-    // equations. The last two also enter the lists above.
-    DPKIntGeoObject* Own(std::unique_ptr<DPKIntGeoObject> object);
-    DPKIntVariable* Own(std::unique_ptr<DPKIntVariable> variable);
-    DPKIntConstraint* Own(std::unique_ptr<DPKIntConstraint> constraint);
-    DPKIntEngConstraint* Own(std::unique_ptr<DPKIntEngConstraint> constraint);
-    DPKIntIncidencePointPoint* Own(std::unique_ptr<DPKIntIncidencePointPoint> incidence);
-    // The weighted sum of the variables is 0.
-    DPKIntEngConstraint* OwnLinearEquation(std::initializer_list<std::pair<double, DPKIntVariable*>> terms);
-    // Enters variables, internal constraints and equations into the model and merges the points of the incidences.
-    // Answers 0 or the first refusal.
+    // equations, in an order in which each speaks of earlier ones. Enter notes a member of the class.
+    template <class Object>
+    Object* Enter(Object* object) {
+        parts_.push_back(object);
+        if constexpr (std::is_base_of_v<DPKIntGenericConstraint, Object>) AddIntConstraint(object);
+        return object;
+    }
+    template <class Object>
+    Object* Own(std::unique_ptr<Object> object) {
+        own_.push_back(std::move(object));
+        return Enter(static_cast<Object*>(own_.back().get()));
+    }
+    // Enters all of them into the model. Answers 0 or the first refusal.
     int RegisterOwned();
     // After ReleaseInternal, to build another internal model.
     void DropOwned();
@@ -77,16 +79,11 @@ protected:
     bool IsTranslated() const { return translated_; }
 
 private:
-    std::vector<DPKHandle> references_;
-    std::vector<DPKIntConstraint*> intConstraints_;
-    std::vector<DPKIntEngConstraint*> intEngConstraints_;
-    std::vector<DPKIntIncidencePointPoint*> incidences_;
-    // Destroyed in the order constraints, equations, variables, geometry.
-    std::vector<std::unique_ptr<DPKIntGeoObject>> ownGeoObjects_;
-    std::vector<std::unique_ptr<DPKIntVariable>> ownVariables_;
-    std::vector<std::unique_ptr<DPKIntEngConstraint>> ownEngConstraints_;
-    std::vector<std::unique_ptr<DPKIntConstraint>> ownConstraints_;
-    std::vector<std::unique_ptr<DPKIntIncidencePointPoint>> ownIncidences_;
+    DPKShortList<DPKHandle, 2> references_;
+    DPKShortList<DPKIntGenericConstraint*, 2> intConstraints_; // own ones and those of what it shares
+    DPKShortList<DPKIntIncidencePointPoint*, 1> incidences_;
+    DPKShortList<DPKIntObject*, 1> parts_;
+    std::vector<std::unique_ptr<DPKIntObject>> own_; // those of the parts that are no members
     bool translated_ = false;
     bool leftToRigidSet_ = false;
     bool edited_ = false;

@@ -2,8 +2,7 @@
 
 int DPKExtDistance::Translate() {
     if (const int refused = distance_.Acquire(context_, GetRef(0), GetRef(1), *this)) return refused;
-    valueVariable_ = Own(std::make_unique<DPKIntVariable>(&context_, Value(), true));
-    OwnLinearEquation({{1, valueVariable_}, {-1, distance_->Variable()}});
+    Enter(equation_.emplace(&context_, std::vector{distance_->Variable()}, DPKEqualForm(), Value()));
     return RegisterOwned();
 }
 
@@ -24,7 +23,6 @@ void DPKExtDistance::LeaveToRigidSet(bool left) {
 }
 
 int DPKExtDistance::ApplyValue(double value) {
-    valueVariable_->SetValue(value);
-    valueVariable_->NotifyChanged();
+    equation_->Give(value);
     return DPKDone;
 }

@@ -19,5 +19,5 @@ private:
     int ApplyValue(double value) override;
 
     DPKSharedDistance distance_;
-    DPKIntVariable* valueVariable_ = nullptr;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };

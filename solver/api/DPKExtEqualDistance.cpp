@@ -1,7 +1,5 @@
 #include "solver/api/DPKExtEqualDistance.h"
 
-#include "solver/foundation/DPKEPPolynomial.h"
-
 #include <cmath>
 
 int DPKExtEqualDistance::Translate() {
@@ -11,13 +9,9 @@ int DPKExtEqualDistance::Translate() {
         if (const int refused = distances_[i].Acquire(context_, pairs[i][0], pairs[i][1], *this)) return refused;
     if (distances_[0] == distances_[1]) return DPKDone; // the same pair twice
 
-    sign_ = Own(std::make_unique<DPKIntVariable>(&context_, 1.0, true));
+    static const DPKEquationForm form = DPKSumForm({{1, 0}, {-1, 1, 2}}); // equal but for the given sign
+    Enter(equation_.emplace(&context_, std::vector{distances_[0]->Variable(), distances_[1]->Variable()}, form, 1));
     orient();
-    DPKEPPolynomial equal(3);
-    equal.AddLinearTerm(1, 0);
-    equal.AddTerm(-1, 1, 2);
-    Own(std::make_unique<DPKIntEngConstraint>(
-        &context_, std::vector{distances_[0]->Variable(), distances_[1]->Variable(), sign_}, equal));
     return RegisterOwned();
 }
 
@@ -29,15 +23,12 @@ void DPKExtEqualDistance::ReleaseInternal() {
 int DPKExtEqualDistance::InitFromGeometry() {
     for (DPKSharedDistance& distance : distances_)
         if (const int failure = distance->Translate()) return failure;
-    if (sign_) orient();
+    if (equation_) orient();
     return DPKDone;
 }
 
 void DPKExtEqualDistance::orient() {
-    const double sign = distances_[0]->Variable()->Value() * distances_[1]->Variable()->Value() < 0 ? -1 : 1;
-    if (sign == sign_->Value()) return;
-    sign_->SetValue(sign);
-    sign_->NotifyChanged();
+    equation_->Give(distances_[0]->Variable()->Value() * distances_[1]->Variable()->Value() < 0 ? -1 : 1);
 }
 
 bool DPKExtEqualDistance::IsSatisfied(double linearTolerance, double angularTolerance) {

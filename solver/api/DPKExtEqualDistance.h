@@ -19,5 +19,5 @@ private:
     void orient();
 
     DPKSharedDistance distances_[2];
-    DPKIntVariable* sign_ = nullptr;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };

@@ -3,6 +3,7 @@
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtObject.h"
 #include "solver/core/DPKValues.h"
+#include "solver/foundation/DPKShortList.h"
 
 #include <vector>
 
@@ -42,20 +43,20 @@ public:
     virtual std::vector<DPKIntVariable*> GetSizeVariables() const { return {}; }
     void GetMotion(Geo2DMotion& motion) override;
 
-    const std::vector<DPKExtConstraint*>& GetConstraints() const { return constraints_; }
+    const DPKShortList<DPKExtConstraint*, 4>& GetConstraints() const { return constraints_; }
     void AttachConstraint(DPKExtConstraint& constraint) { constraints_.push_back(&constraint); }
-    void DetachConstraint(DPKExtConstraint& constraint);
+    void DetachConstraint(DPKExtConstraint& constraint) { constraints_.remove(&constraint); }
     int GetConstraintCount() const override { return static_cast<int>(constraints_.size()); }
     DPKConstraintModel& GetConstraintModel(int index) const override;
 
     // Geometry that is made of this object and can't be without it: segments of their end points, polylines of both.
-    const std::vector<DPKExtGeoObject*>& GetDependents() const { return dependents_; }
+    const DPKShortList<DPKExtGeoObject*, 1>& GetDependents() const { return dependents_; }
     void AttachDependent(DPKExtGeoObject& object) { dependents_.push_back(&object); }
-    void DetachDependent(DPKExtGeoObject& object);
+    void DetachDependent(DPKExtGeoObject& object) { dependents_.remove(&object); }
 
-    const std::vector<DPKExtRigidSet*>& GetRigidSets() const { return rigidSets_; }
+    const DPKShortList<DPKExtRigidSet*, 1>& GetRigidSets() const { return rigidSets_; }
     void JoinRigidSet(DPKExtRigidSet& set) { rigidSets_.push_back(&set); }
-    void LeaveRigidSet(DPKExtRigidSet& set);
+    void LeaveRigidSet(DPKExtRigidSet& set) { rigidSets_.remove(&set); }
     // Appends the sets that hold the object and lie in no other set, each once.
     void CollectOutermostRigidSets(std::vector<DPKExtRigidSet*>& sets);
 
@@ -69,8 +70,8 @@ protected:
     void PlaceIntObjects();
 
 private:
-    std::vector<DPKExtConstraint*> constraints_;
-    std::vector<DPKExtGeoObject*> dependents_;
-    std::vector<DPKExtRigidSet*> rigidSets_;
+    DPKShortList<DPKExtConstraint*, 4> constraints_;
+    DPKShortList<DPKExtGeoObject*, 1> dependents_;
+    DPKShortList<DPKExtRigidSet*, 1> rigidSets_;
     bool moved_ = false;
 };

@@ -1,9 +1,6 @@
 #include "solver/api/DPKExtIncidence.h"
 
 #include "solver/api/DPKExtGeoObject.h"
-#include "solver/core/DPKIntIncidencePointPoint.h"
-#include "solver/core/DPKIntPointLineDistance.h"
-#include "solver/core/DPKIntPointsDistance.h"
 
 #include <cmath>
 
@@ -22,7 +19,7 @@ double PlaceDistance(const DPKExtGeoObject& a, const DPKExtGeoObject& b) {
 int DPKExtIncidencePointLine::Translate() {
     const DPKExtGeoObject& point = *ArgumentOfKind(DPK_POINT);
     const DPKExtGeoObject& line = Argument(0) == &point ? *Argument(1) : *Argument(0);
-    Own(std::make_unique<DPKIntPointLineDistance>(point.GetIntPoint(), line.GetIntLine(), 0.0));
+    Enter(distance_.emplace(point.GetIntPoint(), line.GetIntLine(), 0.0));
     return RegisterOwned();
 }
 
@@ -41,11 +38,9 @@ bool DPKExtIncidencePointLine::IsSatisfied(double linearTolerance, double) {
 int DPKExtIncidencePointCircle::Translate() {
     const DPKExtGeoObject &point = *ArgumentOfKind(DPK_POINT), &circle = *ArgumentOfKind(DPK_CIRCLE);
     DPKIntVariable* radius = circle.GetRadiusVariable();
-    auto distance = std::make_unique<DPKIntVariable>(&context_, radius->Value(), false);
-    distance->SetNonNegative(true);
-    DPKIntVariable* fromCentre = Own(std::move(distance));
-    Own(std::make_unique<DPKIntPointsDistance>(point.GetIntPoint(), circle.GetIntPoint(), fromCentre));
-    OwnLinearEquation({{1, fromCentre}, {-1, radius}});
+    Enter(fromCentre_.emplace(&context_, radius->Value(), false))->SetNonNegative(true);
+    Enter(distance_.emplace(point.GetIntPoint(), circle.GetIntPoint(), fromCentre_.get()));
+    Enter(equation_.emplace(&context_, std::vector{fromCentre_.get(), radius}, DPKEqualForm()));
     return RegisterOwned();
 }
 
@@ -58,9 +53,10 @@ bool DPKExtIncidencePointCircle::IsSatisfied(double linearTolerance, double) {
 
 int DPKExtIncidenceCircleCircle::Translate() {
     const DPKExtGeoObject &first = *Argument(0), &second = *Argument(1);
-    Own(std::make_unique<DPKIntIncidencePointPoint>(&context_, first.GetIntPoint(), second.GetIntPoint()));
-    if (&first != &second) OwnLinearEquation({{1, first.GetRadiusVariable()}, {-1, second.GetRadiusVariable()}});
-    return RegisterOwned();
+    if (&first != &second)
+        Enter(equation_.emplace(&context_, std::vector{first.GetRadiusVariable(), second.GetRadiusVariable()},
+                                DPKEqualForm()));
+    return joinCentres();
 }
 
 bool DPKExtIncidenceCircleCircle::IsSatisfied(double linearTolerance, double) {
@@ -73,8 +69,7 @@ bool DPKExtIncidenceCircleCircle::IsSatisfied(double linearTolerance, double) {
 
 int DPKExtIncidenceLineLine::Translate() {
     if (const int refused = distance_.Acquire(context_, GetRef(0), GetRef(1), *this)) return refused;
-    DPKIntVariable* none = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, true));
-    OwnLinearEquation({{1, none}, {-1, distance_->Variable()}});
+    Enter(equation_.emplace(&context_, std::vector{distance_->Variable()}, DPKEqualForm(), 0));
     return RegisterOwned();
 }
 

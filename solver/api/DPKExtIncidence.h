@@ -1,7 +1,9 @@
 #pragma once
 
-#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKExtConcentric.h"
 #include "solver/api/DPKSharedDistance.h"
+#include "solver/core/DPKIntPointLineDistance.h"
+#include "solver/core/DPKIntPointsDistance.h"
 
 // Incidences of points, lines and circles. Two points meet as concentric objects do; points on ellipses and curves are
 // contacts.
@@ -13,6 +15,9 @@ public:
     int Translate() override;
     // On a segment the point lies anywhere on the carrying line; that isn't judged.
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
+
+private:
+    DPKInPlace<DPKIntPointLineDistance> distance_;
 };
 
 class DPKExtIncidencePointCircle final : public DPKExtConstraint {
@@ -21,14 +26,22 @@ public:
 
     int Translate() override;
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
+
+private:
+    DPKInPlace<DPKIntVariable> fromCentre_;
+    DPKInPlace<DPKIntPointsDistance> distance_;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
-class DPKExtIncidenceCircleCircle final : public DPKExtConstraint {
+class DPKExtIncidenceCircleCircle final : public DPKExtConcentric {
 public:
-    using DPKExtConstraint::DPKExtConstraint;
+    using DPKExtConcentric::DPKExtConcentric;
 
     int Translate() override;
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
+
+private:
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
 // The same as a distance of 0.
@@ -44,4 +57,5 @@ public:
 
 private:
     DPKSharedDistance distance_;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };

@@ -3,8 +3,7 @@
 #include <cmath>
 
 int DPKExtLine::Translate() {
-    line_ = std::make_unique<DPKIntLine>(&context_, GetIntPlace(0).line);
-    return context_.AddIntGeoObject(line_.get());
+    return context_.AddIntGeoObject(line_.emplace(&context_, GetIntPlace(0).line));
 }
 
 void DPKExtLine::ReleaseInternal() { context_.RemoveIntGeoObject(line_.get()); }

@@ -2,8 +2,7 @@
 
 #include "solver/api/DPKExtShape.h"
 #include "solver/core/DPKIntLine.h"
-
-#include <memory>
+#include "solver/foundation/DPKInPlace.h"
 
 // An infinite line. Parameters: a point of it, its direction. The internal normal is the direction turned a quarter
 // turn counter-clockwise. A line that a solve moves is given by the point nearest to the origin and a unit direction.
@@ -20,5 +19,5 @@ public:
     DPKIntLine* GetIntLine() const override { return line_.get(); }
 
 private:
-    std::unique_ptr<DPKIntLine> line_;
+    DPKInPlace<DPKIntLine> line_;
 };

@@ -1,8 +1,7 @@
 #include "solver/api/DPKExtPoint.h"
 
 int DPKExtPoint::Translate() {
-    point_ = std::make_unique<DPKIntPoint>(&context_, Geo2DPoint{X(), Y()});
-    return context_.AddIntGeoObject(point_.get());
+    return context_.AddIntGeoObject(point_.emplace(&context_, Geo2DPoint{X(), Y()}));
 }
 
 void DPKExtPoint::ReleaseInternal() { context_.RemoveIntGeoObject(point_.get()); }

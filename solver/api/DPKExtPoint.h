@@ -2,8 +2,7 @@
 
 #include "solver/api/DPKExtShape.h"
 #include "solver/core/DPKIntPoint.h"
-
-#include <memory>
+#include "solver/foundation/DPKInPlace.h"
 
 // A point. Parameters: x, y.
 class DPKExtPoint final : public DPKExtShape {
@@ -22,5 +21,5 @@ public:
     DPKIntPoint* GetIntPoint() const override { return point_.get(); }
 
 private:
-    std::unique_ptr<DPKIntPoint> point_;
+    DPKInPlace<DPKIntPoint> point_;
 };

@@ -13,8 +13,7 @@ int DPKExtRadius::Translate() {
         radius =
             GetKind() == DPK_GIVEN_MAJOR_RADIUS ? ellipse.GetMajorRadiusVariable() : ellipse.GetMinorRadiusVariable();
     }
-    valueVariable_ = Own(std::make_unique<DPKIntVariable>(&context_, Value(), true));
-    OwnLinearEquation({{1, valueVariable_}, {-1, radius}});
+    Enter(equation_.emplace(&context_, std::vector{radius}, DPKEqualForm(), Value()));
     return RegisterOwned();
 }
 
@@ -24,14 +23,15 @@ bool DPKExtRadius::IsSatisfied(double linearTolerance, double) {
 }
 
 int DPKExtRadius::ApplyValue(double value) {
-    valueVariable_->SetValue(value);
-    valueVariable_->NotifyChanged();
+    equation_->Give(value);
     return DPKDone;
 }
 
 int DPKExtEqualRadius::Translate() {
     if (Argument(0) != Argument(1))
-        OwnLinearEquation({{1, Argument(0)->GetRadiusVariable()}, {-1, Argument(1)->GetRadiusVariable()}});
+        Enter(equation_.emplace(&context_,
+                                std::vector{Argument(0)->GetRadiusVariable(), Argument(1)->GetRadiusVariable()},
+                                DPKEqualForm()));
     return RegisterOwned();
 }
 

@@ -13,7 +13,7 @@ public:
 private:
     int ApplyValue(double value) override;
 
-    DPKIntVariable* valueVariable_ = nullptr;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
 // Two circles of one size.
@@ -23,4 +23,7 @@ public:
 
     int Translate() override;
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
+
+private:
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };

@@ -16,8 +16,7 @@ DPKExtPoint& DPKExtSegment::GetEndPoint(int index) const {
 int DPKExtSegment::Translate() {
     GetEndPoint(0).AttachDependent(*this);
     GetEndPoint(1).AttachDependent(*this);
-    line_ = std::make_unique<DPKIntLine>(&context_, GetLinePlace());
-    return context_.AddIntGeoObject(line_.get());
+    return context_.AddIntGeoObject(line_.emplace(&context_, GetLinePlace()));
 }
 
 void DPKExtSegment::ReleaseInternal() {

@@ -2,8 +2,7 @@
 
 #include "solver/api/DPKExtGeoObject.h"
 #include "solver/core/DPKIntLine.h"
-
-#include <memory>
+#include "solver/foundation/DPKInPlace.h"
 
 class DPKExtPoint;
 
@@ -35,5 +34,5 @@ public:
 private:
     DPKHandle ends_[2];
     int32_t orientation_;
-    std::unique_ptr<DPKIntLine> line_;
+    DPKInPlace<DPKIntLine> line_;
 };

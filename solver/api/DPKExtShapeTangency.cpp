@@ -20,9 +20,9 @@ bool DPKExtShapeTangency::build() {
         for (auto& variable : model.variables) Own(std::move(variable));
         for (auto& equation : model.equations) Own(std::move(equation));
     }
-    point_ = static_cast<DPKIntPoint*>(Own(std::make_unique<DPKIntPoint>(&context_)));
+    point_ = Own(std::make_unique<DPKIntPoint>(&context_));
     const bool isStraight = other && !other->GetRadiusVariable();
-    line_ = isStraight ? other->GetIntLine() : static_cast<DPKIntLine*>(Own(std::make_unique<DPKIntLine>(&context_)));
+    line_ = isStraight ? other->GetIntLine() : Own(std::make_unique<DPKIntLine>(&context_));
     if (!line_) return false;
 
     Own(std::make_unique<DPKIntPointLineDistance>(point_, line_, 0.0));

@@ -45,14 +45,14 @@ int DPKExtSymmetric::Translate() {
     for (std::size_t i = 0; i < sizes.size() && &first != &second; ++i) {
         const bool areGiven = sizes[i]->DefaultActive() && others[i]->DefaultActive();
         if (areGiven && std::abs(sizes[i]->Value() - others[i]->Value()) > context_.LinearTolerance()) return DPKFailed;
-        OwnLinearEquation({{1, sizes[i]}, {-1, others[i]}});
+        Own(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{sizes[i], others[i]}, DPKEqualForm()));
     }
     InitFromGeometry();
     return RegisterOwned();
 }
 
 void DPKExtSymmetric::mirrorPoints(DPKIntPoint* first, DPKIntPoint* second) {
-    across_ = static_cast<DPKIntLine*>(Own(std::make_unique<DPKIntLine>(&context_)));
+    across_ = Own(std::make_unique<DPKIntLine>(&context_));
     DPKIntVariable* offsets[2];
     for (int i = 0; i < 2; ++i) {
         DPKIntPoint* point = i == 0 ? first : second;
@@ -61,7 +61,7 @@ void DPKExtSymmetric::mirrorPoints(DPKIntPoint* first, DPKIntPoint* second) {
         Own(std::make_unique<DPKIntPointLineDistance>(point, across_, 0.0));
     }
     Own(std::make_unique<DPKIntLinesAngle>(axis(), across_, Geo2DPi / 2));
-    OwnLinearEquation({{1, offsets[0]}, {1, offsets[1]}});
+    Own(DPKMakeEquation(context_, {offsets[0], offsets[1]}, {{1, 0}, {1, 1}}));
 }
 
 // With the turns a and b from the axis: b = -a, or b = pi - a when the lines point opposite ways.
@@ -79,7 +79,7 @@ void DPKExtSymmetric::mirrorDirections(DPKIntLine* first, DPKIntLine* second) {
 }
 
 DPKIntPoint* DPKExtSymmetric::pointOn(DPKIntLine* line) {
-    auto* point = static_cast<DPKIntPoint*>(Own(std::make_unique<DPKIntPoint>(&context_)));
+    DPKIntPoint* point = Own(std::make_unique<DPKIntPoint>(&context_));
     Own(std::make_unique<DPKIntPointLineDistance>(point, line, 0.0));
     return point;
 }

@@ -8,11 +8,10 @@
 #include <algorithm>
 #include <cmath>
 
-std::unique_ptr<DPKIntEngConstraint> DPKMakeEquation(DPKExtContext& context, std::vector<DPKIntVariable*> variables,
+std::unique_ptr<DPKIntEngConstraint> DPKMakeEquation(DPKExtContext& context,
+                                                     const std::vector<DPKIntVariable*>& variables,
                                                      std::initializer_list<DPKTerm> terms) {
-    DPKEPPolynomial polynomial(static_cast<unsigned>(variables.size()));
-    for (const DPKTerm& term : terms) polynomial.AddTerm(term.c, term.i, term.j);
-    return std::make_unique<DPKIntEngConstraint>(&context, std::move(variables), polynomial);
+    return std::make_unique<DPKIntEngConstraint>(&context, variables, DPKSumForm(terms));
 }
 
 namespace {
@@ -38,8 +37,8 @@ public:
         sin_ = newVariable(model);
         x_ = newVariable(model);
         y_ = newVariable(model);
-        const auto add = [&](std::vector<DPKIntVariable*> variables, std::initializer_list<DPKTerm> terms) {
-            model.equations.push_back(DPKMakeEquation(context_, std::move(variables), terms));
+        const auto add = [&](const std::vector<DPKIntVariable*>& variables, std::initializer_list<DPKTerm> terms) {
+            model.equations.push_back(DPKMakeEquation(context_, variables, terms));
         };
         add({cos_, sin_}, {{1, 0, 0}, {1, 1, 1}, {-1}});
         add({x_, a, cos_}, {{1, 0}, {-1, 1, 2}});
@@ -109,11 +108,10 @@ public:
             DPKEPBlackBox component(2);
             component.SetFunction(1, evaluateComponent, &context_, static_cast<int>(shape_.GetHandle()), selector);
             component.SetRange(range_.first, range_.last);
-            DPKEPComposite equation(2);
-            equation.AddTerm(1, itself);
-            equation.AddTerm(-1, component);
-            model.equations.push_back(
-                std::make_unique<DPKIntEngConstraint>(&context_, std::vector{value, t_}, equation));
+            auto equal = std::make_shared<DPKEPComposite>(2);
+            equal->AddTerm(1, itself);
+            equal->AddTerm(-1, component);
+            model.equations.push_back(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{value, t_}, equal));
             return value;
         };
         x_ = addComponent(0);

@@ -82,11 +82,7 @@ private:
     Mode mode_ = Automatic;
 };
 
-// The equation that a sum of terms c*x_i*x_j, c*x_i (j = -1) or c (both -1) over the given variables is 0.
-struct DPKTerm {
-    double c;
-    int i = -1;
-    int j = -1;
-};
-std::unique_ptr<DPKIntEngConstraint> DPKMakeEquation(DPKExtContext& context, std::vector<DPKIntVariable*> variables,
+// The equation that such a sum over the given variables is 0.
+std::unique_ptr<DPKIntEngConstraint> DPKMakeEquation(DPKExtContext& context,
+                                                     const std::vector<DPKIntVariable*>& variables,
                                                      std::initializer_list<DPKTerm> terms);

@@ -11,8 +11,8 @@
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
-#include "solver/core/visit_ahead.h"
 #include "solver/foundation/DPKGroups.h"
+#include "solver/foundation/visit_ahead.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -154,6 +154,7 @@ void DPKExtContext::buildRoot() {
     tree_ = std::make_unique<DPKClusterTree>(this);
     root_ = tree_->NewCluster(DPKClusterRoot);
     const DPKCluster& model = *ModelCluster();
+    root_->ReserveFor(model);
     findSurplusIncidences(leaveToRigidSets());
     buildRigidSets();
 
@@ -170,7 +171,7 @@ void DPKExtContext::buildRoot() {
     const auto isThere = [this](const DPKIntGeoObject* object) {
         return !object->StateFlags() || root_->ContainsObject(object);
     };
-    DPKVisitWithArguments(model.GeoConstraints(), [&](DPKIntConstraint* constraint) {
+    DPKVisitAhead(model.GeoConstraints(), [&](DPKIntConstraint* constraint) {
         if (!constraint->StateFlags() && !liesInRigidSet(*constraint) && isThere(constraint->GeoObject(0)) &&
             isThere(constraint->GeoObject(1))) {
             root_->AddConstraint(constraint);
@@ -187,26 +188,37 @@ void DPKExtContext::buildRoot() {
 }
 
 std::vector<DPKExtConstraint*> DPKExtContext::leaveToRigidSets() {
+    std::vector<DPKExtConstraint*> joining;
+    bool isAnyLeft = false;
+    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        constraint.SetState(0);
+        isAnyLeft |= constraint.IsLeftToRigidSet();
+        if (constraint.IsLeftToRigidSet()) constraint.LeaveToRigidSet(false);
+        if (!constraint.GetIncidences().empty()) joining.push_back(&constraint);
+    });
+
     const auto isLeft = [this](const DPKExtConstraint& constraint) {
         if (constraint.GetKind() == DPK_FIXATION) return false;
         return ConcernsFrame(constraint) ? constraint.IsInRigidSet(*defaultRigidSet_)
                                          : constraint.GetCommonRigidSet() != nullptr;
     };
-    std::vector<DPKExtConstraint*> kept, joining;
-    bool isAnyLeft = false;
-    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        const bool left = isLeft(constraint);
-        isAnyLeft |= left || constraint.IsLeftToRigidSet();
-        constraint.SetState(left ? DPK_STATE_ABSORBED : 0);
-        if (left)
-            constraint.LeaveToRigidSet(true);
-        else
-            kept.push_back(&constraint);
-        if (!constraint.GetIncidences().empty()) joining.push_back(&constraint);
-    });
-    // These last: what they share with others stays in the model.
+    const auto leaveThoseOf = [&](const DPKExtRigidSet& set) {
+        for (int i = 0; i < set.GetRefCount(); ++i)
+            for (DPKExtConstraint* constraint : GetGeoObject(set.GetRef(i))->GetConstraints()) {
+                if (constraint->IsLeftToRigidSet() || !isLeft(*constraint)) continue;
+                constraint->SetState(DPK_STATE_ABSORBED);
+                constraint->LeaveToRigidSet(true);
+                isAnyLeft = true;
+            }
+    };
+    leaveThoseOf(*defaultRigidSet_);
+    forEachObject<DPKExtRigidSet>(leaveThoseOf);
+
+    // What they share with others stays in the model.
     if (isAnyLeft)
-        for (DPKExtConstraint* constraint : kept) constraint->LeaveToRigidSet(false);
+        forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) {
+            if (!constraint.IsLeftToRigidSet()) constraint.LeaveToRigidSet(false);
+        });
     return joining;
 }
 

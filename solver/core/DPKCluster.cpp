@@ -4,7 +4,7 @@
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKIntHRigidification.h"
 #include "solver/core/DPKIntModel.h"
-#include "solver/core/visit_ahead.h"
+#include "solver/foundation/visit_ahead.h"
 
 #include <algorithm>
 
@@ -29,6 +29,12 @@ bool DPKCluster::AddMember(DPKIntGeoObject* object) {
 bool DPKCluster::RemoveMember(DPKIntGeoObject* object) {
     return changed(object->GetKind() == DPKIntKindCluster ? subclusters_.Remove(static_cast<DPKCluster*>(object))
                                                           : geoObjects_.Remove(object));
+}
+
+void DPKCluster::ReserveFor(const DPKCluster& other) {
+    geoObjects_.Reserve(other.GeoObjects().size());
+    constraints_.Reserve(other.GeoConstraints().size());
+    engConstraints_.Reserve(other.EngConstraints().size());
 }
 
 void DPKCluster::ReplaceBy(DPKCluster* cluster) {
@@ -78,8 +84,7 @@ bool DPKCluster::GetObjectValues(const DPKIntGeoObject* object, DPKValues* value
 // Calls visit(object, where it lies in the frame of `cluster`, moved by `placement`) for every point and line.
 template <class Visit>
 static void visitObjects(const DPKCluster& cluster, const Geo2DMotion& placement, const Visit& visit) {
-    const auto& objects = cluster.GeoObjects();
-    DPKVisitAhead(objects, [&, i = 0](DPKIntGeoObject* object) mutable {
+    DPKVisitAhead(cluster.GeoObjects(), [&, i = 0](DPKIntGeoObject* object) mutable {
         DPKValues values = cluster.GeoObjectValues(i++);
         object->Transform(&values, placement);
         visit(*object, values);

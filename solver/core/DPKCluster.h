@@ -47,6 +47,8 @@ public:
     bool RemoveVariable(DPKIntVariable* variable) { return changed(variables_.Remove(variable)); }
     bool AddDependency(DPKIntDependency* dependency) { return changed(dependencies_.Add(dependency)); }
     bool RemoveDependency(DPKIntDependency* dependency) { return changed(dependencies_.Remove(dependency)); }
+    // Makes room for all that the other cluster holds.
+    void ReserveFor(const DPKCluster& other);
     // The other cluster takes this one's place wherever this one is a member.
     void ReplaceBy(DPKCluster* cluster);
 

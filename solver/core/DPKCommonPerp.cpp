@@ -35,10 +35,10 @@ int DPKCommonPerp::build() {
     Geo2DLine across;
     across.cos = -first->Place().sin;
     across.sin = first->Place().cos;
-    line_ = std::make_unique<DPKIntLine>(context_, across);
-    firstAngle_ = std::make_unique<DPKIntLinesAngle>(first, line_.get(), Geo2DPi / 2);
-    secondAngle_ = std::make_unique<DPKIntLinesAngle>(second, line_.get(), Geo2DPi / 2);
-    throughOrigin_ = std::make_unique<DPKIntPointLineDistance>(context_->FramePoint(), line_.get(), 0.0);
+    line_.emplace(context_, across);
+    firstAngle_.emplace(first, line_.get(), Geo2DPi / 2);
+    secondAngle_.emplace(second, line_.get(), Geo2DPi / 2);
+    throughOrigin_.emplace(context_->FramePoint(), line_.get(), 0.0);
     orient();
     setWishes(wishes_);
 
@@ -70,7 +70,7 @@ void DPKCommonPerp::orient() {
         isEqual = first.cos * second.cos + first.sin * second.sin >= 0;
     }
     const double angle = isEqual ? Geo2DPi / 2 : -Geo2DPi / 2;
-    if (std::abs(Geo2DFoldAngle(secondAngle_->Angle() - angle)) < 1) return;
+    if (std::abs(Geo2DFoldAngle(secondAngle_->Value() - angle)) < 1) return;
     secondAngle_->SetValue(angle);
     secondAngle_->NotifyChanged();
 }

@@ -6,6 +6,7 @@
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKIntPointLineDistance.h"
+#include "solver/foundation/DPKInPlace.h"
 
 class DPKCommonPerp {
 public:
@@ -51,7 +52,7 @@ private:
     int orientedUsers_ = 0;
     int wishes_ = 0;
     Mode mode_ = Free;
-    std::unique_ptr<DPKIntLine> line_;
-    std::unique_ptr<DPKIntLinesAngle> firstAngle_, secondAngle_;
-    std::unique_ptr<DPKIntPointLineDistance> throughOrigin_;
+    DPKInPlace<DPKIntLine> line_;
+    DPKInPlace<DPKIntLinesAngle> firstAngle_, secondAngle_;
+    DPKInPlace<DPKIntPointLineDistance> throughOrigin_;
 };

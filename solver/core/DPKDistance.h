@@ -7,15 +7,15 @@
 #include "solver/core/DPKIntEngConstraint.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
 #include "solver/core/DPKIntModel.h"
+#include "solver/foundation/DPKInPlace.h"
 
-#include <initializer_list>
 #include <memory>
 
 class DPKDistance {
 public:
     DPKDistance(DPKIntModel* context, uint32_t first, uint32_t second)
         : context_(context), first_(first), second_(second) {}
-    virtual ~DPKDistance();
+    virtual ~DPKDistance() = default;
     DPKDistance(const DPKDistance&) = delete;
     DPKDistance& operator=(const DPKDistance&) = delete;
 
@@ -48,15 +48,10 @@ protected:
     virtual void takeDown();
     virtual double measure() = 0;
 
-    DPKIntVariable* newVariable();
-    int enter(std::unique_ptr<DPKIntConstraint> constraint);
-    // The sum of c * x_i * x_j, or c * x_i, over these variables is 0.
-    struct Term {
-        double c;
-        int i, j = -1;
-    };
-    int enterEquation(std::vector<DPKIntVariable*> variables, std::initializer_list<Term> terms);
-    int enterIncidence(DPKIntPoint* first, DPKIntPoint* second);
+    // What a class builds are members of its own.
+    int enter(DPKIntGenericConstraint* constraint);
+    // Where points are one.
+    virtual DPKIntIncidencePointPoint* incidence() const { return nullptr; }
 
     // A point and the unit direction of an external line; the centre or place of other objects.
     struct Place {
@@ -73,9 +68,6 @@ protected:
 
 private:
     int users_ = 0;
-    std::unique_ptr<DPKIntVariable> variable_;
-    std::vector<std::unique_ptr<DPKIntVariable>> otherVariables_;
-    std::vector<std::unique_ptr<DPKIntConstraint>> constraints_;
-    std::vector<std::unique_ptr<DPKIntEngConstraint>> equations_;
-    std::unique_ptr<DPKIntIncidencePointPoint> incidence_;
+    DPKInPlace<DPKIntVariable> variable_;
+    DPKShortList<DPKIntGenericConstraint*, 1> constraints_;
 };

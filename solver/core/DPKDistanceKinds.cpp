@@ -26,13 +26,17 @@ public:
 protected:
     int build() override {
         Variable()->SetNonNegative(true);
-        return enter(std::make_unique<DPKIntPointsDistance>(point(first_), point(second_), Variable()));
+        return enter(distance_.emplace(point(first_), point(second_), Variable()));
     }
     double measure() override {
         return Geo2DPointsDistance(&point(first_)->Representative()->Place(),
                                    &point(second_)->Representative()->Place());
     }
+
+private:
     DPKIntPoint* point(uint32_t handle) const { return context_->GetIntPointOf(handle); }
+
+    DPKInPlace<DPKIntPointsDistance> distance_;
 };
 
 class DPKPointLineSegmentDistance : public DPKDistance {
@@ -45,12 +49,15 @@ public:
 
 protected:
     int build() override {
-        return enter(std::make_unique<DPKIntPointLineDistance>(context_->GetIntPointOf(first_),
-                                                               context_->GetIntLineOf(second_), Variable()));
+        return enter(
+            distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), Variable()));
     }
     double measure() override {
         return signedDistance(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_));
     }
+
+private:
+    DPKInPlace<DPKIntPointLineDistance> distance_;
 };
 
 // From the circle outwards: w = r + v, with w the distance from the centre. A value below -r means the far side.
@@ -65,11 +72,13 @@ public:
 
 protected:
     int build() override {
-        fromCentre_ = newVariable();
-        if (const int result = enter(std::make_unique<DPKIntPointsDistance>(
-                context_->GetIntPointOf(first_), context_->GetIntPointOf(second_), fromCentre_)))
+        static const DPKEquationForm form = DPKSumForm({{1, 0}, {-1, 1}, {-1, 2}});
+        context_->AddIntVariable(fromCentre_.emplace(context_, 0.0, false));
+        if (const int result = enter(distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntPointOf(second_),
+                                                       fromCentre_.get())))
             return result;
-        return enterEquation({fromCentre_, context_->GetIntRadiusOf(second_), Variable()}, {{1, 0}, {-1, 1}, {-1, 2}});
+        return enter(equation_.emplace(
+            context_, std::vector{fromCentre_.get(), context_->GetIntRadiusOf(second_), Variable()}, form));
     }
     double measure() override {
         const double distance = Geo2DPointsDistance(&context_->GetIntPointOf(first_)->Representative()->Place(),
@@ -79,7 +88,9 @@ protected:
     }
 
 private:
-    DPKIntVariable* fromCentre_ = nullptr;
+    DPKInPlace<DPKIntVariable> fromCentre_;
+    DPKInPlace<DPKIntPointsDistance> distance_;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
 // Either side of the line: w^2 = (r + v)^2, with w the signed distance from the centre.
@@ -95,12 +106,13 @@ public:
 
 protected:
     int build() override {
-        fromCentre_ = newVariable();
-        if (const int result = enter(std::make_unique<DPKIntPointLineDistance>(
-                context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), fromCentre_)))
+        static const DPKEquationForm form = DPKSumForm({{1, 0, 0}, {-1, 1, 1}, {-2, 1, 2}, {-1, 2, 2}});
+        context_->AddIntVariable(fromCentre_.emplace(context_, 0.0, false));
+        if (const int result = enter(distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_),
+                                                       fromCentre_.get())))
             return result;
-        return enterEquation({fromCentre_, context_->GetIntRadiusOf(first_), Variable()},
-                             {{1, 0, 0}, {-1, 1, 1}, {-2, 1, 2}, {-1, 2, 2}});
+        return enter(equation_.emplace(
+            context_, std::vector{fromCentre_.get(), context_->GetIntRadiusOf(first_), Variable()}, form));
     }
     double measure() override {
         const double distance = signedDistance(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_));
@@ -109,7 +121,9 @@ protected:
     }
 
 private:
-    DPKIntVariable* fromCentre_ = nullptr;
+    DPKInPlace<DPKIntVariable> fromCentre_;
+    DPKInPlace<DPKIntPointLineDistance> distance_;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
 // Two circles have a distance when they are concentric: the difference of their radii.
@@ -125,14 +139,25 @@ public:
 
 protected:
     int build() override {
-        if (const int result = enterIncidence(context_->GetIntPointOf(first_), context_->GetIntPointOf(second_)))
-            return result;
-        return enterEquation({context_->GetIntRadiusOf(first_), context_->GetIntRadiusOf(second_), Variable()},
-                             {{-1, 0}, {1, 1}, {-1, 2}});
+        static const DPKEquationForm form = DPKSumForm({{-1, 0}, {1, 1}, {-1, 2}});
+        incidence_.emplace(context_, context_->GetIntPointOf(first_), context_->GetIntPointOf(second_));
+        if (const int result = incidence_->Apply()) return result;
+        return enter(equation_.emplace(
+            context_, std::vector{context_->GetIntRadiusOf(first_), context_->GetIntRadiusOf(second_), Variable()},
+            form));
     }
+    void takeDown() override {
+        DPKDistance::takeDown();
+        incidence_.reset();
+    }
+    DPKIntIncidencePointPoint* incidence() const override { return incidence_.get(); }
     double measure() override {
         return context_->GetIntRadiusOf(second_)->Value() - context_->GetIntRadiusOf(first_)->Value();
     }
+
+private:
+    DPKInPlace<DPKIntIncidencePointPoint> incidence_;
+    DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
 // Two lines have a distance when they are parallel: that of the second from the first, measured at an auxiliary point
@@ -165,12 +190,10 @@ protected:
 
         DPKIntLine* first = context_->GetIntLineOf(first_);
         DPKIntLine* second = context_->GetIntLineOf(second_);
-        point_ = std::make_unique<DPKIntPoint>(context_, foot());
-        context_->AddIntGeoObject(point_.get());
-        int result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), second, 0.0));
-        if (!result)
-            result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), perpendicular_->SharedLine(), 0.0));
-        if (!result) result = enter(std::make_unique<DPKIntPointLineDistance>(point_.get(), first, Variable()));
+        context_->AddIntGeoObject(point_.emplace(context_, foot()));
+        int result = enter(ties_[0].emplace(point_.get(), second, 0.0));
+        if (!result) result = enter(ties_[1].emplace(point_.get(), perpendicular_->SharedLine(), 0.0));
+        if (!result) result = enter(distance_.emplace(point_.get(), first, Variable()));
         return result;
     }
 
@@ -197,7 +220,9 @@ private:
     }
 
     DPKCommonPerp* perpendicular_ = nullptr;
-    std::unique_ptr<DPKIntPoint> point_;
+    DPKInPlace<DPKIntPoint> point_;
+    DPKInPlace<DPKIntPointLineDistance> ties_[2]; // of the point to its place
+    DPKInPlace<DPKIntPointLineDistance> distance_;
 };
 
 template <class Distance>

@@ -5,26 +5,33 @@
 
 using Relation = DPKGCFigure::Relation;
 
-DPKGCAssembly::Result DPKGCAssembly::Solve(const std::vector<DPKValues>& drawn) {
+DPKGCAssembly::Result DPKGCAssembly::Solve(std::span<const DPKValues> drawn) {
     begin(drawn);
     for (Step& step : steps_) settle(step, place(step));
+    return SolveAsBuilt();
+}
+
+DPKGCAssembly::Result DPKGCAssembly::SolveAsBuilt() {
     layOut();
     if (!joints_.empty()) hangUp();
-    UpdatePlaces();
     if (anyFailed_) keepDrawnFigures();
     return result_;
 }
 
-void DPKGCAssembly::UpdatePlaces() {
-    const Geo2DMotion back{origin_.x, origin_.y, 1, 0};
-    places_.resize(givenObjects_);
-    for (int i = 0; i < givenObjects_; ++i) {
-        places_[i] = solvedValue(i);
-        DPKGCFigure::Transform(places_[i], figure_.isLine[i], back);
-    }
+DPKValues DPKGCAssembly::Place(int object) const {
+    const bool staysDrawn = !staysDrawn_.empty() && staysDrawn_[object];
+    DPKValues place = staysDrawn ? drawn_[object] : solvedValue(object);
+    DPKGCFigure::Transform(place, figure_.isLine[object], Geo2DMotion{origin_.x, origin_.y, 1, 0});
+    return place;
 }
 
-void DPKGCAssembly::begin(const std::vector<DPKValues>& drawn) {
+std::vector<DPKValues> DPKGCAssembly::Places() const {
+    std::vector<DPKValues> places(givenObjects_);
+    for (int i = 0; i < givenObjects_; ++i) places[i] = Place(i);
+    return places;
+}
+
+void DPKGCAssembly::begin(std::span<const DPKValues> drawn) {
     const int objects = figure_.ObjectCount();
     origin_ = {};
     int points = 0;
@@ -44,25 +51,27 @@ void DPKGCAssembly::begin(const std::vector<DPKValues>& drawn) {
     measureLines();
 
     value_ = drawn_;
-    motion_.resize(objects);
-    headingAngle_.assign(objects, 0);
-    fits_.assign(objects, {});
+    frames_.clear();
+    frameOf_.assign(objects, -1);
     failed_.assign(objects, 0);
     anyFailed_ = false;
+    staysDrawn_.clear();
     result_ = Solved;
+    // Rigid sets begin with all their objects.
     for (int i = 0; i < objects; ++i) {
-        DPKGCFit& fit = fits_[first_[i]];
+        if (first_[i] == i) continue;
+        DPKGCFit& fit = frame(first_[i]).fit;
         if (figure_.isLine[i])
             fit.AddLine(drawn_[i].line, drawn_[i].line, extents_[i].spread);
         else
             fit.AddPoint(drawn_[i].point, drawn_[i].point);
-        if (first_[i] == i && heading_[i] >= 0 && figure_.isLine[heading_[i]])
-            headingAngle_[i] = Geo2DAngleOf(drawn_[heading_[i]].line);
     }
-    // A rigid set of lines alone is found again by the middle of one of them.
-    for (const DPKGCFigure::Membership& member : figure_.memberships)
-        if (fits_[first_[member.object]].count == 0)
-            fits_[first_[member.object]].AddPoint(extents_[member.object].middle, extents_[member.object].middle);
+    // One of lines alone is found again by the middle of one of them.
+    for (const DPKGCFigure::Membership& member : figure_.memberships) {
+        DPKGCFit& fit = frame(first_[member.object]).fit;
+        const Geo2DPoint& middle = extents_[member.object].middle;
+        if (fit.count == 0) fit.AddPoint(middle, middle);
+    }
     for (std::size_t i = 0; i < figure_.constraints.size(); ++i)
         if (angleLinks_[i] >= 0) directions_.SetTurn(angleLinks_[i], figure_.constraints[i].value);
 }
@@ -98,8 +107,31 @@ void DPKGCAssembly::measureLines() {
 DPKValues DPKGCAssembly::at(int object, int frame) const {
     DPKValues value = value_[object];
     for (int body = home_[object]; body != frame; body = above_[body])
-        DPKGCFigure::Transform(value, figure_.isLine[object], motion_[body]);
+        DPKGCFigure::Transform(value, figure_.isLine[object], frames_[frameOf_[body]].motion);
     return value;
+}
+
+DPKGCAssembly::Frame& DPKGCAssembly::frame(int body) {
+    if (frameOf_[body] < 0) {
+        frames_.push_back(frameOfObject(body));
+        frameOf_[body] = static_cast<int>(frames_.size()) - 1;
+    }
+    return frames_[frameOf_[body]];
+}
+
+DPKGCAssembly::Frame DPKGCAssembly::frameOfObject(int object) const {
+    Frame frame{{}, headingAngle(object), {}};
+    if (figure_.isLine[object])
+        frame.fit.AddLine(drawn_[object].line, drawn_[object].line, extents_[object].spread);
+    else
+        frame.fit.AddPoint(drawn_[object].point, drawn_[object].point);
+    return frame;
+}
+
+double DPKGCAssembly::headingAngle(int body) const {
+    if (frameOf_[body] >= 0) return frames_[frameOf_[body]].angle;
+    const int heading = heading_[body];
+    return heading >= 0 && figure_.isLine[heading] ? Geo2DAngleOf(drawn_[heading].line) : 0;
 }
 
 int DPKGCAssembly::top(int object) const {
@@ -111,18 +143,18 @@ int DPKGCAssembly::top(int object) const {
 DPKValues DPKGCAssembly::solvedValue(int object) const {
     DPKValues value = value_[object];
     for (int body = home_[object]; body >= 0; body = above_[body])
-        DPKGCFigure::Transform(value, figure_.isLine[object], motion_[body]);
+        DPKGCFigure::Transform(value, figure_.isLine[object], frames_[frameOf_[body]].motion);
     return value;
 }
 
 double DPKGCAssembly::frameTurn(int body, int inFrameOf) const {
-    return headingAngle_[inFrameOf] + directions_.Turn(heading_[inFrameOf], heading_[body]) - headingAngle_[body];
+    return headingAngle(inFrameOf) + directions_.Turn(heading_[inFrameOf], heading_[body]) - headingAngle(body);
 }
 
 Geo2DMotion DPKGCAssembly::fit(int body) const {
-    if (body == held_) return {};
-    const DPKGCFit& sums = fits_[body];
-    if (sums.count == 0) return {}; // a line alone, whose frame is the drawing
+    if (body == held_ || frameOf_[body] < 0) return {}; // an object alone has the drawing for its frame
+    const DPKGCFit& sums = frames_[frameOf_[body]].fit;
+    if (sums.count == 0) return {};
     const Geo2DPoint turn = sums.Turn();
     const double weight = std::hypot(turn.x, turn.y);
     return sums.MotionWith(weight > Geo2DEpsilon ? Geo2DDirection{turn.x / weight, turn.y / weight} : Geo2DDirection{});
@@ -134,7 +166,7 @@ Geo2DMotion DPKGCAssembly::BodyMotion(int body) const {
         Geo2DMotion motion;
         motion.tx = -origin_.x, motion.ty = -origin_.y;
         for (int frame = first_[member.object]; frame >= 0; frame = above_[frame])
-            Geo2DComposeMotion(&motion, &motion_[frame]);
+            Geo2DComposeMotion(&motion, &frames_[frameOf_[frame]].motion);
         const Geo2DMotion back{origin_.x, origin_.y, 1, 0};
         return Geo2DComposed(motion, back);
     }

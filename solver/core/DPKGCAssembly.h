@@ -19,6 +19,7 @@
 
 #include <array>
 #include <memory>
+#include <span>
 
 class DPKGCAssembly {
 public:
@@ -36,18 +37,18 @@ public:
     // The rigid part that an object belongs to, by the number of one of its objects.
     int PartOf(int object) const { return top(object); }
 
+    enum Result { Solved, Impossible, NotConverged };
+    // As the figure was drawn, with the values it had: most of that was done while it was taken apart.
+    Result SolveAsBuilt();
     // New values for the next solve. `drawn` has one entry for each object of the figure given.
     void SetValue(int constraint, double value) { figure_.constraints[constraint].value = value; }
-    enum Result { Solved, Impossible, NotConverged };
-    Result Solve(const std::vector<DPKValues>& drawn);
+    Result Solve(std::span<const DPKValues> drawn);
 
-    // After a solve: where each object lies now.
-    const std::vector<DPKValues>& Places() const { return places_; }
+    // After a solve: where an object lies now.
+    DPKValues Place(int object) const;
+    std::vector<DPKValues> Places() const;
     // The motion that carries a rigid body from where it was drawn to where it lies now.
     Geo2DMotion BodyMotion(int body) const;
-
-    // After the parts were moved otherwise: finds the places of the objects again.
-    void UpdatePlaces();
 
 private:
     friend class DPKGCDragging;
@@ -111,8 +112,15 @@ private:
     void groupBodies(Group& group, int base);
     void collectGroups();
 
+    // What moves as one: a part, a rigid set, or an object that belongs to none of them.
+    struct Frame {
+        Geo2DMotion motion; // into the frame above, or into the drawing
+        double angle;       // of its heading, in the frame itself
+        DPKGCFit fit;
+    };
+
     // solving
-    void begin(const std::vector<DPKValues>& drawn);
+    void begin(std::span<const DPKValues> drawn);
     void measureLines();
     Placement place(Step& step);
     Placement placePoint(const Step& step);
@@ -134,6 +142,10 @@ private:
     // Where an object lies in the frame of a body that holds it.
     DPKValues at(int object, int frame) const;
     DPKValues inOwnFrame(int object, int body) const { return size_[body] == 1 ? drawn_[object] : at(object, body); }
+    // Objects that are placed in a larger part need no frame of their own: it is made when somebody asks for it.
+    Frame& frame(int body);
+    Frame frameOfObject(int object) const;
+    double headingAngle(int body) const;
     int top(int object) const;
     DPKValues solvedValue(int object) const;
     // The turn of a body's frame in that of another whose direction is tied to it.
@@ -173,10 +185,9 @@ private:
 
     // One solve
     Geo2DPoint origin_; // everything is computed near the middle of the figure
-    std::vector<DPKValues> drawn_, value_, places_;
-    std::vector<double> headingAngle_;
-    std::vector<Geo2DMotion> motion_; // of a body's frame in the one above, or in the drawing
-    std::vector<DPKGCFit> fits_;
+    std::vector<DPKValues> drawn_, value_;
+    std::vector<Frame> frames_;
+    std::vector<int> frameOf_; // by body, -1 for none
     struct LineExtent {
         Geo2DPoint middle; // of the points on it
         double spread;     // their squared distances from there
@@ -184,6 +195,7 @@ private:
     std::vector<LineExtent> extents_;
     std::vector<char> failed_; // by body
     bool anyFailed_ = false;
+    std::vector<char> staysDrawn_; // by object, when any figure couldn't be built
     Result result_ = Solved;
     DPKGCPoses poses_;
 };

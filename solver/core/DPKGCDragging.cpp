@@ -173,7 +173,7 @@ void DPKGCDragging::setStart() {
             set(unknown.first, {place.point.x, place.point.y});
     }
     for (int body : bodies_) {
-        const Geo2DMotion& motion = assembly_.motion_[body];
+        const Geo2DMotion& motion = assembly_.frame(body).motion;
         if (firstMotion_[body] >= 0) set(firstMotion_[body], {motion.tx, motion.ty, motion.sin, motion.cos});
     }
 }
@@ -208,7 +208,7 @@ void DPKGCDragging::takeSolution() {
         return Geo2DPoint{problem_->Solution(at.x), problem_->Solution(at.y)};
     };
     for (int body : bodies_) {
-        Geo2DMotion& motion = assembly_.motion_[body];
+        Geo2DMotion& motion = assembly_.frame(body).motion;
         const std::vector<int>& ends = ends_[body];
         if (roles_[body] == Role::Body) {
             const int first = firstMotion_[body];

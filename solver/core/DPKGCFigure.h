@@ -15,10 +15,10 @@ struct DPKGCFigure {
         LinesAngle,        // from the normal of a to that of b
     };
     struct Constraint {
-        Relation relation;
+        double value;
         int a;
         int b;
-        double value;
+        Relation relation;
         bool isAuxiliary = false; // an angle that only serves other constraints
 
         int Other(int object) const { return object == a ? b : a; }
@@ -38,7 +38,7 @@ struct DPKGCFigure {
     int ObjectCount() const { return static_cast<int>(isLine.size()); }
     int AddPoint(double x, double y);
     int AddLine(const Geo2DLine& line);
-    void Add(Relation relation, int a, int b, double value) { constraints.push_back({relation, a, b, value}); }
+    void Add(Relation relation, int a, int b, double value) { constraints.push_back({value, a, b, relation}); }
 
     static void Transform(DPKValues& value, bool isLine, const Geo2DMotion& motion) {
         if (isLine)

@@ -20,6 +20,11 @@ DPKGCFlow::DPKGCFlow(const std::vector<char>& isLine, const DPKGCDirections& dir
     }
 }
 
+void DPKGCFlow::ReserveEdges(std::size_t count) {
+    edges_.reserve(count);
+    nextEnd_.reserve(2 * count);
+}
+
 int DPKGCFlow::AddEdge(int a, int b) {
     const int edge = EdgeCount();
     edges_.push_back({a, b, -1});

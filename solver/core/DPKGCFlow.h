@@ -32,6 +32,7 @@ public:
     // The object whose direction the body turns with; -1 for a point.
     int Heading(int body) const { return heading_[body]; }
 
+    void ReserveEdges(std::size_t count);
     int AddEdge(int a, int b);
     int EdgeCount() const { return static_cast<int>(edges_.size()); }
     int End(int edge, int side) const { return Body(side ? edges_[edge].b : edges_[edge].a); }

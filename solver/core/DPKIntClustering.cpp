@@ -14,7 +14,6 @@ constexpr int SmallestBody = 2, SmallestUsefulBody = 3;
 
 void giveBlock(DPKCluster& cluster) {
     auto presolve = std::make_unique<DPKIntPresolve>(cluster);
-    presolve->Solve(cluster);
     cluster.SetBlock(std::make_unique<DPKSBParts>(cluster, std::move(presolve), DPKSBFigure(cluster)));
 }
 
@@ -23,7 +22,6 @@ void giveBlock(DPKCluster& cluster) {
 int DPKIntClustering::Run() {
     result_ = input_;
     auto presolve = std::make_unique<DPKIntPresolve>(*input_);
-    presolve->Solve(*input_);
     DPKSBFigure figure(*input_);
     if (presolve->IsAnyOpen() || figure.IsAnyValueUnknown() || input_->Context()->Options().agClustering)
         separate(*presolve, figure);

@@ -1,5 +1,5 @@
-// Internal constraints: a relation between two points or lines whose value one or two variables carry, or an equation
-// between variables alone.
+// Internal constraints: a relation between two points or lines, whose value is given or carried by one or two
+// variables, or an equation between variables alone.
 //
 // Beware of two old names: IsEnabled() answers true for a constraint that is switched OFF, that is left out of the
 // equations of its cluster because it is redundant or already solved; IsActive() for one that takes part in a
@@ -27,10 +27,6 @@ public:
 
     // Its equations, between the unknowns that its objects and variables have declared.
     virtual void AddToProblem(DPKNumericProblem* problem) const = 0;
-    // Leaves the lists of its objects and variables; the destructor does it too.
-    virtual void Unlink() = 0;
-    // Asks memory for what it speaks of, without waiting.
-    virtual void PrefetchArguments() const = 0;
 
     void SetEnabled(bool switchedOff) { switchedOff_ = switchedOff; }
     bool IsEnabled() const { return switchedOff_; }
@@ -51,7 +47,7 @@ public:
     virtual DPKIntGeoObject* GeoObject(int index) const = 0;
 
     // The distance, or the angle from the first line to the second in (-pi, pi].
-    virtual double Value() const { return Variable(0)->Value(); }
+    virtual double Value() const = 0;
     // What the cluster's places measure to in its stead; false when the cluster doesn't place its objects.
     bool Measure(const DPKCluster& cluster, double* value) const;
     double Residual(const DPKCluster& cluster) const override;
@@ -59,7 +55,7 @@ public:
     virtual bool UpdateVariables(const DPKCluster& cluster);
     // Takes the value that its objects measure to as drawn, and tells everybody who solved with the old one.
     void TakeDrawnValue();
-    virtual void SetValue(double value) { Variable(0)->SetValue(value); }
+    virtual void SetValue(double value) = 0;
 
 protected:
     using DPKIntGenericConstraint::DPKIntGenericConstraint;

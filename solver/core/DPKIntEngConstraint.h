@@ -4,30 +4,47 @@
 #include "solver/core/DPKIntConstraint.h"
 #include "solver/foundation/DPKEPEquation.h"
 
+#include <initializer_list>
 #include <memory>
+#include <vector>
+
+// What an equation says. It speaks of variables 0, 1, 2 ... and, behind them, of the number that a constraint gives, such
+// as a length. All constraints of a kind share one form.
+using DPKEquationForm = std::shared_ptr<const DPKEPEquation>;
+
+// A term c * x_i * x_j, c * x_i (j = -1) or c (both -1).
+struct DPKTerm {
+    double c;
+    int i = -1;
+    int j = -1;
+};
+// The terms add up to 0.
+DPKEquationForm DPKSumForm(std::initializer_list<DPKTerm> terms);
+// A variable equals another one, or the given number.
+const DPKEquationForm& DPKEqualForm();
 
 class DPKIntEngConstraint : public DPKIntGenericConstraint {
 public:
-    // The template speaks of variables 0, 1, 2 ...: those given, in this order.
-    DPKIntEngConstraint(DPKIntModel* context, std::vector<DPKIntVariable*> variables, const DPKEPEquation& equation);
+    DPKIntEngConstraint(DPKIntModel* context, const std::vector<DPKIntVariable*>& variables, DPKEquationForm form,
+                        double given = 0);
     ~DPKIntEngConstraint() override;
 
     DPKIntKind GetKind() const override { return DPKIntKindEquation; }
     int VariableCount() const override { return static_cast<int>(variables_.size()); }
     DPKIntVariable* Variable(int index) const override { return variables_[index]; }
-    const DPKEPEquation& Equation() const { return *equation_; }
+    const DPKEPEquation& Form() const { return *form_; }
+    // Tells everybody who solved with the old number.
+    void Give(double number);
+    // All that the form speaks of.
+    void ReadValues(std::vector<double>& values) const;
 
     double Residual(const DPKCluster& cluster) const override;
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
-    void PrefetchArguments() const override {
-        __builtin_prefetch(variables_.data());
-        __builtin_prefetch(equation_.get());
-    }
 
 private:
-    std::vector<DPKIntVariable*> variables_;
-    std::unique_ptr<DPKEPEquation> equation_;
-    mutable std::vector<double> values_; // room to evaluate it
+    DPKShortList<DPKIntVariable*, 2> variables_;
+    DPKEquationForm form_;
+    double given_;
 };

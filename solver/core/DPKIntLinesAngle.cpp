@@ -3,29 +3,16 @@
 #include "solver/core/DPKIntModel.h"
 
 DPKIntLinesAngle::DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, double angle)
-    : DPKIntConstraint(first->Context()),
-      lines_{first, second},
-      ownSine_(std::make_unique<DPKIntVariable>(first->Context(), std::sin(angle), true)),
-      ownCosine_(std::make_unique<DPKIntVariable>(first->Context(), std::cos(angle), true)),
-      sine_(ownSine_.get()),
-      cosine_(ownCosine_.get()) {
-    Context()->AddIntVariable(sine_);
-    Context()->AddIntVariable(cosine_);
-    link();
-}
+    : DPKIntConstraint(first->Context()), lines_{first, second}, given_(Geo2DFoldAngle(angle)) {}
 
 DPKIntLinesAngle::DPKIntLinesAngle(DPKIntLine* first, DPKIntLine* second, DPKIntVariable* cosine, DPKIntVariable* sine)
     : DPKIntConstraint(first->Context()), lines_{first, second}, sine_(sine), cosine_(cosine) {
-    link();
-}
-
-DPKIntLinesAngle::~DPKIntLinesAngle() { Unlink(); }
-
-void DPKIntLinesAngle::link() {
     sine_->AddConstraint(this);
     cosine_->AddConstraint(this);
     isLinked_ = true;
 }
+
+DPKIntLinesAngle::~DPKIntLinesAngle() { Unlink(); }
 
 void DPKIntLinesAngle::Unlink() {
     if (!std::exchange(isLinked_, false)) return;
@@ -33,30 +20,32 @@ void DPKIntLinesAngle::Unlink() {
     cosine_->RemoveConstraint(this);
 }
 
-double DPKIntLinesAngle::Angle() const { return std::atan2(sine_->Value(), cosine_->Value()); }
+double DPKIntLinesAngle::Value() const { return sine_ ? std::atan2(sine_->Value(), cosine_->Value()) : given_; }
 
 void DPKIntLinesAngle::SetValue(double angle) {
+    if (!sine_) {
+        given_ = Geo2DFoldAngle(angle);
+        return;
+    }
     sine_->SetValue(std::sin(angle));
     cosine_->SetValue(std::cos(angle));
 }
 
-void DPKIntLinesAngle::OrientVariables() {
-    const Geo2DLine &a = lines_[0]->Place(), &b = lines_[1]->Place();
-    const double dot = a.cos * b.cos + a.sin * b.sin, cross = a.cos * b.sin - a.sin * b.cos;
-    if (sine_->Value() * cross + cosine_->Value() * dot >= 0) return;
-    sine_->SetValue(-sine_->Value());
-    cosine_->SetValue(-cosine_->Value());
+void DPKIntLinesAngle::Orient() {
+    const double drawn = Geo2DDirectionsAngle(&lines_[0]->Place(), &lines_[1]->Place());
+    if (std::cos(drawn - Value()) < 0) SetValue(Value() + Geo2DPi);
 }
 
 // The way round that is shorter. An angle that the clustering left out as redundant holds in either sense.
 double DPKIntLinesAngle::miss(double measured) const {
-    const double off = std::abs(Geo2DFoldAngle(measured - Angle()));
+    const double off = std::abs(Geo2DFoldAngle(measured - Value()));
     return IsEnabled() ? std::min(off, Geo2DPi - off) : off;
 }
 
 double DPKIntLinesAngle::Tolerance() const { return Context()->AngularTolerance(); }
 
 void DPKIntLinesAngle::AddToProblem(DPKNumericProblem* problem) const {
-    problem->AddLinesAngleEquations(lines_[0]->ProblemIndices(), lines_[1]->ProblemIndices(), sine_->Operand(),
-                                    cosine_->Operand());
+    problem->AddLinesAngleEquations(lines_[0]->ProblemIndices(), lines_[1]->ProblemIndices(),
+                                    sine_ ? sine_->Operand() : EPOperand::Known(std::sin(given_)),
+                                    cosine_ ? cosine_->Operand() : EPOperand::Known(std::cos(given_)));
 }

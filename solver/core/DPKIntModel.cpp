@@ -77,6 +77,40 @@ int DPKIntModel::RemoveIntDependency(DPKIntDependency* dependency) {
     return modelCluster_->RemoveDependency(dependency) ? DPKDone : DPKFailed;
 }
 
+int DPKIntModel::AddIntObject(DPKIntObject* object) {
+    switch (object->GetKind()) {
+    case DPKIntKindVariable:
+        return AddIntVariable(static_cast<DPKIntVariable*>(object));
+    case DPKIntKindEquation:
+        return AddIntEngConstraint(static_cast<DPKIntEngConstraint*>(object));
+    case DPKIntKindDependency:
+        return AddIntDependency(static_cast<DPKIntDependency*>(object));
+    case DPKIntKindPointsDistance:
+    case DPKIntKindPointLineDistance:
+    case DPKIntKindLinesAngle:
+        return AddIntConstraint(static_cast<DPKIntConstraint*>(object));
+    default:
+        return AddIntGeoObject(static_cast<DPKIntGeoObject*>(object));
+    }
+}
+
+int DPKIntModel::RemoveIntObject(DPKIntObject* object) {
+    switch (object->GetKind()) {
+    case DPKIntKindVariable:
+        return RemoveIntVariable(static_cast<DPKIntVariable*>(object));
+    case DPKIntKindEquation:
+        return RemoveIntEngConstraint(static_cast<DPKIntEngConstraint*>(object));
+    case DPKIntKindDependency:
+        return RemoveIntDependency(static_cast<DPKIntDependency*>(object));
+    case DPKIntKindPointsDistance:
+    case DPKIntKindPointLineDistance:
+    case DPKIntKindLinesAngle:
+        return RemoveIntConstraint(static_cast<DPKIntConstraint*>(object));
+    default:
+        return RemoveIntGeoObject(static_cast<DPKIntGeoObject*>(object));
+    }
+}
+
 int DPKIntModel::ActivateIntVariable(DPKIntVariable* variable) {
     SetPending(DPKPending::Structure);
     variable->SetActive(true);

@@ -19,9 +19,11 @@ class DPKDistance;
 class DPKIntConstraint;
 class DPKIntDependency;
 class DPKIntEngConstraint;
+class DPKIntGenericConstraint;
 class DPKIntGeoObject;
 class DPKIntIncidencePointPoint;
 class DPKIntLine;
+class DPKIntObject;
 class DPKIntPoint;
 class DPKIntVariable;
 struct Geo2DMotion;
@@ -42,10 +44,8 @@ struct DPKSolveOptions {
 // constraints that realise it.
 class DPKConstraintModel {
 public:
-    virtual void AddIntConstraint(DPKIntConstraint* constraint) = 0;
-    virtual void RemoveIntConstraint(DPKIntConstraint* constraint) = 0;
-    virtual void AddIntEngConstraint(DPKIntEngConstraint* constraint) = 0;
-    virtual void RemoveIntEngConstraint(DPKIntEngConstraint* constraint) = 0;
+    virtual void AddIntConstraint(DPKIntGenericConstraint* constraint) = 0;
+    virtual void RemoveIntConstraint(DPKIntGenericConstraint* constraint) = 0;
     virtual void AddIncidence(DPKIntIncidencePointPoint* incidence) = 0;
     virtual void RemoveIncidence(DPKIntIncidencePointPoint* incidence) = 0;
     // Brings the internal model after the external geometry and the constraint's own value.
@@ -131,6 +131,9 @@ public:
     int RemoveIntEngConstraint(DPKIntEngConstraint* constraint);
     int RemoveIntVariable(DPKIntVariable* variable);
     int RemoveIntDependency(DPKIntDependency* dependency);
+    // The same for an object of any kind.
+    int AddIntObject(DPKIntObject* object);
+    int RemoveIntObject(DPKIntObject* object);
     int ActivateIntVariable(DPKIntVariable* variable);
     int DeactivateIntVariable(DPKIntVariable* variable);
 

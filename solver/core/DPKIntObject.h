@@ -6,49 +6,18 @@
 #pragma once
 
 #include "solver/core/DPKCoreConstants.h"
+#include "solver/foundation/DPKShortList.h"
 
 #include <cstdint>
-#include <vector>
 
 class DPKCluster;
 class DPKIntModel;
 class DPKMemberListBase;
 
-// Where an object stands in the lists of clusters. Nearly every object is in two at most: the model and the cluster
-// that solves it. These lie in the object itself, so that a large drawing needs neither the memory nor the time for
-// more.
-class DPKMemberships {
-public:
-    struct Entry {
-        DPKMemberListBase* list;
-        int slot;
-    };
-
-    DPKMemberships() {}
-    ~DPKMemberships() {
-        if (capacity_ > Inline) delete[] heap_;
-    }
-    DPKMemberships(const DPKMemberships&) = delete;
-    DPKMemberships& operator=(const DPKMemberships&) = delete;
-
-    int Count() const { return count_; }
-    Entry* begin() { return capacity_ > Inline ? heap_ : inline_; }
-    const Entry* begin() const { return capacity_ > Inline ? heap_ : inline_; }
-    Entry* end() { return begin() + count_; }
-    const Entry* end() const { return begin() + count_; }
-
-    void Add(const Entry& entry);
-    void Remove(Entry* entry);
-
-private:
-    static constexpr int Inline = 2;
-
-    union {
-        Entry inline_[Inline];
-        Entry* heap_;
-    };
-    int count_ = 0;
-    int capacity_ = Inline;
+// Where an object stands in a list of a cluster.
+struct DPKMembership {
+    DPKMemberListBase* list;
+    int slot;
 };
 
 class DPKIntObject {
@@ -60,24 +29,20 @@ public:
     virtual DPKIntKind GetKind() const = 0;
     // Its value changed: whatever was solved with it has to be solved again.
     virtual void NotifyChanged() = 0;
+    // Leaves the lists of the objects it speaks of; the destructor does it too.
+    virtual void Unlink() {}
 
     DPKIntModel* Context() const { return context_; }
     // Counts the objects of a context in the order they were made: the order of every sorted result.
     uint32_t Number() const { return number_; }
 
     // The clusters that hold it, in the order it joined them.
-    int ClusterCount() const { return memberships_.Count(); }
+    int ClusterCount() const { return static_cast<int>(memberships_.size()); }
     DPKCluster* Cluster(int index) const;
 
     // The rigid-set mark: non-zero while a rigid set holds the object, so that the root cluster leaves it out.
     int StateFlags() const { return stateFlags_; }
     void SetStateFlags(int flags) { stateFlags_ = flags; }
-
-    // Asks memory for it, without waiting.
-    void Prefetch() const {
-        constexpr int lineSize = 64, lines = 3;
-        for (int i = 0; i < lines; ++i) __builtin_prefetch(reinterpret_cast<const char*>(this) + i * lineSize);
-    }
 
 protected:
     explicit DPKIntObject(DPKIntModel* context);
@@ -86,7 +51,7 @@ private:
     friend class DPKMemberListBase;
 
     DPKIntModel* context_;
-    DPKMemberships memberships_;
+    DPKShortList<DPKMembership, 2> memberships_; // nearly always the model and the cluster that solves it
     uint32_t number_;
     int stateFlags_ = 0;
 };
@@ -108,7 +73,7 @@ protected:
             if (membership.list == this) return membership.slot;
         return -1;
     }
-    void enter(DPKIntObject* item, int slot) { item->memberships_.Add({this, slot}); }
+    void enter(DPKIntObject* item, int slot) { item->memberships_.push_back({this, slot}); }
     void leave(DPKIntObject* item);
     void move(DPKIntObject* item, int slot) const;
 

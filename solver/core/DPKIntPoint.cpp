@@ -53,10 +53,13 @@ int DPKIntIncidencePointPoint::Apply() {
     if (joining == kept) return DPKDone;
 
     context_->RemoveIntGeoObject(joining);
-    std::vector<DPKIntPoint*> joined = std::exchange(joining->others_, {});
+    std::vector<DPKIntPoint*> joined(joining->others_.begin(), joining->others_.end());
+    joining->others_.clear();
     joined.push_back(joining);
-    for (DPKIntPoint* point : joined) point->representative_ = kept;
-    kept->others_.insert(kept->others_.end(), joined.begin(), joined.end());
+    for (DPKIntPoint* point : joined) {
+        point->representative_ = kept;
+        kept->others_.push_back(point);
+    }
     return absorbDistances(joined);
 }
 
@@ -73,8 +76,8 @@ int DPKIntIncidencePointPoint::absorbDistances(const std::vector<DPKIntPoint*>& 
 void DPKIntIncidencePointPoint::Release() {
     if (!applied_) return;
     applied_ = false;
-    std::erase(first_->incidences_, this);
-    std::erase(second_->incidences_, this);
+    first_->incidences_.remove(this);
+    second_->incidences_.remove(this);
 
     const uint64_t visit = context_->NextStamp();
     const auto isJoined = [visit](const DPKIntPoint* point) { return point->visit_ == visit; };
@@ -92,10 +95,9 @@ void DPKIntIncidencePointPoint::Release() {
     // The part that the representative lies in keeps it, the other one gets its own.
     DPKIntPoint* kept = second_->Representative();
     const bool keptIsJoined = isJoined(kept);
-    const auto parts = [&](const DPKIntPoint* point) { return isJoined(point) != keptIsJoined; };
-    std::vector<DPKIntPoint*> parting;
-    std::copy_if(kept->others_.begin(), kept->others_.end(), std::back_inserter(parting), parts);
-    std::erase_if(kept->others_, parts);
+    std::vector<DPKIntPoint*> staying, parting;
+    for (DPKIntPoint* point : kept->others_) (isJoined(point) == keptIsJoined ? staying : parting).push_back(point);
+    kept->others_.assign(staying.begin(), staying.end());
     DPKIntPoint* representative = parting.front();
     for (DPKIntPoint* point : parting) point->representative_ = representative;
     representative->representative_ = nullptr;

@@ -21,9 +21,9 @@ public:
     void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
 
     // The distances that name this very point: when incidences make both ends one, they are 0.
-    const std::vector<DPKIntPointsDistance*>& Distances() const { return distances_; }
+    const DPKShortList<DPKIntPointsDistance*, 2>& Distances() const { return distances_; }
     void AddDistance(DPKIntPointsDistance* distance) { distances_.push_back(distance); }
-    void RemoveDistance(DPKIntPointsDistance* distance) { std::erase(distances_, distance); }
+    void RemoveDistance(DPKIntPointsDistance* distance) { distances_.remove(distance); }
 
     DPKIntPoint* Representative() const { return representative_ ? representative_ : const_cast<DPKIntPoint*>(this); }
 
@@ -37,9 +37,9 @@ public:
 private:
     friend class DPKIntIncidencePointPoint;
 
-    DPKIntPoint* representative_ = nullptr;              // null: stands for itself
-    std::vector<DPKIntPoint*> others_;                   // of a representative: whom else it stands for
-    std::vector<DPKIntIncidencePointPoint*> incidences_; // that name this very point
-    std::vector<DPKIntPointsDistance*> distances_;
+    DPKIntPoint* representative_ = nullptr;                  // null: stands for itself
+    DPKShortList<DPKIntPoint*, 1> others_;                   // of a representative: whom else it stands for
+    DPKShortList<DPKIntIncidencePointPoint*, 1> incidences_; // that name this very point
+    DPKShortList<DPKIntPointsDistance*, 2> distances_;
     uint64_t visit_ = 0;
 };

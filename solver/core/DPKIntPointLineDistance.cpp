@@ -3,30 +3,18 @@
 #include "solver/core/DPKIntModel.h"
 
 DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value)
-    : DPKIntConstraint(point->Context()),
-      point_(point),
-      line_(line),
-      ownVariable_(std::make_unique<DPKIntVariable>(point->Context(), value, true)),
-      variable_(ownVariable_.get()) {
-    Context()->AddIntVariable(variable_);
-    link();
-}
+    : DPKIntConstraint(point->Context()), point_(point), line_(line), given_(value) {}
 
 DPKIntPointLineDistance::DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable)
     : DPKIntConstraint(point->Context()), point_(point), line_(line), variable_(variable) {
-    link();
-}
-
-DPKIntPointLineDistance::~DPKIntPointLineDistance() { Unlink(); }
-
-void DPKIntPointLineDistance::link() {
     variable_->AddConstraint(this);
     isLinked_ = true;
 }
 
+DPKIntPointLineDistance::~DPKIntPointLineDistance() { Unlink(); }
+
 void DPKIntPointLineDistance::Unlink() {
-    if (!std::exchange(isLinked_, false)) return;
-    variable_->RemoveConstraint(this);
+    if (std::exchange(isLinked_, false)) variable_->RemoveConstraint(this);
 }
 
 DPKIntGeoObject* DPKIntPointLineDistance::GeoObject(int index) const {
@@ -34,10 +22,11 @@ DPKIntGeoObject* DPKIntPointLineDistance::GeoObject(int index) const {
     return line_;
 }
 
-double DPKIntPointLineDistance::miss(double measured) const { return std::abs(measured - variable_->Value()); }
+double DPKIntPointLineDistance::miss(double measured) const { return std::abs(measured - Value()); }
 
 double DPKIntPointLineDistance::Tolerance() const { return Context()->LinearTolerance(); }
 
 void DPKIntPointLineDistance::AddToProblem(DPKNumericProblem* problem) const {
-    problem->AddPointLineDistanceEquation(Point()->ProblemIndices(), line_->ProblemIndices(), variable_->Operand());
+    problem->AddPointLineDistanceEquation(Point()->ProblemIndices(), line_->ProblemIndices(),
+                                          variable_ ? variable_->Operand() : EPOperand::Known(given_));
 }

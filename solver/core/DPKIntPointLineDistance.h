@@ -5,37 +5,31 @@
 #include "solver/core/DPKIntLine.h"
 #include "solver/core/DPKIntPoint.h"
 
-#include <memory>
-
 class DPKIntPointLineDistance : public DPKIntConstraint {
 public:
-    // With a variable of its own that holds a known distance.
+    // A given distance.
     DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, double value);
-    // With the variable of somebody else.
+    // One that a variable carries.
     DPKIntPointLineDistance(DPKIntPoint* point, DPKIntLine* line, DPKIntVariable* variable);
     ~DPKIntPointLineDistance() override;
 
     DPKIntKind GetKind() const override { return DPKIntKindPointLineDistance; }
     DPKIntGeoObject* GeoObject(int index) const override;
     DPKIntPoint* Point() const { return point_->Representative(); }
-    int VariableCount() const override { return 1; }
+    int VariableCount() const override { return variable_ ? 1 : 0; }
     DPKIntVariable* Variable(int) const override { return variable_; }
+    double Value() const override { return variable_ ? variable_->Value() : given_; }
+    void SetValue(double value) override { variable_ ? variable_->SetValue(value) : void(given_ = value); }
 
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
-    void PrefetchArguments() const override {
-        point_->Prefetch();
-        line_->Prefetch();
-        variable_->Prefetch();
-    }
 
 private:
     double miss(double measured) const override;
-    void link();
 
     DPKIntPoint* point_; // as given
     DPKIntLine* line_;
-    std::unique_ptr<DPKIntVariable> ownVariable_;
-    DPKIntVariable* variable_;
+    DPKIntVariable* variable_ = nullptr;
+    double given_ = 0; // without a variable
 };

@@ -14,14 +14,12 @@ public:
     DPKIntPoint* Point(int index) const { return points_[index]->Representative(); }
     int VariableCount() const override { return 1; }
     DPKIntVariable* Variable(int) const override { return variable_; }
+    double Value() const override { return variable_->Value(); }
+    void SetValue(double value) override { variable_->SetValue(value); }
 
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
-    void PrefetchArguments() const override {
-        for (const DPKIntPoint* point : points_) point->Prefetch();
-        variable_->Prefetch();
-    }
 
     // When incidences make its points one, the distance is 0 and no equation: it leaves the model. DPKRejected when it
     // has another value.

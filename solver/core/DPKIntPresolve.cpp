@@ -1,10 +1,10 @@
 #include "solver/core/DPKIntPresolve.h"
 
 #include "solver/core/DPKCluster.h"
-#include "solver/core/visit_ahead.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -23,38 +23,39 @@ int onlyUnknown(const DPKIntEngConstraint& equation) {
 
 } // namespace
 
-DPKIntPresolve::DPKIntPresolve(const DPKCluster& cluster) : isStale_(cluster.EngConstraints().size(), 1) {
+DPKIntPresolve::DPKIntPresolve(const DPKCluster& cluster) : isStale_(cluster.EngConstraints().size(), 0) {
+    const auto& equations = cluster.EngConstraints();
     std::vector<DPKIntEngConstraint*> open; // with several unknowns so far
     std::vector<DPKIntEngConstraint*> ready;
-    const auto settle = [&](DPKIntEngConstraint* equation) {
+    const auto settle = [&](DPKIntEngConstraint* equation, int place) {
         const int unknown = onlyUnknown(*equation);
         if (unknown < 0) return unknown;
-        steps_.push_back({equation, unknown});
+        steps_.push_back({equation, unknown, place});
+        isUnsolvable_.push_back(!solve(steps_.back()));
         DPKIntVariable* variable = equation->Variable(unknown);
         variable->SetCurrentActive(Found);
         for (DPKIntEngConstraint* other : variable->EngConstraints())
             if (other != equation) ready.push_back(other);
         return unknown;
     };
-    steps_.reserve(cluster.EngConstraints().size());
-    DPKVisitWithArguments(cluster.EngConstraints(), [&](DPKIntEngConstraint* equation) {
-        const int unknown = settle(equation);
-        if (unknown == -2) open.push_back(equation);
+    steps_.reserve(equations.size());
+    isUnsolvable_.reserve(equations.size());
+    for (int place = 0; place < static_cast<int>(equations.size()); ++place) {
+        if (settle(equations[place], place) == -2) open.push_back(equations[place]);
         while (!ready.empty()) {
             DPKIntEngConstraint* next = ready.back();
             ready.pop_back();
-            if (cluster.EngConstraintIndexOf(next) >= 0) settle(next);
+            if (const int other = cluster.EngConstraintIndexOf(next); other >= 0) settle(next, other);
         }
-    });
-    isUnsolvable_.assign(steps_.size(), 0);
+    }
     isAnyOpen_ = std::any_of(open.begin(), open.end(), [](auto* equation) { return onlyUnknown(*equation) == -2; });
 
     // What gave no value to anything, though others found the values it speaks of, has nothing to say.
-    if (steps_.size() == cluster.EngConstraints().size()) return;
-    std::vector<char> gives(cluster.EngConstraints().size(), 0);
-    for (const Step& step : steps_) gives[cluster.EngConstraintIndexOf(step.equation)] = true;
+    if (steps_.size() == equations.size()) return;
+    std::vector<char> gives(equations.size(), 0);
+    for (const Step& step : steps_) gives[step.place] = true;
     for (std::size_t i = 0; i < gives.size(); ++i) {
-        DPKIntEngConstraint* equation = cluster.EngConstraints()[i];
+        DPKIntEngConstraint* equation = equations[i];
         if (gives[i] || onlyUnknown(*equation) != -1) continue;
         for (int k = 0; k < equation->VariableCount(); ++k)
             if (equation->Variable(k)->CurrentActive() == Found) {
@@ -70,13 +71,8 @@ void DPKIntPresolve::Forget() {
 
 bool DPKIntPresolve::Solve(const DPKCluster& cluster) {
     changed_.clear();
-    constexpr std::size_t ahead = 16, argumentsAhead = 8;
     for (std::size_t i = 0; i < steps_.size(); ++i) {
-        if (i + ahead < steps_.size()) steps_[i + ahead].equation->Prefetch();
-        if (i + argumentsAhead < steps_.size()) steps_[i + argumentsAhead].equation->PrefetchArguments();
-        char& isStale = isStale_[cluster.EngConstraintIndexOf(steps_[i].equation)];
-        if (!isStale) continue;
-        isStale = false;
+        if (!std::exchange(isStale_[steps_[i].place], false)) continue;
         DPKIntVariable* variable = steps_[i].Variable();
         const double before = variable->Value();
         isUnsolvable_[i] = !solve(steps_[i]);
@@ -91,9 +87,8 @@ bool DPKIntPresolve::Solve(const DPKCluster& cluster) {
 
 // Newton's method from the present value, which decides between several roots; at once for the usual linear equation.
 bool DPKIntPresolve::solve(const Step& step) {
-    const DPKEPEquation& equation = step.equation->Equation();
-    values_.resize(step.equation->VariableCount());
-    for (int i = 0; i < step.equation->VariableCount(); ++i) values_[i] = step.equation->Variable(i)->Value();
+    const DPKEPEquation& equation = step.equation->Form();
+    step.equation->ReadValues(values_);
     double& x = values_[step.unknown];
     double last = INFINITY;
     for (int i = 0; i < MaxIterations; ++i) {

@@ -14,7 +14,7 @@ class DPKCluster;
 
 class DPKIntPresolve {
 public:
-    // For the equations of the cluster. Variables with a value found here are marked as known.
+    // For the equations of the cluster, which it solves at once. Variables with a value found here are marked as known.
     explicit DPKIntPresolve(const DPKCluster& cluster);
 
     // How they are marked, so that a numerical solve leaves them alone.
@@ -24,7 +24,7 @@ public:
 
     // The equation speaks of a new value.
     void NoteChanged(int equation) { isStale_[equation] = true; }
-    // Answers false when an equation has no real solution.
+    // Solves what has changed. Answers false when an equation has no real solution.
     bool Solve(const DPKCluster& cluster);
     // The variables that the last solve gave another value.
     const std::vector<DPKIntVariable*>& Changed() const { return changed_; }
@@ -32,6 +32,7 @@ public:
     struct Step {
         DPKIntEngConstraint* equation;
         int unknown; // among the variables of the equation
+        int place;   // of the equation in the cluster
         DPKIntVariable* Variable() const { return equation->Variable(unknown); }
     };
     const std::vector<Step>& Steps() const { return steps_; }

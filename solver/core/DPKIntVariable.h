@@ -12,7 +12,7 @@ struct EPOperand;
 class DPKIntVariable : public DPKIntObject {
 public:
     DPKIntVariable(DPKIntModel* context, double value, bool active)
-        : DPKIntObject(context), value_(value), defaultActive_(active), currentActive_(active) {}
+        : DPKIntObject(context), value_(value), currentActive_(active), defaultActive_(active) {}
 
     DPKIntKind GetKind() const override { return DPKIntKindVariable; }
     void NotifyChanged() override;
@@ -33,12 +33,13 @@ public:
     void SetTag(int tag) { tag_ = tag; }
     static constexpr int RadiusTag = 10;
 
-    const std::vector<DPKIntEngConstraint*>& EngConstraints() const { return engConstraints_; }
+    // Who speaks of it.
+    const DPKShortList<DPKIntEngConstraint*, 1>& EngConstraints() const { return engConstraints_; }
     void AddEngConstraint(DPKIntEngConstraint* constraint) { engConstraints_.push_back(constraint); }
-    void RemoveEngConstraint(DPKIntEngConstraint* constraint) { std::erase(engConstraints_, constraint); }
-    const std::vector<DPKIntConstraint*>& Constraints() const { return constraints_; }
+    void RemoveEngConstraint(DPKIntEngConstraint* constraint) { engConstraints_.remove(constraint); }
+    const DPKShortList<DPKIntConstraint*, 1>& Constraints() const { return constraints_; }
     void AddConstraint(DPKIntConstraint* constraint) { constraints_.push_back(constraint); }
-    void RemoveConstraint(DPKIntConstraint* constraint) { std::erase(constraints_, constraint); }
+    void RemoveConstraint(DPKIntConstraint* constraint) { constraints_.remove(constraint); }
 
     // --- numerical solving ---
     void DeclareVariables(DPKNumericProblem* problem);
@@ -50,11 +51,11 @@ public:
 
 private:
     double value_;
-    bool defaultActive_;
-    int currentActive_;
-    bool nonNegative_ = false;
-    int tag_ = 0;
+    DPKShortList<DPKIntEngConstraint*, 1> engConstraints_;
+    DPKShortList<DPKIntConstraint*, 1> constraints_;
     int problemIndex_ = -1;
-    std::vector<DPKIntEngConstraint*> engConstraints_;
-    std::vector<DPKIntConstraint*> constraints_;
+    int tag_ = 0;
+    int currentActive_;
+    bool defaultActive_;
+    bool nonNegative_ = false;
 };

@@ -17,6 +17,8 @@ public:
         return true;
     }
 
+    void Reserve(std::size_t count) { items_.reserve(count); }
+
     bool Remove(Item* item) {
         const int slot = slotOf(item);
         if (slot < 0) return false;

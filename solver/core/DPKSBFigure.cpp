@@ -2,7 +2,7 @@
 
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntModel.h"
-#include "solver/core/visit_ahead.h"
+#include "solver/foundation/visit_ahead.h"
 
 #include <algorithm>
 
@@ -22,9 +22,12 @@ DPKGCFigure::Relation relationOf(const DPKIntConstraint& constraint) {
 } // namespace
 
 DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
-    const auto& objects = cluster.GeoObjects();
-    figure_.isLine.reserve(objects.size());
-    for (const DPKIntGeoObject* object : objects) figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
+    figure_.isLine.reserve(cluster.GeoObjects().size());
+    figure_.drawn.reserve(cluster.GeoObjects().size());
+    DPKVisitAhead(cluster.GeoObjects(), [this](const DPKIntGeoObject* object) {
+        figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
+        figure_.drawn.push_back(object->Values());
+    });
 
     // Of each rigid set, a point and a line tell where it lies; others come when a constraint speaks of them.
     const auto& bodies = cluster.Subclusters();
@@ -40,24 +43,22 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
         }
     }
 
-    constraints_.reserve(cluster.GeoConstraints().size());
-    numbers_.reserve(cluster.GeoConstraints().size());
+    places_.reserve(cluster.GeoConstraints().size());
     figure_.constraints.reserve(cluster.GeoConstraints().size());
-    DPKVisitWithArguments(cluster.GeoConstraints(), [this](DPKIntConstraint* constraint) {
-        numbers_.push_back(-1);
+    DPKVisitAhead(cluster.GeoConstraints(), [this, place = -1](DPKIntConstraint* constraint) mutable {
+        ++place;
         if (!constraint->AreVariablesActive()) {
             isAnyValueUnknown_ = true;
             return;
         }
         const int a = enter(constraint->GeoObject(0)), b = enter(constraint->GeoObject(1));
         if (a == b) return;
-        numbers_.back() = static_cast<int>(constraints_.size());
-        constraints_.push_back(constraint);
+        places_.push_back(place);
         figure_.Add(relationOf(*constraint), a, b, constraint->Value());
         figure_.constraints.back().isAuxiliary =
             constraint->GetKind() == DPKIntKindLinesAngle && static_cast<DPKIntLinesAngle*>(constraint)->IsAuxiliary();
     });
-    ReadDrawing(figure_.drawn);
+    for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values());
 }
 
 int DPKSBFigure::enter(const DPKIntGeoObject* object) {
@@ -82,9 +83,15 @@ int DPKSBFigure::NumberOf(const DPKIntGeoObject* object) const {
     return known == nestedNumbers_.end() ? -1 : known->second;
 }
 
-void DPKSBFigure::ReadDrawing(std::vector<DPKValues>& drawn) const {
-    drawn.clear();
+int DPKSBFigure::NumberOfConstraint(int placeInCluster) const {
+    const auto found = std::lower_bound(places_.begin(), places_.end(), placeInCluster);
+    return found != places_.end() && *found == placeInCluster ? static_cast<int>(found - places_.begin()) : -1;
+}
+
+std::vector<DPKValues> DPKSBFigure::ReadDrawing() const {
+    std::vector<DPKValues> drawn;
     drawn.reserve(cluster_.GeoObjects().size() + nested_.size());
     DPKVisitAhead(cluster_.GeoObjects(), [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values()); });
     for (const DPKIntGeoObject* object : nested_) drawn.push_back(object->Values());
+    return drawn;
 }

@@ -19,13 +19,14 @@ public:
 
     // Numbers in the figure, -1 for what it doesn't hold. The objects of the cluster itself keep their places.
     int NumberOf(const DPKIntGeoObject* object) const;
-    int NumberOfConstraint(int placeInCluster) const { return numbers_[placeInCluster]; }
+    int NumberOfConstraint(int placeInCluster) const;
     // An object that tells where a rigid set lies.
     int NumberOfBody(int placeInCluster) const { return bodies_[placeInCluster]; }
 
-    const std::vector<DPKIntConstraint*>& Constraints() const { return constraints_; }
+    int ConstraintCount() const { return static_cast<int>(places_.size()); }
+    DPKIntConstraint* Constraint(int number) const { return cluster_.GeoConstraints()[places_[number]]; }
     // Where everything lies in the drawing now.
-    void ReadDrawing(std::vector<DPKValues>& drawn) const;
+    std::vector<DPKValues> ReadDrawing() const;
 
 private:
     int enter(const DPKIntGeoObject* object);
@@ -34,8 +35,7 @@ private:
     const DPKCluster& cluster_;
     DPKGCFigure figure_;
     bool isAnyValueUnknown_ = false;
-    std::vector<DPKIntConstraint*> constraints_; // by number
-    std::vector<int> numbers_;                   // of the constraints, by their place in the cluster
+    std::vector<int> places_; // of the constraints in the cluster, by their number
     std::vector<int> bodies_;
     std::vector<const DPKIntGeoObject*> nested_; // their numbers follow those of the cluster's own objects
     std::unordered_map<const DPKIntGeoObject*, int> nestedNumbers_;

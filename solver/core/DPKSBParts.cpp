@@ -3,6 +3,7 @@
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>
+#include <utility>
 
 double DPKSBParts::NegligibleDeviation(const DPKCluster& cluster) {
     return 1e-2 * cluster.Context()->LinearTolerance();
@@ -18,13 +19,12 @@ DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> pres
 }
 
 void DPKSBParts::markSurplus(const DPKCluster& cluster) {
-    const auto& constraints = figure_.Constraints();
     bool isAnyInvolved = false;
-    for (int i = 0; i < static_cast<int>(constraints.size()); ++i) {
-        if (assembly_.IsInvolved(i)) constraints[i]->SetActive(isAnyInvolved = true);
+    for (int i = 0; i < figure_.ConstraintCount(); ++i) {
+        if (assembly_.IsInvolved(i)) figure_.Constraint(i)->SetActive(isAnyInvolved = true);
         if (!assembly_.IsSurplus(i)) continue;
-        constraints[i]->SetEnabled(true);
-        surplus_.push_back(constraints[i]);
+        figure_.Constraint(i)->SetEnabled(true);
+        surplus_.push_back(figure_.Constraint(i));
     }
     if (!isAnyInvolved && presolve_->Surplus().empty()) return;
     cluster.Context()->SetStatusBits(DPKStatus::Rejected);
@@ -44,10 +44,11 @@ void DPKSBParts::markSurplus(const DPKCluster& cluster) {
 }
 
 void DPKSBParts::Changed(DPKCluster& cluster, DPKIntObject& object) {
+    isAsBuilt_ = false;
     if (object.GetKind() == DPKIntKindEquation) return presolve_->NoteChanged(cluster.EngConstraintIndexOf(&object));
     const int place = cluster.GeoConstraintIndexOf(&object);
     const int number = place < 0 ? -1 : figure_.NumberOfConstraint(place);
-    if (number >= 0) assembly_.SetValue(number, figure_.Constraints()[number]->Value());
+    if (number >= 0) assembly_.SetValue(number, figure_.Constraint(number)->Value());
 }
 
 bool DPKSBParts::readValues(const DPKCluster& cluster) {
@@ -66,19 +67,24 @@ bool DPKSBParts::readValues(const DPKCluster& cluster) {
 int DPKSBParts::Place(DPKCluster& cluster) {
     if (cluster.Context()->PollAbort()) return DPKStopped;
     const bool hasValues = readValues(cluster);
-    figure_.ReadDrawing(drawn_);
     bodyFrames_.clear();
     for (const DPKCluster* body : cluster.Subclusters()) bodyFrames_.push_back(body->GetReferenceFrame());
 
     dragging_.reset();
-    DPKGCAssembly::Result result = solveParts(cluster);
+    DPKGCAssembly::Result result =
+        std::exchange(isAsBuilt_, false) ? assembly_.SolveAsBuilt() : assembly_.Solve(figure_.ReadDrawing());
+    writePlaces(cluster);
     const auto allHold = [&] { return result == DPKGCAssembly::Solved && doSurplusHold(cluster); };
     if (!allHold()) {
         if (cluster.Context()->PollAbort()) return DPKStopped;
         // Parts that were put together one after the other may miss the figure that is meant. From the solution of all
         // constraints at once, if there is one, they find it.
-        result = solveTogether(cluster);
-        if (!allHold()) result = solveParts(cluster);
+        const std::vector<DPKValues> drawn = figure_.ReadDrawing();
+        result = solveTogether(cluster, drawn);
+        if (!allHold()) {
+            result = assembly_.Solve(drawn);
+            writePlaces(cluster);
+        }
     }
     isSolved_ = hasValues && result == DPKGCAssembly::Solved;
     if (!hasValues || result == DPKGCAssembly::Impossible) return DPKNoRealSolution;
@@ -86,19 +92,12 @@ int DPKSBParts::Place(DPKCluster& cluster) {
     return doSurplusHold(cluster) ? DPKDone : DPKNotSolved;
 }
 
-DPKGCAssembly::Result DPKSBParts::solveParts(DPKCluster& cluster) {
-    const DPKGCAssembly::Result result = assembly_.Solve(drawn_);
-    writePlaces(cluster);
-    return result;
-}
-
-DPKGCAssembly::Result DPKSBParts::solveTogether(DPKCluster& cluster) {
+DPKGCAssembly::Result DPKSBParts::solveTogether(DPKCluster& cluster, const std::vector<DPKValues>& drawn) {
     if (!together_)
         together_ = std::make_unique<DPKGCAssembly>(DPKSBFigure(cluster).TakeFigure(), NegligibleDeviation(cluster),
                                                     DPKGCAssembly::Options{.cutHinges = false, .findParts = false});
-    for (int i = 0; i < static_cast<int>(figure_.Constraints().size()); ++i)
-        together_->SetValue(i, figure_.Constraints()[i]->Value());
-    if (together_->Solve(drawn_) != DPKGCAssembly::Solved) return DPKGCAssembly::NotConverged;
+    for (int i = 0; i < figure_.ConstraintCount(); ++i) together_->SetValue(i, figure_.Constraint(i)->Value());
+    if (together_->Solve(drawn) != DPKGCAssembly::Solved) return DPKGCAssembly::NotConverged;
     const DPKGCAssembly::Result result = assembly_.Solve(together_->Places());
     writePlaces(cluster);
     return result;
@@ -113,8 +112,8 @@ bool DPKSBParts::doSurplusHold(const DPKCluster& cluster) const {
 }
 
 void DPKSBParts::writePlaces(DPKCluster& cluster) const {
-    const auto& places = assembly_.Places();
-    for (int i = 0; i < static_cast<int>(cluster.GeoObjects().size()); ++i) cluster.GeoObjectValues(i) = places[i];
+    for (int i = 0; i < static_cast<int>(cluster.GeoObjects().size()); ++i)
+        cluster.GeoObjectValues(i) = assembly_.Place(i);
     for (int i = 0; i < static_cast<int>(bodyFrames_.size()); ++i) {
         Geo2DMotion frame = bodyFrames_[i];
         const Geo2DMotion moved = assembly_.BodyMotion(i);
@@ -141,7 +140,6 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
     const DPKNumericProblem::Result result = dragging_->Move(targets);
     if (result == DPKNumericProblem::Aborted) return DPKStopped;
     if (result != DPKNumericProblem::Solved) return DPKNotSolved;
-    assembly_.UpdatePlaces();
     writePlaces(cluster);
     return DPKDone;
 }

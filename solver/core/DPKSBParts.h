@@ -26,8 +26,7 @@ public:
 private:
     void markSurplus(const DPKCluster& cluster);
     bool readValues(const DPKCluster& cluster);
-    DPKGCAssembly::Result solveParts(DPKCluster& cluster);
-    DPKGCAssembly::Result solveTogether(DPKCluster& cluster);
+    DPKGCAssembly::Result solveTogether(DPKCluster& cluster, const std::vector<DPKValues>& drawn);
     bool doSurplusHold(const DPKCluster& cluster) const;
     void writePlaces(DPKCluster& cluster) const;
 
@@ -36,8 +35,8 @@ private:
     DPKGCAssembly assembly_;
     std::vector<DPKIntConstraint*> surplus_;
     std::unique_ptr<DPKGCAssembly> together_; // the same figure in one piece, made when it is needed
-    std::vector<DPKValues> drawn_;
     std::vector<Geo2DMotion> bodyFrames_; // where the rigid sets lay in the drawing before the solve
+    bool isAsBuilt_ = true; // nothing has changed since the assembly read the drawing and the values
     bool isSolved_ = false;
     std::unique_ptr<DPKGCDragging> dragging_; // from the first step until something else changes
 };

@@ -41,15 +41,16 @@ DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options optio
     surplus_.assign(constraints, 0);
     involved_.assign(constraints, 0);
     build();
-    // Every constraint found its use in placing something: then none can be surplus.
-    if (!maySurplusHide_ || !options_.findParts) return;
-    const DPKGCSurplus surplus(figure_);
-    if (!surplus.IsAnySurplus()) return;
-    for (int i = 0; i < constraints; ++i) {
-        surplus_[i] = surplus.IsSurplus(i);
-        involved_[i] = surplus.IsInvolved(i);
+    // When every constraint found its use in placing something, none can be surplus.
+    if (maySurplusHide_ && options_.findParts) {
+        const DPKGCSurplus surplus(figure_);
+        for (int i = 0; i < constraints && surplus.IsAnySurplus(); ++i) {
+            surplus_[i] = surplus.IsSurplus(i);
+            involved_[i] = surplus.IsInvolved(i);
+        }
+        if (surplus.IsAnySurplus()) build();
     }
-    build();
+    figure_.drawn = {};
 }
 
 DPKGCAssembly::~DPKGCAssembly() = default;
@@ -74,6 +75,9 @@ void DPKGCAssembly::build() {
 
     building_ = std::make_unique<Building>(figure_.isLine, directions_);
     DPKGCFlow& flow = building_->flow;
+    flow.ReserveEdges(figure_.constraints.size());
+    building_->constraintOf.reserve(figure_.constraints.size());
+    steps_.reserve(objects);
     DPKGCMergeBodies(figure_, flow);
     first_.resize(objects);
     size_.assign(objects, 0);
@@ -85,7 +89,7 @@ void DPKGCAssembly::build() {
     for (const DPKGCFigure::Membership& member : figure_.memberships)
         if (member.body == figure_.heldBody) held_ = first_[member.object];
 
-    begin(std::vector<DPKValues>(figure_.drawn.begin(), figure_.drawn.begin() + givenObjects_));
+    begin({figure_.drawn.data(), static_cast<std::size_t>(givenObjects_)});
     for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i)
         if (!surplus_[i] && figure_.constraints[i].relation != Relation::LinesAngle)
             options_.findParts ? enter(i) : building_->kept.push_back(i);
@@ -350,8 +354,8 @@ void DPKGCAssembly::collectGroups() {
 
 void DPKGCAssembly::tie(int base, int body, int& link) {
     const double direction = size_[body] == 1 ? Geo2DAngleOf(value_[body].line)
-                                              : headingAngle_[body] + std::atan2(motion_[body].sin, motion_[body].cos);
-    const double turn = direction - headingAngle_[base];
+                                              : headingAngle(body) + std::atan2(frame(body).motion.sin, frame(body).motion.cos);
+    const double turn = direction - headingAngle(base);
     if (link >= 0) return directions_.SetTurn(link, turn);
     building_->directionsTied |= directions_.ClassSize(heading_[body]) > 1;
     link = directions_.Join(heading_[base], heading_[body], turn);

@@ -11,11 +11,11 @@ void DPKGCAssembly::layOut() {
     // Bodies whose directions are tied find their turn together. The direction of a class is that of its root.
     std::vector<Geo2DPoint> turns(figure_.ObjectCount());
     const auto ownTurn = [&](int body) {
-        return directions_.Turn(directions_.Root(heading_[body]), heading_[body]) - headingAngle_[body];
+        return directions_.Turn(directions_.Root(heading_[body]), heading_[body]) - headingAngle(body);
     };
     for (int body : topBodies_) {
         if (heading_[body] < 0 || body == held_) continue;
-        const Geo2DPoint turn = fits_[body].Turn();
+        const Geo2DPoint turn = frame(body).fit.Turn();
         const Geo2DDirection own = Geo2DDirectionOf(-ownTurn(body));
         Geo2DPoint& sum = turns[directions_.Root(heading_[body])];
         sum.x += turn.x * own.cos - turn.y * own.sin;
@@ -27,7 +27,7 @@ void DPKGCAssembly::layOut() {
     }
     for (int body : topBodies_) {
         if (body == held_) {
-            motion_[body] = {};
+            frame(body).motion = {};
             continue;
         }
         double turn = 0;
@@ -37,9 +37,9 @@ void DPKGCAssembly::layOut() {
         }
         const Geo2DDirection direction = Geo2DDirectionOf(turn);
         if (size_[body] == 1 && figure_.isLine[body])
-            motion_[body] = Geo2DMotionThrough(direction, extents_[body].middle, extents_[body].middle);
+            frame(body).motion = Geo2DMotionThrough(direction, extents_[body].middle, extents_[body].middle);
         else
-            motion_[body] = fits_[body].MotionWith(direction);
+            frame(body).motion = frame(body).fit.MotionWith(direction);
     }
     for (Group& group : groups_) layOutGroup(group);
 }
@@ -52,7 +52,7 @@ void DPKGCAssembly::layOutGroup(Group& group) {
     held.turnGroup = -1;
     poses_.AddBody(held);
     for (const Moved& moved : group.bodies) {
-        const Geo2DMotion& motion = motion_[moved.body];
+        const Geo2DMotion& motion = frame(moved.body).motion;
         addPoseBody(moved.body, {motion.cos, motion.sin}, {}, moved.turnGroup);
     }
     for (const Tie& tie : group.ties) {
@@ -69,7 +69,7 @@ void DPKGCAssembly::layOutGroup(Group& group) {
         result_ = NotConverged;
     }
     for (std::size_t i = 0; i < group.bodies.size(); ++i)
-        motion_[group.bodies[i].body] = poses_.Pose(static_cast<int>(i) + 1);
+        frame(group.bodies[i].body).motion = poses_.Pose(static_cast<int>(i) + 1);
 }
 
 // ------------------------------------------------------------------------------------------- hinges
@@ -114,14 +114,15 @@ void DPKGCAssembly::hangUp() {
 }
 
 void DPKGCAssembly::moveComponent(int component, const Geo2DMotion& motion) {
-    for (int body : components_[component].bodies) Geo2DComposeMotion(&motion_[body], &motion);
+    for (int body : components_[component].bodies) Geo2DComposeMotion(&frame(body).motion, &motion);
 }
 
 // By how much a body is turned against the drawing.
 double DPKGCAssembly::directionChange(int body) const {
     const auto& [a, b] = firstPoints_[body];
     if (body == held_ || a < 0) return 0;
-    if (b < 0) return heading_[body] < 0 ? 0 : std::atan2(motion_[body].sin, motion_[body].cos);
+    const Geo2DMotion& motion = frames_[frameOf_[body]].motion;
+    if (b < 0) return heading_[body] < 0 ? 0 : std::atan2(motion.sin, motion.cos);
     const Geo2DPoint drawn = drawn_[b].point - drawn_[a].point;
     const Geo2DPoint solved = solvedValue(b).point - solvedValue(a).point;
     return std::atan2(drawn.x * solved.y - drawn.y * solved.x, drawn.x * solved.x + drawn.y * solved.y);
@@ -153,10 +154,10 @@ void DPKGCAssembly::keepDrawnFigures() {
         gained[figure] += isViolated(c, drawn_[c.a], drawn_[c.b]);
         gained[figure] -= isViolated(c, solvedValue(c.a), solvedValue(c.b));
     }
+    staysDrawn_.assign(givenObjects_, 0);
     for (int i = 0; i < givenObjects_; ++i) {
         const int figure = figures.Find(topOf[i]);
         if (!failed[figure] || gained[figure] > 0) continue;
-        places_[i] = drawn_[i];
-        DPKGCFigure::Transform(places_[i], figure_.isLine[i], Geo2DMotion{origin_.x, origin_.y, 1, 0});
+        staysDrawn_[i] = true;
     }
 }

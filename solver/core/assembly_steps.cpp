@@ -74,7 +74,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeLine(Step& step) {
     const DPKValues a = at(first.a, step.base);
     Geo2DLine& out = value_[step.moved].line;
     if (step.form == Form::LineDirected) {
-        const double angle = headingAngle_[step.base] + directions_.Turn(heading_[step.base], step.moved);
+        const double angle = headingAngle(step.base) + directions_.Turn(heading_[step.base], step.moved);
         const Geo2DDirection normal = Geo2DDirectionOf(angle);
         Geo2DLineFromDirection(&out, &a.point, &normal, first.value);
         return Placement::Done;
@@ -118,7 +118,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
     }
 
     const Geo2DMotion toBase = Geo2DInverseMotion(&static_cast<const Geo2DMotion&>(fit(step.base)));
-    const Geo2DPoint centre = fits_[body].Centre();
+    const Geo2DPoint centre = frame(body).fit.Centre();
     const Geo2DPoint drawn = Geo2DMoved(Geo2DMoved(centre, fit(body)), toBase) - Geo2DMoved(centre, turned);
     Geo2DPoint shift;
     Geo2DResult result;
@@ -135,7 +135,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
         if (result != Geo2DPlaced) return Placement::Open;
     }
     if (result != Geo2DPlaced) return result == Geo2DDegenerate ? Placement::Open : Placement::Impossible;
-    motion_[body] = {shift.x, shift.y, turn.cos, turn.sin};
+    frame(body).motion = {shift.x, shift.y, turn.cos, turn.sin};
     return Placement::Done;
 }
 
@@ -156,7 +156,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeGroup(Group& group, int base) {
             value_[body] = drawn_[body];
             DPKGCFigure::Transform(value_[body], figure_.isLine[body], pose);
         } else {
-            motion_[body] = pose;
+            frame(body).motion = pose;
         }
     }
     return Placement::Done;
@@ -210,7 +210,7 @@ bool DPKGCAssembly::startGroup(const Group& group, int base, double extraTurn) {
 
 // A body starts where it was drawn, with the given turn.
 void DPKGCAssembly::addPoseBody(int body, const Geo2DDirection& turn, const Geo2DMotion& fromDrawing, int turnGroup) {
-    const DPKGCFit& sums = fits_[body];
+    const DPKGCFit sums = frameOf_[body] < 0 ? frameOfObject(body).fit : frames_[frameOf_[body]].fit;
     const bool isLineAlone = size_[body] == 1 && figure_.isLine[body];
     const Geo2DPoint centre = isLineAlone ? extents_[body].middle : sums.Centre();
     const Geo2DPoint drawn = isLineAlone ? centre : Geo2DPoint{sums.px / sums.count, sums.py / sums.count};
@@ -234,8 +234,10 @@ void DPKGCAssembly::settle(Step& step, Placement placement) {
         const Geo2DMotion drawing = fit(step.base);
         const Geo2DMotion toBase = Geo2DInverseMotion(&drawing);
         const auto keep = [&](int body) {
-            motion_[body] = Geo2DComposed(fit(body), toBase);
-            if (size_[body] > 1) return;
+            if (size_[body] > 1) {
+                frame(body).motion = Geo2DComposed(fit(body), toBase);
+                return;
+            }
             value_[body] = drawn_[body];
             DPKGCFigure::Transform(value_[body], figure_.isLine[body], toBase);
         };
@@ -256,10 +258,11 @@ void DPKGCAssembly::settle(Step& step, Placement placement) {
 
 void DPKGCAssembly::absorb(int base, int body) {
     failed_[base] |= failed_[body];
+    DPKGCFit& fit = frame(base).fit;
     if (size_[body] > 1)
-        fits_[base].Add(fits_[body], motion_[body]);
+        fit.Add(frames_[frameOf_[body]].fit, frames_[frameOf_[body]].motion);
     else if (figure_.isLine[body])
-        fits_[base].AddLine(value_[body].line, drawn_[body].line, extents_[body].spread);
+        fit.AddLine(value_[body].line, drawn_[body].line, extents_[body].spread);
     else
-        fits_[base].AddPoint(value_[body].point, drawn_[body].point);
+        fit.AddPoint(value_[body].point, drawn_[body].point);
 }

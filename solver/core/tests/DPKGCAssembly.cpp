@@ -27,7 +27,7 @@ struct TrueFigure : DPKGCFigure {
     }
     void Hold(int object) { memberships.push_back({object, 0}); }
     void Tie(Relation relation, int a, int b) {
-        constraints.push_back({relation, a, b, 0});
+        Add(relation, a, b, 0);
         constraints.back().value = Residual(constraints.back(), drawn[a], drawn[b]);
     }
     void Distance(int a, int b) { Tie(Relation::PointsDistance, a, b); }

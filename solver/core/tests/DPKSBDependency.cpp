@@ -38,10 +38,8 @@ public:
     int GetConstraintCount() const override { return 1; }
     DPKConstraintModel& GetConstraintModel(int) const override { return const_cast<Geometry&>(*this); }
 
-    void AddIntConstraint(DPKIntConstraint*) override {}
-    void RemoveIntConstraint(DPKIntConstraint*) override {}
-    void AddIntEngConstraint(DPKIntEngConstraint*) override {}
-    void RemoveIntEngConstraint(DPKIntEngConstraint*) override {}
+    void AddIntConstraint(DPKIntGenericConstraint*) override {}
+    void RemoveIntConstraint(DPKIntGenericConstraint*) override {}
     void AddIncidence(DPKIntIncidencePointPoint*) override {}
     void RemoveIncidence(DPKIntIncidencePointPoint*) override {}
     int InitFromGeometry() override { return DPKDone; }
