@@ -4,6 +4,8 @@
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/app/texts.h"
 
+#include <Standard_Failure.hxx>
+
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QHBoxLayout>
@@ -251,6 +253,13 @@ void ObjectDialog::OnOK() {
     for (NumberField* number : numbers_)
         if (!number->GetValue()) Refuse(number, IncorrectValue);
     Check();
+    for (NumberField* number : numbers_)
+        if (!IsFiniteParameter(ValueOf(number))) Refuse(number, IncorrectValue);
+    try {
+        Build();
+    } catch (const Standard_Failure&) {
+        Refuse(numbers_.back(), IncorrectValue);
+    }
 }
 
 int ObjectDialog::Apply() { return sketch.EditShape(object, Build(), name->text()); }

@@ -136,6 +136,12 @@ TEST_F(Windows, EveryObjectDialogChecksAndApplies) {
         {"Hyperbola Properties", MakeHyperbolaEdgeByFocus({4, 0}, {0, 0}, {2, 0}, -1, 1, Face()), false, 4, "0.99",
          "Incorrect value of eccentricity", "4",
          "Hyperbola Center: (0.000000, 0.000000), Focus: (4.000000, 0.000000), Eccentricity: 4.000000"},
+        // Farther than numbers reach.
+        {"Hyperbola Properties", MakeHyperbolaEdgeByFocus({4, 0}, {0, 0}, {2, 0}, -1, 1, Face()), false, 6, "1e5",
+         "Incorrect value", "3",
+         "Hyperbola Center: (0.000000, 0.000000), Focus: (4.000000, 0.000000), Eccentricity: 2.000000"},
+        {"Parabola Properties", MakeParabolaEdgeByFocus({1, 2}, {0, 2}, -3, 3, Face()), false, 5, "1e300",
+         "Incorrect value", "4", "Parabola Focus: (1.000000, 2.000000), Apex: (0.000000, 2.000000)"},
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(each.title);
