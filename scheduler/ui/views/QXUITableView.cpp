@@ -16,6 +16,7 @@
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStandardItemModel>
+#include <QToolTip>
 
 #include <map>
 #include <set>
@@ -159,11 +160,15 @@ int QXUITableView::measure(int column) const {
     return std::max(width, header_->sectionSizeHint(column));
 }
 
-// The names take the room that the values leave, until the user gives them another width.
+// The names take the room that the values leave, until the user gives them another width. A long one is cut before it
+// drives the values out of sight.
 void QXUITableView::fitNames() {
     const QScopedValueRollback fitting(fitting_, true);
-    const int room = getBody().width() - (namesOnly_ ? 0 : header_->length() - header_->sectionSize(0));
-    if (namesOnly_ || !nameResized_) header_->resizeSection(0, std::max(measure(0), room));
+    const int all = getBody().width(), room = all - (header_->length() - header_->sectionSize(0));
+    if (namesOnly_)
+        header_->resizeSection(0, std::max(measure(0), all));
+    else if (!nameResized_)
+        header_->resizeSection(0, std::max(std::min(measure(0), all / 2), room));
 }
 
 void QXUITableView::layoutContent() {
@@ -238,6 +243,12 @@ int QXUITableView::imageOf(const QXUIViewsObject& record) const {
     return (usage->getType() == rutPool ? 37 : 39) + !usage->isExclusive();
 }
 
+// Behind the marks of a name
+QRect QXUITableView::getTextRect(int row, int column) const {
+    const int marks = column > 0 ? 0 : getMarkEnd() + iconSize * (getRows().getAt(row)->level + 1) + gap + 1;
+    return getCellRect(row, column).adjusted(marks + gap, 0, -gap, 0);
+}
+
 void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
     const QXUIViewsObject& record = *getRows().getAt(row);
     const bool selected = row == getRows().getSelected(), focused = hasFocus() || editor_;
@@ -248,20 +259,16 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
     }
     const int columns = namesOnly_ ? 1 : getColumnCount();
     for (int column = 0; column < columns; ++column) {
-        QRect cell = getCellRect(row, column);
+        const QRect cell = getCellRect(row, column), text = getTextRect(row, column);
         if (cell.left() > place.right()) break;
         if (cell.right() < 0) continue;
-        QRect text = cell.adjusted(gap, 0, -gap, 0);
         if (column == 0) {
             painter.save();
             painter.setClipRect(cell, Qt::IntersectClip);
             const int top = cell.top() + (cell.height() - iconSize) / 2;
-            const int indent = record.level * iconSize;
             if (const auto state = getRows().getState(row); state != QXUIViewsObject::NoRows)
                 rowStateImage(state).paint(&painter, cell.left() + 1, top, getMarkEnd(), iconSize);
-            text.setLeft(cell.left() + getMarkEnd() + gap + indent);
-            objectImage(imageOf(record)).paint(&painter, text.left(), top, iconSize, iconSize);
-            text.setLeft(text.left() + iconSize + gap + 1);
+            objectImage(imageOf(record)).paint(&painter, text.left() - gap - 1 - iconSize, top, iconSize, iconSize);
             painter.restore();
         }
         if (text.width() > 0) {
@@ -273,6 +280,18 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
         painter.drawLine(cell.right() + 1, cell.top(), cell.right() + 1, cell.bottom() + 1);
         painter.restore();
     }
+}
+
+// A text that is cut can be read under the mouse.
+bool QXUITableView::event(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return QXUIRowsView::event(event);
+    frame_.bringUpToDate();
+    const auto* help = static_cast<QHelpEvent*>(event);
+    const int row = rowAt(help->pos()), column = columnAt(help->pos().x());
+    const QString text = row >= 0 && column >= 0 ? getCellText(row, column) : QString();
+    const bool isCut = !text.isEmpty() && fontMetrics().horizontalAdvance(text) > getTextRect(row, column).width();
+    QToolTip::showText(help->globalPos(), isCut ? text : QString(), this, getCellRect(row, column));
+    return true;
 }
 
 // Mouse --------------------------------------------------------------------------------------------------------------

@@ -36,6 +36,7 @@ public:
 protected:
     bool ownsVerticalBar() const override;
     void paintRow(QPainter& painter, int row, const QRect& place) override;
+    bool event(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
@@ -46,6 +47,7 @@ private:
     int columnAt(int x) const;
     int getMarkEnd() const;
     IQXSlot* findSlot(int row, int column) const;
+    QRect getTextRect(int row, int column) const;
     int imageOf(const QXUIViewsObject& record) const;
     QString getValueText(const IQXSlot& slot) const;
     bool canEdit(int row, int column) const;
