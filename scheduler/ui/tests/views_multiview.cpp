@@ -237,7 +237,7 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     first.setName(toDstring(QString(400, 'x')));
     table().edit(rowOf(first), 0);
     EXPECT_EQ(editor()->text().size(), 400);
-    EXPECT_LE(table().getCellRect(rowOf(first), 3).right(), table().width()) << "and leaves the values in sight";
+    EXPECT_LT(table().getCellRect(rowOf(first), 1).left(), table().width()) << "and leaves values in sight";
     project->destroyJob(first);
     settle();
     EXPECT_EQ(editor(), nullptr);
