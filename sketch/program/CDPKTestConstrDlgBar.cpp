@@ -126,6 +126,11 @@ void CDPKTestConstrDlgBar::keyPressEvent(QKeyEvent* event) {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && create_->isEnabled()) return create_->click();
     if (!isEnter && event->key() != Qt::Key_Escape) return QWidget::keyPressEvent(event);
+    ReturnToSketch();
+}
+
+// Menu keys and Delete mean the sketch again.
+void CDPKTestConstrDlgBar::ReturnToSketch() {
     if (desktop::ChildFrame* frame = desktop::Application::Get().GetMainFrame()->GetActiveFrame())
         if (desktop::View* view = frame->GetActiveView()) view->setFocus();
 }
@@ -232,4 +237,5 @@ void CDPKTestConstrDlgBar::CreateConstraint() {
         }
         sketch_->AddConstraint(*type, MeasureValue(*type, shapes, *sketch_), arguments);
     }
+    ReturnToSketch();
 }

@@ -33,6 +33,7 @@ private:
     void SelectionCleared() override;
 
     void ShowKeys(bool on);
+    void ReturnToSketch();
     void RefreshList();
     void RefreshButtons();
     void MoveObject(int by);

@@ -208,8 +208,10 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     EXPECT_FALSE(radio("Radius")->isEnabled());
     EXPECT_FALSE(create->isEnabled());
     radio("Horizontal distance")->click();
+    create->setFocus();
     create->click();
     EXPECT_EQ(GetLabelReal(Object(2)), 4);
+    EXPECT_TRUE(View().hasFocus()) << "the next keys are meant for the sketch";
 
     // The other way round, the distance is negative.
     list->setCurrentRow(1);
@@ -219,6 +221,7 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     EXPECT_EQ(GetLabelReal(Object(3)), -4);
 
     // Keys in the list don't reach the sketch.
+    list->setFocus();
     QTest::keyClick(list, Qt::Key_Delete);
     EXPECT_EQ(CountObjects(), 4u);
     EXPECT_TRUE(App().Query(CreateSegment).enabled) << "the tool bars go on working from there";
