@@ -338,7 +338,14 @@ bool DPKExtContext::check(uint32_t keptBits) {
     };
     const bool isAnythingSurplus = Status() & DPKStatus::Rejected;
     forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        if (constraint.IsLeftToRigidSet()) return;
+        if (constraint.IsLeftToRigidSet()) {
+            // Between fixed objects there is nothing to solve, but what doesn't fit is told.
+            if (!constraint.IsInRigidSet(*defaultRigidSet_)) return;
+            constraint.InitFromGeometry();
+            const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance());
+            note(constraint, DPK_STATE_ABSORBED | (holds ? 0 : DPK_STATE_ACTIVE), holds);
+            return;
+        }
         uint32_t state = constraint.GetState() & keptBits;
         if (constraint.UpdateFromSolution(LinearTolerance(), AngularTolerance())) state |= DPK_STATE_CHANGED;
         if (isAnythingSurplus && constraint.IsAnyIntConstraintActive()) state |= DPK_STATE_ACTIVE;

@@ -144,6 +144,14 @@ protected:
                     ASSERT_NE(make(x, y), 0u);
                     ExpectSolved();
                     EXPECT_NEAR(miss(x, y), 0, tolerance);
+                    // Between fixed objects it is judged as they stand. What is asked of segments counts as holding.
+                    DPKCreateFixation(context, above);
+                    ExpectSolved();
+                    if (a == Segment_ || b == Segment_) continue;
+                    Edit(above, 0, X(above) + 0.7);
+                    Edit(above, 1, Y(above) + 0.9);
+                    const bool holds = Solve() & DPK_STATUS_SATISFIED;
+                    EXPECT_EQ(holds, std::abs(miss(x, y)) < 1e-4) << miss(x, y);
                 }
     }
 };
