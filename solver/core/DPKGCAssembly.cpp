@@ -52,6 +52,7 @@ void DPKGCAssembly::begin(std::span<const DPKValues> drawn) {
 
     value_ = drawn_;
     frames_.clear();
+    frames_.reserve(objects);
     frameOf_.assign(objects, -1);
     failed_.assign(objects, 0);
     anyFailed_ = false;

@@ -4,7 +4,9 @@
 
 #include <utility>
 
-DPKGCDirections::DPKGCDirections(int count) : above_(count, -1), turn_(count, 0.0), size_(count, 1), classes_(count) {}
+DPKGCDirections::DPKGCDirections(int count) : above_(count, -1), turn_(count, 0.0), size_(count, 1), classes_(count) {
+    links_.reserve(count);
+}
 
 double DPKGCDirections::Turn(int a, int b) const {
     double turn = 0;

@@ -22,8 +22,10 @@ DPKGCFigure::Relation relationOf(const DPKIntConstraint& constraint) {
 } // namespace
 
 DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
-    figure_.isLine.reserve(cluster.GeoObjects().size());
-    figure_.drawn.reserve(cluster.GeoObjects().size());
+    std::size_t objects = cluster.GeoObjects().size();
+    for (const DPKCluster* body : cluster.Subclusters()) objects += body->GeoObjects().size();
+    figure_.isLine.reserve(objects);
+    figure_.drawn.reserve(objects);
     DPKVisitAhead(cluster.GeoObjects(), [this](const DPKIntGeoObject* object) {
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
         figure_.drawn.push_back(object->Values());
