@@ -63,10 +63,13 @@ QString labelText(const QDateTime& date, TimeUnit unit) {
 
 } // namespace
 
+// Labels that the user chose stay while the project counts in the same unit.
 void QXUIMultiViewFrm::resetTimescale() {
-    const bool dated = getSession()->usesCalendar();
-    cellUnit_ = dated ? getSession()->getCalendarUsage().unit : tuNone;
-    labelUnit_ = dated ? TimeUnit(std::min<int>(cellUnit_ + 1, tuYear)) : tuNone;
+    const TimeUnit unit = getSession()->usesCalendar() ? getSession()->getCalendarUsage().unit : tuNone;
+    if (cellUnit_ != unit) {
+        cellUnit_ = unit;
+        labelUnit_ = unit == tuNone ? tuNone : TimeUnit(std::min<int>(unit + 1, tuYear));
+    }
     applyTimescale();
 }
 
