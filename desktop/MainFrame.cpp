@@ -180,7 +180,7 @@ std::vector<ChildFrame*> MainFrame::GetFrames() const {
 // The area reports no active window while the program itself isn't in front; that is no change of documents.
 void MainFrame::FollowActiveFrame() {
     auto* frame = dynamic_cast<ChildFrame*>(area_->activeSubWindow());
-    if (!frame && activeFrame_ && activeFrame_->isVisible()) return;
+    if (!frame && GetActiveFrame() && activeFrame_->isVisible()) return;
     if (frame == activeFrame_) return;
     ChildFrame* before = activeFrame_;
     activeFrame_ = frame;

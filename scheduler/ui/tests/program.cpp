@@ -96,6 +96,7 @@ TEST_F(Program, WindowsGoProjectsStay) {
     for (desktop::ChildFrame* frame : session.GetFrames()) frame->close();
     settle();
     EXPECT_TRUE(session.GetFrames().empty());
+    EXPECT_TRUE(app().getFrame()->findChild<QToolBar*>("Panes")->isHidden()) << "there are no panes";
     EXPECT_TRUE(boxes->said.isEmpty());
     EXPECT_EQ(app().getWorkspace()->getSessions().size(), 1u);
     session.openMultiview();
