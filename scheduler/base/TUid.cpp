@@ -15,6 +15,7 @@ const TIValueFormat& formatOr(const TIValueFormat* format) { return format ? *fo
 
 TUid::TUid(const char* text, const TIValueFormat* format) { asString(text, format); }
 TUid::TUid(const dstring& text, const TIValueFormat* format) { asString(text, format); }
+TUid::TUid(std::string_view text, const TIValueFormat* format) { asString(text, format); }
 
 dstring::dstring(const TUid& id) : dstring(id.asString()) {}
 
@@ -33,20 +34,18 @@ dstring TUid::asString(const TIValueFormat* format) const {
     return text;
 }
 
-bool TUid::asString(const dstring& text, const TIValueFormat* format) {
+bool TUid::asString(std::string_view text, const TIValueFormat* format) {
     generateEmpty();
     const TIValueFormat& f = formatOr(format);
-    if (text == nilText || text.len() != f.getUidTemplate().len()) return false;
+    if (text == nilText || text.size() != f.getUidTemplate().len()) return false;
     const auto& offsets = f.getUidHexOffsets();
-    const char* p = text.str();
+    const char* p = text.data();
     fields_.field1 = x2l(p + offsets[0]);
     fields_.field2 = x2s(p + offsets[1]);
     fields_.field3 = x2s(p + offsets[2]);
     for (std::size_t i = 0; i < fields_.bytes.size(); ++i) fields_.bytes[i] = x2c(p + offsets[3 + i]);
     return true;
 }
-
-bool TUid::asString(const char* text, const TIValueFormat* format) { return asString(dstring(text), format); }
 
 const TUid& TUid::null() {
     static constexpr TUid nil;

@@ -15,6 +15,7 @@ public:
     constexpr TUid(const uid_t& bytes) : fields_(bytes) {}
     explicit TUid(const char* text, const TIValueFormat* format = nullptr);
     explicit TUid(const dstring& text, const TIValueFormat* format = nullptr);
+    explicit TUid(std::string_view text, const TIValueFormat* format = nullptr);
     constexpr TUid(std::uint32_t type1, std::uint16_t type2, std::uint16_t type3, std::uint32_t space) {
         generateNamed(type1, type2, type3, space);
     }
@@ -44,8 +45,10 @@ public:
     friend constexpr auto operator<=>(const TUid&, const TUid&) = default;
 
     dstring asString(const TIValueFormat* format = nullptr) const;
-    bool asString(const dstring& text, const TIValueFormat* format = nullptr); // false, and nil, without an identifier
-    bool asString(const char* text, const TIValueFormat* format = nullptr);
+    // False, and nil, without an identifier.
+    bool asString(std::string_view text, const TIValueFormat* format = nullptr);
+    bool asString(const dstring& text, const TIValueFormat* format = nullptr) { return asString(text.view(), format); }
+    bool asString(const char* text, const TIValueFormat* format = nullptr) { return asString(viewOf(text), format); }
 
     static const TUid& null();
 

@@ -1,18 +1,22 @@
 #include "scheduler/base/text.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 // Hexadecimal and octal codes and the escapes that use them.
 
 namespace {
 
-int digitOf(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    return -1;
-}
+// What each character is worth as a hexadecimal digit, -1 for what is none.
+constexpr auto digitValues = [] {
+    std::array<signed char, 256> values{};
+    values.fill(-1);
+    for (signed char i = 0; i < 16; ++i) values["0123456789abcdef"[i]] = values["0123456789ABCDEF"[i]] = i;
+    return values;
+}();
+
+int digitOf(char c) { return digitValues[static_cast<unsigned char>(c)]; }
 
 bool isHexDigit(char c) { return digitOf(c) >= 0; }
 

@@ -3,6 +3,7 @@
 #include "scheduler/base/text.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
@@ -12,6 +13,7 @@
 #include <fstream>
 #include <iterator>
 #include <link.h>
+#include <pthread.h>
 #include <set>
 #include <string>
 #include <sys/random.h>
@@ -94,9 +96,18 @@ XPPriority XPGetPriority() {
 
 int XPGetProcessId() { return getpid(); }
 
+// The system gives random bytes for many identifiers nearly as fast as for one. A child process begins with bytes of
+// its own, or its identifiers would be those of its parent.
 void XPUuidCreate(XPUuid* id) {
-    while (getrandom(id, sizeof *id, 0) != ssize_t(sizeof *id)) {
-    } // only a signal can interrupt it
+    static thread_local std::array<XPUuid, 16> drawn;
+    static thread_local std::size_t left = 0;
+    static const int atFork = pthread_atfork(nullptr, nullptr, [] { left = 0; });
+    if (left == 0 || atFork != 0) {
+        while (getrandom(drawn.data(), sizeof drawn, 0) != ssize_t(sizeof drawn)) {
+        } // only a signal can interrupt it
+        left = drawn.size();
+    }
+    *id = drawn[--left];
     id->field3 = std::uint16_t((id->field3 & 0x0FFF) | 0x4000);
     id->bytes[0] = std::uint8_t((id->bytes[0] & 0x3F) | 0x80);
 }

@@ -165,15 +165,19 @@ char* memrev(char* bytes, int n) {
     return bytes;
 }
 
-dstring& encodeToCSV(dstring& out, const dstring& value, char separator) {
-    if (value.find('"') < 0 && value.find(separator) < 0) return out += dstring(value);
-    std::string quoted = "\"";
-    for (char c : value.view()) {
-        if (c == '"') quoted += '"';
-        quoted += c;
+std::string& encodeToCSV(std::string& out, std::string_view value, char separator) {
+    if (value.find('"') == value.npos && value.find(separator) == value.npos) return out += value;
+    out += '"';
+    for (char c : value) {
+        if (c == '"') out += '"';
+        out += c;
     }
-    quoted += '"';
-    return out += quoted.c_str();
+    return out += '"';
+}
+
+dstring& encodeToCSV(dstring& out, const dstring& value, char separator) {
+    std::string text;
+    return out += encodeToCSV(text, value.view(), separator).c_str();
 }
 
 dstring& encodeToCSV(dstring& out, const TDArray<dstring>& cells, char separator) {
@@ -184,34 +188,51 @@ dstring& encodeToCSV(dstring& out, const TDArray<dstring>& cells, char separator
     return out;
 }
 
+namespace {
+
 // A line without quotes has no cell behind a separator at its end; a line with quotes has one.
+template <class Take>
+void cutCells(std::string_view line, char separator, Take take) {
+    if (line.find('"') == line.npos) {
+        for (std::size_t start = 0, end; start < line.size(); start = end + 1) {
+            end = std::min(line.find(separator, start), line.size());
+            take(line.substr(start, end - start));
+        }
+        return;
+    }
+    std::string cell;
+    bool isQuoted = false;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        if (isQuoted && line.substr(i, 2) == "\"\"") {
+            cell += line[++i];
+        } else if (line[i] == '"') {
+            isQuoted = !isQuoted;
+        } else if (line[i] == separator && !isQuoted) {
+            take(cell);
+            cell.clear();
+        } else {
+            cell += line[i];
+        }
+    }
+    take(cell);
+}
+
+} // namespace
+
 void decodeFromCSV(const dstring& line, TDArray<dstring>& cells, char separator) {
     const dstring text = line; // the line may be one of the cells
     cells.clear();
-    if (!text) return;
-    if (text.find('"') < 0) {
-        dstring::token piece;
-        while (text.getLine(piece, separator)) cells.append(new dstring(piece.value));
-        return;
-    }
+    cutCells(text.view(), separator,
+             [&](std::string_view cell) { cells.append(new dstring(cell.data(), int(cell.size()))); });
+}
 
-    std::string cell;
-    bool isQuoted = false;
-    const auto finishCell = [&] {
-        cells.append(new dstring(cell.c_str()));
-        cell.clear();
-    };
-    for (const char* p = text.view().data(); *p; ++p) {
-        if (isQuoted && p[0] == '"' && p[1] == '"')
-            cell += *++p;
-        else if (*p == '"')
-            isQuoted = !isQuoted;
-        else if (*p == separator && !isQuoted)
-            finishCell();
-        else
-            cell += *p;
-    }
-    finishCell();
+void decodeFromCSV(std::string_view line, std::vector<std::string>& cells, char separator) {
+    std::size_t count = 0;
+    cutCells(line, separator, [&](std::string_view cell) {
+        if (count == cells.size()) cells.emplace_back();
+        cells[count++] = cell;
+    });
+    cells.resize(count);
 }
 
 namespace {
@@ -227,9 +248,17 @@ dstring extractName(const dstring& text, const dstring& fallback) {
 
 int extractNum(const dstring& text, int fallback) {
     const std::size_t length = nameLength(text);
-    return length == text.len() ? fallback : leadingInt(text.view().data() + length);
+    return length == text.len() ? fallback : leadingInt(text.view().substr(length));
 }
 
-int leadingInt(const char* text) {
-    return text ? int(std::clamp<long>(std::strtol(text, nullptr, 10), INT_MIN, INT_MAX)) : 0;
+int leadingInt(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
+    const bool isNegative = text.starts_with('-');
+    if (isNegative || text.starts_with('+')) text.remove_prefix(1);
+    long number = 0;
+    for (const char c : text) {
+        if (c < '0' || c > '9') break;
+        number = std::min(number * 10 + (c - '0'), -long(INT_MIN));
+    }
+    return int(isNegative ? -number : std::min<long>(number, INT_MAX));
 }

@@ -5,6 +5,9 @@
 
 #include <cstdint>
 #include <iosfwd>
+#include <string>
+#include <string_view>
+#include <vector>
 
 // Functions on 8-bit texts. Those that take a dstring& and return it change that string in place.
 
@@ -30,7 +33,9 @@ char* memrev(char* bytes, int n);
 // Comma-separated values with any separator. A value is quoted when it holds the separator or a double quote.
 dstring& encodeToCSV(dstring& out, const dstring& value, char separator);
 dstring& encodeToCSV(dstring& out, const TDArray<dstring>& cells, char separator);
+std::string& encodeToCSV(std::string& out, std::string_view value, char separator);
 void decodeFromCSV(const dstring& line, TDArray<dstring>& cells, char separator);
+void decodeFromCSV(std::string_view line, std::vector<std::string>& cells, char separator);
 
 // Digits in either case are read, lower case is written, the most significant digit first. What is no digit
 // counts as 0. Writers return the buffer and, unless said otherwise, write no terminator.
@@ -60,5 +65,6 @@ int extractNum(const dstring& text, int fallback);
 
 // The decimal number at the start of a text: leading white space, a sign, digits; 0 when there is none. Numbers
 // out of range give the nearest int.
-int leadingInt(const char* text);
-inline int leadingInt(const dstring& text) { return leadingInt(text.str()); }
+int leadingInt(std::string_view text);
+inline int leadingInt(const char* text) { return leadingInt(viewOf(text)); }
+inline int leadingInt(const dstring& text) { return leadingInt(text.view()); }

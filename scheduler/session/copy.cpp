@@ -26,13 +26,16 @@ public:
     void run(TQXRowSets& rows) {
         for (int table = 0; table < tableCount; ++table) {
             const std::vector<TQXColumn>& columns = getTableFormat(TQXTable(table)).columns;
-            for (TFSTableRow* row : rows.tables[table])
-                for (int column = 0; column < row->getCount(); ++column)
-                    if (columns[column].kind == ckIdentifier) (*row)[column] = map(row->getUid(column)).asString();
+            for (const TQXRow& row : rows.tables[table])
+                for (int column = 0; column < row.getCount(); ++column)
+                    if (columns[column].kind == ckIdentifier)
+                        rows.tables[table].setText(row, column, map(row.getUid(column)).asString().view());
         }
-        for (TFSTableRow* row : rows[tModels])
-            if (row->getAt(3))
-                (*row)[3] = replaceIdentifiers(*row->getAt(3), [this](const TUid& id) { return map(id); });
+        for (const TQXRow& row : rows[tModels])
+            if (row.has(3)) {
+                const dstring text = replaceIdentifiers(row.getString(3), [this](const TUid& id) { return map(id); });
+                rows[tModels].setText(row, 3, text.view());
+            }
     }
 
 private:
@@ -74,9 +77,8 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
     renumbering.set(other.getID(), project->getID());
     renumbering.set(other.getMainJob().getID(), project->getMainJob().getID());
     renumbering.run(rows);
-    TFSTableSection& profiles = rows[tProfiles];
     for (int i = other.getProfiles().getCount(); i-- > 0;)
-        if (other.getProfiles().getAt(i)->isDefault()) delete profiles.removeAt(i);
+        if (other.getProfiles().getAt(i)->isDefault()) rows[tProfiles].remove(i);
 
     const TQXAutoUpdate update(*project);
     const LoadingMark appending(loading);
@@ -89,7 +91,7 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
     if (!target) return true;
     // Nested jobs come along with theirs.
     std::unordered_set<TUid> nested;
-    for (const TFSTableRow* row : rows[tJobsHierarchy]) nested.insert(row->getUid(1));
+    for (const TQXRow& row : rows[tJobsHierarchy]) nested.insert(row.getUid(1));
     for (const IQXJob& job : other.getJobs()) {
         const TUid id = renumbering.map(job.getID());
         IQXJob* copied = nested.contains(id) ? nullptr : project->findJob(id);

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <gtest/gtest.h>
 #include <set>
+#include <sys/wait.h>
+#include <unistd.h>
 
 TEST(TUid, NamedIdentifiers) {
     const TUid id(1, 1, 0, 1);
@@ -50,4 +52,26 @@ TEST(TUid, UniqueIdentifiers) {
     }
     EXPECT_EQ(all.size(), 1000u);
     EXPECT_LT(TUid(1, 9, 9, 9), TUid(256, 0, 0, 0));
+}
+
+TEST(TUid, AChildProcessMakesIdentifiersOfItsOwn) {
+    const auto make = [] {
+        TUid id;
+        id.generateUnique();
+        return id;
+    };
+    make();
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    if (const pid_t child = fork(); child == 0) {
+        const TUid id = make();
+        _exit(write(ends[1], &id, sizeof id) != sizeof id);
+    } else {
+        const TUid own = make();
+        TUid others;
+        ASSERT_EQ(read(ends[0], &others, sizeof others), ssize_t(sizeof others));
+        waitpid(child, nullptr, 0);
+        EXPECT_NE(own, others);
+    }
+    for (const int end : ends) close(end);
 }

@@ -110,4 +110,7 @@ TEST(Text, NamesWithNumbers) {
     EXPECT_EQ(extractNum("Job", 7), 7);
     EXPECT_EQ(extractNum("Job99999999999", 7), 2147483647);
     EXPECT_EQ(leadingInt(" -12x"), -12);
+    EXPECT_EQ(leadingInt("\t+7"), 7);
+    EXPECT_EQ(leadingInt("-99999999999999999999"), -2147483647 - 1);
+    for (const char* none : {"", "-", "+-1", "x1"}) EXPECT_EQ(leadingInt(none), 0) << none;
 }

@@ -50,10 +50,10 @@ void TQXTableReader::readProject() {
     readVariables();
     readClasses();
     readQuantities();
-    for (const TFSTableRow* row : rows[tDiscretes])
-        readStruct(*row, project.createDiscrete(project.findDiscreteClass(row->getUid(3))));
-    for (const TFSTableRow* row : rows[tResources])
-        readStruct(*row, project.createResource(project.findResourceClass(row->getUid(3))));
+    for (const TQXRow& row : rows[tDiscretes])
+        readStruct(row, project.createDiscrete(project.findDiscreteClass(row.getUid(3))));
+    for (const TQXRow& row : rows[tResources])
+        readStruct(row, project.createResource(project.findResourceClass(row.getUid(3))));
     readPools();
     readJobs();
     readHierarchy();
@@ -68,36 +68,36 @@ void TQXTableReader::readProject() {
 
 // The column groups that tables share ---------------------------------------------------------------------------------
 
-void TQXTableReader::readObject(const TFSTableRow& row, IQXObject& object) {
+void TQXTableReader::readObject(const TQXRow& row, IQXObject& object) {
     object.setID(row.getUid(0));
-    for (const TFSTableRow* property : properties.takeDistinct({object.getID(), nil}, 2)) {
-        if (!property->getAt(2)) continue;
-        TIValue& value = object.addProperty(property->getString(2, {}));
-        if (property->getAt(4)) cellToValue(value, *property->getAt(4), TIValue::TType(property->getInt(3, 0)));
+    for (const TQXRow& property : properties.takeDistinct({object.getID(), nil}, 2)) {
+        if (!property.has(2)) continue;
+        TIValue& value = object.addProperty(property.getString(2));
+        if (property.has(4)) cellToValue(value, property.getString(4), TIValue::TType(property.getInt(3, 0)));
     }
 }
 
-void TQXTableReader::readComponent(const TFSTableRow& row, IQXComponent& component) {
+void TQXTableReader::readComponent(const TQXRow& row, IQXComponent& component) {
     readObject(row, component);
-    if (row.getAt(1)) component.setName(*row.getAt(1));
-    if (!row.getAt(2)) return;
-    dstring descr = *row.getAt(2);
+    if (row.has(1)) component.setName(row.getString(1));
+    if (!row.has(2)) return;
+    dstring descr = row.getString(2);
     component.setDescr(unescapeCPP(descr));
 }
 
-void TQXTableReader::readCompound(const TFSTableRow& row, IQXCompound& compound) {
+void TQXTableReader::readCompound(const TQXRow& row, IQXCompound& compound) {
     readComponent(row, compound);
     compounds.push_back(&compound);
 }
 
 // Without a row the value stays as the model made it.
 bool TQXTableReader::readValue(const TUid& object, int objectType, const TUid& sub, TIValue& value) {
-    const TFSTableRow* row = values.takeOne({nil, object, TQXRowIndex::keyOf(objectType), sub});
-    if (row && row->getAt(4)) cellToValue(value, *row->getAt(4), value.getType());
-    return row;
+    const TQXRow row = values.takeOne({nil, object, TQXRowIndex::keyOf(objectType), sub});
+    if (row.has(4)) cellToValue(value, row.getString(4), value.getType());
+    return row.getCount() > 0;
 }
 
-void TQXTableReader::readStruct(const TFSTableRow& row, IQXStruct& item) {
+void TQXTableReader::readStruct(const TQXRow& row, IQXStruct& item) {
     readCompound(row, item);
     for (IQXSlot& slot : item.getSlots()) readValue(item.getID(), otSlot, slot.getID(), slot.getValue());
     readQuantityUsages(item);
@@ -106,10 +106,10 @@ void TQXTableReader::readStruct(const TFSTableRow& row, IQXStruct& item) {
 // Objects -------------------------------------------------------------------------------------------------------------
 
 void TQXTableReader::readVariables() {
-    for (const TFSTableRow* row : rows[tVariables]) {
+    for (const TQXRow& row : rows[tVariables]) {
         IQXVariable& variable =
-            project.createVariable(TQXVariableKind(row->getInt(3, 0)), TQXVariableType(row->getInt(4, 0)));
-        readComponent(*row, variable);
+            project.createVariable(TQXVariableKind(row.getInt(3, 0)), TQXVariableType(row.getInt(4, 0)));
+        readComponent(row, variable);
         const TUid id = variable.getID();
         TIValue& value = variable.getValue();
         if (version < versionWithOwnedVariables)
@@ -120,27 +120,27 @@ void TQXTableReader::readVariables() {
 }
 
 void TQXTableReader::readClasses() {
-    for (const TFSTableRow* row : rows[tClasses]) {
-        IQXClass* item = project.createClass(row->getUid(3));
+    for (const TQXRow& row : rows[tClasses]) {
+        IQXClass* item = project.createClass(row.getUid(3));
         if (!item) continue;
-        readCompound(*row, *item);
-        for (const TFSTableRow* slotRow : slots.takeOrdered({item->getID()}, 4)) {
+        readCompound(row, *item);
+        for (const TQXRow& slotRow : slots.takeOrdered({item->getID()}, 4)) {
             IQXClassSlot& slot =
-                item->addSlot(TQXVariableKind(slotRow->getInt(5, 0)), TQXVariableType(slotRow->getInt(6, 0)));
-            readComponent(*slotRow, slot);
+                item->addSlot(TQXVariableKind(slotRow.getInt(5, 0)), TQXVariableType(slotRow.getInt(6, 0)));
+            readComponent(slotRow, slot);
             readValue(item->getID(), otClassSlot, slot.getID(), slot.getValue());
         }
     }
 }
 
 void TQXTableReader::readStatementClasses() {
-    for (const TFSTableRow* row : rows[tStatementClasses]) {
+    for (const TQXRow& row : rows[tStatementClasses]) {
         IQXStatementClass& item = project.createConstraintClass();
-        readCompound(*row, item);
-        for (const TFSTableRow* parameterRow : parameters.takeOrdered({item.getID()}, 4)) {
-            IQXParameter& parameter = item.addParameter(TQXParameterType(parameterRow->getInt(5, 0)));
-            readComponent(*parameterRow, parameter);
-            const int subType = parameterRow->getInt(6, 0);
+        readCompound(row, item);
+        for (const TQXRow& parameterRow : parameters.takeOrdered({item.getID()}, 4)) {
+            IQXParameter& parameter = item.addParameter(TQXParameterType(parameterRow.getInt(5, 0)));
+            readComponent(parameterRow, parameter);
+            const int subType = parameterRow.getInt(6, 0);
             if (parameter.getType() == ptObject) parameter.setSubType(TQXObjectType(subType));
             if (parameter.getType() != ptValue) continue;
             parameter.getValue().setType(TIValue::TType(subType));
@@ -150,12 +150,12 @@ void TQXTableReader::readStatementClasses() {
 }
 
 void TQXTableReader::readQuantities() {
-    for (const TFSTableRow* row : rows[tQuantities]) {
-        IQXQuantity& quantity = project.createQuantity(project.findQuantityClass(row->getUid(3)));
-        readStruct(*row, quantity);
-        for (const TFSTableRow* breakRow : breaks.takeOrdered({quantity.getID()}, 2)) {
+    for (const TQXRow& row : rows[tQuantities]) {
+        IQXQuantity& quantity = project.createQuantity(project.findQuantityClass(row.getUid(3)));
+        readStruct(row, quantity);
+        for (const TQXRow& breakRow : breaks.takeOrdered({quantity.getID()}, 2)) {
             IQXBreak& item = quantity.addBreak();
-            readObject(*breakRow, item);
+            readObject(breakRow, item);
             readValue(item.getID(), otBreak, idBreakTime, item.getTime());
             readValue(item.getID(), otBreak, idBreakAddition, item.getAddition());
         }
@@ -163,38 +163,38 @@ void TQXTableReader::readQuantities() {
 }
 
 void TQXTableReader::readPools() {
-    for (const TFSTableRow* row : rows[tResourcePools]) {
+    for (const TQXRow& row : rows[tResourcePools]) {
         IQXResourcePool& pool = project.createResourcePool();
-        readComponent(*row, pool);
-        for (const TFSTableRow* member : pools.takeAll({pool.getID()}))
-            if (IQXResource* resource = project.findResource(member->getUid(1))) pool.attachResource(*resource);
+        readComponent(row, pool);
+        for (const TQXRow& member : pools.takeAll({pool.getID()}))
+            if (IQXResource* resource = project.findResource(member.getUid(1))) pool.attachResource(*resource);
     }
 }
 
 void TQXTableReader::readJobs() {
     const TUid mainJob = project.getMainJob().getID();
     bool mainJobIsOpen = true;
-    for (const TFSTableRow* row : rows[tJobs]) {
-        const bool isMain = mainJobIsOpen && row->getUid(0) == mainJob;
+    for (const TQXRow& row : rows[tJobs]) {
+        const bool isMain = mainJobIsOpen && row.getUid(0) == mainJob;
         if (isMain) mainJobIsOpen = false;
         if (isMain && appending) continue;
-        IQXJob& job = isMain ? project.getMainJob() : project.createJob(project.findJobClass(row->getUid(3)));
-        readStruct(*row, job);
+        IQXJob& job = isMain ? project.getMainJob() : project.createJob(project.findJobClass(row.getUid(3)));
+        readStruct(row, job);
         readDiscreteUsages(job);
         readResourceUsages(nil, job.getID(), [&]() -> IQXResourceUsage& {
             IQXResourceUsage& usage = project.createResourceUsage();
             job.attachResource(usage);
             return usage;
         });
-        job.setTightSubjobs(row->getInt(4, 0) == 1);
+        job.setTightSubjobs(row.getInt(4, 0) == 1);
     }
 }
 
 // The model itself refuses a job that would come to hold itself.
 void TQXTableReader::readHierarchy() {
-    for (const TFSTableRow* row : rows[tJobsHierarchy]) {
-        IQXJob* outer = project.findJob(row->getUid(0));
-        IQXJob* inner = project.findJob(row->getUid(1));
+    for (const TQXRow& row : rows[tJobsHierarchy]) {
+        IQXJob* outer = project.findJob(row.getUid(0));
+        IQXJob* inner = project.findJob(row.getUid(1));
         if (outer && inner && !outer->isMainJob()) outer->attachJob(*inner);
     }
 }
@@ -203,13 +203,13 @@ void TQXTableReader::readHierarchy() {
 void TQXTableReader::readProfiles() {
     if (rows[tProfiles].getCount() == 0) return;
     if (!appending) project.getProfiles().clear(true);
-    for (const TFSTableRow* row : rows[tProfiles]) {
+    for (const TQXRow& row : rows[tProfiles]) {
         IQXProfile& profile = project.createProfile();
-        readCompound(*row, profile);
-        profile.setAccuracyDigits(row->getInt(3, 0));
-        profile.setMaxSolutions(row->getInt(4, 0));
-        for (const TFSTableRow* heuristic : heuristics.takeAll({profile.getID()}))
-            profile.setHeuristic(TQXHeuristicType(heuristic->getInt(1, 0)), heuristic->getInt(2, 0) != 0);
+        readCompound(row, profile);
+        profile.setAccuracyDigits(row.getInt(3, 0));
+        profile.setMaxSolutions(row.getInt(4, 0));
+        for (const TQXRow& heuristic : heuristics.takeAll({profile.getID()}))
+            profile.setHeuristic(TQXHeuristicType(heuristic.getInt(1, 0)), heuristic.getInt(2, 0) != 0);
     }
     if (appending) return;
     IQXProfile* active = project.getProfiles().find(rows.common.activeProfile);
@@ -219,7 +219,7 @@ void TQXTableReader::readProfiles() {
 // Usages --------------------------------------------------------------------------------------------------------------
 
 template <class Usage>
-void TQXTableReader::setConsumption(const TFSTableRow& row, Usage& usage, int typeColumn) {
+void TQXTableReader::setConsumption(const TQXRow& row, Usage& usage, int typeColumn) {
     if (row.getInt(typeColumn, 0) != 0) {
         TIValue value = usage.getConsumptionValue();
         readValue(usage.getID(), usage.getObjectType(), nil, value);
@@ -232,23 +232,23 @@ void TQXTableReader::setConsumption(const TFSTableRow& row, Usage& usage, int ty
 }
 
 void TQXTableReader::readQuantityUsages(IQXStruct& item) {
-    for (const TFSTableRow* row : quantityUsages.takeAll({item.getID()})) {
-        IQXQuantityUsage& usage = project.createQuantityUsage(TQXConsumptionType(row->getInt(5, 0)));
-        readComponent(*row, usage);
-        setConsumption(*row, usage, 6);
+    for (const TQXRow& row : quantityUsages.takeAll({item.getID()})) {
+        IQXQuantityUsage& usage = project.createQuantityUsage(TQXConsumptionType(row.getInt(5, 0)));
+        readComponent(row, usage);
+        setConsumption(row, usage, 6);
         item.attachQuantity(usage);
-        links.push_back([this, &usage, id = row->getUid(4)] {
+        links.push_back([this, &usage, id = row.getUid(4)] {
             if (IQXQuantity* quantity = project.findQuantity(id)) usage.setQuantity(quantity);
         });
     }
 }
 
 void TQXTableReader::readDiscreteUsages(IQXJob& job) {
-    for (const TFSTableRow* row : discreteUsages.takeAll({job.getID()})) {
+    for (const TQXRow& row : discreteUsages.takeAll({job.getID()})) {
         IQXDiscreteUsage& usage = project.createDiscreteUsage();
-        readComponent(*row, usage);
-        if (IQXDiscrete* discrete = project.findDiscrete(row->getUid(4))) usage.setDiscrete(discrete);
-        setConsumption(*row, usage, 5);
+        readComponent(row, usage);
+        if (IQXDiscrete* discrete = project.findDiscrete(row.getUid(4))) usage.setDiscrete(discrete);
+        setConsumption(row, usage, 5);
         job.attachDiscrete(usage);
     }
 }
@@ -257,59 +257,58 @@ template <class AddUsage>
 void TQXTableReader::readResourceUsages(const TUid& solution, const TUid& job, AddUsage addUsage) {
     const bool hasArbitrary = version >= versionWithArbitrary;
     const int power = hasArbitrary ? 10 : 9;
-    for (const TFSTableRow* row : resourceUsages.takeAll({solution, job})) {
+    for (const TQXRow& row : resourceUsages.takeAll({solution, job})) {
         IQXResourceUsage& usage = addUsage();
-        readComponent(*row, usage);
-        usage.setQuantity(row->getInt(7, 0));
-        usage.setExclusive(row->getInt(8, 0) != 0);
-        if (hasArbitrary) usage.setArbitrary(row->getInt(9, 0) != 0);
-        const TUid target = row->getUid(5);
-        if (row->getInt(6, 0) == rutPool) {
+        readComponent(row, usage);
+        usage.setQuantity(row.getInt(7, 0));
+        usage.setExclusive(row.getInt(8, 0) != 0);
+        if (hasArbitrary) usage.setArbitrary(row.getInt(9, 0) != 0);
+        const TUid target = row.getUid(5);
+        if (row.getInt(6, 0) == rutPool) {
             if (IQXResourcePool* pool = project.findResourcePool(target)) usage.setResource(pool);
         } else if (IQXResource* resource = project.findResource(target)) {
             usage.setResource(resource);
         }
-        if (IQXClassSlot* slot = project.findClassSlot(row->getUid(power), row->getUid(power + 1)))
-            usage.setPower(slot);
-        links.push_back([this, &usage, owner = row->getUid(power + 2), id = row->getUid(power + 3)] {
+        if (IQXClassSlot* slot = project.findClassSlot(row.getUid(power), row.getUid(power + 1))) usage.setPower(slot);
+        links.push_back([this, &usage, owner = row.getUid(power + 2), id = row.getUid(power + 3)] {
             if (IQXVariable* volume = id.isEmpty() ? nullptr : project.findVariable(owner, id)) usage.setVolume(volume);
         });
-        for (const TFSTableRow* chosen : chosenResources.takeAll({solution, usage.getID()}))
-            if (IQXResource* resource = project.findResource(chosen->getUid(2))) usage.attachResource(*resource);
+        for (const TQXRow& chosen : chosenResources.takeAll({solution, usage.getID()}))
+            if (IQXResource* resource = project.findResource(chosen.getUid(2))) usage.attachResource(*resource);
     }
 }
 
 // Statements ----------------------------------------------------------------------------------------------------------
 
 void TQXTableReader::readStatements(IQXCompound& compound) {
-    for (const TFSTableRow* row : statements.takeAll({compound.getID()})) {
-        IQXStatement* statement = compound.addStatement(row->getUid(4));
+    for (const TQXRow& row : statements.takeAll({compound.getID()})) {
+        IQXStatement* statement = compound.addStatement(row.getUid(4));
         if (!statement) continue;
-        readComponent(*row, *statement);
+        readComponent(row, *statement);
         readArgs(*statement);
         if (statement->getBaseClass().getType() != stFreeHand) continue;
-        const TFSTableRow* model = models.takeOne({statement->getID()});
-        if (!model) continue;
-        statement->setParsed(model->getInt(2, 0) == 1);
-        if (!model->getAt(3)) continue;
-        dstring text = *model->getAt(3);
+        const TQXRow model = models.takeOne({statement->getID()});
+        if (model.getCount() == 0) continue;
+        statement->setParsed(model.getInt(2, 0) == 1);
+        if (!model.has(3)) continue;
+        dstring text = model.getString(3);
         statement->setModel(unescapeCPP(text), false);
     }
 }
 
 void TQXTableReader::readArgs(IQXStatement& statement) {
     int position = 0;
-    for (const TFSTableRow* row : args.takeOrdered({statement.getID()}, 3)) {
+    for (const TQXRow& row : args.takeOrdered({statement.getID()}, 3)) {
         if (statement.getBaseClass().getType() != stFixed) statement.addArg();
         IQXArg* arg = statement.getArgs().getAt(position++);
         if (!arg) break;
-        readObject(*row, *arg);
-        const int type = row->getInt(4, -1);
+        readObject(row, *arg);
+        const int type = row.getInt(4, -1);
         if (type == artValue) readValue(statement.getID(), otStatement, arg->getID(), arg->getValue());
         if (type != artObject) continue;
         links.push_back([this, arg, row] {
-            const TUid id = row->getUid(5), owner = row->getUid(6);
-            const auto objectType = TQXObjectType(row->getInt(7, otNone));
+            const TUid id = row.getUid(5), owner = row.getUid(6);
+            const auto objectType = TQXObjectType(row.getInt(7, otNone));
             arg->setObject(id.isEmpty() ? project.findObject(objectType, owner) : project.findVariable(owner, id));
         });
     }
@@ -318,9 +317,9 @@ void TQXTableReader::readArgs(IQXStatement& statement) {
 // Solutions -----------------------------------------------------------------------------------------------------------
 
 void TQXTableReader::readSolutions() {
-    for (const TFSTableRow* row : rows[tSolutions]) {
-        IQXSolution& solution = project.createSolution(row->getInt(3, 0) == 1);
-        readComponent(*row, solution);
+    for (const TQXRow& row : rows[tSolutions]) {
+        IQXSolution& solution = project.createSolution(row.getInt(3, 0) == 1);
+        readComponent(row, solution);
         solution.createValues();
         readSolutionValues(solution);
         if (solution.isRefined()) continue;
@@ -336,9 +335,9 @@ void TQXTableReader::readSolutions() {
 }
 
 void TQXTableReader::readSolutionValues(IQXSolution& solution) {
-    for (const TFSTableRow* row : solutionValues.takeAll({solution.getID()})) {
-        const TUid id = row->getUid(1), sub = row->getUid(3);
-        const int type = row->getInt(2, 0);
+    for (const TQXRow& row : solutionValues.takeAll({solution.getID()})) {
+        const TUid id = row.getUid(1), sub = row.getUid(3);
+        const int type = row.getInt(2, 0);
         const IQXObject* object = nullptr;
         if (type == otVariable && version < versionWithOwnedVariables)
             object = project.findVariable(nil, id);
@@ -347,6 +346,6 @@ void TQXTableReader::readSolutionValues(IQXSolution& solution) {
         else
             object = project.findObject(TQXObjectType(type), id);
         TIValue* value = object ? solution.findObject(*object) : nullptr;
-        if (value && row->getAt(4)) cellToValue(*value, *row->getAt(4), value->getType());
+        if (value && row.has(4)) cellToValue(*value, row.getString(4), value->getType());
     }
 }

@@ -30,10 +30,10 @@ private:
     void readSolutionValues(IQXSolution& solution);
     void readProfiles();
 
-    void readObject(const TFSTableRow& row, IQXObject& object);
-    void readComponent(const TFSTableRow& row, IQXComponent& component);
-    void readCompound(const TFSTableRow& row, IQXCompound& compound);
-    void readStruct(const TFSTableRow& row, IQXStruct& item);
+    void readObject(const TQXRow& row, IQXObject& object);
+    void readComponent(const TQXRow& row, IQXComponent& component);
+    void readCompound(const TQXRow& row, IQXCompound& compound);
+    void readStruct(const TQXRow& row, IQXStruct& item);
     bool readValue(const TUid& object, int objectType, const TUid& sub, TIValue& value);
     void readQuantityUsages(IQXStruct& item);
     void readDiscreteUsages(IQXJob& job);
@@ -42,7 +42,7 @@ private:
     void readStatements(IQXCompound& compound);
     void readArgs(IQXStatement& statement);
     template <class Usage>
-    void setConsumption(const TFSTableRow& row, Usage& usage, int typeColumn);
+    void setConsumption(const TQXRow& row, Usage& usage, int typeColumn);
 
     const TQXRowSets& rows;
     const int version;

@@ -4,8 +4,6 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/tables/values.h"
 
-#include <memory>
-
 static const TUid nil;
 
 static TUid idOf(const IQXObject* object) { return object ? object->getID() : nil; }
@@ -22,9 +20,7 @@ static dstring cell(int number) { return dstring(number); }
 
 template <class... Cells>
 void TQXTableWriter::add(TQXTable table, const Cells&... cells) {
-    auto row = std::make_unique<TFSTableRow>();
-    (row->append(new dstring(cell(cells))), ...);
-    rows[table].append(row.release());
+    rows[table].append({cell(cells).view()...});
 }
 
 template <class... Cells>
@@ -36,7 +32,7 @@ void TQXTableWriter::addComponent(TQXTable table, const IQXComponent& component,
 void TQXTableWriter::write(const IQXProject& project, TQXRowSets& rows) {
     rows.common = {TQXCommonData::currentVersion, project.getID(), project.getMainJob().getID(),
                    idOf(project.getActiveProfile())};
-    for (TFSTableSection& table : rows.tables) table.clear(true);
+    for (TQXRows& table : rows.tables) table.clear();
     rows.valueTypes.clear();
     TQXTableWriter(rows).writeProject(project);
 }

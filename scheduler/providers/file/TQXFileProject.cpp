@@ -3,6 +3,7 @@
 #include "scheduler/base/TError.h"
 #include "scheduler/base/TFileStorage.h"
 #include "scheduler/base/files.h"
+#include "scheduler/base/text.h"
 #include "scheduler/model/TQXParam.h"
 #include "scheduler/model/tables/TQXTableReader.h"
 #include "scheduler/model/tables/TQXTableWriter.h"
@@ -15,6 +16,7 @@ namespace {
 
 constexpr const char* title = "Scheduler Data";
 constexpr const char* commonSection = "COMMON";
+constexpr char separator = ',';
 constexpr int oldestVersion = 11;
 constexpr int versionWithProjectID = 12; // older files may lack it
 
@@ -46,6 +48,27 @@ TQXCommonData readCommon(const TFileStorage& storage) {
             common.getUid("ActiveProfileID")};
 }
 
+void readRows(const TFSLines& lines, TQXRows& rows) {
+    std::vector<std::string> cells;
+    for (const dstring& line : lines) {
+        if (line.isEmpty()) continue;
+        decodeFromCSV(line.view(), cells, separator);
+        rows.append(cells);
+    }
+}
+
+void writeRows(const TQXRows& rows, TFSLines& lines) {
+    std::string line;
+    for (const TQXRow& row : rows) {
+        line.clear();
+        for (int column = 0; column < row.getCount(); ++column) {
+            if (column > 0) line += separator;
+            encodeToCSV(line, row.getText(column), separator);
+        }
+        lines.append(line.c_str());
+    }
+}
+
 void writeCommon(TFileStorage& storage, const TQXCommonData& data) {
     TFSIniSection common;
     common.setInt("Version", data.version);
@@ -73,12 +96,11 @@ bool TQXFileProject::load(const IQXParams& params) {
     if (version > TQXCommonData::currentVersion) return fail(tooNew, action, path);
     for (int table = 0; table < tableCount; ++table)
         if (const TFSLines* lines = storage.find(sectionOf(TQXTable(table), version)))
-            rows.tables[table].extract(*lines);
+            readRows(*lines, rows.tables[table]);
     // A file that was cut off would open as an empty project, and the next save would make it one.
-    const TFSTableSection& jobs = rows[tJobs];
-    if (!rows.common.mainJob.isEmpty() && std::none_of(jobs.begin(), jobs.end(), [&](const TFSTableRow* job) {
-            return job->getUid(0) == rows.common.mainJob;
-        }))
+    const TQXRows& jobs = rows[tJobs];
+    if (!rows.common.mainJob.isEmpty() &&
+        std::none_of(jobs.begin(), jobs.end(), [&](const TQXRow& job) { return job.getUid(0) == rows.common.mainJob; }))
         return fail(damaged, action, path);
 
     init();
@@ -94,7 +116,7 @@ bool TQXFileProject::save(const IQXParams& params) {
     TFileStorage storage(title);
     writeCommon(storage, rows.common);
     for (int table = 0; table < tableCount; ++table)
-        rows.tables[table].compose(storage[getTableFormat(TQXTable(table)).name]);
+        writeRows(rows.tables[table], storage[getTableFormat(TQXTable(table)).name]);
 
     const dstring path = placeOf(params);
     if (!replaceFile(path, [&](std::ostream& out) { storage.save(out); }))

@@ -9,6 +9,9 @@
 
 static constexpr std::size_t rowsAtOnce = 50;
 
+// 64 MiB hold most projects whole: SQLite then writes each page once, when the save commits.
+static constexpr const char* pageCache = "PRAGMA cache_size = -65536";
+
 static SQLCHAR* textOf(const std::string& text) { return reinterpret_cast<SQLCHAR*>(const_cast<char*>(text.c_str())); }
 
 // What the driver says of the last call.
@@ -84,6 +87,7 @@ Database::Database(const std::string& place, Use use) : Database() {
     SQLGetInfo(connection, SQL_DBMS_NAME, name, sizeof name, &length);
     isSQLite = std::string_view(reinterpret_cast<const char*>(name)).starts_with("SQLite");
     if (isSQLite) {
+        execute(pageCache);
         // Its driver leaves some statements out of the transaction that it begins by itself. A writer takes the
         // database at once, so that rivals wait for each other.
         execute(use == Use::Write ? "BEGIN IMMEDIATE" : "BEGIN");
@@ -144,30 +148,49 @@ static bool isNumber(int type) {
     return type == SQL_INTEGER || type == SQL_SMALLINT || type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL;
 }
 
-void Database::insert(const std::string& table, const std::vector<Column>& columns, const std::vector<Row>& rows) {
-    std::string names, marks;
+Database::Insertion::Insertion(const Database& database, const std::string& table, const std::vector<Column>& columns)
+    : columns(columns),
+      statement(std::make_unique<Statement>(database.connection)),
+      rows(rowsAtOnce, Row(columns.size())),
+      lengths(rowsAtOnce * columns.size()) {
+    // SQLite's driver prepares a statement anew for each run, unless it begins with "WITH".
+    if (database.isSQLite) start = "WITH \"kept\" AS (SELECT 1) ";
+    start += "INSERT INTO \"" + table + '"';
     for (const Column& column : columns) {
-        names += (names.empty() ? "\"" : ",\"") + column.name + '"';
-        marks += marks.empty() ? "?" : ",?";
+        start += (marks.empty() ? " (\"" : ",\"") + column.name + '"';
+        marks += marks.empty() ? "(?" : ",?";
     }
-    std::vector<SQLLEN> lengths(rowsAtOnce * columns.size());
-    for (std::size_t done = 0; done < rows.size();) {
-        // Full portions share one prepared statement; the rest gets one of its own.
-        const std::size_t count = std::min(rowsAtOnce, rows.size() - done);
-        std::string text = "INSERT INTO \"" + table + "\" (" + names + ") VALUES ";
-        for (std::size_t i = 0; i < count; ++i) text += (i ? ",(" : "(") + marks + ')';
-        const Statement statement(connection);
-        statement.done(SQLPrepare(statement.handle, textOf(text), SQL_NTS));
-        for (; rows.size() - done >= count; done += count) {
-            for (std::size_t i = 0; i < count * columns.size(); ++i) {
-                const std::string& cell = rows[done + i / columns.size()][i % columns.size()];
-                const Column& column = columns[i % columns.size()];
-                lengths[i] = cell.empty() && isNumber(column.type) ? SQLLEN(SQL_NULL_DATA) : SQLLEN(cell.size());
-                statement.done(SQLBindParameter(statement.handle, SQLUSMALLINT(i + 1), SQL_PARAM_INPUT, SQL_C_CHAR,
-                                                SQLSMALLINT(column.type), std::max<SQLULEN>(1, cell.size()), 0,
-                                                const_cast<char*>(cell.data()), SQLLEN(cell.size()), &lengths[i]));
-            }
-            statement.done(SQLExecute(statement.handle));
-        }
+    start += ") VALUES ";
+    marks += ')';
+}
+
+Database::Insertion::~Insertion() = default;
+
+void Database::Insertion::add(const Row& row) {
+    rows[count++] = row;
+    if (count == rowsAtOnce) run();
+}
+
+void Database::Insertion::finish() {
+    if (count > 0) run();
+}
+
+// Full portions share one prepared statement; the rest gets one of its own.
+void Database::Insertion::run() {
+    if (prepared != count) {
+        std::string text = start + marks;
+        for (std::size_t i = 1; i < count; ++i) text += ',' + marks;
+        statement->done(SQLPrepare(statement->handle, textOf(text), SQL_NTS));
+        prepared = count;
     }
+    for (std::size_t i = 0; i < count * columns.size(); ++i) {
+        std::string& cell = rows[i / columns.size()][i % columns.size()];
+        const int type = columns[i % columns.size()].type;
+        lengths[i] = cell.empty() && isNumber(type) ? SQLLEN(SQL_NULL_DATA) : SQLLEN(cell.size());
+        statement->done(SQLBindParameter(statement->handle, SQLUSMALLINT(i + 1), SQL_PARAM_INPUT, SQL_C_CHAR,
+                                         SQLSMALLINT(type), std::max<SQLULEN>(1, cell.size()), 0, cell.data(),
+                                         SQLLEN(cell.size()), &lengths[i]));
+    }
+    statement->done(SQLExecute(statement->handle));
+    count = 0;
 }

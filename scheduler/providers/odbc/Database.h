@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -39,9 +40,9 @@ public:
     void execute(const std::string& statement);
     // The cells as texts; what is NULL reads as empty.
     void select(const std::string& query, const std::function<void(Row&)>& take);
-    // Empty cells of number columns go in as NULL.
-    void insert(const std::string& table, const std::vector<Column>& columns, const std::vector<Row>& rows);
     void commit();
+
+    class Insertion;
 
 private:
     class Statement;
@@ -49,4 +50,24 @@ private:
     void* environment = nullptr;
     void* connection = nullptr;
     bool isSQLite = false;
+};
+
+// Puts rows into a table, many at a time. Empty cells of number columns go in as NULL.
+class Database::Insertion {
+public:
+    Insertion(const Database& database, const std::string& table, const std::vector<Column>& columns);
+    ~Insertion();
+    void add(const Row& row);
+    void finish(); // puts in what is left
+
+private:
+    void run();
+
+    const std::vector<Column> columns;
+    std::string start, marks;
+    std::unique_ptr<Statement> statement;
+    std::size_t prepared = 0; // so many rows the statement takes
+    std::vector<Row> rows;
+    std::size_t count = 0; // of rows that wait
+    std::vector<long> lengths;
 };

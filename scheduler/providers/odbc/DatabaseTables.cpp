@@ -7,18 +7,17 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
-#include <map>
+#include <deque>
 
 namespace {
 
 constexpr int schemaVersion = 12;
-constexpr const char* commonTable = "COMMON";
 constexpr const char* rowNumber = "RowNumber";
 constexpr long identifierLength = 36, nameLength = 255, realTextLength = 32;
 
 enum CommonRow { versionRow, mainJobRow, activeProfileRow, projectRow };
 enum ValueColumn { solutionCell, objectCell, objectTypeCell, subCell, leftCell, rightCell };
+enum ValueTable { integerValues, realValues, booleanValues, textValues };
 
 std::string quoted(const std::string& name) { return '"' + name + '"'; }
 
@@ -51,15 +50,12 @@ Database::Column columnFor(const TQXColumn& column) {
 }
 
 // Identifiers stand without their braces; nil is all zeros.
-std::string identifierToCell(const TUid& id) {
-    static const TIValueFormat plain(false, "", "-", "");
-    if (id.isEmpty()) return "00000000-0000-0000-0000-000000000000";
-    return std::string(id.asString(&plain).view());
+std::string_view identifierToCell(std::string_view id) {
+    return id.size() == identifierLength + 2 ? id.substr(1, identifierLength) : "00000000-0000-0000-0000-000000000000";
 }
 
-dstring cellToIdentifier(const std::string& cell) {
-    if (cell.size() != std::size_t(identifierLength)) return cell.c_str();
-    return ('{' + cell + '}').c_str();
+void cellToIdentifier(std::string& cell) {
+    if (cell.size() == identifierLength) cell.insert(0, 1, '{') += '}';
 }
 
 std::string realToCell(double value) {
@@ -73,11 +69,47 @@ double cellToReal(const std::string& cell) {
     return value;
 }
 
+// What is null or undefined stands with the texts.
+ValueTable valueTableFor(const TIValue& value) {
+    if (value.isNull() || value.isUndefined()) return textValues;
+    switch (value.getType()) {
+    case TIValue::ttBool:
+    case TIValue::ttIBool:
+        return booleanValues;
+    case TIValue::ttInt:
+    case TIValue::ttIInt:
+        return integerValues;
+    case TIValue::ttReal:
+    case TIValue::ttIReal:
+        return realValues;
+    default:
+        return textValues;
+    }
+}
+
+// The bounds as the text of an interval, which also reads as a single value.
+dstring valueText(ValueTable table, const Database::Row& row) {
+    switch (table) {
+    case integerValues:
+        return ii2h({leadingInt(row[leftCell]), leadingInt(row[rightCell])});
+    case realValues:
+        return ir2h({cellToReal(row[leftCell]), cellToReal(row[rightCell])});
+    case booleanValues:
+        return ib2h(TIBool(leadingInt(row[leftCell])));
+    default:
+        return row[leftCell].c_str();
+    }
+}
+
 std::size_t characters(const std::string& text) {
     return std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; });
 }
 
 } // namespace
+
+DatabaseTables::Table DatabaseTables::commonTable() {
+    return {"COMMON", {{"ID", SQL_INTEGER, 10}, {"Value", SQL_VARCHAR, 64}}, {}};
+}
 
 DatabaseTables::Table DatabaseTables::tableFor(TQXTable table) {
     const TQXTableFormat& format = getTableFormat(table);
@@ -108,22 +140,17 @@ DatabaseTables::Table DatabaseTables::valueTable(const char* name, int boundType
     return made;
 }
 
-std::vector<DatabaseTables::Table> DatabaseTables::allTables() const {
-    std::vector<Table> all{{commonTable, {{"ID", SQL_INTEGER, 10}, {"Value", SQL_VARCHAR, 64}}, {}}};
-    for (int table = 0; table < tableCount; ++table)
-        if (table != tValues) all.push_back(tableFor(TQXTable(table)));
-    all.push_back(valueTable("IVALUES", SQL_INTEGER, 2));
-    all.push_back(valueTable("RVALUES", database.roundsReals() ? SQL_VARCHAR : SQL_DOUBLE, 2));
-    all.push_back(valueTable("BVALUES", SQL_SMALLINT, 1));
-    all.push_back(valueTable("TVALUES", SQL_LONGVARCHAR, 1));
-    return all;
+std::vector<DatabaseTables::Table> DatabaseTables::valueTables() const {
+    return {valueTable("IVALUES", SQL_INTEGER, 2),
+            valueTable("RVALUES", database.roundsReals() ? SQL_VARCHAR : SQL_DOUBLE, 2),
+            valueTable("BVALUES", SQL_SMALLINT, 1), valueTable("TVALUES", SQL_LONGVARCHAR, 1)};
 }
 
 // ---- the schema
 
 // 0 without a row that tells the version, -1 without a table of ours.
 int DatabaseTables::readVersion() {
-    const std::vector<Database::Column> columns = database.describe(commonTable);
+    const std::vector<Database::Column> columns = database.describe(commonTable().name);
     if (columns.size() < 2 || columns[0].name != "ID" || columns[1].name != "Value") return -1;
     int version = 0;
     database.select("SELECT \"ID\",\"Value\" FROM \"COMMON\"", [&](Database::Row& row) {
@@ -133,7 +160,10 @@ int DatabaseTables::readVersion() {
 }
 
 void DatabaseTables::prepareSchema() {
-    const std::vector<Table> tables = allTables();
+    std::vector<Table> tables{commonTable()};
+    for (int table = 0; table < tableCount; ++table)
+        if (table != tValues) tables.push_back(tableFor(TQXTable(table)));
+    for (const Table& table : valueTables()) tables.push_back(table);
     const int version = readVersion();
     for (const Table& table : tables) {
         const std::vector<Database::Column> existing = database.describe(table.name);
@@ -143,7 +173,7 @@ void DatabaseTables::prepareSchema() {
         if (!existing.empty() && isOld) database.execute("DROP TABLE " + quoted(table.name));
         if (existing.empty() || isOld) {
             create(table);
-        } else if (table.name != commonTable && existing.back().name != rowNumber) {
+        } else if (table.columns.back().name == rowNumber && existing.back().name != rowNumber) {
             database.execute("ALTER TABLE " + quoted(table.name) + " ADD COLUMN " + quoted(rowNumber) + " INTEGER");
         }
     }
@@ -164,93 +194,109 @@ void DatabaseTables::create(const Table& table) {
     }
 }
 
-// A table from before may have narrower columns; nothing is cut to fit.
-void DatabaseTables::checkSizes(const Table& table, const std::vector<Database::Row>& rows) {
-    const std::vector<Database::Column> existing = database.describe(table.name);
-    for (std::size_t i = 0; i < std::min(existing.size(), table.columns.size()); ++i) {
-        const Database::Column& column = existing[i];
-        if (column.type != SQL_VARCHAR && column.type != SQL_CHAR && column.type != SQL_WVARCHAR) continue;
-        if (column.size <= 0) continue;
-        const std::size_t size = column.size;
-        for (const Database::Row& row : rows)
-            if (row[i].size() > size && characters(row[i]) > size)
-                throw DatabaseError("A text is longer than the column " + column.name + " of the table " + table.name +
-                                    " can hold: " + row[i]);
-    }
-}
-
 // ---- saving
 
-void DatabaseTables::write(const Table& table, std::vector<Database::Row>& rows) {
-    if (table.name != commonTable) {
-        int number = 0;
-        for (Database::Row& row : rows) {
-            row.resize(table.columns.size() - 1);
-            row.push_back(std::to_string(++number));
+// The rows that take the place of a table's old ones. Fill the cells of one row, then add it.
+class DatabaseTables::NewRows {
+public:
+    NewRows(Database& database, const Table& table)
+        : cells(table.columns.size()),
+          table(table.name),
+          existing(database.describe(table.name)),
+          insertion(database, table.name, table.columns) {
+        database.execute("DELETE FROM " + quoted(table.name));
+    }
+
+    void set(const TQXRow& row, std::span<const TQXColumn> columns) {
+        for (std::size_t i = 0; i < columns.size(); ++i) {
+            const std::string_view text = row.getText(int(i));
+            cells[i] = columns[i].kind == ckIdentifier ? identifierToCell(text) : text;
         }
     }
-    checkSizes(table, rows);
-    database.execute("DELETE FROM " + quoted(table.name));
-    database.insert(table.name, table.columns, rows);
-}
+    void add() {
+        cells.back() = std::to_string(++number);
+        checkSizes();
+        insertion.add(cells);
+    }
+    void finish() { insertion.finish(); }
 
-static std::string cellOf(const TFSTableRow& row, int column, TQXColumnKind kind) {
-    return kind == ckIdentifier ? identifierToCell(row.getUid(column)) : std::string(row.getString(column, {}).view());
-}
+    Database::Row cells;
+
+private:
+    // A table from before may have narrower columns; nothing is cut to fit.
+    void checkSizes() const {
+        for (std::size_t i = 0; i < std::min(existing.size(), cells.size()); ++i) {
+            const Database::Column& column = existing[i];
+            const std::size_t size = column.size;
+            if (cells[i].size() <= size || size == 0) continue;
+            if (column.type != SQL_VARCHAR && column.type != SQL_CHAR && column.type != SQL_WVARCHAR) continue;
+            if (characters(cells[i]) > size)
+                throw DatabaseError("A text is longer than the column " + column.name + " of the table " + table +
+                                    " can hold: " + cells[i]);
+        }
+    }
+
+    const std::string table;
+    const std::vector<Database::Column> existing;
+    Database::Insertion insertion;
+    int number = 0;
+};
 
 void DatabaseTables::save(const TQXRowSets& rows) {
     prepareSchema();
-    std::map<std::string, std::vector<Database::Row>> all;
-    const TQXCommonData& common = rows.common;
-    const auto identifier = [](const TUid& id) { return std::string(id.asString().view()); };
-    all[commonTable] = {{std::to_string(versionRow), std::to_string(schemaVersion)},
-                        {std::to_string(projectRow), identifier(common.project)},
-                        {std::to_string(mainJobRow), identifier(common.mainJob)},
-                        {std::to_string(activeProfileRow), identifier(common.activeProfile)}};
+    writeCommon(rows.common);
+    writeValues(rows);
     for (int table = 0; table < tableCount; ++table) {
-        const TQXTableFormat& format = getTableFormat(TQXTable(table));
-        std::size_t number = 0;
-        for (const TFSTableRow* source : rows.tables[table]) {
-            Database::Row row;
-            for (std::size_t i = 0; i < format.columns.size(); ++i)
-                row.push_back(cellOf(*source, int(i), format.columns[i].kind));
-            if (table != tValues) {
-                all[format.name].push_back(std::move(row));
-                continue;
-            }
-            const dstring cell = source->getString(leftCell, {});
-            const TIValue::TType type = rows.valueTypes[number++];
-            const char* place = "TVALUES";
-            if (!cell.view().starts_with('\\')) {
-                row.resize(leftCell);
-                TIValue value(type);
-                value.asHexString(cell, type);
-                switch (type) {
-                case TIValue::ttBool:
-                case TIValue::ttIBool:
-                    place = "BVALUES";
-                    row.push_back(std::to_string(int(value.asIBool())));
-                    break;
-                case TIValue::ttInt:
-                case TIValue::ttIInt:
-                    place = "IVALUES";
-                    row.push_back(std::to_string(value.asIInt().lo));
-                    row.push_back(std::to_string(value.asIInt().hi));
-                    break;
-                case TIValue::ttReal:
-                case TIValue::ttIReal:
-                    place = "RVALUES";
-                    row.push_back(realToCell(value.asIReal().lo));
-                    row.push_back(realToCell(value.asIReal().hi));
-                    break;
-                default:
-                    row.emplace_back(cell.view());
-                }
-            }
-            all[place].push_back(std::move(row));
+        if (table == tValues) continue;
+        NewRows made(database, tableFor(TQXTable(table)));
+        for (const TQXRow& row : rows.tables[table]) {
+            made.set(row, getTableFormat(TQXTable(table)).columns);
+            made.add();
         }
+        made.finish();
     }
-    for (const Table& table : allTables()) write(table, all[table.name]);
+}
+
+void DatabaseTables::writeCommon(const TQXCommonData& common) {
+    const Table table = commonTable();
+    database.execute("DELETE FROM " + quoted(table.name));
+    Database::Insertion insertion(database, table.name, table.columns);
+    insertion.add({std::to_string(versionRow), std::to_string(schemaVersion)});
+    const std::pair<CommonRow, TUid> identifiers[] = {
+        {projectRow, common.project}, {mainJobRow, common.mainJob}, {activeProfileRow, common.activeProfile}};
+    for (const auto& [row, id] : identifiers) insertion.add({std::to_string(row), std::string(id.asString().view())});
+    insertion.finish();
+}
+
+void DatabaseTables::writeValues(const TQXRowSets& rows) {
+    std::deque<NewRows> tables;
+    for (const Table& table : valueTables()) tables.emplace_back(database, table);
+    const std::span columns = std::span(getTableFormat(tValues).columns).first(leftCell);
+    auto type = rows.valueTypes.begin();
+    for (const TQXRow& row : rows[tValues]) {
+        const dstring text = row.getString(leftCell);
+        TIValue value(*type);
+        value.asHexString(text, *type++);
+        NewRows& made = tables[valueTableFor(value)];
+        made.set(row, columns);
+        switch (valueTableFor(value)) {
+        case integerValues:
+            made.cells[leftCell] = std::to_string(value.asIInt().lo);
+            made.cells[rightCell] = std::to_string(value.asIInt().hi);
+            break;
+        case realValues:
+            made.cells[leftCell] = realToCell(value.asIReal().lo);
+            made.cells[rightCell] = realToCell(value.asIReal().hi);
+            break;
+        case booleanValues:
+            made.cells[leftCell] = std::to_string(int(value.asIBool()));
+            break;
+        case textValues:
+            made.cells[leftCell] = text.view();
+        }
+        made.add();
+    }
+    for (NewRows& made : tables) made.finish();
 }
 
 // ---- loading
@@ -262,13 +308,12 @@ void DatabaseTables::read(const Table& table, const std::function<void(Database:
     database.select("SELECT * FROM " + quoted(table.name) + (isNumbered ? " ORDER BY " + quoted(rowNumber) : ""), take);
 }
 
-TQXRowSets DatabaseTables::load() {
+void DatabaseTables::load(TQXRowSets& rows) {
     const int version = readVersion();
     if (version < 0) throw DatabaseError("The database holds no project.");
     if (version < schemaVersion) throw DatabaseError("The project in the database is of a version that is too old.");
-    TQXRowSets rows;
     database.select("SELECT \"ID\",\"Value\" FROM \"COMMON\"", [&](Database::Row& row) {
-        const TUid id(row[1].c_str());
+        const TUid id(row[1]);
         switch (std::atoi(row[0].c_str())) {
         case mainJobRow:
             rows.common.mainJob = id;
@@ -283,32 +328,22 @@ TQXRowSets DatabaseTables::load() {
             break;
         }
     });
-    const auto add = [&](TQXTable table, const Database::Row& cells) {
+    const auto add = [&](TQXTable table, Database::Row& cells) {
         const std::vector<TQXColumn>& columns = getTableFormat(table).columns;
-        auto row = std::make_unique<TFSTableRow>();
-        for (std::size_t i = 0; i < std::min(columns.size(), cells.size()); ++i)
-            row->append(
-                new dstring(columns[i].kind == ckIdentifier ? cellToIdentifier(cells[i]) : dstring(cells[i].c_str())));
-        rows[table].append(row.release());
+        cells.resize(std::min(columns.size(), cells.size()));
+        for (std::size_t i = 0; i < cells.size(); ++i)
+            if (columns[i].kind == ckIdentifier) cellToIdentifier(cells[i]);
+        rows[table].append(cells);
     };
     for (int table = 0; table < tableCount; ++table)
         if (table != tValues) read(tableFor(TQXTable(table)), [&](Database::Row& row) { add(TQXTable(table), row); });
 
-    // The bounds as the text of an interval, which also reads as a single value.
-    const auto readValues = [&](const char* table, const std::function<dstring(const Database::Row&)>& text) {
-        read({table, {}, {}}, [&](Database::Row& row) {
-            row[leftCell] = std::string(text(row).view());
+    const std::vector<Table> tables = valueTables();
+    for (const ValueTable table : {integerValues, realValues, booleanValues, textValues})
+        read(tables[table], [&](Database::Row& row) {
+            row.resize(rightCell + 1);
+            row[leftCell] = valueText(table, row).view();
             row.resize(leftCell + 1);
             add(tValues, row);
         });
-    };
-    readValues("IVALUES", [](const Database::Row& row) {
-        return ii2h({std::atoi(row[leftCell].c_str()), std::atoi(row[rightCell].c_str())});
-    });
-    readValues("RVALUES", [](const Database::Row& row) {
-        return ir2h({cellToReal(row[leftCell]), cellToReal(row[rightCell])});
-    });
-    readValues("BVALUES", [](const Database::Row& row) { return ib2h(TIBool(std::atoi(row[leftCell].c_str()))); });
-    readValues("TVALUES", [](const Database::Row& row) { return dstring(row[leftCell].c_str()); });
-    return rows;
 }

@@ -16,7 +16,7 @@ public:
     explicit DatabaseTables(Database& database) : database(database) {}
 
     // Throws a DatabaseError when there is no project of ours.
-    TQXRowSets load();
+    void load(TQXRowSets& rows);
     // Makes the tables that are missing. Another program's tables of the same names are an error, not ours to touch.
     void save(const TQXRowSets& rows);
 
@@ -27,14 +27,17 @@ private:
         std::vector<std::size_t> indexed;
     };
 
+    class NewRows;
+
+    static Table commonTable();
     static Table tableFor(TQXTable table);
     Table valueTable(const char* name, int boundType, int bounds) const;
-    std::vector<Table> allTables() const;
+    std::vector<Table> valueTables() const;
     int readVersion();
     void prepareSchema();
     void create(const Table& table);
-    void checkSizes(const Table& table, const std::vector<Database::Row>& rows);
-    void write(const Table& table, std::vector<Database::Row>& rows);
+    void writeCommon(const TQXCommonData& common);
+    void writeValues(const TQXRowSets& rows);
     void read(const Table& table, const std::function<void(Database::Row&)>& take);
 
     Database& database;

@@ -56,7 +56,7 @@ bool TQXODBCProject::load(const IQXParams& params) {
     TQXRowSets rows;
     try {
         Database database(placeOf(params).str(), Database::Use::Read);
-        rows = DatabaseTables(database).load();
+        DatabaseTables(database).load(rows);
     } catch (const DatabaseError& error) {
         return fail(cannotLoad, "Loading project", error);
     }
