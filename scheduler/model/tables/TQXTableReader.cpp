@@ -38,6 +38,12 @@ void TQXTableReader::read(const TQXRowSets& rows, IQXProject& project) {
     const TQXAutoUpdate update(project);
     project.setID(rows.common.project);
     project.getMainJob().setID(rows.common.mainJob);
+    // First of all it gives up the name that it has in a new project: another object may be called so.
+    for (const TQXRow& job : rows[tJobs]) {
+        if (job.getUid(0) != rows.common.mainJob) continue;
+        if (job.has(1)) project.getMainJob().setName(job.getString(1));
+        break;
+    }
     TQXTableReader(rows, project, false).readProject();
 }
 

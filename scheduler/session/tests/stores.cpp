@@ -133,6 +133,13 @@ void Stores::edit(IQXProject& project) {
     }
 }
 
+TEST_F(Stores, KeepTheNameThatTheMainJobGaveUp) {
+    IQXProject& project = open(file).getProject();
+    project.getMainJob().setName("House");
+    project.createResource(nullptr).setName("MainJob");
+    EXPECT_EQ(stored(project), TQXDump::of(project));
+}
+
 TEST_F(Stores, GiveBackWhatTheyGot) {
     for (int round = 0; round < 30; ++round) {
         random.seed(round);
