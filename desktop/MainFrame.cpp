@@ -28,7 +28,7 @@ MainFrame::MainFrame() : area_(new QMdiArea), prompt_(new QLabel) {
     setDockNestingEnabled(true);
     area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
-    area_->setActivationOrder(QMdiArea::CreationOrder);
+    area_->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     connect(area_, &QMdiArea::subWindowActivated, this, [this] { FollowActiveFrame(); });
 
     statusBar()->addWidget(prompt_, 1);

@@ -299,6 +299,12 @@ TEST_F(Program, ListsCascadesAndActivatesWindows) {
     EXPECT_TRUE(MenuItem("&Window", "&2")->isChecked());
     MenuItem("&Window", "&1")->trigger();
     EXPECT_EQ(frame().GetActiveFrame(), frame().GetFrames()[0]);
+
+    MenuItem("&Window", "&2")->trigger();
+    NewDocument();
+    frame().GetFrames()[2]->close();
+    Settle();
+    EXPECT_EQ(frame().GetActiveFrame(), frame().GetFrames()[1]) << "back to the window used before";
 }
 
 TEST_F(Program, FailuresAreReportedAndTheProgramGoesOn) {
