@@ -52,14 +52,17 @@ CDPKTestMultiSelectView::CDPKTestMultiSelectView() : list_(new OutlineList(*this
     setFocusProxy(list_);
 
     const auto whenThere = [this](CommandState& state) { state.Enable(!list_->GetLines().empty()); };
+    const auto whenClear = [this](CommandState& state) {
+        state.Enable(!list_->GetLines().empty() && !list_->HasSeveralSelected());
+    };
     OnCommand(
-        ExpandLine, [this] { list_->Open(list_->GetCurrentLine()); }, whenThere);
+        ExpandLine, [this] { list_->Open(list_->GetCurrentLine()); }, whenClear);
     OnCommand(
         CollapseLine, [this] { list_->Close(list_->GetCurrentLine()); }, whenThere);
     OnCommand(
-        ExpandOrGoDown, [this] { list_->OpenOrGoDown(); }, whenThere);
+        ExpandOrGoDown, [this] { list_->OpenOrGoDown(); }, whenClear);
     OnCommand(
-        CollapseOrGoUp, [this] { list_->CloseOrGoUp(); }, whenThere);
+        CollapseOrGoUp, [this] { list_->CloseOrGoUp(); }, whenClear);
     desktop::AddAccelerators(*list_,
                              {{QKeySequence(Qt::KeypadModifier | Qt::Key_Plus), ExpandLine},
                               {QKeySequence(Qt::KeypadModifier | Qt::Key_Minus), CollapseLine},
@@ -184,8 +187,16 @@ void OutlineList::Close(int line) {
 }
 
 int OutlineList::GetCurrentLine() {
-    GetLines();
+    const std::vector<Line>& lines = GetLines();
+    const auto selected =
+        std::find_if(lines.begin(), lines.end(), [this](const Line& line) { return IsSelected(line); });
+    if (selected != lines.end()) current_ = static_cast<int>(selected - lines.begin());
     return current_;
+}
+
+bool OutlineList::HasSeveralSelected() {
+    const std::vector<Line>& lines = GetLines();
+    return std::count_if(lines.begin(), lines.end(), [this](const Line& line) { return IsSelected(line); }) > 1;
 }
 
 // Selection ----------------------------------------------------------------------------------------------------------
@@ -220,15 +231,16 @@ void OutlineList::GoTo(int line, Qt::KeyboardModifiers modifiers) {
 }
 
 void OutlineList::OpenOrGoDown() {
-    const Branch branch = GetLines()[current_].branch;
-    if (branch == Branch::Closed) Open(current_);
-    if (branch == Branch::Open) GoTo(current_ + 1, {});
+    const int line = GetCurrentLine();
+    const Branch branch = lines_[line].branch;
+    if (branch == Branch::Closed) Open(line);
+    if (branch == Branch::Open) GoTo(line + 1, {});
 }
 
 void OutlineList::CloseOrGoUp() {
-    if (GetLines()[current_].branch == Branch::Open) return Close(current_);
-    const int depth = lines_[current_].depth;
-    int parent = current_;
+    const int line = GetCurrentLine(), depth = lines_[line].depth;
+    if (lines_[line].branch == Branch::Open) return Close(line);
+    int parent = line;
     while (parent > 0 && lines_[parent].depth >= depth) --parent;
     if (lines_[parent].depth < depth) GoTo(parent, {});
 }

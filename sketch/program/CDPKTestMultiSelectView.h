@@ -48,7 +48,9 @@ public:
     void NoteChangeOf(const TDF_Label& label);
     void Open(int line);
     void Close(int line);
+    // The first selected one, wherever it was selected; else where the keys are.
     int GetCurrentLine();
+    bool HasSeveralSelected();
     // The lines between the current and this one join the selection, or this one alone is selected.
     void GoTo(int line, Qt::KeyboardModifiers modifiers);
     void OpenOrGoDown();

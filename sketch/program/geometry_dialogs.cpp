@@ -31,7 +31,8 @@ class CDPKTestPointDlg : public ObjectDialog {
 public:
     CDPKTestPointDlg(CDPKTestDoc& sketch, const TDF_Label& object, QWidget* parent)
         : ObjectDialog(QStringLiteral("Point Properties"), sketch, object, parent),
-          place_(AddPoint("Position:", sketch.GetLabelPoint2d(object))) {
+          place_{AddNumber("&X:", sketch.GetLabelPoint2d(object).X()),
+                 AddNumber("&Y:", sketch.GetLabelPoint2d(object).Y())} {
         AddButtons();
     }
     int Apply() override { return sketch.EditVertex(object, place_.Get(), name->text()); }

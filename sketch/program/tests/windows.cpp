@@ -85,6 +85,20 @@ TEST_F(Windows, KeysWalkTheOutline) {
     EXPECT_GE(LineOf(segment), 0);
 }
 
+TEST_F(Windows, KeysOfTheOutlineMeanWhatIsSelectedInTheSketch) {
+    const TDF_Label a = Add(MakeSegmentEdge({0, 0}, {10, 0}, Face())),
+                    b = Add(MakeSegmentEdge({0, 9}, {10, 9}, Face()));
+    ClickLine(LineOf(a));
+    Click(5, 9);
+    Outline().setFocus();
+    QTest::keyClick(&Outline(), Qt::Key_Right);
+    EXPECT_GE(LineOf(Part(b, 0)), 0);
+    EXPECT_EQ(LineOf(Part(a, 0)), -1);
+    Click(5, 0, Qt::ShiftModifier);
+    Outline().setFocus();
+    EXPECT_FALSE(App().Query(ExpandOrGoDown).enabled) << "which of both?";
+}
+
 TEST_F(Windows, ADimensionIsTypedOver) {
     const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Face()));
     const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 10);
