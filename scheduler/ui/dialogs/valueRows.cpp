@@ -80,9 +80,9 @@ private:
 // A time as a date; without its mark it is infinite.
 class DatedBound : public QWidget, public Bound {
 public:
-    DatedBound(int time, double value, NumberKind kind, Side side, const QXUISession& session)
+    DatedBound(int time, double value, NumberKind kind, Side side, const QXUISession& session, bool preferStart)
         : value_(value), kind_(kind), side_(side), session_(session) {
-        const std::optional<QDateTime> date = session.timeToDate(time, false);
+        const std::optional<QDateTime> date = session.timeToDate(time, preferStart);
         edit_->setTimeSpec(Qt::UTC);
         edit_->setDisplayFormat(session.getDateTimePattern());
         edit_->setCalendarPopup(true);
@@ -136,7 +136,8 @@ private:
 
 class NumberRow : public ValueRow {
 public:
-    NumberRow(const QString& label, const TIValue& value, bool isTime, const QXUISession& session) : label_(label) {
+    NumberRow(const QString& label, const TIValue& value, bool isTime, const QXUISession& session, bool preferStart)
+        : label_(label) {
         const TIValue::TType type = value.getType();
         isInterval_ = type == TIValue::ttIInt || type == TIValue::ttIReal;
         kind_.whole = type == TIValue::ttInt || type == TIValue::ttIInt;
@@ -147,7 +148,7 @@ public:
         const auto make = [&](Side side) -> Bound* {
             const bool upper = side == Side::Upper;
             const double bound = upper ? bounds.hi : bounds.lo;
-            if (isTime) return new DatedBound(upper ? times.hi : times.lo, bound, kind_, side, session);
+            if (isTime) return new DatedBound(upper ? times.hi : times.lo, bound, kind_, side, session, preferStart);
             // One number says it all when both bounds are the same.
             const QString text =
                 upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, session);
@@ -259,7 +260,8 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
     return {true, true, word.left(at).contains(QLatin1Char('-')) ? -infinity : infinity};
 }
 
-ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const QXUISession& session) {
+ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const QXUISession& session,
+                       bool preferStart) {
     switch (value.getType()) {
     case TIValue::ttBool:
     case TIValue::ttIBool:
@@ -268,15 +270,15 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
     case TIValue::ttIInt:
     case TIValue::ttReal:
     case TIValue::ttIReal:
-        return new NumberRow(label, value, kind == vkTime && session.usesCalendar(), session);
+        return new NumberRow(label, value, kind == vkTime && session.usesCalendar(), session, preferStart);
     default:
         return new TextRow(toQString(value.asString()));
     }
 }
 
 ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& value, TQXVariableKind kind,
-                      const QXUISession& session) {
-    ValueRow* row = makeValueRow(label, value, kind, session);
+                      const QXUISession& session, bool preferStart) {
+    ValueRow* row = makeValueRow(label, value, kind, session, preferStart);
     const bool isMark = value.getType() == TIValue::ttBool || value.getType() == TIValue::ttIBool;
     form.addRow(isMark ? QString() : plainLabel(label), row);
     return row;
@@ -287,5 +289,5 @@ ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const T
     QString label = nameOf(&variable);
     if (variable.getKind() == vkDuration && session.usesCalendar())
         label += QStringLiteral(" (%1)").arg(session.getTimeUnitName());
-    return addValueRow(form, label, value, variable.getKind(), session);
+    return addValueRow(form, label, value, variable.getKind(), session, QXUISession::isStartOfJob(variable));
 }

@@ -28,10 +28,12 @@ public:
     virtual std::optional<TIValue> read() const = 0;
 };
 
-// The fields follow the value's type; with a project calendar, times are dates. The label is for messages.
-ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const QXUISession& session);
+// The fields follow the value's type; with a project calendar, times are dates: those at which work ended, or goes on.
+// The label is for messages.
+ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const QXUISession& session,
+                       bool preferStart = false);
 ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& value, TQXVariableKind kind,
-                      const QXUISession& session);
+                      const QXUISession& session, bool preferStart = false);
 // With the variable's name, and the time unit for a duration. The value is the variable's own or that of a solution.
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const QXUISession& session);

@@ -101,7 +101,7 @@ void CPERTJob::refresh() {
     int widestValue = 0;
     nameWidth_ = 0;
     for (const IQXSlot& slot : job->getSlots()) {
-        Row row{nameOf(&slot), chart_.getSession()->getValueText(slot, chart_.getSolution(), rows_.empty())};
+        Row row{nameOf(&slot), chart_.getSession()->getValueText(slot, chart_.getSolution())};
         nameWidth_ = std::max(nameWidth_, text.horizontalAdvance(row.name) + 8);
         widestValue = std::max(widestValue, text.horizontalAdvance(row.value) + 8);
         rows_.push_back(std::move(row));

@@ -173,7 +173,9 @@ public:
     // With the calendar a time reads as a date and a duration as "3 hour(s) 5 minute(s)".
     QString timeText(int time, TQXVariableKind kind, bool preferStart = false) const;
     QString timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart = false) const;
-    QString getValueText(const IQXVariable& variable, const IQXSolution* solution, bool preferStart = false) const;
+    QString getValueText(const IQXVariable& variable, const IQXSolution* solution) const;
+    // That reads as the date at which work goes on (preferStart), all other times as that at which it ended.
+    static bool isStartOfJob(const IQXVariable& variable);
     QString getDateTimePattern() const; // for a QDateTimeEdit
     QString getTimeUnitName() const;    // "hours"
 

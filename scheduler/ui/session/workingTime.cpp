@@ -221,14 +221,19 @@ QString QXUISession::timeIntervalText(const TIValue& value, TQXVariableKind kind
     return bounds.lo == bounds.hi ? low : low + QStringLiteral(" - ") + timeText(bounds.hi, kind, preferStart);
 }
 
-QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution* solution, bool preferStart) const {
+bool QXUISession::isStartOfJob(const IQXVariable& variable) {
+    const auto* slot = variable.getKind() == vkTime ? dynamic_cast<const IQXSlot*>(&variable) : nullptr;
+    return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(0) == slot;
+}
+
+QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {
     const TIValue* found = solution ? solution->findObject(variable) : nullptr;
     const TIValue& value = found ? *found : variable.getValue();
     const TQXVariableKind kind = variable.getKind();
     const bool isTime = kind == vkTime || kind == vkDuration;
     switch (variable.getType()) {
     case vtIntervalInteger:
-        return timeIntervalText(value, kind, preferStart);
+        return timeIntervalText(value, kind, isStartOfJob(variable));
     case vtInteger:
     case vtReal:
         if (usesCalendar() && isTime && !value.isUndefined() && !value.isNull())

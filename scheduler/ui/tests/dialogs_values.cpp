@@ -108,4 +108,15 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(lowAboveHigh)));
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { lower.setDateTime(at(-3, 9)); }), Times(3, 9));
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(incorrectValue)));
+
+    // A job starts when work goes on, like in the table, and finishes when it ended.
+    IQXJob& job = addJob(session, "Job", 9);
+    job.getSlots().getAt(0)->setValue(TIValue(iint(9)));
+    job.getSlots().getAt(1)->setValue(TIValue(iint(18)));
+    withDialog([&] { return runStructProperties(job, session, nullptr, -1, false); },
+               [&](QDialog& dialog) {
+                   const auto dates = dialog.findChildren<QDateTimeEdit*>();
+                   EXPECT_EQ(dates[0]->dateTime(), at(1, 8));
+                   EXPECT_EQ(dates[2]->dateTime(), at(1, 17));
+               });
 }

@@ -236,7 +236,7 @@ QString QXUIChartsView::getTip(int row, int x) const {
         QString text;
         for (int i = 0; i < 3; ++i) {
             const IQXSlot& slot = *job->getSlots().getAt(i);
-            text += nameOf(&slot) + ": " + getSession()->getValueText(slot, getSolution(), i == 0) + "; ";
+            text += nameOf(&slot) + ": " + getSession()->getValueText(slot, getSolution()) + "; ";
         }
         return text;
     }

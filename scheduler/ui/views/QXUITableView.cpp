@@ -209,18 +209,12 @@ IQXSlot* QXUITableView::findSlot(int row, int column) const {
     return nullptr;
 }
 
-QString QXUITableView::getValueText(const IQXSlot& slot) const {
-    const IQXStruct& owner = slot.getStruct();
-    const bool isStart = owner.getObjectType() == otJob && owner.getSlots().getAt(0) == &slot;
-    return getSession()->getValueText(slot, getSolution(), isStart);
-}
-
 QString QXUITableView::getCellText(int row, int column) const {
     const QXUIViewsObject* record = getRows().getAt(row);
     if (!record || !record->object) return {};
     if (column > 0) {
         const IQXSlot* slot = findSlot(row, column);
-        return slot ? getValueText(*slot) : QString();
+        return slot ? getSession()->getValueText(*slot, getSolution()) : QString();
     }
     const bool jobSide = getPaneKind() == JobsRow;
     switch (record->object->getObjectType()) {

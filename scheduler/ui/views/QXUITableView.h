@@ -49,7 +49,6 @@ private:
     IQXSlot* findSlot(int row, int column) const;
     QRect getTextRect(int row, int column) const;
     int imageOf(const QXUIViewsObject& record) const;
-    QString getValueText(const IQXSlot& slot) const;
     bool canEdit(int row, int column) const;
     void editNeighbour(int row, int column, int step);
     bool store(const QString& text);
