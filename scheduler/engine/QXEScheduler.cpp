@@ -292,19 +292,12 @@ bool QXEScheduler::IsOrderOpen(const uir_task& a, const uir_task& b) const {
     return range(a.finish).high > range(b.start).low && range(b.finish).high > range(a.start).low;
 }
 
-// Whether a narrowed solution would decide anything.
-bool QXEScheduler::HasDecisions() const {
-    if (!objectives_.empty() || !Choices().empty()) return true;
-    for (const std::vector<uir_task>& machine : machines_)
-        for (std::size_t i = 0; i < machine.size(); ++i)
-            for (std::size_t j = i + 1; j < machine.size(); ++j)
-                if (IsOrderOpen(machine[i], machine[j])) return true;
-    return false;
-}
+// Whether there is anything that narrowed solutions decide, though it may have one answer only.
+bool QXEScheduler::HasDecisions() const { return !objectives_.empty() || !machines_.empty() || !Choices().empty(); }
 
 // For each two tasks of a machine a boolean tells which comes first: with the choices these are the decisions that a
-// narrowed solution makes.
-std::vector<unsigned> QXEScheduler::MakeOrders() {
+// narrowed solution makes. Nothing: stopped.
+std::optional<std::vector<unsigned>> QXEScheduler::MakeOrders() {
     const Nodes nodes{uir_};
     const unsigned scope = uir_get_scope(uir_, uir_get_main_system(uir_));
     const auto before = [&](const uir_task& a, const uir_task& b) {

@@ -10,6 +10,7 @@
 #include "scheduler/engine/QXEResourcePool.h"
 
 #include <chrono>
+#include <optional>
 #include <utility>
 
 class SolutionSearch;
@@ -125,7 +126,7 @@ private:
     bool MinimisesLength() const;
     bool HasDecisions() const;
     bool IsOrderOpen(const uir_task& a, const uir_task& b) const;
-    std::vector<unsigned> MakeOrders();
+    std::optional<std::vector<unsigned>> MakeOrders();
     int AmpleLength() const;
     std::vector<Dispatcher::Job> JobsToDispatch() const;
     SearchTask MakeTask();

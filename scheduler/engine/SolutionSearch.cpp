@@ -272,7 +272,8 @@ SolutionState SolutionSearch::Optimise() {
             if (!Decide(solution)) return ssAborted;
             Repeats(solution.get());
         }
-        stage_ = Stage::listing;
+        const bool isOnlyOne = GivesRanges() && asked_.empty();
+        stage_ = isOnlyOne ? Stage::finished : Stage::listing;
         listed_ = CopyOf(root_);
         if (!GivesRanges()) FindLoose(solution);
         if (method_) first_.reset();
@@ -298,8 +299,9 @@ void SolutionSearch::Limit(unsigned objective, uir_table* solution, bool optimal
 bool SolutionSearch::Decide(Table& solution) {
     first_ = CopyOf(solution);
     Use(root_);
-    asked_ = task_.decisions();
-    if (asked_.empty() && task_.objectives.empty()) return false;
+    std::optional<std::vector<unsigned>> decisions = task_.decisions();
+    if (!decisions) return false;
+    asked_ = std::move(*decisions);
     Use(root_);
     Narrow();
     for (const unsigned variable : task_.schedule) Copy(variable, solution.get());

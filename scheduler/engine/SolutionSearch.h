@@ -6,6 +6,7 @@
 #include "scheduler/engine/jobshop/ShopGuide.h"
 
 #include <functional>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -22,9 +23,9 @@ struct SearchTask {
     std::vector<unsigned> reals;       // these have endless values, and make no other solutions
     std::optional<ShopGuide> guide;    // a schedule to try first; then the first objective is the length
     std::vector<Dispatcher::Job> jobs; // to be dispatched where there is no guide; none: not worth the time
-    // For narrowed solutions: puts variables for what they decide into the model and answers them (none: stopped).
+    // For narrowed solutions: puts variables for what they decide into the model and answers them; nothing: stopped.
     // Such a solution fixes only these and the objectives, and leaves ranges elsewhere.
-    std::function<std::vector<unsigned>()> decisions;
+    std::function<std::optional<std::vector<unsigned>>()> decisions;
 };
 
 // Lists the solutions of a model, the best first, then all others that are as good. Each comes once.

@@ -237,6 +237,14 @@ TEST_F(Project, ARefusedResourceChangesNothing) {
     EXPECT_EQ(users, 1);
 }
 
+TEST_F(Project, WhoNeedsNoUnitsOfAPoolTakesNone) {
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    pool.QXIAddResource(IQXEResource::create("Machine", &s, nullptr));
+    for (const int units : {0, 1}) job(3).QXIAttachPool(&pool, units, true, true, nullptr, nullptr);
+    within(3);
+    EXPECT_EQ(calculate(), 0);
+}
+
 TEST_F(Project, AJobWaitsForTheSecondDelivery) {
     IQXEQuantityResource& paint = IQXEQuantityResource::create("Paint", &s, nullptr);
     paint.SetInitialQuantityValue(0.1, 0.1);
@@ -351,6 +359,23 @@ TEST_F(Project, NarrowedSolutionsTellOrdersAndLeaveTimesOpen) {
     }
     EXPECT_EQ(solutions, 6);
     EXPECT_EQ(orders.size(), 6u);
+}
+
+TEST_F(Project, WhatLeavesNoChoiceIsOneNarrowedSolution) {
+    IQXEJob &a = job(2), &b = job(5);
+    s.SetSolutionOption(IQXEScheduler::soNarrowed);
+    IQXEMinimizeJobDuration& goal = IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(range(a.QXIGetStart()), std::pair(0, 3));
+    EXPECT_EQ(count(), 0);
+
+    IQXEObject::destroy(goal);
+    IQXEConstraintJobOrder::create(&a, &b, jspFinishStart, rtLessEqual, 0, &s);
+    unsimultaneous({&a, &b});
+    within(7);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(count(), 1);
 }
 
 TEST_F(Project, ANarrowedSearchNeedsSomethingToDecide) {
