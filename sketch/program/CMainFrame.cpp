@@ -6,6 +6,7 @@
 #include "sketch/program/menus.h"
 #include "sketch/program/program_commands.h"
 
+#include <QScrollArea>
 #include <QToolBar>
 
 using desktop::CommandState;
@@ -32,7 +33,11 @@ CMainFrame::CMainFrame() {
 void CMainFrame::ToggleQuickConstraints() {
     if (dock_) return dock_->setVisible(dock_->isHidden());
     quickConstraints_ = new CDPKTestConstrDlgBar;
-    dock_ = new desktop::DockBar(QStringLiteral("Quick Constraint"), quickConstraints_,
+    auto* page = new QScrollArea; // for windows that are too low
+    page->setFrameShape(QFrame::NoFrame);
+    page->setWidgetResizable(true);
+    page->setWidget(quickConstraints_);
+    dock_ = new desktop::DockBar(QStringLiteral("Quick Constraint"), page,
                                  Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
     addDockWidget(Qt::LeftDockWidgetArea, dock_);
     if (activeDocument_) quickConstraints_->AttachDocument(*activeDocument_);
