@@ -66,6 +66,8 @@ public:
     int MoveObjects(std::span<const DPKHandle> handles, double dx, double dy);
     int ModifyParam(DPKHandle handle, uint32_t index, double value);
     int ObjectModified(DPKHandle handle);
+    // Counts solves and the steps of a drag.
+    uint32_t SolveNumber() const { return solveNumber_; }
     // The constraint looks at the drawing once more when the next solve begins.
     void RefreshBeforeSolve(DPKExtConstraint& constraint);
     DPKAbortCallback SetAbortCallback(DPKAbortCallback callback, void* userValue);
@@ -124,7 +126,6 @@ private:
     bool judge();
     bool check(uint32_t keptBits);
     bool writeBackExactly();
-    void saveParams();
     void restoreParams();
 
     void noteEdited(DPKExtGeoObject& object);
@@ -147,6 +148,7 @@ private:
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
 
+    uint32_t solveNumber_ = 1;
     int solveMode_ = FirstPass;
     int lastPass_ = 0;
     static constexpr int FirstPass = 1;

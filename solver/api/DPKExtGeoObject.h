@@ -21,8 +21,7 @@ public:
     void ReleaseInternal() override {}
     bool UpdateFromSolution(double linearTolerance, double angularTolerance) override = 0;
 
-    // Remembers the parameters as they were before the solve.
-    virtual void SaveParams() {}
+    // As it was when the solve began.
     virtual double GetSavedParam(int /*index*/) const { return DPKNoValue; }
     virtual void RestoreParams() {}
     // Moves or turns the object itself, without asking any constraint. Angles grow counter-clockwise.

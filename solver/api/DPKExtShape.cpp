@@ -10,36 +10,44 @@ DPKExtShape::DPKExtShape(DPKExtContext& context, const DPKObjectData& data, bool
       count_(static_cast<int>(data.reals.size())),
       hasDirection_(hasDirection) {
     std::copy(data.reals.begin(), data.reals.end(), params_.begin());
-    saved_ = params_;
+}
+
+std::array<double, 6>& DPKExtShape::changeParams() {
+    if (savedIn_ != context_.SolveNumber()) {
+        savedIn_ = context_.SolveNumber();
+        saved_ = params_;
+    }
+    return params_;
 }
 
 int DPKExtShape::SetParam(int index, double value) {
     if (!HasParam(index)) return DPK_INVALID_INDEX;
-    params_[index] = value;
+    changeParams()[index] = value;
     if (GetIntObject(0, false)) ApplyParam(index);
     return DPK_OK;
 }
 
 void DPKExtShape::RestoreParams() {
-    params_ = saved_;
+    if (savedIn_ == context_.SolveNumber()) params_ = saved_;
     for (int i = 0; i < count_; ++i) ApplyParam(i);
 }
 
 void DPKExtShape::MoveBy(double dx, double dy) {
-    params_[0] += dx;
-    params_[1] += dy;
+    changeParams()[0] += dx;
+    changeParams()[1] += dy;
     PlaceIntObjects();
 }
 
 void DPKExtShape::RotateAbout(double x, double y, double angle) {
     const double c = std::cos(angle), s = std::sin(angle);
     const double ux = params_[0] - x, uy = params_[1] - y;
-    params_[0] = x + c * ux - s * uy;
-    params_[1] = y + s * ux + c * uy;
+    auto& params = changeParams();
+    params[0] = x + c * ux - s * uy;
+    params[1] = y + s * ux + c * uy;
     if (hasDirection_) {
-        const double dx = params_[DirectionX], dy = params_[DirectionY];
-        params_[DirectionX] = c * dx - s * dy;
-        params_[DirectionY] = s * dx + c * dy;
+        const double dx = params[DirectionX], dy = params[DirectionY];
+        params[DirectionX] = c * dx - s * dy;
+        params[DirectionY] = s * dx + c * dy;
     }
     PlaceIntObjects();
 }
@@ -61,7 +69,7 @@ bool DPKExtShape::GetDirection(double& dx, double& dy) const {
 
 bool DPKExtShape::Take(int index, double value, double threshold) {
     if (std::abs(params_[index] - value) <= threshold) return false;
-    params_[index] = value;
+    changeParams()[index] = value;
     return true;
 }
 
@@ -70,7 +78,7 @@ bool DPKExtShape::TakeDirection(double dx, double dy, double threshold) {
     GetDirection(oldX, oldY);
     if (std::abs(std::atan2(oldX * dy - oldY * dx, oldX * dx + oldY * dy)) <= threshold) return false;
     const double length = std::hypot(dx, dy);
-    params_[DirectionX] = dx / length;
-    params_[DirectionY] = dy / length;
+    changeParams()[DirectionX] = dx / length;
+    changeParams()[DirectionY] = dy / length;
     return true;
 }

@@ -10,8 +10,9 @@ public:
     int GetParamCount() const override { return count_; }
     double GetParam(int index) const override { return HasParam(index) ? params_[index] : DPKNoValue; }
     int SetParam(int index, double value) override;
-    void SaveParams() override { saved_ = params_; }
-    double GetSavedParam(int index) const override { return HasParam(index) ? saved_[index] : DPKNoValue; }
+    double GetSavedParam(int index) const override {
+        return savedIn_ == context_.SolveNumber() && HasParam(index) ? saved_[index] : GetParam(index);
+    }
     void RestoreParams() override;
 
     void MoveBy(double dx, double dy) override;
@@ -32,13 +33,16 @@ protected:
     virtual void ApplyParam(int /*index*/) { PlaceIntObjects(); }
 
 private:
+    // All changes go by it: the first one in a solve saves the parameters as they were.
+    std::array<double, 6>& changeParams();
     bool HasParam(int index) const { return index >= 0 && index < count_; }
 
     static constexpr int DirectionX = 2;
     static constexpr int DirectionY = 3;
 
     std::array<double, 6> params_{};
-    std::array<double, 6> saved_{};
+    std::array<double, 6> saved_;
+    uint32_t savedIn_ = 0; // the number of that solve
     int count_;
     bool hasDirection_;
 };

@@ -44,7 +44,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     if (moved.empty() || !std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
 
     ClearAborted();
-    saveParams();
+    ++solveNumber_;
     const std::vector<DPKExtConstraint*> holding = collectHolding();
     const uint32_t status = Status();
     int result = root_->MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});

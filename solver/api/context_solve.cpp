@@ -43,7 +43,7 @@ int DPKExtContext::ApplyChanges() {
     ClearAborted();
     if (PollAbort()) return DPKStopped;
     if (!Pending()) return DPKDone;
-    saveParams();
+    ++solveNumber_;
     ClearFallback(DPKFallback::Construction);
 
     int result = DPKDone;
@@ -361,10 +361,6 @@ bool DPKExtContext::check(uint32_t keptBits) {
 }
 
 // --- before and after ------------------------------------------------------------------------------------------------
-
-void DPKExtContext::saveParams() {
-    forEachObject<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.SaveParams(); });
-}
 
 void DPKExtContext::restoreParams() {
     forEachObject<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.RestoreParams(); });
