@@ -137,6 +137,21 @@ TEST_P(ODBCProject, TextsThatDoNotFitFailBeforeAnythingChanges) {
     EXPECT_EQ(allRows(), rows);
 }
 
+TEST_P(ODBCProject, ARowThatTheDatabaseRefusesFailsTheSave) {
+    Store store(place);
+    ASSERT_TRUE(store.save()) << lastError();
+    {
+        Database database(place, Database::Use::Write);
+        database.execute("CREATE UNIQUE INDEX \"once\" ON \"JOBS\" (\"Description\")");
+        database.commit();
+    }
+    const auto rows = allRows();
+    for (int i = 0; i < 120; ++i) store.project().createJob(nullptr);
+    EXPECT_FALSE(store.save());
+    EXPECT_FALSE(lastError().empty());
+    EXPECT_EQ(allRows(), rows);
+}
+
 TEST_P(ODBCProject, AKilledOrRivalSaveLeavesOneWholeProject) {
     Store small(place), large(place);
     ASSERT_TRUE(small.save()) << lastError();
