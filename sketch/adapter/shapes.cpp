@@ -141,7 +141,7 @@ TopoDS_Edge JoinVertices(const Handle(Geom2d_Curve) & curve, double first, doubl
 
 TopoDS_Edge MakeSegmentEdge(gp_Pnt2d first, const gp_Pnt2d& last, const TopoDS_Face& face) {
     if (std::abs(first.X() - last.X()) < samePlace && std::abs(first.Y() - last.Y()) < samePlace)
-        first.SetX(first.X() + 1e-9);
+        first.SetX(first.X() + (first.X() < last.X() ? -1e-9 : 1e-9));
     const Handle(Geom2d_Curve) line = new Geom2d_Line(MakeAxis2d(first, last));
     return JoinVertices(line, 0, first.Distance(last), MakeVertex(first, face), MakeVertex(last, face), face);
 }
@@ -160,8 +160,10 @@ TopoDS_Edge MakeEllipseEdge(const gp_Pnt2d& centre, double major, double minor, 
                             double lastAngle, const TopoDS_Face& face) {
     SeparateRadii(minor, major);
     const gp_Elips2d ellipse(gp_Ax2d(centre, gp::DX2d()), major, minor);
-    return MakeEllipseArcEdge(centre, major, minor, axisAngle, EllipseParameterAtAngle(ellipse, firstAngle),
-                              EllipseParameterAtAngle(ellipse, lastAngle), face);
+    const double first = EllipseParameterAtAngle(ellipse, firstAngle);
+    const bool isArc = AnglesDiffer(firstAngle, lastAngle); // of a flat ellipse, the angles wouldn't tell
+    const double last = isArc ? EllipseParameterAtAngle(ellipse, lastAngle) : first + 2 * pi;
+    return MakeEllipseArcEdge(centre, major, minor, axisAngle, first, last, face);
 }
 
 TopoDS_Edge MakeEllipseArcEdge(const gp_Pnt2d& centre, double major, double minor, double axisAngle, double first,
@@ -218,10 +220,12 @@ gp_Parab2d MakeParabola2d(const gp_Pnt2d& focus, const gp_Pnt2d& apex) {
 }
 
 gp_Hypr2d MakeHyperbola2d(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const gp_Pnt2d& apex) {
+    constexpr double rounding = 1e-12; // with the apex in the focus, their distances may differ by this part
     const double major = centre.Distance(apex);
     const double minorSquare = centre.SquareDistance(focus) - major * major;
-    if (minorSquare < 0) throw Standard_ConstructionError("a hyperbola whose focus is nearer than its apex");
-    return gp_Hypr2d(MakeAxis2d(centre, focus), major, std::sqrt(minorSquare));
+    if (minorSquare < -rounding * major * major)
+        throw Standard_ConstructionError("a hyperbola whose focus is nearer than its apex");
+    return gp_Hypr2d(MakeAxis2d(centre, focus), major, std::sqrt(std::max(0.0, minorSquare)));
 }
 
 Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& points) {

@@ -18,11 +18,16 @@ gp_Pnt2d EndOf(const TopoDS_Edge& edge, int which) {
 TEST(Shapes, DegenerateInputStillGivesAnEdge) {
     const EdgeCurve point = GetEdgeCurve(MakeSegmentEdge({2, 3}, {2, 3}, face), face);
     EXPECT_NEAR(point.last - point.first, 1e-9, 1e-12);
+    EXPECT_NO_THROW(MakeSegmentEdge({0, 0}, {1e-9, 0}, face));
     EXPECT_DOUBLE_EQ(GetEdgeCurve(MakeCircleEdge({0, 0}, 0, 0, 2 * pi, face), face).Adaptor().Circle().Radius(), 2e-7);
     EXPECT_ANY_THROW(MakeCircleEdge({0, 0}, -1, 0, 2 * pi, face));
 
     const gp_Elips2d round = GetEdgeCurve(MakeEllipseEdge({0, 0}, 5, 5, 0, 0, 2 * pi, face), face).Adaptor().Ellipse();
     EXPECT_NEAR(round.MajorRadius() - round.MinorRadius(), 2e-7, 1e-12);
+    const EdgeCurve flat = GetEdgeCurve(MakeEllipseEdge({0, 0}, 5, 0, 0, 0, 2 * pi, face), face);
+    EXPECT_NEAR(flat.last - flat.first, 2 * pi, 1e-12);
+    // An eccentricity of 1 brings the apex to the focus, but for the last bits.
+    EXPECT_NO_THROW(MakeHyperbola2d({0.4, -0.4}, {0.1, 0.1}, {0.1 + (0.4 - 0.1), 0.1 + (-0.4 - 0.1)}));
     const EdgeCurve short_ = GetEdgeCurve(MakeParabolaEdgeByFocus({1, 0}, {0, 0}, 1, 1, face), face);
     EXPECT_NEAR(short_.last - short_.first, 1e-7, 1e-12);
 }
