@@ -12,6 +12,7 @@ namespace {
 constexpr double reach = 1.5;   // of extension lines
 constexpr double lineAt = 1.35; // where the dimension line crosses them
 constexpr double contactTolerance = 1e-6;
+constexpr double contactSine = 0.01; // solved curves touch about this well
 
 bool IsVertex(const TopoDS_Shape& shape) { return shape.ShapeType() == TopAbs_VERTEX; }
 
@@ -88,14 +89,19 @@ std::optional<Contact> FindContact(const EdgeCurve& a, const EdgeCurve& b) {
 void DrawTangentLine(SymbolBox& box, const EdgeCurve& line, const EdgeCurve& curve) {
     const AxisLine axis = AxisOf(line).Bounded();
     const Geom2dAPI_InterCurveCurve crossing(new Geom2d_Line(axis.axis), curve.curve, contactTolerance);
-    const auto wayToLine = [&](const gp_Pnt2d& point) {
-        return DistanceToSegment(point.XY(), axis.At(axis.first).XY(), axis.At(axis.last).XY());
+    // Where they only cross is worse than where they touch, then the nearer place is better.
+    const auto rank = [&](const gp_Pnt2d& point) {
+        gp_Pnt2d place;
+        gp_Vec2d way;
+        curve.curve->D1(ProjectPointOnCurve(point, curve.curve), place, way);
+        const bool crosses = std::abs(way.XY() ^ axis.axis.Direction().XY()) > contactSine * way.Magnitude();
+        return std::pair(crosses, DistanceToSegment(point.XY(), axis.At(axis.first).XY(), axis.At(axis.last).XY()));
     };
     gp_Pnt2d place;
     if (crossing.NbPoints() > 0) {
         place = crossing.Point(1);
         for (int i = 2; i <= crossing.NbPoints(); ++i)
-            if (wayToLine(crossing.Point(i)) < wayToLine(place)) place = crossing.Point(i);
+            if (rank(crossing.Point(i)) < rank(place)) place = crossing.Point(i);
         if (line.IsBounded() && !axis.Covers(axis.ParameterOf(place)))
             box.AddSegment(axis.NearerEnd(place).XY(), place.XY());
     } else {

@@ -100,6 +100,18 @@ TEST_F(Dimensions, AnArcIsCompletedWhereADimensionNeedsIt) {
     EXPECT_TRUE(Show(TDataXtd_RADIUS, {arc}, 5).curves.empty()) << "its radius ends on the arc";
 }
 
+TEST_F(Dimensions, ATangentLineIsMarkedWhereItTouches) {
+    const TopoDS_Face& face = Sketch().GetSketchFace();
+    const TopoDS_Shape wave = MakeSplineEdge({{0, 9}, {5, 0}, {10, 9}, {15, -5}}, face);
+    // It touches the wave's valley and crosses its end.
+    const Handle(Geom2d_Curve) curve = GetEdgeCurve(wave, face).curve;
+    gp_Pnt2d valley(0, 99);
+    for (double t = curve->FirstParameter(); t < curve->LastParameter(); t += 1e-5)
+        if (const gp_Pnt2d point = curve->Value(t); point.X() < 10 && point.Y() < valley.Y()) valley = point;
+    const auto& mark = Show(TDataXtd_TANGENT, {MakeLineEdge({30, valley.Y()}, gp_Dir2d(1, 0), face), wave}, 0);
+    EXPECT_LT((mark.parts.front().anchor - valley.XY()).Modulus(), 0.1);
+}
+
 // One that can't be drawn leaves the others alone.
 TEST_F(Dimensions, GeometryThatGivesNoSymbolDoesNoHarm) {
     const TopoDS_Face& face = Sketch().GetSketchFace();
