@@ -2,6 +2,7 @@
 
 #include "desktop/Texts.h"
 #include "sketch/app/texts.h"
+#include "sketch/program/measured_values.h"
 
 #include <QAbstractListModel>
 #include <QComboBox>
@@ -64,6 +65,7 @@ CDPKTestConstraintDlg::CDPKTestConstraintDlg(CDPKTestDoc& sketch, QWidget* paren
         object->setView(popup);
         object->setModel(shapes_);
         object->setCurrentIndex(-1);
+        connect(object, &QComboBox::currentIndexChanged, this, [this] { OfferValue(); });
         objects_.push_back(object);
         form->addRow(QString::fromLatin1(label), object);
     }
@@ -106,6 +108,19 @@ void CDPKTestConstraintDlg::EnableFields() {
     value_->setEnabled(hasType && GetType().hasValue);
     const std::size_t count = hasType ? GetType().argumentCount : 0;
     for (std::size_t i = 0; i < objects_.size(); ++i) objects_[i]->setEnabled(i < count);
+    OfferValue();
+}
+
+// Until somebody types a value, it is what the sketch has now.
+void CDPKTestConstraintDlg::OfferValue() {
+    if (!value_->isEnabled() || value_->isModified()) return;
+    std::vector<TopoDS_Shape> shapes;
+    for (const QComboBox* object : objects_)
+        if (object->isEnabled() && object->currentIndex() >= 0)
+            shapes.push_back(GetLabelShape(shapes_->At(object->currentIndex())));
+    const CDPKTestConstrProp& type = GetType();
+    if (static_cast<int>(shapes.size()) == type.argumentCount && type.Accepts(sketch_.GetSketchFace(), shapes))
+        value_->SetValue(MeasureValue(type, shapes, sketch_));
 }
 
 void CDPKTestConstraintDlg::OnOK() {

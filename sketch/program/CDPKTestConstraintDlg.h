@@ -21,6 +21,7 @@ public:
 private:
     void OnOK() override;
     void EnableFields();
+    void OfferValue();
     void SetObject(std::size_t place, const TDF_Label& object);
 
     CDPKTestDoc& sketch_;

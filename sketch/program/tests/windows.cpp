@@ -192,7 +192,10 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
         dialog.accept();
         EXPECT_EQ(boxes->said, QStringList({"Constraint type is not choosed", "Incompatible constraint arguments"}));
         type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_DISTANCE));
+        EXPECT_EQ(Number(dialog, 0).text(), "6") << "as it is";
         Type(dialog, 0, "4");
+        type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_COINCIDENT));
+        type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_DISTANCE));
         dialog.accept();
     });
     Do(AddConstraintCommand);
