@@ -89,7 +89,9 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     const TopoDS_Shape old = GetLabelShape(edge);
     const GeomAbs_CurveType type = GetEdgeCurveType(old, face_);
     const bool isSpline = type == GeomAbs_BSplineCurve;
-    const TopoDS_Shape shape = RebuildEdge(edge, vertex, place);
+    // A new name alone leaves the edge as it is; an ellipse could be fitted to the same ends in another way.
+    const bool isMoved = place.Distance(GetLabelPoint2d(vertex)) > 0;
+    const TopoDS_Shape shape = isMoved ? RebuildEdge(edge, vertex, place) : old;
     if (shape.IsNull()) return type == GeomAbs_Line ? VerticesMustDiffer : IncorrectValue;
 
     CommandScope command(*this);

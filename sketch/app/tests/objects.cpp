@@ -203,9 +203,12 @@ TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
-         {MakeCircleEdge({0, 0}, 5, 0.5, 2, face), MakeEllipseEdge({0, 0}, 5, 3, 0, 0.5, 2, face)}) {
+         {MakeCircleEdge({0, 0}, 5, 0.5, 2, face), MakeEllipseEdge({0, 0}, 5, 3, 0, -0.5, 0.5, face)}) {
         const TDF_Label arc = Add(edge);
         const gp_Pnt2d kept = At(Part(arc, 1));
+        EXPECT_EQ(document->EditVertex(Part(arc, 0), At(Part(arc, 0)), "renamed"), 0);
+        EXPECT_EQ(GetLabelName(Part(arc, 0)), "renamed");
+        EXPECT_LT(CurveLocation(GetEdgeCurve(GetLabelShape(arc), face).Adaptor()).Distance({0, 0}), 1e-9);
         EXPECT_EQ(document->EditVertex(Part(arc, 0), {-15, 8}, "end"), 0);
         EXPECT_LT(At(Part(arc, 0)).Distance({-15, 8}), 1e-6);
         EXPECT_LT(At(Part(arc, 1)).Distance(kept), 1e-6);
