@@ -23,7 +23,8 @@ bool Dispatcher::Choose(unsigned choice, unsigned finish) const {
         uir_set_val_tbl(model_, before.release());
         before.reset(uir_clone_val_tbl(model_));
     }
-    return Fix(choice, best ? best->second : 0);
+    const bool mayStayEmpty = range.low <= 0;
+    return (best || mayStayEmpty) && Fix(choice, best ? best->second : 0);
 }
 
 Table Dispatcher::Run() {

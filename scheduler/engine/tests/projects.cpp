@@ -237,6 +237,25 @@ TEST_F(Project, ARefusedResourceChangesNothing) {
     EXPECT_EQ(users, 1);
 }
 
+TEST_F(Project, EveryUnitCountsInTheShortestSchedule) {
+    IQXEResourceClass& people = IQXEResourceClass::create("People", &s);
+    people.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    for (const int speed : {1, 2, 3}) {
+        IQXEResource& person = IQXEResource::create("Person", &s, &people);
+        person.QXIGetSlot("Speed")->SetValue(speed);
+        pool.QXIAddResource(person);
+    }
+    IQXEIntVariable& work = IQXEIntVariable::create("Work", &s);
+    work.SetValue(6);
+    job(1).QXIAttachPool(&pool, 2, true, true, nullptr, nullptr);
+    IQXEJob::create("Painting", &s, nullptr).QXIAttachPool(&pool, 2, false, true, "Speed", &work);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 1 + 2);
+}
+
 TEST_F(Project, WhoNeedsNoUnitsOfAPoolTakesNone) {
     IQXEResourcePool& pool = IQXEResourcePool::create(&s);
     pool.QXIAddResource(IQXEResource::create("Machine", &s, nullptr));

@@ -413,7 +413,7 @@ public:
             for (const int job : group(count)) m.crew.push_back({job, pick(1, 3)});
         }
         if (chance(3)) addStock(m, count);
-        if (count <= 3 && m.uses.empty() && chance(4)) addParent(m, count);
+        if (count <= 3 && chance(4)) addParent(m, count);
         if (chance(2)) {
             m.goals.push_back({-1, 1});
             if (chance(3)) m.goals.push_back({pick(0, count - 1), pick(0, 1) ? 1 : -1});
@@ -457,7 +457,7 @@ private:
                 if (!direct.insert({use.job, use.resource}).second) continue;
             } else {
                 use.pool = pick(0, int(m.pools.size()) - 1);
-                use.units = chance(4) ? 2 : 1;
+                use.units = chance(4) ? pick(0, 3) : 1;
                 use.strong = pick(0, 2) > 0;
             }
             if (chance(4)) {
@@ -482,6 +482,9 @@ private:
             m.jobs[job].parent = count;
             m.jobs[job].tight = tight;
         }
+        if (chance(2)) m.orders.push_back(order(count + 1));
+        if (chance(4)) m.unsimultaneous.push_back(group(count + 1));
+        if (m.capacity > 0 && chance(3)) m.crew.push_back({count, 1});
     }
 };
 
