@@ -45,6 +45,9 @@ DPKExtContext::~DPKExtContext() {
     DropAuxIntConstraints();
 }
 
+uint32_t DPKExtObject::GetState() const { return context_.records_[handle_].state; }
+void DPKExtObject::SetState(uint32_t state) { context_.records_[handle_].state = state; }
+
 DPKIntLine* DPKExtContext::FrameLineX() const { return defaultRigidSet_->GetFrameLineX(); }
 DPKIntLine* DPKExtContext::FrameLineY() const { return defaultRigidSet_->GetFrameLineY(); }
 

@@ -91,13 +91,15 @@ public:
     bool TakeRequestFailure();
 
     // --- external geometry as the core sees it ---
-    int32_t GetObjectKind(uint32_t handle) const override;
+    int32_t GetObjectKind(uint32_t handle) const override { return handle < records_.size() ? records_[handle].kind : 0; }
     double GetObjectParam(uint32_t handle, int index) const override;
     DPKIntPoint* GetIntPointOf(uint32_t handle) const override;
     DPKIntLine* GetIntLineOf(uint32_t handle) const override;
     DPKIntVariable* GetIntRadiusOf(uint32_t handle) const override;
 
 private:
+    friend class DPKExtObject; // its state is one of the records
+
     DPKScriptJournal journal_; // first: its last line tells that the context goes
     std::vector<char> stream_;
 
@@ -113,9 +115,8 @@ private:
     void buildRoot();
     void buildRigidSets();
     bool liesInRigidSet(DPKIntConstraint& constraint);
-    // Answers the constraints that join points.
-    std::vector<DPKExtConstraint*> leaveToRigidSets();
-    void findSurplusIncidences(const std::vector<DPKExtConstraint*>& joining);
+    void leaveToRigidSets();
+    void findSurplusIncidences();
     void dropDecomposition();
     int refreshEdited();
     int solveRoot();
@@ -137,9 +138,15 @@ private:
     void forEachObject(Visit visit) const;
 
     DPKSlotTable<DPKExtObject> objects_;
-    enum class Category : uint8_t { None, Geometry, RigidSet, Constraint };
-    std::vector<Category> categories_; // by handle
-    std::array<int, 48> counts_{};     // by kind
+    // What is asked of all objects lies side by side, by handle.
+    struct Record {
+        int32_t kind = 0;
+        uint32_t state = 0;
+        bool joinsPoints = false;      // a constraint that makes points one
+        bool isLeftToRigidSet = false; // a constraint that holds within a rigid set by itself
+    };
+    std::vector<Record> records_{1};
+    std::array<int, 48> counts_{}; // by kind
     std::unique_ptr<DPKExtRigidSet> defaultRigidSet_;
 
     std::unique_ptr<DPKClusterTree> tree_;

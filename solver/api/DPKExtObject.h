@@ -55,8 +55,8 @@ public:
     void SetHandle(DPKHandle handle) { handle_ = handle; }
     void* GetUserData() const { return userData_; }
     void SetUserData(void* userData) { userData_ = userData; }
-    uint32_t GetState() const { return state_; }
-    void SetState(uint32_t state) { state_ = state; }
+    uint32_t GetState() const;
+    void SetState(uint32_t state);
 
 protected:
     DPKExtContext& context_;
@@ -64,6 +64,5 @@ protected:
 private:
     int32_t kind_;
     DPKHandle handle_ = 0;
-    uint32_t state_ = 0;
     void* userData_;
 };

@@ -174,10 +174,8 @@ int DPKExtContext::SetHandle(DPKHandle handle, std::unique_ptr<DPKExtObject> obj
 int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
     object.SetHandle(handle);
     ++counts_[CounterIndex(object.GetKind())];
-    if (handle >= categories_.size()) categories_.resize(handle + std::size_t{1}, Category::None);
-    categories_[handle] = object.IsConstraint()               ? Category::Constraint
-                          : object.GetKind() == DPK_RIGID_SET ? Category::RigidSet
-                                                              : Category::Geometry;
+    if (handle >= records_.size()) records_.resize(handle + std::size_t{1});
+    records_[handle].kind = object.GetKind();
     const int refused = object.Translate();
     if (refused) {
         removeAlone(object);
@@ -185,6 +183,7 @@ int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             if (DPKExtGeoObject* argument = GetGeoObject(constraint.GetRef(i))) argument->AttachConstraint(constraint);
+        records_[handle].joinsPoints = !constraint.GetIncidences().empty();
     }
     SetPending(DPKPending::Structure | DPKPending::Values); // it may only share what others have registered
     ClearStatusBits(~0u);
@@ -224,7 +223,7 @@ void DPKExtContext::removeAlone(DPKExtObject& object) {
         std::erase(edited_, &constraint);
     }
     --counts_[CounterIndex(object.GetKind())];
-    categories_[handle] = Category::None;
+    records_[handle] = {};
     objects_.Remove(handle);
     delete &object;
 }
@@ -232,8 +231,7 @@ void DPKExtContext::removeAlone(DPKExtObject& object) {
 // --- finding ---------------------------------------------------------------------------------------------------------
 
 DPKExtGeoObject* DPKExtContext::GetGeoObject(DPKHandle handle) const {
-    DPKExtObject* object = GetObject(handle);
-    return object && object->IsGeometry() ? static_cast<DPKExtGeoObject*>(object) : nullptr;
+    return IsGeometryKind(GetObjectKind(handle)) ? static_cast<DPKExtGeoObject*>(GetObject(handle)) : nullptr;
 }
 
 int DPKExtContext::CountObjects(int32_t filter, uint32_t mask) const {
@@ -255,11 +253,6 @@ DPKHandle DPKExtContext::findFrom(DPKHandle handle, int32_t filter, uint32_t mas
     for (; handle < objects_.End(); ++handle)
         if (Matches(GetObject(handle), filter, mask)) return handle;
     return 0;
-}
-
-int32_t DPKExtContext::GetObjectKind(uint32_t handle) const {
-    const DPKExtObject* object = GetObject(handle);
-    return object ? object->GetKind() : 0;
 }
 
 double DPKExtContext::GetObjectParam(uint32_t handle, int index) const {

@@ -155,7 +155,8 @@ void DPKExtContext::buildRoot() {
     root_ = tree_->NewCluster(DPKClusterRoot);
     const DPKCluster& model = *ModelCluster();
     root_->ReserveFor(model);
-    findSurplusIncidences(leaveToRigidSets());
+    leaveToRigidSets();
+    findSurplusIncidences();
     buildRigidSets();
 
     DPKVisitAhead(model.GeoObjects(), [this](DPKIntGeoObject* object) {
@@ -187,15 +188,15 @@ void DPKExtContext::buildRoot() {
     for (DPKIntDependency* dependency : model.Dependencies()) root_->AddDependency(dependency);
 }
 
-std::vector<DPKExtConstraint*> DPKExtContext::leaveToRigidSets() {
-    std::vector<DPKExtConstraint*> joining;
+void DPKExtContext::leaveToRigidSets() {
     bool isAnyLeft = false;
-    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        constraint.SetState(0);
-        isAnyLeft |= constraint.IsLeftToRigidSet();
-        if (constraint.IsLeftToRigidSet()) constraint.LeaveToRigidSet(false);
-        if (!constraint.GetIncidences().empty()) joining.push_back(&constraint);
-    });
+    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
+        Record& record = records_[handle];
+        if (record.kind > DPK_ANY_CONSTRAINT) record.state = 0;
+        if (!std::exchange(record.isLeftToRigidSet, false)) continue;
+        static_cast<DPKExtConstraint*>(GetObject(handle))->LeaveToRigidSet(false);
+        isAnyLeft = true;
+    }
 
     const auto isLeft = [this](const DPKExtConstraint& constraint) {
         if (constraint.GetKind() == DPK_FIXATION) return false;
@@ -208,7 +209,7 @@ std::vector<DPKExtConstraint*> DPKExtContext::leaveToRigidSets() {
                 if (constraint->IsLeftToRigidSet() || !isLeft(*constraint)) continue;
                 constraint->SetState(DPK_STATE_ABSORBED);
                 constraint->LeaveToRigidSet(true);
-                isAnyLeft = true;
+                isAnyLeft = records_[constraint->GetHandle()].isLeftToRigidSet = true;
             }
     };
     leaveThoseOf(*defaultRigidSet_);
@@ -219,11 +220,10 @@ std::vector<DPKExtConstraint*> DPKExtContext::leaveToRigidSets() {
         forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) {
             if (!constraint.IsLeftToRigidSet()) constraint.LeaveToRigidSet(false);
         });
-    return joining;
 }
 
 // An incidence is surplus when those of older constraints join its points already.
-void DPKExtContext::findSurplusIncidences(const std::vector<DPKExtConstraint*>& joining) {
+void DPKExtContext::findSurplusIncidences() {
     std::unordered_map<const DPKIntPoint*, int> numbers;
     DPKGroups joined;
     const auto groupOf = [&](const DPKIntPoint* point) {
@@ -231,12 +231,14 @@ void DPKExtContext::findSurplusIncidences(const std::vector<DPKExtConstraint*>& 
         if (isNew) joined.Add();
         return joined.Find(known->second);
     };
-    for (const DPKExtConstraint* constraint : joining)
-        for (DPKIntIncidencePointPoint* incidence : constraint->GetIncidences()) {
+    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
+        if (!records_[handle].joinsPoints) continue;
+        for (DPKIntIncidencePointPoint* incidence : static_cast<DPKExtConstraint*>(GetObject(handle))->GetIncidences()) {
             const int first = groupOf(incidence->First()), second = groupOf(incidence->Second());
             incidence->SetSurplus(incidence->IsApplied() && first == second);
             if (incidence->IsApplied()) joined.Join(first, second);
         }
+    }
 }
 
 void DPKExtContext::buildRigidSets() {

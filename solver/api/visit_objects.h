@@ -9,22 +9,23 @@
 // reason each is asked for some steps before its turn.
 template <typename Object, typename Visit>
 void DPKExtContext::forEachObject(Visit visit) const {
-    const auto isWanted = [](Category category) {
+    const auto isWanted = [this](DPKHandle handle) {
+        const int32_t kind = records_[handle].kind;
         if constexpr (std::is_same_v<Object, DPKExtConstraint>)
-            return category == Category::Constraint;
+            return kind > DPK_ANY_CONSTRAINT;
         else if constexpr (std::is_same_v<Object, DPKExtRigidSet>)
-            return category == Category::RigidSet;
+            return kind == DPK_RIGID_SET;
         else
-            return category == Category::RigidSet || category == Category::Geometry;
+            return kind >= DPK_POINT && kind <= DPK_POLYLINE;
     };
     static_assert(std::is_same_v<Object, DPKExtConstraint> || std::is_same_v<Object, DPKExtRigidSet> ||
                   std::is_same_v<Object, DPKExtGeoObject>);
     constexpr DPKHandle ahead = 12;
     constexpr int lineSize = 64, lines = 4;
-    for (DPKHandle handle = 1; handle < categories_.size(); ++handle) {
-        if (handle + ahead < categories_.size() && isWanted(categories_[handle + ahead]))
+    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
+        if (handle + ahead < records_.size() && isWanted(handle + ahead))
             for (int i = 0; i < lines; ++i)
                 __builtin_prefetch(reinterpret_cast<const char*>(objects_.Get(handle + ahead)) + i * lineSize);
-        if (isWanted(categories_[handle])) visit(static_cast<Object&>(*objects_.Get(handle)));
+        if (isWanted(handle)) visit(static_cast<Object&>(*objects_.Get(handle)));
     }
 }
