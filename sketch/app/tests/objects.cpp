@@ -203,7 +203,7 @@ TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
-         {MakeCircleEdge({0, 0}, 5, 0.5, 2, face), MakeEllipseEdge({0, 0}, 5, 3, 0, -0.5, 0.5, face)}) {
+         {MakeCircleEdge({0, 0}, 5, 0.5, 2, face), MakeEllipseEdge({0, 0}, 5, 3, 0, -0.3, 0.8, face)}) {
         const TDF_Label arc = Add(edge);
         const gp_Pnt2d kept = At(Part(arc, 1));
         EXPECT_EQ(document->EditVertex(Part(arc, 0), At(Part(arc, 0)), "renamed"), 0);
