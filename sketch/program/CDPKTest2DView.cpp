@@ -239,10 +239,11 @@ void CDPKTest2DView::mousePressEvent(QMouseEvent* event) {
         current_ = PlaceOf(event->position());
 }
 
-// While something is drawn, two fast clicks are two clicks.
+// While something is drawn, two fast clicks are two clicks, also when the first of them ends the drawing.
 void CDPKTest2DView::mouseDoubleClickEvent(QMouseEvent* event) {
+    const bool drew = std::exchange(draws_, false);
     mousePressEvent(event);
-    wantsProperties_ = event->button() == Qt::LeftButton && mode_ == Mode::Pick && !context_->IsDragMode() &&
+    wantsProperties_ = event->button() == Qt::LeftButton && mode_ == Mode::Pick && !drew && !draws_ &&
                        !(event->modifiers() & Qt::ControlModifier);
 }
 
@@ -290,6 +291,7 @@ void CDPKTest2DView::leaveEvent(QEvent*) {
 void CDPKTest2DView::OnPress(const gp_XY& pixel, bool zooms) {
     press_ = current_ = pixel;
     hasLeftPress_ = hasZoomed_ = wantsProperties_ = false;
+    draws_ = context_->IsDragMode();
     picked_.Nullify();
     if (mode_ != Mode::Pick) return;
     // The last move may be long ago: a menu or a zoom came between.

@@ -74,6 +74,7 @@ private:
     TDF_Label picked_;             // under the press
     bool hasLeftPress_ = false;    // farther than a shaky hand goes
     bool hasZoomed_ = false;       // since the press
+    bool draws_ = false;           // the press belongs to a tool
     bool wantsProperties_ = false; // when the button comes up
     bool bandVisible_ = false;
     double sizeBefore_ = 0; // of the view, while its new centre is looked for

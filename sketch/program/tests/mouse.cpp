@@ -111,6 +111,20 @@ TEST_F(Mouse, ClicksWithoutAMoveDontFinishADrawing) {
     EXPECT_EQ(CountObjects(), 3u);
     Settle();
     EXPECT_FALSE(QApplication::activeModalWidget());
+
+    // A double click that places the last point asks for nothing else.
+    Do(CreatePoint);
+    Move(8, 8);
+    Press(8, 8);
+    Release(8, 8);
+    Send(QEvent::MouseButtonDblClick, Pixel(8, 8), Qt::LeftButton, {});
+    bool asked = false;
+    QTimer::singleShot(20, &Main(), [&] {
+        if (QWidget* dialog = QApplication::activeModalWidget()) asked = dialog->close();
+    });
+    Release(8, 8);
+    Settle();
+    EXPECT_FALSE(asked);
 }
 
 TEST_F(Mouse, ADoubleClickShowsProperties) {
