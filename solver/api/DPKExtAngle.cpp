@@ -63,7 +63,7 @@ int DPKExtAngle::ApplyValue(double value) {
     }
     const auto rebuild = [this](double newValue) {
         ReleaseInternal();
-        DropOwned();
+        ForgetParts();
         angle_.reset();
         return build(newValue);
     };

@@ -18,7 +18,7 @@ DPKExtConstraint::DPKExtConstraint(DPKExtContext& context, const DPKObjectData& 
     references_.assign(data.references.begin(), data.references.end());
 }
 
-DPKExtConstraint::~DPKExtConstraint() { DropOwned(); }
+DPKExtConstraint::~DPKExtConstraint() = default;
 
 void DPKExtConstraint::ReleaseInternal() {
     for (uint32_t i = parts_.size(); i-- > 0;) {
@@ -82,8 +82,12 @@ int DPKExtConstraint::RegisterOwned() {
     return DPKDone;
 }
 
-void DPKExtConstraint::DropOwned() {
+void DPKExtConstraint::ForgetParts() {
     intConstraints_.clear();
     parts_.clear();
-    while (!own_.empty()) own_.pop_back(); // constraints before what they speak of
+}
+
+// Constraints go before what they speak of.
+DPKExtCompoundConstraint::~DPKExtCompoundConstraint() {
+    while (!own_.empty()) own_.pop_back();
 }

@@ -12,9 +12,9 @@
 // A constraint between external objects.
 //
 // A class of constraints builds its internal model in Translate: it makes variables, internal constraints and
-// equations, notes them with Enter, or with Own when they are no members of its own, and enters them all into the model
-// with RegisterOwned. ReleaseInternal and the destructor of this base then take them down again. What it shares with
-// others (distances, directions, merged points) it acquires in Translate and gives back in its own ReleaseInternal.
+// equations as members of its own, notes them with Enter, and enters them all into the model with RegisterOwned.
+// ReleaseInternal of this base then takes them out again. What it shares with others (distances, directions, merged
+// points) it acquires in Translate and gives back in its own ReleaseInternal.
 //
 // To add a class: derive from here, take (DPKExtContext&, const DPKObjectData&) in the constructor, and give it a line
 // in constraint_classes.cpp.
@@ -59,22 +59,17 @@ protected:
     DPKExtGeoObject* ArgumentOfKind(int32_t kind) const;
 
     // The internal model that belongs to this constraint alone: variables, auxiliary points and lines, constraints and
-    // equations, in an order in which each speaks of earlier ones. Enter notes a member of the class.
+    // equations, in an order in which each speaks of earlier ones.
     template <class Object>
     Object* Enter(Object* object) {
         parts_.push_back(object);
         if constexpr (std::is_base_of_v<DPKIntGenericConstraint, Object>) AddIntConstraint(object);
         return object;
     }
-    template <class Object>
-    Object* Own(std::unique_ptr<Object> object) {
-        own_.push_back(std::move(object));
-        return Enter(static_cast<Object*>(own_.back().get()));
-    }
     // Enters all of them into the model. Answers 0 or the first refusal.
     int RegisterOwned();
     // After ReleaseInternal, to build another internal model.
-    void DropOwned();
+    void ForgetParts();
 
     bool IsTranslated() const { return translated_; }
 
@@ -83,8 +78,25 @@ private:
     DPKShortList<DPKIntGenericConstraint*, 2> intConstraints_; // own ones and those of what it shares
     DPKShortList<DPKIntIncidencePointPoint*, 1> incidences_;
     DPKShortList<DPKIntObject*, 1> parts_;
-    std::vector<std::unique_ptr<DPKIntObject>> own_; // those of the parts that are no members
     bool translated_ = false;
     bool leftToRigidSet_ = false;
     bool edited_ = false;
+};
+
+// A constraint whose internal model has many parts, or a different number each time.
+class DPKExtCompoundConstraint : public DPKExtConstraint {
+public:
+    using DPKExtConstraint::DPKExtConstraint;
+    ~DPKExtCompoundConstraint() override;
+
+protected:
+    // Enters the object and keeps it.
+    template <class Object>
+    Object* Own(std::unique_ptr<Object> object) {
+        own_.push_back(std::move(object));
+        return Enter(static_cast<Object*>(own_.back().get()));
+    }
+
+private:
+    std::vector<std::unique_ptr<DPKIntObject>> own_;
 };

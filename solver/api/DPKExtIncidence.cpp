@@ -1,6 +1,7 @@
 #include "solver/api/DPKExtIncidence.h"
 
-#include "solver/api/DPKExtGeoObject.h"
+#include "solver/api/DPKExtLine.h"
+#include "solver/api/DPKExtPoint.h"
 
 #include <cmath>
 
@@ -24,12 +25,12 @@ int DPKExtIncidencePointLine::Translate() {
 }
 
 bool DPKExtIncidencePointLine::IsSatisfied(double linearTolerance, double) {
-    const DPKExtGeoObject* line = ArgumentOfKind(DPK_LINE);
+    const auto* line = static_cast<const DPKExtLine*>(ArgumentOfKind(DPK_LINE));
     if (!line) return true;
-    const DPKExtGeoObject& point = *ArgumentOfKind(DPK_POINT);
+    const auto& point = static_cast<const DPKExtPoint&>(*ArgumentOfKind(DPK_POINT));
     double dx, dy;
     line->GetDirection(dx, dy);
-    const double offset = (point.GetParam(1) - line->GetParam(1)) * dx - (point.GetParam(0) - line->GetParam(0)) * dy;
+    const double offset = (point.GetY() - line->GetParam(1)) * dx - (point.GetX() - line->GetParam(0)) * dy;
     return std::abs(offset) <= linearTolerance;
 }
 

@@ -6,7 +6,7 @@
 #include <cmath>
 
 DPKExtShapeConstraint::DPKExtShapeConstraint(DPKExtContext& context, const DPKObjectData& data)
-    : DPKExtConstraint(context, data) {
+    : DPKExtCompoundConstraint(context, data) {
     for (int i = 0; i < GetRefCount(); ++i) {
         DPKExtGeoObject* object = Argument(i);
         if (!object || (object->GetKind() != DPK_ELLIPSE && object->GetKind() != DPK_CURVE)) continue;

@@ -5,7 +5,7 @@
 
 // A constraint that touches ellipses or curves. For each of them, in the order of the references, it has a real
 // parameter, the place of contact, and an integer, its mode (DPKShapeContact).
-class DPKExtShapeConstraint : public DPKExtConstraint {
+class DPKExtShapeConstraint : public DPKExtCompoundConstraint {
 public:
     DPKExtShapeConstraint(DPKExtContext& context, const DPKObjectData& data);
 

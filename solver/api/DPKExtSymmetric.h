@@ -7,9 +7,9 @@
 // Two mirrored points lie on one line at right angles to the axis, at opposite distances from it. Of circles and
 // ellipses the centres do, and the sizes are equal. Lines and ellipses have opposite angles to the axis, whichever way
 // they point; a line is placed by a point on it, whose mirror image lies on the other line.
-class DPKExtSymmetric final : public DPKExtConstraint {
+class DPKExtSymmetric final : public DPKExtCompoundConstraint {
 public:
-    using DPKExtConstraint::DPKExtConstraint;
+    using DPKExtCompoundConstraint::DPKExtCompoundConstraint;
 
     int Translate() override;
     int InitFromGeometry() override;
