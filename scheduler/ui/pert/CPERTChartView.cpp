@@ -8,6 +8,7 @@
 #include <QEvent>
 #include <QPainter>
 #include <QPrinter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
@@ -402,6 +403,9 @@ void CPERTChartView::growTo(const QRect& rect) {
 void CPERTChartView::moveBox(CPERTVertex& box, const QPoint& place) {
     box.moveTo({std::max(place.x(), 0), std::max(place.y(), 0)});
     growTo(box.getRect());
+    // Scrolling repeats the last mouse event, which brings the box back under the mouse and must not scroll again.
+    if (scrolling_) return;
+    const QScopedValueRollback scrolling(scrolling_, true);
     canvas_->ensureVisible(QRectF(box.getRect()), 0, 0);
 }
 

@@ -116,6 +116,7 @@ private:
     CPERTVertex* focusedBox_ = nullptr;
     CPERTLink* focusedLink_ = nullptr;
     std::optional<QPoint> movedFrom_; // of the focused box, while the arrow keys move it
+    bool scrolling_ = false;
     QPoint menuPlace_;
     std::optional<QPoint> newPlace_;        // where the next new box stands
     const IQXObject* createdJob_ = nullptr; // by the chart's own command

@@ -159,6 +159,16 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
     const QLineF line = linksBetween(a, b).front()->getLine();
     EXPECT_TRUE(QRectF(box.getRect()).contains(line.p2())) << "the link followed";
 
+    // Past the edge the chart scrolls, by no more than that at a time.
+    const QPoint outside(chart->getCanvas()->width() + 50, captionOf(b).y()), shift = outside - captionOf(b);
+    const QPoint inside = box.getRect().topLeft();
+    QTest::mousePress(chart->getCanvas(), Qt::LeftButton, {}, captionOf(b));
+    QTest::mouseMove(chart->getCanvas(), outside);
+    QTest::mouseRelease(chart->getCanvas(), Qt::LeftButton, {}, outside);
+    EXPECT_GT(box.getRect().left(), inside.x() + shift.x());
+    EXPECT_LT(box.getRect().left(), inside.x() + 2 * shift.x());
+    box.moveTo(inside);
+
     QWidget* canvas = chart->getCanvas()->parentWidget();
     QTest::keyClick(canvas, Qt::Key_Right);
     EXPECT_EQ(chart->getFocusedBox(), chart->findBox(&c));
