@@ -48,12 +48,13 @@ bool Analysis::run(long conflictNumber) {
         place[entry.side] = -1; // it may come back with a lower bound
         --openOnLevel;
         if (entry.reason.cause == Core::Cause::clause)
-            static_cast<Clause*>(const_cast<void*>(entry.reason.source))->lastUse = conflictNumber;
+            core.store[entry.reason.note].lastUse = static_cast<std::uint32_t>(conflictNumber);
         reasons.clear();
         core.explain(entry.reason, met, i, reasons);
         for (Literal l : reasons) need(l, levelStart);
     }
 
+    std::erase_if(seen, [this](Side side) { return place[side] < 0; });
     std::sort(seen.begin(), seen.end());
     seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
     dropImplied(first);

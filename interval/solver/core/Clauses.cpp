@@ -1,59 +1,61 @@
 #include "interval/solver/core/Clauses.h"
 #include <algorithm>
+#include <cstring>
 #include <new>
 
 namespace interval {
 
-std::size_t Clauses::sizeInBytes(int literals) {
-    return sizeof(Clause) + literals * sizeof(Literal) + 2 * sizeof(Watch);
-}
-
-Clauses::~Clauses() {
-    for (Clause* clause : clauses) ::operator delete(clause);
-}
-
-Clause* Clauses::add(const Literals& anyOf, int levels, bool permanent) {
-    static_assert(sizeof(Clause) % alignof(Literal) == 0);
+Clauses::Place Clauses::add(const Literals& anyOf, int levels, bool permanent) {
+    static_assert(sizeof(Clause) == unit && alignof(Literal) <= alignof(std::max_align_t));
     const int size = static_cast<int>(anyOf.size());
-    void* room = ::operator new(sizeof(Clause) + size * sizeof(Literal));
-    auto* clause = new (room) Clause{size, levels, 0, permanent, false};
+    const auto place = static_cast<Place>(memory.size() / unit);
+    memory.resize(memory.size() + sizeInUnits(size) * unit);
+    auto* clause = new (memory.data() + place * unit) Clause{size, levels, permanent, false, 0, 0};
     std::copy(anyOf.begin(), anyOf.end(), clause->begin());
-    clauses.push_back(clause);
+    clauses.push_back(place);
     used += sizeInBytes(size);
     if (!permanent) ++learnt;
-    return clause;
+    return place;
 }
 
-void Clauses::attach(Clause* clause) {
-    for (int i = 0; i < 2; ++i) watch(~(*clause)[i], {clause, (*clause)[1 - i]});
+void Clauses::attach(Place place) {
+    Clause& clause = (*this)[place];
+    for (int i = 0; i < 2; ++i) watch(clause[i], place, clause[1 - i]);
 }
 
-void Clauses::watch(Literal wakeWhenTrue, Watch watch) {
-    auto& side = buckets[wakeWhenTrue.side];
-    auto place = std::lower_bound(side.begin(), side.end(), wakeWhenTrue.bound,
-                                  [](const Bucket& bucket, Value bound) { return bucket.threshold < bound; });
-    if (place == side.end() || place->threshold != wakeWhenTrue.bound)
-        place = side.insert(place, Bucket{wakeWhenTrue.bound, {}});
-    place->watches.push_back(watch);
+void Clauses::watch(Literal falsified, Place clause, Literal other) {
+    const Literal wakes = ~falsified;
+    auto& side = watches[wakes.side];
+    const std::size_t place = firstUpTo(side, wakes.bound - 1, side.size());
+    side.insert(side.begin() + place, {wakes.bound, other.bound, other.side, clause});
 }
 
-void Clauses::drop(Clause* clause) {
-    if (clause->dropped) return;
-    clause->dropped = true;
-    used -= sizeInBytes(clause->size);
-    if (!clause->permanent) --learnt;
+void Clauses::drop(Place place) {
+    Clause& clause = (*this)[place];
+    if (clause.dropped) return;
+    clause.dropped = true;
+    used -= sizeInBytes(clause.size);
+    if (!clause.permanent) --learnt;
 }
 
 void Clauses::sweep() {
-    for (auto& side : buckets) {
-        for (Bucket& bucket : side) std::erase_if(bucket.watches, [](const Watch& w) { return w.clause->dropped; });
-        std::erase_if(side, [](const Bucket& bucket) { return bucket.watches.empty(); });
+    std::erase_if(clauses, [this](Place place) { return (*this)[place].dropped; });
+    Place end = 0;
+    for (Place place : clauses) {
+        (*this)[place].movesTo = end;
+        end += sizeInUnits((*this)[place].size);
     }
-    std::erase_if(clauses, [](Clause* clause) {
-        if (!clause->dropped) return false;
-        ::operator delete(clause);
-        return true;
-    });
+    for (auto& side : watches) {
+        std::erase_if(side, [this](const Watch& w) { return (*this)[w.clause].dropped; });
+        for (Watch& w : side) w.clause = (*this)[w.clause].movesTo;
+    }
+    for (Place& place : clauses) {
+        Clause& clause = (*this)[place];
+        const Place to = clause.movesTo;
+        std::memmove(memory.data() + to * unit, &clause, sizeInUnits(clause.size) * unit);
+        place = to;
+    }
+    memory.resize(end * unit);
 }
 
 } // namespace interval

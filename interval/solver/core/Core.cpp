@@ -2,7 +2,6 @@
 #include "interval/solver/core/reals.h"
 #include <algorithm>
 #include <bit>
-#include <utility>
 
 // Bounds, the trail, and propagation. Building a model is in build.cpp.
 namespace interval {
@@ -37,8 +36,8 @@ void Core::explain(const Reason& reason, Literal needed, int before, Literals& b
     case Cause::decision:
         break;
     case Cause::clause: {
-        auto& clause = *static_cast<Clause*>(const_cast<void*>(reason.source));
-        for (int i = 1; i < clause.size; ++i) because.push_back(~clause[i]);
+        const Clause& clause = store[reason.note];
+        for (const Literal* l = clause.begin() + 1; l != clause.end(); ++l) because.push_back(~*l);
         break;
     }
     case Cause::stored: {
@@ -79,7 +78,7 @@ bool Core::set(Literal l, Reason reason) {
         contradiction.push_back(~l);
         return false;
     }
-    trail.push_back({l.bound, bounds[l.side], reason, l.side, newest[l.side], level(), running});
+    trail.push_back({l.bound, bounds[l.side], reason, l.side, newest[l.side], level(), restsAfter});
     newest[l.side] = position() - 1;
     bounds[l.side] = l.bound;
     if (levels.empty()) rootBounds[l.side] = l.bound;
@@ -149,26 +148,30 @@ void Core::settleRoot() {
 
 bool Core::learn(const Literals& clause, int spannedLevels, long conflictNumber) {
     if (clause.size() == 1) return set(clause[0], Reason{});
-    Clause* learnt = store.add(clause, spannedLevels, false);
-    learnt->lastUse = conflictNumber;
+    const Clauses::Place learnt = store.add(clause, spannedLevels, false);
+    store[learnt].lastUse = static_cast<std::uint32_t>(conflictNumber);
     store.attach(learnt);
-    return set(clause[0], {Cause::clause, 0, learnt});
+    return set(clause[0], {Cause::clause, static_cast<int>(learnt), nullptr});
 }
 
 void Core::reduceLearnt(std::size_t keep, long conflictNumber) {
-    std::vector<Clause*> candidates;
-    for (Clause* clause : store.all()) {
-        if (std::any_of(clause->begin(), clause->end(), [this](Literal l) { return isTrue(l); }))
-            store.drop(clause);
-        else if (!clause->permanent && clause->levels > 2)
-            candidates.push_back(clause);
+    std::vector<Clauses::Place> candidates;
+    for (Clauses::Place place : store.all()) {
+        const Clause& clause = store[place];
+        if (std::any_of(clause.begin(), clause.end(), [this](Literal l) { return isTrue(l); }))
+            store.drop(place);
+        else if (!clause.permanent && clause.levels > 2)
+            candidates.push_back(place);
     }
     if (candidates.size() > keep) {
-        const auto staleness = [conflictNumber](const Clause* c) { return (conflictNumber - c->lastUse) * c->levels; };
+        const auto staleness = [this, now = static_cast<std::uint32_t>(conflictNumber)](Clauses::Place place) {
+            const Clause& clause = store[place];
+            return std::uint64_t{now - clause.lastUse} * clause.levels;
+        };
         std::stable_sort(candidates.begin(), candidates.end(),
-                         [&](const Clause* a, const Clause* b) { return staleness(a) < staleness(b); });
+                         [&](Clauses::Place a, Clauses::Place b) { return staleness(a) < staleness(b); });
         std::for_each(candidates.begin() + static_cast<std::ptrdiff_t>(keep), candidates.end(),
-                      [this](Clause* clause) { store.drop(clause); });
+                      [this](Clauses::Place place) { store.drop(place); });
     }
     store.sweep();
 }
@@ -209,17 +212,17 @@ bool Core::run() {
         if (queue == std::end(queues)) return true;
         if (creeping || ((++polls & 15) == 0 && stopped())) return true;
 
-        running = queue->back();
+        Statement& statement = *queue->back();
         queue->pop_back();
-        Statement& statement = *posted[running];
         statement.queued = false;
         steps += statement.cost > 0 ? statement.cost : static_cast<long>(statement.watched.size());
+        restsAfter = statement.restsAfterRun ? statement.id : -1;
         const bool consistent = statement.propagate(*this);
+        restsAfter = -1;
         statement.untouchAll();
-        const int ran = std::exchange(running, -1);
         if (!consistent) return false;
         if (stopRequest) { // it may have left its work half done
-            queueStatement(ran);
+            queueStatement(statement);
             statement.touchAll();
             return true;
         }
@@ -248,9 +251,9 @@ bool Core::follow(const Entry& entry) {
     }
     if (!visitClauses(side, entry.old, entry.value)) return false;
     for (const Listener& listener : listeners[side]) {
-        if (listener.statement == entry.by && posted[entry.by]->restsAfterRun) continue;
-        if (listener.tag >= 0) posted[listener.statement]->touch(listener.tag);
-        queueStatement(listener.statement);
+        if (listener.id == entry.by) continue;
+        if (listener.tag >= 0) listener.statement->touch(listener.tag);
+        queueStatement(*listener.statement);
     }
     return true;
 }
@@ -264,61 +267,68 @@ bool Core::follow(const Arc& arc, Side from) {
     return true;
 }
 
+// The clauses whose threshold the side has just passed, lowest first. They lie at the end of its watches; behind them are
+// only those passed earlier.
 bool Core::visitClauses(Side side, Value old, Value now) {
+    const auto& watches = store.watchesOf(side);
+    for (Value passed = old;;) {
+        const std::size_t end = Clauses::firstUpTo(watches, passed, watches.size());
+        if (end == 0 || watches[end - 1].threshold > now) return true;
+        passed = watches[end - 1].threshold;
+        if (!visitClauses(side, Clauses::firstUpTo(watches, passed, end), end)) return false;
+    }
+}
+
+bool Core::visitClauses(Side side, std::size_t begin, std::size_t end) {
     constexpr std::size_t ahead = 2;
-    auto& buckets = store.bucketsOf(side);
-    std::size_t b = std::upper_bound(buckets.begin(), buckets.end(), old,
-                                     [](Value v, const Clauses::Bucket& bucket) { return v < bucket.threshold; }) -
-                    buckets.begin();
-    for (; b < buckets.size() && buckets[b].threshold <= now; ++b) {
-        const Literal falsified = ~Literal{side, buckets[b].threshold};
-        // New watches go into other buckets; those of this side lie behind this one, so the array stays where it is.
-        Clauses::Watch* const watches = buckets[b].watches.data();
-        const std::size_t count = buckets[b].watches.size();
-        steps += stepsPerWatch * static_cast<long>(count);
-        std::size_t kept = 0;
-        bool consistent = true;
-        for (std::size_t i = 0; i < count; ++i) {
-            if (i + ahead < count) __builtin_prefetch(watches[i + ahead].clause); // most lie far apart
-            const Clauses::Watch watch = watches[i];
-            if (!consistent || isTrue(watch.other)) {
-                watches[kept++] = watch;
+    auto& watches = store.watchesOf(side);
+    const Literal falsified = ~Literal{side, watches[begin].threshold};
+    steps += stepsPerWatch * static_cast<long>(end - begin);
+    std::size_t kept = begin;
+    bool consistent = true;
+    for (std::size_t next = begin; next < end; ++next) {
+        if (next + ahead < end) __builtin_prefetch(&store[watches[next + ahead].clause]); // most lie far apart
+        const Clauses::Watch watch = watches[next];
+        if (!consistent || isTrue({watch.otherSide, watch.otherBound})) {
+            watches[kept++] = watch;
+            continue;
+        }
+        Clause& clause = store[watch.clause];
+        if (clause[0] == falsified) std::swap(clause[0], clause[1]);
+        const Literal first = clause[0];
+        if (!isTrue(first)) {
+            int k = 2;
+            while (k < clause.size && isFalse(clause[k])) ++k;
+            if (k < clause.size) {
+                std::swap(clause[1], clause[k]);
+                store.watch(clause[1], watch.clause, first);
+                if (clause[1].side == opposite(side)) { // it went in front of what is visited now
+                    ++kept;
+                    ++next;
+                    ++end;
+                }
                 continue;
             }
-            Clause& clause = *watch.clause;
-            if (clause[0] == falsified) std::swap(clause[0], clause[1]);
-            const Literal first = clause[0];
-            if (!isTrue(first)) {
-                int k = 2;
-                while (k < clause.size && isFalse(clause[k])) ++k;
-                if (k < clause.size) {
-                    std::swap(clause[1], clause[k]);
-                    store.watch(~clause[1], {&clause, first});
-                    continue;
-                }
-                consistent = set(first, {Cause::clause, 0, &clause});
-            }
-            watches[kept++] = {&clause, first};
+            consistent = set(first, {Cause::clause, static_cast<int>(watch.clause), nullptr});
         }
-        buckets[b].watches.resize(kept);
-        if (!consistent) return false;
+        watches[kept++] = {watch.threshold, first.bound, first.side, watch.clause};
     }
-    return true;
+    watches.erase(watches.begin() + kept, watches.begin() + end);
+    return consistent;
 }
 
 // ---- the queue
 
-void Core::queueStatement(int statement) {
-    Statement& s = *posted[statement];
-    if (s.queued) return;
-    s.queued = true;
-    queues[static_cast<int>(s.rank)].push_back(statement);
+void Core::queueStatement(Statement& statement) {
+    if (statement.queued) return;
+    statement.queued = true;
+    queues[static_cast<int>(statement.rank)].push_back(&statement);
 }
 
 void Core::queueAll() {
-    for (std::size_t i = 0; i < posted.size(); ++i) {
-        posted[i]->touchAll();
-        queueStatement(static_cast<int>(i));
+    for (const auto& statement : posted) {
+        statement->touchAll();
+        queueStatement(*statement);
     }
 }
 
@@ -328,9 +338,9 @@ bool Core::anythingQueued() const {
 
 void Core::emptyQueues() {
     for (auto& queue : queues) {
-        for (int statement : queue) {
-            posted[statement]->queued = false;
-            posted[statement]->untouchAll();
+        for (Statement* statement : queue) {
+            statement->queued = false;
+            statement->untouchAll();
         }
         queue.clear();
     }

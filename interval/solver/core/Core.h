@@ -127,7 +127,7 @@ private:
     struct Reason {
         Cause cause = Cause::decision;
         int note = 0;
-        const void* source = nullptr; // a Clause or a Statement
+        const Statement* source = nullptr;
     };
     struct Entry {
         Value value, old;
@@ -135,7 +135,7 @@ private:
         Side side;
         int previous; // entry of the same side, -1: the root
         int level;
-        int by; // the statement that need not hear of it
+        int by; // the statement that need not hear of it, -1: all should
     };
     struct Arc { // a precedence, where it starts
         Side to;
@@ -144,7 +144,8 @@ private:
         Literal condition;
     };
     struct Listener {
-        int statement, tag;
+        Statement* statement;
+        int id, tag;
     };
     struct Mirror {
         std::uint64_t* words[2] = {nullptr, nullptr};
@@ -183,8 +184,8 @@ private:
     std::size_t settledArcs = 0;
     std::map<std::vector<Value>, std::pair<std::vector<Limit>, std::vector<Limit>>> limits; // by factors and variables
     std::vector<std::unique_ptr<Statement>> posted;
-    std::vector<int> queues[rankCount];
-    int running = -1;
+    std::vector<Statement*> queues[rankCount];
+    int restsAfter = -1; // the running statement, if its own moves need not wake it
     std::vector<Side> moved;
     bool creeping = false;
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
@@ -207,10 +208,11 @@ private:
     bool follow(const Entry& entry);
     bool follow(const Arc& arc, Side from);
     bool visitClauses(Side side, Value old, Value now);
+    bool visitClauses(Side side, std::size_t begin, std::size_t end);
     bool endlessCycle(Side side);
     bool endlessSums(Side side);
     bool settlePrecedences();
-    void queueStatement(int statement);
+    void queueStatement(Statement& statement);
     void queueAll();
     bool anythingQueued() const;
     void emptyQueues();

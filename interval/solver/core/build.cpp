@@ -192,9 +192,9 @@ std::vector<char> Core::followingOrders() const {
     for (Variable x = 0; x < variableCount(); ++x) {
         follows[x] = kinds[x] == Kind::integer;
         for (Side side : {lowSide(x), highSide(x)}) {
-            if (!store.bucketsOf(side).empty()) follows[x] = false;
+            if (!store.watchesOf(side).empty()) follows[x] = false;
             for (const Listener& listener : listeners[side])
-                if (!posted[listener.statement]->decidesByOrders) follows[x] = false;
+                if (!listener.statement->decidesByOrders) follows[x] = false;
         }
     }
     return follows;
@@ -205,12 +205,12 @@ Statement& Core::post(std::unique_ptr<Statement> statement, std::span<const Side
     s.id = static_cast<int>(posted.size());
     posted.push_back(std::move(statement));
     for (Side side : watched) watch(s, side);
-    queueStatement(s.id);
+    queueStatement(s);
     return s;
 }
 
 void Core::watch(Statement& statement, Side side, int tag) {
-    listeners[side].push_back({statement.id, tag});
+    listeners[side].push_back({&statement, statement.id, tag});
     inSomeRule[variableOf(side)] = true;
     statement.watched.push_back(side);
     if (tag < 0) return;

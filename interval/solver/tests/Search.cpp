@@ -114,8 +114,10 @@ void expectFactsHold(const Core& core, const SmallModel& model) {
         const auto holds = [&](Literal l) {
             return (l.side & 1 ? -solution[l.side >> 1] : solution[l.side >> 1]) >= l.bound;
         };
-        for (Clause* clause : core.clauses().all())
-            ASSERT_TRUE(std::any_of(clause->begin(), clause->end(), holds)) << "a learnt fact excludes a solution";
+        for (Clauses::Place place : core.clauses().all()) {
+            const Clause& clause = core.clauses()[place];
+            ASSERT_TRUE(std::any_of(clause.begin(), clause.end(), holds)) << "a learnt fact excludes a solution";
+        }
         for (Side side = 0; side < 2 * static_cast<Side>(model.domains.size()); ++side)
             ASSERT_TRUE(holds({side, core.rootBound(side)})) << "the root excludes a solution";
     }

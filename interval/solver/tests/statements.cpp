@@ -135,8 +135,10 @@ private:
         };
         for (Side side = 0; side <= 2 * static_cast<Side>(terms.size()); ++side)
             ASSERT_TRUE(holds({side, core->rootBound(side)})) << "the root excludes a solution";
-        for (Clause* clause : core->clauses().all())
-            ASSERT_TRUE(std::any_of(clause->begin(), clause->end(), holds)) << "a learnt fact excludes a solution";
+        for (Clauses::Place place : core->clauses().all()) {
+            const Clause& clause = core->clauses()[place];
+            ASSERT_TRUE(std::any_of(clause.begin(), clause.end(), holds)) << "a learnt fact excludes a solution";
+        }
     }
 };
 
