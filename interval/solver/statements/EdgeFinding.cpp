@@ -15,7 +15,7 @@ EdgeFinding::EdgeFinding(Machine& machine)
       latestFinish(machine.size),
       duration(machine.size),
       place(machine.size),
-      workUpTo(machine.size + 1),
+      inOrder(machine.size),
       work(machine.size),
       workAndOne(machine.size),
       inside(machine.words) {
@@ -77,37 +77,54 @@ void EdgeFinding::read(const Core& core, Direction d) {
 // The latest-starting block of known predecessors decides when a task can start.
 bool EdgeFinding::awaitPredecessors(Core& core, Direction d) {
     const std::vector<int>& order = byStart[d];
-    for (int k = 0; k < machine.size; ++k) workUpTo[k + 1] = workUpTo[k] + duration[order[k]];
+    Value all = 0;
+    for (int k = 0; k < machine.size; ++k) {
+        const Value counted = isPresent(order[k]) ? duration[order[k]] : 0;
+        inOrder[k] = {start[order[k]], counted, all += counted};
+    }
     later.clear();
     for (int k = 0; k < machine.size; ++k) {
         const int task = order[k];
         if (!isPresent(task)) continue;
         const Word* before = machine.preceding(task, d);
-        Value sum = 0, earliest = start[task], blockStart = 0;
+        Value sum = 0, earliest = start[task];
         for (int i = k - 1; i >= 0; --i) {
-            const int other = order[i];
-            if (start[other] + sum + workUpTo[i + 1] <= earliest) break; // even if all before came before
-            if (!Machine::contains(before, other) || !isPresent(other)) continue;
-            sum += duration[other];
-            if (start[other] + sum <= earliest) continue;
-            earliest = start[other] + sum;
-            blockStart = start[other];
+            const auto& [begin, length, upToHere] = inOrder[i];
+            if (begin + sum + upToHere <= earliest) break; // even if all before came before
+            // Without a branch: one that doesn't come before adds nothing, and starts too early to matter.
+            sum += length & -static_cast<Value>(Machine::contains(before, order[i]));
+            earliest = std::max(earliest, begin + sum);
         }
         if (earliest == start[task]) continue;
-        because.clear();
-        for (int i = 0; i < machine.size; ++i) {
-            if (start[i] < blockStart || i == task || !Machine::contains(before, i) || !isPresent(i)) continue;
-            because.push_back(atLeast(machine.start(i, d), blockStart));
-            because.push_back(machine.order(i, task, d));
-            explainDuration(i);
-        }
-        if (machine.tasks[task].used.exists()) because.push_back(machine.tasks[task].used);
+        explainWait(task, earliest, d);
         if (!core.set(atLeast(machine.start(task, d), earliest), because)) return false;
         later.push_back({task, earliest}); // not at once: the loop needs the order by start
     }
     for (auto [task, earliest] : later) start[task] = earliest;
     if (!later.empty()) sortAgain(byStart[d], start);
     return true;
+}
+
+// The shortest block that makes it wait so long.
+void EdgeFinding::explainWait(int task, Value earliest, Direction d) {
+    const Word* before = machine.preceding(task, d);
+    const auto counts = [&](int other) { return Machine::contains(before, other) && isPresent(other); };
+    Value sum = 0, blockStart = 0;
+    for (int k = machine.size - 1; k >= 0; --k) {
+        const int other = byStart[d][k];
+        if (!counts(other)) continue;
+        sum += duration[other];
+        blockStart = start[other];
+        if (blockStart + sum == earliest) break;
+    }
+    because.clear();
+    for (int i = 0; i < machine.size; ++i) {
+        if (start[i] < blockStart || !counts(i)) continue;
+        because.push_back(atLeast(machine.start(i, d), blockStart));
+        because.push_back(machine.order(i, task, d));
+        explainDuration(i);
+    }
+    if (machine.tasks[task].used.exists()) because.push_back(machine.tasks[task].used);
 }
 
 bool EdgeFinding::findOverload(Core& core, Direction d) {
@@ -138,7 +155,7 @@ bool EdgeFinding::findEdges(Core& core, Direction d) {
         const Value end = latestFinish[task];
         if (workAndOne.root().finish > end) return overload(core, end, d);
         while (workAndOne.root().finishWithOne > end && workAndOne.root().inFinish >= 0) {
-            const int last = workAndOne.root().inFinish;
+            const int last = static_cast<int>(workAndOne.root().inFinish);
             if (!comesLast(core, last, end, d)) return false;
             workAndOne.set(place[last], {});
         }

@@ -32,7 +32,10 @@ private:
     // By task, in the direction of this pass.
     std::vector<Value> start, latestFinish, duration;
     std::vector<int> place; // in byStart
-    std::vector<Value> workUpTo;
+    struct Block {
+        Value start, duration, allUpToHere;
+    };
+    std::vector<Block> inOrder; // by start
     std::vector<std::pair<int, Value>> later;
     TaskTree<Work> work;
     TaskTree<WorkAndOne> workAndOne;
@@ -44,6 +47,7 @@ private:
     bool allOrdered() const;
     void read(const Core& core, Direction d);
     bool awaitPredecessors(Core& core, Direction d);
+    void explainWait(int task, Value earliest, Direction d);
     bool findOverload(Core& core, Direction d);
     bool findEdges(Core& core, Direction d);
     bool overload(Core& core, Value end, Direction d);

@@ -45,7 +45,7 @@ public:
     // One bit for each task that is known to come after this one.
     const Word* following(int task, Direction d) const { return rows[d].data() + task * words; }
     const Word* preceding(int task, Direction d) const { return following(task, reverse(d)); }
-    static bool contains(const Word* row, int task) { return row[task / wordBits] >> (task % wordBits) & 1; }
+    static bool contains(const Word* row, unsigned task) { return row[task / wordBits] >> (task % wordBits) & 1; }
 
     void makeOrders(Core& core) {
         orders.assign(static_cast<std::size_t>(size) * size, noLiteral);

@@ -20,6 +20,7 @@ NoOverlap::NoOverlap(std::vector<Task> tasks) : machine(std::move(tasks)), queue
     for (Direction d : {forward, backward}) {
         start[d].resize(machine.size);
         finish[d].resize(machine.size);
+        pushes[d].resize(machine.size);
     }
     std::vector<Variable> times;
     for (const Task& task : machine.tasks) {
@@ -76,13 +77,23 @@ bool NoOverlap::propagate(Core& core) {
     return !someOptional || dropUncertain(core);
 }
 
+// Between two returns only what moved has to be read again.
 void NoOverlap::read(const Core& core) {
-    for (Direction d : {forward, backward}) pushes[d].assign(machine.size, {});
-    for (Direction d : {forward, backward})
-        for (int i = 0; i < machine.size; ++i) {
-            start[d][i] = core.low(machine.start(i, d));
-            finish[d][i] = core.low(machine.finish(i, d));
-        }
+    const auto readTask = [&](int tag) {
+        const int task = tag / 2;
+        const auto d = static_cast<Direction>(tag % 2);
+        start[d][task] = core.low(machine.start(task, d));
+        finish[d][task] = core.low(machine.finish(task, d));
+    };
+    if (readAt != core.returns()) {
+        readAt = core.returns();
+        for (int tag = 0; tag < 2 * machine.size; ++tag) readTask(tag);
+    } else {
+        for (int tag : touched)
+            if (tag < 2 * machine.size) readTask(tag);
+    }
+    for (int tag : pushed) pushes[tag % 2][tag / 2] = {};
+    pushed.clear();
     if (someOptional || !present) present = machine.readPresent(core).data();
 }
 
@@ -179,8 +190,10 @@ bool NoOverlap::closesCircle(int first, int second, Direction d) {
 
 bool NoOverlap::push(Core& core, int first, int second, Direction d) {
     constexpr int suspicious = 3; // a task may well be pushed by several others in turn
-    if (++pushes[d][second].count >= suspicious && closesCircle(first, second, d)) return core.fail(because);
-    pushes[d][second].by = first;
+    Push& last = pushes[d][second];
+    if (last.count == 0) pushed.push_back(2 * second + d);
+    if (++last.count >= suspicious && closesCircle(first, second, d)) return core.fail(because);
+    last.by = first;
     return move(core, second, d, finish[d][first], (first * machine.size + second) * findings + d);
 }
 

@@ -29,8 +29,9 @@ private:
     Machine machine;
     bool someOptional = false;
 
-    // Of the present run, by direction and task.
+    // By direction and task.
     std::vector<Value> start[2], finish[2];
+    long readAt = -1; // Core::returns
     const Word* present = nullptr;
     std::vector<std::pair<Value, int>> queue; // earliest first: moved tasks, as 2 * task + direction
     std::vector<char> queued;
@@ -39,7 +40,8 @@ private:
         int by = -1; // the task that pushed last
         int count = 0;
     };
-    std::vector<Push> pushes[2];
+    std::vector<Push> pushes[2]; // of the present run
+    std::vector<int> pushed;     // as 2 * task + direction
 
     // Tags: 2 * task + direction, then the tasks that may be left out, then pairs.
     int tagOfUse(int task) const { return 2 * machine.size + task; }

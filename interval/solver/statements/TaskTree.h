@@ -17,10 +17,13 @@ struct Work {
         : work(left.work + right.work), finish(std::max(right.finish, left.finish + right.work)) {}
 };
 
+// Without a branch: in the tree it is anyone's guess which side wins.
+inline Value pick(bool first, Value a, Value b) { return b ^ ((a ^ b) & -static_cast<Value>(first)); }
+
 // The same with one more task of those that are only candidates: the one that makes the finish latest.
 struct WorkAndOne : Work {
     Value workWithOne = 0, finishWithOne = noTime;
-    int inWork = -1, inFinish = -1; // the candidate, -1: none
+    Value inWork = -1, inFinish = -1; // the candidate, -1: none
 
     WorkAndOne() = default;
     WorkAndOne(Value start, Value duration) : Work(start, duration), workWithOne(work), finishWithOne(finish) {}
@@ -32,18 +35,15 @@ struct WorkAndOne : Work {
         return leaf;
     }
     WorkAndOne(const WorkAndOne& left, const WorkAndOne& right) : Work(left, right) {
-        const bool isLeft = left.workWithOne + right.work > left.work + right.workWithOne;
-        workWithOne = isLeft ? left.workWithOne + right.work : left.work + right.workWithOne;
-        inWork = isLeft ? left.inWork : right.inWork;
-        finishWithOne = right.finishWithOne;
-        inFinish = right.inFinish;
-        const auto consider = [this](Value finish, int task) {
-            if (finish <= finishWithOne) return;
-            finishWithOne = finish;
-            inFinish = task;
-        };
-        consider(left.finish + right.workWithOne, right.inWork);
-        consider(left.finishWithOne + right.work, left.inFinish);
+        const Value withLeft = left.workWithOne + right.work, withRight = left.work + right.workWithOne;
+        workWithOne = std::max(withLeft, withRight);
+        inWork = pick(withLeft > withRight, left.inWork, right.inWork);
+
+        const Value before = left.finish + right.workWithOne, inLeft = left.finishWithOne + right.work;
+        finishWithOne = std::max(right.finishWithOne, before);
+        inFinish = pick(before > right.finishWithOne, right.inWork, right.inFinish);
+        inFinish = pick(inLeft > finishWithOne, left.inFinish, inFinish);
+        finishWithOne = std::max(finishWithOne, inLeft);
     }
 };
 
