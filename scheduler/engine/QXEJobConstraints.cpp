@@ -51,6 +51,8 @@ QXEConstraintJobs::QXEConstraintJobs(const QXEJobPool* jobs, QXEScheduler* sched
 
 bool QXEConstraintJobs::Concerns(const QXEJob* job) const { return PlaceOf(jobs_, job) > 0; }
 
+unsigned QXEConstraintJobs::NothingToKeepApart(unsigned model) const { return IsPart() ? Nodes{model}.truth(true) : 0; }
+
 // ---- unsimultaneous jobs
 
 void QXEConstraintUnsimultJobs::AddTo(JobShop& shop, const JobNumbers& numbers) const {
@@ -61,7 +63,7 @@ void QXEConstraintUnsimultJobs::AddTo(JobShop& shop, const JobNumbers& numbers) 
 }
 
 unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
-    if (jobs_.size() < 2) return 0;
+    if (jobs_.size() < 2) return NothingToKeepApart(model);
     if (!IsPart()) {
         std::vector<uir_task> tasks;
         for (const QXEJob* job : jobs_) tasks.push_back(job->Task());
@@ -82,7 +84,7 @@ unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
 // ---- conveyor jobs
 
 unsigned QXEConstraintConveyorJobs::Build(unsigned model) {
-    if (jobs_.size() < 2) return 0;
+    if (jobs_.size() < 2) return NothingToKeepApart(model);
     const Nodes nodes{model};
     if (!IsPart()) {
         std::vector<uir_task> tasks;

@@ -36,6 +36,8 @@ public:
 
 protected:
     const std::vector<QXEJob*> jobs_;
+
+    unsigned NothingToKeepApart(unsigned model) const; // with fewer than two jobs it always holds
 };
 
 // One no-overlap statement for all jobs; as a part of another constraint a formula over all pairs.

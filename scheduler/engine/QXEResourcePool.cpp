@@ -176,7 +176,7 @@ unsigned QXEPoolUsage::ChosenNode(unsigned model, const QXEResource* resource) {
     if (node) return node;
     const Nodes nodes{model};
     const unsigned number = nodes.number(int(place));
-    if (choices_.empty()) node = nodes.apply(op_not_equal, number, number); // no units, so never
+    if (choices_.empty()) node = nodes.truth(false);
     for (const QXEIntVariable* choice : choices_)
         node = nodes.join(op_or, node, nodes.apply(op_equal, choice->GetVarHandle(), number));
     return node;

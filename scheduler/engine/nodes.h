@@ -8,6 +8,7 @@ struct Nodes {
 
     unsigned number(int value) const { return uir_create_literal_int(model, value, value); }
     unsigned real(double value) const { return uir_create_literal_real(model, {value, value}); }
+    unsigned truth(bool value) const { return apply(op_equal, number(1), number(value)); }
     unsigned apply(unsigned operation, unsigned a, unsigned b) const {
         return uir_create_binary_op(model, operation, a, b);
     }

@@ -61,14 +61,13 @@ unsigned PDConstraint::Build(unsigned model) {
 
 unsigned PDConstraint::Node(unsigned model, const PDTerm& term, const std::vector<unsigned>& built) const {
     const Nodes nodes{model};
-    const auto truth = [&](bool value) { return nodes.apply(op_equal, nodes.number(1), nodes.number(value)); };
     switch (term.kind) {
     case PDTerm::whole:
         return nodes.number(term.a);
     case PDTerm::real:
         return nodes.real(term.number);
     case PDTerm::truth:
-        return truth(term.a != 0);
+        return nodes.truth(term.a != 0);
     case PDTerm::variable:
         return term.variableObject->GetVarHandle();
     case PDTerm::declared:
@@ -78,13 +77,13 @@ unsigned PDConstraint::Node(unsigned model, const PDTerm& term, const std::vecto
         const std::size_t place = std::size_t(term.a);
         const unsigned node =
             place < pool->GetResources().size() ? term.poolUsage->ChosenNode(model, pool->GetResources()[place]) : 0;
-        return node ? node : truth(false);
+        return node ? node : nodes.truth(false);
     }
     case PDTerm::idle: {
         unsigned none = 0;
         for (const QXEIntVariable* choice : term.poolUsage->GetVariables())
             none = nodes.join(op_and, none, nodes.apply(op_equal, choice->GetVarHandle(), nodes.number(0)));
-        return none ? none : truth(true);
+        return none ? none : nodes.truth(true);
     }
     case PDTerm::consumption:
     case PDTerm::consumptionPerTime: {

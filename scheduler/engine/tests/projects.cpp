@@ -12,7 +12,7 @@
 // The engine as the session uses it: one scheduler a test, everything through the interfaces.
 namespace {
 
-constexpr int opEqual = 9, opLessEqual = 12, opTimes = 5;
+constexpr int opTimes = 5, opAnd = 16;
 
 class Project : public testing::Test {
 protected:
@@ -103,6 +103,17 @@ TEST_F(Project, OrdersOfEveryKindHaveExactlyTheirSchedules) {
                 EXPECT_EQ(found, expected) << "ends " << ends << ", relation " << relation << ", lag " << lag;
                 IQXEScheduler::destroy(scheduler);
             }
+}
+
+TEST_F(Project, APartThatAlwaysHoldsLeavesTheOtherPart) {
+    IQXEJob &a = job(2), &b = job(3);
+    IQXEJobPool& alone = IQXEJobPool::create(&s);
+    alone.QXIAddJob(a);
+    IQXEBoolConstraint::create(&IQXEConstraintUnsimultJobs::create(&alone, &s), opAnd,
+                               &IQXEConstraintJobOrder::create(&a, &b, jspFinishStart, rtLessEqual, 0, &s), &s);
+    within(5);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(at(b.QXIGetStart()), 2);
 }
 
 TEST_F(Project, TooMuchWorkForOneMachineIsAContradictionAtOnce) {
