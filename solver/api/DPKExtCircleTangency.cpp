@@ -109,7 +109,8 @@ void DPKExtTwoCirclesTangency::chooseContact() {
     const bool isWithin = r1 >= distance || r2 >= distance;
     Change(*signs_[0], isWithin && r2 >= r1 ? -1 : 1);
     Change(*signs_[1], isWithin && r2 < r1 ? -1 : 1);
-    Change(*distance_, signs_[0]->Value() * r1 + signs_[1]->Value() * r2);
+    // That of circles with one centre is known to be 0.
+    if (!distance_->DefaultActive()) Change(*distance_, signs_[0]->Value() * r1 + signs_[1]->Value() * r2);
 }
 
 bool DPKExtTwoCirclesTangency::IsSatisfied(double linearTolerance, double) {

@@ -1,5 +1,6 @@
 #include "solver/api/DPKExtEqualDistance.h"
 
+#include <algorithm>
 #include <cmath>
 
 int DPKExtEqualDistance::Translate() {
@@ -27,14 +28,25 @@ int DPKExtEqualDistance::InitFromGeometry() {
     return DPKDone;
 }
 
+// Signs stay as drawn, but a circle can't overlap by more than its radius: it has to go out then, unless something keeps
+// the other object in its centre.
 void DPKExtEqualDistance::orient() {
-    equation_->Give(distances_[0]->Variable()->Value() * distances_[1]->Variable()->Value() < 0 ? -1 : 1);
+    const double values[] = {distances_[0]->Variable()->Value(), distances_[1]->Variable()->Value()};
+    const double common = std::max(std::abs(values[0]), std::abs(values[1]));
+    bool canStay = true;
+    for (int i = 0; i < 2; ++i) {
+        const double least = distances_[i]->LeastValue();
+        canStay &= std::copysign(common, values[i]) >= least || values[i] <= least + context_.LinearTolerance();
+    }
+    equation_->Give((values[0] * values[1] < 0) == canStay ? -1 : 1);
 }
 
 bool DPKExtEqualDistance::IsSatisfied(double linearTolerance, double angularTolerance) {
     const double first = distances_[0]->Variable()->Value(), second = distances_[1]->Variable()->Value();
     return distances_[0]->IsSatisfied(linearTolerance, angularTolerance, first) &&
            distances_[1]->IsSatisfied(linearTolerance, angularTolerance, second) &&
+           first >= distances_[0]->LeastValue() - linearTolerance &&
+           second >= distances_[1]->LeastValue() - linearTolerance &&
            std::abs(std::abs(first) - std::abs(second)) <= linearTolerance;
 }
 

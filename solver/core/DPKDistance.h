@@ -9,6 +9,7 @@
 #include "solver/core/DPKIntModel.h"
 #include "solver/foundation/DPKInPlace.h"
 
+#include <limits>
 #include <memory>
 
 class DPKDistance {
@@ -35,6 +36,8 @@ public:
     // Null without users.
     DPKIntVariable* Variable() const { return variable_.get(); }
     void SetValue(double value);
+    // Beyond it the variable stands for another distance: at the centre of a circle the way back from it begins.
+    virtual double LeastValue() const { return -std::numeric_limits<double>::infinity(); }
     // Measures the geometry as drawn, and tells everybody who solved with the old value. DPKFailed without users.
     int Translate();
     // Of the external objects as they are now.

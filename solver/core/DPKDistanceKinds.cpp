@@ -69,6 +69,7 @@ public:
         const double fromCentre = placeOf(first_).DistanceTo(placeOf(second_));
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(second_, radiusParam) + value)) <= tolerance;
     }
+    double LeastValue() const override { return -context_->GetIntRadiusOf(second_)->Value(); }
 
 protected:
     int build() override {
@@ -103,6 +104,7 @@ public:
         const double fromCentre = std::abs(placeOf(second_).OffsetOf(placeOf(first_)));
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(first_, radiusParam) + value)) <= tolerance;
     }
+    double LeastValue() const override { return -context_->GetIntRadiusOf(first_)->Value(); }
 
 protected:
     int build() override {
@@ -130,6 +132,8 @@ private:
 class DPKCirclesDistance : public DPKDistance {
 public:
     using DPKDistance::DPKDistance;
+
+    bool IsDirected() const override { return true; }
 
     bool IsSatisfied(double tolerance, double, double value) const override {
         const double difference =

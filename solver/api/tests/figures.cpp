@@ -203,4 +203,32 @@ TEST_F(Figures, CircleGoesToTheSideItIsToldTo) {
     EXPECT_NEAR(Offset(circle, ground), -1, 2e-6);
 }
 
+TEST_F(Figures, CirclesOfOneCentreTouchWhenTheyAreEqual) {
+    const DPKHandle a = Circle(0, 0, 1), b = Circle(3, 0, 2);
+    DPKCreateConcentric(context, a, b);
+    ExpectSolved();
+    DPKCreateTangency(context, a, b);
+    ExpectSolved();
+    EXPECT_NEAR(Param(a, 2), Param(b, 2), 2e-6);
+}
+
+TEST_F(Figures, DistanceOfCirclesIsThatOfTheSecondFromTheFirst) {
+    const DPKHandle a = Circle(0, 0, 1), b = Circle(0.5, 0, 2);
+    DPKCreateEqualDistance(context, b, a, Point(5, 0), Point(6, 0)); // the other way round
+    DPKCreateDistance(context, 1.5, a, b);
+    ExpectSolved();
+    EXPECT_NEAR(Param(b, 2) - Param(a, 2), 1.5, 2e-6);
+}
+
+// A circle that is drawn across a line has to leave it to be that far away.
+TEST_F(Figures, OverlappingCircleGetsAnEqualDistance) {
+    for (const double side : {1, -1}) {
+        const DPKHandle line = Line(0, 0, 1, 0), circle = Circle(0, side * 0.5, 1), a = Point(5, 0), b = Point(8, 0);
+        for (const DPKHandle fixed : {line, a, b}) DPKCreateFixation(context, fixed);
+        DPKCreateEqualDistance(context, circle, line, a, b);
+        ExpectSolved();
+        EXPECT_NEAR(std::abs(Offset(circle, line)) - Param(circle, 2), 3, 5e-6);
+    }
+}
+
 } // namespace
