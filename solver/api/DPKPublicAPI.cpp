@@ -102,6 +102,7 @@ DPKHandle DPKGetNextObject(DPKContext context, int32_t kind, uint32_t stateMask,
 DPKHandle DPKCreateObject(DPKContext context, int32_t kind, DPKHandle handle, int32_t realCount, const double* reals,
                           int32_t referenceCount, const DPKHandle* references, int32_t integerCount,
                           const int32_t* integers) {
+    if (kind == DPK_CURVE && !context->HasRequestCallback()) return 0; // not a call that a journal could repeat
     const DPKObjectData data{kind, Span(realCount, reals), Span(referenceCount, references),
                              Span(integerCount, integers)};
     auto object = context->CreateObject(data);
@@ -197,6 +198,7 @@ DPKHandle DPKCreateEllipse(DPKContext context, const double centre[2], const dou
 }
 
 DPKHandle DPKCreateCurve(DPKContext context, const double location[2], const double direction[2]) {
+    if (!context->HasRequestCallback()) return 0;
     return Create(context, DPK_CURVE, {location[0], location[1], direction[0], direction[1]}, {}, "DPKCreateCurve",
                   Pair{location}, Pair{direction});
 }

@@ -68,6 +68,9 @@ protected:
 TEST_F(Journal, RepeatsASessionWithEveryKindOfCall) {
     DPKContext context = DPKCreateContext(1e-6, 1e-6);
     DPKSetPrecision(context, 1e-7);
+    const double pair[] = {1, 0};
+    EXPECT_EQ(DPKCreateCurve(context, pair, pair), 0u);
+    EXPECT_EQ(ReadFile(folder / "dpk_scr.cpp").find("Curve"), std::string::npos) << "it can't be repeated";
     CreateFullModel(context);
     DPKSaveContextToFile(context, (folder / "first.dkx").c_str());
     DPKRemoveContext(context);
