@@ -21,7 +21,6 @@ DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DP
     defaultRigidSet_ = std::make_unique<DPKExtRigidSet>(*this, DPKObjectData{});
     defaultRigidSet_->Translate();
     SetFramePoint(defaultRigidSet_->GetFramePoint());
-    ClearPending(~0u);
 
     DPKSolveOptions& options = Options();
     options.vDecomposition = !IsDefined("DPKNOVD");

@@ -6,6 +6,11 @@ namespace {
 
 class Solving : public Sketch {};
 
+TEST_F(Solving, NothingDrawnIsSolved) {
+    ExpectSolved();
+    EXPECT_EQ(Solve(), uint32_t{DPK_STATUS_SATISFIED});
+}
+
 TEST_F(Solving, TriangleKeepsTheSideItWasDrawnOn) {
     for (const double side : {1.0, -1.0}) {
         const DPKHandle a = FixedPoint(0, 0), b = Point(4.2, 0), c = Point(0.3, 2.8 * side);
