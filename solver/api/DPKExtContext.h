@@ -99,6 +99,7 @@ public:
 
 private:
     friend class DPKExtObject; // its state is one of the records
+    friend class DPKExtGeoObject;
 
     DPKScriptJournal journal_; // first: its last line tells that the context goes
     std::vector<char> stream_;
@@ -142,6 +143,7 @@ private:
     struct Record {
         int32_t kind = 0;
         uint32_t state = 0;
+        bool isMoved = false;          // geometry that the next write-back reports as changed, whatever it finds
         bool joinsPoints = false;      // a constraint that makes points one
         bool isLeftToRigidSet = false; // a constraint that holds within a rigid set by itself
     };

@@ -59,9 +59,7 @@ public:
     // Appends the sets that hold the object and lie in no other set, each once.
     void CollectOutermostRigidSets(std::vector<DPKExtRigidSet*>& sets);
 
-    bool IsMoved() const { return moved_; }
-    void SetMoved() override { moved_ = true; }
-    void ClearMoved() { moved_ = false; }
+    void SetMoved() override;
 
 protected:
     // Puts the internal objects where the parameters say, with all points that are merged with them, and tells whoever
@@ -72,5 +70,4 @@ private:
     DPKShortList<DPKExtConstraint*, 4> constraints_;
     DPKShortList<DPKExtGeoObject*, 1> dependents_;
     DPKShortList<DPKExtRigidSet*, 1> rigidSets_;
-    bool moved_ = false;
 };

@@ -41,8 +41,8 @@ private:
     static constexpr int DirectionY = 3;
 
     std::array<double, 6> params_{};
-    std::array<double, 6> saved_;
-    uint32_t savedIn_ = 0; // the number of that solve
     int count_;
     bool hasDirection_;
+    uint32_t savedIn_ = 0; // the number of the solve that changed them last
+    std::array<double, 6> saved_;
 };

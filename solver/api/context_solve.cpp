@@ -296,10 +296,11 @@ void DPKExtContext::place() {
 
 void DPKExtContext::writeBack(bool forgetChanges) {
     forEachObject<DPKExtGeoObject>([&](DPKExtGeoObject& object) {
-        if (forgetChanges) object.SetState(object.GetState() & ~uint32_t{DPK_STATE_CHANGED});
-        const bool changed = object.UpdateFromSolution(LinearTolerance(), AngularTolerance());
-        if (changed || object.IsMoved()) object.SetState(DPK_STATE_CHANGED);
-        object.ClearMoved();
+        Record& record = records_[object.GetHandle()];
+        if (forgetChanges) record.state &= ~uint32_t{DPK_STATE_CHANGED};
+        const bool isMoved = std::exchange(record.isMoved, false);
+        if (object.UpdateFromSolution(LinearTolerance(), AngularTolerance()) || isMoved)
+            record.state = DPK_STATE_CHANGED;
     });
 }
 
@@ -334,29 +335,31 @@ bool DPKExtContext::writeBackExactly() {
 
 bool DPKExtContext::check(uint32_t keptBits) {
     bool allHold = true;
-    const auto note = [&](DPKExtObject& object, uint32_t state, bool holds) {
-        object.SetState(holds ? state | DPK_STATE_SATISFIED : state);
+    const auto note = [&](Record& record, uint32_t state, bool holds) {
+        record.state = holds ? state | DPK_STATE_SATISFIED : state;
         allHold &= holds;
     };
     const bool isAnythingSurplus = Status() & DPKStatus::Rejected;
     forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        if (constraint.IsLeftToRigidSet()) {
+        Record& record = records_[constraint.GetHandle()];
+        if (record.isLeftToRigidSet) {
             // Between fixed objects there is nothing to solve, but what doesn't fit is told.
             if (!constraint.IsInRigidSet(*defaultRigidSet_)) return;
             constraint.InitFromGeometry();
             const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance());
-            note(constraint, DPK_STATE_ABSORBED | (holds ? 0 : DPK_STATE_ACTIVE), holds);
+            note(record, DPK_STATE_ABSORBED | (holds ? 0 : DPK_STATE_ACTIVE), holds);
             return;
         }
-        uint32_t state = constraint.GetState() & keptBits;
+        uint32_t state = record.state & keptBits;
         if (constraint.UpdateFromSolution(LinearTolerance(), AngularTolerance())) state |= DPK_STATE_CHANGED;
         if (isAnythingSurplus && constraint.IsAnyIntConstraintActive()) state |= DPK_STATE_ACTIVE;
-        if ((isAnythingSurplus || !constraint.GetIncidences().empty()) && constraint.AreAllIntConstraintsSwitchedOff())
+        if ((isAnythingSurplus || record.joinsPoints) && constraint.AreAllIntConstraintsSwitchedOff())
             state |= DPK_STATE_ABSORBED;
-        note(constraint, state, constraint.IsSatisfied(LinearTolerance(), AngularTolerance()));
+        note(record, state, constraint.IsSatisfied(LinearTolerance(), AngularTolerance()));
     });
     forEachObject<DPKExtRigidSet>([&](DPKExtRigidSet& set) {
-        note(set, set.GetState() & ~uint32_t{DPK_STATE_SATISFIED},
+        Record& record = records_[set.GetHandle()];
+        note(record, record.state & ~uint32_t{DPK_STATE_SATISFIED},
              set.CheckRigidity(LinearTolerance(), AngularTolerance()));
     });
     return allHold;

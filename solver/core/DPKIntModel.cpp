@@ -23,6 +23,17 @@ bool DPKIntModel::PollAbort() {
     return aborted_;
 }
 
+uint32_t DPKIntModel::AddMemberList(DPKMemberListBase* list) {
+    if (freeMemberLists_.empty()) {
+        freeMemberLists_.push_back(static_cast<uint32_t>(memberLists_.size()));
+        memberLists_.emplace_back();
+    }
+    const uint32_t number = freeMemberLists_.back();
+    freeMemberLists_.pop_back();
+    memberLists_[number] = list;
+    return number;
+}
+
 int DPKIntModel::AddIntGeoObject(DPKIntGeoObject* object) {
     SetPending(structureAndValues);
     return modelCluster_->AddMember(object) ? DPKDone : DPKFailed;

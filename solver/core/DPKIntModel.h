@@ -26,6 +26,7 @@ class DPKIntLine;
 class DPKIntObject;
 class DPKIntPoint;
 class DPKIntVariable;
+class DPKMemberListBase;
 struct Geo2DMotion;
 
 // Switches of the decomposition and of cluster solving.
@@ -119,6 +120,11 @@ public:
     // For internal objects, in the order they were made.
     uint32_t NextNumber() { return ++number_; }
 
+    // The lists of all clusters, by number.
+    DPKMemberListBase* MemberList(uint32_t number) const { return memberLists_[number]; }
+    uint32_t AddMemberList(DPKMemberListBase* list);
+    void RemoveMemberList(uint32_t number) { freeMemberLists_.push_back(number); }
+
     // --- the model ---
     // Each notes what is pending. The answer is DPKDone or the reason of the refusal.
     int AddIntGeoObject(DPKIntGeoObject* object);
@@ -192,6 +198,8 @@ private:
     uint32_t number_ = 0;
     uint64_t stamp_ = 0;
 
+    std::vector<DPKMemberListBase*> memberLists_;
+    std::vector<uint32_t> freeMemberLists_;
     std::unique_ptr<DPKCluster> modelCluster_;
     std::vector<std::unique_ptr<DPKIntConstraint>> auxConstraints_;
     std::vector<DPKIntIncidencePointPoint*> suspended_;

@@ -16,7 +16,7 @@ class DPKMemberListBase;
 
 // Where an object stands in a list of a cluster.
 struct DPKMembership {
-    DPKMemberListBase* list;
+    uint32_t list; // its number
     int slot;
 };
 
@@ -56,24 +56,25 @@ private:
     int stateFlags_ = 0;
 };
 
-// What the lists of a cluster have in common (DPKMemberList).
+// What the lists of a cluster have in common (DPKMemberList). The model numbers them, since a number takes half the
+// room of a pointer, and a drawing notes hundreds of thousands.
 class DPKMemberListBase {
 public:
-    explicit DPKMemberListBase(DPKCluster* cluster) : cluster_(cluster) {}
+    explicit DPKMemberListBase(DPKCluster* cluster);
     DPKMemberListBase(const DPKMemberListBase&) = delete;
     DPKMemberListBase& operator=(const DPKMemberListBase&) = delete;
 
     DPKCluster* Cluster() const { return cluster_; }
 
 protected:
-    ~DPKMemberListBase() = default;
+    ~DPKMemberListBase();
 
     int slotOf(const DPKIntObject* item) const {
         for (const auto& membership : item->memberships_)
-            if (membership.list == this) return membership.slot;
+            if (membership.list == number_) return membership.slot;
         return -1;
     }
-    void enter(DPKIntObject* item, int slot) { item->memberships_.push_back({this, slot}); }
+    void enter(DPKIntObject* item, int slot) { item->memberships_.push_back({number_, slot}); }
     void leave(DPKIntObject* item);
     void move(DPKIntObject* item, int slot) const;
 
@@ -83,4 +84,5 @@ private:
     virtual void Forget(int slot) = 0;
 
     DPKCluster* cluster_;
+    uint32_t number_;
 };
