@@ -109,7 +109,7 @@ void QXEQuantityResource::Generate(unsigned model) {
         nodes.require(nodes.apply(op_equal, slot->GetVarHandle(), sum));
     };
 
-    unsigned everything = quantity(initial_);
+    unsigned everything = scale == 0 ? GenerateInitial(model) : quantity(initial_);
     for (const auto& intake : breaks_) everything = nodes.apply(op_plus, everything, quantity(intake->GetQuantity()));
     require(quantity_, everything);
     if (usages_.empty()) return;
@@ -138,13 +138,20 @@ void QXEQuantityResource::Generate(unsigned model) {
                                    takings.data(), tasks.size()));
 }
 
+// Doubles meet decimals only nearly: 0.1 and 0.2 are more than 0.3. Where they can't be counted in whole numbers, a
+// stock may hold that little more.
+unsigned QXEQuantityResource::GenerateInitial(unsigned model) const {
+    const unsigned rounding = uir_create_literal_real(model, {0, GetScheduler()->GetRealEps() / 1000});
+    return Nodes{model}.apply(op_plus, initial_->GetVarHandle(), rounding);
+}
+
 // Open quantities: at each intake, what was taken before it is covered by the initial quantity and the earlier intakes.
 void QXEQuantityResource::GenerateBalance(unsigned model) {
     const Nodes nodes{model};
     const auto time = [](const std::unique_ptr<QXEBreak>& intake) { return intake->GetTime()->GetVarHandle(); };
     for (const auto& intake : breaks_) {
         const unsigned now = time(intake);
-        unsigned given = initial_->GetVarHandle(), taken = 0;
+        unsigned given = GenerateInitial(model), taken = 0;
         for (const auto& other : breaks_) {
             if (other == intake) continue;
             const unsigned earlier = nodes.apply(op_less, time(other), now);

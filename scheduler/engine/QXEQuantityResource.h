@@ -58,6 +58,7 @@ private:
     std::vector<std::unique_ptr<QXEBreak>> breaks_;
 
     int Scale() const;
+    unsigned GenerateInitial(unsigned model) const;
     void GenerateBalance(unsigned model);
 };
 

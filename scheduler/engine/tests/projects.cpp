@@ -314,6 +314,16 @@ TEST_F(Project, WhatIsTakenMayBeOpen) {
     EXPECT_NEAR(low, 4, 1e-3);
 }
 
+TEST_F(Project, ThreeTenthsAreEnoughForThreeTimesATenthOrMore) {
+    IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
+    sand.SetInitialQuantityValue(0.3, 0.3);
+    for (int i = 0; i < 3; ++i)
+        job(1).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &sand, 0.1, 0.2, consumedAtStart, &s));
+    EXPECT_EQ(calculate(), 0);
+    sand.SetInitialQuantityValue(0.29, 0.29);
+    EXPECT_EQ(calculate(), 1);
+}
+
 TEST_F(Project, ACrewsAmountsMayBeVariablesOfTheProject) {
     IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
     crew.SetCapacityValue(3, 5);
