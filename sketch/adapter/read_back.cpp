@@ -120,8 +120,12 @@ private:
         }
         const gp_Pnt2d first = solver_.Place(record.ends[0]), last = solver_.Place(record.ends[1]);
         const double length = first.Distance(last);
-        if (length > samePlace)
-            return Join(object, record, new Geom2d_Line(first, gp_Dir2d(last.XY() - first.XY())), 0, length);
+        if (length > samePlace) {
+            // The line goes on pointing the same way when its ends have changed places.
+            if (direction.XY() * (last.XY() - first.XY()) < 0)
+                return Join(object, record, new Geom2d_Line(MakeAxis2d(last, first)), length, 0);
+            return Join(object, record, new Geom2d_Line(MakeAxis2d(first, last)), 0, length);
+        }
         // Too short for an edge: it gets the shortest length along the solved line, and an end of its own.
         const double shortest = 2 * samePlace;
         const gp_Pnt2d end(first.XY() + shortest * direction.XY());

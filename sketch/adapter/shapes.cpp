@@ -146,6 +146,14 @@ TopoDS_Edge MakeSegmentEdge(gp_Pnt2d first, const gp_Pnt2d& last, const TopoDS_F
     return JoinVertices(line, 0, first.Distance(last), MakeVertex(first, face), MakeVertex(last, face), face);
 }
 
+TopoDS_Edge MoveSegmentEdge(const TopoDS_Shape& segment, const gp_Pnt2d& first, const gp_Pnt2d& last,
+                            const TopoDS_Face& face) {
+    const bool isBackwards = CollectVertices(segment).front().Orientation() == TopAbs_REVERSED;
+    if (!isBackwards || first.Distance(last) < samePlace) return MakeSegmentEdge(first, last, face);
+    const Handle(Geom2d_Line) line = new Geom2d_Line(MakeAxis2d(last, first));
+    return JoinVertices(line, first.Distance(last), 0, MakeVertex(first, face), MakeVertex(last, face), face);
+}
+
 TopoDS_Edge MakeLineEdge(const gp_Pnt2d& location, const gp_Dir2d& direction, const TopoDS_Face& face) {
     return BRepBuilderAPI_MakeEdge(ElCLib::To3d(GetFacePlaneAxes(face), gp_Lin2d(location, direction)));
 }

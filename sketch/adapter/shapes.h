@@ -69,6 +69,10 @@ TopoDS_Vertex MakeVertex(const gp_Pnt2d& point, const TopoDS_Face& face);
 TopoDS_Edge JoinVertices(const Handle(Geom2d_Curve) & curve, double first, double last, const TopoDS_Vertex& start,
                          const TopoDS_Vertex& end, const TopoDS_Face& face);
 TopoDS_Edge MakeSegmentEdge(gp_Pnt2d first, const gp_Pnt2d& last, const TopoDS_Face& face);
+// The segment with its ends elsewhere. Where its line pointed from the last to the first, it still does: constraints
+// count on its direction.
+TopoDS_Edge MoveSegmentEdge(const TopoDS_Shape& segment, const gp_Pnt2d& first, const gp_Pnt2d& last,
+                            const TopoDS_Face& face);
 TopoDS_Edge MakeLineEdge(const gp_Pnt2d& location, const gp_Dir2d& direction, const TopoDS_Face& face);
 TopoDS_Edge MakeCircleEdge(const gp_Pnt2d& centre, double radius, double first, double last, const TopoDS_Face& face);
 // The ends are angles about the centre, measured from the major axis.

@@ -59,7 +59,7 @@ TopoDS_Shape CDPKTestDoc::RebuildEdge(const TDF_Label& edge, const TDF_Label& mo
     const Geom2dAdaptor_Curve adaptor = curve.Adaptor();
     switch (adaptor.GetType()) {
     case GeomAbs_Line:
-        return MakeSegmentEdge(ends[0], ends[1], face_);
+        return MoveSegmentEdge(GetLabelShape(edge), ends[0], ends[1], face_);
     case GeomAbs_Circle: {
         gp_Circ2d circle = adaptor.Circle();
         return RefitCircularArc(circle, ends, face_);

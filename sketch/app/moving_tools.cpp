@@ -56,7 +56,7 @@ bool CDPKTestMovingVertexOnSegment::MouseMove(double x, double y) {
 }
 
 bool CDPKTestMovingVertexOnSegment::RebuildEdge(const ArcEnds& ends) {
-    ReplacePreview(0, MakeSegmentEdge(ends[0], ends[1], face_));
+    ReplacePreview(0, MoveSegmentEdge(GetMovedShape(), ends[0], ends[1], face_));
     return true;
 }
 

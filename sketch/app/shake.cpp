@@ -143,8 +143,12 @@ private:
         const double first = curve.curve->TransformedParameter(curve.first, motion);
         const double last = curve.curve->TransformedParameter(curve.last, motion);
         const Geom2dAdaptor_Curve adaptor(moved);
-        if (adaptor.GetType() == GeomAbs_Line && !curve.IsBounded())
-            return MakeLineEdge(adaptor.Line().Location(), adaptor.Line().Direction(), face);
+        if (adaptor.GetType() == GeomAbs_Line) {
+            if (!curve.IsBounded()) return MakeLineEdge(adaptor.Line().Location(), adaptor.Line().Direction(), face);
+            const std::vector<TopoDS_Shape> ends = CollectVertices(edge);
+            return MoveSegmentEdge(edge, document_.GetVertexPoint2d(ends.front()).Transformed(motion),
+                                   document_.GetVertexPoint2d(ends.back()).Transformed(motion), face);
+        }
         const bool isArc = AnglesDiffer(first, last);
         if (adaptor.GetType() == GeomAbs_Circle) {
             // Its parameters go on counting from the sketch's x axis.

@@ -56,7 +56,9 @@ private:
     void Check() const override {
         if (first_.Get().Distance(last_.Get()) == 0) Refuse(last_.x, VerticesMustDiffer);
     }
-    TopoDS_Shape Build() const override { return MakeSegmentEdge(first_.Get(), last_.Get(), sketch.GetSketchFace()); }
+    TopoDS_Shape Build() const override {
+        return MoveSegmentEdge(GetLabelShape(object), first_.Get(), last_.Get(), sketch.GetSketchFace());
+    }
     PointFields first_, last_;
 };
 

@@ -105,6 +105,26 @@ TEST_F(Road, SegmentsThatShareAVertexStayTogether) {
     EXPECT_TRUE(CollectChildLabels(document->GetSketchLabel()).empty());
 }
 
+// Its line goes on pointing the same way, so that what lies on its left stays there.
+TEST_F(Road, ASegmentWhoseEndsChangePlacesHoldsWhenSolvedAgain) {
+    const TDF_Label segment = AddSegment({0, 0}, {3, 0}), point = Add(MakeVertex({1, 5}, Face(*document)));
+    Constrain(TDataXtd_FIX, {Part(segment, 0)});
+    Constrain(horizontalCode, {segment});
+    Constrain(TDataXtd_DISTANCE, {point, segment}, 5);
+    Constrain(horizontalDistanceCode, {Part(segment, 0), Part(segment, 1)}, -3);
+    for (int i = 0; i < 3; ++i) {
+        document->Calculate();
+        EXPECT_LT(At(Part(segment, 1)).Distance({-3, 0}), 1e-5);
+        EXPECT_NEAR(At(point).Y(), 5, 1e-5);
+        if (i == 1) document->EditVertex(Part(segment, 1), {-4, 1}, "end");
+    }
+    ASSERT_TRUE(document->DoSave(Path("turned.dpk")));
+    CDPKTestDoc opened;
+    ASSERT_TRUE(opened.OnOpenDocument(Path("turned.dpk")));
+    opened.Calculate();
+    EXPECT_FALSE(opened.IsModified()) << "nothing moves";
+}
+
 TEST_F(Road, TwentyOfTwentyFiveEditsAreUndone) {
     const TDF_Label segment = AddSegment({0, 0}, {1, 0});
     const TDF_Label circle = Add(MakeCircleEdge({3, 3}, 1, 0, 2 * pi, Face(*document)));
