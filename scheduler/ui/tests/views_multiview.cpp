@@ -250,7 +250,7 @@ TEST_F(Multiview, AnEditorCanBeLeftAfterAFailure) {
         {[](const QString&) -> bool { throw std::runtime_error("no room"); }, [&](QXUIInPlaceEdit::End) { ++ended; }},
         &table());
     QTest::keyClicks(failing, "new");
-    QTest::keyClick(failing, Qt::Key_Return);
+    EXPECT_FALSE(app().Guard([&] { failing->EndEdit(); }));
     EXPECT_TRUE(boxes->said.back().contains("no room"));
     EXPECT_EQ(ended, 0);
     QTest::keyClick(failing, Qt::Key_Escape);
