@@ -201,17 +201,12 @@ void CPERTChartView::synchronise() {
     refresh_.stop();
     if (!root_ || !getSession() || !getSession()->getProject()) return;
     build();
+    std::vector<int> added;
+    for (std::size_t i = 0; i < boxes_.size(); ++i)
+        if (boxes_[i]->seen == -pass_) added.push_back(int(i));
     PERTGraph graph;
-    for (std::size_t i = 0; i < boxes_.size(); ++i) {
-        if (boxes_[i]->seen != -pass_) continue; // new in this pass
-        if (newPlace_) {
-            boxes_[i]->moveTo(*newPlace_);
-            continue;
-        }
-        if (graph.empty()) graph = makeGraph();
-        placeNode(graph, int(i));
-        boxes_[i]->moveTo(graph[i].place.topLeft());
-    }
+    if (!added.empty() && !newPlace_) placeAdded(graph = makeGraph(), added);
+    for (const int i : added) boxes_[i]->moveTo(newPlace_ ? *newPlace_ : graph[i].place.topLeft());
     for (const auto& box : boxes_) {
         box->seen = pass_;
         growTo(box->getRect());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 
 namespace {
 
@@ -196,14 +197,29 @@ void layOut(PERTGraph& graph, int layouter) {
     if (layouter == 0) layouters[0].layOut(graph);
 }
 
-void placeNode(PERTGraph& graph, int node) {
-    if (!graph[node].isJob) return placeConstraint(graph, node);
-    QRect& place = graph[node].place;
-    place.moveTopLeft({sideGap, levelHeight});
-    const auto isTaken = [&] {
-        return std::any_of(graph.begin(), graph.end(), [&](const PERTNode& other) {
-            return &other != &graph[node] && other.place.intersects(place);
-        });
-    };
-    while (isTaken()) place.translate(boxWidth + sideGap, 0);
+void placeAdded(PERTGraph& graph, const std::vector<int>& added) {
+    constexpr int step = boxWidth + sideGap;
+    QSize largest(0, 0);
+    std::vector<bool> isAdded(graph.size());
+    for (const int node : added) {
+        isAdded[node] = true;
+        if (graph[node].isJob) largest = largest.expandedTo(graph[node].place.size());
+    }
+    // Columns of the row below the root where even the largest meets nothing
+    std::set<int> taken;
+    for (std::size_t node = 0; node < graph.size(); ++node) {
+        const QRect& other = graph[node].place;
+        if (isAdded[node] || !other.intersects({other.left(), levelHeight, 1, largest.height()})) continue;
+        const int from = std::max(other.left() - sideGap - largest.width() + step, 0) / step;
+        for (int column = from; sideGap + column * step <= other.right(); ++column) taken.insert(column);
+    }
+    int column = 0;
+    for (const int node : added) {
+        if (!graph[node].isJob) continue;
+        while (taken.contains(column)) ++column;
+        graph[node].place.moveTopLeft({sideGap + column * step, levelHeight});
+        column += 1 + graph[node].place.width() / step;
+    }
+    for (const int node : added)
+        if (!graph[node].isJob) placeConstraint(graph, node);
 }

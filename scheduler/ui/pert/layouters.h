@@ -32,5 +32,5 @@ extern const PERTLayouter layouters[layouterCount];
 // Lays out with that one, or, while one refuses, with the one before it.
 void layOut(PERTGraph& graph, int layouter);
 
-// A node that comes to a chart laid out already: a constraint near its jobs, a job beside the others.
-void placeNode(PERTGraph& graph, int node);
+// Nodes that come to a chart laid out already: constraints near their jobs, jobs beside the others.
+void placeAdded(PERTGraph& graph, const std::vector<int>& added);

@@ -192,6 +192,23 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
     EXPECT_EQ(chart->getFocusedBox(), nullptr);
 }
 
+TEST_F(PERT, NewBoxesStandBesideTheOthers) {
+    for (const char* name : {"A", "B", "C"}) addJob(*session, name, 1);
+    open();
+    const auto standClear = [&] {
+        for (const auto& one : chart->getBoxes())
+            for (const auto& other : chart->getBoxes())
+                if (one != other && one->getRect().intersects(other->getRect())) return false;
+        return true;
+    };
+    for (const int more : {2, 30}) {
+        for (int i = 0; i < more; ++i) addJob(*session, i % 3 ? "Short" : "AJobWithALongNameForAWideBox", 1);
+        settle();
+        EXPECT_EQ(chart->getBoxes().size(), std::size_t(project->getJobs().getCount()) + 1);
+        EXPECT_TRUE(standClear());
+    }
+}
+
 TEST_F(PERT, GoesInAndOutAndBack) {
     IQXJob &outer = addJob(*session, "Outer", 1), &inner = addJob(*session, "Inner", 2),
            &core = addJob(*session, "Core", 1);
