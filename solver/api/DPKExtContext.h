@@ -122,19 +122,20 @@ private:
     int refreshEdited();
     int solveRoot();
     void place();
-    // Gives the geometry its solved values. What the solve before has changed is no news any more.
-    void writeBack(bool forgetChanges);
-    // Judges every constraint and rigid set by the written geometry and notes the result in its state.
-    bool judge();
-    bool check(uint32_t keptBits);
+    // Gives the geometry its solved values and judges every constraint and rigid set by them; true when all hold.
+    // What the solve before has changed is no news any more.
+    bool writeBack(bool forgetChanges);
+    void writeBack(DPKExtGeoObject& object, bool forgetChanges);
     bool writeBackExactly();
+    bool judge(DPKExtConstraint& constraint, uint32_t keptBits);
+    bool judgeRigidSets();
     void restoreParams();
 
     void noteEdited(DPKExtGeoObject& object);
-    std::vector<DPKExtConstraint*> collectHolding() const;
-    bool doHold(const std::vector<DPKExtConstraint*>& constraints);
+    std::vector<DPKHandle> collectHolding() const;
+    bool doHold(const std::vector<DPKHandle>& constraints) const;
 
-    // Visits all geometry, constraints or rigid sets in the order of their handles. Defined with the classes.
+    // Visits all objects, geometry, constraints or rigid sets in the order of their handles. Defined with the classes.
     template <typename Object, typename Visit>
     void forEachObject(Visit visit) const;
 

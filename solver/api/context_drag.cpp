@@ -45,7 +45,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
 
     ClearAborted();
     ++solveNumber_;
-    const std::vector<DPKExtConstraint*> holding = collectHolding();
+    const std::vector<DPKHandle> holding = collectHolding();
     const uint32_t status = Status();
     int result = root_->MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
     if (result == DPKDone) {
@@ -72,18 +72,17 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
 }
 
 // The constraints that the geometry holds now, as far as they are judged at all.
-std::vector<DPKExtConstraint*> DPKExtContext::collectHolding() const {
-    std::vector<DPKExtConstraint*> holding;
-    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        if (!constraint.IsLeftToRigidSet() && (constraint.GetState() & DPK_STATE_SATISFIED))
-            holding.push_back(&constraint);
-    });
+std::vector<DPKHandle> DPKExtContext::collectHolding() const {
+    std::vector<DPKHandle> holding;
+    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
+        const Record& record = records_[handle];
+        if (record.kind > DPK_ANY_CONSTRAINT && !record.isLeftToRigidSet && (record.state & DPK_STATE_SATISFIED))
+            holding.push_back(handle);
+    }
     return holding;
 }
 
-bool DPKExtContext::doHold(const std::vector<DPKExtConstraint*>& constraints) {
-    judge();
-    return std::all_of(constraints.begin(), constraints.end(), [](const DPKExtConstraint* constraint) {
-        return (constraint->GetState() & DPK_STATE_SATISFIED) != 0;
-    });
+bool DPKExtContext::doHold(const std::vector<DPKHandle>& constraints) const {
+    return std::all_of(constraints.begin(), constraints.end(),
+                       [this](DPKHandle handle) { return (records_[handle].state & DPK_STATE_SATISFIED) != 0; });
 }

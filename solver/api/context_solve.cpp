@@ -85,8 +85,7 @@ int DPKExtContext::pass(bool clustering) {
     if (result == DPKStopped && !ModelCluster()->Dependencies().empty()) restoreParams();
     if (result != DPKDone && result != DPKNotSolved) return result;
     place();
-    writeBack(true);
-    if (judge()) {
+    if (writeBack(true)) {
         ClearStatusBits(DPKStatus::Violated);
         SetStatusBits(DPKStatus::Satisfied);
     } else {
@@ -294,23 +293,36 @@ void DPKExtContext::place() {
                                                                            : Geo2DMotion{});
 }
 
-void DPKExtContext::writeBack(bool forgetChanges) {
-    forEachObject<DPKExtGeoObject>([&](DPKExtGeoObject& object) {
-        Record& record = records_[object.GetHandle()];
-        if (forgetChanges) record.state &= ~uint32_t{DPK_STATE_CHANGED};
-        const bool isMoved = std::exchange(record.isMoved, false);
-        if (object.UpdateFromSolution(LinearTolerance(), AngularTolerance()) || isMoved)
-            record.state = DPK_STATE_CHANGED;
+// In one go through the drawing: each constraint is judged when all its objects have their values. Tiny moves aren't
+// written back, lest half the drawing seem changed. Where a constraint misses its tolerance for want of them, they are.
+bool DPKExtContext::writeBack(bool forgetChanges) {
+    bool allHold = true;
+    std::vector<DPKExtConstraint*> early; // they speak of objects with higher handles
+    forEachObject<DPKExtObject>([&](DPKExtObject& object) {
+        if (object.IsGeometry()) return writeBack(static_cast<DPKExtGeoObject&>(object), forgetChanges);
+        auto& constraint = static_cast<DPKExtConstraint&>(object);
+        for (int i = 0; i < constraint.GetRefCount(); ++i)
+            if (constraint.GetRef(i) > constraint.GetHandle()) return early.push_back(&constraint);
+        allHold &= judge(constraint, 0);
     });
+    for (DPKExtConstraint* constraint : early) allHold &= judge(*constraint, 0);
+    allHold &= judgeRigidSets();
+
+    constexpr int rounds = 3; // far from the origin even exact values seem to move
+    for (int round = 0; round < rounds && !allHold && writeBackExactly(); ++round) {
+        allHold = true;
+        forEachObject<DPKExtConstraint>(
+            [&](DPKExtConstraint& constraint) { allHold &= judge(constraint, DPK_STATE_CHANGED); });
+        allHold &= judgeRigidSets();
+    }
+    return allHold;
 }
 
-// Tiny moves aren't written back, lest half the drawing seem changed. Where a constraint misses its tolerance for want
-// of them, they are.
-bool DPKExtContext::judge() {
-    constexpr int rounds = 3; // far from the origin even exact values seem to move
-    bool allHold = check(0);
-    for (int round = 0; round < rounds && !allHold && writeBackExactly(); ++round) allHold = check(DPK_STATE_CHANGED);
-    return allHold;
+void DPKExtContext::writeBack(DPKExtGeoObject& object, bool forgetChanges) {
+    Record& record = records_[object.GetHandle()];
+    if (forgetChanges) record.state &= ~uint32_t{DPK_STATE_CHANGED};
+    const bool isMoved = std::exchange(record.isMoved, false);
+    if (object.UpdateFromSolution(LinearTolerance(), AngularTolerance()) || isMoved) record.state = DPK_STATE_CHANGED;
 }
 
 bool DPKExtContext::writeBackExactly() {
@@ -333,34 +345,35 @@ bool DPKExtContext::writeBackExactly() {
     return any;
 }
 
-bool DPKExtContext::check(uint32_t keptBits) {
-    bool allHold = true;
-    const auto note = [&](Record& record, uint32_t state, bool holds) {
-        record.state = holds ? state | DPK_STATE_SATISFIED : state;
-        allHold &= holds;
-    };
-    const bool isAnythingSurplus = Status() & DPKStatus::Rejected;
-    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        Record& record = records_[constraint.GetHandle()];
-        if (record.isLeftToRigidSet) {
-            // Between fixed objects there is nothing to solve, but what doesn't fit is told.
-            if (!constraint.IsInRigidSet(*defaultRigidSet_)) return;
-            constraint.InitFromGeometry();
-            const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance());
-            note(record, DPK_STATE_ABSORBED | (holds ? 0 : DPK_STATE_ACTIVE), holds);
-            return;
-        }
-        uint32_t state = record.state & keptBits;
+// By the written geometry; the result goes into the state.
+bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
+    Record& record = records_[constraint.GetHandle()];
+    uint32_t state = record.state & keptBits;
+    if (record.isLeftToRigidSet) {
+        // Between fixed objects there is nothing to solve, but what doesn't fit is told.
+        if (!constraint.IsInRigidSet(*defaultRigidSet_)) return true;
+        constraint.InitFromGeometry();
+        state = DPK_STATE_ABSORBED;
+    } else {
+        const bool isAnythingSurplus = Status() & DPKStatus::Rejected;
         if (constraint.UpdateFromSolution(LinearTolerance(), AngularTolerance())) state |= DPK_STATE_CHANGED;
         if (isAnythingSurplus && constraint.IsAnyIntConstraintActive()) state |= DPK_STATE_ACTIVE;
         if ((isAnythingSurplus || record.joinsPoints) && constraint.AreAllIntConstraintsSwitchedOff())
             state |= DPK_STATE_ABSORBED;
-        note(record, state, constraint.IsSatisfied(LinearTolerance(), AngularTolerance()));
-    });
+    }
+    const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance());
+    if (!holds && record.isLeftToRigidSet) state |= DPK_STATE_ACTIVE;
+    record.state = holds ? state | DPK_STATE_SATISFIED : state;
+    return holds;
+}
+
+bool DPKExtContext::judgeRigidSets() {
+    bool allHold = true;
     forEachObject<DPKExtRigidSet>([&](DPKExtRigidSet& set) {
-        Record& record = records_[set.GetHandle()];
-        note(record, record.state & ~uint32_t{DPK_STATE_SATISFIED},
-             set.CheckRigidity(LinearTolerance(), AngularTolerance()));
+        uint32_t& state = records_[set.GetHandle()].state;
+        const bool holds = set.CheckRigidity(LinearTolerance(), AngularTolerance());
+        state = holds ? state | DPK_STATE_SATISFIED : state & ~uint32_t{DPK_STATE_SATISFIED};
+        allHold &= holds;
     });
     return allHold;
 }

@@ -11,15 +11,17 @@ template <typename Object, typename Visit>
 void DPKExtContext::forEachObject(Visit visit) const {
     const auto isWanted = [this](DPKHandle handle) {
         const int32_t kind = records_[handle].kind;
-        if constexpr (std::is_same_v<Object, DPKExtConstraint>)
+        if constexpr (std::is_same_v<Object, DPKExtObject>)
+            return kind != 0;
+        else if constexpr (std::is_same_v<Object, DPKExtConstraint>)
             return kind > DPK_ANY_CONSTRAINT;
         else if constexpr (std::is_same_v<Object, DPKExtRigidSet>)
             return kind == DPK_RIGID_SET;
         else
             return kind >= DPK_POINT && kind <= DPK_POLYLINE;
     };
-    static_assert(std::is_same_v<Object, DPKExtConstraint> || std::is_same_v<Object, DPKExtRigidSet> ||
-                  std::is_same_v<Object, DPKExtGeoObject>);
+    static_assert(std::is_same_v<Object, DPKExtObject> || std::is_same_v<Object, DPKExtConstraint> ||
+                  std::is_same_v<Object, DPKExtRigidSet> || std::is_same_v<Object, DPKExtGeoObject>);
     constexpr DPKHandle ahead = 12;
     constexpr int lineSize = 64, lines = 4;
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {

@@ -5,7 +5,7 @@
 
 using Relation = DPKGCFigure::Relation;
 
-DPKGCAssembly::Result DPKGCAssembly::Solve(std::span<const DPKValues> drawn) {
+DPKGCAssembly::Result DPKGCAssembly::Solve(std::span<const DPKPlace> drawn) {
     begin(drawn);
     for (Step& step : steps_) settle(step, place(step));
     return SolveAsBuilt();
@@ -18,20 +18,20 @@ DPKGCAssembly::Result DPKGCAssembly::SolveAsBuilt() {
     return result_;
 }
 
-DPKValues DPKGCAssembly::Place(int object) const {
+DPKPlace DPKGCAssembly::Place(int object) const {
     const bool staysDrawn = !staysDrawn_.empty() && staysDrawn_[object];
-    DPKValues place = staysDrawn ? drawn_[object] : solvedValue(object);
+    DPKPlace place = staysDrawn ? drawn_[object] : solvedValue(object);
     DPKGCFigure::Transform(place, figure_.isLine[object], Geo2DMotion{origin_.x, origin_.y, 1, 0});
     return place;
 }
 
-std::vector<DPKValues> DPKGCAssembly::Places() const {
-    std::vector<DPKValues> places(givenObjects_);
+std::vector<DPKPlace> DPKGCAssembly::Places() const {
+    std::vector<DPKPlace> places(givenObjects_);
     for (int i = 0; i < givenObjects_; ++i) places[i] = Place(i);
     return places;
 }
 
-void DPKGCAssembly::begin(std::span<const DPKValues> drawn) {
+void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
     const int objects = figure_.ObjectCount();
     origin_ = {};
     int points = 0;
@@ -63,14 +63,14 @@ void DPKGCAssembly::begin(std::span<const DPKValues> drawn) {
         if (first_[i] == i) continue;
         DPKGCFit& fit = frame(first_[i]).fit;
         if (figure_.isLine[i])
-            fit.AddLine(drawn_[i].line, drawn_[i].line, extents_[i].spread);
+            fit.AddLine(drawn_[i].line, drawn_[i].line, spreadOf(i));
         else
             fit.AddPoint(drawn_[i].point, drawn_[i].point);
     }
     // One of lines alone is found again by the middle of one of them.
     for (const DPKGCFigure::Membership& member : figure_.memberships) {
         DPKGCFit& fit = frame(first_[member.object]).fit;
-        const Geo2DPoint& middle = extents_[member.object].middle;
+        const Geo2DPoint middle = middleOf(member.object);
         if (fit.count == 0) fit.AddPoint(middle, middle);
     }
     for (std::size_t i = 0; i < figure_.constraints.size(); ++i)
@@ -78,35 +78,34 @@ void DPKGCAssembly::begin(std::span<const DPKValues> drawn) {
 }
 
 void DPKGCAssembly::measureLines() {
-    const int objects = figure_.ObjectCount();
-    struct Sum {
-        double count = 0, along = 0, square = 0;
-    };
-    std::vector<Sum> sums(objects);
+    pointsOnLines_.assign(figure_.ObjectCount(), {});
     for (const DPKGCFigure::Constraint& distance : figure_.constraints) {
         if (distance.relation != Relation::PointLineDistance) continue;
         const Geo2DPoint& point = drawn_[distance.a].point;
         const Geo2DLine& line = drawn_[distance.b].line;
         const double along = point.y * line.cos - point.x * line.sin;
-        sums[distance.b].count += 1;
-        sums[distance.b].along += along;
-        sums[distance.b].square += along * along;
-    }
-    extents_.resize(objects);
-    for (int i = 0; i < objects; ++i) {
-        if (!figure_.isLine[i]) continue;
-        const Geo2DLine& line = drawn_[i].line;
-        const Sum& sum = sums[i];
-        // A line without points keeps its distance from the origin of the drawing when it turns.
-        const double along = sum.count ? sum.along / sum.count : origin_.x * line.sin - origin_.y * line.cos;
-        const double spread = sum.count ? sum.square - along * sum.along : 0;
-        extents_[i] = {{line.cos * line.d - line.sin * along, line.sin * line.d + line.cos * along},
-                       std::max(spread, 1e-9)};
+        PointsOnLine& points = pointsOnLines_[distance.b];
+        points.count += 1;
+        points.along += along;
+        points.square += along * along;
     }
 }
 
-DPKValues DPKGCAssembly::at(int object, int frame) const {
-    DPKValues value = value_[object];
+Geo2DPoint DPKGCAssembly::middleOf(int object) const {
+    const Geo2DLine& line = drawn_[object].line;
+    const PointsOnLine& points = pointsOnLines_[object];
+    // A line without points keeps its distance from the origin of the drawing when it turns.
+    const double along = points.count ? points.along / points.count : origin_.x * line.sin - origin_.y * line.cos;
+    return {line.cos * line.d - line.sin * along, line.sin * line.d + line.cos * along};
+}
+
+double DPKGCAssembly::spreadOf(int object) const {
+    const PointsOnLine& points = pointsOnLines_[object];
+    return std::max(points.count ? points.square - points.along * points.along / points.count : 0, 1e-9);
+}
+
+DPKPlace DPKGCAssembly::at(int object, int frame) const {
+    DPKPlace value = value_[object];
     for (int body = home_[object]; body != frame; body = above_[body])
         DPKGCFigure::Transform(value, figure_.isLine[object], frames_[frameOf_[body]].motion);
     return value;
@@ -123,7 +122,7 @@ DPKGCAssembly::Frame& DPKGCAssembly::frame(int body) {
 DPKGCAssembly::Frame DPKGCAssembly::frameOfObject(int object) const {
     Frame frame{{}, headingAngle(object), {}};
     if (figure_.isLine[object])
-        frame.fit.AddLine(drawn_[object].line, drawn_[object].line, extents_[object].spread);
+        frame.fit.AddLine(drawn_[object].line, drawn_[object].line, spreadOf(object));
     else
         frame.fit.AddPoint(drawn_[object].point, drawn_[object].point);
     return frame;
@@ -141,8 +140,8 @@ int DPKGCAssembly::top(int object) const {
     return body;
 }
 
-DPKValues DPKGCAssembly::solvedValue(int object) const {
-    DPKValues value = value_[object];
+DPKPlace DPKGCAssembly::solvedValue(int object) const {
+    DPKPlace value = value_[object];
     for (int body = home_[object]; body >= 0; body = above_[body])
         DPKGCFigure::Transform(value, figure_.isLine[object], frames_[frameOf_[body]].motion);
     return value;

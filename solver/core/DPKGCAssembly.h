@@ -42,11 +42,11 @@ public:
     Result SolveAsBuilt();
     // New values for the next solve. `drawn` has one entry for each object of the figure given.
     void SetValue(int constraint, double value) { figure_.constraints[constraint].value = value; }
-    Result Solve(std::span<const DPKValues> drawn);
+    Result Solve(std::span<const DPKPlace> drawn);
 
     // After a solve: where an object lies now.
-    DPKValues Place(int object) const;
-    std::vector<DPKValues> Places() const;
+    DPKPlace Place(int object) const;
+    std::vector<DPKPlace> Places() const;
     // The motion that carries a rigid body from where it was drawn to where it lies now.
     Geo2DMotion BodyMotion(int body) const;
 
@@ -120,8 +120,10 @@ private:
     };
 
     // solving
-    void begin(std::span<const DPKValues> drawn);
+    void begin(std::span<const DPKPlace> drawn);
     void measureLines();
+    Geo2DPoint middleOf(int line) const; // of its points
+    double spreadOf(int line) const;     // the squares of their distances from there
     Placement place(Step& step);
     Placement placePoint(const Step& step);
     Placement placeLine(Step& step);
@@ -140,20 +142,20 @@ private:
 
     DPKGCFigure::Constraint& constraint(int number) { return figure_.constraints[number]; }
     // Where an object lies in the frame of a body that holds it.
-    DPKValues at(int object, int frame) const;
-    DPKValues inOwnFrame(int object, int body) const { return size_[body] == 1 ? drawn_[object] : at(object, body); }
+    DPKPlace at(int object, int frame) const;
+    DPKPlace inOwnFrame(int object, int body) const { return size_[body] == 1 ? drawn_[object] : at(object, body); }
     // Objects that are placed in a larger part need no frame of their own: it is made when somebody asks for it.
     Frame& frame(int body);
     Frame frameOfObject(int object) const;
     double headingAngle(int body) const;
     int top(int object) const;
-    DPKValues solvedValue(int object) const;
+    DPKPlace solvedValue(int object) const;
     // The turn of a body's frame in that of another whose direction is tied to it.
     double frameTurn(int body, int inFrameOf) const;
     Geo2DMotion fit(int body) const;
     void addPoseBody(int body, const Geo2DDirection& turn, const Geo2DMotion& fromDrawing, int turnGroup);
     double directionChange(int body) const;
-    bool isViolated(const DPKGCFigure::Constraint& constraint, const DPKValues& a, const DPKValues& b) const;
+    bool isViolated(const DPKGCFigure::Constraint& constraint, const DPKPlace& a, const DPKPlace& b) const;
 
     DPKGCFigure figure_;        // with copies of the points at hinges
     std::vector<int> original_; // of each copy
@@ -185,14 +187,14 @@ private:
 
     // One solve
     Geo2DPoint origin_; // everything is computed near the middle of the figure
-    std::vector<DPKValues> drawn_, value_;
+    std::vector<DPKPlace> drawn_, value_;
     std::vector<Frame> frames_;
     std::vector<int> frameOf_; // by body, -1 for none
-    struct LineExtent {
-        Geo2DPoint middle; // of the points on it
-        double spread;     // their squared distances from there
+    // The points on a line: how many, and the sums of where they lie along it and of the squares.
+    struct PointsOnLine {
+        double count = 0, along = 0, square = 0;
     };
-    std::vector<LineExtent> extents_;
+    std::vector<PointsOnLine> pointsOnLines_; // by object
     std::vector<char> failed_; // by body
     bool anyFailed_ = false;
     std::vector<char> staysDrawn_; // by object, when any figure couldn't be built

@@ -92,7 +92,7 @@ EPLineIndices DPKGCDragging::lineAt(int object) const {
     return {first, first + 1, first + 2};
 }
 
-DPKValues DPKGCDragging::placeOf(int object) const { return assembly_.solvedValue(object); }
+DPKPlace DPKGCDragging::placeOf(int object) const { return assembly_.solvedValue(object); }
 
 void DPKGCDragging::declare() {
     firstUnknown_.assign(assembly_.figure_.ObjectCount(), -1);
@@ -109,7 +109,7 @@ void DPKGCDragging::declare() {
                     problem_->AddUnitNormEquation(first, first + 1);
             }
             if (roles_[body] != Role::Held) continue;
-            const DPKValues place = placeOf(object);
+            const DPKPlace place = placeOf(object);
             if (assembly_.figure_.isLine[object]) {
                 problem_->FixVariable(first, place.line.sin);
                 problem_->FixVariable(first + 1, place.line.cos);
@@ -144,7 +144,7 @@ void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
     for (int body : bodies_) {
         const std::vector<int>& ends = ends_[body];
         if (roles_[body] == Role::Bar && ends.size() == 2) {
-            const DPKValues a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
+            const DPKPlace a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
             problem_->AddPointsDistanceEquation(pointAt(ends[0]), pointAt(ends[1]),
                                                 EPOperand::Known(Geo2DPointsDistance(&a.point, &b.point)));
         }
@@ -152,7 +152,7 @@ void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
         const int first = firstMotion_[body];
         const EPMotionIndices frame{first, first + 1, first + 2, first + 3};
         for (int object : ends) {
-            const DPKValues own = assembly_.at(object, body);
+            const DPKPlace own = assembly_.at(object, body);
             if (assembly_.figure_.isLine[object])
                 problem_->AddLinePlacement(lineAt(object), own.line.cos, own.line.sin, own.line.d, frame);
             else
@@ -166,7 +166,7 @@ void DPKGCDragging::setStart() {
         for (double value : values) problem_->SetStartValue(first++, value);
     };
     for (const Unknown& unknown : unknowns_) {
-        const DPKValues place = placeOf(unknown.object);
+        const DPKPlace place = placeOf(unknown.object);
         if (assembly_.figure_.isLine[unknown.object])
             set(unknown.first, {place.line.sin, place.line.cos, place.line.d});
         else
@@ -178,7 +178,7 @@ void DPKGCDragging::setStart() {
     }
 }
 
-DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKValues>& targets) {
+DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targets) {
     setStart();
     bool anyMoves = false;
     for (std::size_t i = 0; i < moved_.size(); ++i) {
@@ -229,7 +229,7 @@ void DPKGCDragging::takeSolution() {
             // With two points the turn follows from them, with one it stays.
             const Geo2DPoint to = point(ends[0]);
             if (ends.size() == 2) {
-                const DPKValues a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
+                const DPKPlace a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
                 const Geo2DPoint other = point(ends[1]);
                 if (Geo2DPointsDistance(&a.point, &b.point) > Geo2DEpsilon)
                     Geo2DMotionFromPointPairs(&a.point, &b.point, &to, &other, &motion);

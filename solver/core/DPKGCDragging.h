@@ -20,7 +20,7 @@ public:
 
     bool IsFor(const std::vector<int>& moved) const { return moved_ == moved; }
     // Moves the parts so that the dragged objects come as near to their targets as the constraints let them.
-    DPKNumericProblem::Result Move(const std::vector<DPKValues>& targets);
+    DPKNumericProblem::Result Move(const std::vector<DPKPlace>& targets);
 
 private:
     enum class Role : char { Elsewhere, Held, Alone, Bar, Body };
@@ -39,7 +39,7 @@ private:
     int spotOf(int object) const;
     EPPointIndices pointAt(int object) const;
     EPLineIndices lineAt(int object) const;
-    DPKValues placeOf(int object) const;
+    DPKPlace placeOf(int object) const;
 
     DPKGCAssembly& assembly_;
     std::vector<int> moved_;

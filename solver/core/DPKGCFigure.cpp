@@ -12,7 +12,7 @@ int DPKGCFigure::AddLine(const Geo2DLine& line) {
     return ObjectCount() - 1;
 }
 
-double DPKGCFigure::Residual(const Constraint& constraint, const DPKValues& a, const DPKValues& b) {
+double DPKGCFigure::Residual(const Constraint& constraint, const DPKPlace& a, const DPKPlace& b) {
     switch (constraint.relation) {
     case Relation::PointsDistance:
         return Geo2DPointsDistance(&a.point, &b.point) - std::abs(constraint.value);

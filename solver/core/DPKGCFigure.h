@@ -29,7 +29,7 @@ struct DPKGCFigure {
     };
 
     std::vector<char> isLine;     // for each object
-    std::vector<DPKValues> drawn; // where each object lies now
+    std::vector<DPKPlace> drawn; // where each object lies now
     std::vector<Constraint> constraints;
     std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it
     int bodyCount = 0;
@@ -40,12 +40,12 @@ struct DPKGCFigure {
     int AddLine(const Geo2DLine& line);
     void Add(Relation relation, int a, int b, double value) { constraints.push_back({value, a, b, relation}); }
 
-    static void Transform(DPKValues& value, bool isLine, const Geo2DMotion& motion) {
+    static void Transform(DPKPlace& value, bool isLine, const Geo2DMotion& motion) {
         if (isLine)
             Geo2DApplyToLine(&value.line, &motion);
         else
             Geo2DApplyToPoint(&value.point, &motion);
     }
     // By how much the values miss a constraint, with its sign.
-    static double Residual(const Constraint& constraint, const DPKValues& a, const DPKValues& b);
+    static double Residual(const Constraint& constraint, const DPKPlace& a, const DPKPlace& b);
 };

@@ -12,7 +12,7 @@ constexpr double LargestTurn = 0.8; // of one step: linear steps say nothing abo
 constexpr double RankThreshold = 1e-7;
 constexpr int LargestDense = 40; // unknowns
 
-Geo2DPoint pointOf(const DPKValues& value, bool isLine, const Geo2DMotion& pose, Geo2DDirection& normal) {
+Geo2DPoint pointOf(const DPKPlace& value, bool isLine, const Geo2DMotion& pose, Geo2DDirection& normal) {
     if (!isLine) {
         Geo2DPoint point = value.point;
         return *Geo2DApplyToPoint(&point, &pose);
@@ -36,8 +36,8 @@ int DPKGCPoses::AddBody(const Body& body) {
     return static_cast<int>(bodies_.size()) - 1;
 }
 
-void DPKGCPoses::AddConstraint(DPKGCFigure::Relation relation, double value, int bodyA, const DPKValues& a, int bodyB,
-                               const DPKValues& b) {
+void DPKGCPoses::AddConstraint(DPKGCFigure::Relation relation, double value, int bodyA, const DPKPlace& a, int bodyB,
+                               const DPKPlace& b) {
     rows_.push_back({relation, value, {bodyA, bodyB}, {a, b}});
 }
 

@@ -28,8 +28,8 @@ public:
     void Clear();
     int AddBody(const Body& body);
     // The objects are given in the frames of their bodies.
-    void AddConstraint(DPKGCFigure::Relation relation, double value, int bodyA, const DPKValues& a, int bodyB,
-                       const DPKValues& b);
+    void AddConstraint(DPKGCFigure::Relation relation, double value, int bodyA, const DPKPlace& a, int bodyB,
+                       const DPKPlace& b);
 
     // True when every constraint holds to rounding.
     bool Solve();
@@ -42,7 +42,7 @@ private:
         DPKGCFigure::Relation relation;
         double value;
         int bodies[2];
-        DPKValues ends[2];
+        DPKPlace ends[2];
     };
 
     void numberColumns();

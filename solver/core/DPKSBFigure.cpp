@@ -28,7 +28,7 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
     figure_.drawn.reserve(objects);
     DPKVisitAhead(cluster.GeoObjects(), [this](const DPKIntGeoObject* object) {
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
-        figure_.drawn.push_back(object->Values());
+        figure_.drawn.push_back(object->Values().place);
     });
 
     // Of each rigid set, a point and a line tell where it lies; others come when a constraint speaks of them.
@@ -60,7 +60,7 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
         figure_.constraints.back().isAuxiliary =
             constraint->GetKind() == DPKIntKindLinesAngle && static_cast<DPKIntLinesAngle*>(constraint)->IsAuxiliary();
     });
-    for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values());
+    for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values().place);
 }
 
 int DPKSBFigure::enter(const DPKIntGeoObject* object) {
@@ -90,10 +90,10 @@ int DPKSBFigure::NumberOfConstraint(int placeInCluster) const {
     return found != places_.end() && *found == placeInCluster ? static_cast<int>(found - places_.begin()) : -1;
 }
 
-std::vector<DPKValues> DPKSBFigure::ReadDrawing() const {
-    std::vector<DPKValues> drawn;
+std::vector<DPKPlace> DPKSBFigure::ReadDrawing() const {
+    std::vector<DPKPlace> drawn;
     drawn.reserve(cluster_.GeoObjects().size() + nested_.size());
-    DPKVisitAhead(cluster_.GeoObjects(), [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values()); });
-    for (const DPKIntGeoObject* object : nested_) drawn.push_back(object->Values());
+    DPKVisitAhead(cluster_.GeoObjects(), [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values().place); });
+    for (const DPKIntGeoObject* object : nested_) drawn.push_back(object->Values().place);
     return drawn;
 }

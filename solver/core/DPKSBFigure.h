@@ -26,7 +26,7 @@ public:
     int ConstraintCount() const { return static_cast<int>(places_.size()); }
     DPKIntConstraint* Constraint(int number) const { return cluster_.GeoConstraints()[places_[number]]; }
     // Where everything lies in the drawing now.
-    std::vector<DPKValues> ReadDrawing() const;
+    std::vector<DPKPlace> ReadDrawing() const;
 
 private:
     int enter(const DPKIntGeoObject* object);

@@ -79,7 +79,7 @@ int DPKSBParts::Place(DPKCluster& cluster) {
         if (cluster.Context()->PollAbort()) return DPKStopped;
         // Parts that were put together one after the other may miss the figure that is meant. From the solution of all
         // constraints at once, if there is one, they find it.
-        const std::vector<DPKValues> drawn = figure_.ReadDrawing();
+        const std::vector<DPKPlace> drawn = figure_.ReadDrawing();
         result = solveTogether(cluster, drawn);
         if (!allHold()) {
             result = assembly_.Solve(drawn);
@@ -92,7 +92,7 @@ int DPKSBParts::Place(DPKCluster& cluster) {
     return doSurplusHold(cluster) ? DPKDone : DPKNotSolved;
 }
 
-DPKGCAssembly::Result DPKSBParts::solveTogether(DPKCluster& cluster, const std::vector<DPKValues>& drawn) {
+DPKGCAssembly::Result DPKSBParts::solveTogether(DPKCluster& cluster, const std::vector<DPKPlace>& drawn) {
     if (!together_)
         together_ = std::make_unique<DPKGCAssembly>(DPKSBFigure(cluster).TakeFigure(), NegligibleDeviation(cluster),
                                                     DPKGCAssembly::Options{.cutHinges = false, .findParts = false});
@@ -124,13 +124,14 @@ void DPKSBParts::writePlaces(DPKCluster& cluster) const {
 int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) {
     if (!isSolved_) return DPKStopped;
     std::vector<int> moved;
-    std::vector<DPKValues> targets;
+    std::vector<DPKPlace> targets;
     for (const DPKIntGeoObject* object : objects) {
         const int number = figure_.NumberOf(object);
         if (number < 0) return DPKStopped;
         moved.push_back(number);
-        targets.push_back(object->Values());
-        object->Transform(&targets.back(), motion);
+        DPKValues target = object->Values();
+        object->Transform(&target, motion);
+        targets.push_back(target.place);
     }
     DPKIntModel* context = cluster.Context();
     if (!dragging_ || !dragging_->IsFor(moved))

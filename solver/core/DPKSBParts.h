@@ -26,7 +26,7 @@ public:
 private:
     void markSurplus(const DPKCluster& cluster);
     bool readValues(const DPKCluster& cluster);
-    DPKGCAssembly::Result solveTogether(DPKCluster& cluster, const std::vector<DPKValues>& drawn);
+    DPKGCAssembly::Result solveTogether(DPKCluster& cluster, const std::vector<DPKPlace>& drawn);
     bool doSurplusHold(const DPKCluster& cluster) const;
     void writePlaces(DPKCluster& cluster) const;
 

@@ -36,10 +36,12 @@ void DPKGCAssembly::layOut() {
             turn = std::atan2(root.y, root.x) + ownTurn(body);
         }
         const Geo2DDirection direction = Geo2DDirectionOf(turn);
-        if (size_[body] == 1 && figure_.isLine[body])
-            frame(body).motion = Geo2DMotionThrough(direction, extents_[body].middle, extents_[body].middle);
-        else
+        if (size_[body] == 1 && figure_.isLine[body]) {
+            const Geo2DPoint middle = middleOf(body);
+            frame(body).motion = Geo2DMotionThrough(direction, middle, middle);
+        } else {
             frame(body).motion = frame(body).fit.MotionWith(direction);
+        }
     }
     for (Group& group : groups_) layOutGroup(group);
 }
@@ -130,7 +132,7 @@ double DPKGCAssembly::directionChange(int body) const {
 
 // ------------------------------------------------------------------------------------------- impossible values
 
-bool DPKGCAssembly::isViolated(const DPKGCFigure::Constraint& c, const DPKValues& a, const DPKValues& b) const {
+bool DPKGCAssembly::isViolated(const DPKGCFigure::Constraint& c, const DPKPlace& a, const DPKPlace& b) const {
     return !(std::abs(DPKGCFigure::Residual(c, a, b)) <= 10 * tolerance_);
 }
 

@@ -33,7 +33,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placePoint(const Step& step) {
     const DPKGCFigure::Constraint& first = constraint(step.constraints[0]);
     const DPKGCFigure::Constraint& second = constraint(step.constraints[1]);
     const int a = first.Other(step.moved), b = second.Other(step.moved);
-    const DPKValues first1 = at(a, step.base);
+    const DPKPlace first1 = at(a, step.base);
     const Geo2DPoint& drawn = drawn_[step.moved].point;
     Geo2DPoint& out = value_[step.moved].point;
 
@@ -51,7 +51,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placePoint(const Step& step) {
         return Placement::Done;
     }
 
-    const DPKValues second1 = at(b, step.base);
+    const DPKPlace second1 = at(b, step.base);
     Geo2DResult result;
     if (step.form == Form::PointPP) {
         const int side = Geo2DSideOfPointPP(&drawn, &drawn_[a].point, &drawn_[b].point);
@@ -71,7 +71,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placePoint(const Step& step) {
 DPKGCAssembly::Placement DPKGCAssembly::placeLine(Step& step) {
     const DPKGCFigure::Constraint& first = constraint(step.constraints[0]);
     const DPKGCFigure::Constraint& second = constraint(step.constraints[1]);
-    const DPKValues a = at(first.a, step.base);
+    const DPKPlace a = at(first.a, step.base);
     Geo2DLine& out = value_[step.moved].line;
     if (step.form == Form::LineDirected) {
         const double angle = headingAngle(step.base) + directions_.Turn(heading_[step.base], step.moved);
@@ -79,7 +79,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeLine(Step& step) {
         Geo2DLineFromDirection(&out, &a.point, &normal, first.value);
         return Placement::Done;
     }
-    const DPKValues b = at(second.a, step.base);
+    const DPKPlace b = at(second.a, step.base);
     const int side = Geo2DSideOfLinePP(&drawn_[step.moved].line, &drawn_[first.a].point, &drawn_[second.a].point);
     const Geo2DResult result = Geo2DLineFromPP(&out, &a.point, &b.point, first.value, second.value, side, tolerance_);
     if (result != Geo2DPlaced) return result == Geo2DDegenerate ? Placement::Open : Placement::Impossible;
@@ -92,7 +92,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
     const int body = step.moved;
     const Geo2DDirection turn = Geo2DDirectionOf(frameTurn(body, step.base));
     const Geo2DMotion turned{0, 0, turn.cos, turn.sin};
-    DPKValues places[2];
+    DPKPlace places[2];
     double distances[2];
     for (int i = 0; i < 2; ++i) {
         const DPKGCFigure::Constraint& tie = constraint(step.constraints[i]);
@@ -100,8 +100,8 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
         bool aMoves = false;
         for (int frame = home_[tie.a]; frame >= 0 && frame != step.base && !aMoves; frame = above_[frame])
             aMoves = frame == body;
-        DPKValues own = at(aMoves ? tie.a : tie.b, body);
-        const DPKValues other = at(aMoves ? tie.b : tie.a, step.base);
+        DPKPlace own = at(aMoves ? tie.a : tie.b, body);
+        const DPKPlace other = at(aMoves ? tie.b : tie.a, step.base);
         distances[i] = tie.value;
         if (tie.relation == Relation::PointsDistance) {
             places[i] = other.point - Geo2DMoved(own.point, turned);
@@ -212,7 +212,7 @@ bool DPKGCAssembly::startGroup(const Group& group, int base, double extraTurn) {
 void DPKGCAssembly::addPoseBody(int body, const Geo2DDirection& turn, const Geo2DMotion& fromDrawing, int turnGroup) {
     const DPKGCFit sums = frameOf_[body] < 0 ? frameOfObject(body).fit : frames_[frameOf_[body]].fit;
     const bool isLineAlone = size_[body] == 1 && figure_.isLine[body];
-    const Geo2DPoint centre = isLineAlone ? extents_[body].middle : sums.Centre();
+    const Geo2DPoint centre = isLineAlone ? middleOf(body) : sums.Centre();
     const Geo2DPoint drawn = isLineAlone ? centre : Geo2DPoint{sums.px / sums.count, sums.py / sums.count};
     const Geo2DPoint start = Geo2DMoved(drawn, fromDrawing);
 
@@ -222,7 +222,7 @@ void DPKGCAssembly::addPoseBody(int body, const Geo2DDirection& turn, const Geo2
     pose.freedom = isLineAlone ? DPKGCPoses::AlongNormal : DPKGCPoses::Free;
     pose.turnGroup = turnGroup;
     pose.weight = isLineAlone ? 1 : sums.count;
-    pose.inertia = isLineAlone ? extents_[body].spread : sums.Inertia() + std::hypot(sums.lineDot, sums.lineCross);
+    pose.inertia = isLineAlone ? spreadOf(body) : sums.Inertia() + std::hypot(sums.lineDot, sums.lineCross);
     if (isLineAlone) pose.normal = drawn_[body].line;
     poses_.AddBody(pose);
 }
@@ -262,7 +262,7 @@ void DPKGCAssembly::absorb(int base, int body) {
     if (size_[body] > 1)
         fit.Add(frames_[frameOf_[body]].fit, frames_[frameOf_[body]].motion);
     else if (figure_.isLine[body])
-        fit.AddLine(value_[body].line, drawn_[body].line, extents_[body].spread);
+        fit.AddLine(value_[body].line, drawn_[body].line, spreadOf(body));
     else
         fit.AddPoint(value_[body].point, drawn_[body].point);
 }

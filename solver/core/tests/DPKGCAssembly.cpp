@@ -33,10 +33,10 @@ struct TrueFigure : DPKGCFigure {
     void Distance(int a, int b) { Tie(Relation::PointsDistance, a, b); }
 
     // The objects that aren't held, as somebody would sketch them.
-    std::vector<DPKValues> Sketched(double off, unsigned seed) const {
+    std::vector<DPKPlace> Sketched(double off, unsigned seed) const {
         std::mt19937 engine(seed);
         std::uniform_real_distribution<double> shake(-off, off);
-        std::vector<DPKValues> values = drawn;
+        std::vector<DPKPlace> values = drawn;
         for (int i = 0; i < ObjectCount(); ++i) {
             if (std::any_of(memberships.begin(), memberships.end(), [i](const auto& m) { return m.object == i; }))
                 continue;
@@ -51,7 +51,7 @@ struct TrueFigure : DPKGCFigure {
         }
         return values;
     }
-    double Worst(const std::vector<DPKValues>& places) const {
+    double Worst(const std::vector<DPKPlace>& places) const {
         double worst = 0;
         for (const Constraint& c : constraints) {
             const double miss = std::abs(Residual(c, places[c.a], places[c.b]));
@@ -59,7 +59,7 @@ struct TrueFigure : DPKGCFigure {
         }
         return worst;
     }
-    double FarthestFromTrue(const std::vector<DPKValues>& places) const {
+    double FarthestFromTrue(const std::vector<DPKPlace>& places) const {
         double farthest = 0;
         for (int i = 0; i < ObjectCount(); ++i)
             if (!isLine[i]) farthest = std::max(farthest, Geo2DPointsDistance(&drawn[i].point, &places[i].point));
@@ -75,7 +75,7 @@ std::vector<int> surplusOf(const DPKGCFigure& figure) {
     return surplus;
 }
 
-double directionOf(const std::vector<DPKValues>& places, int a, int b) {
+double directionOf(const std::vector<DPKPlace>& places, int a, int b) {
     return std::atan2(places[b].point.y - places[a].point.y, places[b].point.x - places[a].point.x);
 }
 
@@ -126,7 +126,7 @@ int rankOf(const TrueFigure& f) {
     std::vector<std::vector<double>> rows;
     for (const DPKGCFigure::Constraint& c : f.constraints) {
         std::vector<double> row(columns, 0.0);
-        const DPKValues &a = f.drawn[c.a], &b = f.drawn[c.b];
+        const DPKPlace &a = f.drawn[c.a], &b = f.drawn[c.b];
         if (c.relation == Relation::PointsDistance) {
             const double dx = (a.point.x - b.point.x) / c.value, dy = (a.point.y - b.point.y) / c.value;
             row[2 * c.a] = dx, row[2 * c.a + 1] = dy, row[2 * c.b] = -dx, row[2 * c.b + 1] = -dy;
@@ -181,7 +181,7 @@ TEST(DPKGCAssembly, SolvesRandomFigures) {
     for (const bool withAxes : {false, true})
         for (unsigned seed = 0; seed < 1500; ++seed) {
             const TrueFigure figure = randomFigure(seed, withAxes);
-            const std::vector<DPKValues> sketched = figure.Sketched(0.05, seed);
+            const std::vector<DPKPlace> sketched = figure.Sketched(0.05, seed);
             DPKGCFigure drawn = figure;
             drawn.drawn = sketched;
             DPKGCAssembly assembly(drawn, Tolerance, {});
@@ -190,7 +190,7 @@ TEST(DPKGCAssembly, SolvesRandomFigures) {
             if (!answered || figure.Worst(assembly.Places()) > 1e-7) continue;
             ++solved;
             // Solved again, it stays where it is.
-            const std::vector<DPKValues> places = assembly.Places();
+            const std::vector<DPKPlace> places = assembly.Places();
             assembly.Solve(places);
             for (int i = 0; i < figure.ObjectCount(); ++i) {
                 if (figure.isLine[i]) continue;
@@ -231,7 +231,7 @@ TEST(DPKGCAssembly, RectangleNamesTheThirdLength) {
     f.Distance(p[2], p[3]);
     EXPECT_EQ(surplusOf(f), std::vector<int>{14});
 
-    const std::vector<DPKValues> sketched = f.Sketched(0.2, 3);
+    const std::vector<DPKPlace> sketched = f.Sketched(0.2, 3);
     DPKGCAssembly assembly(f, Tolerance, {});
     EXPECT_EQ(assembly.Solve(sketched), DPKGCAssembly::Solved);
     EXPECT_LT(f.Worst(assembly.Places()), 1e-12);
@@ -266,7 +266,7 @@ TEST(DPKGCAssembly, HingedTriangleKeepsItsShapeAndTurn) {
     DPKGCAssembly assembly(f, Tolerance, {});
     assembly.SetValue(0, 3.5);
     ASSERT_EQ(assembly.Solve(f.drawn), DPKGCAssembly::Solved);
-    const std::vector<DPKValues>& places = assembly.Places();
+    const std::vector<DPKPlace>& places = assembly.Places();
     f.constraints[0].value = 3.5;
     EXPECT_LT(f.Worst(places), 1e-12);
     const double before = directionOf(f.drawn, hinge, c) - directionOf(f.drawn, a, b);
@@ -299,7 +299,7 @@ TEST(DPKGCAssembly, ImpossibleValuesLeaveTheFigureAlone) {
     EXPECT_LT(f.FarthestFromTrue(assembly.Places()), 1e-12);
     assembly.SetValue(2, 7);
     EXPECT_EQ(assembly.Solve(f.drawn), DPKGCAssembly::Solved);
-    for (const DPKValues& place : assembly.Places()) EXPECT_TRUE(std::isfinite(place.point.x));
+    for (const DPKPlace& place : assembly.Places()) EXPECT_TRUE(std::isfinite(place.point.x));
 }
 
 // A long strip, edited at its start: every point finds its new place, and the deepest structures need no stack.
