@@ -212,8 +212,8 @@ bool Core::run() {
         if (queue == std::end(queues)) return true;
         if (creeping || ((++polls & 15) == 0 && stopped())) return true;
 
-        Statement& statement = *queue->back();
-        queue->pop_back();
+        Statement& statement = *queue->front();
+        queue->pop_front();
         statement.queued = false;
         steps += statement.cost > 0 ? statement.cost : static_cast<long>(statement.watched.size());
         restsAfter = statement.restsAfterRun ? statement.id : -1;

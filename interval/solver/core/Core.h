@@ -3,6 +3,7 @@
 #include "interval/solver/core/Literal.h"
 #include "interval/solver/core/Statement.h"
 #include <chrono>
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -184,7 +185,7 @@ private:
     std::size_t settledArcs = 0;
     std::map<std::vector<Value>, std::pair<std::vector<Limit>, std::vector<Limit>>> limits; // by factors and variables
     std::vector<std::unique_ptr<Statement>> posted;
-    std::vector<Statement*> queues[rankCount];
+    std::deque<Statement*> queues[rankCount]; // first come, first served: so each run finds more to do at once
     int restsAfter = -1; // the running statement, if its own moves need not wake it
     std::vector<Side> moved;
     bool creeping = false;
