@@ -88,7 +88,7 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
     if (place.isDefault())
         for (int slot = 0; slot < 3; ++slot)
             place.getSlots().getAt(slot)->setValue(other.getMainJob().getSlots().getAt(slot)->getValue());
-    if (!target) return true;
+    if (!target || target->isMainJob()) return true; // which has every job
     // Nested jobs come along with theirs.
     std::unordered_set<TUid> nested;
     for (const TQXRow& row : rows[tJobsHierarchy]) nested.insert(row.getUid(1));

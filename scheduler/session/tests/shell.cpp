@@ -259,6 +259,10 @@ TEST_F(Shell, JobsThatLostTheirOuterJobAreCopiedBelowTheTarget) {
     IQXJob& place = addJob(target.getProject(), "Place", 1);
     target.appendFrom(source, &place);
     EXPECT_TRUE(place.isDirectSubjob(*target.getProject().findJob("Inner")));
+
+    IQXJob& all = target.getProject().getMainJob();
+    target.appendFrom(source, &all);
+    EXPECT_EQ(all.getJobs().getCount(), target.getProject().getJobs().getCount()) << "each once";
 }
 
 } // namespace
