@@ -17,6 +17,7 @@ public:
     int GetIntCount() const override { return 1; }
     int32_t GetInt(int index) const override { return index == 0 ? side_ : -1; }
     int SetInt(int index, int32_t side) override;
+    bool KeepsSide() const override { return side_ == AsDrawn; }
     int SetParam(int, double) override { return DPK_REFUSED; }
 
 private:
@@ -40,6 +41,7 @@ public:
     int InitFromGeometry() override;
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
     int SetInt(int, int32_t) override { return DPK_REFUSED; }
+    bool KeepsSide() const override { return true; }
     int SetParam(int, double) override { return DPK_REFUSED; }
 
 private:

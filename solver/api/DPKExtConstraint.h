@@ -37,6 +37,8 @@ public:
     virtual bool IsAnyIntConstraintActive() const;
     virtual bool AreAllIntConstraintsSwitchedOff() const;
     const DPKShortList<DPKIntIncidencePointPoint*, 1>& GetIncidences() const { return incidences_; }
+    // Whether it holds on two sides, of which it keeps the one that InitFromGeometry finds.
+    virtual bool KeepsSide() const { return false; }
     // Leaves the constraint to a rigid set that holds all its objects, or takes it back.
     virtual void LeaveToRigidSet(bool left);
     bool IsLeftToRigidSet() const { return leftToRigidSet_; }

@@ -110,7 +110,8 @@ private:
     bool canJoinRigidSet(DPKHandle handle) const;
 
     // One try: with the rigid parts that the clustering finds, or without.
-    int pass(bool clustering);
+    int pass(bool clustering, bool forgetChanges = true);
+    int changeSides();
     int buildDecomposition();
     int takeApart(DPKCluster*& cluster);
     void buildRoot();
@@ -120,6 +121,7 @@ private:
     void findSurplusIncidences();
     void dropDecomposition();
     int refreshEdited();
+    void moveSegmentsWithEnds();
     int solveRoot();
     void place();
     // Gives the geometry its solved values and judges every constraint and rigid set by them; true when all hold.
@@ -157,6 +159,7 @@ private:
     // Constraints on geometry that was edited since the last solve.
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
+    std::vector<DPKExtConstraint*> leftOut_; // of the pass at hand
 
     uint32_t solveNumber_ = 1;
     int solveMode_ = FirstPass;

@@ -44,10 +44,26 @@ void DPKExtSegment::RotateAbout(double x, double y, double angle) {
 }
 
 Geo2DLine DPKExtSegment::GetLinePlace() const {
-    const DPKExtPoint &start = GetEndPoint(0), &end = GetEndPoint(1);
-    const double length = std::hypot(end.GetX() - start.GetX(), end.GetY() - start.GetY());
-    if (length < context_.LinearTolerance()) return {{1, 0}, start.GetX()};
+    return lineThrough({GetEndPoint(0).GetX(), GetEndPoint(0).GetY()}, {GetEndPoint(1).GetX(), GetEndPoint(1).GetY()});
+}
+
+bool DPKExtSegment::FollowEnds() {
+    if (GetDependents().empty()) return false;
+    const auto endPlace = [this](int index) { return GetEndPoint(index).GetIntPoint()->Representative()->Place(); };
+    const Geo2DPoint start = endPlace(0), end = endPlace(1);
+    const auto isOnLine = [this](const Geo2DPoint& point) {
+        return std::abs(Geo2DPointLineDistance(&point, &line_->Place())) <= context_.LinearTolerance();
+    };
+    if (isOnLine(start) && isOnLine(end)) return false;
+    line_->SetValues(lineThrough(start, end));
+    line_->NotifyChanged();
+    return true;
+}
+
+Geo2DLine DPKExtSegment::lineThrough(const Geo2DPoint& start, const Geo2DPoint& end) const {
+    const double length = Geo2DPointsDistance(&start, &end);
+    if (length < context_.LinearTolerance()) return {{1, 0}, start.x};
     const double side = orientation_ == 0 ? 1 : -1;
-    const double dx = side * (end.GetX() - start.GetX()) / length, dy = side * (end.GetY() - start.GetY()) / length;
-    return {{-dy, dx}, dx * start.GetY() - dy * start.GetX()};
+    const double dx = side * (end.x - start.x) / length, dy = side * (end.y - start.y) / length;
+    return {{-dy, dx}, dx * start.y - dy * start.x};
 }

@@ -30,8 +30,12 @@ public:
     DPKIntLine* GetIntLine() const override { return line_.get(); }
     // Where the end points put the carrying line.
     Geo2DLine GetLinePlace() const;
+    // Puts the line of a polyline's segment where its end points are now; true when it wasn't there.
+    bool FollowEnds();
 
 private:
+    Geo2DLine lineThrough(const Geo2DPoint& start, const Geo2DPoint& end) const;
+
     DPKHandle ends_[2];
     int32_t orientation_;
     DPKInPlace<DPKIntLine> line_;

@@ -5,6 +5,7 @@
 // depends on it. The values that a solve finds are carried down the tree into the global frame and written back, and
 // then every constraint is judged by the written geometry.
 
+#include "solver/api/DPKExtSegment.h"
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKClusterTree.h"
@@ -50,6 +51,7 @@ int DPKExtContext::ApplyChanges() {
     if (solveMode_ & FirstPass) {
         if (lastPass_ == SecondPass) SetPending(DPKPending::Structure | DPKPending::Values);
         result = pass(true);
+        if (result == DPKDone && !(Status() & DPKStatus::Satisfied)) result = changeSides();
         if (result == DPKDone && (Status() & DPKStatus::Satisfied)) {
             lastPass_ = FirstPass;
             return DPKDone;
@@ -70,7 +72,33 @@ int DPKExtContext::ApplyChanges() {
     return result == DPKRejected ? DPKDone : result;
 }
 
-int DPKExtContext::pass(bool clustering) {
+// A circle touches a line on the side where it was drawn, and equal distances keep their signs. Where that can't be, the
+// rest is solved without such constraints first: they begin on the side where it leads.
+int DPKExtContext::changeSides() {
+    std::vector<DPKExtConstraint*> sided;
+    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        if (constraint.KeepsSide() && !constraint.IsLeftToRigidSet()) sided.push_back(&constraint);
+    });
+    if (sided.empty()) return DPKDone;
+
+    restoreParams();
+    SetPending(DPKPending::Structure | DPKPending::Values);
+    leftOut_ = sided;
+    int result = pass(true);
+    leftOut_.clear();
+    SetPending(DPKPending::Structure | DPKPending::Values);
+    if (result == DPKDone) {
+        if (Status() & DPKStatus::Satisfied)
+            for (DPKExtConstraint* constraint : sided) constraint->InitFromGeometry();
+        else
+            restoreParams();
+        result = pass(true, false);
+    }
+    if (result == DPKStopped) restoreParams();
+    return result;
+}
+
+int DPKExtContext::pass(bool clustering, bool forgetChanges) {
     Options().clustering = clustering;
     if (PollAbort()) return DPKStopped;
     ClearStatusBits(SolveBits);
@@ -85,7 +113,7 @@ int DPKExtContext::pass(bool clustering) {
     if (result == DPKStopped && !ModelCluster()->Dependencies().empty()) restoreParams();
     if (result != DPKDone && result != DPKNotSolved) return result;
     place();
-    if (writeBack(true)) {
+    if (writeBack(forgetChanges)) {
         ClearStatusBits(DPKStatus::Violated);
         SetStatusBits(DPKStatus::Satisfied);
     } else {
@@ -213,6 +241,10 @@ void DPKExtContext::leaveToRigidSets() {
     };
     leaveThoseOf(*defaultRigidSet_);
     forEachObject<DPKExtRigidSet>(leaveThoseOf);
+    for (DPKExtConstraint* constraint : leftOut_) {
+        constraint->LeaveToRigidSet(true);
+        isAnyLeft = records_[constraint->GetHandle()].isLeftToRigidSet = true;
+    }
 
     // What they share with others stays in the model.
     if (isAnyLeft)
@@ -267,6 +299,7 @@ bool DPKExtContext::liesInRigidSet(DPKIntConstraint& constraint) {
 
 int DPKExtContext::refreshEdited() {
     if (isGeometryEdited_) {
+        moveSegmentsWithEnds();
         defaultRigidSet_->RefreshCluster();
         forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.RefreshCluster(); });
         isGeometryEdited_ = false;
@@ -276,6 +309,16 @@ int DPKExtContext::refreshEdited() {
             if (const int refused = constraint->InitFromGeometry()) return refused;
     for (DPKExtConstraint* constraint : std::exchange(edited_, {})) constraint->SetEdited(false);
     return DPKDone;
+}
+
+// A polyline's lines go where its points were moved: solved as they stand, they would pull the points back.
+void DPKExtContext::moveSegmentsWithEnds() {
+    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
+        if (records_[handle].kind != DPK_SEGMENT) continue;
+        auto& segment = static_cast<DPKExtSegment&>(*GetObject(handle));
+        if (!segment.FollowEnds()) continue;
+        for (DPKExtConstraint* constraint : segment.GetConstraints()) RefreshBeforeSolve(*constraint);
+    }
 }
 
 int DPKExtContext::solveRoot() {
@@ -382,5 +425,6 @@ bool DPKExtContext::judgeRigidSets() {
 
 void DPKExtContext::restoreParams() {
     forEachObject<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.RestoreParams(); });
+    moveSegmentsWithEnds();
     forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) { constraint.InitFromGeometry(); });
 }

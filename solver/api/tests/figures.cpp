@@ -203,6 +203,30 @@ TEST_F(Figures, CircleGoesToTheSideItIsToldTo) {
     EXPECT_NEAR(Offset(circle, ground), -1, 2e-6);
 }
 
+// Nothing but the drawing says on which side of a line they lie.
+TEST_F(Figures, ValuesCanAskForTheOtherSide) {
+    const DPKHandle ground = Line(0, 0, 1, 0), origin = FixedPoint(0, 0), circle = Circle(3, 1.2, 1);
+    DPKCreateFixation(context, ground);
+    DPKCreateTangency(context, circle, ground);
+    DPKCreateRadius(context, 1, circle);
+    const DPKHandle centre = Point(3, 1), image = Point(5, 1), off = DPKCreateVerticalDistance(context, 1, origin, centre);
+    DPKCreateConcentric(context, circle, centre);
+    DPKCreateEqualDistance(context, centre, ground, image, ground);
+    const DPKHandle imageOff = DPKCreateVerticalDistance(context, 1, origin, image);
+    for (const double side : {1, -1, 1}) {
+        Edit(off, 0, side);
+        ExpectSolved();
+        EXPECT_NEAR(Offset(circle, ground), side, 2e-6);
+        EXPECT_NEAR(Y(image), 1, 2e-6);
+    }
+    Edit(off, 0, 2);
+    EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u) << "the radius is 1";
+    Edit(off, 0, -1);
+    Edit(imageOff, 0, -1);
+    ExpectSolved();
+    EXPECT_NEAR(X(circle), 3, 2e-6);
+}
+
 TEST_F(Figures, CirclesOfOneCentreTouchWhenTheyAreEqual) {
     const DPKHandle a = Circle(0, 0, 1), b = Circle(3, 0, 2);
     DPKCreateConcentric(context, a, b);

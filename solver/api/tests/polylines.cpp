@@ -89,6 +89,20 @@ TEST_F(Polylines, PointsComeAndGo) {
     for (const DPKHandle gone : {middle, end, front}) EXPECT_EQ(DPKGetObjectType(context, gone), 0);
 }
 
+TEST_F(Polylines, EditedPointLeavesTheOthersAlone) {
+    const DPKHandle points[] = {Point(0, 0), Point(4, 0), Point(6, 3)}, tip = Point(4, 0.1);
+    const DPKHandle polyline = Polyline({points[0], points[1], points[2]});
+    DPKCreateIncidence(context, tip, points[1]);
+    ExpectSolved();
+    Edit(tip, 0, 4);
+    Edit(tip, 1, 2);
+    ExpectSolved();
+    ExpectAt(points[0], 0, 0);
+    ExpectAt(points[1], 4, 2);
+    ExpectAt(points[2], 6, 3);
+    ExpectChain(polyline, 3);
+}
+
 TEST_F(Polylines, RigidSetKeepsTheirShape) {
     const DPKHandle points[] = {Point(0, 0), Point(4, 0), Point(4, 3)};
     const DPKHandle polyline = Polyline({points[0], points[1], points[2]}), anchor = FixedPoint(9, 9);
