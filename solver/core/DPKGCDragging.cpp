@@ -1,14 +1,12 @@
 #include "solver/core/DPKGCDragging.h"
 
-#include "solver/foundation/DPKGroups.h"
-
 #include <algorithm>
 
 using Relation = DPKGCFigure::Relation;
 
-DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, double precision,
+DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, int reach, double precision,
                              DPKNumericProblem::AbortCallback abort, void* user)
-    : assembly_(assembly), moved_(moved) {
+    : assembly_(assembly), moved_(moved), reach_(reach) {
     const int objects = assembly.figure_.ObjectCount();
     topOf_.resize(objects);
     for (int i = 0; i < objects; ++i) topOf_[i] = assembly.top(i);
@@ -18,11 +16,15 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         const DPKGCFigure::Constraint& constraint = assembly.constraint(i);
         if (!assembly.surplus_[i] && topOf_[constraint.a] != topOf_[constraint.b]) ties.push_back(i);
     }
+    isDragged_.assign(assembly.givenObjects_, false);
+    for (int object : moved_) isDragged_[spotOf(object)] = true;
     findBodies(ties);
-    std::erase_if(ties, [&](int i) {
-        const DPKGCFigure::Constraint& constraint = assembly.constraint(i);
-        return roles_[topOf_[constraint.a]] == Role::Elsewhere || roles_[topOf_[constraint.b]] == Role::Elsewhere;
-    });
+    // Between objects of which one may move and neither lies beyond those that stay.
+    const auto isPart = [&](int a, int b) {
+        const Role first = roles_[topOf_[a]], second = roles_[topOf_[b]];
+        return first != Role::Elsewhere && second != Role::Elsewhere && (first != Role::Held || second != Role::Held);
+    };
+    std::erase_if(ties, [&](int i) { return !isPart(assembly.constraint(i).a, assembly.constraint(i).b); });
 
     ends_.resize(objects);
     for (int tie : ties) {
@@ -30,9 +32,10 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         note(assembly.constraint(tie).b);
     }
     for (const auto& joint : assembly.joints_)
-        if (roles_[topOf_[joint.objects[0]]] != Role::Elsewhere && roles_[topOf_[joint.objects[1]]] != Role::Elsewhere)
+        if (isPart(joint.objects[0], joint.objects[1]))
             for (int object : joint.objects) note(object);
     for (int object : moved_) note(object);
+    findRestingPoints(ties);
 
     std::size_t capacity = 0;
     for (int body : bodies_) {
@@ -44,31 +47,74 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         else
             roles_[body] = assembly.size_[body] > 1 ? Role::Bar : Role::Alone;
     }
-    if (assembly.held_ >= 0) capacity += 3 * ends_[assembly.held_].size();
+    for (int body : heldBodies_) capacity += 3 * ends_[body].size();
     problem_ = std::make_unique<DPKNumericProblem>(static_cast<unsigned>(capacity), precision, abort, user);
     declare();
     addConstraints(ties);
+    tagRestingPoints(1);
 }
 
-// The dragged bodies and everything that has to follow them.
+void DPKGCDragging::tagRestingPoints(int tag) {
+    for (int point : resting_) {
+        problem_->SetVariableTag(pointAt(point).x, tag);
+        problem_->SetVariableTag(pointAt(point).y, tag);
+    }
+}
+
+// The dragged bodies, what may have to follow them, and what these are tied to.
 void DPKGCDragging::findBodies(const std::vector<int>& ties) {
     const int objects = assembly_.figure_.ObjectCount(), held = assembly_.held_;
-    DPKGroups groups(objects);
-    const auto join = [&](int a, int b) {
-        if (topOf_[a] != held && topOf_[b] != held) groups.Join(topOf_[a], topOf_[b]);
+    std::vector<std::pair<int, int>> links;
+    const auto link = [&](int a, int b) {
+        if (topOf_[a] == held || topOf_[b] == held) return;
+        links.emplace_back(topOf_[a], topOf_[b]);
+        links.emplace_back(topOf_[b], topOf_[a]);
     };
-    for (int tie : ties) join(assembly_.constraint(tie).a, assembly_.constraint(tie).b);
-    for (const auto& joint : assembly_.joints_) join(joint.objects[0], joint.objects[1]);
+    for (int tie : ties) link(assembly_.constraint(tie).a, assembly_.constraint(tie).b);
+    for (const auto& joint : assembly_.joints_) link(joint.objects[0], joint.objects[1]);
+    std::sort(links.begin(), links.end());
 
-    std::vector<char> isDragged(objects, 0);
-    for (int object : moved_)
-        if (topOf_[object] != held) isDragged[groups.Find(topOf_[object])] = true;
     roles_.assign(objects, Role::Elsewhere);
-    if (held >= 0) roles_[held] = Role::Held;
-    for (int body : assembly_.topBodies_) {
-        if (body == held || !isDragged[groups.Find(body)]) continue;
-        roles_[body] = Role::Body;
-        bodies_.push_back(body);
+    if (held >= 0) {
+        roles_[held] = Role::Held;
+        heldBodies_.push_back(held);
+    }
+    const auto enter = [&](int body, Role role, std::vector<int>& bodies) {
+        if (roles_[body] != Role::Elsewhere) return;
+        roles_[body] = role;
+        bodies.push_back(body);
+    };
+    for (int object : moved_) enter(topOf_[object], Role::Body, bodies_);
+    std::size_t next = 0;
+    for (int distance = 1; distance <= reach_ + 1 && next < bodies_.size(); ++distance)
+        for (const std::size_t end = bodies_.size(); next < end; ++next) {
+            auto neighbour = std::lower_bound(links.begin(), links.end(), std::pair(bodies_[next], 0));
+            for (; neighbour != links.end() && neighbour->first == bodies_[next]; ++neighbour)
+                if (distance <= reach_)
+                    enter(neighbour->second, Role::Body, bodies_);
+                else
+                    enter(neighbour->second, Role::Held, heldBodies_);
+        }
+    reachesAll_ = heldBodies_.size() == (held >= 0 ? 1u : 0u);
+}
+
+// A line gives way before the points on it do: who drags one end of it doesn't mean the other. One of these points may
+// be one body with the line. Where much may move, the attempt costs more than it brings.
+void DPKGCDragging::findRestingPoints(const std::vector<int>& ties) {
+    constexpr std::size_t mostBodies = 100;
+    if (bodies_.size() > mostBodies) return;
+    const auto rest = [&](int point) {
+        if (!isDragged_[spotOf(point)]) resting_.push_back(point);
+    };
+    for (int number : ties)
+        if (assembly_.constraint(number).relation == Relation::PointLineDistance) rest(assembly_.constraint(number).a);
+    for (int object = 0; object < static_cast<int>(topOf_.size()); ++object) {
+        const int body = topOf_[object];
+        if (assembly_.figure_.isLine[object] || assembly_.size_[body] != 2 || roles_[body] != Role::Body ||
+            ends_[body].empty() || !assembly_.figure_.isLine[ends_[body][0]])
+            continue;
+        note(object);
+        rest(object);
     }
 }
 
@@ -120,7 +166,7 @@ void DPKGCDragging::declare() {
             }
         }
     };
-    if (assembly_.held_ >= 0) declareEnds(assembly_.held_);
+    for (int body : heldBodies_) declareEnds(body);
     for (int body : bodies_) declareEnds(body);
     for (int body : bodies_) {
         if (roles_[body] != Role::Body) continue;
@@ -197,9 +243,30 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
         }
     }
     if (!anyMoves) return DPKNumericProblem::Solved;
-    const DPKNumericProblem::Result result = problem_->SolveWithObjective();
+    const auto solve = [this] { return reachesAll_ ? problem_->SolveWithObjective() : problem_->ReachTargets(); };
+    DPKNumericProblem::Result result = solve();
+    if (result == DPKNumericProblem::Solved && !resting_.empty() && isStretched()) {
+        tagRestingPoints(0);
+        resting_.clear();
+        result = solve();
+    }
+    if (result == DPKNumericProblem::Solved && !reachesAll_ && isStretched()) result = DPKNumericProblem::NotConverged;
     if (result == DPKNumericProblem::Solved) takeSolution();
     return result;
+}
+
+// Whether something would go much further than what is dragged: then more had better move, each by less.
+bool DPKGCDragging::isStretched() const {
+    constexpr double most = 2;
+    double dragged = 0, following = 0;
+    for (const Unknown& unknown : unknowns_) {
+        if (assembly_.figure_.isLine[unknown.object]) continue;
+        const Geo2DPoint from = placeOf(unknown.object).point;
+        const Geo2DPoint to{problem_->Solution(unknown.first), problem_->Solution(unknown.first + 1)};
+        double& farthest = isDragged_[spotOf(unknown.object)] ? dragged : following;
+        farthest = std::max(farthest, Geo2DPointsDistance(&from, &to));
+    }
+    return dragged > 0 && following > most * dragged;
 }
 
 void DPKGCDragging::takeSolution() {

@@ -4,7 +4,11 @@
 // the inside of a part. A part that is touched in no more than two points is a bar: its pose follows from them, so a
 // strip of thousands of points on a hinge is a problem of one point, and a chain one of its joints.
 //
-// Made once for a drag, since the structure stays the same from step to step.
+// Who drags a point doesn't mean what lies far away: only the parts within a reach move, counted in constraints from the
+// dragged objects, and of these the points on a line stay as long as the line can give way. A drag begins with a short
+// reach, which doubles when the targets can't be met like that.
+//
+// Made once for a drag and a reach, since the structure stays the same from step to step.
 #pragma once
 
 #include "solver/core/DPKGCAssembly.h"
@@ -15,11 +19,15 @@
 class DPKGCDragging {
 public:
     // The objects are numbers of the assembly's figure.
-    DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, double precision,
+    DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, int reach, double precision,
                   DPKNumericProblem::AbortCallback abort, void* user);
 
     bool IsFor(const std::vector<int>& moved) const { return moved_ == moved; }
-    // Moves the parts so that the dragged objects come as near to their targets as the constraints let them.
+    int Reach() const { return reach_; }
+    // Whether nothing would move that doesn't now if the reach were longer.
+    bool ReachesAll() const { return reachesAll_; }
+    // Moves the parts so that the dragged objects come as near to their targets as the constraints let them. Not
+    // converged when that needs a longer reach.
     DPKNumericProblem::Result Move(const std::vector<DPKPlace>& targets);
 
 private:
@@ -31,9 +39,12 @@ private:
 
     void findBodies(const std::vector<int>& ties);
     void note(int object);
+    void findRestingPoints(const std::vector<int>& ties);
+    void tagRestingPoints(int tag);
     void declare();
     void addConstraints(const std::vector<int>& ties);
     void setStart();
+    bool isStretched() const;
     void takeSolution();
 
     int spotOf(int object) const;
@@ -43,9 +54,14 @@ private:
 
     DPKGCAssembly& assembly_;
     std::vector<int> moved_;
+    std::vector<char> isDragged_; // by spot
+    int reach_;
+    bool reachesAll_ = true;
     std::vector<int> topOf_;             // by object
     std::vector<Role> roles_;            // by body
     std::vector<int> bodies_;            // that may move
+    std::vector<int> heldBodies_;        // that others are tied to
+    std::vector<int> resting_;           // points that move only when they must
     std::vector<std::vector<int>> ends_; // the objects of a body that take part
     std::vector<int> firstUnknown_;      // by spot or line, -1 for none
     std::vector<Unknown> unknowns_;

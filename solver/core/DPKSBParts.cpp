@@ -133,12 +133,18 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
         object->Transform(&target, motion);
         targets.push_back(target.place);
     }
-    DPKIntModel* context = cluster.Context();
-    if (!dragging_ || !dragging_->IsFor(moved))
+    const auto reachFor = [&](int reach) {
+        DPKIntModel* context = cluster.Context();
         dragging_ = std::make_unique<DPKGCDragging>(
-            assembly_, moved, context->Precision(),
+            assembly_, moved, reach, context->Precision(),
             [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context);
-    const DPKNumericProblem::Result result = dragging_->Move(targets);
+    };
+    if (!dragging_ || !dragging_->IsFor(moved)) reachFor(1);
+    DPKNumericProblem::Result result = dragging_->Move(targets);
+    while (result == DPKNumericProblem::NotConverged && !dragging_->ReachesAll()) {
+        reachFor(2 * dragging_->Reach());
+        result = dragging_->Move(targets);
+    }
     if (result == DPKNumericProblem::Aborted) return DPKStopped;
     if (result != DPKNumericProblem::Solved) return DPKNotSolved;
     writePlaces(cluster);

@@ -87,7 +87,10 @@ DPKEPObjectiveSolver::DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount,
 
 DPKEPObjectiveSolver::~DPKEPObjectiveSolver() = default;
 
-DPKEPFront::Result DPKEPObjectiveSolver::Solve() {
+DPKEPFront::Result DPKEPObjectiveSolver::Solve() { return Solve(true); }
+DPKEPFront::Result DPKEPObjectiveSolver::Reach() { return Solve(false); }
+
+DPKEPFront::Result DPKEPObjectiveSolver::Solve(bool mayMiss) {
     const std::vector<double> start = system_.Values();
     newton_.SetTolerance(tolerance_);
     bool solved = true;
@@ -97,7 +100,7 @@ DPKEPFront::Result DPKEPObjectiveSolver::Solve() {
         Block constraints = all;
         constraints.equations = {all.equations.begin(), middle};
         constraints.free = constraints.equations.size() < all.unknowns.size();
-        DPKEPNewton::Outcome outcome = SolveComponent(all, constraints, {middle, all.equations.end()});
+        DPKEPNewton::Outcome outcome = SolveComponent(all, constraints, {middle, all.equations.end()}, mayMiss);
         if (outcome == DPKEPNewton::Stopped) {
             system_.SetValues(start.data());
             return DPKEPFront::Aborted;
@@ -108,7 +111,7 @@ DPKEPFront::Result DPKEPObjectiveSolver::Solve() {
 }
 
 DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, const Block& constraints,
-                                                          std::span<const int> targets) {
+                                                          std::span<const int> targets, bool mayMiss) {
     if (!newton_.IsWithinTolerance(newton_.WorstResidual(constraints.equations))) {
         DPKEPNewton::Outcome outcome = newton_.Run(constraints);
         if (outcome != DPKEPNewton::Converged) return outcome;
@@ -118,7 +121,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     DPKEPNewton::Outcome outcome = newton_.RunBriefly(all, true);
     if (outcome != DPKEPNewton::Stuck) return outcome;
     newton_.Undo();
-    return Descend(constraints, targets);
+    return mayMiss ? Descend(constraints, targets) : DPKEPNewton::Stuck;
 }
 
 double DPKEPObjectiveSolver::Sum(std::span<const int> targets) const {

@@ -20,12 +20,16 @@ public:
     void SetTolerance(double tolerance) { tolerance_ = tolerance; }
 
     DPKEPFront::Result Solve();
+    // The same, but not solved as soon as a target can't be reached.
+    DPKEPFront::Result Reach();
 
 private:
     using Block = DPKEPBlockSolver::Block;
     struct Conditions;
 
-    DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets);
+    DPKEPFront::Result Solve(bool mayMiss);
+    DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets,
+                                        bool mayMiss);
     DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);
     DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double& stiffness);
     bool IsSaddle(const Block& constraints, std::span<const int> targets);

@@ -337,7 +337,7 @@ void DPKNumericProblem::SetTarget(int index, double target) {
     dragging_.reset();
 }
 
-DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() {
+DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
     if (!dragging_) {
         dragging_ = Build();
         for (const auto& t : targets_) dragging_->system.AddFunction(t.get());
@@ -348,7 +348,17 @@ DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() {
         dragging_->objectiveSolver->SetTolerance(precision_);
     }
     SetValues(*dragging_);
-    return Finish(*dragging_, dragging_->objectiveSolver->Solve());
+    return *dragging_->objectiveSolver;
+}
+
+DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() {
+    DPKEPObjectiveSolver& solver = PrepareDragging();
+    return Finish(*dragging_, solver.Solve());
+}
+
+DPKNumericProblem::Result DPKNumericProblem::ReachTargets() {
+    DPKEPObjectiveSolver& solver = PrepareDragging();
+    return Finish(*dragging_, solver.Reach());
 }
 
 double DPKNumericProblem::ObjectiveAtStart() const {

@@ -7,6 +7,8 @@
 #include <memory>
 #include <vector>
 
+class DPKEPObjectiveSolver;
+
 // Where the unknowns of a point, a line and a rigid motion stand in a problem. A line is cos*x + sin*y = dist, a
 // motion turns by (cos, sin) and then shifts by (x, y).
 struct EPPointIndices {
@@ -77,6 +79,8 @@ public:
     // Dragging: among all solutions the one nearest to the targets, that is with the least sum of (x_i - target)^2.
     void SetTarget(int index, double target);
     Result SolveWithObjective();
+    // Solved only when every target is met.
+    Result ReachTargets();
     // The sum of squares at the start values.
     double ObjectiveAtStart() const;
 
@@ -105,6 +109,7 @@ private:
     DPKEPPolynomial* NewPolynomial();
     std::unique_ptr<Numerics> Build() const;
     void AddAngles(Numerics& numerics) const;
+    DPKEPObjectiveSolver& PrepareDragging();
     void SetValues(Numerics& numerics);
     void SetLevers(Numerics& numerics) const;
     Result Finish(const Numerics& numerics, int result);

@@ -90,4 +90,41 @@ TEST_F(Dragging, CirclesLinesAndWhatIsFixed) {
     ExpectAt(fixed, 7, 7, 1e-9);
 }
 
+// A profile of lines joined in points, which other programs call a polyline.
+TEST_F(Dragging, LeavesAloneWhatIsNotMeant) {
+    constexpr int count = 40;
+    std::vector<DPKHandle> corners, sides;
+    for (int i = 0; i < count; ++i) corners.push_back(Point(3 * i, i % 2));
+    for (int i = 0; i + 1 < count; ++i) {
+        sides.push_back(Line(3 * i, i % 2, 3, i % 2 ? -1 : 1));
+        DPKCreateIncidence(context, corners[i], sides[i]);
+        DPKCreateIncidence(context, corners[i + 1], sides[i]);
+    }
+    ExpectSolved();
+    const auto expectOthersUnmoved = [&](int first, int last) {
+        for (int i = 0; i < count; ++i)
+            if (i < first || i > last) {
+                SCOPED_TRACE(i);
+                EXPECT_NEAR(X(corners[i]), 3 * i, 1e-9);
+                EXPECT_NEAR(Y(corners[i]), i % 2, 1e-9);
+            }
+    };
+    ASSERT_EQ(Drag(corners[0], -1, 2), DPK_OK);
+    ExpectAt(corners[0], -1, 2);
+    expectOthersUnmoved(0, 0);
+    ASSERT_EQ(Drag(corners[0], 1, -2), DPK_OK);
+    ASSERT_EQ(Drag(corners[20], 1, 1), DPK_OK);
+    ExpectAt(corners[20], 61, 1);
+    expectOthersUnmoved(20, 20);
+
+    // The next corner has to follow, but no more than that.
+    ASSERT_EQ(Drag(corners[20], -1, -1), DPK_OK);
+    DPKCreateDistance(context, std::sqrt(10.0), corners[20], corners[21]);
+    ExpectSolved();
+    for (int step = 0; step < 10; ++step) ASSERT_EQ(Drag(corners[20], 0.1, 0.1), DPK_OK);
+    ExpectAt(corners[20], 61, 1);
+    EXPECT_NEAR(Distance(corners[20], corners[21]), std::sqrt(10.0), 2e-6);
+    expectOthersUnmoved(20, 21);
+}
+
 } // namespace
