@@ -33,6 +33,8 @@ CPERTChartView::CPERTChartView()
         focusLink(dynamic_cast<CPERTLink*>(item));
     };
     canvas_->onResize = [this] { key_->placeInCorner(); };
+    for (const QScrollBar* bar : {canvas_->horizontalScrollBar(), canvas_->verticalScrollBar()})
+        connect(bar, &QScrollBar::valueChanged, this, [this] { key_->stay(); });
     canvas_->getTip = [this](const QPoint& place) -> QString {
         QGraphicsItem* item = getSession() ? canvas_->itemAt(place) : nullptr;
         if (const auto* box = dynamic_cast<const CPERTVertex*>(item))

@@ -47,13 +47,17 @@ void CPERTTamrel::paintEvent(QPaintEvent*) {
 
 void CPERTTamrel::placeInCorner() {
     constexpr int margin = 10;
-    moveInside(movedByUser_ ? pos() : QPoint(parentWidget()->width() - width() - margin, margin));
+    moveInside(movedByUser_ ? place_ : QPoint(parentWidget()->width() - width() - margin, margin));
 }
 
 void CPERTTamrel::moveInside(const QPoint& place) {
     const QSize room = parentWidget()->size() - size();
-    move(std::clamp(place.x(), 0, std::max(room.width(), 0)), std::clamp(place.y(), 0, std::max(room.height(), 0)));
+    place_ = {std::clamp(place.x(), 0, std::max(room.width(), 0)),
+              std::clamp(place.y(), 0, std::max(room.height(), 0))};
+    move(place_);
 }
+
+void CPERTTamrel::stay() { move(place_); }
 
 void CPERTTamrel::mousePressEvent(QMouseEvent* event) {
     grip_ = event->pos();
@@ -88,7 +92,7 @@ void CPERTTamrel::keyPressEvent(QKeyEvent* event) {
         moveInside(pos() + QPoint(0, step));
         break;
     case Qt::Key_Escape:
-        move(*movedFrom_);
+        moveInside(*movedFrom_);
         [[fallthrough]];
     case Qt::Key_Return:
     case Qt::Key_Enter:

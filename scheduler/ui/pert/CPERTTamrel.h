@@ -11,6 +11,7 @@ public:
 
     void fitSize();       // after a change of the classes
     void placeInCorner(); // unless the user has moved it
+    void stay();          // after the chart below was scrolled
     void beginMove();     // by the arrow keys, until Enter or Escape
 
 protected:
@@ -24,6 +25,7 @@ private:
     void moveInside(const QPoint& place);
 
     const CPERTLinkFactory& factory_;
+    QPoint place_;
     QPoint grip_;
     std::optional<QPoint> movedFrom_;
     bool movedByUser_ = false;

@@ -1,12 +1,14 @@
 // The PERT chart: what it shows of a project, where its layouters put the boxes, and how one works with it.
 
 #include "scheduler/ui/pert/CPERTChartView.h"
+#include "scheduler/ui/pert/CPERTTamrel.h"
 #include "scheduler/ui/pert/commands.h"
 #include "scheduler/ui/tests/support/Program.h"
 
 #include <QGraphicsView>
 #include <QPainter>
 #include <QPrinter>
+#include <QScrollBar>
 
 namespace {
 
@@ -207,6 +209,17 @@ TEST_F(PERT, NewBoxesStandBesideTheOthers) {
         EXPECT_EQ(chart->getBoxes().size(), std::size_t(project->getJobs().getCount()) + 1);
         EXPECT_TRUE(standClear());
     }
+
+    // The key stays where it is while the chart is scrolled.
+    CPERTTamrel* key = nullptr;
+    for (auto* child : chart->getCanvas()->findChildren<QWidget*>())
+        if (!key) key = dynamic_cast<CPERTTamrel*>(child);
+    ASSERT_TRUE(key);
+    const QPoint before = key->pos();
+    QScrollBar& bar = *qobject_cast<QGraphicsView*>(chart->getCanvas()->parentWidget())->horizontalScrollBar();
+    bar.setValue(bar.maximum());
+    EXPECT_GT(bar.value(), 0);
+    EXPECT_EQ(key->pos(), before);
 }
 
 TEST_F(PERT, GoesInAndOutAndBack) {
