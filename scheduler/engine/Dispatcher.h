@@ -25,7 +25,7 @@ private:
     const boxarith::env* const environment_;
     std::vector<Job> jobs_;
 
-    boxarith::int_ival Value(unsigned variable) const { return uir_addr_get_int(uir_get_value(model_, variable)); }
+    boxarith::int_ival Value(unsigned variable) const { return RangeOf(model_, variable); }
     bool Fix(unsigned variable, int value) const;
     bool Choose(unsigned choice, unsigned finish) const;
 };

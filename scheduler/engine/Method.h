@@ -5,7 +5,7 @@
 #include <memory>
 #include <utility>
 
-// Owners of what the solver hands out.
+// Owners of what the solver hands out, and short ways to ask it.
 
 struct FreeTable {
     void operator()(uir_table* table) const { uir_free_val_tbl(table); }
@@ -33,6 +33,11 @@ public:
 private:
     unsigned handle_ = 0;
 };
+
+// What the model's current values leave of an integer or a choice.
+inline boxarith::int_ival RangeOf(unsigned model, unsigned variable) {
+    return uir_addr_get_int(uir_get_value(model, variable));
+}
 
 // Narrows the model's current values. False: they contradict it, or the solver was stopped.
 inline bool Propagate(unsigned model, const boxarith::env* environment) {

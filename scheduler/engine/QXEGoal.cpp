@@ -18,8 +18,7 @@ QXEMinimizeJobDuration::QXEMinimizeJobDuration(QXEJob* job, QXEScheduler* schedu
 unsigned QXEMaximize::Generate(unsigned model) {
     if (!GetVariable()) return 0;
     const Nodes nodes{model};
-    const unsigned scope = uir_get_scope(model, uir_get_main_system(model));
-    const unsigned negated = uir_scope_create_var(model, scope, "", GetVariable()->Kind());
+    const unsigned negated = nodes.variable(GetVariable()->Kind());
     const unsigned value = uir_create_unary_op(model, op_minus, GetVariable()->GetVarHandle());
     nodes.require(nodes.apply(op_equal, negated, value));
     return negated;

@@ -251,47 +251,6 @@ unsigned QXEQuantityResourceUsage::UsedNode(unsigned model) const {
     return pool_ ? pool_->ChosenNode(model, chosen_) : 0;
 }
 
-namespace {
-
-// variable = what the usage takes
-class ConsumptionValue : public QXEConstraint {
-public:
-    ConsumptionValue(QXEVariable* variable, const QXEQuantityResourceUsage* usage, bool perTime,
-                     QXEScheduler* scheduler)
-        : QXEConstraint(scheduler), variable_(variable), usage_(usage), perTime_(perTime) {}
-
-    QXEConstraint* Clone() const override { return new ConsumptionValue(*this); }
-    using QXEConstraint::Relink;
-    void Relink(QXEVariable* from, QXEVariable* to) override {
-        if (variable_ == from) variable_ = to;
-    }
-
-protected:
-    unsigned Build(unsigned model) override {
-        const Nodes nodes{model};
-        unsigned value = usage_->AmountNode(model, 0, perTime_);
-        if (const unsigned used = usage_->UsedNode(model)) value = nodes.apply(op_times, used, value);
-        return nodes.apply(op_equal, variable_->GetVarHandle(), value);
-    }
-
-private:
-    QXEVariable* variable_;
-    const QXEQuantityResourceUsage* usage_;
-    bool perTime_;
-};
-
-} // namespace
-
-QXEVariable* QXEQuantityResourceUsage::Variable(QXEVariable*& variable, bool perTime) {
-    const bool plain = !units_ && !pool_ && (perTime || type_ != consumedPerTime || !job_);
-    if (plain) return amount_;
-    if (!variable) {
-        variable = new QXERealVariable("", GetScheduler());
-        new ConsumptionValue(variable, this, perTime, GetScheduler());
-    }
-    return variable;
-}
-
 boxarith::real_ival QXEQuantityResourceUsage::Value() const {
     if (pool_ && !pool_->HasChosen(chosen_)) return {0, 0};
     boxarith::real_ival value;

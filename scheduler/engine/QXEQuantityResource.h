@@ -85,12 +85,8 @@ public:
 
     bool IsConditional() const { return pool_ || units_; }
 
-    // What the job takes in all, and for each unit of time (null for other types), as variables.
-    QXEVariable* GetConsumption() { return Variable(total_, false); }
-    QXEVariable* GetConsumptionPerTime() { return type_ == consumedPerTime ? Variable(perTime_, true) : nullptr; }
-    void Reset() override { total_ = perTime_ = nullptr; }
-
-    // The same as nodes, times `scale`, as if the resource were chosen; and whether it is (0: always).
+    // What the job takes in all, or for each unit of time, as a node: times `scale`, as if the resource were chosen.
+    // And whether it is (0: always).
     unsigned AmountNode(unsigned model, int scale, bool perTime) const;
     unsigned UsedNode(unsigned model) const;
 
@@ -102,8 +98,6 @@ private:
     QXEVariable* units_ = nullptr;
     QXEPoolUsage* pool_ = nullptr;
     const QXEResource* chosen_ = nullptr;
-    QXEVariable *total_ = nullptr, *perTime_ = nullptr; // made when first asked for
 
-    QXEVariable* Variable(QXEVariable*& variable, bool perTime);
     boxarith::real_ival Value() const; // the amount times the units, if chosen
 };

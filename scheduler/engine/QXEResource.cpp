@@ -60,12 +60,28 @@ void QXEResource::PreGenerate() {
     GetScheduler()->GetMainJob()->GetDuration()->Narrow(int(least), largest);
 }
 
+namespace {
+
+struct User {
+    const QXEJob* job;
+    uir_task task;
+};
+
+// A job has a resource once: directly or by one of its choices.
+void requireOnce(const Nodes& nodes, std::vector<User> users) {
+    std::stable_sort(users.begin(), users.end(), [](const User& a, const User& b) { return QXEOrder{}(a.job, b.job); });
+    for (std::size_t i = 0; i < users.size(); ++i)
+        for (std::size_t j = i + 1; j < users.size() && users[j].job == users[i].job; ++j) {
+            const unsigned a = users[i].task.used, b = users[j].task.used;
+            const unsigned both = a && b ? nodes.apply(op_and, a, b) : a ? a : b;
+            nodes.require(uir_create_unary_op(nodes.model, op_not, both));
+        }
+}
+
+} // namespace
+
 void QXEResource::Generate(unsigned model) {
     const Nodes nodes{model};
-    struct User {
-        const QXEJob* job;
-        uir_task task;
-    };
     std::vector<User> alone, sharing;
     const auto add = [&](const QXEJob* job, bool exclusive, unsigned used) {
         uir_task task = job->Task();
@@ -76,16 +92,9 @@ void QXEResource::Generate(unsigned model) {
     for (const QXEResourcePool* pool : pools_)
         for (QXEPoolUsage* usage : pool->GetUsages())
             add(usage->GetJob(), usage->IsExclusive(), usage->ChosenNode(model, this));
-
-    // A job has a resource once: directly or by one of its choices.
     std::vector<User> all = alone;
     all.insert(all.end(), sharing.begin(), sharing.end());
-    std::stable_sort(all.begin(), all.end(), [](const User& a, const User& b) { return QXEOrder{}(a.job, b.job); });
-    for (std::size_t i = 0; i < all.size(); ++i)
-        for (std::size_t j = i + 1; j < all.size() && all[j].job == all[i].job; ++j) {
-            const unsigned a = all[i].task.used, b = all[j].task.used;
-            nodes.require(uir_create_unary_op(model, op_not, a && b ? nodes.apply(op_and, a, b) : a ? a : b));
-        }
+    requireOnce(nodes, std::move(all));
 
     if (alone.empty()) return;
     std::vector<uir_task> tasks;

@@ -42,10 +42,6 @@ unsigned QXEScheduler::Register(QXEObject* object) {
     return unsigned(objects_.size());
 }
 
-QXEObject* QXEScheduler::GetQXEObject(unsigned id) const {
-    return id > 0 && id <= objects_.size() ? objects_[id - 1] : nullptr;
-}
-
 void QXEScheduler::CloseModel() {
     search_.reset();
     if (shown_) uir_free_val_tbl(std::exchange(shown_, nullptr));
@@ -145,8 +141,7 @@ int QXEScheduler::Generate() {
     for (QXEGoal* goal : goals)
         if (const unsigned objective = goal->Generate(uir_)) objectives_.push_back(objective);
     const Nodes nodes{uir_};
-    nothing_ = uir_scope_create_var(uir_, uir_get_scope(uir_, uir_get_main_system(uir_)), "", kind_integer);
-    nodes.require(nodes.apply(op_equal, nothing_, nodes.number(0)));
+    nothing_ = nodes.whole(nodes.number(0));
     if (!uir_get_error(uir_)) return 0;
     PostRefusal(); // a statement doesn't fit its variables
     return 1;
@@ -197,13 +192,12 @@ SolutionState QXEScheduler::SkipToNextSolution() {
     if (!search_) {
         if (option_ == soNarrowed && !HasDecisions()) return ssNotStarted;
         SearchTask task = MakeTask();
-        // The choice of resources is best left for later.
-        const bool guided = (heuristics_ & hJobShop) || !Choices().empty();
-        if (!MinimisesLength())
+        if (!MinimisesLength()) {
             task.length = mainJob_->GetFinish()->GetVarHandle();
-        else if (guided)
+        } else if ((heuristics_ & hJobShop) || !Choices().empty()) { // the choice of resources is best left for later
             task.guide = ShopGuide::Find(*this);
-        if (MinimisesLength() && guided && !task.guide) task.jobs = JobsToDispatch();
+            if (!task.guide) task.jobs = JobsToDispatch();
+        }
         if (task.guide && !task.guide->shortest) patience_ = std::chrono::steady_clock::now() + lastMoment;
         search_ = std::make_unique<SolutionSearch>(std::move(task));
     }
@@ -212,8 +206,8 @@ SolutionState QXEScheduler::SkipToNextSolution() {
 
 // Whether the first goal is the project's end, counted from 0.
 bool QXEScheduler::MinimisesLength() const {
-    const uir_value* start = uir_get_value(uir_, mainJob_->GetStart()->GetVarHandle());
-    return !objectives_.empty() && uir_addr_get_int(start) == boxarith::int_ival{0, 0} &&
+    const boxarith::int_ival start = RangeOf(uir_, mainJob_->GetStart()->GetVarHandle());
+    return !objectives_.empty() && start == boxarith::int_ival{0, 0} &&
            (objectives_[0] == mainJob_->GetDuration()->GetVarHandle() ||
             objectives_[0] == mainJob_->GetFinish()->GetVarHandle());
 }
@@ -244,9 +238,7 @@ std::vector<Dispatcher::Job> QXEScheduler::JobsToDispatch() const {
 
 // Twice the time that all jobs take one after the other.
 int QXEScheduler::AmpleLength() const {
-    const auto range = [this](const QXEVariable* variable) {
-        return uir_addr_get_int(uir_get_value(uir_, variable->GetVarHandle()));
-    };
+    const auto range = [this](const QXEVariable* variable) { return RangeOf(uir_, variable->GetVarHandle()); };
     constexpr int known = 1'000'000'000; // beyond it a duration is open
     std::int64_t length = range(mainJob_->GetFinish()).low;
     for (const QXEJob* job : jobs) {
@@ -288,48 +280,45 @@ SearchTask QXEScheduler::MakeTask() {
 }
 
 bool QXEScheduler::IsOrderOpen(const uir_task& a, const uir_task& b) const {
-    const auto range = [this](unsigned variable) { return uir_addr_get_int(uir_get_value(uir_, variable)); };
-    return range(a.finish).high > range(b.start).low && range(b.finish).high > range(a.start).low;
+    return RangeOf(uir_, a.finish).high > RangeOf(uir_, b.start).low &&
+           RangeOf(uir_, b.finish).high > RangeOf(uir_, a.start).low;
 }
 
 // Whether there is anything that narrowed solutions decide, though it may have one answer only.
 bool QXEScheduler::HasDecisions() const { return !objectives_.empty() || !machines_.empty() || !Choices().empty(); }
 
-// For each two tasks of a machine a boolean tells which comes first: with the choices these are the decisions that a
-// narrowed solution makes. Nothing: stopped.
-std::optional<std::vector<unsigned>> QXEScheduler::MakeOrders() {
+// A boolean that tells which of two tasks of a machine comes first.
+unsigned QXEScheduler::MakeOrder(const uir_task& a, const uir_task& b) {
     const Nodes nodes{uir_};
-    const unsigned scope = uir_get_scope(uir_, uir_get_main_system(uir_));
-    const auto before = [&](const uir_task& a, const uir_task& b) {
-        return nodes.apply(op_less_equal, a.finish, b.start);
-    };
-    const auto mayBeEmpty = [this](const uir_task& task) {
-        return uir_addr_get_int(uir_get_value(uir_, task.duration)).low <= 0;
-    };
+    const unsigned aFirst = nodes.variable(kind_boolean);
+    const auto mayBeEmpty = [this](const uir_task& task) { return RangeOf(uir_, task.duration).low <= 0; };
+    if (!a.used && !b.used && (!mayBeEmpty(a) || !mayBeEmpty(b))) {
+        const unsigned bFirst = uir_create_unary_op(uir_, op_not, aFirst);
+        nodes.require(uir_create_precedence(uir_, a.finish, 0, b.start, aFirst));
+        nodes.require(uir_create_precedence(uir_, b.finish, 0, a.start, bFirst));
+        return aFirst;
+    }
+    const unsigned ab = nodes.apply(op_less_equal, a.finish, b.start),
+                   ba = nodes.apply(op_less_equal, b.finish, a.start);
+    const unsigned either = nodes.apply(op_and, ab, ba);
+    unsigned apart = 0; // tasks that don't take part have one order only
+    for (const unsigned used : {a.used, b.used})
+        if (used) apart = nodes.join(op_or, apart, uir_create_unary_op(uir_, op_not, used));
+    nodes.require(nodes.join(op_or, apart, nodes.apply(op_implies, aFirst, ab)));
+    nodes.require(nodes.apply(op_or, aFirst, ba));
+    // So have empty ones at the same moment.
+    nodes.require(nodes.apply(op_implies, apart ? nodes.apply(op_or, apart, either) : either, aFirst));
+    return aFirst;
+}
+
+// With the choices, the orders are the decisions that a narrowed solution makes. Nothing: stopped.
+std::optional<std::vector<unsigned>> QXEScheduler::MakeOrders() {
     std::vector<unsigned> decisions = Choices();
     for (const std::vector<uir_task>& machine : machines_)
         for (std::size_t i = 0; i < machine.size(); ++i) {
             if (RunAbortProc()) return {};
-            for (std::size_t j = i + 1; j < machine.size(); ++j) {
-                const uir_task &a = machine[i], &b = machine[j];
-                if (!IsOrderOpen(a, b)) continue;
-                const unsigned aFirst = uir_scope_create_var(uir_, scope, "", kind_boolean);
-                decisions.push_back(aFirst);
-                if (!a.used && !b.used && (!mayBeEmpty(a) || !mayBeEmpty(b))) {
-                    const unsigned bFirst = uir_create_unary_op(uir_, op_not, aFirst);
-                    nodes.require(uir_create_precedence(uir_, a.finish, 0, b.start, aFirst));
-                    nodes.require(uir_create_precedence(uir_, b.finish, 0, a.start, bFirst));
-                    continue;
-                }
-                const unsigned ab = before(a, b), ba = before(b, a), either = nodes.apply(op_and, ab, ba);
-                unsigned apart = 0; // tasks that don't take part have one order only
-                for (const unsigned used : {a.used, b.used})
-                    if (used) apart = nodes.join(op_or, apart, uir_create_unary_op(uir_, op_not, used));
-                nodes.require(nodes.join(op_or, apart, nodes.apply(op_implies, aFirst, ab)));
-                nodes.require(nodes.apply(op_or, aFirst, ba));
-                // So have empty ones at the same moment.
-                nodes.require(nodes.apply(op_implies, apart ? nodes.apply(op_or, apart, either) : either, aFirst));
-            }
+            for (std::size_t j = i + 1; j < machine.size(); ++j)
+                if (IsOrderOpen(machine[i], machine[j])) decisions.push_back(MakeOrder(machine[i], machine[j]));
         }
     uir_unfold(uir_, env_);
     return decisions;

@@ -62,7 +62,6 @@ public:
     // one.
     unsigned Register(QXEObject* object); // answers its number
     void Deregister(unsigned id) { objects_[id - 1] = nullptr; }
-    QXEObject* GetQXEObject(unsigned id) const; // null: none
     bool IsClosing() const { return closing_; }
 
     // What takes part in the model.
@@ -126,6 +125,7 @@ private:
     bool MinimisesLength() const;
     bool HasDecisions() const;
     bool IsOrderOpen(const uir_task& a, const uir_task& b) const;
+    unsigned MakeOrder(const uir_task& a, const uir_task& b);
     std::optional<std::vector<unsigned>> MakeOrders();
     int AmpleLength() const;
     std::vector<Dispatcher::Job> JobsToDispatch() const;

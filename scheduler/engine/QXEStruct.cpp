@@ -6,7 +6,7 @@
 // ---- structures
 
 QXEStruct::QXEStruct(const char* name, QXEScheduler* scheduler) : QXENamedObject(name, scheduler) {
-    if (GetName().empty()) QXENamedObject::SetName(("Struct" + std::to_string(GetId())).c_str());
+    if (GetName().empty()) QXEStruct::SetName(nullptr);
 }
 
 std::string QXEStruct::SlotName(std::size_t index) const {

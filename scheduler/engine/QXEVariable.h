@@ -20,7 +20,6 @@ public:
 
     // The name for free-hand texts. Equal ones are no harm: the model is built by handles.
     void SetSolverName(const std::string& name) { solverName_ = name; }
-    const std::string& GetSolverName() const { return solverName_; }
     std::string GenerateName() const; // only letters, digits and '_'
 
     virtual int Create(); // declares it in the solver's model, once

@@ -136,7 +136,7 @@ bool SolutionSearch::FollowGuide() {
     const unsigned length = task_.objectives[0];
     const ShopGuide& guide = *task_.guide;
     Use(root_);
-    const boxarith::int_ival known = uir_addr_get_int(uir_get_value(task_.model, length));
+    const boxarith::int_ival known = RangeOf(task_.model, length);
     if (guide.shortest && known.low < guide.length)
         uir_addr_set_int(uir_get_value(task_.model, length), guide.length, known.high);
     root_ = Current();

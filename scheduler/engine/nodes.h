@@ -12,12 +12,14 @@ struct Nodes {
     unsigned apply(unsigned operation, unsigned a, unsigned b) const {
         return uir_create_binary_op(model, operation, a, b);
     }
+    unsigned variable(uir_kind kind) const {
+        return uir_scope_create_var(model, uir_get_scope(model, uir_get_main_system(model)), "", kind);
+    }
     // A whole number that equals the value: for times and amounts.
     unsigned whole(unsigned value) const {
-        const unsigned scope = uir_get_scope(model, uir_get_main_system(model));
-        const unsigned variable = uir_scope_create_var(model, scope, "", kind_integer);
-        require(apply(op_equal, variable, value));
-        return variable;
+        const unsigned equal = variable(kind_integer);
+        require(apply(op_equal, equal, value));
+        return equal;
     }
     // Joins one more operand to a chain that may still be empty (0).
     unsigned join(unsigned operation, unsigned chain, unsigned next) const {

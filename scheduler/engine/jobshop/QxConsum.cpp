@@ -6,26 +6,18 @@
 #include <cmath>
 #include <cstdio>
 
-namespace {
-
-unsigned newVariable(unsigned model) {
-    return uir_scope_create_var(model, uir_get_scope(model, uir_get_main_system(model)), "", kind_integer);
-}
-
-} // namespace
-
 QxConsum::QxConsum(int count, const int* durations, int direction)
     : direction_(direction),
       environment_(boxarith::env_create(1e-4)),
       model_(uir_create()),
-      end_(newVariable(model_)),
-      nothing_(newVariable(model_)),
+      end_(Nodes{model_}.variable(kind_integer)),
+      nothing_(Nodes{model_}.variable(kind_integer)),
       earliest_(std::size_t(count)) {
     const Nodes nodes{model_};
     nodes.require(nodes.apply(op_equal, nothing_, nodes.number(0)));
     for (int i = 0; i < count; ++i) {
         const int duration = std::max(durations[i], 0);
-        const unsigned start = newVariable(model_), length = nodes.number(duration);
+        const unsigned start = nodes.variable(kind_integer), length = nodes.number(duration);
         jobs_.push_back({duration, {start, length, nodes.apply(op_plus, start, length), 0, 0}});
         latest_.push_back(horizon_ - duration);
         nodes.require(uir_create_precedence(model_, start, duration, end_, 0));

@@ -71,7 +71,7 @@ private:
 
 std::optional<ShopGuide> ShopGuide::Find(QXEScheduler& scheduler) {
     const auto value = [&scheduler](const QXEVariable* variable) {
-        return uir_addr_get_int(uir_get_value(scheduler.GetUir(), variable->GetVarHandle()));
+        return RangeOf(scheduler.GetUir(), variable->GetVarHandle());
     };
     JobNumbers numbers;
     for (const QXEJob* job : scheduler.jobs) {
