@@ -93,18 +93,24 @@ CPERTJob::CPERTJob(CPERTChartView& chart, IQXJob& job) : CPERTVertex(chart, job)
 void CPERTJob::refresh() {
     const IQXJob* job = getJob();
     if (!job) return;
-    const QFontMetrics text(chart_.getLook().font), caption(chart_.getLook().captionFont);
-    name_ = nameOf(job);
     hasNested_ = job->getJobs().getCount() > 0;
     isMain_ = job->isMainJob();
-    rows_.clear();
+    std::vector<Row> rows;
+    for (const IQXSlot& slot : job->getSlots())
+        rows.push_back({nameOf(&slot), chart_.getSession()->getValueText(slot, chart_.getSolution())});
+    const QString name = nameOf(job);
+    const QFont& font = chart_.getLook().font;
+    if (name == name_ && rows == rows_ && font == measuredFont_) return update(); // measuring takes longest
+    name_ = name;
+    rows_ = std::move(rows);
+    measuredFont_ = font;
+
+    const QFontMetrics text(font), caption(chart_.getLook().captionFont);
     int widestValue = 0;
     nameWidth_ = 0;
-    for (const IQXSlot& slot : job->getSlots()) {
-        Row row{nameOf(&slot), chart_.getSession()->getValueText(slot, chart_.getSolution())};
+    for (const Row& row : rows_) {
         nameWidth_ = std::max(nameWidth_, text.horizontalAdvance(row.name) + 8);
         widestValue = std::max(widestValue, text.horizontalAdvance(row.value) + 8);
-        rows_.push_back(std::move(row));
     }
     captionHeight_ = std::max(caption.height() + 4, 20);
     rowHeight_ = text.height() + 3;

@@ -85,11 +85,13 @@ protected:
 private:
     struct Row {
         QString name, value;
+        bool operator==(const Row&) const = default;
     };
     QRect getButton() const;
 
     QString name_;
     std::vector<Row> rows_;
+    QFont measuredFont_;
     bool hasNested_ = false, isMain_ = false;
     int captionHeight_ = 20, rowHeight_ = 18;
     int naturalWidth_ = 0, nameWidth_ = 0;
