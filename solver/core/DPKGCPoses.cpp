@@ -74,7 +74,7 @@ void DPKGCPoses::numberColumns() {
     for (const Body& body : bodies_) {
         const int columns = body.freedom == Held ? 0 : body.freedom == AlongNormal ? 1 : 2;
         shiftColumn_.push_back(columns ? static_cast<int>(scale_.size()) : -1);
-        scale_.insert(scale_.end(), columns, 1 / std::sqrt(std::max(1.0, body.weight)));
+        scale_.insert(scale_.end(), columns, 1 / std::sqrt(std::max(1e-6, body.weight)));
         if (body.turnGroup >= 0) inertia[body.turnGroup] += body.inertia;
     }
     turnColumn_.resize(groups);

@@ -221,8 +221,11 @@ void DPKGCAssembly::addPoseBody(int body, const Geo2DDirection& turn, const Geo2
     pose.centre = start;
     pose.freedom = isLineAlone ? DPKGCPoses::AlongNormal : DPKGCPoses::Free;
     pose.turnGroup = turnGroup;
-    pose.weight = isLineAlone ? 1 : sums.count;
-    pose.inertia = isLineAlone ? spreadOf(body) : sums.Inertia() + std::hypot(sums.lineDot, sums.lineCross);
+    // A line gives way before the points on it do: these are what the drawing shows.
+    constexpr double share = 1e-3;
+    const double spread = isLineAlone ? spreadOf(body) : std::hypot(sums.lineDot, sums.lineCross);
+    pose.weight = !isLineAlone ? sums.count : spread > 0 ? share : 1;
+    pose.inertia = (isLineAlone ? 0 : sums.Inertia()) + share * spread;
     if (isLineAlone) pose.normal = drawn_[body].line;
     poses_.AddBody(pose);
 }
