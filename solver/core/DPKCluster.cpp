@@ -204,12 +204,21 @@ int DPKCluster::solvePartially() {
     if (GeoConstraints().size() + EngConstraints().size() < largeEnough) return DPKFailed;
     const DPKSolveOptions& options = Context()->Options();
     using Free = DPKIntHRigidification::Free;
-    for (const auto& [free, isWanted] :
-         {std::pair{Free::Cover, options.strictRigidParts}, {Free::All, options.weakRigidParts}}) {
+    struct Attempt {
+        Free free;
+        int rings;
+        bool isWanted;
+    };
+    for (const auto& [free, rings, isWanted] : {Attempt{Free::Near, 0, options.strictRigidParts},
+                                                {Free::Near, 1, options.strictRigidParts},
+                                                {Free::Near, 2, options.strictRigidParts},
+                                                {Free::Near, 4, options.strictRigidParts},
+                                                {Free::Cover, 0, options.strictRigidParts},
+                                                {Free::All, 0, options.weakRigidParts}}) {
         if (!isWanted) continue;
         std::vector<DPKIntVariable*> variables;
         {
-            DPKIntHRigidification attempt(*this, free);
+            DPKIntHRigidification attempt(*this, free, rings);
             const int result = attempt.Run();
             if (result == DPKStopped) return result;
             if (result != DPKDone) continue;

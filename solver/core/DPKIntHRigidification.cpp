@@ -2,6 +2,7 @@
 
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKIntModel.h"
+#include "solver/core/DPKIntPoint.h"
 #include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
@@ -11,11 +12,14 @@ namespace {
 
 // The reduced problem has to be this much smaller to be worth a try.
 constexpr double worthwhileShare = 0.2;
+constexpr std::size_t smallProblem = 200; // constraints; to move little is worth a try then, whatever it takes
 
 } // namespace
 
-DPKIntHRigidification::DPKIntHRigidification(DPKCluster& cluster, Free free)
-    : cluster_(cluster), free_(free), tree_(cluster.Context()), reduced_(tree_.NewCluster()) {}
+DPKIntHRigidification::DPKIntHRigidification(DPKCluster& cluster, Free free, int rings)
+    : cluster_(cluster), free_(free), rings_(rings), tree_(cluster.Context()), reduced_(tree_.NewCluster()) {
+    if (free == Free::Near) frame_ = memberIndex(cluster.Context()->FramePoint());
+}
 
 // What was frozen is unknown again, whether it was solved or not: who takes the solution makes it known.
 DPKIntHRigidification::~DPKIntHRigidification() {
@@ -31,9 +35,8 @@ int DPKIntHRigidification::Run() {
     if (changing_.empty() && std::none_of(edges_.begin(), edges_.end(), isViolated)) return DPKDone;
     isFree_.assign(memberCount(), false);
     free_ == Free::Cover ? freeCover() : freeAll();
-
-    const auto topLevel = std::count_if(edges_.begin(), edges_.end(), [this](const Edge& e) { return isTopLevel(e); });
-    if (static_cast<double>(topLevel) > worthwhileShare * static_cast<double>(edges_.size())) return DPKFailed;
+    if (free_ == Free::Near) freeNear();
+    if (!isWorthwhile()) return DPKFailed;
 
     buildReduced();
     DPKClusterProblem problem(*reduced_);
@@ -45,6 +48,15 @@ int DPKIntHRigidification::Run() {
     return DPKDone;
 }
 
+bool DPKIntHRigidification::isWorthwhile() const {
+    // A line that turns between neighbours that don't move pushes its ends far along them.
+    const auto isTurned = [](const Edge& e) { return e.isViolated && e.constraint->GetKind() == DPKIntKindLinesAngle; };
+    if (free_ == Free::Near && rings_ == 0 && std::any_of(edges_.begin(), edges_.end(), isTurned)) return false;
+    if (free_ == Free::Near && edges_.size() <= smallProblem) return true;
+    const auto topLevel = std::count_if(edges_.begin(), edges_.end(), [this](const Edge& e) { return isTopLevel(e); });
+    return static_cast<double>(topLevel) <= worthwhileShare * static_cast<double>(edges_.size());
+}
+
 // --- what has to change ---------------------------------------------------------------------------------------------
 
 // From the equations that don't hold, through every equation that shares an unknown with them.
@@ -52,6 +64,10 @@ void DPKIntHRigidification::findChangingVariables() {
     std::vector<DPKIntEngConstraint*> open;
     for (DPKIntEngConstraint* equation : cluster_.EngConstraints())
         if (cluster_.Heeds(*equation) && !equation->CheckTolerance(cluster_)) open.push_back(equation);
+    follow(std::move(open));
+}
+
+void DPKIntHRigidification::follow(std::vector<DPKIntEngConstraint*> open) {
     while (!open.empty()) {
         const DPKIntEngConstraint* equation = open.back();
         open.pop_back();
@@ -72,7 +88,8 @@ bool DPKIntHRigidification::isChanging(const DPKIntGenericConstraint& constraint
 // False when so many constraints are violated that freezing can't pay.
 bool DPKIntHRigidification::findEdges() {
     const auto& constraints = cluster_.GeoConstraints();
-    const double bearable = worthwhileShare * static_cast<double>(constraints.size());
+    const bool isAnyBearable = free_ == Free::Near && constraints.size() <= smallProblem;
+    const double bearable = (isAnyBearable ? 1 : worthwhileShare) * static_cast<double>(constraints.size());
     int violated = 0;
     for (DPKIntConstraint* constraint : constraints) {
         if (!cluster_.Heeds(*constraint)) continue;
@@ -100,6 +117,37 @@ void DPKIntHRigidification::findUnknowns() {
 void DPKIntHRigidification::freeAll() {
     for (const Edge& edge : edges_)
         if (edge.isViolated) isFree_[edge.first] = isFree_[edge.second] = true;
+}
+
+void DPKIntHRigidification::freeNear() {
+    const auto keepFrame = [this] {
+        if (frame_ >= 0) isFree_[frame_] = false;
+    };
+    keepFrame();
+    while (freeWhatChanges()) keepFrame();
+    for (int ring = 0; ring < rings_; ++ring) {
+        const std::vector<char> inner = isFree_;
+        for (const Edge& edge : edges_)
+            if (inner[edge.first] || inner[edge.second]) isFree_[edge.first] = isFree_[edge.second] = true;
+        keepFrame();
+        while (freeWhatChanges()) keepFrame();
+    }
+}
+
+// An unknown that is measured at a free object changes, and so does all that measures it. True when that is more.
+bool DPKIntHRigidification::freeWhatChanges() {
+    const std::size_t known = changing_.size();
+    for (const Edge& edge : edges_) {
+        if (!isTopLevel(edge)) continue;
+        for (int i = 0; i < edge.constraint->VariableCount(); ++i) {
+            const DPKIntVariable* variable = edge.constraint->Variable(i);
+            if (!variable->IsActive() && changing_.insert(variable).second)
+                follow({variable->EngConstraints().begin(), variable->EngConstraints().end()});
+        }
+    }
+    for (const Edge& edge : edges_)
+        if (!isTopLevel(edge) && isChanging(*edge.constraint)) isFree_[edge.first] = isFree_[edge.second] = true;
+    return changing_.size() > known;
 }
 
 // Again and again the member with the most violated constraints that no free one touches yet; of equals the first.
@@ -136,6 +184,12 @@ void DPKIntHRigidification::buildReduced() {
     DPKGroups joined(memberCount());
     for (const Edge& edge : edges_)
         if (!isTopLevel(edge)) joined.Join(edge.first, edge.second);
+    if (free_ == Free::Near)
+        for (int i = 0, held = frame_; i < memberCount(); ++i) {
+            if (isFree_[i]) continue;
+            if (held >= 0) joined.Join(held, i);
+            held = i;
+        }
 
     std::vector<int> sizes(memberCount());
     for (int i = 0; i < memberCount(); ++i) ++sizes[joined.Find(i)];

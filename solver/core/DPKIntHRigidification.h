@@ -5,6 +5,9 @@
 // figure is solved for a few unknowns, and the rest of the figure keeps its shape.
 //
 // A variable that an equation is about to change counts as violating every constraint that carries it.
+//
+// Groups that move as wholes would turn a drawing that isn't fixed when one of its lines has to. So at first all that is
+// frozen stays where it is, and some rings of neighbours are free instead.
 #pragma once
 
 #include "solver/core/DPKCluster.h"
@@ -13,10 +16,11 @@
 
 class DPKIntHRigidification {
 public:
-    // Freeing one object of each violated constraint may do; freeing all of them is the second try.
-    enum class Free { Cover, All };
+    // What is free: the neighbourhood of the violated constraints, while the rest stays; one object of each of them; or
+    // all of their objects.
+    enum class Free { Near, Cover, All };
 
-    DPKIntHRigidification(DPKCluster& cluster, Free free);
+    DPKIntHRigidification(DPKCluster& cluster, Free free, int rings = 0);
     ~DPKIntHRigidification();
 
     // DPKDone when the cluster's records hold a solution; DPKFailed when too little can be frozen or the rest can't be
@@ -36,9 +40,13 @@ private:
     bool findEdges();
     void findUnknowns();
     void findChangingVariables();
+    void follow(std::vector<DPKIntEngConstraint*> open);
     bool isChanging(const DPKIntGenericConstraint& constraint) const;
     void freeAll();
     void freeCover();
+    void freeNear();
+    bool freeWhatChanges();
+    bool isWorthwhile() const;
     bool isTopLevel(const Edge& edge) const { return isFree_[edge.first] || isFree_[edge.second]; }
     void buildReduced();
     void takeSolution();
@@ -49,6 +57,8 @@ private:
 
     DPKCluster& cluster_;
     Free free_;
+    int rings_;
+    int frame_ = -1; // the member that is the frame of the drawing
     std::vector<Edge> edges_;
     std::vector<char> isFree_;
     std::vector<DPKIntVariable*> unknowns_;

@@ -213,4 +213,51 @@ TEST_F(Solving, FixedObjectsOfEveryKindStay) {
             EXPECT_NEAR(Param(object, i), before[n++], 1e-9);
 }
 
+// The outline of a plate with 12 sides, whose corners are rounded or not.
+TEST_F(Solving, ASideThatChangesMovesNothingButItsNeighbours) {
+    constexpr int sides = 12;
+    constexpr double pi = 3.14159265358979323846, size = 10;
+    for (const bool isRound : {false, true}) {
+        std::vector<DPKHandle> points, lines;
+        const auto point = [&](double x, double y) {
+            points.push_back(Point(x, y));
+            return points.back();
+        };
+        std::vector<DPKHandle> starts, ends;
+        for (int i = 0; i < sides; ++i) {
+            const double from = 2 * pi * i / sides, to = 2 * pi * (i + 1) / sides, cut = isRound ? 0.2 : 0;
+            const double x = size * std::cos(from), y = size * std::sin(from);
+            const double dx = size * std::cos(to) - x, dy = size * std::sin(to) - y;
+            starts.push_back(point(x + cut * dx, y + cut * dy));
+            ends.push_back(point(x + (1 - cut) * dx, y + (1 - cut) * dy));
+            lines.push_back(Line(x, y, dx, dy));
+            DPKCreateIncidence(context, starts[i], lines[i]);
+            DPKCreateIncidence(context, ends[i], lines[i]);
+        }
+        for (int i = 0; i < sides; ++i) {
+            const int next = (i + 1) % sides;
+            if (!isRound) {
+                DPKCreateIncidence(context, ends[i], starts[next]);
+                continue;
+            }
+            const double corner = 2 * pi * (i + 1) / sides, length = Distance(starts[i], ends[i]);
+            const double radius = length / 3 / std::tan(pi / sides), off = size - radius / std::cos(pi / sides);
+            const DPKHandle arc = Circle(off * std::cos(corner), off * std::sin(corner), radius);
+            for (const DPKHandle end : {ends[i], starts[next]}) DPKCreateIncidence(context, end, arc);
+            for (const DPKHandle line : {lines[i], lines[next]}) DPKCreateTangency(context, arc, line);
+        }
+        ExpectSolved();
+        std::vector<std::pair<double, double>> before;
+        for (const DPKHandle corner : points) before.emplace_back(X(corner), Y(corner));
+
+        DPKCreateHorizontality(context, lines[2]); // 15 degrees off
+        ExpectSolved();
+        EXPECT_NEAR(Y(starts[2]), Y(ends[2]), 5e-6);
+        int moved = 0;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            moved += std::hypot(X(points[i]) - before[i].first, Y(points[i]) - before[i].second) > 1e-5;
+        EXPECT_LE(moved, 8) << (isRound ? "rounded" : "sharp corners");
+    }
+}
+
 } // namespace
