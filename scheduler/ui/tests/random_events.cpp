@@ -2,13 +2,16 @@
 
 #include "desktop/Dialog.h"
 #include "scheduler/model/TQXUid.h"
+#include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/pert/commands.h"
-#include "scheduler/ui/pert/layouters.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/QXUITableView.h"
 
 #include <QDir>
 
 #include <random>
+#include <set>
 
 namespace {
 
@@ -115,6 +118,53 @@ protected:
     std::mt19937 random;
 };
 
+// What the rows of a window say, opened like those of another one. New rows and columns stand at the end, so the order
+// tells nothing.
+QStringList rowsOf(QXUIMultiViewFrm& frame, const QXUIMultiViewFrm& like) {
+    QStringList texts;
+    for (desktop::View* view : frame.GetViews()) {
+        const auto* table = dynamic_cast<const QXUITableView*>(view);
+        if (!table) continue;
+        const PaneKind kind = table->getPaneKind();
+        const RowList &rows = frame.getRows(kind), &others = like.getRows(kind);
+        std::set<const IQXObject*> open;
+        for (int row = 0; row < others.getCount(); ++row)
+            if (others.getState(row) == QXUIViewsObject::Open) open.insert(others.getObject(row));
+        QString outer;
+        for (int row = 0; row < rows.getCount(); ++row) {
+            if (open.contains(rows.getObject(row)) && rows.getState(row) != QXUIViewsObject::Open)
+                frame.openRow(kind, row);
+            const bool hasValues = frame.showsTable(kind) && like.showsTable(kind);
+            QStringList cells;
+            for (int column = hasValues ? table->getColumnCount() : 1; column-- > 0;)
+                if (const QString text = table->getCellText(row, column); !text.isEmpty()) cells << text;
+            cells.sort();
+            if (rows.getAt(row)->level == 0) outer = table->getCellText(row, 0);
+            texts << outer + ": " + cells.join(" | ");
+        }
+    }
+    texts.sort();
+    return texts;
+}
+
+std::set<const void*> objectsOf(const CPERTChartView& chart) {
+    std::set<const void*> objects;
+    for (const auto& box : chart.getBoxes()) objects.insert(box->getObject());
+    for (const auto& link : chart.getLinks()) objects.insert(link->object);
+    return objects;
+}
+
+// The open part of the tree, or, of a new tree, the part that was open in the old one
+QStringList textsOf(QTreeWidgetItem& item, const QString& path, std::set<QString>& open, bool isNew) {
+    if (isNew) item.setExpanded(open.contains(path));
+    QStringList texts(path + ' ' + item.text(0));
+    if (!item.isExpanded()) return texts;
+    open.insert(path);
+    for (int i = 0; i < item.childCount(); ++i)
+        texts += textsOf(*item.child(i), path + '.' + QString::number(i), open, isNew);
+    return texts;
+}
+
 TEST_F(RandomEvents, NothingBreaks) {
     random.seed(unsigned(qEnvironmentVariableIntValue("SEED")));
     const int steps = qEnvironmentVariableIsSet("STEPS") ? qEnvironmentVariableIntValue("STEPS") : 1500;
@@ -151,9 +201,37 @@ TEST_F(RandomEvents, NothingBreaks) {
     for (const QString& text : boxes->said)
         EXPECT_FALSE(text.contains("taken back") || text.contains("can't be drawn")) << text.toStdString();
 
-    // What is stored comes back as it was.
+    // Windows and tree show what new ones show.
+    settle();
     for (QXUISession* session : std::vector(app().getWorkspace()->getSessions())) {
         session->stopSearch();
+        const std::vector<desktop::ChildFrame*> frames = session->GetFrames();
+        session->openMultiview();
+        auto& fresh = dynamic_cast<QXUIMultiViewFrm&>(*session->GetFrames().back());
+        session->openPERT();
+        const auto& chart = dynamic_cast<CPERTChartView&>(*session->GetFrames().back()->GetActiveView());
+        settle();
+        for (desktop::ChildFrame* frame : frames) {
+            if (auto* old = dynamic_cast<QXUIMultiViewFrm*>(frame); old && !old->getSolution()) {
+                old->bringUpToDate();
+                const QStringList wanted = rowsOf(fresh, *old);
+                EXPECT_EQ(rowsOf(*old, fresh).join('\n').toStdString(), wanted.join('\n').toStdString());
+            }
+            const auto* old = dynamic_cast<CPERTChartView*>(frame->GetActiveView());
+            if (old && !old->getSolution() && old->getRoot() == chart.getRoot()) {
+                EXPECT_TRUE(objectsOf(*old) == objectsOf(chart));
+            }
+        }
+    }
+    tree().refreshNow();
+    std::set<QString> open;
+    const QStringList shown = textsOf(*tree().topLevelItem(0), "", open, false);
+    tree().showWorkspace(app().getWorkspace());
+    EXPECT_EQ(shown.join('\n').toStdString(),
+              textsOf(*tree().topLevelItem(0), "", open, true).join('\n').toStdString());
+
+    // What is stored comes back as it was.
+    for (QXUISession* session : std::vector(app().getWorkspace()->getSessions())) {
         session->destroySolutions(); // they come back with values for what was added later
         IQXProvider& files = *app().getVM().findProvider(fileProvider, 0, 0);
         IQXSession &stored = files.createSession(), &read = files.createSession();
