@@ -10,18 +10,16 @@ namespace {
 constexpr const char* nullText = "\\0";
 constexpr const char* undefinedText = "\\1";
 
-const TIValueFormat* formatOr(const TIValueFormat* format) { return format ? format : &getDefaultFormat(); }
-
 } // namespace
 
-TIValue::TIValue(TType type, const TIValueFormat* format) : tag_(type | undefinedBit), format_(formatOr(format)) {}
-TIValue::TIValue(bool value, const TIValueFormat* format) : format_(formatOr(format)) { asBool(value); }
-TIValue::TIValue(TIBool value, const TIValueFormat* format) : format_(formatOr(format)) { asIBool(value); }
-TIValue::TIValue(int value, const TIValueFormat* format) : format_(formatOr(format)) { asInt(value); }
-TIValue::TIValue(const TIInt& value, const TIValueFormat* format) : format_(formatOr(format)) { asIInt(value); }
-TIValue::TIValue(const double& value, const TIValueFormat* format) : format_(formatOr(format)) { asReal(value); }
-TIValue::TIValue(const TIReal& value, const TIValueFormat* format) : format_(formatOr(format)) { asIReal(value); }
-TIValue::TIValue(const TUid& value, const TIValueFormat* format) : format_(formatOr(format)) { asUid(value); }
+TIValue::TIValue(TType type, const TIValueFormat* format) : tag_(type | undefinedBit), format_(&formatOr(format)) {}
+TIValue::TIValue(bool value, const TIValueFormat* format) : format_(&formatOr(format)) { asBool(value); }
+TIValue::TIValue(TIBool value, const TIValueFormat* format) : format_(&formatOr(format)) { asIBool(value); }
+TIValue::TIValue(int value, const TIValueFormat* format) : format_(&formatOr(format)) { asInt(value); }
+TIValue::TIValue(const TIInt& value, const TIValueFormat* format) : format_(&formatOr(format)) { asIInt(value); }
+TIValue::TIValue(const double& value, const TIValueFormat* format) : format_(&formatOr(format)) { asReal(value); }
+TIValue::TIValue(const TIReal& value, const TIValueFormat* format) : format_(&formatOr(format)) { asIReal(value); }
+TIValue::TIValue(const TUid& value, const TIValueFormat* format) : format_(&formatOr(format)) { asUid(value); }
 
 TIValue::TIValue(const char* text, TType type, const TIValueFormat* format) : TIValue(dstring(text), type, format) {}
 TIValue::TIValue(const dstring& text, TType type, const TIValueFormat* format) : TIValue(type, format) {
@@ -29,9 +27,9 @@ TIValue::TIValue(const dstring& text, TType type, const TIValueFormat* format) :
 }
 
 TIValue::TIValue(const value_t& content, TType type, const TIValueFormat* format)
-    : tag_(type), text_(content.text), area_(content.area), format_(formatOr(format)) {}
+    : tag_(type), text_(content.text), area_(content.area), format_(&formatOr(format)) {}
 
-void TIValue::setFormat(const TIValueFormat* format) { format_ = formatOr(format); }
+void TIValue::setFormat(const TIValueFormat* format) { format_ = &formatOr(format); }
 
 void TIValue::asBool(bool value) {
     tag_ = ttBool;

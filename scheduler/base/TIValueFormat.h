@@ -50,3 +50,4 @@ private:
 
 // The process-wide format, used wherever a function gets none.
 TIValueFormat& getDefaultFormat();
+inline const TIValueFormat& formatOr(const TIValueFormat* format) { return format ? *format : getDefaultFormat(); }

@@ -5,13 +5,7 @@
 
 #include <string_view>
 
-namespace {
-
-constexpr const char* nilText = "{0}";
-
-const TIValueFormat& formatOr(const TIValueFormat* format) { return format ? *format : getDefaultFormat(); }
-
-} // namespace
+static constexpr const char* nilText = "{0}";
 
 TUid::TUid(const char* text, const TIValueFormat* format) { asString(text, format); }
 TUid::TUid(const dstring& text, const TIValueFormat* format) { asString(text, format); }

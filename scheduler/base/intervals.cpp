@@ -14,12 +14,6 @@
 #include <limits>
 #include <locale.h>
 
-namespace {
-
-const TIValueFormat& formatOr(const TIValueFormat* format) { return format ? *format : getDefaultFormat(); }
-
-} // namespace
-
 TIInt ib2ii(TIBool value) {
     switch (value) {
     case ibFalse:

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "scheduler/model/IQXComponent.h"
+#include "scheduler/base/TIValue.h"
+#include "scheduler/model/IQXVariable.h"
 
 // The value that a solution has for one object: a variable, a slot or a usage.
 class IQXSolutionValue {
@@ -57,3 +58,9 @@ public:
     virtual void createUsages() = 0;
     virtual void linkUsages() = 0;
 };
+
+// The variable's value in the solution; its own without a solution, or when that has nothing for it.
+inline const TIValue& valueIn(const IQXSolution* solution, const IQXVariable& variable) {
+    const TIValue* found = solution ? solution->findObject(variable) : nullptr;
+    return found ? *found : variable.getValue();
+}

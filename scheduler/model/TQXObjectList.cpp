@@ -19,28 +19,26 @@ TQXObjectList::TQXObjectList(TQXObject* holder, bool owning, bool named)
 
 TQXObjectList::~TQXObjectList() { clear(owning); }
 
-int TQXObjectList::indexOf(const TUid& id) const {
+// The first object with that identifier that is the wanted one.
+template <class IsWanted>
+int TQXObjectList::search(const TUid& id, IsWanted isWanted) const {
     if (index) {
         const std::size_t key = keyOf(id);
         for (auto at = index->ids.lower_bound({key, 0}); at != index->ids.end() && at->first.first == key; ++at)
-            if (at->second->target->getID() == id) return positionOf(*at->second);
+            if (isWanted(*at->second->target)) return positionOf(*at->second);
         return -1;
     }
     for (int i = 0; i < size(); ++i)
-        if (items[head + i]->target->getID() == id) return i;
+        if (isWanted(*items[head + i]->target)) return i;
     return -1;
 }
 
-int TQXObjectList::indexOf(const TQXObject& object) const {
-    if (index) {
-        const std::size_t key = keyOf(object.getID());
-        for (auto at = index->ids.lower_bound({key, 0}); at != index->ids.end() && at->first.first == key; ++at)
-            if (at->second->target == &object) return positionOf(*at->second);
-        return -1;
-    }
-    for (int i = 0; i < size(); ++i)
-        if (items[head + i]->target == &object) return i;
-    return -1;
+int TQXObjectList::indexOf(const TUid& id) const {
+    return search(id, [&id](const TQXObject& object) { return object.getID() == id; });
+}
+
+int TQXObjectList::indexOf(const TQXObject& wanted) const {
+    return search(wanted.getID(), [&wanted](const TQXObject& object) { return &object == &wanted; });
 }
 
 TQXObject* TQXObjectList::find(const dstring& name) const {

@@ -39,7 +39,7 @@ public:
 
     // Positions; -1 when there is none.
     int indexOf(const TUid& id) const;
-    int indexOf(const TQXObject& object) const;
+    int indexOf(const TQXObject& wanted) const;
 
     TQXObject* find(const dstring& name) const;
     std::vector<TQXObject*> findAll(const dstring& name) const;
@@ -63,6 +63,8 @@ private:
         Keys names;
     };
 
+    template <class IsWanted>
+    int search(const TUid& id, IsWanted isWanted) const;
     int positionOf(const Place& place) const;
     void enter(Place& place);
     void leave(Place& place);

@@ -6,6 +6,23 @@
 
 #include <cmath>
 
+template <class Visit>
+static void forEachStruct(const IQXProject& project, Visit visit) {
+    visit(project.getMainJob());
+    for (const IQXJob& job : project.getJobs()) visit(job);
+    for (const IQXDiscrete& discrete : project.getDiscretes()) visit(discrete);
+    for (const IQXQuantity& quantity : project.getQuantities()) visit(quantity);
+    for (const IQXResource& resource : project.getResources()) visit(resource);
+}
+
+template <class Visit>
+static void forEachVariable(const IQXProject& project, Visit visit) {
+    for (const IQXVariable& variable : project.getVariables()) visit(variable);
+    forEachStruct(project, [&](const IQXStruct& item) {
+        for (const IQXSlot& slot : item.getSlots()) visit(slot);
+    });
+}
+
 EngineModel::EngineModel(TQXSession& session)
     : session(session),
       project(session.getProject()),
@@ -19,7 +36,7 @@ bool EngineModel::calculate(bool exact) {
     build();
     addConstraints();
     if (const IQXProfile* profile = project.getActiveProfile()) addGoals(*profile);
-    setValues();
+    forEachVariable(project, [this](const IQXVariable& variable) { setValue(variable); });
     if (scheduler.PreGenerate() != 0) return false;
     addLanguageTexts();
     if (scheduler.Generate() != 0) return false;
@@ -244,15 +261,6 @@ void EngineModel::addGoals(const IQXProfile& profile) {
     }
 }
 
-template <class Visit>
-static void forEachStruct(const IQXProject& project, Visit visit) {
-    visit(project.getMainJob());
-    for (const IQXJob& job : project.getJobs()) visit(job);
-    for (const IQXDiscrete& discrete : project.getDiscretes()) visit(discrete);
-    for (const IQXQuantity& quantity : project.getQuantities()) visit(quantity);
-    for (const IQXResource& resource : project.getResources()) visit(resource);
-}
-
 // Texts of a class hold for each of its objects; the main job is of no class in this sense.
 void EngineModel::addLanguageTexts() {
     for (const IQXStatement& statement : project.getStatements())
@@ -346,15 +354,6 @@ double EngineModel::fromEngine(double bound) const {
     return bound >= scheduler.GetRealBound() ? session.getRealInf() : bound;
 }
 
-void EngineModel::setValues() {
-    for (const IQXVariable& variable : project.getVariables()) setValue(variable);
-    forEachStruct(project, [this](const IQXStruct& item) { setValues(item); });
-}
-
-void EngineModel::setValues(const IQXStruct& item) {
-    for (const IQXSlot& slot : item.getSlots()) setValue(slot);
-}
-
 void EngineModel::setValue(const IQXVariable& variable) {
     auto* target = find<IQXEVariable>(&variable);
     if (!target) return;
@@ -370,9 +369,9 @@ void EngineModel::setValue(const IQXVariable& variable) {
     }
 }
 
-bool EngineModel::getValue(const IQXVariable& variable, TIValue& value) const {
+void EngineModel::getValue(const IQXVariable& variable, TIValue& value) const {
     auto* source = find<IQXEVariable>(&variable);
-    if (!source) return false;
+    if (!source) return;
     if (dynamic_cast<IQXEBoolVariable*>(source)) {
         unsigned truth = ibUndefined;
         source->GetValue(truth);
@@ -386,21 +385,13 @@ bool EngineModel::getValue(const IQXVariable& variable, TIValue& value) const {
         source->GetValue(bounds.lo, bounds.hi);
         value.set(TIValue(TIReal{fromEngine(bounds.lo), fromEngine(bounds.hi)}));
     }
-    return true;
-}
-
-void EngineModel::readValue(const IQXVariable& variable, IQXSolution& solution) const {
-    if (TIValue* value = solution.findObject(variable)) getValue(variable, *value);
-}
-
-void EngineModel::readValues(const IQXStruct& item, IQXSolution& solution) const {
-    for (const IQXSlot& slot : item.getSlots()) readValue(slot, solution);
 }
 
 void EngineModel::read(IQXSolution& solution) {
     solution.createValues();
-    forEachStruct(project, [&](const IQXStruct& item) { readValues(item, solution); });
-    for (const IQXVariable& variable : project.getVariables()) readValue(variable, solution);
+    forEachVariable(project, [&](const IQXVariable& variable) {
+        if (TIValue* value = solution.findObject(variable)) getValue(variable, *value);
+    });
     if (!solution.isRefined()) {
         solution.createUsages();
         readUsages(solution);

@@ -55,17 +55,13 @@ private:
     void addConstraints();
     void addConstraint(const IQXStatement& statement);
     void addGoals(const IQXProfile& profile);
-    void setValues();
-    void setValues(const IQXStruct& item);
     void setValue(const IQXVariable& variable);
     void addLanguageTexts();
     void addLanguageText(const IQXStatement& statement, const IQXCompound* scope, const IQXStruct* object,
                          IQXEObject* target);
     void addSolverTexts();
 
-    bool getValue(const IQXVariable& variable, TIValue& value) const;
-    void readValue(const IQXVariable& variable, IQXSolution& solution) const;
-    void readValues(const IQXStruct& item, IQXSolution& solution) const;
+    void getValue(const IQXVariable& variable, TIValue& value) const;
     void readUsages(IQXSolution& solution) const;
     int toEngine(int bound) const;
     double toEngine(double bound) const;

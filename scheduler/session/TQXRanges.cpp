@@ -30,9 +30,7 @@ struct Part {
 };
 
 TIInt timeOf(const IQXJob& job, int slot, const IQXSolution* solution) {
-    const IQXSlot& own = *job.getSlots().getAt(slot);
-    const TIValue* found = solution ? solution->findObject(own) : nullptr;
-    return (found ? *found : own.getValue()).asIInt();
+    return valueIn(solution, *job.getSlots().getAt(slot)).asIInt();
 }
 
 template <class Take>
@@ -220,10 +218,9 @@ void TQXRanges::fillDiscretes(Table<TQXDiscreteRanges>& table, const IQXSolution
             if (!usage.getJob()) continue;
             const IQXVariable* variable = usage.getType() == dutVariable ? usage.getConsumptionVariable() : nullptr;
             if (usage.getType() == dutVariable && !variable) continue;
-            const IQXObject& source = variable ? static_cast<const IQXObject&>(*variable) : usage;
-            const TIValue* found = solution ? solution->findObject(source) : nullptr;
-            const TIValue& own = variable ? variable->getValue() : usage.getConsumptionValue();
-            const TIInt amount = (found ? *found : own).asIInt();
+            const TIValue* found = solution ? solution->findObject(usage) : nullptr;
+            const TIValue& value = found ? *found : usage.getConsumptionValue();
+            const TIInt amount = (variable ? valueIn(solution, *variable) : value).asIInt();
             forEachPart(*usage.getJob(), solution,
                         [&](const Part& part) { sweep.add(part.begin, part.end, Amount::of(amount, part.sure)); });
         }

@@ -166,11 +166,7 @@ void TQXSession::unlock(TQXLockType) {
 
 bool TQXSession::load() {
     const TQXAutoUpdate update(*project);
-    struct Loading {
-        std::atomic<bool>& flag;
-        explicit Loading(std::atomic<bool>& on) : flag(on) { flag = true; }
-        ~Loading() { flag = false; }
-    } const running(loading);
+    const Loading running(*this);
     return loadParams() && project->load(params);
 }
 

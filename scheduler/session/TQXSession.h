@@ -109,6 +109,16 @@ private:
         TQXSession& session;
     };
 
+    // While one lives, names that are taken are replaced by free ones.
+    class Loading {
+    public:
+        explicit Loading(TQXSession& session) : session(session) { session.loading = true; }
+        ~Loading() { session.loading = false; }
+
+    private:
+        TQXSession& session;
+    };
+
     IQXSolution& storeSolution(EngineModel& model, bool refined);
     void initTexts();
     bool loadParams();

@@ -42,13 +42,6 @@ private:
     std::unordered_map<TUid, TUid> fresh;
 };
 
-// While one runs, names that are taken are replaced by free ones.
-struct LoadingMark {
-    std::atomic<bool>& loading;
-    explicit LoadingMark(std::atomic<bool>& flag) : loading(flag) { loading = true; }
-    ~LoadingMark() { loading = false; }
-};
-
 } // namespace
 
 bool TQXSession::copyFrom(const IQXSession& source) {
@@ -57,7 +50,7 @@ bool TQXSession::copyFrom(const IQXSession& source) {
     TQXTableWriter::write(other, rows);
 
     const TQXAutoUpdate update(*project);
-    const LoadingMark copying(loading);
+    const Loading copying(*this);
     project->setModified(other.isModified());
     nameCounters.fill(1);
     project->init();
@@ -81,7 +74,7 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
         if (other.getProfiles().getAt(i)->isDefault()) rows[tProfiles].remove(i);
 
     const TQXAutoUpdate update(*project);
-    const LoadingMark appending(loading);
+    const Loading appending(*this);
     TQXTableReader::append(rows, *project);
 
     IQXJob& place = target ? *target : project->getMainJob();

@@ -1,6 +1,5 @@
 #include "scheduler/providers/mpx/MPXFile.h"
 
-#include "scheduler/base/TDArray.h"
 #include "scheduler/base/text.h"
 
 #include <algorithm>
@@ -33,11 +32,9 @@ static int toInt(std::string_view text, int otherwise = 0) {
 }
 
 std::vector<std::string> MPXFile::split(std::string_view line) const {
-    TDArray<dstring> cells;
-    decodeFromCSV(dstring(line.data(), int(line.size())), cells, separator);
-    std::vector<std::string> all;
-    for (const dstring* cell : cells) all.emplace_back(cell ? cell->view() : std::string_view());
-    return all;
+    std::vector<std::string> cells;
+    decodeFromCSV(line, cells, separator);
+    return cells;
 }
 
 std::optional<MPXFile> MPXFile::parse(std::string_view text) {
@@ -218,9 +215,7 @@ void MPXFile::readCalendar() {
             if (record.kind != task) continue;
             for (const int field : {58, 56, 59, 57}) {
                 const auto date = readDate(record.cell(taskField(field)));
-                if (date && (!earliest || date->day < earliest->day ||
-                             (date->day == earliest->day && date->minute < earliest->minute)))
-                    earliest = date;
+                if (date && (!earliest || *date < *earliest)) earliest = date;
             }
         }
     }

@@ -79,6 +79,7 @@ private:
     struct Moment {
         long day;
         int minute;
+        auto operator<=>(const Moment&) const = default;
     };
     std::optional<Moment> readDate(std::string_view text) const;
     const std::vector<Span>& hoursOf(long day) const;

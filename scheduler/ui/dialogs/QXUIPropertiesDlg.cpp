@@ -19,8 +19,7 @@ ValueRow* QXUIPropertiesDlg::add(const QString& label, const TIValue& value, TQX
 }
 
 ValueRow* QXUIPropertiesDlg::add(IQXVariable& variable, const IQXSolution* solution) {
-    const TIValue* found = solution ? solution->findObject(variable) : nullptr;
-    rows_.push_back({addVariableRow(*form_, variable, found ? *found : variable.getValue(), session_),
+    rows_.push_back({addVariableRow(*form_, variable, valueIn(solution, variable), session_),
                      [&variable](const TIValue& value) { return variable.setValue(value); }});
     return rows_.back().fields;
 }

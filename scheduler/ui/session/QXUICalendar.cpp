@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr qint64 secondsPerDay = 86400;
 constexpr qint64 daysPerYear = 365; // the horizon counts plain years
 constexpr int longestHorizon = 1000;
 

@@ -1,9 +1,5 @@
 #include "scheduler/ui/session/timeUnits.h"
 
-namespace {
-constexpr qint64 secondsPerDay = 86400;
-}
-
 qint64 secondsPerTimeUnit(TimeUnit unit, const QDateTime& reference) {
     switch (unit) {
     case tuSecond:

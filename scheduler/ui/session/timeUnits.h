@@ -4,6 +4,8 @@
 
 #include <QDateTime>
 
+inline constexpr qint64 secondsPerDay = 86400;
+
 enum TimeUnit : int { tuSecond = 0, tuMinute = 1, tuHour = 2, tuDay = 3, tuMonth = 4, tuYear = 5, tuNone = 6 };
 
 // Months and years are as long as the one that holds the reference date.

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr qint64 secondsPerDay = 86400;
-
 QDateTime midnight(const QDateTime& date) { return plainDate(date.date()); }
 
 // How the user's desktop writes dates: "dd.MM.yyyy", in the order of its parts and with their separator.
@@ -227,8 +225,7 @@ bool QXUISession::isStartOfJob(const IQXVariable& variable) {
 }
 
 QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {
-    const TIValue* found = solution ? solution->findObject(variable) : nullptr;
-    const TIValue& value = found ? *found : variable.getValue();
+    const TIValue& value = valueIn(solution, variable);
     const TQXVariableKind kind = variable.getKind();
     const bool isTime = kind == vkTime || kind == vkDuration;
     switch (variable.getType()) {

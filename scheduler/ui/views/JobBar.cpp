@@ -5,8 +5,7 @@
 namespace {
 
 TimeBounds boundsOf(const IQXSlot& slot, const IQXSolution* solution, const QXUISession& session) {
-    const TIValue* found = solution ? solution->findObject(slot) : nullptr;
-    const TIInt value = (found ? *found : slot.getValue()).asIInt();
+    const TIInt value = valueIn(solution, slot).asIInt();
     TimeBounds bounds;
     if (!session.isMinusInf(value.lo)) bounds.lower = value.lo;
     if (!session.isPlusInf(value.hi)) bounds.upper = value.hi;

@@ -114,9 +114,7 @@ void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
         paintRanges(painter, session.getResourceRanges(*resource, getSolution()), place, resourceColours,
                     [](const IQXResourceRange& range) { return range.getState(); });
     else if (const auto* discrete = dynamic_cast<const IQXDiscrete*>(object)) {
-        const IQXSlot& slot = *discrete->getSlots().getAt(0);
-        const TIValue* found = getSolution() ? getSolution()->findObject(slot) : nullptr;
-        const TIValue& capacity = found ? *found : slot.getValue();
+        const TIValue& capacity = valueIn(getSolution(), *discrete->getSlots().getAt(0));
         paintRanges(painter, session.getDiscreteRanges(*discrete, getSolution()), place, discreteColours,
                     [&](const IQXDiscreteRange& range) { return range.getState(capacity); });
     } else if (const auto* pool = dynamic_cast<const IQXResourcePool*>(object)) {

@@ -20,9 +20,7 @@ namespace {
 constexpr int margin = 14;
 
 TIInt capacityOf(const IQXDiscrete& discrete, const IQXSolution* solution) {
-    const IQXSlot& slot = *discrete.getSlots().getAt(0);
-    const TIValue* found = solution ? solution->findObject(slot) : nullptr;
-    return (found ? *found : slot.getValue()).asIInt();
+    return valueIn(solution, *discrete.getSlots().getAt(0)).asIInt();
 }
 
 } // namespace
