@@ -348,9 +348,33 @@ int OCDPKSolver::Solve() {
         status_ = AdapterStatus::Solved;
         return 1;
     }
-    const int result = DPKApplyChanges(context_);
+    int result = DPKApplyChanges(context_);
     NoteMoved();
+    if (result == DPK_OK && OrderRadii()) {
+        result = DPKApplyChanges(context_);
+        NoteMoved();
+    }
     return Take(result, DPKGetStatus(context_)) ? ReadBack() : 0;
+}
+
+// To the solver an ellipse has two radii, whichever is longer. A given one that would end on the other axis takes the
+// free one along. True: something is to be solved again.
+bool OCDPKSolver::OrderRadii() {
+    constexpr uint32_t majorIndex = 4, minorIndex = 5;
+    bool ordered = false;
+    for (const int kind : {DPK_GIVEN_MAJOR_RADIUS, DPK_GIVEN_MINOR_RADIUS})
+        for (DPKHandle given = DPKGetFirstObject(context_, kind, 0); given;
+             given = DPKGetNextObject(context_, kind, 0, given)) {
+            const DPKHandle ellipse = DPKGetObjectRef(context_, given, 0);
+            const double major = DPKGetObjectParam(context_, ellipse, majorIndex);
+            const double minor = DPKGetObjectParam(context_, ellipse, minorIndex);
+            if (minor <= major) continue;
+            const bool isMajorGiven = kind == DPK_GIVEN_MAJOR_RADIUS;
+            DPKModifyObjectParamValue(context_, ellipse, isMajorGiven ? minorIndex : majorIndex,
+                                      isMajorGiven ? major : minor);
+            ordered = true;
+        }
+    return ordered;
 }
 
 // Only what is solved can be dragged.

@@ -158,6 +158,7 @@ private:
 
     bool Take(int result, uint32_t state);
     int SetParams(DPKHandle object, uint32_t index, std::initializer_list<double> values);
+    bool OrderRadii();
     bool SolvePending();
     void NoteMoved();
     int ReadBack();

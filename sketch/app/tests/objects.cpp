@@ -61,6 +61,18 @@ TEST_F(Objects, DeletingASegmentTakesWhatHangsOnItAndIsOneStep) {
     EXPECT_EQ(document->GetSolver()->GetGeometryCount(), objects);
 }
 
+TEST_F(Objects, AnEllipsesGivenRadiusStaysOnItsAxis) {
+    for (const auto& [code, given] : {std::pair(TDataXtd_MAJOR_RADIUS, 2.0), std::pair(TDataXtd_MINOR_RADIUS, 7.0)}) {
+        const TDF_Label ellipse = Add(MakeEllipseArcEdge({0, 0}, 5, 3, 0.2, 0, 2 * pi, Face(*document)), false);
+        const TDF_Label radius = Constrain(code, {ellipse}, given);
+        document->Calculate();
+        const gp_Elips2d solved = GetEdgeCurve(GetLabelShape(ellipse), Face(*document)).Adaptor().Ellipse();
+        EXPECT_NEAR(solved.MajorRadius(), given, 1e-6);
+        EXPECT_NEAR(solved.MinorRadius(), given, 1e-6);
+        EXPECT_EQ(GetLabelInteger(radius), 4);
+    }
+}
+
 TEST_F(Objects, ASetNeverHoldsItself) {
     const TDF_Label a = AddPoint(0, 0), b = AddPoint(5, 0);
     const TDF_Label inner = AddSet({a}), outer = AddSet({b});
