@@ -221,6 +221,7 @@ bool Core::run() {
         restsAfter = -1;
         statement.untouchAll();
         if (!consistent) return false;
+        if (statement.follower) queueStatement(*statement.follower);
         if (stopRequest) { // it may have left its work half done
             queueStatement(statement);
             statement.touchAll();

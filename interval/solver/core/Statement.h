@@ -39,6 +39,8 @@ public:
     bool restsAfterRun = false;
     // True when its order booleans say all that there is to decide about the times it watches.
     bool decidesByOrders = false;
+    // Queued after each run of this one: saves it from watching the same sides.
+    Statement* follower = nullptr;
     Rank rank = Rank::arithmetic;
     int cost = 0; // of a run, in units of Core::work; 0: one for each watched side
 

@@ -29,13 +29,8 @@ EdgeFinding::EdgeFinding(Machine& machine)
     }
 }
 
-void postEdgeFinding(Core& core, Machine& machine) {
-    std::vector<Side> watched;
-    for (const Task& task : machine.tasks) addSides(watched, task);
-    for (int i = 0; i < machine.size; ++i)
-        for (int j = 0; j < machine.size; ++j)
-            if (i != j) watched.push_back(machine.order(i, j).side);
-    post(core, std::make_unique<EdgeFinding>(machine), std::move(watched));
+void postEdgeFinding(Core& core, Machine& machine, Statement& noOverlap) {
+    noOverlap.follower = &core.post(std::make_unique<EdgeFinding>(machine), {});
 }
 
 bool EdgeFinding::propagate(Core& core) {
@@ -156,17 +151,22 @@ bool EdgeFinding::findEdges(Core& core, Direction d) {
         if (workAndOne.root().finish > end) return overload(core, end, d);
         while (workAndOne.root().finishWithOne > end && workAndOne.root().inFinish >= 0) {
             const int last = static_cast<int>(workAndOne.root().inFinish);
-            if (!comesLast(core, last, end, d)) return false;
+            if (mayFollow(last, d) && !comesLast(core, last, end, d)) return false;
             workAndOne.set(place[last], {});
         }
         inside[task / Machine::wordBits] &= ~(Word{1} << (task % Machine::wordBits));
-        const Word* before = machine.preceding(task, d);
-        bool learnsMore = false;
-        for (int w = 0; w < machine.words; ++w) learnsMore = learnsMore || (inside[w] & ~before[w]);
         workAndOne.set(place[task],
-                       learnsMore ? WorkAndOne::candidate(task, start[task], duration[task]) : WorkAndOne{});
+                       mayFollow(task, d) ? WorkAndOne::candidate(task, start[task], duration[task]) : WorkAndOne{});
     }
     return true;
+}
+
+// Whether it isn't known yet to come after all that are still inside.
+bool EdgeFinding::mayFollow(int task, Direction d) const {
+    const Word* before = machine.preceding(task, d);
+    for (int w = 0; w < machine.words; ++w)
+        if (inside[w] & ~before[w]) return true;
+    return false;
 }
 
 bool EdgeFinding::overload(Core& core, Value end, Direction d) {

@@ -50,12 +50,14 @@ private:
     void explainWait(int task, Value earliest, Direction d);
     bool findOverload(Core& core, Direction d);
     bool findEdges(Core& core, Direction d);
+    bool mayFollow(int task, Direction d) const;
     bool overload(Core& core, Value end, Direction d);
     bool comesLast(Core& core, int task, Value end, Direction d);
     void explainGroup(Value from, Value to, Value spare, int except, Direction d);
     void explainDuration(int task);
 };
 
-void postEdgeFinding(Core& core, Machine& machine);
+// It runs after each run of this NoOverlap, which wakes at all that concerns it.
+void postEdgeFinding(Core& core, Machine& machine, Statement& noOverlap);
 
 } // namespace interval

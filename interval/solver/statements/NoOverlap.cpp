@@ -51,7 +51,7 @@ bool NoOverlap::prepareTree(Core& core) {
             if (i != j) core.watch(*this, machine.order(i, j).side, tagOfOrder(i, j));
     touchAll();
     decidesByOrders = true;
-    postEdgeFinding(core, machine);
+    postEdgeFinding(core, machine, *this);
     return true;
 }
 
