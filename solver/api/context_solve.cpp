@@ -12,8 +12,8 @@
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/core/visit_ahead.h"
 #include "solver/foundation/DPKGroups.h"
-#include "solver/foundation/visit_ahead.h"
 
 #include <algorithm>
 #include <unordered_map>

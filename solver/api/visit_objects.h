@@ -23,7 +23,7 @@ void DPKExtContext::forEachObject(Visit visit) const {
     static_assert(std::is_same_v<Object, DPKExtObject> || std::is_same_v<Object, DPKExtConstraint> ||
                   std::is_same_v<Object, DPKExtRigidSet> || std::is_same_v<Object, DPKExtGeoObject>);
     constexpr DPKHandle ahead = 12;
-    constexpr int lineSize = 64, lines = 4;
+    constexpr int lineSize = 64, lines = 6;
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
         if (handle + ahead < records_.size() && isWanted(handle + ahead))
             for (int i = 0; i < lines; ++i)

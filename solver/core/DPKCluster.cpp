@@ -4,7 +4,7 @@
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKIntHRigidification.h"
 #include "solver/core/DPKIntModel.h"
-#include "solver/foundation/visit_ahead.h"
+#include "solver/core/visit_ahead.h"
 
 #include <algorithm>
 

@@ -27,6 +27,8 @@ public:
 
     // Its equations, between the unknowns that its objects and variables have declared.
     virtual void AddToProblem(DPKNumericProblem* problem) const = 0;
+    // Asks memory for what it speaks of.
+    virtual void PrefetchArguments() const = 0;
 
     void SetEnabled(bool switchedOff) { switchedOff_ = switchedOff; }
     bool IsEnabled() const { return switchedOff_; }

@@ -42,6 +42,9 @@ public:
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
+    void PrefetchArguments() const override {
+        for (const DPKIntVariable* variable : variables_) variable->Prefetch();
+    }
 
 private:
     DPKShortList<DPKIntVariable*, 2> variables_;

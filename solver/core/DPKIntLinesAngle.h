@@ -30,6 +30,9 @@ public:
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
+    void PrefetchArguments() const override {
+        for (const DPKIntLine* line : lines_) line->Prefetch();
+    }
 
 private:
     double miss(double measured) const override;

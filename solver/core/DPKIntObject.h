@@ -44,6 +44,13 @@ public:
     int StateFlags() const { return stateFlags_; }
     void SetStateFlags(int flags) { stateFlags_ = flags; }
 
+    // Asks memory for it, without waiting.
+    void Prefetch() const {
+        constexpr int lineSize = 64;
+        __builtin_prefetch(this);
+        __builtin_prefetch(reinterpret_cast<const char*>(this) + lineSize);
+    }
+
 protected:
     explicit DPKIntObject(DPKIntModel* context);
 

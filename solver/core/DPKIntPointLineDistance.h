@@ -24,6 +24,10 @@ public:
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
+    void PrefetchArguments() const override {
+        point_->Prefetch();
+        line_->Prefetch();
+    }
 
 private:
     double miss(double measured) const override;

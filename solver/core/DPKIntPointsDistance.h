@@ -20,6 +20,10 @@ public:
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;
+    void PrefetchArguments() const override {
+        for (const DPKIntPoint* point : points_) point->Prefetch();
+        variable_->Prefetch();
+    }
 
     // When incidences make its points one, the distance is 0 and no equation: it leaves the model. DPKRejected when it
     // has another value.

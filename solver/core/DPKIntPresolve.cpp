@@ -1,6 +1,7 @@
 #include "solver/core/DPKIntPresolve.h"
 
 #include "solver/core/DPKCluster.h"
+#include "solver/core/visit_ahead.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,14 +41,14 @@ DPKIntPresolve::DPKIntPresolve(const DPKCluster& cluster) : isStale_(cluster.Eng
     };
     steps_.reserve(equations.size());
     isUnsolvable_.reserve(equations.size());
-    for (int place = 0; place < static_cast<int>(equations.size()); ++place) {
-        if (settle(equations[place], place) == -2) open.push_back(equations[place]);
+    DPKVisitAhead(equations, [&, place = 0](DPKIntEngConstraint* equation) mutable {
+        if (settle(equation, place++) == -2) open.push_back(equation);
         while (!ready.empty()) {
             DPKIntEngConstraint* next = ready.back();
             ready.pop_back();
             if (const int other = cluster.EngConstraintIndexOf(next); other >= 0) settle(next, other);
         }
-    }
+    });
     isAnyOpen_ = std::any_of(open.begin(), open.end(), [](auto* equation) { return onlyUnknown(*equation) == -2; });
 
     // What gave no value to anything, though others found the values it speaks of, has nothing to say.

@@ -2,7 +2,7 @@
 
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntModel.h"
-#include "solver/foundation/visit_ahead.h"
+#include "solver/core/visit_ahead.h"
 
 #include <algorithm>
 
