@@ -29,6 +29,8 @@ int DPKExtShapeConstraint::Translate() {
 int DPKExtShapeConstraint::InitFromGeometry() {
     findContact();
     for (DPKIntConstraint* tie : ties_) tie->TakeDrawnValue();
+    for (const auto& contact : contacts_)
+        if (contact->IsFree()) contact->TakeSolution(0);
     return context_.TakeRequestFailure() ? DPKFailed : DPKDone;
 }
 

@@ -94,7 +94,10 @@ int DPKExtContext::changeSides() {
             restoreParams();
         result = pass(true, false);
     }
-    if (result == DPKStopped) restoreParams();
+    if (result == DPKStopped) {
+        restoreParams();
+        ClearStatusBits(SolveBits);
+    }
     return result;
 }
 

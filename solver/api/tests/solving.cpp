@@ -114,20 +114,31 @@ TEST_F(Solving, AbortAtAnyMomentChangesNothing) {
     DPKCreateDistance(context, 4, a, b);
     DPKCreateDistance(context, 3, a, c);
     DPKCreateDistance(context, 5, b, c);
+    // This one has to change sides, which takes several attempts.
+    const DPKHandle ground = Line(0, 0, 1, 0), ball = Ellipse(9, 3, 1, 0, 2, 1), circle = Circle(9, 1.1, 1);
+    DPKCreateFixation(context, ground);
+    DPKCreateTangency(context, circle, ground);
+    const DPKHandle contact = DPKCreateTangency(context, circle, ball), centre = Point(9, 1.1);
+    DPKCreateConcentric(context, centre, circle);
+    DPKCreateVerticalDistance(context, -1, a, centre);
+    const double place = Param(contact, 0);
     int questions = 0;
     const auto ask = [](void* left) -> int32_t { return --*static_cast<int*>(left) < 0; };
     DPKSetAbortCallback(context, ask, &questions);
     int stops = 0;
-    for (int patience = 0; patience < 100; ++patience) {
+    for (int patience = 0; patience < 5000; patience += 1 + patience / 20) {
         questions = patience;
         if (DPKApplyChanges(context) == DPK_OK) break;
         ++stops;
         ExpectAt(b, 4.5, 0.5, 0);
         ExpectAt(c, 0.5, 2.5, 0);
+        ExpectAt(circle, 9, 1.1, 0);
+        EXPECT_NEAR(Param(contact, 0), place, 1e-6);
         EXPECT_EQ(DPKGetStatus(context) & DPK_STATUS_SATISFIED, 0u);
     }
     EXPECT_GT(stops, 1);
     EXPECT_EQ(DPKGetStatus(context), uint32_t{DPK_STATUS_SATISFIED});
+    EXPECT_NEAR(Y(centre), -1, 2e-6);
     EXPECT_NEAR(Distance(b, c), 5, 2e-6);
 }
 
