@@ -55,7 +55,11 @@ bool DPKExtSegment::FollowEnds() {
         return std::abs(Geo2DPointLineDistance(&point, &line_->Place())) <= context_.LinearTolerance();
     };
     if (isOnLine(start) && isOnLine(end)) return false;
-    line_->SetValues(lineThrough(start, end));
+    // It goes on pointing the same way: constraints count on its direction.
+    Geo2DLine place = lineThrough(start, end);
+    if (place.cos * line_->Place().cos + place.sin * line_->Place().sin < 0)
+        place = {{-place.cos, -place.sin}, -place.d};
+    line_->SetValues(place);
     line_->NotifyChanged();
     return true;
 }

@@ -17,8 +17,11 @@ struct Samples {
 
     explicit Samples(const DPKShapeContact& shape) : range(shape.GetRange()) {
         const int count = shape.IsFree() ? sampleCount : 0;
+        // A closed shape begins between two steps: its ends would be a vertex, where much is touched.
+        const double begin = range.isClosed ? 0.5 : 0;
         for (int i = 0; i <= count; ++i) {
-            parameters.push_back(count ? range.first + (range.last - range.first) * i / count : shape.Parameter());
+            const double share = count ? (i + begin) / count : 0;
+            parameters.push_back(count ? range.first + (range.last - range.first) * share : shape.Parameter());
             places.push_back(DPKPlaceOf(shape, parameters.back()));
         }
     }

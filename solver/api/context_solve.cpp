@@ -301,8 +301,8 @@ bool DPKExtContext::liesInRigidSet(DPKIntConstraint& constraint) {
 // --- solving ---------------------------------------------------------------------------------------------------------
 
 int DPKExtContext::refreshEdited() {
+    moveSegmentsWithEnds();
     if (isGeometryEdited_) {
-        moveSegmentsWithEnds();
         defaultRigidSet_->RefreshCluster();
         forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.RefreshCluster(); });
         isGeometryEdited_ = false;
@@ -314,8 +314,10 @@ int DPKExtContext::refreshEdited() {
     return DPKDone;
 }
 
-// A polyline's lines go where its points were moved: solved as they stand, they would pull the points back.
+// A polyline's lines go where its points were moved, or stayed when a solve failed: solved as they stand, they would
+// pull the points along.
 void DPKExtContext::moveSegmentsWithEnds() {
+    if (counts_[DPK_SEGMENT] == 0) return;
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
         if (records_[handle].kind != DPK_SEGMENT) continue;
         auto& segment = static_cast<DPKExtSegment&>(*GetObject(handle));

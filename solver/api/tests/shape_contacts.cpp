@@ -200,4 +200,19 @@ TEST_F(ShapeContacts, HeldContactStays) {
     EXPECT_FALSE(Solve() & DPK_STATUS_SATISFIED);
 }
 
+TEST_F(ShapeContacts, LinesTouchTheVertexThatIsNear) {
+    for (const double turn : {0.0, 90.0, 180.0, 270.0})
+        for (const double side : {0.0, 90.0, 180.0, 270.0}) {
+            SCOPED_TRACE(testing::Message() << "ellipse turned by " << turn << ", line at " << side);
+            const double a = turn * M_PI / 180, b = side * M_PI / 180;
+            const double distance = std::abs(std::cos(a - b)) > 0.5 ? 3.2 : 2.2;
+            const DPKHandle ellipse = Ellipse(0, 0, std::cos(a), std::sin(a), 3, 2);
+            const DPKHandle line = Line(distance * std::cos(b), distance * std::sin(b), -std::sin(b), std::cos(b));
+            DPKCreateFixation(context, ellipse);
+            DPKCreateTangency(context, line, ellipse);
+            ExpectSolved();
+            EXPECT_NEAR(Offset(ellipse, line), distance - 0.2, 5e-6);
+        }
+}
+
 } // namespace
