@@ -112,7 +112,8 @@ void SolutionSearch::PrepareList(Table& root) {
     uir_value* place = uir_get_value(task_.model, Objective());
     if (uir_get_value_type(task_.model, Objective()) != kind_real) {
         const int optimum = uir_addr_get_int(place).high;
-        uir_addr_set_int(place, optimum - 1, optimum);
+        const int least = uir_addr_get_int(uir_get_value_from_tbl(task_.model, Objective(), all_.get())).low;
+        uir_addr_set_int(place, std::max(optimum - 1, least), optimum);
     }
     Table wide = Current();
     uir_unfold(task_.model, task_.environment);
