@@ -250,7 +250,8 @@ TEST_F(Multiview, AnEditorCanBeLeftAfterAFailure) {
         {[](const QString&) -> bool { throw std::runtime_error("no room"); }, [&](QXUIInPlaceEdit::End) { ++ended; }},
         &table());
     QTest::keyClicks(failing, "new");
-    EXPECT_FALSE(app().Guard([&] { failing->EndEdit(); }));
+    table().setFocus(); // takes the text over by itself, which fails
+    EXPECT_TRUE(failing->hasFocus());
     EXPECT_TRUE(boxes->said.back().contains("no room"));
     EXPECT_EQ(ended, 0);
     QTest::keyClick(failing, Qt::Key_Escape);

@@ -1,6 +1,7 @@
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
 
 #include <QKeyEvent>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 QXUIInPlaceEdit::QXUIInPlaceEdit(const QString& text, const QRect& cell, Owner owner, QWidget* parent)
@@ -21,9 +22,10 @@ bool QXUIInPlaceEdit::end(End how) {
     if (ending_) return false;
     // The box of a refusal takes the focus away, which is no second attempt.
     QScopedValueRollback ending(ending_, true);
-    if (how != End::Cancel && isModified() && !owner_.store(text())) {
-        setFocus();
-        return false;
+    if (how != End::Cancel && isModified()) {
+        auto back = qScopeGuard([this] { setFocus(); }); // after a refusal or a failure
+        if (!owner_.store(text())) return false;
+        back.dismiss();
     }
     ending.commit();
     if (desktop::Application::Get().GetOpenEditor() == this) desktop::Application::Get().SetOpenEditor(nullptr);
