@@ -14,10 +14,10 @@ bool DPKExtIncidencePointShape::build() {
     return true;
 }
 
-void DPKExtIncidencePointShape::findContact() {
+void DPKExtIncidencePointShape::findContact(bool isInPlace) {
     DPKContactPartner partner;
     partner.centre = ArgumentOfKind(DPK_POINT)->GetIntPoint()->Representative()->Place();
-    contact(0).MoveTo(DPKFindContact(contact(0), partner));
+    contact(0).MoveTo(isInPlace ? contact(0).Parameter() : DPKFindContact(contact(0), partner));
 }
 
 bool DPKExtIncidencePointShape::holds(double linearTolerance, double) const {

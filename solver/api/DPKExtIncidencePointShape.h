@@ -9,6 +9,6 @@ public:
 
 private:
     bool build() override;
-    void findContact() override;
+    void findContact(bool isInPlace) override;
     bool holds(double linearTolerance, double angularTolerance) const override;
 };

@@ -3,6 +3,7 @@
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntPointLineDistance.h"
 
+#include <algorithm>
 #include <cmath>
 
 DPKExtShapeConstraint::DPKExtShapeConstraint(DPKExtContext& context, const DPKObjectData& data)
@@ -27,11 +28,21 @@ int DPKExtShapeConstraint::Translate() {
 }
 
 int DPKExtShapeConstraint::InitFromGeometry() {
-    findContact();
+    findContact(isInPlace());
     for (DPKIntConstraint* tie : ties_) tie->TakeDrawnValue();
     for (const auto& contact : contacts_)
         if (contact->IsFree()) contact->TakeSolution(0);
     return context_.TakeRequestFailure() ? DPKFailed : DPKDone;
+}
+
+// Where shapes run close together, a search might find another place that does as well.
+bool DPKExtShapeConstraint::isInPlace() const {
+    const auto hasPlace = [](const auto& contact) {
+        const DPKShapeContact::Range range = contact->GetRange();
+        return range.isClosed || (contact->Parameter() >= range.first && contact->Parameter() <= range.last);
+    };
+    return ArgumentOfKind(DPK_SEGMENT) == nullptr && std::all_of(contacts_.begin(), contacts_.end(), hasPlace) &&
+           holds(context_.LinearTolerance(), context_.AngularTolerance());
 }
 
 bool DPKExtShapeConstraint::UpdateFromSolution(double linearTolerance, double angularTolerance) {

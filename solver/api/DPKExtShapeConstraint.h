@@ -25,8 +25,9 @@ public:
 protected:
     // Builds what ties the contacts to the rest. False when an argument is missing or doesn't fit.
     virtual bool build() = 0;
-    // Puts every variable and auxiliary object where the drawing suggests it.
-    virtual void findContact() = 0;
+    // Puts every variable and auxiliary object where the drawing suggests it; where the stored parameters say when the
+    // objects touch there already.
+    virtual void findContact(bool isInPlace) = 0;
     virtual bool holds(double linearTolerance, double angularTolerance) const = 0;
 
     DPKShapeContact& contact(int index) const { return *contacts_[index]; }
@@ -43,6 +44,8 @@ protected:
     Touch touchOf(const DPKShapeContact& contact) const;
 
 private:
+    bool isInPlace() const;
+
     std::vector<std::unique_ptr<DPKShapeContact>> contacts_;
     std::vector<DPKIntConstraint*> ties_; // their values are unknowns that follow the drawing
 };

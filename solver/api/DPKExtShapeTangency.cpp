@@ -37,11 +37,12 @@ bool DPKExtShapeTangency::build() {
     return true;
 }
 
-void DPKExtShapeTangency::findContact() {
+void DPKExtShapeTangency::findContact(bool isInPlace) {
     const DPKExtGeoObject* other = partner();
     double parameters[2] = {};
-    Geo2DPoint centre;
-    if (!other) {
+    if (isInPlace) {
+        for (int i = 0; i < GetParamCount(); ++i) parameters[i] = contact(i).Parameter();
+    } else if (!other) {
         std::tie(parameters[0], parameters[1]) = DPKFindContact(contact(0), contact(1));
     } else {
         DPKContactPartner partner;
@@ -49,7 +50,7 @@ void DPKExtShapeTangency::findContact() {
         if (partner.isLine) {
             partner.line = line_->Place();
         } else {
-            centre = partner.centre = other->GetIntPoint()->Representative()->Place();
+            partner.centre = other->GetIntPoint()->Representative()->Place();
             partner.radius = other->GetRadiusVariable()->Value();
         }
         parameters[0] = DPKFindContact(contact(0), partner);

@@ -12,7 +12,7 @@ public:
 
 private:
     bool build() override;
-    void findContact() override;
+    void findContact(bool isInPlace) override;
     bool holds(double linearTolerance, double angularTolerance) const override;
 
     // The argument that is neither ellipse nor curve; null when both are.
