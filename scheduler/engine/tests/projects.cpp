@@ -29,6 +29,17 @@ protected:
         for (IQXEJob* job : jobs) pool.QXIAddJob(*job);
         IQXEConstraintUnsimultJobs::create(&pool, &s);
     }
+    IQXEResourcePool& people(std::initializer_list<int> speeds) {
+        IQXEResourceClass& people = IQXEResourceClass::create("People", &s);
+        people.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
+        IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+        for (const int speed : speeds) {
+            IQXEResource& person = IQXEResource::create("Person", &s, &people);
+            person.QXIGetSlot("Speed")->SetValue(speed);
+            pool.QXIAddResource(person);
+        }
+        return pool;
+    }
     void within(int horizon) { s.QXIGetMainJob()->SetFinishValue(horizon); }
 
     int generate() { return s.PreGenerate() || s.Generate() || s.PostGenerate(); }
@@ -211,14 +222,7 @@ TEST_F(Project, SetVariablesTakePart) {
 }
 
 TEST_F(Project, TheDurationFollowsFromWorkAndPower) {
-    IQXEResourceClass& people = IQXEResourceClass::create("People", &s);
-    people.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
-    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
-    for (const int speed : {2, 3, 5}) {
-        IQXEResource& person = IQXEResource::create("Person", &s, &people);
-        person.QXIGetSlot("Speed")->SetValue(speed);
-        pool.QXIAddResource(person);
-    }
+    IQXEResourcePool& pool = people({2, 3, 5});
     pool.QXIAddResource(IQXEResource::create("Without speed", &s, nullptr));
     IQXEIntVariable& work = IQXEIntVariable::create("Work", &s);
     work.SetValue(30);
@@ -249,14 +253,7 @@ TEST_F(Project, ARefusedResourceChangesNothing) {
 }
 
 TEST_F(Project, EveryUnitCountsInTheShortestSchedule) {
-    IQXEResourceClass& people = IQXEResourceClass::create("People", &s);
-    people.QXIAddSlot(&IQXEIntVariable::create("Speed", &s));
-    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
-    for (const int speed : {1, 2, 3}) {
-        IQXEResource& person = IQXEResource::create("Person", &s, &people);
-        person.QXIGetSlot("Speed")->SetValue(speed);
-        pool.QXIAddResource(person);
-    }
+    IQXEResourcePool& pool = people({1, 2, 3});
     IQXEIntVariable& work = IQXEIntVariable::create("Work", &s);
     work.SetValue(6);
     job(1).QXIAttachPool(&pool, 2, true, true, nullptr, nullptr);
