@@ -85,7 +85,6 @@ public:
     // arrives calls `stop` and is carried out once the handler that waits has returned. An exception of the work is
     // thrown here.
     void RunAndWait(const std::function<void()>& work, const std::function<void()>& stop = {});
-    bool IsWaiting() const { return !stops_.empty(); }
     // True: something runs; the window closes by itself afterwards.
     bool PostponeClose(QWidget* window);
 

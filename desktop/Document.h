@@ -36,7 +36,6 @@ public:
     virtual bool IsModified() const { return modified_; }
     virtual void SetModified(bool modified = true);
 
-    DocumentTemplate* GetTemplate() const { return template_; }
     const std::vector<View*>& GetViews() const { return views_; }
     std::vector<ChildFrame*> GetFrames() const;
     // Tells every view but the sender.

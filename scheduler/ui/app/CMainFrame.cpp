@@ -8,6 +8,7 @@
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/menus.h"
+#include "scheduler/ui/app/texts.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <QTimer>
@@ -41,7 +42,7 @@ CMainFrame::CMainFrame() {
                               {cmdJobsTable, cmdGanttChart, cmdResourceTable, cmdResourceChart, cmdDiagram});
     viewToolBar_->hide();
     AddPane(ProgressPane, QString());
-    AddPane(CaretPane, desktop::GetText(CaretPane).arg(999).arg(99));
+    AddPane(CaretPane, desktop::GetText(txCaretPlace).arg(999).arg(99));
 
     tree_ = new QXUITree;
     workspaceBar_ = new desktop::DockBar(QStringLiteral("Workspace"), tree_, Qt::AllDockWidgetAreas);

@@ -32,8 +32,6 @@ void QXUIDoc::SetTitle(const QString& title) {
     refreshTree();
 }
 
-void QXUIDoc::SetModified(bool modified) { Document::SetModified(modified); }
-
 // Projects ----------------------------------------------------------------------------------------------------------
 
 void QXUIDoc::setActive(QXUISession* session) {
@@ -102,7 +100,7 @@ void QXUIDoc::Serialize(desktop::Archive& archive) {
         throw ArchiveError(ArchiveError::Cause::BadIndex, "this is no workspace file");
     const int version = archive.ReadInt();
     if (version > currentVersion) {
-        showText(24036);
+        showText(txWorkspaceTooNew);
         throw ArchiveError(ArchiveError::Cause::None, "the file is too new");
     }
     const int count = archive.ReadInt();

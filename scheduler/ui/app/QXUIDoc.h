@@ -24,7 +24,6 @@ public:
     void refreshTree();
 
     void SetTitle(const QString& title) override;
-    void SetModified(bool modified = true) override;
     bool OnNewDocument() override;
     bool OnOpenDocument(const QString& path) override;
     void Serialize(desktop::Archive& archive) override;

@@ -159,7 +159,7 @@ void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {
 
 void QXUIApp::detachProject() {
     QXUISession* project = getSelectedProject();
-    if (desktop::ShowBox(desktop::GetText(24043) + project->GetTitle() + QStringLiteral("\"?"),
+    if (desktop::ShowBox(desktop::GetText(txDetachProject) + project->GetTitle() + QStringLiteral("\"?"),
                          desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) != desktop::BoxAnswer::Yes)
         return;
     project->stopSearch();

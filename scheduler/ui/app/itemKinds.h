@@ -47,6 +47,7 @@ enum ItemKind : int {
     ikQuantityClasses = 46,
     ikConsumption = 47,
     ikVariableArg = 48,
+    ikNone = 49, // only an image, as that of a provider
     ikSolutionQuantities = 50,
     ikProfile = 51,
     ikProfiles = 52,
@@ -68,5 +69,6 @@ enum ItemKind : int {
     ikDiscreteClasses = 69,
     ikDiscreteConsumes = 70,
     ikSolutionDiscretes = 71,
+    ikProvider = 72,
     ikAssignments = 73,
 };

@@ -196,24 +196,24 @@ static Entries projectMenu() {
             {"&Properties", cmdProjectPropertiesSelected, {}}};
 }
 
-Entries popupMenu(int kind, bool isConsumption) {
+Entries popupMenu(ItemKind kind, bool isConsumption) {
     switch (kind) {
-    case 1:
+    case ikProject:
         return projectMenu();
-    case 2:
+    case ikJobs:
         return addOnly("&Job...", cmdAddJobSelected);
-    case 3:
+    case ikResources:
         return addOnly("&Resource...", cmdAddResourceSelected);
-    case 4:
+    case ikConstraints:
         return addOnly("&Constraint...", cmdAddConstraintSelected);
-    case 6:
+    case ikPools:
         return addOnly("Resource &Pool...", cmdAddPoolSelected);
-    case 7:
+    case ikVariables:
         return addOnly("&Variable...", cmdAddVariableSelected);
-    case 8:
+    case ikClasses:
         return classesOf(cmdAddJobClassSelected, cmdAddResourceClassSelected, cmdAddDiscreteClassSelected,
                          cmdAddQuantityClassSelected, cmdAddConstraintClassSelected);
-    case 9:
+    case ikJob:
         return withEnd({{"&Manage Nested Jobs Set", cmdManageNestedJobs, {}},
                         {"Assign &Resource...", cmdAssignResource, {}},
                         {"Assi&gn Discrete Resource...", cmdAssignDiscrete, {}},
@@ -222,41 +222,38 @@ Entries popupMenu(int kind, bool isConsumption) {
                         {"Append Pro&ject...", cmdAppendProjectIntoJob, {}},
                         {"D&etach", cmdDetach, {}},
                         {"PER&T Chart", cmdJobPERT, {}}});
-    case 10:
+    case ikConstraint:
         return withEnd({{"&Compile", cmdCompile, {}}});
-    case 11:
+    case ikGoal:
         return withEnd({});
-    case 12:
+    case ikResource:
         return withEnd({{"&Involve...", cmdInvolve, {}},
                         {"&Consume Resource...", cmdConsumeResource, {}},
                         {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 13:
+    case ikVariable:
         return withEnd({{"&Value", cmdValue, {}}});
-    case 14:
-    case 23:
-    case 25:
-    case 45:
-    case 66:
+    case ikJobClass:
+    case ikResourceClass:
+    case ikQuantityClass:
+    case ikDiscreteClass:
         return withEnd({{"Add &Slot...", cmdAddSlot, {}}, {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 15:
+    case ikPool:
         return withEnd({});
-    case 16:
-        return addOnly("Constant", 1); // nobody runs it, so it is grey
-    case 19:
+    case ikNestedJobs:
         return addOnly("&Manage Nested Jobs Set", cmdManageNestedJobs);
-    case 20:
+    case ikUsages:
         return {{"Assign &Resource...", cmdAssignResource, {}},
                 {"Assi&gn Discrete Resource...", cmdAssignDiscrete, {}},
                 {"&Consume Resource...", cmdConsumeResource, {}}};
-    case 21:
+    case ikInnerConstraints:
         return addOnly("Add &Inner Constraint...", cmdAddInnerConstraint);
-    case 22:
+    case ikJobClasses:
         return addOnly("&Job Class...", cmdAddJobClassSelected);
-    case 24:
+    case ikResourceClasses:
         return addOnly("&Resource Class...", cmdAddResourceClassSelected);
-    case 26:
+    case ikSlots:
         return addOnly("Add &Slot...", cmdAddSlot);
-    case 27:
+    case ikSolution:
         return {{"&Open multiview", cmdOpenSolution, {}},
                 {"PER&T Chart", cmdJobPERT, {}},
                 separator,
@@ -265,32 +262,32 @@ Entries popupMenu(int kind, bool isConsumption) {
                 separator,
                 {"&Delete", cmdDelete, {}},
                 {"De&scription", cmdDescription, {}}};
-    case 31:
+    case ikSolutions:
         return {{"Su&bdefinite Solutions", cmdSubdefiniteSolutionsSelected, {}},
                 {"&Exact Solutions", cmdExactSolutionsSelected, {}},
                 {"S&top Solutions Search", cmdStopSearchSelected, {}},
                 {"Destroy All &Solutions", cmdDestroySolutionsSelected, {}}};
-    case 32:
+    case ikSolutionJob:
         return withEnd({{"PER&T Chart", cmdJobPERT, {}}}, false);
-    case 33:
-    case 35:
-    case 44:
-    case 64:
+    case ikSolutionResource:
+    case ikSolutionMainJob:
+    case ikSolutionQuantity:
+    case ikSolutionDiscrete:
         return withEnd({}, false);
-    case 34:
+    case ikSolutionVariable:
         return withEnd({{"&Value", cmdValue, {}}}, false);
-    case 36:
+    case ikPoolMember:
         return addOnly("&Exclude", cmdExclude);
-    case 37:
-    case 38:
-    case 39:
-    case 40:
-    case 47:
-    case 54:
-    case 55:
-    case 67:
-    case 70: {
-        const bool consumes = isConsumption || kind == 47 || kind == 70;
+    case ikExclusivePoolUsage:
+    case ikPoolUsage:
+    case ikExclusiveUsage:
+    case ikUsage:
+    case ikConsumption:
+    case ikAssignment:
+    case ikExclusiveAssignment:
+    case ikDiscreteUsage:
+    case ikDiscreteConsumes: {
+        const bool consumes = isConsumption || kind == ikConsumption || kind == ikDiscreteConsumes;
         return {{"&Dismiss", cmdDismiss, {}},
                 separator,
                 consumes ? MenuEntry{"&Consumer Properties", cmdConsumerProperties, {}}
@@ -299,37 +296,37 @@ Entries popupMenu(int kind, bool isConsumption) {
                 {"De&scription", cmdDescription, {}},
                 {"&Properties", cmdProperties, {}}};
     }
-    case 42:
+    case ikQuantities:
         return addOnly("&Consumable Resource...", cmdAddQuantitySelected);
-    case 43:
+    case ikQuantity:
         return withEnd({{"&Involve...", cmdInvolve, {}},
                         {"&Intake...", cmdIntake, {}},
                         {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 46:
+    case ikQuantityClasses:
         return addOnly("&Consumable Resource Class...", cmdAddQuantityClassSelected);
-    case 51:
-    case 53:
+    case ikProfile:
+    case ikActiveProfile:
         return withEnd({{"Set &Active", cmdSetActiveProfile, {}}, {"Add &Goal...", cmdAddGoal, {}}});
-    case 52:
+    case ikProfiles:
         return addOnly("Pro&file...", cmdAddProfileSelected);
-    case 56:
+    case ikConstraintClasses:
         return addOnly("C&onstraint Class...", cmdAddConstraintClassSelected);
-    case 57:
+    case ikConstraintClass:
         return withEnd(
             {{"Add &Parameter...", cmdAddParameter, {}}, {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 58:
+    case ikParameter:
         return withEnd({{"&Value", cmdValue, {}}});
-    case 59:
+    case ikParameters:
         return addOnly("Add &Parameter...", cmdAddParameter);
-    case 63:
+    case ikDiscrete:
         return withEnd({{"&Involve...", cmdInvolve, {}},
                         {"&Consume Resource...", cmdConsumeResource, {}},
                         {"Add &Inner Constraint...", cmdAddInnerConstraint, {}}});
-    case 65:
+    case ikDiscretes:
         return addOnly("&Discrete Resource...", cmdAddDiscreteSelected);
-    case 69:
+    case ikDiscreteClasses:
         return addOnly("&Discrete Resource Class...", cmdAddDiscreteClassSelected);
-    case 73:
+    case ikAssignments:
         return addOnly("&Involve...", cmdInvolve);
     default:
         return {};

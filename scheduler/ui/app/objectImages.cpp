@@ -145,7 +145,7 @@ std::array<Image, objectImageCount> images() {
     all[ikQuantityClasses] = {&quantity, Role::ClassFolder};
     all[ikConsumption] = {&quantity, Role::Consumes};
     all[ikVariableArg] = {&variable, Role::Argument};
-    all[49] = {&nothing};
+    all[ikNone] = {&nothing};
     all[ikProfile] = {&profile};
     all[ikProfiles] = {&profile, Role::Folder};
     all[ikActiveProfile] = {&profile, Role::Chosen};
@@ -166,7 +166,7 @@ std::array<Image, objectImageCount> images() {
     all[68] = {&discrete, Role::Argument};
     all[ikDiscreteClasses] = {&discrete, Role::ClassFolder};
     all[ikDiscreteConsumes] = {&discrete, Role::Consumes};
-    all[72] = {&provider};
+    all[ikProvider] = {&provider};
     all[ikAssignments] = {&job, Role::Folder};
     return all;
 }

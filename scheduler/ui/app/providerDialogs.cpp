@@ -2,6 +2,7 @@
 
 #include "desktop/Dialog.h"
 #include "scheduler/ui/app/QXUITuneSessionDlg.h"
+#include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/app/objectImages.h"
 #include "scheduler/ui/text.h"
 
@@ -17,7 +18,6 @@
 namespace {
 
 constexpr int noProvider = -1;
-constexpr int noneImage = 49, providerImage = 72;
 
 // Whoever opens a document waits with an hourglass; questions on the way don't.
 class ArrowCursor {
@@ -60,7 +60,7 @@ public:
         auto* layout = new QVBoxLayout(this);
         list_ = new QListWidget;
         for (const IQXProvider* provider : providers)
-            list_->addItem(new QListWidgetItem(objectImage(providerImage), toQString(provider->getDescr())));
+            list_->addItem(new QListWidgetItem(objectImage(ikProvider), toQString(provider->getDescr())));
         // Files first, unless the user says otherwise.
         const auto isLess = [](IQXProvider* a, IQXProvider* b) {
             return std::pair(a->getType(), a->getID()) < std::pair(b->getType(), b->getID());
@@ -114,7 +114,7 @@ IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool for
         if (provider.getType() != prtMemory && (!forSave || (provider.canCreate() && provider.canWrite())))
             offered.push_back(&provider);
     if (!preset && offered.empty()) {
-        showText(24000);
+        showText(txNoProviders);
         return nullptr;
     }
     if (!preset && offered.size() == 1) preset = offered.front();
@@ -142,10 +142,10 @@ std::optional<int> chooseDefaultProvider(IQXProviders& providers, int current) {
     desktop::Dialog dialog(QStringLiteral("Default Data Provider"), QApplication::activeWindow());
     auto* layout = new QVBoxLayout(&dialog);
     auto* list = new QComboBox;
-    list->addItem(objectImage(noneImage), desktop::GetText(20031), noProvider);
+    list->addItem(objectImage(ikNone), desktop::GetText(txNone), noProvider);
     for (IQXProvider& provider : providers)
         if (provider.getType() != prtMemory)
-            list->addItem(objectImage(providerImage), toQString(provider.getDescr()), provider.getID());
+            list->addItem(objectImage(ikProvider), toQString(provider.getDescr()), provider.getID());
     list->setCurrentIndex(std::max(list->findData(current), 0));
     auto* form = new QFormLayout;
     form->addRow(QStringLiteral("&Default data provider"), list);

@@ -49,15 +49,15 @@ TreeNode argumentNode(IQXArg& arg) {
     const auto look = [&]() -> Look {
         switch (arg.getParameter() ? arg.getParameter()->getSubType() : otNone) {
         case otJob:
-            return {ikJobArg, 24023};
+            return {ikJobArg, txEmptyJobArg};
         case otResource:
-            return {ikResourceArg, 20075};
+            return {ikResourceArg, txEmptyResourceArg};
         case otResourcePool:
-            return {ikPoolArg, 20077};
+            return {ikPoolArg, txEmptyPoolArg};
         case otVariable:
-            return {ikVariableArg, 24022};
+            return {ikVariableArg, txEmptyVariableArg};
         case otQuantity:
-            return {ikQuantityArg, 20076};
+            return {ikQuantityArg, txEmptyQuantityArg};
         default:
             return {ikWorkspace, 0};
         }
@@ -125,8 +125,8 @@ Nodes assignmentsOf(const TreePlace& place) {
     if (auto* resource = dynamic_cast<IQXResource*>(place.owner)) {
         addResourceUsages(nodes, getResourceUsages(*resource, place.solution), place);
     } else if (auto* quantity = dynamic_cast<IQXQuantity*>(place.owner)) {
-        forEachQuantityUsage(*quantity, *place.session.getProject(), [&](IQXQuantityUsage& usage, int image) {
-            nodes.push_back({ItemKind(image), &usage, nullptr, formatQuantityUsage(usage, true), false, false});
+        forEachQuantityUsage(*quantity, *place.session.getProject(), [&](IQXQuantityUsage& usage, ItemKind image) {
+            nodes.push_back({image, &usage, nullptr, formatQuantityUsage(usage, true), false, false});
         });
     } else if (auto* discrete = dynamic_cast<IQXDiscrete*>(place.owner)) {
         for (IQXDiscreteUsage& usage : discrete->getDiscreteUsages())
@@ -140,19 +140,19 @@ Nodes assignmentsOf(const TreePlace& place) {
 Nodes projectFolders(QXUISession& session) {
     IQXProject& project = *session.getProject();
     Nodes nodes;
-    addFolder(nodes, ikJobs, 20000, project.getJobs().getCount());
-    addFolder(nodes, ikResources, 20010, project.getResources().getCount());
-    addFolder(nodes, ikDiscretes, 20078, project.getDiscretes().getCount());
-    addFolder(nodes, ikQuantities, 20024, project.getQuantities().getCount());
-    addFolder(nodes, ikPools, 20002, project.getResourcePools().getCount());
-    addFolder(nodes, ikConstraints, 20001, project.getStatements().getCount());
-    addFolder(nodes, ikProfiles, 20063, project.getProfiles().getCount());
-    addFolder(nodes, ikVariables, 20003, project.getVariables().getCount());
-    addFolder(nodes, ikClasses, 20004, true);
-    addFolder(nodes, ikSolutions, 24016, !session.getSolutions().empty());
+    addFolder(nodes, ikJobs, txJobs, project.getJobs().getCount());
+    addFolder(nodes, ikResources, txResources, project.getResources().getCount());
+    addFolder(nodes, ikDiscretes, txDiscretes, project.getDiscretes().getCount());
+    addFolder(nodes, ikQuantities, txQuantities, project.getQuantities().getCount());
+    addFolder(nodes, ikPools, txResourcePools, project.getResourcePools().getCount());
+    addFolder(nodes, ikConstraints, txConstraints, project.getStatements().getCount());
+    addFolder(nodes, ikProfiles, txProfiles, project.getProfiles().getCount());
+    addFolder(nodes, ikVariables, txVariables, project.getVariables().getCount());
+    addFolder(nodes, ikClasses, txClasses, true);
+    addFolder(nodes, ikSolutions, txSolutions, !session.getSolutions().empty());
     const QString progress = session.getProgressText();
     if (session.isSearching() && session.getSolutions().empty())
-        nodes.back().text += QStringLiteral(" (%1)").arg(desktop::GetText(20084));
+        nodes.back().text += QStringLiteral(" (%1)").arg(desktop::GetText(txCalculating));
     else if (!progress.isEmpty())
         nodes.back().text += QStringLiteral(" (%1)").arg(progress);
     return nodes;
@@ -160,11 +160,11 @@ Nodes projectFolders(QXUISession& session) {
 
 Nodes classFolders(IQXProject& project) {
     Nodes nodes;
-    addFolder(nodes, ikJobClasses, 20011, project.getJobClasses().getCount());
-    addFolder(nodes, ikResourceClasses, 20008, project.getResourceClasses().getCount());
-    addFolder(nodes, ikDiscreteClasses, 20080, project.getDiscreteClasses().getCount());
-    addFolder(nodes, ikQuantityClasses, 20025, project.getQuantityClasses().getCount());
-    addFolder(nodes, ikConstraintClasses, 20066, project.getConstraintClasses().getCount());
+    addFolder(nodes, ikJobClasses, txJobClasses, project.getJobClasses().getCount());
+    addFolder(nodes, ikResourceClasses, txResourceClasses, project.getResourceClasses().getCount());
+    addFolder(nodes, ikDiscreteClasses, txDiscreteClasses, project.getDiscreteClasses().getCount());
+    addFolder(nodes, ikQuantityClasses, txQuantityClasses, project.getQuantityClasses().getCount());
+    addFolder(nodes, ikConstraintClasses, txConstraintClasses, project.getConstraintClasses().getCount());
     return nodes;
 }
 
@@ -173,10 +173,10 @@ Nodes structFolders(const TreePlace& place) {
     auto& item = dynamic_cast<IQXStruct&>(*place.owner);
     auto* job = dynamic_cast<IQXJob*>(place.owner);
     Nodes nodes;
-    if (job && inProject) addFolder(nodes, ikNestedJobs, 20005, job->getJobs().getCount());
-    if (!dynamic_cast<IQXQuantity*>(place.owner)) addFolder(nodes, ikUsages, 20006, true);
-    if (!job) addFolder(nodes, ikAssignments, 20081, true);
-    if (inProject) addFolder(nodes, ikInnerConstraints, 20007, item.getStatements().getCount());
+    if (job && inProject) addFolder(nodes, ikNestedJobs, txNestedJobs, job->getJobs().getCount());
+    if (!dynamic_cast<IQXQuantity*>(place.owner)) addFolder(nodes, ikUsages, txResourcesUsage, true);
+    if (!job) addFolder(nodes, ikAssignments, txAssignments, true);
+    if (inProject) addFolder(nodes, ikInnerConstraints, txInnerConstraints, item.getStatements().getCount());
     for (TreeNode& folder : nodes) {
         if (folder.kind != ikUsages && folder.kind != ikAssignments) continue;
         const TreePlace below{place.session, folder, place.owner, place.solution};
@@ -187,11 +187,11 @@ Nodes structFolders(const TreePlace& place) {
 
 Nodes solutionFolders(const IQXProject& project) {
     Nodes nodes;
-    addFolder(nodes, ikSolutionJobs, 20000, true);
-    addFolder(nodes, ikSolutionResources, 20010, project.getResources().getCount());
-    addFolder(nodes, ikSolutionDiscretes, 20078, project.getDiscretes().getCount());
-    addFolder(nodes, ikSolutionQuantities, 20024, project.getQuantities().getCount());
-    addFolder(nodes, ikSolutionVariables, 20003, project.getVariables().getCount());
+    addFolder(nodes, ikSolutionJobs, txJobs, true);
+    addFolder(nodes, ikSolutionResources, txResources, project.getResources().getCount());
+    addFolder(nodes, ikSolutionDiscretes, txDiscretes, project.getDiscretes().getCount());
+    addFolder(nodes, ikSolutionQuantities, txQuantities, project.getQuantities().getCount());
+    addFolder(nodes, ikSolutionVariables, txVariables, project.getVariables().getCount());
     return nodes;
 }
 
@@ -302,8 +302,8 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
     case ikQuantityClass:
     case ikDiscreteClass: {
         auto& item = dynamic_cast<IQXClass&>(*place.owner);
-        addFolder(nodes, ikSlots, 20009, item.getSlots().getCount());
-        addFolder(nodes, ikInnerConstraints, 20007, item.getStatements().getCount());
+        addFolder(nodes, ikSlots, txSlots, item.getSlots().getCount());
+        addFolder(nodes, ikInnerConstraints, txInnerConstraints, item.getStatements().getCount());
         break;
     }
     case ikSlots:
@@ -311,8 +311,8 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
         break;
     case ikConstraintClass: {
         auto& item = dynamic_cast<IQXStatementClass&>(*place.owner);
-        addFolder(nodes, ikParameters, 20069, item.getParameters().getCount());
-        if (!item.isPredefined()) addFolder(nodes, ikInnerConstraints, 20068, item.getStatements().getCount());
+        addFolder(nodes, ikParameters, txParameters, item.getParameters().getCount());
+        if (!item.isPredefined()) addFolder(nodes, ikInnerConstraints, txModel, item.getStatements().getCount());
         break;
     }
     case ikParameters:

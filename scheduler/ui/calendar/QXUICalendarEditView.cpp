@@ -14,14 +14,12 @@
 
 namespace {
 
-enum Text { dayOff = 20016, workingDay = 20017, changedHours = 20018, dateColumn = 20021, descriptionColumn = 20022 };
-
 // The entries of a calendar that have a date, sorted by it, with one entry a date.
 template <class Entry>
 class DateList : public EntryList {
 public:
     DateList(std::vector<Entry>& entries, std::function<void()> changed)
-        : EntryList({desktop::GetText(dateColumn), desktop::GetText(descriptionColumn)}),
+        : EntryList({desktop::GetText(txDate), desktop::GetText(txDescription)}),
           entries_(entries),
           changed_(std::move(changed)) {}
 
@@ -105,9 +103,9 @@ protected:
     }
     Row describe(const QXUIExceptionDate& exception) const override {
         QStringList description;
-        if (exception.kind == QXUIExceptionDate::DayOff) description << desktop::GetText(dayOff);
-        if (exception.kind == QXUIExceptionDate::WorkingDay) description << desktop::GetText(workingDay);
-        if (!exception.hours.empty()) description << desktop::GetText(changedHours);
+        if (exception.kind == QXUIExceptionDate::DayOff) description << desktop::GetText(txDayOff);
+        if (exception.kind == QXUIExceptionDate::WorkingDay) description << desktop::GetText(txWorkingDay);
+        if (!exception.hours.empty()) description << desktop::GetText(txChangedHours);
         return {{monthDayText(exception.date), description.join(QStringLiteral(", "))},
                 QLocale().toString(exception.date, QLocale::LongFormat)};
     }

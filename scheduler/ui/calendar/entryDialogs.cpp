@@ -16,15 +16,6 @@
 
 namespace {
 
-enum Text {
-    from = 20019,
-    to = 20020,
-    reversedTimes = 24003,
-    emptyInterval = 24024,
-    holidayTaken = 24025,
-    exceptionTaken = 24026,
-    noException = 24027,
-};
 constexpr int holidayYear = 2004; // a leap year: 29 February can be a holiday
 
 class QXUITimeEditorDlg : public CScrollDialog {
@@ -43,8 +34,8 @@ public:
 protected:
     void OnOK() override {
         const QXUITimeInterval chosen{minutes(*from_), minutes(*to_)};
-        if (chosen.from > chosen.to) Refuse(from_, desktop::GetText(reversedTimes));
-        if (chosen.from == chosen.to) Refuse(to_, desktop::GetText(emptyInterval));
+        if (chosen.from > chosen.to) Refuse(from_, desktop::GetText(txReversedBounds));
+        if (chosen.from == chosen.to) Refuse(to_, desktop::GetText(txEmptyInterval));
         edited_ = chosen;
     }
 
@@ -79,7 +70,7 @@ public:
 
 protected:
     void OnOK() override {
-        if (isTaken_(date_->date())) Refuse(date_, desktop::GetText(holidayTaken));
+        if (isTaken_(date_->date())) Refuse(date_, desktop::GetText(txHolidayTaken));
         edited_ = {name_->text(), date_->date()};
     }
 
@@ -142,8 +133,8 @@ protected:
                       : chosen.working ? QXUIExceptionDate::OwnHours
                                        : QXUIExceptionDate::DayOff;
         const bool hasOwnHours = !chosen.hours.empty() && chosen.hours != calendar_.workingHours;
-        if (chosen.working ? isRegular && !hasOwnHours : !isRegular) Refuse(working_, desktop::GetText(noException));
-        if (isTaken_(chosen.date)) Refuse(date_, desktop::GetText(exceptionTaken));
+        if (chosen.working ? isRegular && !hasOwnHours : !isRegular) Refuse(working_, desktop::GetText(txNoException));
+        if (isTaken_(chosen.date)) Refuse(date_, desktop::GetText(txExceptionTaken));
         edited_ = std::move(chosen);
     }
 
@@ -180,7 +171,7 @@ QString monthDayFormat() {
 QString monthDayText(const QDate& date) { return QLocale().toString(date, monthDayFormat()); }
 
 HoursList::HoursList(WorkingHours& hours, std::function<void()> changed)
-    : EntryList({desktop::GetText(from), desktop::GetText(to)}), hours_(hours), changed_(std::move(changed)) {
+    : EntryList({desktop::GetText(txFrom), desktop::GetText(txTo)}), hours_(hours), changed_(std::move(changed)) {
     fill(-1);
 }
 

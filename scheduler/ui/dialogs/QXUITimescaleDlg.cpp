@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int firstUnitText = 20045, badScales = 24034;
 constexpr TimeUnit largestMinor = tuDay;
 
 class QXUITimescaleDlg : public CScrollDialog {
@@ -31,7 +30,7 @@ public:
 protected:
     void OnOK() override {
         const int major = major_->currentData().toInt(), minor = minor_->currentData().toInt();
-        if (minor >= major) Refuse(minor_, desktop::GetText(badScales));
+        if (minor >= major) Refuse(minor_, desktop::GetText(txBadScales));
         majorUnit_ = TimeUnit(major);
         minorUnit_ = TimeUnit(minor);
     }
@@ -40,7 +39,7 @@ private:
     static QComboBox* makeBox(TimeUnit lowest, TimeUnit highest, TimeUnit chosen) {
         auto* box = new QComboBox;
         for (int unit = std::min(lowest, highest); unit <= highest; ++unit)
-            box->addItem(desktop::GetText(firstUnitText + unit), unit);
+            box->addItem(desktop::GetText(txSecond + unit), unit);
         box->setCurrentIndex(std::max(box->findData(int(chosen)), 0));
         return box;
     }

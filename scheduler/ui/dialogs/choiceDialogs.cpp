@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int classMissing = 24008;
-
 class ChoiceDlg : public CScrollDialog {
 public:
     explicit ChoiceDlg(const QString& title) : CScrollDialog(title), list_(new QListWidget) {
@@ -44,7 +42,7 @@ private:
 IQXClass* runClassChoice(const QString& title, int image, IQXObjectContainer<IQXClass>& classes) {
     ChoiceDlg dialog(title);
     for (const IQXClass& each : classes) dialog.add(nameOf(&each), objectImage(image));
-    return classes.getAt(dialog.run(classMissing));
+    return classes.getAt(dialog.run(txClassMissing));
 }
 
 int runStringChoice(const QString& title, const QStringList& names) {

@@ -12,13 +12,12 @@
 
 namespace {
 
-constexpr int nameMissing = 24001;
 constexpr int boxWidth = 28; // characters
 
 ObjectEntry entryOf(const IQXObject& object) {
     const auto* slot = dynamic_cast<const IQXSlot*>(&object);
     const QString owner = slot ? nameOf(&slot->getStruct()) + QLatin1Char('.') : QString();
-    const int image = dynamic_cast<const IQXVariable*>(&object) ? int(ikVariable) : getObjectImage(&object);
+    const int image = dynamic_cast<const IQXVariable*>(&object) ? ikVariable : getObjectImage(&object);
     return {const_cast<IQXObject*>(&object), owner + nameOf(dynamic_cast<const IQXComponent*>(&object)), image};
 }
 
@@ -30,7 +29,7 @@ void prepare(QListView& view) { view.setUniformItemSizes(true); }
 NameField::NameField(IQXComponent& named) : QLineEdit(nameOf(&named)), named_(named), shown_(text()) { selectAll(); }
 
 void NameField::check() {
-    if (text().isEmpty()) desktop::Dialog::Refuse(this, desktop::GetText(nameMissing));
+    if (text().isEmpty()) desktop::Dialog::Refuse(this, desktop::GetText(txNameMissing));
 }
 
 void NameField::store() {

@@ -9,15 +9,13 @@
 
 namespace {
 
-enum Text { intakeOf = 20027, timePoint = 20028, increment = 20029 };
-
 bool editBreak(IQXBreak& edited, QXUISession& session) {
     QXUIPropertiesDlg dialog(QStringLiteral("Intake point"), nullptr, session);
-    dialog.add(desktop::GetText(timePoint), edited.getTime(), vkTime, [&edited](const TIValue& value) {
+    dialog.add(desktop::GetText(txTimePoint), edited.getTime(), vkTime, [&edited](const TIValue& value) {
         edited.setTime(value);
         return true;
     });
-    dialog.add(desktop::GetText(increment), edited.getAddition(), vkVolume, [&edited](const TIValue& value) {
+    dialog.add(desktop::GetText(txIncrement), edited.getAddition(), vkVolume, [&edited](const TIValue& value) {
         edited.setAddition(value);
         return true;
     });
@@ -28,7 +26,9 @@ bool editBreak(IQXBreak& edited, QXUISession& session) {
 class IntakeList : public EntryList {
 public:
     IntakeList(IQXQuantity& edited, QXUISession& session)
-        : EntryList({desktop::GetText(timePoint), desktop::GetText(increment)}), edited_(edited), session_(session) {
+        : EntryList({desktop::GetText(txTimePoint), desktop::GetText(txIncrement)}),
+          edited_(edited),
+          session_(session) {
         fill(-1);
     }
 
@@ -65,7 +65,7 @@ private:
 class QXUIIntakeDlg : public CScrollDialog {
 public:
     QXUIIntakeDlg(IQXQuantity& edited, QXUISession& session, bool readOnly)
-        : CScrollDialog(desktop::GetText(intakeOf) + nameOf(&edited)) {
+        : CScrollDialog(desktop::GetText(txIntakeOf) + nameOf(&edited)) {
         auto* list = new IntakeList(edited, session);
         list->giveLetters();
         list->setMinimumWidth(fontMetrics().averageCharWidth() * 72); // two dates and an interval

@@ -196,7 +196,7 @@ public:
           horizon_(new QSpinBox) {
         file_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
         origin_->setCalendarPopup(true);
-        for (int unit = tuSecond; unit <= tuDay; ++unit) unit_->addItem(desktop::GetText(20045 + unit));
+        for (int unit = tuSecond; unit <= tuDay; ++unit) unit_->addItem(desktop::GetText(txSecond + unit));
         unit_->setCurrentIndex(edited.unit);
         horizon_->setRange(1, longestHorizon);
         horizon_->setValue(edited.horizonYears);

@@ -13,20 +13,18 @@
 
 namespace {
 
-constexpr int choiceMissing = 24019;
-
 int missingText(TQXObjectType kind) {
     switch (kind) {
     case otJob:
-        return 24002;
+        return txJobArgMissing;
     case otResource:
-        return 24044;
+        return txResourceArgMissing;
     case otResourcePool:
-        return 24046;
+        return txPoolArgMissing;
     case otQuantity:
-        return 24045;
+        return txQuantityArgMissing;
     default:
-        return 24007;
+        return txVariableMissing;
     }
 }
 
@@ -134,7 +132,7 @@ private:
     static std::optional<TIValue> check(const Row& row) {
         if (row.value) return row.value->read();
         if (row.choice) {
-            if (row.choice->currentIndex() < 0) Refuse(row.choice, desktop::GetText(choiceMissing));
+            if (row.choice->currentIndex() < 0) Refuse(row.choice, desktop::GetText(txChoiceMissing));
             const int chosen = row.choice->currentData().toInt();
             return chosen == row.arg.getValue().asInt() ? std::nullopt : std::optional(TIValue(chosen));
         }

@@ -12,8 +12,6 @@
 
 namespace {
 
-enum Text { typeMissing = 24028, kindMissing = 24030 };
-
 // A short list of codes with their names.
 class CodeBox : public QComboBox {
 public:
@@ -49,8 +47,8 @@ protected:
     void OnOK() override {
         name_->check();
         const std::optional<int> type = type_->get(), kind = kind_->get();
-        if (!type) Refuse(type_, desktop::GetText(typeMissing));
-        if (!kind) Refuse(kind_, desktop::GetText(kindMissing));
+        if (!type) Refuse(type_, desktop::GetText(txTypeMissing));
+        if (!kind) Refuse(kind_, desktop::GetText(txKindMissing));
         name_->store();
         if (*kind != edited_.getKind() || *type != edited_.getType())
             edited_.setKind(TQXVariableKind(*kind), TQXVariableType(*type));
@@ -76,11 +74,11 @@ public:
         valueType_->setChoices(project.getVariableTypes().getValues(),
                                hasValue ? std::optional<int>(edited.getValue().getType()) : std::nullopt);
         objectKind_->setPlaceholderText(QStringLiteral("Choose"));
-        for (const auto& [type, text, image] : {std::tuple{otJob, 20070, ikJob},
-                                                {otResource, 20071, ikResource},
-                                                {otQuantity, 20072, ikQuantity},
-                                                {otResourcePool, 20073, ikPool},
-                                                {otVariable, 20074, ikVariable}})
+        for (const auto& [type, text, image] : {std::tuple{otJob, txJob, ikJob},
+                                                {otResource, txResource, ikResource},
+                                                {otQuantity, txQuantity, ikQuantity},
+                                                {otResourcePool, txResourcePool, ikPool},
+                                                {otVariable, txVariable, ikVariable}})
             objectKind_->addItem(objectImage(image), desktop::GetText(text), int(type));
         objectKind_->setCurrentIndex(edited.getType() == ptObject ? objectKind_->findData(int(edited.getSubType()))
                                                                   : -1);
@@ -110,9 +108,9 @@ protected:
     void OnOK() override {
         name_->check();
         const std::optional<int> type = valueType_->get();
-        if (isValue_->isChecked() && !type) Refuse(valueType_, desktop::GetText(typeMissing));
+        if (isValue_->isChecked() && !type) Refuse(valueType_, desktop::GetText(txTypeMissing));
         if (isObject_->isChecked() && objectKind_->currentIndex() < 0)
-            Refuse(objectKind_, desktop::GetText(typeMissing));
+            Refuse(objectKind_, desktop::GetText(txTypeMissing));
         name_->store();
         if (isValue_->isChecked()) {
             setType(ptValue);

@@ -19,18 +19,6 @@
 
 namespace {
 
-enum Text {
-    noneText = 20031,
-    variableMissing = 24007,
-    resourceMissing = 24020,
-    unitsMissing = 24021,
-    volumeMissing = 24032,
-    powerMissing = 24033,
-    jobMissing = 24041,
-    consumerMissing = 24042,
-};
-constexpr int noneImage = 49;
-
 // A consumption: a constant, or what a variable says.
 class AmountGroup : public QGroupBox {
 public:
@@ -60,7 +48,7 @@ public:
 
     void check() {
         if (byVariable_->isChecked() && !variable_->get<IQXVariable>())
-            desktop::Dialog::Refuse(variable_, desktop::GetText(variableMissing));
+            desktop::Dialog::Refuse(variable_, desktop::GetText(txVariableMissing));
         if (byValue_->isChecked()) read_ = value_->read();
     }
     // After the check.
@@ -141,11 +129,11 @@ protected:
         auto* job = job_->get<IQXJob>();
         auto* power = power_->get<IQXClassSlot>();
         auto* volume = volume_->get<IQXVariable>();
-        if (!pool && !resource) Refuse(resource_, desktop::GetText(resourceMissing));
-        if (pool && units_->value() == 0) Refuse(units_, desktop::GetText(unitsMissing));
-        if (!job) Refuse(job_, desktop::GetText(jobMissing));
-        if (power && !volume) refusePlainly(volume_, volumeMissing);
-        if (volume && !power) refusePlainly(power_, powerMissing);
+        if (!pool && !resource) Refuse(resource_, desktop::GetText(txResourceMissing));
+        if (pool && units_->value() == 0) Refuse(units_, desktop::GetText(txUnitsMissing));
+        if (!job) Refuse(job_, desktop::GetText(txJobMissing));
+        if (power && !volume) refusePlainly(volume_, txVolumeMissing);
+        if (volume && !power) refusePlainly(power_, txPowerMissing);
 
         name_->store();
         if (pool) {
@@ -188,7 +176,7 @@ private:
         units_->setEnabled(pool);
         arbitrary_->setEnabled(pool);
 
-        const ObjectEntry none{nullptr, desktop::GetText(noneText), noneImage};
+        const ObjectEntry none{nullptr, desktop::GetText(txNone), ikNone};
         ObjectEntries powers{none}, volumes{none};
         if (pool) addObjects(powers, pool->getPowerSlots(), ikVariable);
         if (resource) addObjects(powers, resource->getPowerSlots(), ikVariable);
@@ -252,8 +240,8 @@ protected:
     void OnOK() override {
         auto* discrete = discrete_->get<IQXDiscrete>();
         auto* job = job_->get<IQXJob>();
-        if (!discrete) Refuse(discrete_, desktop::GetText(resourceMissing));
-        if (!job) Refuse(job_, desktop::GetText(jobMissing));
+        if (!discrete) Refuse(discrete_, desktop::GetText(txResourceMissing));
+        if (!job) Refuse(job_, desktop::GetText(txJobMissing));
         amount_->check();
 
         name_->store();
@@ -314,8 +302,8 @@ protected:
     void OnOK() override {
         auto* quantity = quantity_->get<IQXQuantity>();
         auto* consumer = consumer_->get<IQXStruct>();
-        if (!quantity) Refuse(quantity_, desktop::GetText(resourceMissing));
-        if (!consumer) Refuse(consumer_, desktop::GetText(consumerMissing));
+        if (!quantity) Refuse(quantity_, desktop::GetText(txResourceMissing));
+        if (!consumer) Refuse(consumer_, desktop::GetText(txConsumerMissing));
         amount_->check();
 
         for (int type = ctPerTime; type <= ctAllAtFinish; ++type)

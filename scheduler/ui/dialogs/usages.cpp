@@ -4,33 +4,31 @@
 
 namespace {
 
-enum ConsumerImage { jobConsumes = 54, resourceConsumes = 40, discreteConsumes = 70 };
-
 QString joined(const QString& name, const char* link, const QString& other) {
     return name.isEmpty() ? other : name + QLatin1String(link) + other;
 }
 
 } // namespace
 
-int getObjectImage(const IQXObject* object) {
-    if (!object) return 0;
+ItemKind getObjectImage(const IQXObject* object) {
+    if (!object) return ikWorkspace;
     switch (object->getObjectType()) {
     case otJob:
-        return 9;
+        return ikJob;
     case otResource:
-        return 12;
+        return ikResource;
     case otResourcePool:
-        return 15;
+        return ikPool;
     case otQuantity:
-        return 43;
+        return ikQuantity;
     case otQuantityUsage:
-        return 47;
+        return ikConsumption;
     case otDiscrete:
-        return 63;
+        return ikDiscrete;
     case otDiscreteUsage:
-        return 67;
+        return ikDiscreteUsage;
     default:
-        return 0;
+        return ikWorkspace;
     }
 }
 
@@ -57,8 +55,8 @@ QString formatDiscreteUsage(const IQXDiscreteUsage& usage, bool jobSide) {
 }
 
 QString formatQuantityUsage(const IQXQuantityUsage& usage, bool consumerSide) {
-    return consumerSide ? desktop::GetText(20065) + nameOf(usage.getStruct())
-                        : desktop::GetText(20030) + nameOf(usage.getQuantity());
+    return consumerSide ? desktop::GetText(txConsumptionBy) + nameOf(usage.getStruct())
+                        : desktop::GetText(txConsumptionOf) + nameOf(usage.getQuantity());
 }
 
 IQXObjectContainer<IQXResourceUsage>* getJobUsages(IQXJob& job, IQXSolution* solution) {
@@ -82,13 +80,13 @@ bool isDiscreteUsedByJob(const IQXDiscrete& discrete, const IQXJob& job, const I
 }
 
 void forEachQuantityUsage(const IQXQuantity& quantity, IQXProject& project,
-                          const std::function<void(IQXQuantityUsage&, int image)>& action) {
-    const auto visit = [&](auto& consumers, int image) {
+                          const std::function<void(IQXQuantityUsage&, ItemKind image)>& action) {
+    const auto visit = [&](auto& consumers, ItemKind image) {
         for (IQXStruct& consumer : consumers)
             for (IQXQuantityUsage& usage : consumer.getQuantities())
                 if (usage.getQuantity() == &quantity) action(usage, image);
     };
-    visit(project.getJobs(), jobConsumes);
-    visit(project.getResources(), resourceConsumes);
-    visit(project.getDiscretes(), discreteConsumes);
+    visit(project.getJobs(), ikAssignment);
+    visit(project.getResources(), ikUsage);
+    visit(project.getDiscretes(), ikDiscreteConsumes);
 }

@@ -2,13 +2,14 @@
 // Texts and images of model objects, and who uses what: shared by tree, tables, charts and dialogs.
 
 #include "scheduler/model/model.h"
+#include "scheduler/ui/app/itemKinds.h"
 
 #include <QString>
 
 #include <functional>
 
-// An image of app/objectImages.h; 0 when the type has none of its own.
-int getObjectImage(const IQXObject* object);
+// ikWorkspace when the type has none of its own.
+ItemKind getObjectImage(const IQXObject* object);
 
 // "Possibly drill in Job 3", "drill: 2 from Drills": seen from the job, or from what it uses. A resource that a
 // schedule chose from a pool may be given.
@@ -26,4 +27,4 @@ bool isDiscreteUsedByJob(const IQXDiscrete& discrete, const IQXJob& job, const I
 
 // Every consumption of the quantity in the project, with the image for its consumer's kind.
 void forEachQuantityUsage(const IQXQuantity& quantity, IQXProject& project,
-                          const std::function<void(IQXQuantityUsage&, int image)>& action);
+                          const std::function<void(IQXQuantityUsage&, ItemKind image)>& action);

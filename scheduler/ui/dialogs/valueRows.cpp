@@ -17,7 +17,6 @@
 
 namespace {
 
-enum Text { lowAboveHigh = 24003, incorrectValue = 24004, valueMissing = 24011 };
 constexpr int longestWhole = 19, longestReal = 39; // characters of a number
 constexpr int numberWidth = 14;                    // characters in sight
 
@@ -66,7 +65,7 @@ public:
     std::optional<double> read() override {
         if (!isTouched()) return shown_.isEmpty() ? std::nullopt : std::optional(value_);
         const TypedNumber typed = parseNumber(text(), kind_.whole, kind_.infinity, side_ != Side::Only);
-        if (!typed.valid) desktop::Dialog::Refuse(this, desktop::GetText(incorrectValue));
+        if (!typed.valid) desktop::Dialog::Refuse(this, desktop::GetText(txIncorrectValue));
         return typed.present ? std::optional(typed.value) : std::nullopt;
     }
 
@@ -109,7 +108,8 @@ public:
         if (!isTouched()) return value_;
         if (!mark_->isChecked()) return side_ == Side::Lower ? -kind_.infinity : kind_.infinity;
         const QDateTime date = edit_->dateTime();
-        if (date < session_.getCalendarUsage().origin) desktop::Dialog::Refuse(edit_, desktop::GetText(incorrectValue));
+        if (date < session_.getCalendarUsage().origin)
+            desktop::Dialog::Refuse(edit_, desktop::GetText(txIncorrectValue));
         const int time = session_.dateToWorkingTime(date);
         return session_.isPlusInf(time) ? kind_.infinity : time;
     }
@@ -169,7 +169,8 @@ public:
         if (!lower_->isTouched() && !(upper_ && upper_->isTouched())) return std::nullopt;
         const std::optional<double> low = lower_->read();
         if (isInterval_) return readInterval(low, upper_->read());
-        if (!low) desktop::Dialog::Refuse(lower_->field(), desktop::GetText(valueMissing) + label_ + QLatin1Char('"'));
+        if (!low)
+            desktop::Dialog::Refuse(lower_->field(), desktop::GetText(txValueMissing) + label_ + QLatin1Char('"'));
         return kind_.whole ? TIValue(int(*low)) : TIValue(*low);
     }
 
@@ -177,7 +178,7 @@ private:
     // One filled field is a point; a blank one beside an infinity, or two of them, leave everything open.
     TIValue readInterval(std::optional<double> low, std::optional<double> high) const {
         const double infinity = kind_.infinity;
-        if (low && high && *low > *high) desktop::Dialog::Refuse(lower_->field(), desktop::GetText(lowAboveHigh));
+        if (low && high && *low > *high) desktop::Dialog::Refuse(lower_->field(), desktop::GetText(txReversedBounds));
         const double lower = low ? *low : high && *high < infinity ? *high : -infinity;
         const double upper = high ? *high : low && *low > -infinity ? *low : infinity;
         return kind_.whole ? TIValue(TIInt{int(lower), int(upper)}) : TIValue(TIReal{lower, upper});

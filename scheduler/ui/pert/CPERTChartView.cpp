@@ -107,7 +107,6 @@ void CPERTChartView::closeSoon() {
     root_ = nullptr;
     solution_ = nullptr;
     history_.clear();
-    historyKeys_.clear();
     historyPlace_ = -1;
     QTimer::singleShot(0, this, [this] {
         if (desktop::ChildFrame* frame = GetFrame()) frame->Destroy();
@@ -117,15 +116,14 @@ void CPERTChartView::closeSoon() {
 void CPERTChartView::removeObject(const IQXObject* object) {
     if (createdJob_ == object) createdJob_ = nullptr;
     const auto forget = [this](std::size_t place) {
-        historyKeys_.erase(historyKeys_.begin() + long(place));
         history_.erase(history_.begin() + long(place));
         if (historyPlace_ >= int(place)) --historyPlace_;
     };
-    for (std::size_t i = historyKeys_.size(); i-- > 0;) {
-        if (historyKeys_[i] != object) continue;
+    for (std::size_t i = history_.size(); i-- > 0;) {
+        if (history_[i].key != object) continue;
         forget(i);
         // "Back" from a root to itself would lead nowhere.
-        if (i > 0 && i < historyKeys_.size() && historyKeys_[i] == historyKeys_[i - 1]) forget(i);
+        if (i > 0 && i < history_.size() && history_[i].key == history_[i - 1].key) forget(i);
     }
     if (CPERTVertex* box = findBox(object)) {
         box->setObject(nullptr); // the box itself goes when the chart is compared with the model
@@ -136,11 +134,8 @@ void CPERTChartView::removeObject(const IQXObject* object) {
 
 void CPERTChartView::exchangeObject(const IQXObject* old, const IQXObject* now) {
     auto* object = const_cast<IQXObject*>(now);
-    for (std::size_t i = 0; i < historyKeys_.size(); ++i)
-        if (historyKeys_[i] == old) {
-            historyKeys_[i] = now;
-            history_[i] = dynamic_cast<IQXJob*>(object);
-        }
+    for (ShownRoot& root : history_)
+        if (root.key == old) root = {dynamic_cast<IQXJob*>(object), now};
     if (old == rootKey_) {
         rootKey_ = now;
         root_ = dynamic_cast<IQXJob*>(object);
@@ -185,7 +180,7 @@ void CPERTChartView::showSubdiagram(IQXJob* root) {
 
 void CPERTChartView::enterHistory() {
     const auto holdsRoot = [&](int place) {
-        return place >= 0 && place < int(history_.size()) && historyKeys_[place] == rootKey_;
+        return place >= 0 && place < int(history_.size()) && history_[place].key == rootKey_;
     };
     for (const int place : {historyPlace_, historyPlace_ - 1, historyPlace_ + 1})
         if (holdsRoot(place)) {
@@ -194,9 +189,7 @@ void CPERTChartView::enterHistory() {
         }
     ++historyPlace_;
     history_.resize(historyPlace_);
-    historyKeys_.resize(historyPlace_);
-    history_.push_back(root_);
-    historyKeys_.push_back(rootKey_);
+    history_.push_back({root_, rootKey_});
 }
 
 void CPERTChartView::synchronise() {

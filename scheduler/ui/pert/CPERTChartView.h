@@ -121,8 +121,11 @@ private:
     std::optional<QPoint> newPlace_;        // where the next new box stands
     const IQXObject* createdJob_ = nullptr; // by the chart's own command
 
-    std::vector<IQXJob*> history_;
-    std::vector<const IQXObject*> historyKeys_;
+    struct ShownRoot {
+        IQXJob* job;
+        const IQXObject* key; // the same, for comparing only
+    };
+    std::vector<ShownRoot> history_;
     int historyPlace_ = -1;
 };
 

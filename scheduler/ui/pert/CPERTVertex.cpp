@@ -1,6 +1,7 @@
 #include "scheduler/ui/pert/CPERTVertex.h"
 
 #include "desktop/Application.h"
+#include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/app/objectImages.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/pert/commands.h"
@@ -165,7 +166,7 @@ void CPERTJob::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, 
     const QRect caption(0, 0, box.width(), captionHeight_);
     const QColor captionColour = palette.color(QPalette::Highlight);
     painter->fillRect(caption, hasFocus() ? focused(captionColour) : captionColour);
-    objectImage(isMain_ ? 1 : 9).paint(painter, 4, (captionHeight_ - 16) / 2, 16, 16);
+    objectImage(isMain_ ? ikProject : ikJob).paint(painter, 4, (captionHeight_ - 16) / 2, 16, 16);
     painter->setFont(captionFont);
     painter->setPen(palette.color(QPalette::HighlightedText));
     const QRect title = caption.adjusted(23, 0, hasNested_ ? -buttonSize - 8 : -4, 0);

@@ -361,7 +361,7 @@ void CPERTChartView::addCommands() {
         OnCommand(
             command,
             [this, step, isThere] {
-                if (isThere()) showSubdiagram(history_[historyPlace_ + step]);
+                if (isThere()) showSubdiagram(history_[historyPlace_ + step].job);
             },
             [isThere](CommandState& state) { state.Enable(isThere()); });
     };

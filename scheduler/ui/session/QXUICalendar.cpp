@@ -260,7 +260,7 @@ TimeSituation QXUICalendar::classifyTime(const QDateTime& moment, qint64 seconds
 bool QXUICalendar::canApply() const {
     const bool hasDays = std::find(workingDays.begin(), workingDays.end(), true) != workingDays.end();
     if (hasDays && ::workingSeconds(workingHours) > 0) return true;
-    showText(hasDays ? 24039 : 24038);
+    showText(hasDays ? txNoWorkingTime : txNoWorkingDays);
     return false;
 }
 

@@ -34,7 +34,7 @@ void QXUIConstrTextView::OnInitialUpdate() {
 
 void QXUIConstrTextView::updateTitle() {
     const QString owner = statement() ? nameOf(statement()->getCompound()) : QString();
-    setTitle(desktop::GetText(20051) + (owner.isEmpty() ? owner : QStringLiteral(" - ") + owner));
+    setTitle(desktop::GetText(txConstraintText) + (owner.isEmpty() ? owner : QStringLiteral(" - ") + owner));
 }
 
 bool QXUIConstrTextView::compile() {
@@ -51,12 +51,12 @@ bool QXUIConstrTextView::canCloseFrame() {
     if (!statement()) return true;
     if (!edit().document()->isEmpty() && !compile()) {
         if (getSession()->isSearching()) {
-            showText(24047);
+            showText(txStillSearching);
             return false;
         }
         QString reason = takeRefusal();
         if (!reason.endsWith(QLatin1Char('.'))) reason += QLatin1Char('.');
-        const QString question = reason + QLatin1Char('\n') + desktop::GetText(24037);
+        const QString question = reason + QLatin1Char('\n') + desktop::GetText(txCloseAnyway);
         if (desktop::ShowBox(question, desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) !=
             desktop::BoxAnswer::Yes)
             return false;
@@ -90,5 +90,6 @@ void QXUIConstrTextView::OnActivateView(bool active) {
 void QXUIConstrTextView::showCaret() {
     const QTextCursor caret = edit().textCursor();
     if (CMainFrame* frame = QXUIApp::get().getFrame())
-        frame->setCaretText(desktop::GetText(33026).arg(caret.blockNumber() + 1).arg(caret.positionInBlock() + 1));
+        frame->setCaretText(
+            desktop::GetText(txCaretPlace).arg(caret.blockNumber() + 1).arg(caret.positionInBlock() + 1));
 }

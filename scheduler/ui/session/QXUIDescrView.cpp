@@ -22,8 +22,9 @@ void QXUIDescrView::commit() {
 void QXUIDescrView::updateTitle() {
     QString name = nameOf(dynamic_cast<const IQXComponent*>(object()));
     if (auto* usage = dynamic_cast<const IQXResourceUsage*>(object()))
-        name = desktop::GetText(20064) + QStringLiteral(" \"%1\"").arg(formatResourceUsage(*usage, nullptr, false));
+        name =
+            desktop::GetText(txAssignment) + QStringLiteral(" \"%1\"").arg(formatResourceUsage(*usage, nullptr, false));
     else if (auto* consumption = dynamic_cast<const IQXQuantityUsage*>(object()))
         name = formatQuantityUsage(*consumption, false);
-    setTitle(desktop::GetText(20044) + name);
+    setTitle(desktop::GetText(txDescriptionOf) + name);
 }

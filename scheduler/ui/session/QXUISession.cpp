@@ -97,7 +97,8 @@ bool QXUISession::OnOpenDocument(const QString& path) {
         if (session && isSessionFile) calculateRanges(*session);
         if (session && session->load()) return session;
         if (isSessionFile)
-            showText(24018, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()), desktop::BoxIcon::Information);
+            showText(txSessionNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()),
+                     desktop::BoxIcon::Information);
         else if (session)
             showRefusal();
         if (session) session->getProvider().destroySession(*session);
@@ -139,7 +140,7 @@ bool QXUISession::saveProject(bool ask) {
     if (!target->save()) {
         const QString reason = takeRefusal();
         if (needsPlace) target->getProvider().destroySession(*target);
-        showText(24012, QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), reason));
+        showText(txProjectNotSaved, QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), reason));
         return false;
     }
     if (needsPlace) {
@@ -160,7 +161,7 @@ bool QXUISession::OnSaveDocument(const QString& path) {
     session_->setName(toDstring(path));
     if (!session_->save()) {
         session_->setName(before);
-        showText(24013, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()));
+        showText(txSessionNotSaved, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()));
         return false;
     }
     SetModified(false);

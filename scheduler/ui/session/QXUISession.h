@@ -51,7 +51,6 @@ public:
     double getRealInf() const;
 
     // Files and providers
-    // ----------------------------------------------------------------------------------------------
     bool OnNewDocument() override;
     bool OnOpenDocument(const QString& path) override; // existingProject: one that a provider holds
     bool OnSaveDocument(const QString& path) override;
@@ -78,7 +77,6 @@ public:
     void adopt(IQXSession& session);
 
     // Windows
-    // ----------------------------------------------------------------------------------------------------------
     const WindowSubject& getSubject() const { return subject_; }
     void openMultiview(IQXSolution* solution = nullptr);
     void openPERT(IQXSolution* solution = nullptr, IQXJob* root = nullptr);
@@ -88,7 +86,6 @@ public:
     void tell(const ModelHint& hint) { UpdateAllViews(nullptr, hint); }
 
     // Search
-    // -----------------------------------------------------------------------------------------------------------
     struct SearchState {
         qint64 seconds = 0;
         int iterations = 0;
@@ -107,7 +104,6 @@ public:
     void destroySolutions();
 
     // Editing: each opens its dialog; a new object is gone again after Cancel
-    // ------------------------------------------
     void addJob();
     void addResource();
     void addQuantity();
@@ -156,7 +152,6 @@ public:
     int getJobCount() const;
 
     // Working time: 32-bit times in project units; see workingTime.cpp
-    // -------------------------------------------------
     const CalendarUsage& getCalendarUsage() const { return usage_; }
     bool usesCalendar() const { return usage_.used && calendar_; }
     bool isMinusInf(int time) const;

@@ -68,22 +68,24 @@ void QXUISession::addStruct(int title, int image, IQXObjectContainer<IQXClass>& 
 }
 
 void QXUISession::addJob() {
-    if (session_) addStruct(24009, 23, getProject()->getJobClasses(), &IQXProject::createJob, &IQXProject::destroyJob);
+    if (session_)
+        addStruct(txJobClassChoice, ikJobClass, getProject()->getJobClasses(), &IQXProject::createJob,
+                  &IQXProject::destroyJob);
 }
 void QXUISession::addResource() {
     if (session_)
-        addStruct(24010, 25, getProject()->getResourceClasses(), &IQXProject::createResource,
-                  &IQXProject::destroyResource);
+        addStruct(txResourceClassChoice, ikResourceClass, getProject()->getResourceClasses(),
+                  &IQXProject::createResource, &IQXProject::destroyResource);
 }
 void QXUISession::addQuantity() {
     if (session_)
-        addStruct(20026, 45, getProject()->getQuantityClasses(), &IQXProject::createQuantity,
-                  &IQXProject::destroyQuantity);
+        addStruct(txQuantityClassChoice, ikQuantityClass, getProject()->getQuantityClasses(),
+                  &IQXProject::createQuantity, &IQXProject::destroyQuantity);
 }
 void QXUISession::addDiscrete() {
     if (session_)
-        addStruct(20079, 66, getProject()->getDiscreteClasses(), &IQXProject::createDiscrete,
-                  &IQXProject::destroyDiscrete);
+        addStruct(txDiscreteClassChoice, ikDiscreteClass, getProject()->getDiscreteClasses(),
+                  &IQXProject::createDiscrete, &IQXProject::destroyDiscrete);
 }
 
 void QXUISession::addResourcePool() {
@@ -132,16 +134,16 @@ void QXUISession::addClass(int title, int image, IQXObjectContainer<IQXClass>& b
 }
 
 void QXUISession::addJobClass() {
-    if (session_) addClass(24009, 23, getProject()->getJobClasses());
+    if (session_) addClass(txJobClassChoice, ikJobClass, getProject()->getJobClasses());
 }
 void QXUISession::addResourceClass() {
-    if (session_) addClass(24010, 25, getProject()->getResourceClasses());
+    if (session_) addClass(txResourceClassChoice, ikResourceClass, getProject()->getResourceClasses());
 }
 void QXUISession::addQuantityClass() {
-    if (session_) addClass(20026, 45, getProject()->getQuantityClasses());
+    if (session_) addClass(txQuantityClassChoice, ikQuantityClass, getProject()->getQuantityClasses());
 }
 void QXUISession::addDiscreteClass() {
-    if (session_) addClass(20079, 66, getProject()->getDiscreteClasses());
+    if (session_) addClass(txDiscreteClassChoice, ikDiscreteClass, getProject()->getDiscreteClasses());
 }
 
 void QXUISession::addSlot(IQXClass& owner) {
@@ -150,7 +152,7 @@ void QXUISession::addSlot(IQXClass& owner) {
     addEdited(
         owner.addSlot(vkCommon, vtString),
         [this](IQXClassSlot& made) {
-            return runVariableProperties(desktop::GetText(20023), made, *getProject(), false, true);
+            return runVariableProperties(desktop::GetText(txNewSlot), made, *getProject(), false, true);
         },
         [&](IQXClassSlot& made) { owner.delSlot(made); });
 }
@@ -160,7 +162,9 @@ void QXUISession::addVariable() {
     IQXProject& project = *getProject();
     addEdited(
         project.createVariable(vkCommon, vtString),
-        [&](IQXVariable& made) { return runVariableProperties(desktop::GetText(24029), made, project, false, true); },
+        [&](IQXVariable& made) {
+            return runVariableProperties(desktop::GetText(txNewVariable), made, project, false, true);
+        },
         [&](IQXVariable& made) { project.destroyVariable(made); });
 }
 
@@ -171,7 +175,7 @@ void QXUISession::addConstraint(IQXCompound& owner) {
     if (classes.getCount() > 1) {
         QStringList names;
         for (const IQXStatementClass& each : classes) names << nameOf(&each);
-        chosen = runStringChoice(desktop::GetText(20013), names);
+        chosen = runStringChoice(desktop::GetText(txConstraintTypeChoice), names);
     }
     const IQXStatementClass* kind = classes.getAt(chosen);
     if (!kind) return;
@@ -186,7 +190,7 @@ void QXUISession::addGoal(IQXProfile& profile) {
     const auto& classes = getProject()->getGoalClasses();
     QStringList names;
     for (const IQXStatementClass& each : classes) names << nameOf(&each);
-    const IQXStatementClass* kind = classes.getAt(runStringChoice(desktop::GetText(20012), names));
+    const IQXStatementClass* kind = classes.getAt(runStringChoice(desktop::GetText(txGoalTypeChoice), names));
     if (!kind) return;
     addEdited(
         profile.addStatement(*kind), [this](IQXStatement& made) { return runStatementArgs(made, *this, true, false); },
@@ -285,8 +289,10 @@ void QXUISession::editProperties(IQXObject* object, IQXSolution* solution, bool 
     } else if (auto* variable = dynamic_cast<IQXVariable*>(object)) {
         const bool isSlot = object->getObjectType() == otClassSlot;
         const bool fixed = readOnly || variable->isPredefined();
-        bracketed(
-            [&] { runVariableProperties(desktop::GetText(isSlot ? 20061 : 20062), *variable, project, fixed, false); });
+        bracketed([&] {
+            runVariableProperties(desktop::GetText(isSlot ? txSlotProperties : txVariableProperties), *variable,
+                                  project, fixed, false);
+        });
     } else if (auto* statement = dynamic_cast<IQXStatement*>(object)) {
         if (object->getObjectType() == otGoal)
             editCopy(*statement, readOnly,

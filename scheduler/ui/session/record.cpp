@@ -94,7 +94,7 @@ void QXUISession::readRecord(desktop::Archive& archive, int version) {
 
     IQXProvider* provider = QXUIApp::get().getVM().findProvider(providerId, 0, 0);
     if (!provider) {
-        showText(24035, providerName);
+        showText(txProviderMissing, providerName);
         dropRecord();
     }
     IQXSession& session = createSession(*provider);

@@ -42,7 +42,7 @@ bool QXUISession::hasFinishEstimate() const {
     if (project.getDiscreteUsages().getCount() == 0) return true;
     const IQXSlot* finish = project.getMainJob().getSlots().getAt(finishSlot);
     if (finish && !isPlusInf(finish->getValue().asIInt().hi)) return true;
-    showText(24040);
+    showText(txFinishMissing);
     return false;
 }
 
@@ -141,7 +141,8 @@ void QXUISession::endSearch() {
         showLastError(std::move(error));
         return;
     }
-    if (ended->work == Work::Refine) showText(ended->succeeded ? 24014 : 24015, {}, desktop::BoxIcon::Information);
+    if (ended->work == Work::Refine)
+        showText(ended->succeeded ? txRefined : txContradictory, {}, desktop::BoxIcon::Information);
 }
 
 void QXUISession::stopSearch() {
@@ -166,7 +167,7 @@ QString QXUISession::getProgressText() const {
     if (!searchedBefore_) return {};
     const SearchState state = getSearchState();
     const auto two = [](qint64 number) { return QStringLiteral("%1").arg(number, 2, 10, QLatin1Char('0')); };
-    return desktop::GetText(33030)
+    return desktop::GetText(txProgress)
         .arg(two(state.seconds / 3600), two(state.seconds / 60 % 60), two(state.seconds % 60))
         .arg(state.iterations)
         .arg(state.found);

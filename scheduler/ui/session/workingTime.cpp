@@ -74,35 +74,34 @@ QString dateText(const QDateTime& moment, TimeUnit unit) {
 
 // "2 hour(s) 15 minute(s)": larger units only where there are any.
 QString durationText(int count, TimeUnit unit) {
-    enum Name { year = 20032, month, day, hour, minute, second };
     QString text;
-    const auto add = [&](int number, Name name, bool always = false) {
+    const auto add = [&](int number, SchedulerText name, bool always = false) {
         if (number <= 0 && !always) return;
         if (!text.isEmpty()) text += QLatin1Char(' ');
         text += QString::number(number) + QLatin1Char(' ') + desktop::GetText(name);
     };
     switch (unit) {
     case tuSecond:
-        add(count / 3600, hour);
-        add(count % 3600 / 60, minute);
-        add(count % 60, second, true);
+        add(count / 3600, txHourCount);
+        add(count % 3600 / 60, txMinuteCount);
+        add(count % 60, txSecondCount, true);
         break;
     case tuMinute:
-        add(count / 60, hour);
-        add(count % 60, minute, true);
+        add(count / 60, txHourCount);
+        add(count % 60, txMinuteCount, true);
         break;
     case tuMonth:
-        add(count / 12, year);
-        add(count % 12, month, true);
+        add(count / 12, txYearCount);
+        add(count % 12, txMonthCount, true);
         break;
     case tuHour:
-        add(count, hour, true);
+        add(count, txHourCount, true);
         break;
     case tuDay:
-        add(count, day, true);
+        add(count, txDayCount, true);
         break;
     default:
-        add(count, year, true);
+        add(count, txYearCount, true);
         break;
     }
     return text;
@@ -252,7 +251,7 @@ QString QXUISession::getDateTimePattern() const {
 }
 
 QString QXUISession::getTimeUnitName() const {
-    return usage_.unit <= tuYear ? desktop::GetText(20038 + usage_.unit) : QString();
+    return usage_.unit <= tuYear ? desktop::GetText(txSeconds + int(usage_.unit)) : QString();
 }
 
 // The project's calendar ---------------------------------------------------------------------------------------------
@@ -261,7 +260,7 @@ bool QXUISession::loadCalendar(const QString& file) {
     auto loaded = std::make_unique<QXUICalendar>();
     QString failure;
     if (!loaded->read(file, failure)) {
-        showText(24031, QStringLiteral(" \"%1\".\n%2").arg(file, failure));
+        showText(txCalendarNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(file, failure));
         return false;
     }
     if (!loaded->canApply()) return false;

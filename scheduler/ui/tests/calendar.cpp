@@ -93,7 +93,7 @@ TEST(Calendar, AgreesWithACountOfMinutes) {
         const Minutes minutes(calendar, monday.date());
 
         for (int i = 0; i < 200; ++i) {
-            const int from = int(random() % 20000), length = int(random() % 40000);
+            const int from = int(random() % txJobs), length = int(random() % 40000);
             qint64 expected = 0;
             for (int minute = from; minute < from + length; ++minute) expected += minutes.at(minute);
             bool endsInWork = false;
@@ -283,7 +283,7 @@ TEST_F(ProjectTime, AChangedCalendarReachesTheProject) {
     EXPECT_EQ(session.timeToDate(2, false), plainDate(monday.date(), {12, 0}));
     calendar->workingHours.clear();
     ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24039)));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txNoWorkingTime)));
     EXPECT_FALSE(session.usesCalendar());
     calendar->OnCloseDocument();
 }

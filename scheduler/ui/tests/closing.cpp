@@ -29,7 +29,7 @@ TEST_F(Program, StartsWithAFileAndClosesDuringASearch) {
     profile.setMaxSolutions(1'000'000'000);
     session.getProject()->setActiveProfile(profile);
     session.startSearch(true);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return session.getSolutions().size() > 2; }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return session.getSolutions().size() > 2; }, txJobs));
 
     boxes->answers = {BoxAnswer::Cancel};
     EXPECT_FALSE(app().getFrame()->close());

@@ -7,12 +7,12 @@
 #include <QTreeWidget>
 
 enum Refusal {
-    reversedTimes = 24003,
-    emptyInterval = 24024,
-    holidayTaken = 24025,
-    exceptionTaken = 24026,
-    noException = 24027,
-    badScales = 24034,
+    reversedTimes = txReversedBounds,
+    emptyInterval = txEmptyInterval,
+    holidayTaken = txHolidayTaken,
+    exceptionTaken = txExceptionTaken,
+    noException = txNoException,
+    badScales = txBadScales,
 };
 
 class CalendarWindow : public Program {

@@ -73,42 +73,46 @@ TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
         const char* mended;
     };
     const Case cases[] = {
-        {"resource", [&] { return runStructProperties(*lathe, *session, nullptr, -1, false); }, "Turner\t9\t3\r", 24003,
-         "2.5\t3\t \tnew\t17\r"},
-        {"class", [&] { return runClassProperties(*machine, *session, false); }, "Tool\t1,5\r", 24004, "1.5\r"},
-        {"statement class", [&] { return runStatementClassProperties(rule, *session, false); }, "Rule\tnan\r", 24004,
-         "-INF\t5\r"},
-        {"parameter value", [&] { return runParameterValue(limit, *session, false); }, "1e400\r", 24004, "4\r"},
-        {"parameter", [&] { return runParameterProperties(limit, *project, false); }, "Limit\t|\r", 24028, "Res\r"},
+        {"resource", [&] { return runStructProperties(*lathe, *session, nullptr, -1, false); }, "Turner\t9\t3\r",
+         txReversedBounds, "2.5\t3\t \tnew\t17\r"},
+        {"class", [&] { return runClassProperties(*machine, *session, false); }, "Tool\t1,5\r", txIncorrectValue,
+         "1.5\r"},
+        {"statement class", [&] { return runStatementClassProperties(rule, *session, false); }, "Rule\tnan\r",
+         txIncorrectValue, "-INF\t5\r"},
+        {"parameter value", [&] { return runParameterValue(limit, *session, false); }, "1e400\r", txIncorrectValue,
+         "4\r"},
+        {"parameter", [&] { return runParameterProperties(limit, *project, false); }, "Limit\t|\r", txTypeMissing,
+         "Res\r"},
         {"variable", [&] { return runVariableProperties("Variable", *volume, *project, false, false); },
-         "Parts\tTime\r", 24028, "Integer\r"},
-        {"variable value", [&] { return runVariableValue(*volume, *session, nullptr, false); }, "9999999999\r", 24004,
-         "12\r"},
-        {"job order", [&] { return runStatementArgs(order, *session, false, false); }, "Saw\t\t2\r", 24002, "Polish\r"},
-        {"goal", [&] { return runStatementArgs(goal, *session, true, false); }, "\r", 24007, "Parts\r"},
-        {"pool", [&] { return runPoolProperties(*pool, *project, false); }, "~\r", 24001, "Machines\tMill \r"},
-        {"profile", [&] { return runProfileProperties(profile, false); }, "~\r", 24001, "Fast\t \t7\r"},
+         "Parts\tTime\r", txTypeMissing, "Integer\r"},
+        {"variable value", [&] { return runVariableValue(*volume, *session, nullptr, false); }, "9999999999\r",
+         txIncorrectValue, "12\r"},
+        {"job order", [&] { return runStatementArgs(order, *session, false, false); }, "Saw\t\t2\r", txJobArgMissing,
+         "Polish\r"},
+        {"goal", [&] { return runStatementArgs(goal, *session, true, false); }, "\r", txVariableMissing, "Parts\r"},
+        {"pool", [&] { return runPoolProperties(*pool, *project, false); }, "~\r", txNameMissing, "Machines\tMill \r"},
+        {"profile", [&] { return runProfileProperties(profile, false); }, "~\r", txNameMissing, "Fast\t \t7\r"},
         {"resource usage",
          [&] {
              return runResourceUsage(resourceUsage, saw, resourceUsage.getResource(), true, *session, nullptr, false);
          },
-         "\r", 24020, "Mill\tcut\r"},
+         "\r", txResourceMissing, "Mill\tcut\r"},
         {"pool usage",
          [&] { return runResourceUsage(poolUsage, polish, poolUsage.getResource(), true, *session, nullptr, false); },
-         "Machines\r", 24021, "2\t \t \tSpeed\tSteel.Q\r"},
+         "Machines\r", txUnitsMissing, "2\t \t \tSpeed\tSteel.Q\r"},
         {"power",
          [&] { return runResourceUsage(powerUsage, polish, powerUsage.getResource(), true, *session, nullptr, false); },
-         "Turner\t\t\tSpeed\r", 24032, "Steel.Q\r"},
+         "Turner\t\t\tSpeed\r", txVolumeMissing, "Steel.Q\r"},
         {"discrete usage",
          [&] {
              return runDiscreteUsage(discreteUsage, discreteUsage.getJob(), workers, false, *session, nullptr, false);
          },
-         "\r", 24041, "Polish\thands\t\t2\t3\r"},
+         "\r", txJobMissing, "Polish\thands\t\t2\t3\r"},
         {"quantity usage",
          [&] {
              return runQuantityUsage(quantityUsage, saw, quantityUsage.getQuantity(), true, *session, nullptr, false);
          },
-         "\r", 24020, "Steel\t\t2.5\r"},
+         "\r", txResourceMissing, "Steel\t\t2.5\r"},
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(each.name);

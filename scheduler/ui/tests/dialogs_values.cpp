@@ -5,7 +5,7 @@
 
 #include <QDateTimeEdit>
 
-enum Refusal { lowAboveHigh = 24003, incorrectValue = 24004, valueMissing = 24011 };
+enum Refusal { lowAboveHigh = txReversedBounds, incorrectValue = txIncorrectValue, valueMissing = txValueMissing };
 
 TEST_F(Program, TypedTextsBecomeValues) {
     QXUISession& session = newProject();

@@ -99,7 +99,7 @@ TEST(PERTLayouts, PlacesFollowFromTheLinks) {
     EXPECT_EQ(placesOf(unordered), placesOf(nested)) << "without orders the hierarchy decides";
 
     // Deep and in circles: it ends, and no two boxes overlap.
-    constexpr int count = 20000;
+    constexpr int count = txJobs;
     PERTGraph deep(count, PERTNode{.place = QRect(0, 0, 120, 80), .nested = {}, .followers = {}, .joined = {}});
     for (int i = 0; i < count; ++i) deep[std::size_t(i)].followers = {(i + 1) % count};
     layOut(deep, 2);

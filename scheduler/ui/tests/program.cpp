@@ -227,7 +227,7 @@ TEST_F(Program, OpensWorkspacesOfAllVersions) {
     }
     store(file("new.qxw"), workspaceFile(7, {}));
     EXPECT_FALSE(app().OpenDocumentFile(file("new.qxw")));
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24036)));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txWorkspaceTooNew)));
 }
 
 TEST_F(Program, LeavesOutProjectsThatDontOpen) {
@@ -364,7 +364,7 @@ TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
     EXPECT_TRUE(app().Query(cmdProperties).enabled);
 
     // Found schedules arrive while it runs.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return searching.getSolutions().size() > 2; }, 20000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return searching.getSolutions().size() > 2; }, txJobs));
     EXPECT_EQ(tree().currentItem()->text(0), "Job1");
 
     auto* other = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
@@ -395,12 +395,12 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     addShop(session);
     session.refine();
     waitForSearch(session);
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24014)));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txRefined)));
     EXPECT_FALSE(items("Solutions").isEmpty()) << "a count of schedules, though none was looked for";
     session.getProject()->getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 5}));
     session.refine();
     waitForSearch(session);
-    EXPECT_EQ(boxes->said.back(), desktop::GetText(24015));
+    EXPECT_EQ(boxes->said.back(), desktop::GetText(txContradictory));
 }
 
 TEST_F(Program, MakesAProjectOfASolution) {

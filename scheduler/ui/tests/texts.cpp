@@ -112,7 +112,7 @@ TEST_F(Texts, AUsageOfASolutionGoesWithIt) {
     usage.setDescr("by hand");
     job.attachResource(usage);
     session.startSearch(true);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, txJobs));
     ASSERT_GT(session.getSolutions().size(), 1u);
 
     const std::size_t before = windowCount();
@@ -180,6 +180,6 @@ TEST_F(Texts, ASearchTakesOpenTextsFirst) {
     EXPECT_EQ(job.getDescr(), "hot");
     EXPECT_TRUE(editor().isReadOnly());
     EXPECT_FALSE(app().Query(desktop::EditUndo).enabled);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, txJobs));
     EXPECT_FALSE(editor().isReadOnly());
 }

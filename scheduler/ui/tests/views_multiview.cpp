@@ -214,7 +214,7 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     settle();
     ASSERT_NE(editor(), nullptr);
     EXPECT_EQ(editor()->text(), "7 - 3");
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(24003)));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txReversedBounds)));
     // It stays at its own cell when another row is selected and the window changes.
     QTest::mouseClick(&chart(), Qt::LeftButton, {}, at(rowOf(first), 1));
     EXPECT_EQ(frame->getRows(JobsRow).getSelected(), rowOf(first));

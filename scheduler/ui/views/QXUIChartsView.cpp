@@ -22,8 +22,8 @@ const QColor resourceColours[] = {{},          {0, 0, 255},     {0, 204, 0}, {25
 const QColor discreteColours[] = {{}, {0, 255, 0}, {128, 128, 255}, {0, 0, 255}, {255, 128, 128}, {255, 0, 0}};
 const QColor poolColours[] = {{}, {128, 128, 255}, {0, 0, 255}, {255, 128, 128}, {255, 0, 0}};
 
-enum TipText { unusedText = 20052, emptyLine = 20060, notUnary = 20059, consumable = 20072 };
-constexpr int resourceTexts[] = {20052, 20053, 20054, 20058, 20055, 20056, 20057, 20058};
+constexpr int resourceTexts[] = {txUnused,    txUsed,        txShared,        txOverused,
+                                 txMaybeUsed, txMaybeShared, txMaybeOverused, txOverused};
 
 constexpr int scrollInterval = 75, markWidth = 3, arrowWidth = 4;
 
@@ -228,7 +228,7 @@ auto QXUIChartsView::findRange(const Ranges* ranges, int x) const -> decltype(ra
 
 QString QXUIChartsView::getTip(int row, int x) const {
     const IQXObject* object = getShownObject(row);
-    if (!object) return desktop::GetText(emptyLine);
+    if (!object) return desktop::GetText(txEmptyLine);
     const IQXSession& session = *getSession()->getSession();
     if (const auto* job = dynamic_cast<const IQXJob*>(object)) {
         QString text;
@@ -240,7 +240,7 @@ QString QXUIChartsView::getTip(int row, int x) const {
     }
     if (const auto* resource = dynamic_cast<const IQXResource*>(object)) {
         const auto* range = findRange(session.getResourceRanges(*resource, getSolution()), x);
-        return desktop::GetText(range ? resourceTexts[range->getState()] : unusedText);
+        return desktop::GetText(range ? resourceTexts[range->getState()] : txUnused);
     }
     const auto amount = [&](const auto& range) {
         return toQString(ii2s({range.getFrom(), range.getTo()}, &session.getFormat()));
@@ -258,7 +258,7 @@ QString QXUIChartsView::getTip(int row, int x) const {
         const QString capacity = getSession()->getValueText(*discrete->getSlots().getAt(0), getSolution());
         return QStringLiteral("Capacity: %1; Usage: %2").arg(capacity, amount(*range));
     }
-    return desktop::GetText(object->getObjectType() == otQuantity ? consumable : notUnary);
+    return desktop::GetText(object->getObjectType() == otQuantity ? txQuantity : txNotUnary);
 }
 
 bool QXUIChartsView::event(QEvent* event) {

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int margin = 7, nameLeft = 32, sampleLeft = 14, sampleWidth = 36, keyLeft = 57;
 enum Key { ValueInterval, ValueBounds, CapacityInterval, CapacityBounds, keyCount };
-constexpr int firstKeyText = 20085;
 
 } // namespace
 
@@ -40,7 +39,8 @@ QSize QXUILabelView::measure() const {
     QSize size(nameLeft + name.horizontalAdvance(nameOf(component)) + margin, 2 * margin + name.height());
     if (object_->getObjectType() == otDiscrete)
         for (int key = 0; key < keyCount; ++key) {
-            const int width = keyLeft + fontMetrics().horizontalAdvance(desktop::GetText(firstKeyText + key)) + margin;
+            const int width =
+                keyLeft + fontMetrics().horizontalAdvance(desktop::GetText(txValueInterval + key)) + margin;
             size = {std::max(size.width(), width), size.height() + std::max(fontMetrics().height(), 18) + 1};
         }
     return size;
@@ -86,7 +86,7 @@ void QXUILabelView::paintEvent(QPaintEvent*) {
             painter.drawLine(box.left(), middle, box.right(), middle);
         }
         painter.setPen(palette().color(QPalette::Text));
-        painter.drawText(QRect(keyLeft, top, 1000, line), Qt::AlignVCenter, desktop::GetText(firstKeyText + key));
+        painter.drawText(QRect(keyLeft, top, 1000, line), Qt::AlignVCenter, desktop::GetText(txValueInterval + key));
     }
 }
 

@@ -36,7 +36,6 @@ public:
     bool isReadOnly() const { return solution_ != nullptr; }
 
     // Rows
-    // -------------------------------------------------------------------------------------------------------------
     const RowList& getRows(PaneKind kind) const { return rows_[kind]; }
     void bringUpToDate(); // before rows are used, unless only to paint them
     void openRow(PaneKind kind, int row);
@@ -49,7 +48,6 @@ public:
     QColor getSelectionColor(bool focused) const; // light enough for everything that is drawn over it
 
     // Time axis
-    // --------------------------------------------------------------------------------------------------------
     const TimeAxis& getAxis() const { return axis_; }
     void setTimePosition(std::int64_t position);
     void scrollCells(int cells) { setTimePosition(axis_.position + std::int64_t(cells) * axis_.unitsPerCell); }
@@ -57,7 +55,6 @@ public:
     void paintRuler(QPainter& painter, const QRect& strip) const;
 
     // Panes
-    // ------------------------------------------------------------------------------------------------------------
     bool showsTable(PaneKind kind) const;
     bool showsChart(PaneKind kind) const;
     bool showsRow(PaneKind kind) const;

@@ -233,8 +233,9 @@ int QXUITableView::imageOf(const QXUIViewsObject& record) const {
     if (record.kind >= 0) return record.kind;
     const auto* usage = dynamic_cast<const IQXResourceUsage*>(record.object);
     if (!usage) return getObjectImage(record.object);
-    if (getPaneKind() == ResourcesRow) return usage->isExclusive() ? 55 : 54;
-    return (usage->getType() == rutPool ? 37 : 39) + !usage->isExclusive();
+    if (getPaneKind() == ResourcesRow) return usage->isExclusive() ? ikExclusiveAssignment : ikAssignment;
+    if (usage->getType() == rutPool) return usage->isExclusive() ? ikExclusivePoolUsage : ikPoolUsage;
+    return usage->isExclusive() ? ikExclusiveUsage : ikUsage;
 }
 
 // Behind the marks of a name

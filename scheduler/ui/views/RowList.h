@@ -37,7 +37,6 @@ public:
     void close(int row);
 
     void follow(const ModelHint& hint);
-    bool isStale() const { return stale_; }
     void refresh();
 
 private:

@@ -10,8 +10,6 @@
 
 namespace {
 
-enum Refusal { reversedBounds = 24003, incorrectValue = 24004 };
-
 template <class Number>
 struct Bounds {
     Number lower, upper;
@@ -52,14 +50,14 @@ constexpr const char *integer = "[+-]?\\d+", *real = "[+-]?(?:\\d+\\.?\\d*|\\.\\
 // The new value, or the number of the text that says why there is none.
 struct Reading {
     std::optional<TIValue> value;
-    int refusal = incorrectValue;
+    int refusal = txIncorrectValue;
 };
 
 template <class Number, class Make>
 Reading readInterval(const QString& text, const char* number, Number infinity, Make make) {
     const auto bounds = readBounds(text, number, infinity);
     if (!bounds) return {};
-    if (bounds->lower > bounds->upper) return {{}, reversedBounds};
+    if (bounds->lower > bounds->upper) return {{}, txReversedBounds};
     return {TIValue(make(bounds->lower, bounds->upper))};
 }
 
