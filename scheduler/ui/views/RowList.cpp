@@ -43,7 +43,7 @@ void RowList::fill(PaneKind kind, IQXProject* project, IQXSolution* solution) {
     solution_ = solution;
     if (!project) return;
     if (kind == JobsRow) {
-        add(project->getMainJob(), 1);
+        add(project->getMainJob(), ikProject);
         for (IQXJob& job : project->getJobs()) add(job, -1);
     } else {
         for (IQXResource& resource : project->getResources()) add(resource, -1);
@@ -129,10 +129,10 @@ RowList::Records RowList::makeNested(IQXObject& object) const {
     if (auto* job = dynamic_cast<IQXJob*>(&object)) {
         if (auto* usages = getJobUsages(*job, solution_))
             for (IQXResourceUsage& usage : *usages) {
-                const bool chosen = solution_ && usage.getType() == rutPool && usage.getResources().getCount() > 0;
-                if (!chosen) add(usage);
-                if (chosen)
+                if (solution_ && usage.getType() == rutPool && usage.getResources().getCount() > 0)
                     for (IQXResource& resource : usage.getResources()) add(usage, &resource);
+                else
+                    add(usage);
             }
         for (IQXDiscreteUsage& usage : job->getDiscretes()) add(usage);
     } else if (auto* resource = dynamic_cast<IQXResource*>(&object)) {
@@ -206,42 +206,31 @@ void RowList::refresh() {
     if (!stale_) return;
     stale_ = false;
 
-    const Records before = std::exchange(rows_, {});
-    // The old records live until the end, so that no new one has the address of one that is gone.
+    // Rows that go live until the end, so that no new one has the address of one that is gone.
+    Records old = std::exchange(rows_, {});
     std::vector<QXUIViewsObject*> order;
-    for (const Record& record : before) order.push_back(record.get());
-    auto& old = const_cast<Records&>(before);
-    Records gone;
+    for (const Record& record : old) order.push_back(record.get());
 
-    for (std::size_t i = 0; i < old.size();) {
-        std::size_t end = i + 1;
+    for (std::size_t i = 0, end = 0; i < old.size(); i = end) {
+        end = i + 1;
         while (end < old.size() && old[end]->level > 0) ++end;
-        const bool alive = old[i]->object;
-        const bool listAnew = alive && old[i]->open && nestedStale_;
-        IQXObject* top = old[i]->object;
-        const std::size_t place = rows_.size();
-        (alive ? rows_ : gone).push_back(std::move(old[i]));
+        if (!old[i]->object) continue;
+        QXUIViewsObject& top = *rows_.emplace_back(std::move(old[i]));
 
-        std::map<std::pair<IQXObject*, IQXObject*>, Record> nested;
-        for (std::size_t j = i + 1; j < end; ++j) {
-            if (!alive || !old[j]->object)
-                gone.push_back(std::move(old[j]));
-            else if (!listAnew)
-                rows_.push_back(std::move(old[j]));
-            else if (Record& known = nested[{old[j]->object, old[j]->context}]; !known)
-                known = std::move(old[j]);
-            else
-                gone.push_back(std::move(old[j]));
-        }
-        if (listAnew)
-            for (Record& record : makeNested(*top)) {
-                const auto known = nested.find({record->object, record->context});
-                rows_.push_back(known != nested.end() && known->second ? std::move(known->second) : std::move(record));
+        std::vector<Record*> nested;
+        for (std::size_t j = i + 1; j < end; ++j)
+            if (old[j]->object) nested.push_back(&old[j]);
+        const std::size_t first = rows_.size();
+        if (top.open && nestedStale_) {
+            std::map<std::pair<IQXObject*, IQXObject*>, Record*> known;
+            for (Record* record : nested) known.insert({{(*record)->object, (*record)->context}, record});
+            for (Record& record : makeNested(*top.object)) {
+                const auto same = known.extract({record->object, record->context});
+                rows_.push_back(std::move(same ? *same.mapped() : record));
             }
-        for (auto& [key, record] : nested)
-            if (record) gone.push_back(std::move(record));
-        if (alive && rows_.size() == place + 1) rows_[place]->open = false;
-        i = end;
+        } else
+            for (Record* record : nested) rows_.push_back(std::move(*record));
+        if (rows_.size() == first) top.open = false;
     }
     nestedStale_ = false;
 
