@@ -4,9 +4,11 @@
 #include "solver/bench/families.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <chrono>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <string>
@@ -113,12 +115,20 @@ void enter(const std::string& name, int size, Run run) {
     auto* benchmark = benchmark::RegisterBenchmark((name + "/" + std::to_string(size)).c_str(), run);
     benchmark->UseManualTime()->Unit(benchmark::kMillisecond);
     // The best of a few tells more than the mean.
-    size < 10000 ? benchmark->MinTime(0.2) : benchmark->Iterations(8);
+    size < 10000 ? benchmark->MinTime(0.2) : benchmark->Iterations(20);
 }
 
 } // namespace
 
+// Memory that a sketch gives back stays with the process. Otherwise the large sketches alone would fetch theirs from the
+// system again in every solve, and their growth would tell how fast that is.
+void keepMemory() {
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+}
+
 int main(int argc, char** argv) {
+    keepMemory();
     for (const Row& row : rows)
         for (const auto& [size, goal] : row.goals)
             enter(row.name, size, [&row, size = size, goal = goal](benchmark::State& state) {
