@@ -150,8 +150,11 @@ void CPERTChartView::exchangeObject(const IQXObject* old, const IQXObject* now) 
         byObject_[now] = box;
         box->setObject(object);
     }
-    for (const auto& link : links_)
-        if (link->object && link->object == old) link->object = object;
+    if (auto link = linksByObject_.extract(old)) {
+        link.mapped()->object = object;
+        link.key() = now;
+        linksByObject_.insert(std::move(link));
+    }
 }
 
 CPERTVertex* CPERTChartView::findBox(const IQXObject* object) const {
@@ -259,6 +262,7 @@ void CPERTChartView::build() {
 void CPERTChartView::clearLinks() {
     focusedLink_ = nullptr;
     for (const auto& box : boxes_) box->links.clear();
+    linksByObject_.clear();
     links_.clear();
 }
 
@@ -307,6 +311,7 @@ void CPERTChartView::addLink(IQXObject* object, PERTLinkClass& linkClass, CPERTV
     const int place = parallels_[one][other]++;
     const int lane = place % 2 ? -(place + 1) / 2 * laneWidth : place / 2 * laneWidth;
     links_.push_back(std::make_unique<CPERTLink>(*this, object, linkClass, first, second, lane));
+    if (object) linksByObject_[object] = links_.back().get();
     scene_.addItem(links_.back().get());
 }
 

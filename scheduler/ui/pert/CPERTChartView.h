@@ -108,6 +108,7 @@ private:
     std::vector<std::unique_ptr<CPERTVertex>> boxes_; // in the order of the model, the root first
     std::unordered_map<const IQXObject*, CPERTVertex*> byObject_;
     std::vector<std::unique_ptr<CPERTLink>> links_;
+    std::unordered_map<const IQXObject*, CPERTLink*> linksByObject_; // but those of nested jobs
     std::unordered_map<const CPERTVertex*, std::unordered_map<const CPERTVertex*, int>> parallels_;
     int pass_ = 0;
     int layouter_ = layouterCount - 1;
