@@ -12,7 +12,7 @@ constexpr int sumCheck = 32;     // the same through sums; costs more, so it is 
 constexpr int creepLimit = 1000; // beyond, the search had better split
 constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
 constexpr double leastGain = 0.05;
-constexpr int stepsPerMove = 10, stepsPerWatch = 4; // measured, in units of 10 nanoseconds
+constexpr int stepsPerMove = 8, stepsPerWatch = 4; // measured, in units of 10 nanoseconds
 constexpr auto askEvery = std::chrono::milliseconds(10);
 } // namespace
 

@@ -21,7 +21,7 @@ EdgeFinding::EdgeFinding(Machine& machine)
       inside(machine.words) {
     rank = Rank::sets;
     decidesByOrders = true;
-    cost = 11 * machine.size;
+    cost = 7 * machine.size;
     for (Direction d : {forward, backward}) {
         byStart[d].resize(machine.size);
         std::iota(byStart[d].begin(), byStart[d].end(), 0);

@@ -16,7 +16,7 @@ constexpr int findings = 3;
 
 NoOverlap::NoOverlap(std::vector<Task> tasks) : machine(std::move(tasks)), queued(2 * machine.size) {
     rank = Rank::orders;
-    cost = 3 * machine.size;
+    cost = 2 * machine.size;
     for (Direction d : {forward, backward}) {
         start[d].resize(machine.size);
         finish[d].resize(machine.size);
