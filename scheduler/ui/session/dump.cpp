@@ -37,26 +37,26 @@ private:
     // Lines ---------------------------------------------------------------------------------------------------------
     template <class Text>
     void line(const char* label, const Text& text) {
-        out_ << std::string(std::size_t(depth_), ' ') << label << ": " << text << std::endl;
+        out_ << std::string(std::size_t(depth_), ' ') << label << ": " << text << '\n';
     }
     void number(const char* label, long long value) { line(label, value); }
     template <class Text>
     void quoted(const char* label, const Text& text) {
-        out_ << std::string(std::size_t(depth_), ' ') << label << ": \"" << text << '"' << std::endl;
+        out_ << std::string(std::size_t(depth_), ' ') << label << ": \"" << text << '"' << '\n';
     }
     void value(const char* label, const TIValue& shown) { quoted(label, shown.asString(vbBoth, &getDefaultFormat())); }
     void address(const char* label, const void* object) {
-        out_ << std::string(std::size_t(depth_), ' ') << label << ": <" << object << '>' << std::endl;
+        out_ << std::string(std::size_t(depth_), ' ') << label << ": <" << object << '>' << '\n';
     }
 
     template <class T, class Content>
     void block(const T& object, Content content) {
         const std::string indentation(std::size_t(depth_), ' '), name = typeName(object);
-        out_ << indentation << name << " <" << dynamic_cast<const void*>(&object) << "> {" << std::endl;
+        out_ << indentation << name << " <" << dynamic_cast<const void*>(&object) << "> {" << '\n';
         depth_ += 2;
         content();
         depth_ -= 2;
-        out_ << indentation << "} // " << name << std::endl;
+        out_ << indentation << "} // " << name << '\n';
     }
     template <class I, class Write>
     void list(const IQXContainer<I>& items, Write writeItem) {
@@ -370,7 +370,7 @@ private:
     void write(const IQXSolutionUsage& usage) {
         block(usage, [&] {
             quoted("Job", usage.getJob() ? usage.getJob()->getName() : dstring());
-            out_ << std::string(std::size_t(depth_), ' ') << "Usages:" << std::endl;
+            out_ << std::string(std::size_t(depth_), ' ') << "Usages:" << '\n';
             references(usage.getUsages());
         });
     }
