@@ -6,7 +6,7 @@ namespace interval {
 
 namespace {
 constexpr std::size_t poolSize = 8;
-constexpr long firstPatience = 1000, mostPatience = 6000; // moves without gain that end a round
+constexpr long firstPatience = 1000, mostPatience = 3000; // moves without gain that end a round
 constexpr int familyRounds = 24;                          // without gain: the pool has become one family
 constexpr int ruleNoise = 60;                             // percent
 constexpr int banBits = 16;
@@ -58,7 +58,7 @@ ShopSearch::ShopSearch(Network all)
 
     const int machines = static_cast<int>(load.size());
     const int perMachine = std::accumulate(load.begin(), load.end(), 0) / machines;
-    shortestBan = 10 + perMachine / machines;
+    shortestBan = 4 + perMachine / machines;
     longestBan = shortestBan * (perMachine <= 2 * machines ? 14 : 15) / 10 + 1;
 }
 
