@@ -1,5 +1,6 @@
 #include "interval/solver/core/Activity.h"
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace interval {
@@ -52,6 +53,37 @@ void Activity::meet(Literal l, double weight) {
         insert(node);
 }
 
+void Activity::ignore(std::vector<char> variables) {
+    ignored = std::move(variables);
+    const auto follows = [this](Term time) { return ignored[variableOf(time.side)] || core.fixed(time); };
+    ordersDecide = true;
+    for (Variable x = 0; x < core.variableCount(); ++x)
+        if (const Order* order = core.orderOf(x))
+            ordersDecide = ordersDecide && follows(order->firstStart) && follows(order->secondStart);
+}
+
+Literal Activity::topOrder() const {
+    if (!ordersDecide) return noLiteral;
+    const auto room = [this](Term finish, Term start) { // times may be infinite
+        return std::max(0.0, static_cast<double>(core.high(start)) - static_cast<double>(core.low(finish)));
+    };
+    double most = 0;
+    Literal best;
+    for (const Node& node : nodes) {
+        const Variable x = variableOf(node.literal.side);
+        if (node.activity <= most || core.fixed(x)) continue; // room only makes it worth less
+        const Order* order = core.orderOf(x);
+        if (!order) continue;
+        const double firstLeads = room(order->firstFinish, order->secondStart);
+        const double secondLeads = room(order->secondFinish, order->firstStart);
+        const double worth = node.activity / std::sqrt(std::sqrt(1 + std::min(firstLeads, secondLeads)));
+        if (worth <= most) continue;
+        most = worth;
+        best = firstLeads <= secondLeads ? holds(x) : fails(x);
+    }
+    return best;
+}
+
 Literal Activity::top() {
     while (!heap.empty()) {
         const int node = heap[0];
@@ -86,6 +118,7 @@ void Activity::compact() {
 }
 
 void Activity::insert(int node) {
+    if (ordersDecide && core.orderOf(variableOf(nodes[node].literal.side))) return; // see topOrder
     heap.push_back(node);
     nodes[node].place = static_cast<int>(heap.size()) - 1;
     rise(nodes[node].place);

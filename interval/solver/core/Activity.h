@@ -6,6 +6,9 @@
 // A node is "x >= b", made when a conflict first meets it; its opposite is the same node. Each meeting adds to its
 // activity, and what is added grows from conflict to conflict, so that old meetings fade. Time units cost nothing:
 // a variable of 2^31 values has as many nodes as conflicts gave it.
+//
+// Where orders of tasks decide everything, the one with less room is worth more than another that is as active: one of
+// its sides soon ends the descent.
 namespace interval {
 
 class Activity {
@@ -15,10 +18,12 @@ public:
     double fading = 0.98; // 1 / growth per conflict
 
     // By variable: the search need not decide on these, as others settle them.
-    void ignore(std::vector<char> variables) { ignored = std::move(variables); }
+    void ignore(std::vector<char> variables);
     void meet(Literal l, double weight);
     void endConflict() { gain /= fading; }
-    // The most active node that is neither true nor false, as "x >= b"; noLiteral: none is left.
+    // Where orders decide everything: the best one to decide now, to the side with less room.
+    Literal topOrder() const;
+    // The most active other node that is neither true nor false, as "x >= b"; noLiteral: none is left.
     Literal top();
     void returnTo(int level); // nodes set aside as decided on higher levels are back
     void compact();           // at the root: forgets what is decided for good, or long faded
@@ -35,6 +40,7 @@ private:
 
     const Core& core;
     std::vector<char> ignored;
+    bool ordersDecide = false; // all times that they are about are ignored
     std::vector<Node> nodes;
     std::vector<int> booleans; // by variable
     std::vector<int> table, heap;

@@ -43,6 +43,11 @@ struct Precedence {
     Literal condition;
 };
 
+// Two tasks that can't run at once: a boolean decides which comes first.
+struct Order {
+    Term firstStart, firstFinish, secondStart, secondFinish;
+};
+
 class Core {
 public:
     Core();
@@ -65,6 +70,8 @@ public:
     void watch(Statement& statement, Side side, int tag = -1);
     // A bit that is set exactly while the literal of a boolean holds. Up to two bits a literal.
     void mirror(Literal boolean, std::uint64_t& word, std::uint64_t bit);
+    // True when the first task comes first.
+    Variable newOrder(const Order& order);
 
     // Asked by `stopped`, now and then.
     void onStopRequest(std::function<bool()> requested) { stopRequested = std::move(requested); }
@@ -78,6 +85,10 @@ public:
     Value low(Term t) const { return bounds[t.side] + t.offset; }
     Value high(Term t) const { return t.offset - bounds[opposite(t.side)]; }
     bool mentioned(Variable x) const { return inSomeRule[x]; } // else it may keep any value
+    const Order* orderOf(Variable boolean) const { // null: it decides no order
+        const int order = orderNumbers[boolean];
+        return order < 0 ? nullptr : &orders[order];
+    }
     bool fixed(Variable x) const { return low(x) == high(x); }
     bool fixed(Term t) const { return fixed(variableOf(t.side)); }
     bool isTrue(Literal l) const { return bounds[l.side] >= l.bound; }
@@ -172,6 +183,8 @@ private:
     // By variable.
     std::vector<Kind> kinds;
     std::vector<char> inSomeRule;
+    std::vector<int> orderNumbers; // -1: none
+    std::vector<Order> orders;
 
     std::vector<Entry> trail;
     std::vector<Level> levels;

@@ -13,6 +13,7 @@ Variable Core::newVariable(Value low, Value high, Kind kind) {
     const Variable x = variableCount();
     kinds.push_back(kind);
     inSomeRule.push_back(false);
+    orderNumbers.push_back(-1);
     for (Value bound : {low, -high}) {
         bounds.push_back(bound);
         rootBounds.push_back(bound);
@@ -25,6 +26,13 @@ Variable Core::newVariable(Value low, Value high, Kind kind) {
     moves.resize(bounds.size());
     store.addSides(2);
     if (low > high) contradictory = true;
+    return x;
+}
+
+Variable Core::newOrder(const Order& order) {
+    const Variable x = newBoolean();
+    orderNumbers[x] = static_cast<int>(orders.size());
+    orders.push_back(order);
     return x;
 }
 

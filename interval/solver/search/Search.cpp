@@ -177,8 +177,8 @@ bool Search::proven() const {
     return cellLow(bestLow[objective]) - cellLow(provenBound) <= options.accuracy;
 }
 
-// Where the next descent looks: just below the best, further down while that goes well, and now and then far down: a
-// refutation there raises the bound.
+// Where the next descent looks: just below the best, further down while that goes well, and now and then far down while
+// much lies between: a refutation there raises the bound.
 void Search::aim() {
     constexpr long raisesBoundAfter = 5000;
     if (objective < 0 || !hasSolution()) return;
@@ -188,9 +188,8 @@ void Search::aim() {
         if (counts.restarts % 2) target = middleCell(provenBound, std::max(target, provenBound + 1));
         return;
     }
-    const Value gap = best - 1 - provenBound;
-    const int every = wideGap() ? 2 : 4;
-    if (counts.conflicts > raisesBoundAfter && counts.restarts % every == 0) target = provenBound + gap / 4;
+    if (wideGap() && counts.conflicts > raisesBoundAfter && counts.restarts % 2 == 0)
+        target = provenBound + (best - 1 - provenBound) / 4;
 }
 
 void Search::prepareFirstDecisions() {
@@ -271,6 +270,7 @@ void Search::returnTo(int level) {
 // ---- where to branch
 
 Literal Search::choose() {
+    if (const Literal l = activity.topOrder(); l.exists()) return l;
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
     for (const auto& statement : core.statements())
         if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;

@@ -52,7 +52,8 @@ public:
         for (auto& row : rows) row.assign(static_cast<std::size_t>(size) * words, 0);
         for (int i = 0; i < size; ++i)
             for (int j = i + 1; j < size; ++j) {
-                const Variable first = core.newBoolean();
+                const Variable first =
+                    core.newOrder({tasks[i].start, tasks[i].finish, tasks[j].start, tasks[j].finish});
                 know(core, i, j, holds(first));
                 know(core, j, i, fails(first));
             }
