@@ -65,6 +65,8 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     if (result != DPKDone) {
         restoreParams();
         root_->PrepareSolve();
+        // They hold again, and the next step has to keep them.
+        for (const DPKHandle handle : holding) records_[handle].state |= DPK_STATE_SATISFIED;
     }
     ClearStatusBits(~0u);
     SetStatusBits(status);

@@ -64,6 +64,15 @@ bool DPKSBParts::readValues(const DPKCluster& cluster) {
     return hasValues;
 }
 
+// The values of the rigid sets are those of the drawing now. Where the assembly has moved one, it starts anew from there.
+int DPKSBParts::Prepare(DPKCluster& cluster) {
+    for (int i = 0; i < static_cast<int>(bodyFrames_.size()); ++i) {
+        const Geo2DMotion moved = assembly_.BodyMotion(i);
+        if (moved.tx != 0 || moved.ty != 0 || moved.sin != 0) return Place(cluster);
+    }
+    return DPKDone;
+}
+
 int DPKSBParts::Place(DPKCluster& cluster) {
     if (cluster.Context()->PollAbort()) return DPKStopped;
     const bool hasValues = readValues(cluster);

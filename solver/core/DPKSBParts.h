@@ -16,6 +16,7 @@ public:
     // The presolve has solved, and the figure has the values it found.
     DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> presolve, DPKSBFigure figure);
 
+    int Prepare(DPKCluster& cluster) override;
     int Place(DPKCluster& cluster) override;
     int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) override;
     void Changed(DPKCluster& cluster, DPKIntObject& object) override;
@@ -35,8 +36,8 @@ private:
     DPKGCAssembly assembly_;
     std::vector<DPKIntConstraint*> surplus_;
     std::unique_ptr<DPKGCAssembly> together_; // the same figure in one piece, made when it is needed
-    std::vector<Geo2DMotion> bodyFrames_; // where the rigid sets lay in the drawing before the solve
-    bool isAsBuilt_ = true; // nothing has changed since the assembly read the drawing and the values
+    std::vector<Geo2DMotion> bodyFrames_;     // where the rigid sets lay in the drawing before the solve
+    bool isAsBuilt_ = true;                   // nothing has changed since the assembly read the drawing and the values
     bool isSolved_ = false;
     std::unique_ptr<DPKGCDragging> dragging_; // from the first step until something else changes
 };

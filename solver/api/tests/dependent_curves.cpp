@@ -57,6 +57,19 @@ protected:
     }
 };
 
+TEST_F(DependentCurves, LeaveAMemberOfARigidSetFollowingTheMouse) {
+    Arch(Point(9, 9), Point(12, 9));
+    const DPKHandle member = Point(3, 4), line = Line(0, 0, 0.6, 0.8);
+    DPKCreateIncidence(context, member, line);
+    RigidSet({member});
+    ExpectSolved();
+    for (int step = 1; step <= 5; ++step) {
+        EXPECT_EQ(Drag(member, 0.3, -0.2), DPK_OK);
+        ExpectAt(member, 3 + 0.3 * step, 4 - 0.2 * step);
+        EXPECT_NEAR(Offset(member, line), 0, 2e-6);
+    }
+}
+
 TEST_F(DependentCurves, FollowTheirPointsBeforeAnythingTouchesThem) {
     const DPKHandle a = FixedPoint(0, 0), b = Point(3.7, 0.2), onArch = Point(2, 3);
     const DPKHandle arch = Arch(a, b);
