@@ -64,7 +64,7 @@ bool DPKSBParts::readValues(const DPKCluster& cluster) {
     return hasValues;
 }
 
-// The values of the rigid sets are those of the drawing now. Where the assembly has moved one, it starts anew from there.
+// The values of the rigid sets are those of the drawing now. Where one has been moved, the assembly starts anew.
 int DPKSBParts::Prepare(DPKCluster& cluster) {
     for (int i = 0; i < static_cast<int>(bodyFrames_.size()); ++i) {
         const Geo2DMotion moved = assembly_.BodyMotion(i);
