@@ -132,26 +132,25 @@ void CPERTChartView::removeObject(const IQXObject* object) {
     if (focusedLink_ && focusedLink_->object == object) focusLink(nullptr);
 }
 
-void CPERTChartView::exchangeObject(const IQXObject* old, const IQXObject* now) {
-    auto* object = const_cast<IQXObject*>(now);
+void CPERTChartView::exchangeObject(const IQXObject* old, IQXObject* now) {
     for (ShownRoot& root : history_)
-        if (root.key == old) root = {dynamic_cast<IQXJob*>(object), now};
+        if (root.key == old) root = {dynamic_cast<IQXJob*>(now), now};
     if (old == rootKey_) {
         rootKey_ = now;
-        root_ = dynamic_cast<IQXJob*>(object);
+        root_ = dynamic_cast<IQXJob*>(now);
     }
     if (solutionKey_ && old == solutionKey_) {
         solutionKey_ = now;
-        solution_ = dynamic_cast<IQXSolution*>(object);
+        solution_ = dynamic_cast<IQXSolution*>(now);
     }
     if (const auto found = byObject_.find(old); found != byObject_.end()) {
         CPERTVertex* box = found->second;
         byObject_.erase(found);
         byObject_[now] = box;
-        box->setObject(object);
+        box->setObject(now);
     }
     if (auto link = linksByObject_.extract(old)) {
-        link.mapped()->object = object;
+        link.mapped()->object = now;
         link.key() = now;
         linksByObject_.insert(std::move(link));
     }

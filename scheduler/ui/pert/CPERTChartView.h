@@ -72,7 +72,7 @@ private:
     void runLayouter();
     void growTo(const QRect& rect);
     void removeObject(const IQXObject* object);
-    void exchangeObject(const IQXObject* old, const IQXObject* now);
+    void exchangeObject(const IQXObject* old, IQXObject* now);
     void closeSoon();
     void enterHistory();
 
@@ -119,8 +119,8 @@ private:
     std::optional<QPoint> movedFrom_; // of the focused box, while the arrow keys move it
     bool scrolling_ = false;
     QPoint menuPlace_;
-    std::optional<QPoint> newPlace_;        // where the next new box stands
-    const IQXObject* createdJob_ = nullptr; // by the chart's own command
+    std::optional<QPoint> newPlace_;  // where the next new box stands
+    IQXObject* createdJob_ = nullptr; // by the chart's own command
 
     struct ShownRoot {
         IQXJob* job;

@@ -262,7 +262,7 @@ void CPERTChartView::addHere(const std::function<void()>& add) {
     createdJob_ = nullptr;
     add();
     if (createdJob_ && root_ && !root_->isMainJob())
-        if (auto* job = dynamic_cast<IQXJob*>(const_cast<IQXObject*>(createdJob_))) root_->attachJob(*job);
+        if (auto* job = dynamic_cast<IQXJob*>(createdJob_)) root_->attachJob(*job);
     synchronise();
     newPlace_.reset();
 }

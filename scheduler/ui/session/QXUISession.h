@@ -187,13 +187,13 @@ private:
 
     static void onNotification(TQXActionType action, const IQXObject* object, TQXObjectType type,
                                const IQXObject* other, TQXObjectType otherType, void* document);
-    void onNotification(TQXActionType action, const IQXObject& object, TQXObjectType type, const IQXObject* other,
+    void onNotification(TQXActionType action, IQXObject& object, TQXObjectType type, IQXObject* other,
                         TQXObjectType otherType);
-    void tellAttached(const IQXObject& owner, TQXObjectType type, const IQXObject& other, TQXObjectType otherType);
-    void tellDetached(const IQXObject& owner, TQXObjectType type, const IQXObject& other, TQXObjectType otherType);
+    void tellAttached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType);
+    void tellDetached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType);
     void registerCallbacks();
     void unregisterCallbacks();
-    void tellDestroyed(const IQXObject& object, TQXObjectType type);
+    void tellDestroyed(IQXObject& object, TQXObjectType type);
     void noteCreatedSolution(IQXSolution& solution);
     void setInfinityTexts();
     void remapObjects(IQXProject& before, IQXProject& now);

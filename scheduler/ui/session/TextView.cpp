@@ -70,7 +70,7 @@ void TextView::OnUpdate(desktop::View*, const desktop::Hint& about) {
     } else if (hint.code == hintSearchChanged) {
         edit_->setReadOnly(readOnly_ || getSession()->isSearching());
     } else if (hint.isReplacement()) {
-        if (hint.object == object_) object_ = const_cast<IQXObject*>(hint.other);
+        if (hint.object == object_) object_ = hint.other;
     } else if (hint.isDestruction()) {
         if (hint.object != object_) return;
         object_ = nullptr;

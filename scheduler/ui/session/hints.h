@@ -96,11 +96,11 @@ enum ViewHint : int {
 
 // Every hint of a project document. The objects of "destroyed" hints are only good for comparing.
 struct ModelHint : desktop::Hint {
-    ModelHint(ViewHint what, const IQXObject* object = nullptr, const IQXObject* other = nullptr)
+    ModelHint(ViewHint what, IQXObject* object = nullptr, IQXObject* other = nullptr)
         : desktop::Hint{what}, object(object), other(other) {}
 
-    const IQXObject* object;
-    const IQXObject* other; // second of a pair; the new object of "replaced"
+    IQXObject* object;
+    IQXObject* other; // second of a pair; the new object of "replaced"
 
     // The objects of a hint as OnUpdate gets it; its first update (code 0) has none.
     static ModelHint of(const desktop::Hint& hint) {

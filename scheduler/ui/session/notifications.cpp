@@ -58,12 +58,14 @@ const TypeHints& hintsOf(TQXObjectType type) {
 void QXUISession::onNotification(TQXActionType action, const IQXObject* object, TQXObjectType type,
                                  const IQXObject* other, TQXObjectType otherType, void* document) {
     auto* session = static_cast<QXUISession*>(document);
-    if (session && object && !session->ignoring_) session->onNotification(action, *object, type, other, otherType);
+    if (!session || !object || session->ignoring_) return;
+    // They belong to the session's own project, which its windows change.
+    session->onNotification(action, const_cast<IQXObject&>(*object), type, const_cast<IQXObject*>(other), otherType);
 }
 
-void QXUISession::onNotification(TQXActionType action, const IQXObject& object, TQXObjectType type,
-                                 const IQXObject* other, TQXObjectType otherType) {
-    const auto send = [this](ViewHint hint, const IQXObject* about) {
+void QXUISession::onNotification(TQXActionType action, IQXObject& object, TQXObjectType type, IQXObject* other,
+                                 TQXObjectType otherType) {
+    const auto send = [this](ViewHint hint, IQXObject* about) {
         if (hint != none) tell({hint, about});
     };
     switch (action) {
@@ -74,8 +76,7 @@ void QXUISession::onNotification(TQXActionType action, const IQXObject& object, 
         send(hintEndUpdate, &object);
         return;
     case atCreate:
-        if (type == otSolution)
-            noteCreatedSolution(*const_cast<IQXSolution*>(dynamic_cast<const IQXSolution*>(&object)));
+        if (type == otSolution) noteCreatedSolution(dynamic_cast<IQXSolution&>(object));
         send(hintsOf(type).create, &object);
         break;
     case atDestroy:
@@ -88,7 +89,7 @@ void QXUISession::onNotification(TQXActionType action, const IQXObject& object, 
     case atChange:
         if (type == otSlot) {
             // A slot's value is a property of what it belongs to.
-            if (const IQXObject* owner = object.getOwner()) send(hintsOf(owner->getObjectType()).change, owner);
+            if (IQXObject* owner = object.getOwner()) send(hintsOf(owner->getObjectType()).change, owner);
         } else {
             send(hintsOf(type).change, &object);
         }
@@ -105,8 +106,7 @@ void QXUISession::onNotification(TQXActionType action, const IQXObject& object, 
     if (workspace_) workspace_->refreshTree();
 }
 
-void QXUISession::tellAttached(const IQXObject& owner, TQXObjectType type, const IQXObject& other,
-                               TQXObjectType otherType) {
+void QXUISession::tellAttached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType) {
     if (type == otJob && otherType == otJob) tell({hintJobAttached, &owner, &other});
     if (type == otJob && otherType == otResourceUsage) tell({hintResourceUsageAttached, &other});
     if (type == otJob && otherType == otQuantityUsage) tell({hintQuantityUsageChanged, &other});
@@ -115,24 +115,22 @@ void QXUISession::tellAttached(const IQXObject& owner, TQXObjectType type, const
     if (type == otResourcePool && otherType == otResource) tell({hintPoolMemberAttached, &owner, &other});
 }
 
-void QXUISession::tellDetached(const IQXObject& owner, TQXObjectType type, const IQXObject& other,
-                               TQXObjectType otherType) {
+void QXUISession::tellDetached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType) {
     if (type == otJob && otherType == otJob) tell({hintJobDetached, &owner, &other});
     if (type == otResourcePool) tell({hintPoolMemberDetached, &owner, &other});
 }
 
 // The object is still whole. What it contains ends with it and has no notification of its own.
-void QXUISession::tellDestroyed(const IQXObject& object, TQXObjectType type) {
-    if (const auto* compound = dynamic_cast<const IQXCompound*>(&object))
-        for (const IQXStatement& statement : compound->getStatements())
-            tellDestroyed(statement, statement.getObjectType());
-    if (const auto* item = dynamic_cast<const IQXClass*>(&object))
-        for (const IQXClassSlot& slot : item->getSlots()) tellDestroyed(slot, otClassSlot);
-    if (const auto* item = dynamic_cast<const IQXStatementClass*>(&object))
-        for (const IQXParameter& parameter : item->getParameters()) tellDestroyed(parameter, otParameter);
-    if (const auto* statement = dynamic_cast<const IQXStatement*>(&object))
-        for (const IQXArg& arg : statement->getArgs()) tellDestroyed(arg, otArg);
-    if (type == otSolution) std::erase(solutions_, dynamic_cast<const IQXSolution*>(&object));
+void QXUISession::tellDestroyed(IQXObject& object, TQXObjectType type) {
+    if (auto* compound = dynamic_cast<IQXCompound*>(&object))
+        for (IQXStatement& statement : compound->getStatements()) tellDestroyed(statement, statement.getObjectType());
+    if (auto* item = dynamic_cast<IQXClass*>(&object))
+        for (IQXClassSlot& slot : item->getSlots()) tellDestroyed(slot, otClassSlot);
+    if (auto* item = dynamic_cast<IQXStatementClass*>(&object))
+        for (IQXParameter& parameter : item->getParameters()) tellDestroyed(parameter, otParameter);
+    if (auto* statement = dynamic_cast<IQXStatement*>(&object))
+        for (IQXArg& arg : statement->getArgs()) tellDestroyed(arg, otArg);
+    if (type == otSolution) std::erase(solutions_, dynamic_cast<IQXSolution*>(&object));
     if (workspace_) QXUIApp::get().getFrame()->getTree().forget(object);
     tell({hintsOf(type).destroy, &object});
 }

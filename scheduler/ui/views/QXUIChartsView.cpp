@@ -279,7 +279,7 @@ bool QXUIChartsView::event(QEvent* event) {
 void QXUIChartsView::hover(const QPoint& position) {
     grip_ = {};
     const int row = rowAt(position);
-    const auto* job = dynamic_cast<const IQXJob*>(getRows().getObject(row));
+    auto* job = dynamic_cast<IQXJob*>(getRows().getObject(row));
     if (job && !getSolution() && !getSession()->isSearching()) {
         const QRect place = getRowRect(row);
         const JobBar bar(JobTimes::of(*job, nullptr, *getSession()), axisOf(frame_, place.width()), place.height(),
@@ -335,12 +335,12 @@ void QXUIChartsView::drag(int x) {
 void QXUIChartsView::endDrag(bool store) {
     autoScroll_.stop();
     const auto finished = std::exchange(drag_, std::nullopt);
-    const IQXObject* object = std::exchange(dragged_, nullptr);
+    IQXObject* object = std::exchange(dragged_, nullptr);
     if (!std::exchange(pressed_, false)) return;
     unsetCursor();
     update();
     if (!finished || !store || !getSession()) return;
-    auto* job = dynamic_cast<IQXJob*>(const_cast<IQXObject*>(object));
+    auto* job = dynamic_cast<IQXJob*>(object);
     if (job && !finished->store(*job, *getSession())) showRefusal();
 }
 

@@ -52,9 +52,9 @@ private:
     void drag(int x);
     void endDrag(bool store);
 
-    BarGrip grip_;                       // below the pointer
-    const IQXObject* dragged_ = nullptr; // the job whose bar is gripped
-    std::optional<BarDrag> drag_;        // from the first move on
+    BarGrip grip_;                 // below the pointer
+    IQXObject* dragged_ = nullptr; // the job whose bar is gripped
+    std::optional<BarDrag> drag_;  // from the first move on
     bool pressed_ = false;
     std::int64_t dragStart_ = 0;
     int pointerX_ = 0;

@@ -131,13 +131,13 @@ void QXUIMultiViewFrm::follow(const ModelHint& hint) {
     }
     if (hint.code == hintSolutionReplaced && hint.object == solutionKey_ && solutionKey_) {
         solutionKey_ = hint.other;
-        solution_ = dynamic_cast<IQXSolution*>(const_cast<IQXObject*>(hint.other));
+        solution_ = dynamic_cast<IQXSolution*>(hint.other);
     }
     if (hint.isReplacement())
         for (const PaneKind kind : {JobsRow, ResourcesRow}) rows_[kind].attach(getSession()->getProject(), solution_);
     if (hint.code == hintCalendarChanged) resetTimescale();
     if (hint.isDestruction() || hint.isReplacement()) {
-        const IQXObject* now = hint.isReplacement() ? hint.other : nullptr;
+        IQXObject* now = hint.isReplacement() ? hint.other : nullptr;
         diagram_->exchangeObject(hint.object, now);
         diagramHeader_->exchangeObject(hint.object, now);
     }

@@ -54,9 +54,9 @@ void DiagramPane::setShownObject(IQXObject* object) {
     update();
 }
 
-void DiagramPane::exchangeObject(const IQXObject* old, const IQXObject* now) {
+void DiagramPane::exchangeObject(const IQXObject* old, IQXObject* now) {
     if (shown_ && shown_ == old) {
-        shown_ = const_cast<IQXObject*>(now);
+        shown_ = now;
         onShownObject();
         update();
     }

@@ -26,7 +26,7 @@ public:
 
     // Discretes and quantities; anything else shows nothing.
     void setShownObject(IQXObject* object);
-    void exchangeObject(const IQXObject* old, const IQXObject* now); // null: it is gone
+    void exchangeObject(const IQXObject* old, IQXObject* now); // null: it is gone
     IQXObject* getSelectedObject() const override { return shown_; }
 
 protected:

@@ -189,14 +189,12 @@ void RowList::exchange(const IQXObject* old, IQXObject* now) {
 
 void RowList::follow(const ModelHint& hint) {
     if (!project_) return;
-    auto* object = const_cast<IQXObject*>(hint.object);
-    auto* other = const_cast<IQXObject*>(hint.other);
     if (hint.isReplacement())
-        exchange(object, other);
+        exchange(hint.object, hint.other);
     else if (hint.isDestruction())
-        exchange(object, nullptr);
-    else if (createsTopRow(hint.code, kind_) && !solution_ && object && !byObject_.count(object)) {
-        add(*object, -1);
+        exchange(hint.object, nullptr);
+    else if (createsTopRow(hint.code, kind_) && !solution_ && hint.object && !byObject_.count(hint.object)) {
+        add(*hint.object, -1);
         stale_ = true;
     }
     if (changesNestedRows(hint.code)) stale_ = nestedStale_ = true;
