@@ -2,6 +2,9 @@
 
 #include "scheduler/model/IQXStruct.h"
 
+// Where the standard slots stand among those of a job.
+enum JobSlot : int { startSlot, finishSlot, durationSlot };
+
 // A piece of work that the scheduler places in time. Every job stays a sub-job of the main job, also when it is nested
 // under another one. Usages and sub-jobs belong to the project and are only listed here.
 class IQXJob : public virtual IQXStruct {

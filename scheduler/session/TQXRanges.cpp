@@ -29,13 +29,13 @@ struct Part {
     bool sure;
 };
 
-TIInt timeOf(const IQXJob& job, int slot, const IQXSolution* solution) {
+TIInt timeOf(const IQXJob& job, JobSlot slot, const IQXSolution* solution) {
     return valueIn(solution, *job.getSlots().getAt(slot)).asIInt();
 }
 
 template <class Take>
 void forEachPart(const IQXJob& job, const IQXSolution* solution, Take take) {
-    const TIInt start = timeOf(job, 0, solution), finish = timeOf(job, 1, solution);
+    const TIInt start = timeOf(job, startSlot, solution), finish = timeOf(job, finishSlot, solution);
     const auto takePart = [&](int begin, int end, bool sure) {
         if (begin < end) take(Part{begin, end, sure});
     };

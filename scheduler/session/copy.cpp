@@ -79,7 +79,7 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
 
     IQXJob& place = target ? *target : project->getMainJob();
     if (place.isDefault())
-        for (int slot = 0; slot < 3; ++slot)
+        for (const JobSlot slot : {startSlot, finishSlot, durationSlot})
             place.getSlots().getAt(slot)->setValue(other.getMainJob().getSlots().getAt(slot)->getValue());
     if (!target || target->isMainJob()) return true; // which has every job
     // Nested jobs come along with theirs.

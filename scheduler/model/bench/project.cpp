@@ -19,7 +19,7 @@ std::unique_ptr<StandInSession> makePlan() {
     IQXJob* previous = nullptr;
     for (int i = 0; i < jobCount; ++i) {
         IQXJob& job = project.createJob(nullptr);
-        job.getSlots().getAt(2)->setValue(TIValue(1 + i % 5));
+        job.getSlots().getAt(durationSlot)->setValue(TIValue(1 + i % 5));
         job.attachResource(*project.getResources().getAt(i % resourceCount), true, nullptr, nullptr);
         if (previous) {
             IQXStatement& order = *project.addStatement(idJobOrderCC);

@@ -164,7 +164,7 @@ TEST_F(Cascades, ClassTakesItsStructsAlong) {
     EXPECT_EQ(project.getJobs().getCount(), 1);
     // A dialog may still show the job.
     EXPECT_EQ(open.getBaseClass().getName(), "StdJobClass");
-    EXPECT_EQ(open.getSlots().getAt(0)->getName(), "Start");
+    EXPECT_EQ(open.getSlots().getAt(startSlot)->getName(), "Start");
     open.destroy();
 }
 

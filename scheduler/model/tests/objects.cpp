@@ -39,13 +39,14 @@ TEST_F(Objects, ProjectStartsWithItsFixedObjects) {
     EXPECT_EQ(project.findStatementClass(idMinimizeGC)->getName(), "Minimize");
     EXPECT_EQ(project.getJobs().getCount(), 0);
     EXPECT_EQ(project.getMainJob().getName(), "MainJob");
-    EXPECT_EQ(project.getMainJob().getSlots().getAt(0)->getValue().asString(), "0");
+    EXPECT_EQ(project.getMainJob().getSlots().getAt(startSlot)->getValue().asString(), "0");
     EXPECT_EQ(project.getActiveProfile()->getName(), "DefaultProfile");
 
     EXPECT_FALSE(project.destroyClass(*project.findClass("StdJobClass")));
     EXPECT_FALSE(project.destroyConstraintClass(*project.findStatementClass(idJobOrderCC)));
     EXPECT_FALSE(project.destroyProfile(*project.getActiveProfile()));
-    EXPECT_FALSE(project.findClass(idStandardJC)->delSlot(*project.findClass(idStandardJC)->getSlots().getAt(0)));
+    EXPECT_FALSE(
+        project.findClass(idStandardJC)->delSlot(*project.findClass(idStandardJC)->getSlots().getAt(startSlot)));
 
     const std::string before = TQXDump::of(project);
     project.createPredefinedObjects();
@@ -77,8 +78,8 @@ TEST_F(Objects, CloneKeepsIdentifiersAndIsSilent) {
     session.taken();
     IQXJob& clone = original.clone();
     EXPECT_EQ(clone.getID(), original.getID());
-    EXPECT_EQ(clone.getSlots().getAt(2)->getID(), original.getSlots().getAt(2)->getID());
-    clone.getSlots().getAt(2)->setValue(TIValue(7));
+    EXPECT_EQ(clone.getSlots().getAt(durationSlot)->getID(), original.getSlots().getAt(durationSlot)->getID());
+    clone.getSlots().getAt(durationSlot)->setValue(TIValue(7));
     clone.addStatement(idStructPlandefCC);
     clone.setTightSubjobs(true);
     EXPECT_EQ(session.taken().size(), 0u);
@@ -86,7 +87,7 @@ TEST_F(Objects, CloneKeepsIdentifiersAndIsSilent) {
     EXPECT_FALSE(clone.isDefault());
 
     original.copy(clone);
-    EXPECT_EQ(original.getSlots().getAt(2)->getValue().asIInt().lo, 7);
+    EXPECT_EQ(original.getSlots().getAt(durationSlot)->getValue().asIInt().lo, 7);
     clone.destroy();
 }
 
@@ -225,15 +226,15 @@ TEST_F(Objects, SlotsAreFoundByNameAndByIdentifier) {
     IQXJob& owner = job();
     // A job may bear the name of a class.
     owner.setName("StdJobClass");
-    EXPECT_EQ(project.findVariable("StdJobClass", "Start"), jobs.getSlots().getAt(0));
-    EXPECT_EQ(project.findVariable(owner.getID(), idStandardJC_StartSlot), owner.getSlots().getAt(0));
-    EXPECT_EQ(project.findVariable(idStandardJC, idStandardJC_StartSlot), jobs.getSlots().getAt(0));
-    EXPECT_EQ(project.findSlot("StdJobClass", "Finish"), owner.getSlots().getAt(1));
-    EXPECT_EQ(owner.getSlots().getAt(0)->getStructID(), owner.getID());
+    EXPECT_EQ(project.findVariable("StdJobClass", "Start"), jobs.getSlots().getAt(startSlot));
+    EXPECT_EQ(project.findVariable(owner.getID(), idStandardJC_StartSlot), owner.getSlots().getAt(startSlot));
+    EXPECT_EQ(project.findVariable(idStandardJC, idStandardJC_StartSlot), jobs.getSlots().getAt(startSlot));
+    EXPECT_EQ(project.findSlot("StdJobClass", "Finish"), owner.getSlots().getAt(finishSlot));
+    EXPECT_EQ(owner.getSlots().getAt(startSlot)->getStructID(), owner.getID());
 
     // Equal identifiers on both sides: the struct counts.
     owner.setID(idStandardJC);
-    EXPECT_EQ(project.findVariable(idStandardJC, idStandardJC_StartSlot), owner.getSlots().getAt(0));
+    EXPECT_EQ(project.findVariable(idStandardJC, idStandardJC_StartSlot), owner.getSlots().getAt(startSlot));
     IQXVariable& variable = project.createVariable(vkPower, vtReal);
     EXPECT_EQ(project.findVariable(TUid(), variable.getID()), &variable);
     EXPECT_EQ(project.findVariable("", variable.getName()), &variable);
@@ -456,8 +457,8 @@ TEST_F(Objects, SolutionListsChosenResources) {
     IQXSolution& solution = project.createSolution(false);
     solution.createValues();
     EXPECT_EQ(solution.getObjects().getCount(), 6);
-    user.getSlots().getAt(0)->setValue(TIValue(8));
-    EXPECT_EQ(solution.findObject(*user.getSlots().getAt(0))->asIInt().lo, 0);
+    user.getSlots().getAt(startSlot)->setValue(TIValue(8));
+    EXPECT_EQ(solution.findObject(*user.getSlots().getAt(startSlot))->asIInt().lo, 0);
     EXPECT_EQ(solution.findObject(user), nullptr);
 
     IQXResourceUsage& record = solution.addUsage(user).addUsage(usage);

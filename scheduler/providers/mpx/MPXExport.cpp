@@ -139,8 +139,8 @@ void MPXExport::writeJobs() {
 
 void MPXExport::writeJob(const IQXJob& job, int level) {
     const int number = numbers[&job];
-    line("70", number, number, job.getName(), timeOf(job, 0), timeOf(job, 1), timeOf(job, 2), predecessors[&job],
-         level);
+    line("70", number, number, job.getName(), timeOf(job, startSlot), timeOf(job, finishSlot),
+         timeOf(job, durationSlot), predecessors[&job], level);
     for (const IQXResourceUsage& usage : job.getResources()) writeUsage(usage.getResource(), usage.isExclusive());
     for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
         const IQXVariable* amount = usage.getType() == dutVariable ? usage.getConsumptionVariable() : nullptr;
@@ -148,7 +148,7 @@ void MPXExport::writeJob(const IQXJob& job, int level) {
     }
 }
 
-std::string MPXExport::timeOf(const IQXJob& job, int slot) const {
+std::string MPXExport::timeOf(const IQXJob& job, JobSlot slot) const {
     const int latest = job.getSlots().getAt(slot)->getValue().asIInt().hi;
     return latest >= infinity || latest <= -infinity ? std::string() : std::to_string(latest);
 }

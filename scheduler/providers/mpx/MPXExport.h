@@ -24,7 +24,7 @@ private:
     void addPredecessor(const IQXJob& job, const IQXJob& predecessor, const std::string& ends, int lag);
     void writeJobs();
     void writeJob(const IQXJob& job, int level);
-    std::string timeOf(const IQXJob& job, int slot) const;
+    std::string timeOf(const IQXJob& job, JobSlot slot) const;
     void writeUsage(const IQXObject* resource, int units);
 
     const IQXProject& project;

@@ -25,7 +25,6 @@ enum TaskField {
     predecessors = 70,
     taskID = 90,
 };
-enum JobSlot { startSlot, finishSlot, durationSlot };
 
 dstring textOf(const std::string& text) { return dstring(text.c_str()); }
 

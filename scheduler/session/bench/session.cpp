@@ -18,7 +18,7 @@ struct LargeProject {
         for (int i = 0; i < resources; ++i) project->createResource(nullptr);
         for (int i = 0; i < jobs; ++i) {
             IQXJob& job = project->createJob(nullptr);
-            job.getSlots().getAt(2)->setValue(TIValue(5));
+            job.getSlots().getAt(durationSlot)->setValue(TIValue(5));
             job.attachResource(*project->getResources().getAt(i % resources), false, nullptr, nullptr);
             if (i == 0) continue;
             auto& args = project->addStatement(idJobOrderCC)->getArgs();
@@ -45,7 +45,7 @@ static void EditAll(benchmark::State& state) {
     large.session->calculateResourceRanges(true);
     for (auto _ : state) {
         for (int i = 0; i < jobs; ++i) {
-            large.project->getJobs().getAt(i)->getSlots().getAt(0)->setValue(TIValue(TIInt{i, 1000000}));
+            large.project->getJobs().getAt(i)->getSlots().getAt(startSlot)->setValue(TIValue(TIInt{i, 1000000}));
             if (i % 1000 == 0) large.session->getResourceRanges(*large.project->getResources().getAt(0), nullptr);
         }
     }

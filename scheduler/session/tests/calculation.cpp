@@ -26,7 +26,7 @@ TEST_F(Calculation, NarrowsWhatIsStillPossible) {
     EXPECT_EQ(time(refined, a, 0), "[0, 12]");
     EXPECT_EQ(time(refined, b, 0), "[5, 17]");
     EXPECT_EQ(time(refined, project.getMainJob(), 1), "[8, 20]");
-    EXPECT_EQ(a.getSlots().getAt(0)->getValue().asIInt().lo, 0) << "the project's own values stay";
+    EXPECT_EQ(a.getSlots().getAt(startSlot)->getValue().asIInt().lo, 0) << "the project's own values stay";
 
     finishBy(project, 7);
     EXPECT_FALSE(session.calculate());
@@ -83,7 +83,7 @@ TEST_F(Calculation, ChoicesFromAPoolReturnToTheJobs) {
         const IQXResourceUsage& usage = *job->getResources().getAt(0);
         EXPECT_EQ(usage.getResource(), &pool);
         ASSERT_EQ(usage.getResources().getCount(), 1);
-        places.insert({usage.getResources().getAt(0), job->getSlots().getAt(0)->getValue().asInt()});
+        places.insert({usage.getResources().getAt(0), job->getSlots().getAt(startSlot)->getValue().asInt()});
     }
     EXPECT_EQ(places.size(), 3u) << "nobody shares a resource at the same time";
 }
@@ -185,7 +185,7 @@ TEST_F(Calculation, AStoredSolutionOpensAsASessionOfItsOwn) {
     const std::string start = time(last, *project.findJob("A"), 0);
     IQXSession& copy = session.createSolution(last);
     EXPECT_EQ(copy.getProject().getSolutions().getCount(), 0);
-    EXPECT_EQ(copy.getProject().findJob("A")->getSlots().getAt(0)->getValue().asInt(), std::stoi(start));
+    EXPECT_EQ(copy.getProject().findJob("A")->getSlots().getAt(startSlot)->getValue().asInt(), std::stoi(start));
     EXPECT_EQ(TQXDump::of(project), before);
 }
 

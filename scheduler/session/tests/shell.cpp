@@ -169,8 +169,8 @@ TEST_F(Shell, RangesShowWhatIsTakenWhen) {
     IQXResourcePool& pool = project.createResourcePool();
     pool.attachResource(machine);
     IQXJob& job = project.createJob(nullptr);
-    job.getSlots().getAt(0)->setValue(TIValue(TIInt{0, 5}));
-    job.getSlots().getAt(1)->setValue(TIValue(TIInt{10, 15}));
+    job.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{0, 5}));
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{10, 15}));
     job.attachDiscrete(crew, TIValue(2));
     EXPECT_EQ(session.getDiscreteRanges(crew, nullptr), nullptr);
     session.calculateDiscreteRanges(true);
@@ -183,8 +183,8 @@ TEST_F(Shell, RangesShowWhatIsTakenWhen) {
     std::vector<IQXJob*> users;
     for (const char* expected : {"0100", "0300", "0700"}) {
         users.push_back(&project.createJob(nullptr));
-        users.back()->getSlots().getAt(0)->setValue(TIValue(10));
-        users.back()->getSlots().getAt(1)->setValue(TIValue(20));
+        users.back()->getSlots().getAt(startSlot)->setValue(TIValue(10));
+        users.back()->getSlots().getAt(finishSlot)->setValue(TIValue(20));
         users.back()->attachResource(machine, true, nullptr, nullptr);
         EXPECT_EQ(states(*session.getResourceRanges(machine, nullptr)), expected);
     }
@@ -204,8 +204,8 @@ TEST_F(Shell, RangesOfASolutionTakeItsAmounts) {
     IQXVariable& workers = project.createVariable(vkCommon, vtIntervalInteger);
     workers.setValue(TIValue(TIInt{1, 4}));
     IQXJob& job = project.createJob(nullptr);
-    job.getSlots().getAt(0)->setValue(TIValue(0));
-    job.getSlots().getAt(1)->setValue(TIValue(10));
+    job.getSlots().getAt(startSlot)->setValue(TIValue(0));
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(10));
     job.attachDiscrete(crew, workers);
     IQXSolution& solution = project.createSolution(false);
     solution.createValues();

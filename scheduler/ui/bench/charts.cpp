@@ -31,8 +31,8 @@ QXUISession& newProject(int jobs) {
     IQXResource& resource = project.createResource(nullptr);
     for (int i = 0; i < jobs; ++i) {
         IQXJob& job = project.createJob(nullptr);
-        job.getSlots().getAt(0)->setValue(TIValue(iint(i, i + 3)));
-        job.getSlots().getAt(1)->setValue(TIValue(iint(i + 5, i + 8)));
+        job.getSlots().getAt(startSlot)->setValue(TIValue(iint(i, i + 3)));
+        job.getSlots().getAt(finishSlot)->setValue(TIValue(iint(i + 5, i + 8)));
         job.attachResource(resource, true, nullptr, nullptr);
     }
     QApplication::processEvents();

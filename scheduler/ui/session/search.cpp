@@ -37,7 +37,6 @@ void lowerPriority() {
 
 // With discrete resources the engine needs to know how far the plan can reach.
 bool QXUISession::hasFinishEstimate() const {
-    constexpr int finishSlot = 1;
     const IQXProject& project = *getProject();
     if (project.getDiscreteUsages().getCount() == 0) return true;
     const IQXSlot* finish = project.getMainJob().getSlots().getAt(finishSlot);

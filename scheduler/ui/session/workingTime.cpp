@@ -220,7 +220,7 @@ QString QXUISession::timeIntervalText(const TIValue& value, TQXVariableKind kind
 
 bool QXUISession::isStartOfJob(const IQXVariable& variable) {
     const auto* slot = variable.getKind() == vkTime ? dynamic_cast<const IQXSlot*>(&variable) : nullptr;
-    return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(0) == slot;
+    return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(startSlot) == slot;
 }
 
 QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {

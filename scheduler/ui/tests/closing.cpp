@@ -23,8 +23,9 @@ TEST_F(Program, StartsWithAFileAndClosesDuringASearch) {
         << titles.join('|').toStdString();
 
     QXUISession& session = *app().getActiveProject();
-    for (int i = 0; i < 12; ++i) session.getProject()->createJob(nullptr).getSlots().getAt(2)->setValue(TIValue(1));
-    session.getProject()->getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 50}));
+    for (int i = 0; i < 12; ++i)
+        session.getProject()->createJob(nullptr).getSlots().getAt(durationSlot)->setValue(TIValue(1));
+    session.getProject()->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 50}));
     IQXProfile& profile = session.getProject()->createProfile();
     profile.setMaxSolutions(1'000'000'000);
     session.getProject()->setActiveProfile(profile);

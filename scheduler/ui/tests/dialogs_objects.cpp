@@ -216,8 +216,8 @@ TEST_F(Dialogs, ReadOnlyOnesChangeNothing) {
         [&] { return runPoolProperties(*pool, *project, true); },
         [&] { return runStatementArgs(order, *session, false, true); },
         [&] {
-            return runVariableProperties("Slot", *project->getJobClasses().getAt(0)->getSlots().getAt(0), *project,
-                                         false, false);
+            return runVariableProperties("Slot", *project->getJobClasses().getAt(0)->getSlots().getAt(startSlot),
+                                         *project, false, false);
         },
     };
     for (const auto& run : all)
@@ -270,7 +270,7 @@ TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
 
 TEST_F(Dialogs, ShowWhatASolutionFound) {
     IQXSolution& solution = project->createSolution(false);
-    solution.addObject(*saw->getSlots().getAt(0), *new TIValue(iint(4, 6)));
+    solution.addObject(*saw->getSlots().getAt(startSlot), *new TIValue(iint(4, 6)));
     withDialog([&] { return runStructProperties(*saw, *session, &solution, 0, false); },
                [&](QDialog& dialog) {
                    EXPECT_EQ(shownIn(dialog), (QStringList{"Saw", "4", "6", "0", "INF", "3", ""}));
@@ -297,7 +297,7 @@ TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
     EXPECT_EQ(dump(), before);
     cancelled([&] { session->editProperties(saw); }, "Cut\t2\t4\r");
     EXPECT_EQ(nameOf(saw), "Cut");
-    EXPECT_EQ(saw->getSlots().getAt(0)->getValue().asIInt().hi, 4);
+    EXPECT_EQ(saw->getSlots().getAt(startSlot)->getValue().asIInt().hi, 4);
 }
 
 TEST_F(Dialogs, WhatTheModelRefusesIsTakenBack) {

@@ -111,8 +111,8 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
 
     // A job starts when work goes on, like in the table, and finishes when it ended.
     IQXJob& job = addJob(session, "Job", 9);
-    job.getSlots().getAt(0)->setValue(TIValue(iint(9)));
-    job.getSlots().getAt(1)->setValue(TIValue(iint(18)));
+    job.getSlots().getAt(startSlot)->setValue(TIValue(iint(9)));
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(iint(18)));
     withDialog([&] { return runStructProperties(job, session, nullptr, -1, false); },
                [&](QDialog& dialog) {
                    const auto dates = dialog.findChildren<QDateTimeEdit*>();

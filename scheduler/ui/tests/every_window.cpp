@@ -94,7 +94,7 @@ TEST_F(Windows, OutliveEverythingTheyShow) {
     power.getSlots().getAt(0)->setValue(TIValue(10));
     for (int i = 0; i < 6; ++i) {
         IQXJob& job = project().createJob(nullptr);
-        job.getSlots().getAt(2)->setValue(TIValue(2));
+        job.getSlots().getAt(durationSlot)->setValue(TIValue(2));
         if (i < 3) job.attachResource(crane, true, nullptr, nullptr);
         job.attachDiscrete(power, TIValue(2));
     }
@@ -102,7 +102,7 @@ TEST_F(Windows, OutliveEverythingTheyShow) {
     auto& order = project().addStatement(idJobOrderCC)->getArgs();
     order.getAt(0)->setObject(project().getJobs().getAt(0));
     order.getAt(4)->setObject(project().getJobs().getAt(1));
-    project().getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 30}));
+    project().getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 30}));
     session.startSearch(true);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 30000));
     ASSERT_GE(session.getSolutions().size(), 2u) << boxes->said.join('|').toStdString();

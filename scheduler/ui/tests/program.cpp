@@ -22,10 +22,10 @@ void addShop(QXUISession& session) {
     for (const auto& [name, duration] : {std::pair("Cut", 3), {"Drill", 2}, {"Polish", 4}}) {
         IQXJob& job = project.createJob(nullptr);
         job.setName(name);
-        job.getSlots().getAt(2)->setValue(TIValue(duration));
+        job.getSlots().getAt(durationSlot)->setValue(TIValue(duration));
         job.attachResource(resource, true, nullptr, nullptr);
     }
-    project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 9}));
+    project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));
 }
 
 void waitForSearch(QXUISession& session) {
@@ -335,8 +335,8 @@ namespace {
 // Finds schedules until somebody stops it.
 void addEndlessSearch(QXUISession& session) {
     IQXProject& project = *session.getProject();
-    for (int i = 0; i < 12; ++i) project.createJob(nullptr).getSlots().getAt(2)->setValue(TIValue(1));
-    project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 50}));
+    for (int i = 0; i < 12; ++i) project.createJob(nullptr).getSlots().getAt(durationSlot)->setValue(TIValue(1));
+    project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 50}));
     IQXProfile& profile = project.createProfile();
     profile.setMaxSolutions(1'000'000'000);
     project.setActiveProfile(profile);
@@ -397,7 +397,7 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     waitForSearch(session);
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txRefined)));
     EXPECT_FALSE(items("Solutions").isEmpty()) << "a count of schedules, though none was looked for";
-    session.getProject()->getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 5}));
+    session.getProject()->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 5}));
     session.refine();
     waitForSearch(session);
     EXPECT_EQ(boxes->said.back(), desktop::GetText(txContradictory));
@@ -416,7 +416,7 @@ TEST_F(Program, MakesAProjectOfASolution) {
     EXPECT_TRUE(made.GetTitle().startsWith(session.GetTitle() + "_"));
     EXPECT_TRUE(made.IsModified());
     EXPECT_EQ(made.getSession()->getFormat().getAbsoluteDigits(), 7);
-    EXPECT_TRUE(made.getProject()->getJobs().getAt(0)->getSlots().getAt(0)->getValue().isExact());
+    EXPECT_TRUE(made.getProject()->getJobs().getAt(0)->getSlots().getAt(startSlot)->getValue().isExact());
     boxes->files = {file("made.qxp")};
     EXPECT_TRUE(made.saveProject(false));
     EXPECT_TRUE(QFile::exists(file("made.qxp")));

@@ -80,7 +80,7 @@ protected:
         project.createQuantityUsage(ctPerTime).setQuantity(&bricks);
         project.createVariable(vkCommon, vtIntervalInteger);
         project.createConstraintClass().addParameter(ptValue);
-        project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 40}));
+        project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 40}));
     }
 
     void useMouse() {

@@ -12,7 +12,7 @@ TEST_F(Program, WindowsRepaintDuringASearch) {
     pool.attachResource(project.createResource(nullptr));
     for (int i = 0; i < 6; ++i) {
         IQXJob& job = project.createJob(nullptr);
-        job.getSlots().getAt(2)->setValue(TIValue(1));
+        job.getSlots().getAt(durationSlot)->setValue(TIValue(1));
         if (i % 2)
             job.attachResource(resource, true, nullptr, nullptr);
         else
@@ -20,7 +20,7 @@ TEST_F(Program, WindowsRepaintDuringASearch) {
         job.attachDiscrete(discrete, TIValue(1));
     }
     discrete.getSlots().getAt(0)->setValue(TIValue(4));
-    project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, 20}));
+    project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 20}));
     IQXProfile& profile = project.createProfile();
     profile.setMaxSolutions(1'000'000);
     project.setActiveProfile(profile);

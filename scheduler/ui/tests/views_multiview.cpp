@@ -133,7 +133,7 @@ TEST_F(Multiview, BarsStandWhereTheTimesSay) {
 
 TEST_F(Multiview, RowsOfTableAndChartAreOneLine) {
     for (int i = 0; i < 40; ++i) addTimed("Job", iint(i), iint(i + 2), iint(2));
-    project->getMainJob().getSlots().getAt(1)->setValue(TIValue(iint(0)));
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(0)));
     settle();
     frame->setTimePosition(200); // beside all bars
     for (const int scrolled : {0, 17, 100}) {
@@ -205,7 +205,7 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     ASSERT_NE(editor(), nullptr) << "Tab goes on with the start";
     QTest::keyClicks(editor(), "2 - 5");
     QTest::keyClick(editor(), Qt::Key_Tab);
-    EXPECT_EQ(last.getSlots().getAt(0)->getValue().asIInt().hi, 5);
+    EXPECT_EQ(last.getSlots().getAt(startSlot)->getValue().asIInt().hi, 5);
 
     // A bad text keeps the editor and is reported once, whatever takes the focus.
     QTest::keyClicks(editor(), "7 - 3");
@@ -224,7 +224,7 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     QTest::keyClick(editor(), Qt::Key_Escape);
     settle();
     EXPECT_EQ(editor(), nullptr);
-    EXPECT_EQ(last.getSlots().getAt(1)->getValue().asIInt().hi, 20);
+    EXPECT_EQ(last.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 20);
 
     // Over the end of the last row to the first
     table().edit(rowOf(last), 3);
@@ -333,8 +333,8 @@ TEST_F(Multiview, TheDiagramFollowsSelectionAndUse) {
     EXPECT_EQ(colour(3, 3), background);
     EXPECT_EQ(colour(8, 1), background);
 
-    job.getSlots().getAt(0)->setValue(TIValue(iint(7)));
-    job.getSlots().getAt(1)->setValue(TIValue(iint(11)));
+    job.getSlots().getAt(startSlot)->setValue(TIValue(iint(7)));
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(iint(11)));
     settle();
     EXPECT_EQ(colour(3, 1), background);
     EXPECT_EQ(colour(8, 1), barBody);
@@ -380,8 +380,8 @@ TEST_F(Multiview, ASchedulesWindowComparesAndChangesNothing) {
     IQXSolution& solution = project->createSolution(false);
     solution.createValues();
     solution.createUsages();
-    solution.findObject(*job.getSlots().getAt(0))->asIInt(iint(3));
-    solution.findObject(*job.getSlots().getAt(1))->asIInt(iint(7));
+    solution.findObject(*job.getSlots().getAt(startSlot))->asIInt(iint(3));
+    solution.findObject(*job.getSlots().getAt(finishSlot))->asIInt(iint(7));
     settle();
     session->openMultiview(&solution);
     frame = static_cast<QXUIMultiViewFrm*>(session->GetFrames().back());
@@ -412,7 +412,7 @@ TEST_F(Multiview, ASchedulesWindowComparesAndChangesNothing) {
 TEST_F(Multiview, ChartsScrollTogether) {
     const int row = 1;
     addTimed("Far", iint(500), iint(600), iint(100));
-    project->getMainJob().getSlots().getAt(1)->setValue(TIValue(iint(0, 600)));
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(0, 600)));
     settle();
     chart(ResourcesRow).setFocus();
     QTest::keyClick(&chart(ResourcesRow), Qt::Key_Right);
@@ -434,7 +434,7 @@ TEST_F(Multiview, DraggingPastTheEdgeScrolls) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame->getAxis().position >= 3; }, 2000));
     QTest::mouseRelease(&chart(), Qt::LeftButton, {}, {chart().width() + 5, at(row, 5).y()});
     const std::int64_t position = frame->getAxis().position;
-    EXPECT_GE(job.getSlots().getAt(0)->getValue().asIInt().lo,
+    EXPECT_GE(job.getSlots().getAt(startSlot)->getValue().asIInt().lo,
               position + chart().width() / frame->getAxis().cellWidth - 3);
     EXPECT_EQ(text(job, 2), "3");
     QTest::qWait(200);

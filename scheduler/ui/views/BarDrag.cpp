@@ -107,7 +107,7 @@ bool BarDrag::store(IQXJob& job, const QXUISession& session) const {
         const std::int64_t kept = std::clamp<std::int64_t>(time, 0, session.getIntInf() - 1);
         return session.usesCalendar() ? session.toWorkingTime(kept, unit) : int(kept);
     };
-    const auto slotValue = [&](int slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
+    const auto slotValue = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
     const auto isKnown = [&](int bound) { return !session.isMinusInf(bound) && !session.isPlusInf(bound); };
     const auto shifted = [&](TIInt value, std::int64_t by) {
         if (isKnown(value.lo) && value.lo + by < 0) by = -std::int64_t(value.lo);
@@ -115,7 +115,7 @@ bool BarDrag::store(IQXJob& job, const QXUISession& session) const {
         if (isKnown(value.hi)) value.hi = int(std::min<std::int64_t>(value.hi + by, session.getIntInf() - 1));
         return value;
     };
-    const TIInt start = slotValue(0), finish = slotValue(1), duration = slotValue(2);
+    const TIInt start = slotValue(startSlot), finish = slotValue(finishSlot), duration = slotValue(durationSlot);
     TIInt newStart = start, newFinish = finish, newDuration = duration;
 
     // Bodies move by working time, so that a job keeps its length when it is dragged across a weekend.
@@ -147,8 +147,9 @@ bool BarDrag::store(IQXJob& job, const QXUISession& session) const {
     if (longer != 0 && isKnown(duration.lo) && isKnown(duration.hi)) newDuration = shifted(duration, longer);
 
     const TQXAutoUpdate bracket(job);
-    const auto write = [&](int slot, const TIInt& was, const TIInt& is) {
+    const auto write = [&](JobSlot slot, const TIInt& was, const TIInt& is) {
         return (was.lo == is.lo && was.hi == is.hi) || job.getSlots().getAt(slot)->setValue(TIValue(is));
     };
-    return write(2, duration, newDuration) && write(0, start, newStart) && write(1, finish, newFinish);
+    return write(durationSlot, duration, newDuration) && write(startSlot, start, newStart) &&
+           write(finishSlot, finish, newFinish);
 }

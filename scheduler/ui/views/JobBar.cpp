@@ -25,8 +25,9 @@ void toChartTime(TimeBounds& bounds, bool preferStart, const QXUISession& sessio
 
 JobTimes JobTimes::of(const IQXJob& job, const IQXSolution* solution, const QXUISession& session) {
     const auto& own = job.getSlots();
-    JobTimes times{boundsOf(*own.getAt(0), solution, session), boundsOf(*own.getAt(1), solution, session),
-                   boundsOf(*own.getAt(2), solution, session)};
+    JobTimes times{boundsOf(*own.getAt(startSlot), solution, session),
+                   boundsOf(*own.getAt(finishSlot), solution, session),
+                   boundsOf(*own.getAt(durationSlot), solution, session)};
     toChartTime(times.start, true, session);
     toChartTime(times.finish, false, session);
     return times;

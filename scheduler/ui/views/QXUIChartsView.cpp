@@ -232,8 +232,8 @@ QString QXUIChartsView::getTip(int row, int x) const {
     const IQXSession& session = *getSession()->getSession();
     if (const auto* job = dynamic_cast<const IQXJob*>(object)) {
         QString text;
-        for (int i = 0; i < 3; ++i) {
-            const IQXSlot& slot = *job->getSlots().getAt(i);
+        for (const JobSlot place : {startSlot, finishSlot, durationSlot}) {
+            const IQXSlot& slot = *job->getSlots().getAt(place);
             text += nameOf(&slot) + ": " + getSession()->getValueText(slot, getSolution()) + "; ";
         }
         return text;

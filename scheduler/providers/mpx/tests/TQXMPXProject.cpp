@@ -130,7 +130,7 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
     IQXJob& middle = project.createJob(nullptr);
     outer.attachJob(middle);
     middle.attachJob(inner);
-    inner.getSlots().getAt(2)->setValue(TIValue(5));
+    inner.getSlots().getAt(durationSlot)->setValue(TIValue(5));
     IQXResource& resource = project.createResource(nullptr);
     inner.attachResource(resource, true, nullptr, nullptr);
     IQXDiscrete& discrete = project.createDiscrete(nullptr);

@@ -29,7 +29,7 @@ protected:
     static IQXJob& addJob(IQXProject& project, const char* name, int duration) {
         IQXJob& job = project.createJob(nullptr);
         job.setName(name);
-        job.getSlots().getAt(2)->setValue(TIValue(duration));
+        job.getSlots().getAt(durationSlot)->setValue(TIValue(duration));
         return job;
     }
     static void order(IQXProject& project, IQXJob& first, IQXJob& second, int lag = 0) {
@@ -42,7 +42,7 @@ protected:
         args.getAt(5)->setValue(TIValue(0));
     }
     static void finishBy(IQXProject& project, int latest) {
-        project.getMainJob().getSlots().getAt(1)->setValue(TIValue(TIInt{0, latest}));
+        project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, latest}));
     }
     static IQXProfile& ownProfile(IQXProject& project, int solutions) {
         IQXProfile& profile = project.createProfile();

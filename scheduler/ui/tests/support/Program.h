@@ -65,7 +65,7 @@ protected:
     static IQXJob& addJob(QXUISession& session, const char* name, int duration) {
         IQXJob& job = session.getProject()->createJob(nullptr);
         job.setName(name);
-        job.getSlots().getAt(2)->setValue(TIValue(duration));
+        job.getSlots().getAt(durationSlot)->setValue(TIValue(duration));
         return job;
     }
     // Items with that text, opened or not only where they were made already.
