@@ -39,12 +39,17 @@ void QXEDiscreteResource::Generate(unsigned model) {
     if (usages_.empty()) return;
     const Nodes nodes{model};
     std::vector<uir_task> tasks;
+    std::vector<std::pair<const QXEJob*, int>> needs;
     for (const QXEDiscreteResourceUsage* usage : usages_) {
         const unsigned amount = usage->GetAmount()->GetVarHandle();
         tasks.push_back(usage->GetJob()->Task());
         tasks.back().amount = usage->GetAmount()->Kind() == kind_real ? nodes.whole(amount) : amount;
+        int low = 0, high = 0;
+        usage->GetAmount()->GetValue(low, high);
+        if (low > 0) needs.push_back({usage->GetJob(), low});
     }
     nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), capacity_->GetVarHandle()));
+    KeepMisfitsApart(model, std::move(needs), capacity_->Range().high);
 }
 
 void QXEDiscreteResource::AddTo(JobShop& shop, const JobNumbers& numbers) const {

@@ -3,6 +3,7 @@
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
+#include <cstdint>
 
 namespace {
 
@@ -218,6 +219,21 @@ void QXEJob::GenerateWork(unsigned model) {
         const unsigned work = nodes.apply(op_times, power ? power : nodes.number(0), duration_->GetVarHandle());
         nodes.require(nodes.apply(op_equal, work, volume->GetVarHandle()));
     }
+}
+
+void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity) {
+    std::stable_sort(needs.begin(), needs.end(), [](const auto& a, const auto& b) { return a.second > b.second; });
+    std::vector<uir_task> tasks;
+    std::int64_t smallest = capacity;
+    for (const auto& [job, amount] : needs) {
+        if (job->GetDuration()->Range().low <= 0) continue; // it may take no time, and then fits in everywhere
+        if (smallest + amount <= capacity) break;
+        smallest = amount;
+        tasks.push_back(job->Task());
+    }
+    constexpr std::size_t most = 500; // beyond, it costs more than it tells
+    if (tasks.size() > 1 && tasks.size() <= most)
+        Nodes{model}.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
 }
 
 // ---- job pools

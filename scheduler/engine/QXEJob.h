@@ -86,6 +86,10 @@ private:
     void GenerateWork(unsigned model);
 };
 
+// Jobs of which no two fit into the capacity together are apart like those of a machine. That follows from the
+// capacity; but so the solver sees at once what their orders lead to, and not moment by moment.
+void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity);
+
 class QXEJobPool : public QXEObject, public virtual IQXEJobPool {
 public:
     using QXEObject::QXEObject;

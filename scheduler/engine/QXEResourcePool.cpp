@@ -75,8 +75,9 @@ void QXEResourcePool::Generate(unsigned model) {
         tasks.push_back(job->Task());
         tasks.back().amount = nodes.number(units);
     }
-    if (!tasks.empty())
-        nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), nodes.number(int(Count()))));
+    if (tasks.empty()) return;
+    nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), nodes.number(int(Count()))));
+    KeepMisfitsApart(model, Needs(), int(Count()));
 }
 
 // The pool can't do more work than all its resources can from the beginning to the end of the project.

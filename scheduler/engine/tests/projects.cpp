@@ -136,6 +136,21 @@ TEST_F(Project, TooMuchWorkForOneMachineIsAContradictionAtOnce) {
     EXPECT_EQ(calculate(), 0);
 }
 
+// The second job may begin a day before the first one at most, but takes two and needs the whole crew.
+TEST_F(Project, WhatACrewMakesImpossibleIsNotTriedSecondBySecond) {
+    constexpr int day = 86'400;
+    IQXEJob &first = job(3 * day), &second = job(2 * day);
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    crew.SetCapacityValue(3, 3);
+    first.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 1, 1, &s));
+    second.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 3, 3, &s));
+    IQXEConstraintJobOrder::create(&first, &second, jspFinishStart, rtGreater, 0, &s);
+    IQXEConstraintJobOrder::create(&second, &first, jspStartStart, rtGreaterEqual, day, &s);
+    within(6 * day);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(s.SkipToNextSolution(), ssNone);
+}
+
 TEST_F(Project, OrdersInACircleAreAContradictionAtOnce) {
     IQXEJob &a = job(1), &b = job(1), &c = job(1);
     for (auto [first, second] : {std::pair{&a, &b}, {&b, &c}, {&c, &a}})
