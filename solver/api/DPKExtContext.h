@@ -91,7 +91,9 @@ public:
     bool TakeRequestFailure();
 
     // --- external geometry as the core sees it ---
-    int32_t GetObjectKind(uint32_t handle) const override { return handle < records_.size() ? records_[handle].kind : 0; }
+    int32_t GetObjectKind(uint32_t handle) const override {
+        return handle < records_.size() ? records_[handle].kind : 0;
+    }
     double GetObjectParam(uint32_t handle, int index) const override;
     DPKIntPoint* GetIntPointOf(uint32_t handle) const override;
     DPKIntLine* GetIntLineOf(uint32_t handle) const override;

@@ -28,8 +28,8 @@ int DPKExtEqualDistance::InitFromGeometry() {
     return DPKDone;
 }
 
-// Signs stay as drawn, but a circle can't overlap by more than its radius: it has to go out then, unless something keeps
-// the other object in its centre.
+// Signs stay as drawn, but a circle can't overlap by more than its radius: it has to go out then, unless something
+// keeps the other object in its centre.
 void DPKExtEqualDistance::orient() {
     const double values[] = {distances_[0]->Variable()->Value(), distances_[1]->Variable()->Value()};
     const double common = std::max(std::abs(values[0]), std::abs(values[1]));

@@ -2,9 +2,7 @@
 
 #include <cmath>
 
-int DPKExtLine::Translate() {
-    return context_.AddIntGeoObject(line_.emplace(&context_, GetIntPlace(0).line));
-}
+int DPKExtLine::Translate() { return context_.AddIntGeoObject(line_.emplace(&context_, GetIntPlace(0).line)); }
 
 void DPKExtLine::ReleaseInternal() { context_.RemoveIntGeoObject(line_.get()); }
 

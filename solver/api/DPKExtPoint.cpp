@@ -1,8 +1,6 @@
 #include "solver/api/DPKExtPoint.h"
 
-int DPKExtPoint::Translate() {
-    return context_.AddIntGeoObject(point_.emplace(&context_, Geo2DPoint{X(), Y()}));
-}
+int DPKExtPoint::Translate() { return context_.AddIntGeoObject(point_.emplace(&context_, Geo2DPoint{X(), Y()})); }
 
 void DPKExtPoint::ReleaseInternal() { context_.RemoveIntGeoObject(point_.get()); }
 

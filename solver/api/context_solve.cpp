@@ -72,8 +72,8 @@ int DPKExtContext::ApplyChanges() {
     return result == DPKRejected ? DPKDone : result;
 }
 
-// A circle touches a line on the side where it was drawn, and equal distances keep their signs. Where that can't be, the
-// rest is solved without such constraints first: they begin on the side where it leads.
+// A circle touches a line on the side where it was drawn, and equal distances keep their signs. Where that can't be,
+// the rest is solved without such constraints first: they begin on the side where it leads.
 int DPKExtContext::changeSides() {
     std::vector<DPKExtConstraint*> sided;
     forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
@@ -267,7 +267,8 @@ void DPKExtContext::findSurplusIncidences() {
     };
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
         if (!records_[handle].joinsPoints) continue;
-        for (DPKIntIncidencePointPoint* incidence : static_cast<DPKExtConstraint*>(GetObject(handle))->GetIncidences()) {
+        for (DPKIntIncidencePointPoint* incidence :
+             static_cast<DPKExtConstraint*>(GetObject(handle))->GetIncidences()) {
             const int first = groupOf(incidence->First()), second = groupOf(incidence->Second());
             incidence->SetSurplus(incidence->IsApplied() && first == second);
             if (incidence->IsApplied()) joined.Join(first, second);

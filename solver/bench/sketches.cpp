@@ -120,8 +120,8 @@ void enter(const std::string& name, int size, Run run) {
 
 } // namespace
 
-// Memory that a sketch gives back stays with the process. Otherwise the large sketches alone would fetch theirs from the
-// system again in every solve, and their growth would tell how fast that is.
+// Memory that a sketch gives back stays with the process. Otherwise the large sketches alone would fetch theirs from
+// the system again in every solve, and their growth would tell how fast that is.
 void keepMemory() {
     mallopt(M_MMAP_MAX, 0);
     mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());

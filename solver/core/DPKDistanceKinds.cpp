@@ -49,8 +49,7 @@ public:
 
 protected:
     int build() override {
-        return enter(
-            distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), Variable()));
+        return enter(distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), Variable()));
     }
     double measure() override {
         return signedDistance(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_));
@@ -75,8 +74,8 @@ protected:
     int build() override {
         static const DPKEquationForm form = DPKSumForm({{1, 0}, {-1, 1}, {-1, 2}});
         context_->AddIntVariable(fromCentre_.emplace(context_, 0.0, false));
-        if (const int result = enter(distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntPointOf(second_),
-                                                       fromCentre_.get())))
+        if (const int result = enter(distance_.emplace(context_->GetIntPointOf(first_),
+                                                       context_->GetIntPointOf(second_), fromCentre_.get())))
             return result;
         return enter(equation_.emplace(
             context_, std::vector{fromCentre_.get(), context_->GetIntRadiusOf(second_), Variable()}, form));
@@ -110,8 +109,8 @@ protected:
     int build() override {
         static const DPKEquationForm form = DPKSumForm({{1, 0, 0}, {-1, 1, 1}, {-2, 1, 2}, {-1, 2, 2}});
         context_->AddIntVariable(fromCentre_.emplace(context_, 0.0, false));
-        if (const int result = enter(distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_),
-                                                       fromCentre_.get())))
+        if (const int result = enter(
+                distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), fromCentre_.get())))
             return result;
         return enter(equation_.emplace(
             context_, std::vector{fromCentre_.get(), context_->GetIntRadiusOf(first_), Variable()}, form));

@@ -195,7 +195,7 @@ private:
         double count = 0, along = 0, square = 0;
     };
     std::vector<PointsOnLine> pointsOnLines_; // by object
-    std::vector<char> failed_; // by body
+    std::vector<char> failed_;                // by body
     bool anyFailed_ = false;
     std::vector<char> staysDrawn_; // by object, when any figure couldn't be built
     Result result_ = Solved;

@@ -28,7 +28,7 @@ struct DPKGCFigure {
         int body;
     };
 
-    std::vector<char> isLine;     // for each object
+    std::vector<char> isLine;    // for each object
     std::vector<DPKPlace> drawn; // where each object lies now
     std::vector<Constraint> constraints;
     std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it

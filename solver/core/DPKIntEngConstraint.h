@@ -8,8 +8,8 @@
 #include <memory>
 #include <vector>
 
-// What an equation says. It speaks of variables 0, 1, 2 ... and, behind them, of the number that a constraint gives, such
-// as a length. All constraints of a kind share one form.
+// What an equation says. It speaks of variables 0, 1, 2 ... and, behind them, of the number that a constraint gives,
+// such as a length. All constraints of a kind share one form.
 using DPKEquationForm = std::shared_ptr<const DPKEPEquation>;
 
 // A term c * x_i * x_j, c * x_i (j = -1) or c (both -1).

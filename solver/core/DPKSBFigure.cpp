@@ -93,7 +93,8 @@ int DPKSBFigure::NumberOfConstraint(int placeInCluster) const {
 std::vector<DPKPlace> DPKSBFigure::ReadDrawing() const {
     std::vector<DPKPlace> drawn;
     drawn.reserve(cluster_.GeoObjects().size() + nested_.size());
-    DPKVisitAhead(cluster_.GeoObjects(), [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values().place); });
+    DPKVisitAhead(cluster_.GeoObjects(),
+                  [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values().place); });
     for (const DPKIntGeoObject* object : nested_) drawn.push_back(object->Values().place);
     return drawn;
 }

@@ -353,8 +353,9 @@ void DPKGCAssembly::collectGroups() {
 }
 
 void DPKGCAssembly::tie(int base, int body, int& link) {
-    const double direction = size_[body] == 1 ? Geo2DAngleOf(value_[body].line)
-                                              : headingAngle(body) + std::atan2(frame(body).motion.sin, frame(body).motion.cos);
+    const double direction = size_[body] == 1
+                                 ? Geo2DAngleOf(value_[body].line)
+                                 : headingAngle(body) + std::atan2(frame(body).motion.sin, frame(body).motion.cos);
     const double turn = direction - headingAngle(base);
     if (link >= 0) return directions_.SetTurn(link, turn);
     building_->directionsTied |= directions_.ClassSize(heading_[body]) > 1;

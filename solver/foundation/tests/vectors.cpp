@@ -1,5 +1,6 @@
 // The vector templates: growing by steps, empty slots, deletion on request, and the sorted searches.
 #include "solver/foundation/CVectorImp.h"
+#include "solver/foundation/DPKShortList.h"
 #include "solver/foundation/ICVectorImp.h"
 #include "solver/foundation/ISVectorImp.h"
 #include "solver/foundation/SVectorImp.h"
@@ -130,6 +131,28 @@ TEST(ISVector, KeepsOrderAndFindsEveryItemAmongEqualKeys) {
         EXPECT_EQ(v.remove(&item), 1);
         EXPECT_EQ(v.find(&item), v.absent());
     }
+}
+
+// Across the place where it leaves its owner's memory, and back.
+TEST(DPKShortList, HoldsWhatAVectorHolds) {
+    std::mt19937 random(2);
+    DPKShortList<int, 2> list;
+    std::vector<int> expected;
+    for (int i = 0; i < 2000; ++i) {
+        const int item = int(random() % 6);
+        if (random() % 2) {
+            list.push_back(item);
+            expected.push_back(item);
+        } else {
+            const auto youngest = std::find(expected.rbegin(), expected.rend(), item);
+            EXPECT_EQ(list.remove(item), youngest != expected.rend());
+            if (youngest != expected.rend()) expected.erase(std::next(youngest).base());
+        }
+        ASSERT_TRUE(std::equal(list.begin(), list.end(), expected.begin(), expected.end()));
+    }
+    expected.assign(9, 4);
+    list.assign(expected.begin(), expected.end());
+    ASSERT_TRUE(std::equal(list.begin(), list.end(), expected.begin(), expected.end()));
 }
 
 } // namespace
