@@ -36,6 +36,7 @@ public:
 
     int Translate() override;
     int InitFromGeometry() override;
+    bool KeepsSide() const override { return true; }
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
 
 private:
@@ -50,6 +51,7 @@ public:
     int Translate() override;
     void ReleaseInternal() override;
     int InitFromGeometry() override;
+    bool KeepsSide() const override { return true; }
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
     void LeaveToRigidSet(bool left) override;
 

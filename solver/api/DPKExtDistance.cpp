@@ -2,6 +2,7 @@
 
 int DPKExtDistance::Translate() {
     if (const int refused = distance_.Acquire(context_, GetRef(0), GetRef(1), *this)) return refused;
+    distance_->Expect(Value());
     Enter(equation_.emplace(&context_, std::vector{distance_->Variable()}, DPKEqualForm(), Value()));
     return RegisterOwned();
 }
@@ -11,7 +12,11 @@ void DPKExtDistance::ReleaseInternal() {
     distance_.Release(context_, *this);
 }
 
-int DPKExtDistance::InitFromGeometry() { return distance_->Translate(); }
+int DPKExtDistance::InitFromGeometry() {
+    const int failure = distance_->Translate();
+    if (!failure) distance_->Expect(Value());
+    return failure;
+}
 
 bool DPKExtDistance::IsSatisfied(double linearTolerance, double angularTolerance) {
     return distance_->IsSatisfied(linearTolerance, angularTolerance, Value());
@@ -23,6 +28,7 @@ void DPKExtDistance::LeaveToRigidSet(bool left) {
 }
 
 int DPKExtDistance::ApplyValue(double value) {
+    distance_->Expect(value);
     equation_->Give(value);
     return DPKDone;
 }

@@ -13,6 +13,7 @@ public:
     void ReleaseInternal() override;
     int InitFromGeometry() override;
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
+    bool KeepsSide() const override { return distance_->KeepsSide(); }
     void LeaveToRigidSet(bool left) override;
 
 private:

@@ -28,17 +28,13 @@ int DPKExtEqualDistance::InitFromGeometry() {
     return DPKDone;
 }
 
-// Signs stay as drawn, but a circle can't overlap by more than its radius: it has to go out then, unless something
-// keeps the other object in its centre.
+// Signs stay as drawn, but a circle can't overlap by more than its radius: it has to go out then.
 void DPKExtEqualDistance::orient() {
-    const double values[] = {distances_[0]->Variable()->Value(), distances_[1]->Variable()->Value()};
-    const double common = std::max(std::abs(values[0]), std::abs(values[1]));
-    bool canStay = true;
-    for (int i = 0; i < 2; ++i) {
-        const double least = distances_[i]->LeastValue();
-        canStay &= std::copysign(common, values[i]) >= least || values[i] <= least + context_.LinearTolerance();
-    }
-    equation_->Give((values[0] * values[1] < 0) == canStay ? -1 : 1);
+    const double first = distances_[0]->Variable()->Value(), second = distances_[1]->Variable()->Value();
+    const double common = std::max(std::abs(first), std::abs(second));
+    const bool canStay = std::copysign(common, first) >= distances_[0]->LeastValue() &&
+                         std::copysign(common, second) >= distances_[1]->LeastValue();
+    equation_->Give((first * second < 0) == canStay ? -1 : 1);
 }
 
 bool DPKExtEqualDistance::IsSatisfied(double linearTolerance, double angularTolerance) {

@@ -92,6 +92,10 @@ int DPKExtShapeConstraint::SetInt(int index, int32_t value) {
     return contact.IsFree() ? DPK_OK : SetParam(index, contact.Parameter());
 }
 
+bool DPKExtShapeConstraint::KeepsSide() const {
+    return std::any_of(contacts_.begin(), contacts_.end(), [](const auto& contact) { return contact->IsFree(); });
+}
+
 // --- the internal model ----------------------------------------------------------------------------------------------
 
 void DPKExtShapeConstraint::tie(DPKShapeContact& contact, DPKIntPoint* point) {

@@ -21,6 +21,7 @@ public:
     int GetIntCount() const override { return GetParamCount(); }
     int32_t GetInt(int index) const override;
     int SetInt(int index, int32_t value) override;
+    bool KeepsSide() const override; // where it touches
 
 protected:
     // Builds what ties the contacts to the rest. False when an argument is missing or doesn't fit.

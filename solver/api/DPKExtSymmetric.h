@@ -13,6 +13,7 @@ public:
 
     int Translate() override;
     int InitFromGeometry() override;
+    bool KeepsSide() const override { return sense_ != nullptr; }
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
 
 private:

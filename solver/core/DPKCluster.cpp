@@ -211,8 +211,7 @@ int DPKCluster::solvePartially() {
     };
     for (const auto& [free, rings, isWanted] : {Attempt{Free::Near, 0, options.strictRigidParts},
                                                 {Free::Near, 1, options.strictRigidParts},
-                                                {Free::Near, 2, options.strictRigidParts},
-                                                {Free::Near, 4, options.strictRigidParts},
+                                                {Free::Near, 3, options.strictRigidParts},
                                                 {Free::Cover, 0, options.strictRigidParts},
                                                 {Free::All, 0, options.weakRigidParts}}) {
         if (!isWanted) continue;

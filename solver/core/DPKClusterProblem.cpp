@@ -131,6 +131,7 @@ void DPKClusterProblem::declare() {
 }
 
 int DPKClusterProblem::Solve() { return resultOf(problem_->Solve()); }
+int DPKClusterProblem::SolveBriefly() { return resultOf(problem_->SolveBriefly()); }
 
 int DPKClusterProblem::SolveNearTo(std::span<const DPKValues> targets) {
     for (std::size_t i = 0; i < moved_.size(); ++i)

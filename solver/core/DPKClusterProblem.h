@@ -18,6 +18,7 @@ public:
 
     // A DPKResult. The solution is the best that was found.
     int Solve();
+    int SolveBriefly(); // gives up soon
     // Among all solutions the one that has the objects nearest to `targets`.
     int SolveNearTo(std::span<const DPKValues> targets);
 

@@ -36,6 +36,10 @@ public:
     // Null without users.
     DPKIntVariable* Variable() const { return variable_.get(); }
     void SetValue(double value);
+    // Whether it is measured on one of two sides, the one where the geometry was drawn. Such a distance wants to know
+    // the value that it will have: below the least one, the circle reaches through to the other side.
+    virtual bool KeepsSide() const { return false; }
+    virtual void Expect(double /*value*/) {}
     // Beyond it the variable stands for another distance: at the centre of a circle the way back from it begins.
     virtual double LeastValue() const { return -std::numeric_limits<double>::infinity(); }
     // Measures the geometry as drawn, and tells everybody who solved with the old value. DPKFailed without users.

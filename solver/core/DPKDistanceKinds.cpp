@@ -68,7 +68,10 @@ public:
         const double fromCentre = placeOf(first_).DistanceTo(placeOf(second_));
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(second_, radiusParam) + value)) <= tolerance;
     }
-    double LeastValue() const override { return -context_->GetIntRadiusOf(second_)->Value(); }
+    // A point that is kept in the centre is nowhere else.
+    double LeastValue() const override {
+        return fromCentre_->DefaultActive() ? DPKDistance::LeastValue() : -context_->GetIntRadiusOf(second_)->Value();
+    }
 
 protected:
     int build() override {
@@ -93,7 +96,7 @@ private:
     DPKInPlace<DPKIntEngConstraint> equation_;
 };
 
-// Either side of the line: w^2 = (r + v)^2, with w the signed distance from the centre.
+// On the side of the line where the centre is drawn: w = s*(r + v), with w its signed distance and s the sign of that.
 class DPKCircleLineSegmentDistance : public DPKDistance {
 public:
     using DPKDistance::DPKDistance;
@@ -103,21 +106,26 @@ public:
         const double fromCentre = std::abs(placeOf(second_).OffsetOf(placeOf(first_)));
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(first_, radiusParam) + value)) <= tolerance;
     }
+    bool KeepsSide() const override { return true; }
+    void Expect(double value) override {
+        equation_->Give((fromCentre_->Value() < 0) == (value >= LeastValue()) ? -1 : 1);
+    }
     double LeastValue() const override { return -context_->GetIntRadiusOf(first_)->Value(); }
 
 protected:
     int build() override {
-        static const DPKEquationForm form = DPKSumForm({{1, 0, 0}, {-1, 1, 1}, {-2, 1, 2}, {-1, 2, 2}});
+        static const DPKEquationForm form = DPKSumForm({{1, 0}, {-1, 1, 3}, {-1, 2, 3}});
         context_->AddIntVariable(fromCentre_.emplace(context_, 0.0, false));
         if (const int result = enter(
                 distance_.emplace(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_), fromCentre_.get())))
             return result;
         return enter(equation_.emplace(
-            context_, std::vector{fromCentre_.get(), context_->GetIntRadiusOf(first_), Variable()}, form));
+            context_, std::vector{fromCentre_.get(), context_->GetIntRadiusOf(first_), Variable()}, form, 1));
     }
     double measure() override {
         const double distance = signedDistance(context_->GetIntPointOf(first_), context_->GetIntLineOf(second_));
         fromCentre_->SetValue(distance);
+        equation_->Give(distance < 0 ? -1 : 1);
         return std::abs(distance) - context_->GetIntRadiusOf(first_)->Value();
     }
 

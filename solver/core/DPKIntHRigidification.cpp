@@ -40,7 +40,7 @@ int DPKIntHRigidification::Run() {
 
     buildReduced();
     DPKClusterProblem problem(*reduced_);
-    const int result = problem.Solve();
+    const int result = free_ == Free::Near ? problem.SolveBriefly() : problem.Solve();
     if (result == DPKStopped) return result;
     if (result != DPKDone) return DPKFailed;
     problem.TakeSolution();

@@ -14,7 +14,10 @@ DPKEPFront::DPKEPFront(DPKEPSystem& system, DPKEPNewton::AbortCallback abort, vo
         if (system.UnknownsOf(e).empty()) withoutUnknowns_.push_back(e);
 }
 
-DPKEPFront::Result DPKEPFront::Solve() {
+DPKEPFront::Result DPKEPFront::Solve() { return Solve(false); }
+DPKEPFront::Result DPKEPFront::SolveBriefly() { return Solve(true); }
+
+DPKEPFront::Result DPKEPFront::Solve(bool briefly) {
     start_ = system_.Values();
     newton_.SetTolerance(tolerance_);
     bool solved = newton_.IsWithinTolerance(newton_.WorstResidual(withoutUnknowns_));
@@ -22,7 +25,7 @@ DPKEPFront::Result DPKEPFront::Solve() {
     std::vector<char> failed(blocks_.Components().size(), 0);
     for (const Block& block : blocks_.Blocks()) {
         if (failed[block.component] || newton_.IsTiny(newton_.WorstResidual(block.equations))) continue;
-        DPKEPNewton::Outcome outcome = SolveBlock(block);
+        DPKEPNewton::Outcome outcome = briefly ? Try(block) : SolveBlock(block);
         if (outcome == DPKEPNewton::Stuck) failed[block.component] = 1;
         if (outcome == DPKEPNewton::Stopped) {
             system_.SetValues(start_.data());
@@ -32,7 +35,7 @@ DPKEPFront::Result DPKEPFront::Solve() {
     for (const Block& component : blocks_.Components()) {
         if (!failed[component.component]) continue;
         system_.PutBack(component.unknowns, start_);
-        DPKEPNewton::Outcome outcome = SolveComponent(component);
+        DPKEPNewton::Outcome outcome = briefly ? Try(component) : SolveComponent(component);
         if (outcome == DPKEPNewton::Stuck) solved = false;
         if (outcome == DPKEPNewton::Stopped) {
             system_.SetValues(start_.data());
@@ -41,6 +44,8 @@ DPKEPFront::Result DPKEPFront::Solve() {
     }
     return solved ? Solved : NotConverged;
 }
+
+DPKEPNewton::Outcome DPKEPFront::Try(const Block& block) { return newton_.Run(block); }
 
 // A block that is stuck where it has no slope may only need a push. More is left to the whole component, since the
 // reason may lie in what earlier blocks have settled.

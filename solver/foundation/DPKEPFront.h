@@ -14,10 +14,14 @@ public:
 
     // From the system's values to the best ones found. An aborted solve changes nothing.
     Result Solve();
+    // Gives up soon: for a problem that may well have no solution, when another way is left.
+    Result SolveBriefly();
 
 private:
     using Block = DPKEPBlockSolver::Block;
 
+    Result Solve(bool briefly);
+    DPKEPNewton::Outcome Try(const Block& block);
     DPKEPNewton::Outcome SolveBlock(const Block& block);
     DPKEPNewton::Outcome SolveComponent(const Block& component);
     // Moves every unknown a little, each time the same way.

@@ -299,7 +299,7 @@ DPKNumericProblem::Result DPKNumericProblem::Finish(const Numerics& numerics, in
     return result == DPKEPFront::Solved ? Solved : NotConverged;
 }
 
-DPKNumericProblem::Result DPKNumericProblem::Solve() {
+DPKEPFront& DPKNumericProblem::PrepareSolving() {
     if (!solving_) {
         solving_ = Build();
         solving_->system.Finish();
@@ -308,7 +308,17 @@ DPKNumericProblem::Result DPKNumericProblem::Solve() {
         solving_->front->SetTolerance(precision_);
     }
     SetValues(*solving_);
-    return Finish(*solving_, solving_->front->Solve());
+    return *solving_->front;
+}
+
+DPKNumericProblem::Result DPKNumericProblem::Solve() {
+    DPKEPFront& front = PrepareSolving();
+    return Finish(*solving_, front.Solve());
+}
+
+DPKNumericProblem::Result DPKNumericProblem::SolveBriefly() {
+    DPKEPFront& front = PrepareSolving();
+    return Finish(*solving_, front.SolveBriefly());
 }
 
 DPKNumericProblem::AnalysisResult DPKNumericProblem::SolveByAnalyzer() {

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+class DPKEPFront;
 class DPKEPObjectiveSolver;
 
 // Where the unknowns of a point, a line and a rigid motion stand in a problem. A line is cos*x + sin*y = dist, a
@@ -73,6 +74,8 @@ public:
     int AddPointPlacement(EPPointIndices point, double x, double y, EPMotionIndices frame);
 
     Result Solve();
+    // The same, but gives up soon.
+    Result SolveBriefly();
     // Only what follows from the form of the equations, without iterating.
     AnalysisResult SolveByAnalyzer();
 
@@ -109,6 +112,7 @@ private:
     DPKEPPolynomial* NewPolynomial();
     std::unique_ptr<Numerics> Build() const;
     void AddAngles(Numerics& numerics) const;
+    DPKEPFront& PrepareSolving();
     DPKEPObjectiveSolver& PrepareDragging();
     void SetValues(Numerics& numerics);
     void SetLevers(Numerics& numerics) const;

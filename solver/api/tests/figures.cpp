@@ -209,7 +209,8 @@ TEST_F(Figures, ValuesCanAskForTheOtherSide) {
     DPKCreateFixation(context, ground);
     DPKCreateTangency(context, circle, ground);
     DPKCreateRadius(context, 1, circle);
-    const DPKHandle centre = Point(3, 1), image = Point(5, 1), off = DPKCreateVerticalDistance(context, 1, origin, centre);
+    const DPKHandle centre = Point(3, 1), image = Point(5, 1),
+                    off = DPKCreateVerticalDistance(context, 1, origin, centre);
     DPKCreateConcentric(context, circle, centre);
     DPKCreateEqualDistance(context, centre, ground, image, ground);
     const DPKHandle imageOff = DPKCreateVerticalDistance(context, 1, origin, image);
@@ -253,6 +254,29 @@ TEST_F(Figures, OverlappingCircleGetsAnEqualDistance) {
         ExpectSolved();
         EXPECT_NEAR(std::abs(Offset(circle, line)) - Param(circle, 2), 3, 5e-6);
     }
+}
+
+// Lines look the same whichever way they point.
+TEST_F(Figures, LinesTurnRoundWhenTheyAreToldTo) {
+    const DPKHandle base = Line(0, 0, 1, 0), upright = Line(2, 0, 0, 1), along = Line(0, 3, 1, 0);
+    DPKCreateFixation(context, base);
+    DPKCreatePerpendicularity(context, base, upright);
+    DPKCreateParallelity(context, base, along);
+    ExpectSolved();
+    DPKCreateAngleOX(context, -Pi / 2, upright);
+    DPKCreateAngleOX(context, Pi, along);
+    ExpectSolved();
+    EXPECT_NEAR(Param(upright, 3), -1, 1e-6);
+    EXPECT_NEAR(Param(along, 2), -1, 1e-6);
+    EXPECT_NEAR(std::abs(Offset(along, base)), 3, 1e-5) << "nothing but the direction changes";
+}
+
+TEST_F(Figures, CircleLeavesALineThroughItsCentre) {
+    const DPKHandle circle = Circle(1, 1, 2), line = Line(1, 1, 1, 0);
+    DPKCreateDistance(context, 1, circle, line);
+    ExpectSolved();
+    EXPECT_NEAR(std::abs(Offset(circle, line)), 3, 5e-6);
+    EXPECT_NEAR(Param(circle, 2), 2, 1e-6);
 }
 
 } // namespace
