@@ -11,6 +11,7 @@
 #include <QPrinter>
 
 #include <algorithm>
+#include <atomic>
 #include <exception>
 #include <thread>
 #include <typeinfo>
@@ -233,7 +234,7 @@ void Application::ReportPaintFailure(const QObject* receiver) {
 
 void Application::RunAndWait(const std::function<void()>& work, const std::function<void()>& stop) {
     std::exception_ptr failure;
-    bool ended = false;
+    std::atomic<bool> ended = false;
     stops_.push_back(stop);
     std::thread worker([&] {
         try {
@@ -241,8 +242,9 @@ void Application::RunAndWait(const std::function<void()>& work, const std::funct
         } catch (...) {
             failure = std::current_exception();
         }
+        ended = true;
         QMetaObject::invokeMethod(
-            this, [&] { ended = true; }, Qt::QueuedConnection);
+            this, [] {}, Qt::QueuedConnection); // wakes the loop below
     });
     while (!ended) processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
     worker.join();

@@ -69,8 +69,7 @@ void QXUISession::start(Work work) {
             search.failure = std::current_exception();
         }
         search.done = true;
-        QMetaObject::invokeMethod(
-            this, [this] { onSearchTick(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, &QXUISession::onSearchTick, Qt::QueuedConnection);
     };
     search.clock.start();
     searching_ = true;
