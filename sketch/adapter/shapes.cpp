@@ -205,8 +205,7 @@ TopoDS_Edge MakeSplineEdge(const std::vector<gp_Pnt2d>& points, const TopoDS_Fac
 }
 
 TopoDS_Shape MakeSplineThrough(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face) {
-    const auto touch = [](const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) < samePlace; };
-    if (points.size() < 2 || std::adjacent_find(points.begin(), points.end(), touch) != points.end()) return {};
+    if (points.size() < 2) return {};
     try {
         return MakeSplineEdge(points, face);
     } catch (const Standard_Failure&) {
@@ -237,6 +236,10 @@ gp_Hypr2d MakeHyperbola2d(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const g
 }
 
 Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& points) {
+    // The library may answer with a curve of no numbers.
+    const auto touch = [](const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) < samePlace; };
+    if (std::adjacent_find(points.begin(), points.end(), touch) != points.end())
+        throw Standard_ConstructionError("a spline through the same point twice");
     TColgp_Array1OfPnt2d array(1, static_cast<int>(points.size()));
     for (int i = 0; i < array.Length(); ++i) array(i + 1) = points[i];
     return Geom2dAPI_PointsToBSpline(array, 3, 8, GeomAbs_C2, 1e-6).Curve().get();

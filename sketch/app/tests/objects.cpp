@@ -138,6 +138,16 @@ TEST_F(Objects, SplinesFollowTheirPointsAndKeepTwo) {
     EXPECT_TRUE(passes());
 }
 
+TEST_F(Objects, ASplineSurvivesPointsThatAreToMeet) {
+    const TDF_Label spline = AddSpline({{0, 0}, {5, 1}, {7, 4}});
+    Constrain(TDataXtd_COINCIDENT, {Part(spline, 0), Part(spline, 1)});
+    Constrain(TDataXtd_COINCIDENT, {Part(spline, 1), Part(spline, 2)});
+    document->Calculate();
+    ASSERT_TRUE(document->DoSave(Path("spline.dpk")));
+    CDPKTestDoc opened;
+    EXPECT_TRUE(opened.OnOpenDocument(Path("spline.dpk"))) << boxes->said.join("\n").toStdString();
+}
+
 TEST_F(Objects, ASplineIsntFinishedBeforeItsFirstPoint) {
     document->FindRunner(CreateSpline)->run(CreateSpline);
     document->DragMove(0, 0);
