@@ -114,8 +114,8 @@ template <class Run>
 void enter(const std::string& name, int size, Run run) {
     auto* benchmark = benchmark::RegisterBenchmark((name + "/" + std::to_string(size)).c_str(), run);
     benchmark->UseManualTime()->Unit(benchmark::kMillisecond);
-    // The best of a few tells more than the mean.
-    size < 10000 ? benchmark->MinTime(0.2) : benchmark->Iterations(20);
+    // The best of many tells more than the mean. A large sketch needs as many tries as a small one.
+    benchmark->MinTime(size < 10000 ? 0.2 : 1);
 }
 
 } // namespace
