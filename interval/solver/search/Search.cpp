@@ -270,7 +270,12 @@ void Search::returnTo(int level) {
 // ---- where to branch
 
 Literal Search::choose() {
-    if (const Literal l = activity.topOrder(); l.exists()) return l;
+    if (const Literal l = activity.topOrder(); l.exists()) { // its side leads to a proof, that of the best to a better one
+        constexpr int followsBest = 4;                       // in one of so many descents
+        const Variable x = variableOf(l.side);
+        const bool known = x < static_cast<Variable>(bestLow.size());
+        return known && counts.restarts % followsBest == 2 ? towardsBest(holds(x)) : l;
+    }
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
     for (const auto& statement : core.statements())
         if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;

@@ -9,7 +9,8 @@
 // The search descends by decisions, learns from each dead end, and starts again after some hundred of them. The first
 // decision of every descent is "the objective is better than the best so far". So all that is learnt holds for good,
 // and the proof is the refutation of that one decision. Where a descent branches:
-//   1. on the literal that conflicts meet most, to the side of the best solution;
+//   1. on the literal that conflicts meet most, to the side of the best solution; where orders of tasks decide
+//      everything, mostly to the side that leaves less room;
 //   2. on what a statement asks for when the point of all lowest values breaks it;
 //   3. to that point, and else variable by variable, by halves.
 // A local search, where the model allows one, finds most schedules; each is checked by the whole model.
