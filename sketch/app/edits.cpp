@@ -5,6 +5,7 @@
 #include "sketch/app/ScriptRecorder.h"
 #include "sketch/app/texts.h"
 
+#include <Standard_Failure.hxx>
 #include <TDF_TagSource.hxx>
 #include <TDataStd_Integer.hxx>
 #include <TDataStd_Real.hxx>
@@ -91,7 +92,12 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     const bool isSpline = type == GeomAbs_BSplineCurve;
     // A new name alone leaves the edge as it is; an ellipse could be fitted to the same ends in another way.
     const bool isMoved = place.Distance(GetLabelPoint2d(vertex)) > 0;
-    const TopoDS_Shape shape = isMoved ? RebuildEdge(edge, vertex, place) : old;
+    TopoDS_Shape shape = old;
+    try {
+        if (isMoved) shape = RebuildEdge(edge, vertex, place);
+    } catch (const Standard_Failure&) {
+        shape.Nullify(); // no such edge ends there
+    }
     if (shape.IsNull()) return type == GeomAbs_Line ? VerticesMustDiffer : IncorrectValue;
 
     CommandScope command(*this);
