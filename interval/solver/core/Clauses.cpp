@@ -25,9 +25,7 @@ void Clauses::attach(Place place) {
 
 void Clauses::watch(Literal falsified, Place clause, Literal other) {
     const Literal wakes = ~falsified;
-    auto& side = watches[wakes.side];
-    const std::size_t place = firstUpTo(side, wakes.bound - 1, side.size());
-    side.insert(side.begin() + place, {wakes.bound, other.bound, other.side, clause});
+    watches[wakes.side].push_back({wakes.bound, other.bound, other.side, clause});
 }
 
 void Clauses::drop(Place place) {

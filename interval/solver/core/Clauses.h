@@ -5,7 +5,8 @@
 // Facts of the form "one of these literals holds": those of the model, and those learnt from dead ends.
 //
 // Two literals of each clause are watched: it wakes when one of them becomes false. The watches of a side lie in one
-// array, sorted by threshold: a bound that moves from a to b wakes only the clauses whose threshold lies in (a, b].
+// array, in no order: a bound that moves from a to b runs over it and wakes the clauses whose threshold lies in (a, b].
+// Watches move so often that keeping them sorted costs more.
 //
 // All clauses lie one behind the other in one piece of memory, each known by its place there: half the size of an
 // address. References hold until the next `add`, places until the next `sweep`.
@@ -46,14 +47,6 @@ public:
     void watch(Literal falsified, Place clause, Literal other);
     std::vector<Watch>& watchesOf(Side side) { return watches[side]; }
     const std::vector<Watch>& watchesOf(Side side) const { return watches[side]; }
-
-    // Of watches before `end`, the first whose threshold is at most this; most often it lies near the end.
-    static std::size_t firstUpTo(const std::vector<Watch>& side, Value threshold, std::size_t end) {
-        constexpr std::size_t stride = 8;
-        while (end >= stride && side[end - stride].threshold <= threshold) end -= stride;
-        while (end > 0 && side[end - 1].threshold <= threshold) --end;
-        return end;
-    }
 
     const std::vector<Place>& all() const { return clauses; }
     std::size_t learntCount() const { return learnt; }

@@ -12,7 +12,7 @@ constexpr int sumCheck = 32;     // the same through sums; costs more, so it is 
 constexpr int creepLimit = 1000; // beyond, the search had better split
 constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
 constexpr double leastGain = 0.05;
-constexpr int stepsPerMove = 8, stepsPerWatch = 4; // measured, in units of 10 nanoseconds
+constexpr int stepsPerMove = 10, stepsPerWatch = 4; // measured, in units of 10 nanoseconds
 constexpr auto askEvery = std::chrono::milliseconds(10);
 } // namespace
 
@@ -268,34 +268,23 @@ bool Core::follow(const Arc& arc, Side from) {
     return true;
 }
 
-// The clauses whose threshold the side has just passed, lowest first. They lie at the end of its watches; behind them are
-// only those passed earlier.
+// A watch that moves to another side leaves its place to the last one.
 bool Core::visitClauses(Side side, Value old, Value now) {
-    const auto& watches = store.watchesOf(side);
-    for (Value passed = old;;) {
-        const std::size_t end = Clauses::firstUpTo(watches, passed, watches.size());
-        if (end == 0 || watches[end - 1].threshold > now) return true;
-        passed = watches[end - 1].threshold;
-        if (!visitClauses(side, Clauses::firstUpTo(watches, passed, end), end)) return false;
-    }
-}
-
-bool Core::visitClauses(Side side, std::size_t begin, std::size_t end) {
-    constexpr std::size_t ahead = 2;
     auto& watches = store.watchesOf(side);
-    const Literal falsified = ~Literal{side, watches[begin].threshold};
-    steps += stepsPerWatch * static_cast<long>(end - begin);
-    std::size_t kept = begin;
-    bool consistent = true;
-    for (std::size_t next = begin; next < end; ++next) {
-        if (next + ahead < end) __builtin_prefetch(&store[watches[next + ahead].clause]); // most lie far apart
-        const Clauses::Watch watch = watches[next];
-        if (!consistent || isTrue({watch.otherSide, watch.otherBound})) {
-            watches[kept++] = watch;
+    const auto passed = [first = old + 1, count = static_cast<std::uint64_t>(now - old)](const Clauses::Watch& w) {
+        return static_cast<std::uint64_t>(w.threshold - first) < count; // old < threshold <= now in one comparison
+    };
+    for (std::size_t i = 0;;) {
+        while (i < watches.size() && !passed(watches[i])) ++i;
+        if (i == watches.size()) return true;
+        const Clauses::Watch watch = watches[i];
+        steps += stepsPerWatch;
+        if (isTrue({watch.otherSide, watch.otherBound})) {
+            ++i;
             continue;
         }
         Clause& clause = store[watch.clause];
-        if (clause[0] == falsified) std::swap(clause[0], clause[1]);
+        if (clause[0] == ~Literal{side, watch.threshold}) std::swap(clause[0], clause[1]);
         const Literal first = clause[0];
         if (!isTrue(first)) {
             int k = 2;
@@ -303,19 +292,14 @@ bool Core::visitClauses(Side side, std::size_t begin, std::size_t end) {
             if (k < clause.size) {
                 std::swap(clause[1], clause[k]);
                 store.watch(clause[1], watch.clause, first);
-                if (clause[1].side == opposite(side)) { // it went in front of what is visited now
-                    ++kept;
-                    ++next;
-                    ++end;
-                }
+                watches[i] = watches.back();
+                watches.pop_back();
                 continue;
             }
-            consistent = set(first, {Cause::clause, static_cast<int>(watch.clause), nullptr});
+            if (!set(first, {Cause::clause, static_cast<int>(watch.clause), nullptr})) return false;
         }
-        watches[kept++] = {watch.threshold, first.bound, first.side, watch.clause};
+        watches[i++] = {watch.threshold, first.bound, first.side, watch.clause};
     }
-    watches.erase(watches.begin() + kept, watches.begin() + end);
-    return consistent;
 }
 
 // ---- the queue

@@ -222,7 +222,6 @@ private:
     bool follow(const Entry& entry);
     bool follow(const Arc& arc, Side from);
     bool visitClauses(Side side, Value old, Value now);
-    bool visitClauses(Side side, std::size_t begin, std::size_t end);
     bool endlessCycle(Side side);
     bool endlessSums(Side side);
     bool settlePrecedences();
