@@ -56,10 +56,14 @@ void Activity::meet(Literal l, double weight) {
 void Activity::ignore(std::vector<char> variables) {
     ignored = std::move(variables);
     const auto follows = [this](Term time) { return ignored[variableOf(time.side)] || core.fixed(time); };
-    ordersDecide = true;
-    for (Variable x = 0; x < core.variableCount(); ++x)
-        if (const Order* order = core.orderOf(x))
-            ordersDecide = ordersDecide && follows(order->firstStart) && follows(order->secondStart);
+    bool any = false, all = true;
+    for (Variable x = 0; x < core.variableCount(); ++x) {
+        const Order* order = core.orderOf(x);
+        if (!order) continue;
+        any = true;
+        all = all && follows(order->firstStart) && follows(order->secondStart);
+    }
+    ordersDecide = any && all;
 }
 
 Literal Activity::topOrder() const {
