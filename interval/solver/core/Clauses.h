@@ -42,7 +42,9 @@ public:
     void addSides(int count) { watches.resize(watches.size() + count); }
     Place add(const Literals& anyOf, int levels, bool permanent);
     Clause& operator[](Place place) { return *reinterpret_cast<Clause*>(memory.data() + place * unit); }
-    const Clause& operator[](Place place) const { return *reinterpret_cast<const Clause*>(memory.data() + place * unit); }
+    const Clause& operator[](Place place) const {
+        return *reinterpret_cast<const Clause*>(memory.data() + place * unit);
+    }
     void attach(Place place); // watches its first two literals
     void watch(Literal falsified, Place clause, Literal other);
     std::vector<Watch>& watchesOf(Side side) { return watches[side]; }

@@ -85,7 +85,7 @@ public:
     Value low(Term t) const { return bounds[t.side] + t.offset; }
     Value high(Term t) const { return t.offset - bounds[opposite(t.side)]; }
     bool mentioned(Variable x) const { return inSomeRule[x]; } // else it may keep any value
-    const Order* orderOf(Variable boolean) const { // null: it decides no order
+    const Order* orderOf(Variable boolean) const {             // null: it decides no order
         const int order = orderNumbers[boolean];
         return order < 0 ? nullptr : &orders[order];
     }
@@ -199,7 +199,7 @@ private:
     std::map<std::vector<Value>, std::pair<std::vector<Limit>, std::vector<Limit>>> limits; // by factors and variables
     std::vector<std::unique_ptr<Statement>> posted;
     std::deque<Statement*> queues[rankCount]; // first come, first served: so each run finds more to do at once
-    int restsAfter = -1; // the running statement, if its own moves need not wake it
+    int restsAfter = -1;                      // the running statement, if its own moves need not wake it
     std::vector<Side> moved;
     bool creeping = false;
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
