@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/Literal.h"
+#include <optional>
 
 namespace interval {
 
@@ -26,6 +27,14 @@ public:
     // weaker than or equal to what was set, so slack may weaken the answer. `note` is the number given to Core::set.
     // The answer adds to `because`. By default: the bounds of every watched side at that position.
     virtual void explain(const Core& core, Literal needed, int before, int note, Literals& because) const;
+
+    // Whether that finding moved a time by `from + lag <= to`, whatever the bounds are: then these three, and on what
+    // conditions. So the core sees when statements push each other in a circle.
+    struct Push {
+        Side from, to;
+        Value lag;
+    };
+    virtual std::optional<Push> pushOf(int /*note*/, Literals& /*conditions*/) const { return {}; }
 
     // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
     virtual bool prepareTree(Core& /*core*/) { return true; }

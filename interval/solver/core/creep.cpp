@@ -73,16 +73,24 @@ bool Core::endlessSums(Side side) {
 
     const auto rowOf = [this](const Entry& entry) -> std::optional<Row> {
         Row row;
+        const auto putOrder = [&row](Side from, Value lag, Side to) {
+            put(row, 1, from);
+            put(row, 1, opposite(to));
+            row.limit = -lag;
+        };
         if (entry.reason.cause == Cause::precedence) {
             const Precedence& arc = arcs[entry.reason.note];
-            put(row, 1, arc.from);
-            put(row, 1, opposite(arc.to));
-            row.limit = -arc.lag;
+            putOrder(arc.from, arc.lag, arc.to);
             if (arc.condition.exists()) row.conditions.push_back(arc.condition);
             return row;
         }
         if (entry.reason.cause != Cause::statement) return {};
-        const auto* sum = dynamic_cast<const Sum*>(static_cast<const Statement*>(entry.reason.source));
+        const auto* statement = static_cast<const Statement*>(entry.reason.source);
+        if (const auto push = statement->pushOf(entry.reason.note, row.conditions)) {
+            putOrder(push->from, push->lag, push->to);
+            return row;
+        }
+        const auto* sum = dynamic_cast<const Sum*>(statement);
         if (!sum || entry.reason.note < 0 || sum->summands().size() > widest) return {};
         for (const auto& [factor, part] : sum->summands()) put(row, factor, part);
         row.limit = sum->upperLimit();

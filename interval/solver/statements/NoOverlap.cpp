@@ -190,7 +190,7 @@ bool NoOverlap::closesCircle(int first, int second, Direction d) {
 
 bool NoOverlap::push(Core& core, int first, int second, Direction d) {
     constexpr int suspicious = 3; // a task may well be pushed by several others in turn
-    Push& last = pushes[d][second];
+    Pushes& last = pushes[d][second];
     if (last.count == 0) pushed.push_back(2 * second + d);
     if (++last.count >= suspicious && closesCircle(first, second, d)) return core.fail(because);
     last.by = first;
@@ -248,6 +248,16 @@ void NoOverlap::explain(const Core& core, Literal needed, int before, int note, 
         reasons.push_back(machine.order(first, second, d));
     }
     addUses(first, second, reasons);
+}
+
+std::optional<Statement::Push> NoOverlap::pushOf(int note, Literals& conditions) const {
+    if (note < 0 || note % findings == noLongerFits) return {};
+    const int pair = note / findings, first = pair / machine.size, second = pair % machine.size;
+    const auto d = static_cast<Direction>(note % findings);
+    conditions.push_back(machine.order(first, second, d));
+    addUses(first, second, conditions);
+    const Term end = machine.finish(first, d), begin = machine.start(second, d);
+    return Push{end.side, begin.side, end.offset - begin.offset};
 }
 
 void NoOverlap::addUses(int i, int j, Literals& reasons) const {

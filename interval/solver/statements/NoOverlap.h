@@ -18,6 +18,7 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    std::optional<Push> pushOf(int note, Literals& conditions) const override;
     bool prepareTree(Core& core) override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
@@ -36,12 +37,12 @@ private:
     std::vector<std::pair<Value, int>> queue; // earliest first: moved tasks, as 2 * task + direction
     std::vector<char> queued;
     Literals because;
-    struct Push {
+    struct Pushes {
         int by = -1; // the task that pushed last
         int count = 0;
     };
-    std::vector<Push> pushes[2]; // of the present run
-    std::vector<int> pushed;     // as 2 * task + direction
+    std::vector<Pushes> pushes[2]; // of the present run
+    std::vector<int> pushed;       // as 2 * task + direction
 
     // Tags: 2 * task + direction, then the tasks that may be left out, then pairs.
     int tagOfUse(int task) const { return 2 * machine.size + task; }

@@ -1,4 +1,5 @@
 #include "interval/solver/search/Search.h"
+#include "interval/solver/statements/statements.h"
 #include <gtest/gtest.h>
 
 using namespace interval;
@@ -64,6 +65,24 @@ TEST(Creep, UnderConditions) {
     m.below({-1, 1, 0, -1}, fails(a));
     m.core.addClause({holds(b)});
     m.expectNone();
+}
+
+// Before the first task, the second one would have to end before it starts.
+TEST(Creep, BetweenAMachineAndAPrecedence) {
+    constexpr Value day = 86400;
+    Core core;
+    const Variable start = core.newVariable(0, 5 * day), other = core.newVariable(0, 6 * day);
+    const Variable duration = core.newVariable(0, 4 * day), finish = core.newVariable(0, 6 * day);
+    core.addPrecedence(term(start), 0, term(other));
+    postNoOverlap(core,
+                  {{term(start), term(start) + day, {lowSide(0), day}}, {term(other), term(finish), term(duration)}});
+    const Variable shortness = core.newVariable(-4 * day, 0);
+    core.addSum({{1, duration}, {1, shortness}}, 0);
+    core.addSum({{-1, duration}, {-1, shortness}}, 0);
+    Search search(core, shortness, {start, other, duration});
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    EXPECT_EQ(search.low()[duration], 4 * day);
+    EXPECT_LT(core.work(), 1'000'000);
 }
 
 } // namespace
