@@ -4,11 +4,9 @@
 #include "solver/bench/families.h"
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <chrono>
 #include <functional>
-#include <limits>
 #include <map>
 #include <memory>
 #include <string>
@@ -120,15 +118,7 @@ void enter(const std::string& name, int size, Run run) {
 
 } // namespace
 
-// Memory that a sketch gives back stays with the process. Otherwise the large sketches alone would fetch theirs from
-// the system again in every solve, and their growth would tell how fast that is.
-void keepMemory() {
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
-}
-
 int main(int argc, char** argv) {
-    keepMemory();
     for (const Row& row : rows)
         for (const auto& [size, goal] : row.goals)
             enter(row.name, size, [&row, size = size, goal = goal](benchmark::State& state) {

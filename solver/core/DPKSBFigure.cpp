@@ -69,7 +69,7 @@ int DPKSBFigure::enter(const DPKIntGeoObject* object) {
 }
 
 int DPKSBFigure::addNested(const DPKIntGeoObject* object, int body) {
-    const auto [known, isNew] = nestedNumbers_.emplace(object, static_cast<int>(figure_.isLine.size()));
+    const auto [known, isNew] = nestedNumbers_.try_emplace(object, static_cast<int>(figure_.isLine.size()));
     if (isNew) {
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
         figure_.memberships.push_back({known->second, body});
