@@ -4,9 +4,11 @@
 #include "solver/bench/families.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <chrono>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <string>
@@ -116,9 +118,17 @@ void enter(const std::string& name, int size, Run run) {
     benchmark->MinTime(size < 10000 ? 0.2 : 1);
 }
 
+// Sizes are compared alike: memory that a sketch gives back stays with the process. Otherwise only the large ones would
+// fetch theirs from the system again for each solve. (First solves in processes of their own grow no faster either.)
+void keepMemory() {
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
+    keepMemory();
     for (const Row& row : rows)
         for (const auto& [size, goal] : row.goals)
             enter(row.name, size, [&row, size = size, goal = goal](benchmark::State& state) {
