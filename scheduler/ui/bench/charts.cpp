@@ -6,6 +6,7 @@
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/bench/Silent.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
@@ -15,13 +16,6 @@
 namespace {
 
 constexpr int manyJobs = 10'000;
-
-class Silent : public desktop::Boxes {
-public:
-    desktop::BoxAnswer Show(const QString&, desktop::BoxIcon, desktop::BoxButtons) override {
-        return desktop::BoxAnswer::No;
-    }
-};
 
 QXUISession& newProject(int jobs) {
     QXUIApp::get().closeWorkspace();

@@ -7,6 +7,7 @@
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/bench/Silent.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <QTemporaryDir>
@@ -17,13 +18,6 @@
 namespace {
 
 constexpr int jobs = 10'000, schedules = 20, conversions = 100'000;
-
-class Silent : public desktop::Boxes {
-public:
-    desktop::BoxAnswer Show(const QString&, desktop::BoxIcon, desktop::BoxButtons) override {
-        return desktop::BoxAnswer::No;
-    }
-};
 
 QXUISession& project() { return *QXUIApp::get().getActiveProject(); }
 QXUITree& tree() { return QXUIApp::get().getFrame()->getTree(); }

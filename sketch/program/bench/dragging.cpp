@@ -3,14 +3,13 @@
 #include "sketch/adapter/shapes.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/program/CDPKTest2DView.h"
-#include "sketch/program/CDPKTestApp.h"
 #include "sketch/program/CMainFrame.h"
 #include "sketch/program/CSplittedChildFrame.h"
+#include "sketch/program/bench/MeasureWindow.h"
 #include "sketch/program/program_commands.h"
 
 #include <QMouseEvent>
 #include <QTest>
-#include <benchmark/benchmark.h>
 
 namespace {
 
@@ -28,11 +27,7 @@ void SendMouse(QEvent::Type type, const gp_XY& place, Qt::MouseButton button) {
     QCoreApplication::sendEvent(&view, &event);
 }
 
-void FillWindow() {
-    static int argc = 1;
-    static char name[] = "tamrel", *argv[] = {name, nullptr};
-    auto* program = new CDPKTestApp(argc, argv);
-    program->Start();
+void FillWindow(CDPKTestApp& program) {
     auto& sketch = static_cast<CDPKTestDoc&>(*Frame().GetDocument());
     std::vector<TDF_Label> labels;
     for (int i = 0; i < points; ++i)
@@ -50,9 +45,9 @@ void FillWindow() {
                 constrain(TDataXtd_DISTANCE, {labels[i], labels[next]},
                           sketch.GetLabelPoint2d(labels[i]).Distance(sketch.GetLabelPoint2d(labels[next])));
     QTest::qWait(100);
-    program->Execute(FitAll);
-    program->Execute(IncrementalSolving);
-    program->Execute(MoveUnderconstrained);
+    program.Execute(FitAll);
+    program.Execute(IncrementalSolving);
+    program.Execute(MoveUnderconstrained);
 }
 
 void DragStep(benchmark::State& state) {
@@ -71,9 +66,4 @@ BENCHMARK(DragStep)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    benchmark::Initialize(&argc, argv);
-    FillWindow();
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { MeasureWindow(argc, argv, FillWindow); }

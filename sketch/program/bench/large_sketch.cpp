@@ -3,14 +3,13 @@
 #include "sketch/adapter/shapes.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/program/CDPKTest2DView.h"
-#include "sketch/program/CDPKTestApp.h"
 #include "sketch/program/CMainFrame.h"
 #include "sketch/program/CSplittedChildFrame.h"
+#include "sketch/program/bench/MeasureWindow.h"
 #include "sketch/program/program_commands.h"
 
 #include <QMouseEvent>
 #include <QTest>
-#include <benchmark/benchmark.h>
 
 namespace {
 
@@ -24,11 +23,7 @@ QPoint Pixel(double x, double y) {
     return {qRound(pixel.X()), qRound(pixel.Y())};
 }
 
-void FillWindow() {
-    static int argc = 1;
-    static char name[] = "tamrel", *argv[] = {name, nullptr};
-    auto* program = new CDPKTestApp(argc, argv);
-    program->Start();
+void FillWindow(CDPKTestApp& program) {
     auto& sketch = static_cast<CDPKTestDoc&>(*View().GetDocument());
     CommandScope command(sketch);
     for (int i = 0; i < 100; ++i)
@@ -38,7 +33,7 @@ void FillWindow() {
                 MakeSegmentEdge({3.0 * i, 3.0 * j}, {3.0 * i + 2, 3.0 * j + 1}, sketch.GetSketchFace()), true);
     command.Commit();
     QTest::qWait(100);
-    program->Execute(FitAll);
+    program.Execute(FitAll);
     View().grab();
 }
 
@@ -86,9 +81,4 @@ BENCHMARK(SelectAllAndClear)->Unit(benchmark::kMillisecond);
 
 } // namespace
 
-int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    benchmark::Initialize(&argc, argv);
-    FillWindow();
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { MeasureWindow(argc, argv, FillWindow); }
