@@ -25,7 +25,7 @@ DPKEPFront::Result DPKEPFront::Solve(bool briefly) {
     std::vector<char> failed(blocks_.Components().size(), 0);
     for (const Block& block : blocks_.Blocks()) {
         if (failed[block.component] || newton_.IsTiny(newton_.WorstResidual(block.equations))) continue;
-        DPKEPNewton::Outcome outcome = briefly ? Try(block) : SolveBlock(block);
+        DPKEPNewton::Outcome outcome = briefly ? newton_.Run(block) : SolveBlock(block);
         if (outcome == DPKEPNewton::Stuck) failed[block.component] = 1;
         if (outcome == DPKEPNewton::Stopped) {
             system_.SetValues(start_.data());
@@ -35,7 +35,7 @@ DPKEPFront::Result DPKEPFront::Solve(bool briefly) {
     for (const Block& component : blocks_.Components()) {
         if (!failed[component.component]) continue;
         system_.PutBack(component.unknowns, start_);
-        DPKEPNewton::Outcome outcome = briefly ? Try(component) : SolveComponent(component);
+        DPKEPNewton::Outcome outcome = briefly ? newton_.Run(component) : SolveComponent(component);
         if (outcome == DPKEPNewton::Stuck) solved = false;
         if (outcome == DPKEPNewton::Stopped) {
             system_.SetValues(start_.data());
@@ -44,8 +44,6 @@ DPKEPFront::Result DPKEPFront::Solve(bool briefly) {
     }
     return solved ? Solved : NotConverged;
 }
-
-DPKEPNewton::Outcome DPKEPFront::Try(const Block& block) { return newton_.Run(block); }
 
 // A block that is stuck where it has no slope may only need a push. More is left to the whole component, since the
 // reason may lie in what earlier blocks have settled.

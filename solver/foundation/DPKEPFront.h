@@ -21,7 +21,6 @@ private:
     using Block = DPKEPBlockSolver::Block;
 
     Result Solve(bool briefly);
-    DPKEPNewton::Outcome Try(const Block& block);
     DPKEPNewton::Outcome SolveBlock(const Block& block);
     DPKEPNewton::Outcome SolveComponent(const Block& component);
     // Moves every unknown a little, each time the same way.
