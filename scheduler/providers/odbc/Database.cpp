@@ -1,13 +1,23 @@
 #include "scheduler/providers/odbc/Database.h"
 
+#include "scheduler/providers/odbc/DataSource.h"
+
 #include <sql.h>
 #include <sqlext.h>
 
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <chrono>
+#include <future>
+#include <thread>
 
 static constexpr std::size_t rowsAtOnce = 50;
+
+static constexpr std::chrono::seconds longestConnecting{6};
+
+// Its driver has functions that read and write any file. A view or trigger in a stranger's database can't call them.
+static constexpr const char* trustNoSchema = "PRAGMA trusted_schema = OFF";
 
 // 64 MiB hold most projects whole: SQLite then writes each page once, when the save commits.
 static constexpr const char* pageCache = "PRAGMA cache_size = -65536";
@@ -69,24 +79,57 @@ public:
     SQLHANDLE handle = nullptr;
 };
 
-Database::Database() {
-    SQLAllocHandle(SQL_HANDLE_ENV, SQL_NULL_HANDLE, &environment);
-    SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
-    SQLAllocHandle(SQL_HANDLE_DBC, environment, &connection);
+// The driver manager's handles.
+class Database::Link {
+public:
+    Link() {
+        SQLAllocHandle(SQL_HANDLE_ENV, SQL_NULL_HANDLE, &environment);
+        SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
+        SQLAllocHandle(SQL_HANDLE_DBC, environment, &connection);
+        SQLSetConnectAttr(connection, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(longestConnecting.count()), 0);
+    }
+    ~Link() {
+        SQLEndTran(SQL_HANDLE_DBC, connection, SQL_ROLLBACK);
+        SQLDisconnect(connection);
+        SQLFreeHandle(SQL_HANDLE_DBC, connection);
+        SQLFreeHandle(SQL_HANDLE_ENV, environment);
+    }
+    Link(const Link&) = delete;
+    Link& operator=(const Link&) = delete;
+
+    void connect(const std::string& text) const {
+        SQLCHAR completed[2048];
+        SQLSMALLINT length = 0;
+        check(SQLDriverConnect(connection, nullptr, textOf(text), SQL_NTS, completed, sizeof completed, &length,
+                               SQL_DRIVER_NOPROMPT),
+              SQL_HANDLE_DBC, connection);
+    }
+
+    SQLHANDLE environment = nullptr, connection = nullptr;
+};
+
+// A driver's own time limit ends when the host has let us in: one that then says nothing would hold us for ever. So it
+// connects on a thread of its own, which is left to itself with its handles when the time is over.
+static void connectInTime(std::shared_ptr<Database::Link> link, const std::string& text) {
+    std::packaged_task<void()> connecting([link = std::move(link), text]() mutable {
+        const std::shared_ptr<Database::Link> own = std::move(link); // given back before the result is there
+        own->connect(text);
+    });
+    std::future<void> result = connecting.get_future();
+    std::thread(std::move(connecting)).detach();
+    if (result.wait_for(longestConnecting) == std::future_status::timeout)
+        throw DatabaseError("The database doesn't answer.");
+    result.get();
 }
 
-Database::Database(const std::string& place, Use use) : Database() {
-    if (place.empty()) throw DatabaseError("No data source is given.");
-    const std::string text = place.find('=') == place.npos ? "DSN=" + place + ";" : place;
-    SQLCHAR completed[2048];
-    SQLSMALLINT length = 0;
-    check(SQLDriverConnect(connection, nullptr, textOf(text), SQL_NTS, completed, sizeof completed, &length,
-                           SQL_DRIVER_NOPROMPT),
-          SQL_HANDLE_DBC, connection);
+Database::Database(const std::string& place, Use use) : link(std::make_shared<Link>()), connection(link->connection) {
+    connectInTime(link, DataSource(place).connectionText());
     SQLCHAR name[64] = "";
+    SQLSMALLINT length = 0;
     SQLGetInfo(connection, SQL_DBMS_NAME, name, sizeof name, &length);
     isSQLite = std::string_view(reinterpret_cast<const char*>(name)).starts_with("SQLite");
     if (isSQLite) {
+        execute(trustNoSchema);
         execute(pageCache);
         // Its driver leaves some statements out of the transaction that it begins by itself. A writer takes the
         // database at once, so that rivals wait for each other.
@@ -97,12 +140,7 @@ Database::Database(const std::string& place, Use use) : Database() {
     SQLSetConnectAttr(connection, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(SQL_AUTOCOMMIT_OFF), 0);
 }
 
-Database::~Database() {
-    SQLEndTran(SQL_HANDLE_DBC, connection, SQL_ROLLBACK);
-    SQLDisconnect(connection);
-    SQLFreeHandle(SQL_HANDLE_DBC, connection);
-    SQLFreeHandle(SQL_HANDLE_ENV, environment);
-}
+Database::~Database() = default;
 
 void Database::commit() {
     if (isSQLite)

@@ -26,7 +26,7 @@ public:
 
     enum class Use { Read, Write };
 
-    // A data source's name or, with a '=' in it, the connection text of a driver.
+    // The place is a data source as DataSource reads it. Connecting takes some seconds at most.
     Database(const std::string& place, Use use);
     ~Database();
     Database(const Database&) = delete;
@@ -44,11 +44,12 @@ public:
 
     class Insertion;
 
+    class Link;
+
 private:
     class Statement;
-    Database(); // not connected yet: whatever fails from here on, the destructor closes what is open
-    void* environment = nullptr;
-    void* connection = nullptr;
+    std::shared_ptr<Link> link;
+    void* connection;
     bool isSQLite = false;
 };
 

@@ -4,23 +4,21 @@
 #include "scheduler/model/tables/TQXTableReader.h"
 #include "scheduler/model/tables/TQXTableWriter.h"
 #include "scheduler/providers/common/TQXStoreProvider.h"
+#include "scheduler/providers/odbc/DataSource.h"
 #include "scheduler/providers/odbc/DatabaseTables.h"
 
-#include <algorithm>
-#include <cctype>
 #include <new>
 
 namespace {
 
-enum DatabaseMessage { cannotLoad = 10000, cannotSave = 10001, holdsPassword = 10002 };
+enum DatabaseMessage { cannotLoad = 10000, cannotSave = 10001 };
 
 bool fail(DatabaseMessage message, const char* action, const DatabaseError& error) {
     setLastError("QXODBC", message, errError, btnOk, action, error.what());
     return false;
 }
 
-// Names a data source. Session files and logs show it, so it holds no password: that belongs into the user's own files
-// of the driver manager or the database.
+// Names a data source.
 class DataSourceParam : public TQXParam {
 public:
     DataSourceParam() {
@@ -28,16 +26,14 @@ public:
         required = true;
     }
     bool checkValue(const dstring& text) const override {
-        std::string plain;
-        for (const char c : text.view())
-            if (!std::isspace(static_cast<unsigned char>(c)))
-                plain += char(std::tolower(static_cast<unsigned char>(c)));
-        for (const char* key : {"pwd=", "password="})
-            if (plain.starts_with(key) || plain.find(std::string(";") + key) != plain.npos) {
-                setLastError("QXODBC", holdsPassword, errError);
-                return false;
-            }
-        return true;
+        if (text.isEmpty()) return true;
+        try {
+            const DataSource source(text.str());
+            return true;
+        } catch (const DatabaseError& error) {
+            setLastError(error.what());
+            return false;
+        }
     }
     TQXParam* clone() const override { return new DataSourceParam(*this); }
 };
