@@ -24,18 +24,16 @@ public:
     }
 
     void run(TQXRowSets& rows) {
-        for (int table = 0; table < tableCount; ++table) {
-            const std::vector<TQXColumn>& columns = getTableFormat(TQXTable(table)).columns;
-            for (const TQXRow& row : rows.tables[table])
+        for (const TQXTable* table : allTables)
+            for (const TQXRow& row : rows[*table])
                 for (int column = 0; column < row.getCount(); ++column)
-                    if (columns[column].kind == ckIdentifier)
-                        rows.tables[table].setText(row, column, map(row.getUid(column)).asString().view());
+                    if (table->getColumns()[column].kind == ckIdentifier)
+                        rows[*table].setText(row, column, map(row.getUid(column)).asString().view());
+        for (const TQXRow& row : rows[tModels]) {
+            const dstring text =
+                replaceIdentifiers(row.getString(tModels.text), [this](const TUid& id) { return map(id); });
+            rows[tModels].setText(row, tModels.text, text.view());
         }
-        for (const TQXRow& row : rows[tModels])
-            if (row.has(3)) {
-                const dstring text = replaceIdentifiers(row.getString(3), [this](const TUid& id) { return map(id); });
-                rows[tModels].setText(row, 3, text.view());
-            }
     }
 
 private:
@@ -84,7 +82,7 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
     if (!target || target->isMainJob()) return true; // which has every job
     // Nested jobs come along with theirs.
     std::unordered_set<TUid> nested;
-    for (const TQXRow& row : rows[tJobsHierarchy]) nested.insert(row.getUid(1));
+    for (const TQXRow& row : rows[tJobsHierarchy]) nested.insert(row.getUid(tJobsHierarchy.innerID));
     for (const IQXJob& job : other.getJobs()) {
         const TUid id = renumbering.map(job.getID());
         IQXJob* copied = nested.contains(id) ? nullptr : project->findJob(id);

@@ -3,73 +3,6 @@
 #include <algorithm>
 #include <set>
 
-const TQXTableFormat& getTableFormat(TQXTable table) {
-    static constexpr TQXColumn id{"ID", ckIdentifier}, name{"Name", ckName}, descr{"Description", ckText},
-        classID{"ClassID", ckIdentifier}, order{"Order", ckInteger}, kind{"Kind", ckInteger}, type{"Type", ckInteger},
-        solutionID{"SolutionID", ckIdentifier}, objectID{"ObjectID", ckIdentifier}, objectType{"ObjectType", ckInteger},
-        subID{"SubID", ckIdentifier}, jobID{"JobID", ckIdentifier}, resourceID{"ResourceID", ckIdentifier},
-        variableOID{"VariableOID", ckIdentifier}, variableID{"VariableID", ckIdentifier}, value{"Value", ckValue};
-    static const std::array<TQXTableFormat, tableCount> formats{{
-        {"ARGS",
-         {id,
-          objectID,
-          objectType,
-          order,
-          type,
-          {"ValueID", ckIdentifier},
-          {"ValueOID", ckIdentifier},
-          {"OType", ckInteger}}},
-        {"BREAKS", {id, objectID, order}},
-        {"CLASSES", {id, name, descr, {"BaseClassID", ckIdentifier}}},
-        {"DISCRETES", {id, name, descr, classID}},
-        {"DISCRETEUSAGES", {id, name, descr, jobID, {"DiscreteID", ckIdentifier}, type, variableOID, variableID}},
-        {"HEURISTICS", {{"ProfileID", ckIdentifier}, type, {"State", ckInteger}}},
-        {"JOBSHIERARCHY", {{"OuterID", ckIdentifier}, {"InnerID", ckIdentifier}}},
-        {"JOBS", {id, name, descr, classID, {"Tight", ckInteger}}},
-        {"MODELS", {objectID, objectType, {"Parsed", ckInteger}, {"Text", ckText}}},
-        {"PARAMETERS", {id, name, descr, classID, order, type, {"SubType", ckInteger}}},
-        {"RESOURCEPOOLS", {id, name, descr}},
-        {"POOLS2RESOURCES", {{"PoolID", ckIdentifier}, resourceID}},
-        {"PROFILES", {id, name, descr, {"Accuracy", ckInteger}, {"Solutions", ckInteger}}},
-        {"PROPERTIES", {objectID, subID, name, type, value}},
-        {"QUANTITIES", {id, name, descr, classID}},
-        {"QUANTITYUSAGES",
-         {id,
-          name,
-          descr,
-          {"StructID", ckIdentifier},
-          {"QuantityID", ckIdentifier},
-          {"CType", ckInteger},
-          type,
-          variableOID,
-          variableID}},
-        {"RESOURCES", {id, name, descr, classID}},
-        {"RESOURCEUSAGES",
-         {id,
-          name,
-          descr,
-          solutionID,
-          jobID,
-          resourceID,
-          type,
-          {"Quantity", ckInteger},
-          {"Exclusive", ckInteger},
-          {"Arbitrary", ckInteger},
-          {"PowerOID", ckIdentifier},
-          {"PowerID", ckIdentifier},
-          {"VolumeOID", ckIdentifier},
-          {"VolumeID", ckIdentifier}}},
-        {"RUSAGES2RESOURCES", {solutionID, {"UsageID", ckIdentifier}, resourceID}},
-        {"SLOTS", {id, name, descr, classID, order, kind, type}},
-        {"SOLUTIONS", {id, name, descr, {"Refined", ckInteger}}},
-        {"STATEMENTS", {id, name, descr, objectID, classID}},
-        {"STATEMENTCLASSES", {id, name, descr, type}},
-        {"VALUES", {solutionID, objectID, objectType, subID, value}},
-        {"VARIABLES", {id, name, descr, kind, type}},
-    }};
-    return formats[table];
-}
-
 dstring TQXRow::getString(int column) const {
     const std::string_view text = getText(column);
     return {text.data(), int(text.size())};
@@ -87,7 +20,7 @@ void TQXRows::appendTexts(const Texts& cells) {
     std::transform(cells.begin(), cells.end(), kept, [this](std::string_view text) { return keep(text); });
     rows.emplace_back(std::span(kept, cells.size()));
 }
-template void TQXRows::appendTexts(const std::initializer_list<std::string_view>&);
+template void TQXRows::appendTexts(const std::span<const std::string_view>&);
 template void TQXRows::appendTexts(const std::vector<std::string>&);
 
 void TQXRows::clear() {
@@ -99,8 +32,8 @@ std::size_t TQXRowIndex::Hash::operator()(const Key& key) const noexcept {
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(&key), sizeof key});
 }
 
-TQXRowIndex::TQXRowIndex(const TQXRowSets& sets, TQXTable table, std::initializer_list<int> keyColumns) {
-    const std::vector<TQXColumn>& columns = getTableFormat(table).columns;
+TQXRowIndex::TQXRowIndex(const TQXRowSets& sets, const TQXTable& table, std::initializer_list<int> keyColumns) {
+    const std::span<const TQXColumn> columns = table.getColumns();
     for (const TQXRow& row : sets[table]) {
         Key key;
         auto cell = key.begin();

@@ -2,6 +2,7 @@
 
 #include "scheduler/base/TIValue.h"
 #include "scheduler/base/text.h"
+#include "scheduler/model/tables/TQXTable.h"
 
 #include <array>
 #include <initializer_list>
@@ -11,51 +12,6 @@
 #include <string_view>
 #include <unordered_map>
 #include <vector>
-
-// A stored project as rows of texts. Every store that keeps whole projects uses these tables: the project file as
-// sections, a database as tables of the same names and columns.
-enum TQXTable : int {
-    tArgs,
-    tBreaks,
-    tClasses,
-    tDiscretes,
-    tDiscreteUsages,
-    tHeuristics,
-    tJobsHierarchy,
-    tJobs,
-    tModels,
-    tParameters,
-    tResourcePools,
-    tPools2Resources,
-    tProfiles,
-    tProperties,
-    tQuantities,
-    tQuantityUsages,
-    tResources,
-    tResourceUsages,
-    tRUsages2Resources,
-    tSlots,
-    tSolutions,
-    tStatements,
-    tStatementClasses,
-    tValues,
-    tVariables,
-};
-inline constexpr int tableCount = tVariables + 1;
-
-enum TQXColumnKind { ckIdentifier, ckInteger, ckName, ckText, ckValue };
-
-struct TQXColumn {
-    const char* name;
-    TQXColumnKind kind;
-};
-
-struct TQXTableFormat {
-    const char* name;
-    std::vector<TQXColumn> columns;
-};
-
-const TQXTableFormat& getTableFormat(TQXTable table);
 
 // What a store keeps beside the tables.
 struct TQXCommonData {
@@ -95,7 +51,7 @@ public:
     auto begin() const { return rows.begin(); }
     auto end() const { return rows.end(); }
 
-    void append(std::initializer_list<std::string_view> cells) { appendTexts(cells); }
+    void append(std::span<const std::string_view> cells) { appendTexts(cells); }
     void append(const std::vector<std::string>& cells) { appendTexts(cells); }
     void setText(const TQXRow& row, int column, std::string_view text) { row.cells[column] = keep(text); }
     void remove(int row) { rows.erase(rows.begin() + row); }
@@ -110,12 +66,14 @@ private:
     std::vector<TQXRow> rows;
 };
 
+// A stored project as rows of texts. Every store that keeps whole projects has these tables: the project file as
+// sections, a database as tables of the same names and columns.
 struct TQXRowSets {
-    TQXRows& operator[](TQXTable table) { return tables[table]; }
-    const TQXRows& operator[](TQXTable table) const { return tables[table]; }
+    TQXRows& operator[](const TQXTable& table) { return tables[table.getNumber()]; }
+    const TQXRows& operator[](const TQXTable& table) const { return tables[table.getNumber()]; }
 
     TQXCommonData common;
-    std::array<TQXRows, tableCount> tables;
+    std::array<TQXRows, allTables.size()> tables;
     // Of each row of values, for stores that keep numbers as numbers. Only a project that is written knows them;
     // readers go by the type of what they fill.
     std::vector<TIValue::TType> valueTypes;
@@ -130,7 +88,7 @@ public:
     using Key = std::array<TUid, 4>;
     static constexpr TUid keyOf(int number) { return TUid(std::uint32_t(number), 0, 0, 0); }
 
-    TQXRowIndex(const TQXRowSets& rows, TQXTable table, std::initializer_list<int> keyColumns);
+    TQXRowIndex(const TQXRowSets& rows, const TQXTable& table, std::initializer_list<int> keyColumns);
 
     // All rows with that key, in their order.
     Rows takeAll(const Key& key);

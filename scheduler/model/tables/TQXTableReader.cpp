@@ -18,21 +18,21 @@ TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool
       version(rows.common.version),
       project(project),
       appending(appending),
-      args(rows, tArgs, {1}),
-      breaks(rows, tBreaks, {1}),
-      discreteUsages(rows, tDiscreteUsages, {3}),
-      heuristics(rows, tHeuristics, {0}),
-      models(rows, tModels, {0}),
-      parameters(rows, tParameters, {3}),
-      pools(rows, tPools2Resources, {0}),
-      properties(rows, tProperties, {0, 1}),
-      quantityUsages(rows, tQuantityUsages, {3}),
-      resourceUsages(rows, tResourceUsages, {3, 4}),
-      chosenResources(rows, tRUsages2Resources, {0, 1}),
-      slots(rows, tSlots, {3}),
-      statements(rows, tStatements, {3}),
-      values(rows, tValues, {0, 1, 2, 3}),
-      solutionValues(rows, tValues, {0}) {}
+      args(rows, tArgs, {tArgs.objectID}),
+      breaks(rows, tBreaks, {tBreaks.objectID}),
+      discreteUsages(rows, tDiscreteUsages, {tDiscreteUsages.jobID}),
+      heuristics(rows, tHeuristics, {tHeuristics.profileID}),
+      models(rows, tModels, {tModels.objectID}),
+      parameters(rows, tParameters, {tParameters.classID}),
+      pools(rows, tPools2Resources, {tPools2Resources.poolID}),
+      properties(rows, tProperties, {tProperties.objectID, tProperties.subID}),
+      quantityUsages(rows, tQuantityUsages, {tQuantityUsages.structID}),
+      resourceUsages(rows, tResourceUsages, {tResourceUsages.solutionID, tResourceUsages.jobID}),
+      chosenResources(rows, tRUsages2Resources, {tRUsages2Resources.solutionID, tRUsages2Resources.usageID}),
+      slots(rows, tSlots, {tSlots.classID}),
+      statements(rows, tStatements, {tStatements.objectID}),
+      values(rows, tValues, {tValues.solutionID, tValues.objectID, tValues.objectType, tValues.subID}),
+      solutionValues(rows, tValues, {tValues.solutionID}) {}
 
 void TQXTableReader::read(const TQXRowSets& rows, IQXProject& project) {
     const TQXAutoUpdate update(project);
@@ -40,8 +40,8 @@ void TQXTableReader::read(const TQXRowSets& rows, IQXProject& project) {
     project.getMainJob().setID(rows.common.mainJob);
     // First of all it gives up the name that it has in a new project: another object may be called so.
     for (const TQXRow& job : rows[tJobs]) {
-        if (job.getUid(0) != rows.common.mainJob) continue;
-        if (job.has(1)) project.getMainJob().setName(job.getString(1));
+        if (job.getUid(tJobs.id) != rows.common.mainJob) continue;
+        if (job.has(tJobs.name)) project.getMainJob().setName(job.getString(tJobs.name));
         break;
     }
     TQXTableReader(rows, project, false).readProject();
@@ -57,9 +57,9 @@ void TQXTableReader::readProject() {
     readClasses();
     readQuantities();
     for (const TQXRow& row : rows[tDiscretes])
-        readStruct(row, project.createDiscrete(project.findDiscreteClass(row.getUid(3))));
+        readStruct(row, project.createDiscrete(project.findDiscreteClass(row.getUid(tDiscretes.classID))));
     for (const TQXRow& row : rows[tResources])
-        readStruct(row, project.createResource(project.findResourceClass(row.getUid(3))));
+        readStruct(row, project.createResource(project.findResourceClass(row.getUid(tResources.classID))));
     readPools();
     readJobs();
     readHierarchy();
@@ -74,20 +74,23 @@ void TQXTableReader::readProject() {
 
 // The column groups that tables share ---------------------------------------------------------------------------------
 
-void TQXTableReader::readObject(const TQXRow& row, IQXObject& object) {
-    object.setID(row.getUid(0));
-    for (const TQXRow& property : properties.takeDistinct({object.getID(), nil}, 2)) {
-        if (!property.has(2)) continue;
-        TIValue& value = object.addProperty(property.getString(2));
-        if (property.has(4)) cellToValue(value, property.getString(4), TIValue::TType(property.getInt(3, 0)));
+void TQXTableReader::readObject(const TUid& id, IQXObject& object) {
+    object.setID(id);
+    for (const TQXRow& property : properties.takeDistinct({id, nil}, tProperties.name)) {
+        if (!property.has(tProperties.name)) continue;
+        TIValue& value = object.addProperty(property.getString(tProperties.name));
+        if (property.has(tProperties.value))
+            cellToValue(value, property.getString(tProperties.value),
+                        TIValue::TType(property.getInt(tProperties.type, 0)));
     }
 }
 
 void TQXTableReader::readComponent(const TQXRow& row, IQXComponent& component) {
-    readObject(row, component);
-    if (row.has(1)) component.setName(row.getString(1));
-    if (!row.has(2)) return;
-    dstring descr = row.getString(2);
+    static constexpr TQXComponentTable columns;
+    readObject(row.getUid(columns.id), component);
+    if (row.has(columns.name)) component.setName(row.getString(columns.name));
+    if (!row.has(columns.descr)) return;
+    dstring descr = row.getString(columns.descr);
     component.setDescr(unescapeCPP(descr));
 }
 
@@ -99,7 +102,7 @@ void TQXTableReader::readCompound(const TQXRow& row, IQXCompound& compound) {
 // Without a row the value stays as the model made it.
 bool TQXTableReader::readValue(const TUid& object, int objectType, const TUid& sub, TIValue& value) {
     const TQXRow row = values.takeOne({nil, object, TQXRowIndex::keyOf(objectType), sub});
-    if (row.has(4)) cellToValue(value, row.getString(4), value.getType());
+    if (row.has(tValues.value)) cellToValue(value, row.getString(tValues.value), value.getType());
     return row.getCount() > 0;
 }
 
@@ -113,8 +116,8 @@ void TQXTableReader::readStruct(const TQXRow& row, IQXStruct& item) {
 
 void TQXTableReader::readVariables() {
     for (const TQXRow& row : rows[tVariables]) {
-        IQXVariable& variable =
-            project.createVariable(TQXVariableKind(row.getInt(3, 0)), TQXVariableType(row.getInt(4, 0)));
+        IQXVariable& variable = project.createVariable(TQXVariableKind(row.getInt(tVariables.kind, 0)),
+                                                       TQXVariableType(row.getInt(tVariables.type, 0)));
         readComponent(row, variable);
         const TUid id = variable.getID();
         TIValue& value = variable.getValue();
@@ -127,12 +130,12 @@ void TQXTableReader::readVariables() {
 
 void TQXTableReader::readClasses() {
     for (const TQXRow& row : rows[tClasses]) {
-        IQXClass* item = project.createClass(row.getUid(3));
+        IQXClass* item = project.createClass(row.getUid(tClasses.baseClassID));
         if (!item) continue;
         readCompound(row, *item);
-        for (const TQXRow& slotRow : slots.takeOrdered({item->getID()}, 4)) {
-            IQXClassSlot& slot =
-                item->addSlot(TQXVariableKind(slotRow.getInt(5, 0)), TQXVariableType(slotRow.getInt(6, 0)));
+        for (const TQXRow& slotRow : slots.takeOrdered({item->getID()}, tSlots.order)) {
+            IQXClassSlot& slot = item->addSlot(TQXVariableKind(slotRow.getInt(tSlots.kind, 0)),
+                                               TQXVariableType(slotRow.getInt(tSlots.type, 0)));
             readComponent(slotRow, slot);
             readValue(item->getID(), otClassSlot, slot.getID(), slot.getValue());
         }
@@ -143,10 +146,10 @@ void TQXTableReader::readStatementClasses() {
     for (const TQXRow& row : rows[tStatementClasses]) {
         IQXStatementClass& item = project.createConstraintClass();
         readCompound(row, item);
-        for (const TQXRow& parameterRow : parameters.takeOrdered({item.getID()}, 4)) {
-            IQXParameter& parameter = item.addParameter(TQXParameterType(parameterRow.getInt(5, 0)));
+        for (const TQXRow& parameterRow : parameters.takeOrdered({item.getID()}, tParameters.order)) {
+            IQXParameter& parameter = item.addParameter(TQXParameterType(parameterRow.getInt(tParameters.type, 0)));
             readComponent(parameterRow, parameter);
-            const int subType = parameterRow.getInt(6, 0);
+            const int subType = parameterRow.getInt(tParameters.subType, 0);
             if (parameter.getType() == ptObject) parameter.setSubType(TQXObjectType(subType));
             if (parameter.getType() != ptValue) continue;
             parameter.getValue().setType(TIValue::TType(subType));
@@ -157,11 +160,11 @@ void TQXTableReader::readStatementClasses() {
 
 void TQXTableReader::readQuantities() {
     for (const TQXRow& row : rows[tQuantities]) {
-        IQXQuantity& quantity = project.createQuantity(project.findQuantityClass(row.getUid(3)));
+        IQXQuantity& quantity = project.createQuantity(project.findQuantityClass(row.getUid(tQuantities.classID)));
         readStruct(row, quantity);
-        for (const TQXRow& breakRow : breaks.takeOrdered({quantity.getID()}, 2)) {
+        for (const TQXRow& breakRow : breaks.takeOrdered({quantity.getID()}, tBreaks.order)) {
             IQXBreak& item = quantity.addBreak();
-            readObject(breakRow, item);
+            readObject(breakRow.getUid(tBreaks.id), item);
             readValue(item.getID(), otBreak, idBreakTime, item.getTime());
             readValue(item.getID(), otBreak, idBreakAddition, item.getAddition());
         }
@@ -173,7 +176,8 @@ void TQXTableReader::readPools() {
         IQXResourcePool& pool = project.createResourcePool();
         readComponent(row, pool);
         for (const TQXRow& member : pools.takeAll({pool.getID()}))
-            if (IQXResource* resource = project.findResource(member.getUid(1))) pool.attachResource(*resource);
+            if (IQXResource* resource = project.findResource(member.getUid(tPools2Resources.resourceID)))
+                pool.attachResource(*resource);
     }
 }
 
@@ -181,10 +185,11 @@ void TQXTableReader::readJobs() {
     const TUid mainJob = project.getMainJob().getID();
     bool mainJobIsOpen = true;
     for (const TQXRow& row : rows[tJobs]) {
-        const bool isMain = mainJobIsOpen && row.getUid(0) == mainJob;
+        const bool isMain = mainJobIsOpen && row.getUid(tJobs.id) == mainJob;
         if (isMain) mainJobIsOpen = false;
         if (isMain && appending) continue;
-        IQXJob& job = isMain ? project.getMainJob() : project.createJob(project.findJobClass(row.getUid(3)));
+        IQXJob& job =
+            isMain ? project.getMainJob() : project.createJob(project.findJobClass(row.getUid(tJobs.classID)));
         readStruct(row, job);
         readDiscreteUsages(job);
         readResourceUsages(nil, job.getID(), [&]() -> IQXResourceUsage& {
@@ -192,15 +197,15 @@ void TQXTableReader::readJobs() {
             job.attachResource(usage);
             return usage;
         });
-        job.setTightSubjobs(row.getInt(4, 0) == 1);
+        job.setTightSubjobs(row.getInt(tJobs.tight, 0) == 1);
     }
 }
 
 // The model itself refuses a job that would come to hold itself.
 void TQXTableReader::readHierarchy() {
     for (const TQXRow& row : rows[tJobsHierarchy]) {
-        IQXJob* outer = project.findJob(row.getUid(0));
-        IQXJob* inner = project.findJob(row.getUid(1));
+        IQXJob* outer = project.findJob(row.getUid(tJobsHierarchy.outerID));
+        IQXJob* inner = project.findJob(row.getUid(tJobsHierarchy.innerID));
         if (outer && inner && !outer->isMainJob()) outer->attachJob(*inner);
     }
 }
@@ -212,10 +217,11 @@ void TQXTableReader::readProfiles() {
     for (const TQXRow& row : rows[tProfiles]) {
         IQXProfile& profile = project.createProfile();
         readCompound(row, profile);
-        profile.setAccuracyDigits(row.getInt(3, 0));
-        profile.setMaxSolutions(row.getInt(4, 0));
+        profile.setAccuracyDigits(row.getInt(tProfiles.accuracy, 0));
+        profile.setMaxSolutions(row.getInt(tProfiles.solutions, 0));
         for (const TQXRow& heuristic : heuristics.takeAll({profile.getID()}))
-            profile.setHeuristic(TQXHeuristicType(heuristic.getInt(1, 0)), heuristic.getInt(2, 0) != 0);
+            profile.setHeuristic(TQXHeuristicType(heuristic.getInt(tHeuristics.type, 0)),
+                                 heuristic.getInt(tHeuristics.state, 0) != 0);
     }
     if (appending) return;
     IQXProfile* active = project.getProfiles().find(rows.common.activeProfile);
@@ -224,26 +230,28 @@ void TQXTableReader::readProfiles() {
 
 // Usages --------------------------------------------------------------------------------------------------------------
 
-template <class Usage>
-void TQXTableReader::setConsumption(const TQXRow& row, Usage& usage, int typeColumn) {
-    if (row.getInt(typeColumn, 0) != 0) {
+// Columns: a usage's table, which names the type and the variable that holds the amount.
+template <class Table, class Usage>
+void TQXTableReader::setConsumption(const Table& columns, const TQXRow& row, Usage& usage) {
+    if (row.getInt(columns.type, 0) != 0) {
         TIValue value = usage.getConsumptionValue();
         readValue(usage.getID(), usage.getObjectType(), nil, value);
         usage.setConsumptionValue(value);
         return;
     }
-    links.push_back([this, &usage, owner = row.getUid(typeColumn + 1), id = row.getUid(typeColumn + 2)] {
+    links.push_back([this, &usage, owner = row.getUid(columns.variableOID), id = row.getUid(columns.variableID)] {
         if (const IQXVariable* variable = project.findVariable(owner, id)) usage.setConsumptionVariable(*variable);
     });
 }
 
 void TQXTableReader::readQuantityUsages(IQXStruct& item) {
     for (const TQXRow& row : quantityUsages.takeAll({item.getID()})) {
-        IQXQuantityUsage& usage = project.createQuantityUsage(TQXConsumptionType(row.getInt(5, 0)));
+        const auto type = TQXConsumptionType(row.getInt(tQuantityUsages.consumptionType, 0));
+        IQXQuantityUsage& usage = project.createQuantityUsage(type);
         readComponent(row, usage);
-        setConsumption(row, usage, 6);
+        setConsumption(tQuantityUsages, row, usage);
         item.attachQuantity(usage);
-        links.push_back([this, &usage, id = row.getUid(4)] {
+        links.push_back([this, &usage, id = row.getUid(tQuantityUsages.quantityID)] {
             if (IQXQuantity* quantity = project.findQuantity(id)) usage.setQuantity(quantity);
         });
     }
@@ -253,34 +261,41 @@ void TQXTableReader::readDiscreteUsages(IQXJob& job) {
     for (const TQXRow& row : discreteUsages.takeAll({job.getID()})) {
         IQXDiscreteUsage& usage = project.createDiscreteUsage();
         readComponent(row, usage);
-        if (IQXDiscrete* discrete = project.findDiscrete(row.getUid(4))) usage.setDiscrete(discrete);
-        setConsumption(row, usage, 5);
+        if (IQXDiscrete* discrete = project.findDiscrete(row.getUid(tDiscreteUsages.discreteID)))
+            usage.setDiscrete(discrete);
+        setConsumption(tDiscreteUsages, row, usage);
         job.attachDiscrete(usage);
     }
 }
 
 template <class AddUsage>
 void TQXTableReader::readResourceUsages(const TUid& solution, const TUid& job, AddUsage addUsage) {
+    static constexpr const TQXResourceUsagesTable& columns = tResourceUsages;
     const bool hasArbitrary = version >= versionWithArbitrary;
-    const int power = hasArbitrary ? 10 : 9;
+    const int shift = hasArbitrary ? 0 : 1; // of the columns behind it
     for (const TQXRow& row : resourceUsages.takeAll({solution, job})) {
         IQXResourceUsage& usage = addUsage();
         readComponent(row, usage);
-        usage.setQuantity(row.getInt(7, 0));
-        usage.setExclusive(row.getInt(8, 0) != 0);
-        if (hasArbitrary) usage.setArbitrary(row.getInt(9, 0) != 0);
-        const TUid target = row.getUid(5);
-        if (row.getInt(6, 0) == rutPool) {
+        usage.setQuantity(row.getInt(columns.quantity, 0));
+        usage.setExclusive(row.getInt(columns.exclusive, 0) != 0);
+        if (hasArbitrary) usage.setArbitrary(row.getInt(columns.arbitrary, 0) != 0);
+        const TUid target = row.getUid(columns.resourceID);
+        if (row.getInt(columns.type, 0) == rutPool) {
             if (IQXResourcePool* pool = project.findResourcePool(target)) usage.setResource(pool);
         } else if (IQXResource* resource = project.findResource(target)) {
             usage.setResource(resource);
         }
-        if (IQXClassSlot* slot = project.findClassSlot(row.getUid(power), row.getUid(power + 1))) usage.setPower(slot);
-        links.push_back([this, &usage, owner = row.getUid(power + 2), id = row.getUid(power + 3)] {
-            if (IQXVariable* volume = id.isEmpty() ? nullptr : project.findVariable(owner, id)) usage.setVolume(volume);
-        });
+        const auto power =
+            project.findClassSlot(row.getUid(columns.powerOID - shift), row.getUid(columns.powerID - shift));
+        if (power) usage.setPower(power);
+        links.push_back(
+            [this, &usage, owner = row.getUid(columns.volumeOID - shift), id = row.getUid(columns.volumeID - shift)] {
+                if (IQXVariable* volume = id.isEmpty() ? nullptr : project.findVariable(owner, id))
+                    usage.setVolume(volume);
+            });
         for (const TQXRow& chosen : chosenResources.takeAll({solution, usage.getID()}))
-            if (IQXResource* resource = project.findResource(chosen.getUid(2))) usage.attachResource(*resource);
+            if (IQXResource* resource = project.findResource(chosen.getUid(tRUsages2Resources.resourceID)))
+                usage.attachResource(*resource);
     }
 }
 
@@ -288,33 +303,33 @@ void TQXTableReader::readResourceUsages(const TUid& solution, const TUid& job, A
 
 void TQXTableReader::readStatements(IQXCompound& compound) {
     for (const TQXRow& row : statements.takeAll({compound.getID()})) {
-        IQXStatement* statement = compound.addStatement(row.getUid(4));
+        IQXStatement* statement = compound.addStatement(row.getUid(tStatements.classID));
         if (!statement) continue;
         readComponent(row, *statement);
         readArgs(*statement);
         if (statement->getBaseClass().getType() != stFreeHand) continue;
         const TQXRow model = models.takeOne({statement->getID()});
         if (model.getCount() == 0) continue;
-        statement->setParsed(model.getInt(2, 0) == 1);
-        if (!model.has(3)) continue;
-        dstring text = model.getString(3);
+        statement->setParsed(model.getInt(tModels.parsed, 0) == 1);
+        if (!model.has(tModels.text)) continue;
+        dstring text = model.getString(tModels.text);
         statement->setModel(unescapeCPP(text), false);
     }
 }
 
 void TQXTableReader::readArgs(IQXStatement& statement) {
     int position = 0;
-    for (const TQXRow& row : args.takeOrdered({statement.getID()}, 3)) {
+    for (const TQXRow& row : args.takeOrdered({statement.getID()}, tArgs.order)) {
         if (statement.getBaseClass().getType() != stFixed) statement.addArg();
         IQXArg* arg = statement.getArgs().getAt(position++);
         if (!arg) break;
-        readObject(row, *arg);
-        const int type = row.getInt(4, -1);
+        readObject(row.getUid(tArgs.id), *arg);
+        const int type = row.getInt(tArgs.type, -1);
         if (type == artValue) readValue(statement.getID(), otStatement, arg->getID(), arg->getValue());
         if (type != artObject) continue;
         links.push_back([this, arg, row] {
-            const TUid id = row.getUid(5), owner = row.getUid(6);
-            const auto objectType = TQXObjectType(row.getInt(7, otNone));
+            const TUid id = row.getUid(tArgs.valueID), owner = row.getUid(tArgs.valueOID);
+            const auto objectType = TQXObjectType(row.getInt(tArgs.valueType, otNone));
             arg->setObject(id.isEmpty() ? project.findObject(objectType, owner) : project.findVariable(owner, id));
         });
     }
@@ -324,7 +339,7 @@ void TQXTableReader::readArgs(IQXStatement& statement) {
 
 void TQXTableReader::readSolutions() {
     for (const TQXRow& row : rows[tSolutions]) {
-        IQXSolution& solution = project.createSolution(row.getInt(3, 0) == 1);
+        IQXSolution& solution = project.createSolution(row.getInt(tSolutions.refined, 0) == 1);
         readComponent(row, solution);
         solution.createValues();
         readSolutionValues(solution);
@@ -342,8 +357,8 @@ void TQXTableReader::readSolutions() {
 
 void TQXTableReader::readSolutionValues(IQXSolution& solution) {
     for (const TQXRow& row : solutionValues.takeAll({solution.getID()})) {
-        const TUid id = row.getUid(1), sub = row.getUid(3);
-        const int type = row.getInt(2, 0);
+        const TUid id = row.getUid(tValues.objectID), sub = row.getUid(tValues.subID);
+        const int type = row.getInt(tValues.objectType, 0);
         const IQXObject* object = nullptr;
         if (type == otVariable && version < versionWithOwnedVariables)
             object = project.findVariable(nil, id);
@@ -352,6 +367,6 @@ void TQXTableReader::readSolutionValues(IQXSolution& solution) {
         else
             object = project.findObject(TQXObjectType(type), id);
         TIValue* value = object ? solution.findObject(*object) : nullptr;
-        if (value && row.has(4)) cellToValue(*value, row.getString(4), value->getType());
+        if (value && row.has(tValues.value)) cellToValue(*value, row.getString(tValues.value), value->getType());
     }
 }

@@ -30,7 +30,7 @@ private:
     void readSolutionValues(IQXSolution& solution);
     void readProfiles();
 
-    void readObject(const TQXRow& row, IQXObject& object);
+    void readObject(const TUid& id, IQXObject& object);
     void readComponent(const TQXRow& row, IQXComponent& component);
     void readCompound(const TQXRow& row, IQXCompound& compound);
     void readStruct(const TQXRow& row, IQXStruct& item);
@@ -41,8 +41,8 @@ private:
     void readResourceUsages(const TUid& solution, const TUid& job, AddUsage addUsage);
     void readStatements(IQXCompound& compound);
     void readArgs(IQXStatement& statement);
-    template <class Usage>
-    void setConsumption(const TQXRow& row, Usage& usage, int typeColumn);
+    template <class Table, class Usage>
+    void setConsumption(const Table& columns, const TQXRow& row, Usage& usage);
 
     const TQXRowSets& rows;
     const int version;

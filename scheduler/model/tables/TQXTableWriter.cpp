@@ -4,6 +4,9 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/tables/values.h"
 
+#include <algorithm>
+#include <array>
+
 static const TUid nil;
 
 static TUid idOf(const IQXObject* object) { return object ? object->getID() : nil; }
@@ -14,19 +17,27 @@ static TUid ownerOf(const IQXVariable* variable) {
     return variable ? variable->getStructID() : nil;
 }
 
-static dstring cell(const dstring& text) { return text; }
-static dstring cell(const TUid& id) { return id.asString(); }
-static dstring cell(int number) { return dstring(number); }
+void TQXTableWriter::add(const TQXTable& table, std::initializer_list<Cell> cells) { addCells(table, {}, cells); }
 
-template <class... Cells>
-void TQXTableWriter::add(TQXTable table, const Cells&... cells) {
-    rows[table].append({cell(cells).view()...});
+void TQXTableWriter::addComponent(const TQXComponentTable& table, const IQXComponent& component,
+                                  std::initializer_list<Cell> cells) {
+    const dstring descr = escapeCPP(component.getDescr());
+    addCells(table, {{table.id, component.getID()}, {table.name, component.getName()}, {table.descr, descr}}, cells);
+    writeProperties(component);
 }
 
-template <class... Cells>
-void TQXTableWriter::addComponent(TQXTable table, const IQXComponent& component, const Cells&... cells) {
-    add(table, component.getID(), component.getName(), escapeCPP(component.getDescr()), cells...);
-    writeProperties(component);
+// A row ends with its last cell.
+void TQXTableWriter::addCells(const TQXTable& table, std::initializer_list<Cell> first,
+                              std::initializer_list<Cell> second) {
+    std::array<std::string_view, TQXTable::mostColumns> texts;
+    int count = 0;
+    for (const auto& cells : {first, second})
+        for (const Cell& cell : cells) {
+            if (cell.column < 0) continue;
+            texts[cell.column] = cell.text.view();
+            count = std::max(count, cell.column + 1);
+        }
+    rows[table].append(std::span<const std::string_view>(texts).first(count));
 }
 
 void TQXTableWriter::write(const IQXProject& project, TQXRowSets& rows) {
@@ -39,7 +50,8 @@ void TQXTableWriter::write(const IQXProject& project, TQXRowSets& rows) {
 
 void TQXTableWriter::writeProject(const IQXProject& project) {
     for (const IQXVariable& variable : project.getVariables()) {
-        addComponent(tVariables, variable, int(variable.getKind()), int(variable.getType()));
+        addComponent(tVariables, variable,
+                     {{tVariables.kind, variable.getKind()}, {tVariables.type, variable.getType()}});
         writeVariableValue(variable);
     }
     writeClasses(project.getJobClasses());
@@ -48,21 +60,24 @@ void TQXTableWriter::writeProject(const IQXProject& project) {
     writeClasses(project.getResourceClasses());
     for (const IQXQuantity& quantity : project.getQuantities()) writeQuantity(quantity);
     for (const IQXDiscrete& discrete : project.getDiscretes()) {
-        addComponent(tDiscretes, discrete, discrete.getBaseClass().getID());
+        addComponent(tDiscretes, discrete, {{tDiscretes.classID, discrete.getBaseClass().getID()}});
         writeStruct(discrete);
     }
     for (const IQXResource& resource : project.getResources()) {
-        addComponent(tResources, resource, resource.getBaseClass().getID());
+        addComponent(tResources, resource, {{tResources.classID, resource.getBaseClass().getID()}});
         writeStruct(resource);
     }
     for (const IQXResourcePool& pool : project.getResourcePools()) {
-        addComponent(tResourcePools, pool);
-        for (const IQXResource& resource : pool.getResources()) add(tPools2Resources, pool.getID(), resource.getID());
+        addComponent(tResourcePools, pool, {});
+        for (const IQXResource& resource : pool.getResources())
+            add(tPools2Resources,
+                {{tPools2Resources.poolID, pool.getID()}, {tPools2Resources.resourceID, resource.getID()}});
     }
     writeJob(project.getMainJob());
     for (const IQXJob& job : project.getJobs()) writeJob(job);
     for (const IQXJob& job : project.getJobs())
-        for (const IQXJob& inner : job.getJobs()) add(tJobsHierarchy, job.getID(), inner.getID());
+        for (const IQXJob& inner : job.getJobs())
+            add(tJobsHierarchy, {{tJobsHierarchy.outerID, job.getID()}, {tJobsHierarchy.innerID, inner.getID()}});
     for (const IQXStatementClass& item : project.getConstraintClasses())
         if (!item.isPredefined()) writeStatementClass(item);
     writeStatements(project);
@@ -72,7 +87,11 @@ void TQXTableWriter::writeProject(const IQXProject& project) {
 
 void TQXTableWriter::writeValue(const TUid& solution, const TUid& object, int objectType, const TUid& sub,
                                 const TIValue& value) {
-    add(tValues, solution, object, objectType, sub, valueToCell(value));
+    add(tValues, {{tValues.solutionID, solution},
+                  {tValues.objectID, object},
+                  {tValues.objectType, objectType},
+                  {tValues.subID, sub},
+                  {tValues.value, valueToCell(value)}});
     rows.valueTypes.push_back(value.getType());
 }
 
@@ -85,19 +104,26 @@ void TQXTableWriter::writeVariableValue(const IQXVariable& variable) {
 
 void TQXTableWriter::writeProperties(const IQXObject& object) {
     for (const IQXProperty& property : object.getProperties())
-        add(tProperties, object.getID(), nil, property.getName(), int(property.getValue().getType()),
-            valueToCell(property.getValue()));
+        add(tProperties, {{tProperties.objectID, object.getID()},
+                          {tProperties.subID, nil},
+                          {tProperties.name, property.getName()},
+                          {tProperties.type, property.getValue().getType()},
+                          {tProperties.value, valueToCell(property.getValue())}});
 }
 
 void TQXTableWriter::writeClasses(const IQXObjectContainer<IQXClass>& classes) {
     for (const IQXClass& item : classes) {
         if (item.isPredefined()) continue;
-        addComponent(tClasses, item, item.getBaseClass());
+        addComponent(tClasses, item, {{tClasses.baseClassID, item.getBaseClass()}});
         writeStatements(item);
         int order = 0;
         for (const IQXClassSlot& slot : item.getSlots()) {
             if (!slot.isPredefined()) {
-                addComponent(tSlots, slot, item.getID(), order, int(slot.getKind()), int(slot.getType()));
+                addComponent(tSlots, slot,
+                             {{tSlots.classID, item.getID()},
+                              {tSlots.order, order},
+                              {tSlots.kind, slot.getKind()},
+                              {tSlots.type, slot.getType()}});
                 writeVariableValue(slot);
             }
             ++order;
@@ -108,12 +134,16 @@ void TQXTableWriter::writeClasses(const IQXObjectContainer<IQXClass>& classes) {
 void TQXTableWriter::writeStatements(const IQXCompound& compound) {
     for (const IQXStatement& statement : compound.getStatements()) {
         if (statement.isPredefined()) continue;
-        addComponent(tStatements, statement, compound.getID(), statement.getBaseClass().getID());
+        addComponent(
+            tStatements, statement,
+            {{tStatements.objectID, compound.getID()}, {tStatements.classID, statement.getBaseClass().getID()}});
         writeArgs(statement);
         if (statement.getBaseClass().getType() != stFreeHand) continue;
         dstring text;
-        add(tModels, statement.getID(), int(otStatement), int(statement.isParsed()),
-            escapeCPP(statement.getModel(text, false)));
+        add(tModels, {{tModels.objectID, statement.getID()},
+                      {tModels.objectType, otStatement},
+                      {tModels.parsed, statement.isParsed()},
+                      {tModels.text, escapeCPP(statement.getModel(text, false))}});
     }
 }
 
@@ -123,16 +153,16 @@ void TQXTableWriter::writeArgs(const IQXStatement& statement) {
         const int type = arg.getType();
         const IQXObject* object = type == artObject ? arg.getObject() : nullptr;
         const auto* variable = dynamic_cast<const IQXVariable*>(object);
-        const TUid valueID = variable ? variable->getID() : nil;
-        const TUid valueOID = variable ? ownerOf(variable) : idOf(object);
-        if (object)
-            add(tArgs, arg.getID(), statement.getID(), int(otStatement), order, type, valueID, valueOID,
-                int(object->getObjectType()));
-        else
-            add(tArgs, arg.getID(), statement.getID(), int(otStatement), order, type, valueID, valueOID);
+        add(tArgs, {{tArgs.id, arg.getID()},
+                    {tArgs.objectID, statement.getID()},
+                    {tArgs.objectType, otStatement},
+                    {tArgs.order, order++},
+                    {tArgs.type, type},
+                    {tArgs.valueID, idOf(variable)},
+                    {tArgs.valueOID, variable ? ownerOf(variable) : idOf(object)},
+                    object ? Cell(tArgs.valueType, object->getObjectType()) : Cell()});
         writeProperties(arg);
         if (type == artValue) writeValue(nil, statement.getID(), otStatement, arg.getID(), arg.getValue());
-        ++order;
     }
 }
 
@@ -142,18 +172,23 @@ void TQXTableWriter::writeStruct(const IQXStruct& item) {
     for (const IQXQuantityUsage& usage : item.getQuantities()) {
         const bool isValue = usage.getType() == qutValue;
         const IQXVariable* variable = isValue ? nullptr : usage.getConsumptionVariable();
-        addComponent(tQuantityUsages, usage, item.getID(), idOf(usage.getQuantity()), int(usage.getConsumptionType()),
-                     int(usage.getType()), ownerOf(variable), idOf(variable));
+        addComponent(tQuantityUsages, usage,
+                     {{tQuantityUsages.structID, item.getID()},
+                      {tQuantityUsages.quantityID, idOf(usage.getQuantity())},
+                      {tQuantityUsages.consumptionType, usage.getConsumptionType()},
+                      {tQuantityUsages.type, usage.getType()},
+                      {tQuantityUsages.variableOID, ownerOf(variable)},
+                      {tQuantityUsages.variableID, idOf(variable)}});
         if (isValue) writeValue(nil, usage.getID(), otQuantityUsage, nil, usage.getConsumptionValue());
     }
 }
 
 void TQXTableWriter::writeQuantity(const IQXQuantity& quantity) {
-    addComponent(tQuantities, quantity, quantity.getBaseClass().getID());
+    addComponent(tQuantities, quantity, {{tQuantities.classID, quantity.getBaseClass().getID()}});
     writeStruct(quantity);
     int order = 0;
     for (const IQXBreak& item : quantity.getBreaks()) {
-        add(tBreaks, item.getID(), quantity.getID(), order++);
+        add(tBreaks, {{tBreaks.id, item.getID()}, {tBreaks.objectID, quantity.getID()}, {tBreaks.order, order++}});
         writeProperties(item);
         writeValue(nil, item.getID(), otBreak, idBreakTime, item.getTime());
         writeValue(nil, item.getID(), otBreak, idBreakAddition, item.getAddition());
@@ -161,13 +196,17 @@ void TQXTableWriter::writeQuantity(const IQXQuantity& quantity) {
 }
 
 void TQXTableWriter::writeJob(const IQXJob& job) {
-    addComponent(tJobs, job, job.getBaseClass().getID(), int(job.isTightSubjobs()));
+    addComponent(tJobs, job, {{tJobs.classID, job.getBaseClass().getID()}, {tJobs.tight, job.isTightSubjobs()}});
     writeStruct(job);
     for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
         const bool isValue = usage.getType() == dutValue;
         const IQXVariable* variable = isValue ? nullptr : usage.getConsumptionVariable();
-        addComponent(tDiscreteUsages, usage, job.getID(), idOf(usage.getDiscrete()), int(usage.getType()),
-                     ownerOf(variable), idOf(variable));
+        addComponent(tDiscreteUsages, usage,
+                     {{tDiscreteUsages.jobID, job.getID()},
+                      {tDiscreteUsages.discreteID, idOf(usage.getDiscrete())},
+                      {tDiscreteUsages.type, usage.getType()},
+                      {tDiscreteUsages.variableOID, ownerOf(variable)},
+                      {tDiscreteUsages.variableID, idOf(variable)}});
         if (isValue) writeValue(nil, usage.getID(), otDiscreteUsage, nil, usage.getConsumptionValue());
     }
     writeResourceUsages(job.getResources(), nil, job.getID());
@@ -178,26 +217,38 @@ void TQXTableWriter::writeResourceUsages(const IQXObjectContainer<IQXResourceUsa
     for (const IQXResourceUsage& usage : usages) {
         const IQXClassSlot* power = usage.getPower();
         const IQXVariable* volume = usage.getVolume();
-        addComponent(tResourceUsages, usage, solution, job, idOf(usage.getResource()), int(usage.getType()),
-                     usage.getQuantity(), int(usage.isExclusive()), int(usage.isArbitrary()), ownerOf(power),
-                     idOf(power), ownerOf(volume), idOf(volume));
+        addComponent(tResourceUsages, usage,
+                     {{tResourceUsages.solutionID, solution},
+                      {tResourceUsages.jobID, job},
+                      {tResourceUsages.resourceID, idOf(usage.getResource())},
+                      {tResourceUsages.type, usage.getType()},
+                      {tResourceUsages.quantity, usage.getQuantity()},
+                      {tResourceUsages.exclusive, usage.isExclusive()},
+                      {tResourceUsages.arbitrary, usage.isArbitrary()},
+                      {tResourceUsages.powerOID, ownerOf(power)},
+                      {tResourceUsages.powerID, idOf(power)},
+                      {tResourceUsages.volumeOID, ownerOf(volume)},
+                      {tResourceUsages.volumeID, idOf(volume)}});
         for (const IQXResource& resource : usage.getResources())
-            add(tRUsages2Resources, solution, usage.getID(), resource.getID());
+            add(tRUsages2Resources, {{tRUsages2Resources.solutionID, solution},
+                                     {tRUsages2Resources.usageID, usage.getID()},
+                                     {tRUsages2Resources.resourceID, resource.getID()}});
     }
 }
 
 void TQXTableWriter::writeStatementClass(const IQXStatementClass& item) {
-    addComponent(tStatementClasses, item, int(item.getType()));
+    addComponent(tStatementClasses, item, {{tStatementClasses.type, item.getType()}});
     writeStatements(item);
     int order = 0;
     for (const IQXParameter& parameter : item.getParameters()) {
         const TQXParameterType type = parameter.getType();
-        if (type == ptEnum) {
-            addComponent(tParameters, parameter, item.getID(), order++, int(type));
-            continue;
-        }
-        const int subType = type == ptObject ? int(parameter.getSubType()) : int(parameter.getValue().getType());
-        addComponent(tParameters, parameter, item.getID(), order++, int(type), subType);
+        // The object type that an argument must have, or the type of the value.
+        Cell subType;
+        if (type == ptObject) subType = {tParameters.subType, parameter.getSubType()};
+        if (type == ptValue) subType = {tParameters.subType, parameter.getValue().getType()};
+        addComponent(
+            tParameters, parameter,
+            {{tParameters.classID, item.getID()}, {tParameters.order, order++}, {tParameters.type, type}, subType});
         if (type == ptValue) writeValue(nil, item.getID(), otParameter, parameter.getID(), parameter.getValue());
     }
 }
@@ -215,7 +266,7 @@ static const TIValue* fixedConsumption(const IQXObject& object, int valueType) {
 
 void TQXTableWriter::writeSolution(const IQXSolution& solution) {
     const TUid id = solution.getID();
-    addComponent(tSolutions, solution, int(solution.isRefined()));
+    addComponent(tSolutions, solution, {{tSolutions.refined, solution.isRefined()}});
     for (const IQXSolutionValue& value : solution.getObjects()) {
         if (!value.getObject()) continue;
         const IQXObject& object = *value.getObject();
@@ -234,8 +285,11 @@ void TQXTableWriter::writeSolution(const IQXSolution& solution) {
 }
 
 void TQXTableWriter::writeProfile(const IQXProfile& profile) {
-    addComponent(tProfiles, profile, profile.getAccuracyDigits(), profile.getMaxSolutions());
+    addComponent(tProfiles, profile,
+                 {{tProfiles.accuracy, profile.getAccuracyDigits()}, {tProfiles.solutions, profile.getMaxSolutions()}});
     writeStatements(profile);
     for (const IQXEnumValue& heuristic : profile.getHeuristics().getValues())
-        add(tHeuristics, profile.getID(), heuristic.getIndex(), int(heuristic.getState()));
+        add(tHeuristics, {{tHeuristics.profileID, profile.getID()},
+                          {tHeuristics.type, heuristic.getIndex()},
+                          {tHeuristics.state, heuristic.getState()}});
 }

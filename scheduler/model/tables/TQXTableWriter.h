@@ -3,6 +3,8 @@
 #include "scheduler/model/model.h"
 #include "scheduler/model/tables/TQXRowSets.h"
 
+#include <initializer_list>
+
 // Turns a project into rows. Predefined objects have none: every project makes them itself.
 class TQXTableWriter {
 public:
@@ -11,10 +13,20 @@ public:
 private:
     explicit TQXTableWriter(TQXRowSets& rows) : rows(rows) {}
 
-    template <class... Cells>
-    void add(TQXTable table, const Cells&... cells);
-    template <class... Cells>
-    void addComponent(TQXTable table, const IQXComponent& component, const Cells&... cells);
+    // One cell of a new row; without a column it stands for none.
+    struct Cell {
+        Cell() = default;
+        Cell(int column, const dstring& text) : column(column), text(text) {}
+        Cell(int column, const TUid& id) : column(column), text(id) {}
+        Cell(int column, int number) : column(column), text(number) {}
+
+        int column = -1;
+        dstring text;
+    };
+
+    void add(const TQXTable& table, std::initializer_list<Cell> cells);
+    void addComponent(const TQXComponentTable& table, const IQXComponent& component, std::initializer_list<Cell> cells);
+    void addCells(const TQXTable& table, std::initializer_list<Cell> first, std::initializer_list<Cell> second);
 
     void writeProject(const IQXProject& project);
     void writeValue(const TUid& solution, const TUid& object, int objectType, const TUid& sub, const TIValue& value);

@@ -35,10 +35,10 @@ bool fail(FileError code, const char* action, const dstring& path) {
 }
 
 // Some tables had other names before.
-const char* sectionOf(TQXTable table, int version) {
-    if (table == tHeuristics && version < 15) return "EURISTICS";
-    if (table == tPools2Resources && version < 17) return "POOLUSAGES";
-    return getTableFormat(table).name;
+const char* sectionOf(const TQXTable& table, int version) {
+    if (&table == &tHeuristics && version < 15) return "EURISTICS";
+    if (&table == &tPools2Resources && version < 17) return "POOLUSAGES";
+    return table.getName();
 }
 
 TQXCommonData readCommon(const TFileStorage& storage) {
@@ -94,13 +94,13 @@ bool TQXFileProject::load(const IQXParams& params) {
     if (version == 0) return fail(noProject, action, path);
     if (version < oldestVersion) return fail(tooOld, action, path);
     if (version > TQXCommonData::currentVersion) return fail(tooNew, action, path);
-    for (int table = 0; table < tableCount; ++table)
-        if (const TFSLines* lines = storage.find(sectionOf(TQXTable(table), version)))
-            readRows(*lines, rows.tables[table]);
+    for (const TQXTable* table : allTables)
+        if (const TFSLines* lines = storage.find(sectionOf(*table, version))) readRows(*lines, rows[*table]);
     // A file that was cut off would open as an empty project, and the next save would make it one.
     const TQXRows& jobs = rows[tJobs];
-    if (!rows.common.mainJob.isEmpty() &&
-        std::none_of(jobs.begin(), jobs.end(), [&](const TQXRow& job) { return job.getUid(0) == rows.common.mainJob; }))
+    if (!rows.common.mainJob.isEmpty() && std::none_of(jobs.begin(), jobs.end(), [&](const TQXRow& job) {
+            return job.getUid(tJobs.id) == rows.common.mainJob;
+        }))
         return fail(damaged, action, path);
 
     init();
@@ -115,8 +115,7 @@ bool TQXFileProject::save(const IQXParams& params) {
     TQXTableWriter::write(*this, rows);
     TFileStorage storage(title);
     writeCommon(storage, rows.common);
-    for (int table = 0; table < tableCount; ++table)
-        writeRows(rows.tables[table], storage[getTableFormat(TQXTable(table)).name]);
+    for (const TQXTable* table : allTables) writeRows(rows[*table], storage[table->getName()]);
 
     const dstring path = placeOf(params);
     if (!replaceFile(path, [&](std::ostream& out) { storage.save(out); }))

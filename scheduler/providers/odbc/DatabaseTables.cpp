@@ -13,10 +13,11 @@ namespace {
 
 constexpr int schemaVersion = 12;
 constexpr const char* rowNumber = "RowNumber";
+// Of the value tables: the bounds stand in place of the logical table's value.
+constexpr int leftCell = tValues.value, rightCell = leftCell + 1;
 constexpr long identifierLength = 36, nameLength = 255, realTextLength = 32;
 
 enum CommonRow { versionRow, mainJobRow, activeProfileRow, projectRow };
-enum ValueColumn { solutionCell, objectCell, objectTypeCell, subCell, leftCell, rightCell };
 enum ValueTable { integerValues, realValues, booleanValues, textValues };
 
 std::string quoted(const std::string& name) { return '"' + name + '"'; }
@@ -111,10 +112,9 @@ DatabaseTables::Table DatabaseTables::commonTable() {
     return {"COMMON", {{"ID", SQL_INTEGER, 10}, {"Value", SQL_VARCHAR, 64}}, {}};
 }
 
-DatabaseTables::Table DatabaseTables::tableFor(TQXTable table) {
-    const TQXTableFormat& format = getTableFormat(table);
-    Table made{format.name, {}, {}};
-    for (const TQXColumn& column : format.columns) {
+DatabaseTables::Table DatabaseTables::tableFor(const TQXTable& table) {
+    Table made{table.getName(), {}, {}};
+    for (const TQXColumn& column : table.getColumns()) {
         // Objects look for their rows by these.
         const std::string_view name = column.name;
         if (column.kind == ckIdentifier && made.indexed.size() < 2 && name != "ClassID" && name != "BaseClassID")
@@ -122,7 +122,7 @@ DatabaseTables::Table DatabaseTables::tableFor(TQXTable table) {
         made.columns.push_back(columnFor(column));
     }
     // In use these two have each other's name.
-    if (table == tVariables) std::swap(made.columns[3].name, made.columns[4].name);
+    if (&table == &tVariables) std::swap(made.columns[tVariables.kind].name, made.columns[tVariables.type].name);
     made.columns.push_back({rowNumber, SQL_INTEGER, 10});
     return made;
 }
@@ -161,8 +161,8 @@ int DatabaseTables::readVersion() {
 
 void DatabaseTables::prepareSchema() {
     std::vector<Table> tables{commonTable()};
-    for (int table = 0; table < tableCount; ++table)
-        if (table != tValues) tables.push_back(tableFor(TQXTable(table)));
+    for (const TQXTable* table : allTables)
+        if (table != &tValues) tables.push_back(tableFor(*table));
     for (const Table& table : valueTables()) tables.push_back(table);
     const int version = readVersion();
     for (const Table& table : tables) {
@@ -246,11 +246,11 @@ void DatabaseTables::save(const TQXRowSets& rows) {
     prepareSchema();
     writeCommon(rows.common);
     writeValues(rows);
-    for (int table = 0; table < tableCount; ++table) {
-        if (table == tValues) continue;
-        NewRows made(database, tableFor(TQXTable(table)));
-        for (const TQXRow& row : rows.tables[table]) {
-            made.set(row, getTableFormat(TQXTable(table)).columns);
+    for (const TQXTable* table : allTables) {
+        if (table == &tValues) continue;
+        NewRows made(database, tableFor(*table));
+        for (const TQXRow& row : rows[*table]) {
+            made.set(row, table->getColumns());
             made.add();
         }
         made.finish();
@@ -271,7 +271,7 @@ void DatabaseTables::writeCommon(const TQXCommonData& common) {
 void DatabaseTables::writeValues(const TQXRowSets& rows) {
     std::deque<NewRows> tables;
     for (const Table& table : valueTables()) tables.emplace_back(database, table);
-    const std::span columns = std::span(getTableFormat(tValues).columns).first(leftCell);
+    const std::span columns = tValues.getColumns().first(leftCell);
     auto type = rows.valueTypes.begin();
     for (const TQXRow& row : rows[tValues]) {
         const dstring text = row.getString(leftCell);
@@ -328,15 +328,15 @@ void DatabaseTables::load(TQXRowSets& rows) {
             break;
         }
     });
-    const auto add = [&](TQXTable table, Database::Row& cells) {
-        const std::vector<TQXColumn>& columns = getTableFormat(table).columns;
+    const auto add = [&](const TQXTable& table, Database::Row& cells) {
+        const std::span<const TQXColumn> columns = table.getColumns();
         cells.resize(std::min(columns.size(), cells.size()));
         for (std::size_t i = 0; i < cells.size(); ++i)
             if (columns[i].kind == ckIdentifier) cellToIdentifier(cells[i]);
         rows[table].append(cells);
     };
-    for (int table = 0; table < tableCount; ++table)
-        if (table != tValues) read(tableFor(TQXTable(table)), [&](Database::Row& row) { add(TQXTable(table), row); });
+    for (const TQXTable* table : allTables)
+        if (table != &tValues) read(tableFor(*table), [&](Database::Row& row) { add(*table, row); });
 
     const std::vector<Table> tables = valueTables();
     for (const ValueTable table : {integerValues, realValues, booleanValues, textValues})

@@ -30,7 +30,7 @@ private:
     class NewRows;
 
     static Table commonTable();
-    static Table tableFor(TQXTable table);
+    static Table tableFor(const TQXTable& table);
     Table valueTable(const char* name, int boundType, int bounds) const;
     std::vector<Table> valueTables() const;
     int readVersion();
