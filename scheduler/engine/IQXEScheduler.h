@@ -3,6 +3,7 @@
 #include "scheduler/engine/IQXEObject.h"
 
 #include <iosfwd>
+#include <string>
 
 class IQXEDiscreteResourceClass;
 class IQXEJob;
@@ -60,14 +61,15 @@ public:
     // Between PreGenerate and the check of free-hand texts: makes all variables known to the solver.
     virtual int GenerateVariables() = 0;
 
-    // A text in the solver's own notation. CheckFHC answers 0 when the solver accepts it; both post what the solver
-    // says of a wrong one as the last error.
-    virtual void AddFHC(const char* text) = 0;
+    // A text in the solver's own notation. AddFHC answers what the solver has against it, empty when it takes it.
+    // CheckFHC answers 0 when the solver accepts it, and else posts the reason as the last error.
+    virtual std::string AddFHC(const char* text) = 0;
     virtual int CheckFHC(const char* text) = 0;
 
     virtual int PreGenerate() = 0;
     virtual int Generate() = 0;
     virtual int PostGenerate() = 0;
+    virtual std::string GetRefusal() const = 0; // why the last of these steps answered 1, when the model is at fault
     virtual int Calculate() = 0;
     virtual void GetCurrentSolution() = 0;
     virtual bool GetBestSoFarSolution() = 0; // false when there is none

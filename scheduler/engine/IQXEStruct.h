@@ -2,6 +2,8 @@
 
 #include "scheduler/engine/IQXEVariable.h"
 
+#include <string>
+
 class IQXEConstraint;
 
 // Something with named slots: variables that belong together, and constraints on them.
@@ -12,9 +14,9 @@ public:
     virtual IQXEVariable* QXIGetSlot(const char* name) = 0;
     virtual int QXIAddConstraint(IQXEConstraint* constraint) = 0;
 
-    // A free-hand constraint in the solver's own notation, with the slots as its variables. A text that the solver
-    // refuses is posted as the last error. CheckFHC answers 0 when the solver accepts it.
-    virtual void AddFHC(const char* name, const char* text) = 0;
+    // A free-hand constraint in the solver's own notation, with the slots as its variables. As in the
+    // scheduler, AddFHC answers what the solver has against it and CheckFHC answers 0 when the solver accepts it.
+    virtual std::string AddFHC(const char* name, const char* text) = 0;
     virtual int CheckFHC(const char* name, const char* text) = 0;
 };
 

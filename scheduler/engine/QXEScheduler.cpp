@@ -63,20 +63,18 @@ void QXEScheduler::ResetModel() {
 
 // ---- texts
 
-bool QXEScheduler::Parse(const std::string& text, int ownLines) {
-    if (uir_parse_system(uir_, env_, text.c_str()) != 0) return true;
-    PostRefusal(ownLines);
-    return false;
+std::string QXEScheduler::Parse(const std::string& text, int ownLines) {
+    return uir_parse_system(uir_, env_, text.c_str()) != 0 ? std::string() : Refusal(ownLines);
 }
 
 // "line 3, column 7: ..." counts from the user's first line.
-void QXEScheduler::PostRefusal(int ownLines) const {
+std::string QXEScheduler::Refusal(int ownLines) const {
     const char* why = uir_get_error(uir_);
     std::string text = why ? why : "";
     int line = 0;
     if (ownLines > 0 && std::sscanf(text.c_str(), "line %d", &line) == 1)
         text.replace(0, text.find(','), "line " + std::to_string(line - ownLines));
-    setLastError(dstring(text.c_str()), errWarning);
+    return text;
 }
 
 int QXEScheduler::Check(const std::string& text, int ownLines) {
@@ -84,15 +82,16 @@ int QXEScheduler::Check(const std::string& text, int ownLines) {
         setLastError(dstring("Bad uir handle"), errError);
         return 1;
     }
-    if (!Parse(text, ownLines)) return 1;
-    if (uir_unfold(uir_, env_) == 0) return 0;
-    PostRefusal();
+    std::string refusal = Parse(text, ownLines);
+    if (refusal.empty()) {
+        if (uir_unfold(uir_, env_) == 0) return 0;
+        refusal = Refusal();
+    }
+    setLastError(dstring(refusal.c_str()), errWarning);
     return 1;
 }
 
-void QXEScheduler::AddFHC(const char* text) {
-    if (uir_ && text) Parse(text);
-}
+std::string QXEScheduler::AddFHC(const char* text) { return uir_ && text ? Parse(text) : std::string(); }
 
 int QXEScheduler::CheckFHC(const char* text) { return Check(text ? text : ""); }
 
@@ -142,9 +141,7 @@ int QXEScheduler::Generate() {
         if (const unsigned objective = goal->Generate(uir_)) objectives_.push_back(objective);
     const Nodes nodes{uir_};
     nothing_ = nodes.whole(nodes.number(0));
-    if (!uir_get_error(uir_)) return 0;
-    PostRefusal(); // a statement doesn't fit its variables
-    return 1;
+    return uir_get_error(uir_) ? 1 : 0; // a statement may not fit its variables
 }
 
 int QXEScheduler::PostGenerate() {

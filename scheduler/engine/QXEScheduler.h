@@ -40,11 +40,12 @@ public:
     unsigned GetHeuristicsSet() override { return heuristics_; }
     IQXEJob* QXIGetMainJob() override { return mainJob_; }
     int GenerateVariables() override;
-    void AddFHC(const char* text) override;
+    std::string AddFHC(const char* text) override;
     int CheckFHC(const char* text) override;
     int PreGenerate() override;
     int Generate() override;
     int PostGenerate() override;
+    std::string GetRefusal() const override { return Refusal(); }
     int Calculate() override;
     void GetCurrentSolution() override;
     bool GetBestSoFarSolution() override;
@@ -86,9 +87,9 @@ public:
     // Tasks that the model keeps apart: a narrowed solution tells their order.
     void AddMachine(std::vector<uir_task> tasks) { machines_.push_back(std::move(tasks)); }
 
-    // Reads a text into the solver's model; a refused one is posted as the last error. The first lines may be our own:
-    // the user never sees them.
-    bool Parse(const std::string& text, int ownLines = 0);
+    // Reads a text into the solver's model and answers what it has against it. The first lines may be our own: the user
+    // never sees them. Check posts the refusal as the last error.
+    std::string Parse(const std::string& text, int ownLines = 0);
     int Check(const std::string& text, int ownLines = 0);
 
 private:
@@ -120,7 +121,7 @@ private:
 
     void ResetModel();
     void CloseModel();
-    void PostRefusal(int ownLines = 0) const;
+    std::string Refusal(int ownLines = 0) const;
     void Show(uir_table* table);
     bool MinimisesLength() const;
     bool HasDecisions() const;

@@ -62,17 +62,18 @@ std::string QXEStruct::Definition(const std::string& name, const char* text) con
     return definition + ") {\n" + (text ? text : "") + "\n};\n";
 }
 
-void QXEStruct::AddFHC(const char* name, const char* text) {
+std::string QXEStruct::AddFHC(const char* name, const char* text) {
     QXEScheduler* scheduler = GetScheduler();
     const unsigned model = scheduler ? scheduler->GetUir() : 0;
-    if (!model) return;
+    if (!model) return {};
     // Statements of two classes may have the same name.
     const unsigned scope = uir_get_scope(model, uir_get_main_system(model));
     const std::string plain = SolverWord(name && *name ? name : "FreeHand");
     std::string unique = plain;
     for (int i = 2; uir_scope_find(model, scope, unique.c_str()); ++i) unique = plain + "_" + std::to_string(i);
-    if (!scheduler->Parse(Definition(unique, text), 1)) return;
-    freeHands_.push_back(uir_scope_find(model, scope, unique.c_str()));
+    std::string refusal = scheduler->Parse(Definition(unique, text), 1);
+    if (refusal.empty()) freeHands_.push_back(uir_scope_find(model, scope, unique.c_str()));
+    return refusal;
 }
 
 int QXEStruct::CheckFHC(const char* name, const char* text) {

@@ -15,7 +15,7 @@ public:
     int QXIAddSlot(IQXEVariable* slot) override;
     IQXEVariable* QXIGetSlot(const char* name) override;
     int QXIAddConstraint(IQXEConstraint* constraint) override;
-    void AddFHC(const char* name, const char* text) override;
+    std::string AddFHC(const char* name, const char* text) override;
     int CheckFHC(const char* name, const char* text) override;
 
     // 1 added, 2 already there, 0 null.

@@ -195,8 +195,7 @@ TEST_F(Project, FreeHandTextsOfClassesReachEachObjectsSlots) {
     s.PreGenerate();
     s.Generate();
     first.AddFHC("Free hand 1", "my_cost = 10 * Duration;");
-    first.AddFHC("Wrong", "my_cost = = 1;");
-    ASSERT_TRUE(getLastError() != nullptr);
+    EXPECT_EQ(first.AddFHC("Wrong", "my_cost = = 1;").substr(0, 17), "line 1, column 11");
     second.AddFHC("Free hand 1", "Start >= 7;");
     s.AddFHC("int x = 5;");
     s.PostGenerate();
