@@ -1,8 +1,8 @@
 #include "solver/api/DPKExtContext.h"
 
+#include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
-#include "solver/core/DPKClusterTree.h"
 #include "solver/core/DPKIntLine.h"
 
 #include <cstdlib>
@@ -33,15 +33,22 @@ DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DP
     if (const char* mode = std::getenv("DPKThread")) solveMode_ = std::atoi(mode);
 }
 
-// What refers to other objects goes before them: constraints, then geometry, then clusters and what the model lists.
+// What refers to other objects goes before them: clusters, then constraints, then geometry and what the model lists.
 DPKExtContext::~DPKExtContext() {
+    decomposition_.reset();
     std::vector<std::unique_ptr<DPKExtObject>> constraints, geometry;
     for (DPKHandle handle = objects_.End(); handle-- > 1;)
         if (DPKExtObject* object = GetObject(handle))
             (object->IsConstraint() ? constraints : geometry).emplace_back(object);
     for (const auto& constraint : constraints) constraint->ReleaseInternal();
     constraints.clear();
-    DropAuxIntConstraints();
+}
+
+DPKCluster& DPKExtContext::root() const { return decomposition_->Root(); }
+
+void DPKExtContext::changeStructure() {
+    decomposition_.reset();
+    SetPending(DPKPending::Structure | DPKPending::Values);
 }
 
 uint32_t DPKExtObject::GetState() const { return context_.records_[handle_].state; }

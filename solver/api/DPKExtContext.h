@@ -19,12 +19,18 @@
 #include <span>
 #include <vector>
 
-class DPKClusterTree;
+class DPKCluster;
+class DPKDecomposition;
 class DPKExtConstraint;
 class DPKExtGeoObject;
 class DPKExtObject;
 class DPKExtRigidSet;
 struct DPKObjectData;
+
+// Ways to a solution, in the order in which they are tried: the drawing in rigid parts; the same with constraints on
+// the other of their two sides; everything at once.
+enum class DPKRoad { RigidParts, OtherSides, Whole };
+inline constexpr std::size_t DPKRoadCount = 3;
 
 class DPKExtContext final : public DPKIntModel {
 public:
@@ -63,6 +69,8 @@ public:
 
     // --- solving ---
     int ApplyChanges();
+    // How often a road was walked since the context was made.
+    int CountWalked(DPKRoad road) const { return walked_[static_cast<std::size_t>(road)]; }
     int MoveObjects(std::span<const DPKHandle> handles, double dx, double dy);
     int ModifyParam(DPKHandle handle, uint32_t index, double value);
     int ObjectModified(DPKHandle handle);
@@ -102,6 +110,7 @@ public:
 private:
     friend class DPKExtObject; // its state is one of the records
     friend class DPKExtGeoObject;
+    friend class DPKDecomposition; // visits all objects
 
     DPKScriptJournal journal_; // first: its last line tells that the context goes
     std::vector<char> stream_;
@@ -111,17 +120,16 @@ private:
     DPKHandle findFrom(DPKHandle handle, int32_t filter, uint32_t mask) const;
     bool canJoinRigidSet(DPKHandle handle) const;
 
+    // Before an object enters or leaves the model.
+    void changeStructure();
+    bool isOpen(DPKRoad road) const;
+    int walk(DPKRoad road);
+    int changeSides();
+    std::vector<DPKExtConstraint*> collectSided() const;
     // One try: with the rigid parts that the clustering finds, or without.
     int pass(bool clustering, bool forgetChanges = true);
-    int changeSides();
     int buildDecomposition();
-    int takeApart(DPKCluster*& cluster);
-    void buildRoot();
-    void buildRigidSets();
-    bool liesInRigidSet(DPKIntConstraint& constraint);
-    void leaveToRigidSets();
-    void findSurplusIncidences();
-    void dropDecomposition();
+    DPKCluster& root() const;
     int refreshEdited();
     void moveSegmentsWithEnds();
     int solveRoot();
@@ -148,16 +156,14 @@ private:
     struct Record {
         int32_t kind = 0;
         uint32_t state = 0;
-        bool isMoved = false;          // geometry that the next write-back reports as changed, whatever it finds
-        bool joinsPoints = false;      // a constraint that makes points one
-        bool isLeftToRigidSet = false; // a constraint that holds within a rigid set by itself
+        bool isMoved = false;     // geometry that the next write-back reports as changed, whatever it finds
+        bool joinsPoints = false; // a constraint that makes points one
     };
     std::vector<Record> records_{1};
     std::array<int, 48> counts_{}; // by kind
     std::unique_ptr<DPKExtRigidSet> defaultRigidSet_;
 
-    std::unique_ptr<DPKClusterTree> tree_;
-    DPKCluster* root_ = nullptr;
+    std::unique_ptr<DPKDecomposition> decomposition_; // null while the structure changes
     // Constraints on geometry that was edited since the last solve.
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
@@ -165,7 +171,8 @@ private:
 
     uint32_t solveNumber_ = 1;
     int solveMode_ = FirstPass;
-    int lastPass_ = 0;
+    DPKRoad lastRoad_ = DPKRoad::RigidParts;
+    std::array<int, DPKRoadCount> walked_{};
     static constexpr int FirstPass = 1;
     static constexpr int SecondPass = 2;
 

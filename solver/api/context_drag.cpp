@@ -47,14 +47,14 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     ++solveNumber_;
     const std::vector<DPKHandle> holding = collectHolding();
     const uint32_t status = Status();
-    int result = root_->MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
+    int result = root().MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
     if (result == DPKDone) {
         place();
         writeBack(true);
         if (!doHold(holding)) {
             // The step ended near enough for the solver, but not for the constraints.
-            root_->NotifyChanged();
-            result = root_->Solve();
+            root().NotifyChanged();
+            result = root().Solve();
             if (result == DPKDone) {
                 place();
                 writeBack(false);
@@ -64,7 +64,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     }
     if (result != DPKDone) {
         restoreParams();
-        root_->PrepareSolve();
+        root().PrepareSolve();
         // They hold again, and the next step has to keep them.
         for (const DPKHandle handle : holding) records_[handle].state |= DPK_STATE_SATISFIED;
     }
@@ -73,13 +73,12 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     return result == DPKNotSolved ? DPKFailed : result;
 }
 
-// The constraints that the geometry holds now, as far as they are judged at all.
+// The constraints that the geometry holds now.
 std::vector<DPKHandle> DPKExtContext::collectHolding() const {
     std::vector<DPKHandle> holding;
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
         const Record& record = records_[handle];
-        if (record.kind > DPK_ANY_CONSTRAINT && !record.isLeftToRigidSet && (record.state & DPK_STATE_SATISFIED))
-            holding.push_back(handle);
+        if (record.kind > DPK_ANY_CONSTRAINT && (record.state & DPK_STATE_SATISFIED)) holding.push_back(handle);
     }
     return holding;
 }

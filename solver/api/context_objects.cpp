@@ -172,6 +172,7 @@ int DPKExtContext::SetHandle(DPKHandle handle, std::unique_ptr<DPKExtObject> obj
 }
 
 int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
+    changeStructure();
     object.SetHandle(handle);
     ++counts_[CounterIndex(object.GetKind())];
     if (handle >= records_.size()) records_.resize(handle + std::size_t{1});
@@ -185,7 +186,6 @@ int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
             if (DPKExtGeoObject* argument = GetGeoObject(constraint.GetRef(i))) argument->AttachConstraint(constraint);
         records_[handle].joinsPoints = !constraint.GetIncidences().empty();
     }
-    SetPending(DPKPending::Structure | DPKPending::Values); // it may only share what others have registered
     ClearStatusBits(~0u);
     return refused;
 }
@@ -195,13 +195,13 @@ int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
 int DPKExtContext::RemoveObject(DPKHandle handle) {
     DPKExtObject* object = GetObject(handle);
     if (!object) return DPK_INVALID_HANDLE;
+    changeStructure();
     std::vector<DPKHandle> parts;
     if (object->GetKind() == DPK_POLYLINE)
         for (int i = 0; i < object->GetRefCount(); ++i) parts.push_back(object->GetRef(i));
     removeAlone(*object);
     for (const DPKHandle part : parts)
         if (DPKExtObject* left = GetObject(part)) removeAlone(*left);
-    SetPending(DPKPending::Structure | DPKPending::Values);
     ClearStatusBits(~0u);
     return DPK_OK;
 }
@@ -288,14 +288,16 @@ int DPKExtContext::AddRigidSetMember(DPKExtRigidSet& set, DPKHandle member) {
     if (!object) return DPK_REFUSED;
     if (object->GetKind() == DPK_CURVE && static_cast<DPKExtCurve*>(object)->IsDependent()) return DPK_REFUSED;
     if (object->GetKind() == DPK_RIGID_SET && static_cast<DPKExtRigidSet*>(object)->Contains(set)) return DPK_REFUSED;
+    changeStructure();
     set.AddMember(*object);
-    SetPending(DPKPending::Structure | DPKPending::Values);
     return DPK_OK;
 }
 
 void DPKExtContext::RemoveRigidSetMember(DPKExtRigidSet& set, DPKHandle member) {
     DPKExtGeoObject* object = GetGeoObject(member);
-    if (object && set.RemoveMember(*object)) SetPending(DPKPending::Structure | DPKPending::Values);
+    if (!object || !set.HasMember(member)) return;
+    changeStructure();
+    set.RemoveMember(*object);
 }
 
 int DPKExtContext::AddObjectsToRigidSet(DPKHandle handle, std::span<const DPKHandle> members) {

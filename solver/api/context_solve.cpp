@@ -1,44 +1,24 @@
 // Applying changes: from the pending edits to solved, checked geometry.
 //
-// After a structural change the model is laid out as a tree of clusters: rigid sets first, each a cluster of its own,
-// then everything else, taken apart into rigid parts where that can be done. An edited value only solves again what
-// depends on it. The values that a solve finds are carried down the tree into the global frame and written back, and
-// then every constraint is judged by the written geometry.
+// After a structural change the model is laid out as a tree of clusters (DPKDecomposition). An edited value only solves
+// again what depends on it. The values that a solve finds are carried down the tree into the global frame and written
+// back, and then every constraint is judged by the written geometry.
 
+#include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtSegment.h"
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
-#include "solver/core/DPKClusterTree.h"
-#include "solver/core/DPKIntClustering.h"
-#include "solver/core/DPKIntDependencyAnalyzer.h"
-#include "solver/core/DPKIntIncidencePointPoint.h"
-#include "solver/core/visit_ahead.h"
-#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace {
-
-// These relate an object to the global frame, so only that frame can take them over.
-bool ConcernsFrame(const DPKExtConstraint& constraint) {
-    switch (constraint.GetKind()) {
-    case DPK_FIXATION:
-    case DPK_ANGLE_OX:
-    case DPK_HORIZONTALITY:
-    case DPK_VERTICALITY:
-    case DPK_HORIZONTAL_DISTANCE:
-    case DPK_VERTICAL_DISTANCE:
-        return true;
-    default:
-        return false;
-    }
-}
 
 constexpr uint32_t SolveBits = DPKStatus::Satisfied | DPKStatus::Violated | DPKStatus::NoRealSolution |
                                DPKStatus::CheckFailed | DPKStatus::NotConverged;
 
 } // namespace
+
+// --- roads to a solution ---------------------------------------------------------------------------------------------
 
 int DPKExtContext::ApplyChanges() {
     ClearAborted();
@@ -48,39 +28,50 @@ int DPKExtContext::ApplyChanges() {
     ClearFallback(DPKFallback::Construction);
 
     int result = DPKDone;
-    if (solveMode_ & FirstPass) {
-        if (lastPass_ == SecondPass) SetPending(DPKPending::Structure | DPKPending::Values);
-        result = pass(true);
-        if (result == DPKDone && !(Status() & DPKStatus::Satisfied)) result = changeSides();
-        if (result == DPKDone && (Status() & DPKStatus::Satisfied)) {
-            lastPass_ = FirstPass;
-            return DPKDone;
-        }
+    for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole}) {
+        if (!isOpen(road)) continue;
+        result = walk(road);
+        // A model that contradicts itself does so on every road.
+        if (result == DPKRejected) return DPKDone;
+        if (result == DPKStopped || (result == DPKDone && (Status() & DPKStatus::Satisfied))) return result;
     }
-    // A model that contradicts itself does so on every road.
-    if (result == DPKRejected) return DPKDone;
-    const bool mayTryWhole =
-        (solveMode_ & SecondPass) || Options().retryFailed || (Fallback() & DPKFallback::Construction);
-    if (result == DPKStopped || !mayTryWhole) return result;
+    return result;
+}
 
-    if (solveMode_ & FirstPass) {
-        restoreParams();
-        SetPending(DPKPending::Structure | DPKPending::Values);
+bool DPKExtContext::isOpen(DPKRoad road) const {
+    switch (road) {
+    case DPKRoad::RigidParts:
+        return solveMode_ & FirstPass;
+    case DPKRoad::OtherSides:
+        return (solveMode_ & FirstPass) && !collectSided().empty();
+    case DPKRoad::Whole:
+        return (solveMode_ & SecondPass) || Options().retryFailed || (Fallback() & DPKFallback::Construction);
     }
-    lastPass_ = SecondPass;
-    result = pass(false);
-    return result == DPKRejected ? DPKDone : result;
+    return false;
+}
+
+int DPKExtContext::walk(DPKRoad road) {
+    // One road's clusters don't serve another.
+    const bool isWhole = road == DPKRoad::Whole;
+    if (isWhole && (solveMode_ & FirstPass)) restoreParams();
+    if (isWhole != (lastRoad_ == DPKRoad::Whole)) SetPending(DPKPending::Structure | DPKPending::Values);
+    lastRoad_ = road;
+    ++walked_[static_cast<std::size_t>(road)];
+    return road == DPKRoad::OtherSides ? changeSides() : pass(!isWhole);
+}
+
+std::vector<DPKExtConstraint*> DPKExtContext::collectSided() const {
+    std::vector<DPKExtConstraint*> sided;
+    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        if (constraint.KeepsSide() && !constraint.IsLeftToRigidSet()) sided.push_back(&constraint);
+    });
+    return sided;
 }
 
 // A circle touches a line on the side where it was drawn, and equal distances keep their signs. Where that can't be,
 // the rest is solved without such constraints first: they begin on the side where it leads.
 int DPKExtContext::changeSides() {
-    std::vector<DPKExtConstraint*> sided;
-    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        if (constraint.KeepsSide() && !constraint.IsLeftToRigidSet()) sided.push_back(&constraint);
-    });
-    if (sided.empty()) return DPKDone;
-
+    const std::vector<DPKExtConstraint*> sided = collectSided();
     restoreParams();
     SetPending(DPKPending::Structure | DPKPending::Values);
     leftOut_ = sided;
@@ -127,176 +118,13 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
     return DPKDone;
 }
 
-// --- the tree of clusters --------------------------------------------------------------------------------------------
-
 int DPKExtContext::buildDecomposition() {
-    dropDecomposition();
+    decomposition_.reset();
     ClearStatusBits(DPKStatus::Rejected);
-    buildRoot();
-
-    // Curves that depend on other geometry come after it: each component is then taken apart by itself.
-    DPKIntDependencyAnalyzer analysis(root_);
-    const int result = analysis.Run();
-    if (result == DPKRejected) SetStatusBits(DPKStatus::Rejected);
-    if (result == DPKFailed) return takeApart(root_);
-    if (result != DPKDone) return result;
-    root_ = analysis.Result();
-    auto& order = static_cast<DPKSBDependency&>(*root_->Block());
-    for (DPKCluster* component : order.PlainClusters()) {
-        DPKCluster* parts = component;
-        if (const int refused = takeApart(parts)) return refused;
-        order.ReplaceCluster(component, parts);
-    }
-    return DPKDone;
-}
-
-// Into rigid parts, where the pass at hand asks for it.
-int DPKExtContext::takeApart(DPKCluster*& cluster) {
-    if (!Options().clustering) return DPKDone;
-    DPKIntClustering clustering(cluster);
-    const int result = clustering.Run();
-    if (result == DPKDone) cluster = clustering.Result();
-    return result;
-}
-
-void DPKExtContext::dropDecomposition() {
-    const bool isAnythingMarked = tree_ != nullptr;
-    DropAuxIntConstraints();
-    SetFrameCluster(nullptr);
-    defaultRigidSet_->ForgetCluster();
-    forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.ForgetCluster(); });
-    root_ = nullptr;
-    tree_.reset();
-    ResumeIncidences();
-    if (!isAnythingMarked) return;
-    const DPKCluster& model = *ModelCluster();
-    for (DPKIntVariable* variable : model.Variables()) variable->SetCurrentActive(variable->DefaultActive());
-    const auto forget = [](DPKIntGenericConstraint* constraint) {
-        constraint->SetActive(false);
-        constraint->SetEnabled(false);
-        constraint->SetStateFlags(0);
-    };
-    std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), forget);
-    std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), forget);
-}
-
-void DPKExtContext::buildRoot() {
-    tree_ = std::make_unique<DPKClusterTree>(this);
-    root_ = tree_->NewCluster(DPKClusterRoot);
-    const DPKCluster& model = *ModelCluster();
-    root_->ReserveFor(model);
-    leaveToRigidSets();
-    findSurplusIncidences();
-    buildRigidSets();
-
-    DPKVisitAhead(model.GeoObjects(), [this](DPKIntGeoObject* object) {
-        if (!object->StateFlags()) root_->AddMember(object);
-    });
-    // Only the analysis of dependencies looks for variables by themselves.
-    const bool areVariablesNeeded = !model.Dependencies().empty();
-    const auto addVariables = [&](const DPKIntGenericConstraint& constraint) {
-        for (int i = 0; areVariablesNeeded && i < constraint.VariableCount(); ++i)
-            root_->AddVariable(constraint.Variable(i));
-    };
-    // What refers to an object that is left out is left out, too.
-    const auto isThere = [this](const DPKIntGeoObject* object) {
-        return !object->StateFlags() || root_->ContainsObject(object);
-    };
-    DPKVisitAhead(model.GeoConstraints(), [&](DPKIntConstraint* constraint) {
-        if (!constraint->StateFlags() && !liesInRigidSet(*constraint) && isThere(constraint->GeoObject(0)) &&
-            isThere(constraint->GeoObject(1))) {
-            root_->AddConstraint(constraint);
-            addVariables(*constraint);
-        }
-    });
-    DPKVisitAhead(model.EngConstraints(), [&](DPKIntEngConstraint* constraint) {
-        if (!constraint->StateFlags()) {
-            root_->AddEngConstraint(constraint);
-            addVariables(*constraint);
-        }
-    });
-    for (DPKIntDependency* dependency : model.Dependencies()) root_->AddDependency(dependency);
-}
-
-void DPKExtContext::leaveToRigidSets() {
-    bool isAnyLeft = false;
-    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
-        Record& record = records_[handle];
+    for (Record& record : records_)
         if (record.kind > DPK_ANY_CONSTRAINT) record.state = 0;
-        if (!std::exchange(record.isLeftToRigidSet, false)) continue;
-        static_cast<DPKExtConstraint*>(GetObject(handle))->LeaveToRigidSet(false);
-        isAnyLeft = true;
-    }
-
-    const auto isLeft = [this](const DPKExtConstraint& constraint) {
-        if (constraint.GetKind() == DPK_FIXATION) return false;
-        return ConcernsFrame(constraint) ? constraint.IsInRigidSet(*defaultRigidSet_)
-                                         : constraint.GetCommonRigidSet() != nullptr;
-    };
-    const auto leaveThoseOf = [&](const DPKExtRigidSet& set) {
-        for (int i = 0; i < set.GetRefCount(); ++i)
-            for (DPKExtConstraint* constraint : GetGeoObject(set.GetRef(i))->GetConstraints()) {
-                if (constraint->IsLeftToRigidSet() || !isLeft(*constraint)) continue;
-                constraint->SetState(DPK_STATE_ABSORBED);
-                constraint->LeaveToRigidSet(true);
-                isAnyLeft = records_[constraint->GetHandle()].isLeftToRigidSet = true;
-            }
-    };
-    leaveThoseOf(*defaultRigidSet_);
-    forEachObject<DPKExtRigidSet>(leaveThoseOf);
-    for (DPKExtConstraint* constraint : leftOut_) {
-        constraint->LeaveToRigidSet(true);
-        isAnyLeft = records_[constraint->GetHandle()].isLeftToRigidSet = true;
-    }
-
-    // What they share with others stays in the model.
-    if (isAnyLeft)
-        forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) {
-            if (!constraint.IsLeftToRigidSet()) constraint.LeaveToRigidSet(false);
-        });
-}
-
-// An incidence is surplus when those of older constraints join its points already.
-void DPKExtContext::findSurplusIncidences() {
-    std::unordered_map<const DPKIntPoint*, int> numbers;
-    DPKGroups joined;
-    const auto groupOf = [&](const DPKIntPoint* point) {
-        const auto [known, isNew] = numbers.try_emplace(point, joined.Count());
-        if (isNew) joined.Add();
-        return joined.Find(known->second);
-    };
-    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
-        if (!records_[handle].joinsPoints) continue;
-        for (DPKIntIncidencePointPoint* incidence :
-             static_cast<DPKExtConstraint*>(GetObject(handle))->GetIncidences()) {
-            const int first = groupOf(incidence->First()), second = groupOf(incidence->Second());
-            incidence->SetSurplus(incidence->IsApplied() && first == second);
-            if (incidence->IsApplied()) joined.Join(first, second);
-        }
-    }
-}
-
-void DPKExtContext::buildRigidSets() {
-    // The frame comes first: what is fixed lies there, whatever else it belongs to.
-    root_->AddMember(defaultRigidSet_->BuildCluster(*tree_));
-    SetFrameCluster(defaultRigidSet_->GetCluster());
-    forEachObject<DPKExtRigidSet>([this](DPKExtRigidSet& set) {
-        if (set.GetRigidSets().empty()) root_->AddMember(set.BuildCluster(*tree_));
-    });
-}
-
-// What lies between members of one set holds by itself. An unknown that such a constraint measures is known then.
-bool DPKExtContext::liesInRigidSet(DPKIntConstraint& constraint) {
-    const DPKIntGeoObject* first = constraint.GeoObject(0);
-    if (!first->StateFlags()) return false;
-    for (int i = 0; i < first->ClusterCount(); ++i) {
-        const DPKCluster* set = first->Cluster(i);
-        if (set->State() != DPKClusterRigidSet || !set->HasMember(constraint.GeoObject(1))) continue;
-        constraint.SetStateFlags(1);
-        if (!constraint.AreVariablesActive()) constraint.UpdateVariables(*set);
-        return true;
-    }
-    return false;
+    decomposition_ = std::make_unique<DPKDecomposition>(*this, leftOut_);
+    return decomposition_->TakeApart();
 }
 
 // --- solving ---------------------------------------------------------------------------------------------------------
@@ -328,7 +156,7 @@ void DPKExtContext::moveSegmentsWithEnds() {
 }
 
 int DPKExtContext::solveRoot() {
-    const int result = root_->Solve();
+    const int result = root().Solve();
     if (result == DPKRejected) SetStatusBits(DPKStatus::Rejected);
     if (result == DPKStopped && !IsAborted()) return DPKNotSolved;
     return result;
@@ -338,7 +166,7 @@ int DPKExtContext::solveRoot() {
 // is moved back by where the solve put that cluster.
 void DPKExtContext::place() {
     DPKValues frame;
-    root_->UpdateMembers(root_->GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion)
+    root().UpdateMembers(root().GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion)
                                                                            : Geo2DMotion{});
 }
 
@@ -398,7 +226,7 @@ bool DPKExtContext::writeBackExactly() {
 bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
     Record& record = records_[constraint.GetHandle()];
     uint32_t state = record.state & keptBits;
-    if (record.isLeftToRigidSet) {
+    if (constraint.IsLeftToRigidSet()) {
         // Between fixed objects there is nothing to solve, but what doesn't fit is told.
         if (!constraint.IsInRigidSet(*defaultRigidSet_)) return true;
         constraint.InitFromGeometry();
@@ -411,7 +239,7 @@ bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
             state |= DPK_STATE_ABSORBED;
     }
     const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance());
-    if (!holds && record.isLeftToRigidSet) state |= DPK_STATE_ACTIVE;
+    if (!holds && constraint.IsLeftToRigidSet()) state |= DPK_STATE_ACTIVE;
     record.state = holds ? state | DPK_STATE_SATISFIED : state;
     return holds;
 }
