@@ -48,8 +48,10 @@ static QMessageBox::Icon StandardIcon(BoxIcon icon) {
 }
 
 BoxAnswer Boxes::Show(const QString& text, BoxIcon icon, BoxButtons buttons) {
-    QMessageBox box(StandardIcon(icon), QApplication::applicationDisplayName(), text, StandardButtons(buttons),
+    QMessageBox box(StandardIcon(icon), QApplication::applicationDisplayName(), {}, StandardButtons(buttons),
                     QApplication::activeWindow());
+    box.setTextFormat(Qt::PlainText); // names come from files, and no tag in one hides the rest
+    box.setText(text);
     switch (box.exec()) {
     case QMessageBox::Yes:
         return BoxAnswer::Yes;
@@ -83,14 +85,26 @@ QString Boxes::SaveFile(const FileQuestion& question) {
     }
 }
 
+// Whoever waits with an hourglass answers with the arrow.
+class ArrowCursor {
+public:
+    ArrowCursor() { QApplication::setOverrideCursor(Qt::ArrowCursor); }
+    ~ArrowCursor() { QApplication::restoreOverrideCursor(); }
+    ArrowCursor(const ArrowCursor&) = delete;
+    ArrowCursor& operator=(const ArrowCursor&) = delete;
+};
+
 template <class Ask>
 static auto OnWindowThread(Ask ask) {
     decltype(ask()) answer{};
-    if (QThread::currentThread() == qApp->thread())
+    const auto show = [&] {
+        const ArrowCursor asking;
         answer = ask();
+    };
+    if (QThread::currentThread() == qApp->thread())
+        show();
     else
-        QMetaObject::invokeMethod(
-            qApp, [&] { answer = ask(); }, Qt::BlockingQueuedConnection);
+        QMetaObject::invokeMethod(qApp, show, Qt::BlockingQueuedConnection);
     return answer;
 }
 

@@ -3,6 +3,8 @@
 #include "scheduler/model/IQXContainer.h"
 #include "scheduler/model/types.h"
 
+#include <functional>
+
 class IQXProvider;
 using IQXProviders = IQXContainer<IQXProvider>;
 using IQXSessions = IQXContainer<IQXSession>;
@@ -47,6 +49,9 @@ public:
     // Null when no provider has that id, all the required flags (TQXProviderFlags) and none of the excluded ones.
     virtual const IQXProvider* findProvider(int id, int required, int excluded) const = 0;
     virtual IQXProvider* findProvider(int id, int required, int excluded) = 0;
+
+    // Asked before a session opens the place that its parameters name; when the answer is no, it doesn't load.
+    virtual void setPlaceQuestion(std::function<bool(const IQXSession&)> question) = 0;
 
     // A session for that session file, not loaded yet; null when its provider is missing.
     virtual IQXSession* openSession(const dstring& path) = 0;

@@ -31,6 +31,7 @@ public:
     void initSessions() override;
 
     IQXDataProvider& getDataProvider() { return dataProvider; }
+    bool mayOpenPlace(const IQXSession& session) const;
 
 private:
     IQXDataProvider& dataProvider;

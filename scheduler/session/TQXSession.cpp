@@ -167,7 +167,7 @@ void TQXSession::unlock(TQXLockType) {
 bool TQXSession::load() {
     const TQXAutoUpdate update(*project);
     const Loading running(*this);
-    return loadParams() && project->load(params);
+    return loadParams() && provider.mayOpenPlace(*this) && project->load(params);
 }
 
 bool TQXSession::loadParams() {
@@ -182,7 +182,7 @@ bool TQXSession::loadParams() {
     for (const auto& [key, value] : section.entries())
         for (IQXParam& param : params)
             if (param.getName() == key) {
-                param.setValue(value);
+                if (!param.setValue(value)) return false; // with the reason
                 break;
             }
     return true;

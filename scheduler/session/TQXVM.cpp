@@ -61,6 +61,8 @@ void TQXVM::removeSession(const TQXSession& session) {
     if (const int place = sessions.indexOf(&session); place >= 0) sessions.remove(place);
 }
 
+bool TQXProvider::mayOpenPlace(const IQXSession& session) const { return vm.mayOpenPlace(session); }
+
 IQXSession& TQXProvider::createSession() {
     TQXSession& session = sessions.append(new TQXSession(*this, getDefaultParams()));
     vm.addSession(session);

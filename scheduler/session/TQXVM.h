@@ -21,9 +21,14 @@ public:
     IQXSessions& getSessions() override { return sessions; }
     const IQXProvider* findProvider(int id, int required, int excluded) const override;
     IQXProvider* findProvider(int id, int required, int excluded) override;
+    void setPlaceQuestion(std::function<bool(const IQXSession&)> question) override {
+        placeQuestion = std::move(question);
+    }
     IQXSession* openSession(const dstring& path) override;
     bool destroySession(const IQXSession& session) override;
     void initSessions() override;
+
+    bool mayOpenPlace(const IQXSession& session) const { return !placeQuestion || placeQuestion(session); }
 
     // For the providers, which own the sessions.
     void addSession(TQXSession& session) { sessions.append(&session); }
@@ -34,4 +39,5 @@ private:
     TExtensionRegistry registry;
     TQXContainer<IQXSession, TQXSession> sessions{false};
     TQXContainer<IQXProvider, TQXProvider> providers;
+    std::function<bool(const IQXSession&)> placeQuestion;
 };

@@ -8,6 +8,7 @@
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/app/knownPlaces.h"
 #include "scheduler/ui/app/objectImages.h"
 #include "scheduler/ui/app/providerDialogs.h"
 #include "scheduler/ui/app/texts.h"
@@ -87,6 +88,7 @@ QXUIApp::QXUIApp(int& argc, char** argv)
     setStringTable([](LibraryHandle, int id) { return toDstring(desktop::GetText(id)); });
     const dstring folder = toDstring(applicationDirPath());
     vm_.initProviders(folder);
+    vm_.setPlaceQuestion(mayOpenPlace);
     loadMessages(folder, 0);
     addTemplates();
     addFileCommands();

@@ -1,6 +1,7 @@
 #include "scheduler/ui/app/QXUITuneSessionDlg.h"
 
 #include "scheduler/model/IQXVM.h"
+#include "scheduler/ui/app/knownPlaces.h"
 #include "scheduler/ui/app/providerDialogs.h"
 #include "scheduler/ui/text.h"
 
@@ -10,7 +11,7 @@
 #include <QPushButton>
 
 QXUITuneSessionDlg::QXUITuneSessionDlg(IQXSession& session, bool forSave, QWidget* parent)
-    : CScrollDialog(QStringLiteral("Provider's parameters"), parent) {
+    : CScrollDialog(QStringLiteral("Provider's parameters"), parent), session_(session) {
     auto* form = new QFormLayout(content());
     form->setRowWrapPolicy(QFormLayout::WrapAllRows);
     IQXParams& params = session.getParams();
@@ -57,4 +58,5 @@ void QXUITuneSessionDlg::OnOK() {
         Refuse(row.field, reason.isEmpty() ? QStringLiteral("\"%1\" doesn't take this value.").arg(name) : reason);
     }
     for (const Row& row : rows_) row.param->setValue(toDstring(row.field->text()));
+    rememberPlace(session_);
 }

@@ -20,5 +20,6 @@ private:
         IQXParam* param;
         QLineEdit* field;
     };
+    IQXSession& session_;
     std::vector<Row> rows_;
 };

@@ -98,11 +98,13 @@ void QXUISession::readRecord(desktop::Archive& archive, int version) {
         dropRecord();
     }
     IQXSession& session = createSession(*provider);
+    bool isAccepted = true;
     for (const StoredParam& stored : params)
         for (IQXParam& param : session.getParams())
-            if (stored.known && param.getName() == toDstring(stored.name)) param.setValue(toDstring(stored.value));
+            if (stored.known && param.getName() == toDstring(stored.name))
+                isAccepted = isAccepted && param.setValue(toDstring(stored.value));
     session.setName({});
-    if (!session.load()) {
+    if (!isAccepted || !session.load()) {
         showRefusal();
         provider->destroySession(session);
         dropRecord();

@@ -1,0 +1,44 @@
+#include "scheduler/ui/app/knownPlaces.h"
+
+#include "desktop/Profile.h"
+#include "scheduler/model/IQXVM.h"
+#include "scheduler/model/model.h"
+#include "scheduler/ui/app/QXUIApp.h"
+#include "scheduler/ui/text.h"
+
+#include <QCryptographicHash>
+
+namespace {
+
+const QString section = QStringLiteral("DataSources");
+
+// Empty when the project is in no database, or nobody has said in which.
+QString databaseOf(const IQXSession& session) {
+    const bool isDatabase = const_cast<IQXProvider&>(session.getProvider()).getType() == prtDatabase;
+    const IQXParam* place = isDatabase ? session.getParams().getAt(0) : nullptr;
+    return place ? toQString(place->getValue()) : QString();
+}
+
+// Any text will do as a value, not so as a key.
+QString keyFor(const QString& database) {
+    return QString::fromLatin1(QCryptographicHash::hash(database.toUtf8(), QCryptographicHash::Sha256).toHex());
+}
+
+} // namespace
+
+bool mayOpenPlace(const IQXSession& session) {
+    const QString database = databaseOf(session);
+    if (database.isEmpty() || QXUIApp::get().GetProfile().GetString(section, keyFor(database)) == database) return true;
+    const QString question = QStringLiteral("You haven't used this database before:\n\n%1\n\nDo you trust whoever made "
+                                            "the file that names it, and want to connect?");
+    if (desktop::ShowBox(question.arg(database), desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) !=
+        desktop::BoxAnswer::Yes)
+        return false;
+    rememberPlace(session);
+    return true;
+}
+
+void rememberPlace(const IQXSession& session) {
+    if (const QString database = databaseOf(session); !database.isEmpty())
+        QXUIApp::get().GetProfile().WriteString(section, keyFor(database), database);
+}
