@@ -96,15 +96,15 @@ void CDPKTestDoc::AddDocumentCommands() {
     OnCommand(
         StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(IsBusy()); });
     OnCommand(
-        IncrementalSolving, [this] { SetIncremental(!incremental_); },
+        IncrementalSolving, [this] { SetIncremental(!IsIncremental()); },
         [this](CommandState& state) {
             state.Enable(!IsBusy());
-            state.Check(incremental_);
+            state.Check(IsIncremental());
         });
     OnCommand(
         MoveUnderconstrained, [this] { moveUnderConstraints_ = !moveUnderConstraints_; },
         [this](CommandState& state) {
-            state.Enable(!IsBusy() && incremental_);
+            state.Enable(!IsBusy() && IsIncremental());
             state.Check(moveUnderConstraints_);
         });
 
@@ -116,6 +116,26 @@ void CDPKTestDoc::AddDocumentCommands() {
     OnCommand(
         RemoveFromRigidSetCommand, [this] { RemoveSelectionFromRigidSet(); },
         [this](CommandState& state) { state.Enable(CanRemoveFromRigidSet()); });
+}
+
+void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
+    switch (change) {
+    case Change::Added:
+        Notify(HintAdded, label);
+        if (script_) script_->Label(label);
+        if (solver_) solver_->TransferLabel(label);
+        break;
+    case Change::Removed:
+        Notify(HintRemoved, label);
+        if (script_) script_->RemoveLabel(label);
+        if (solver_) solver_->RemoveLabel(label);
+        break;
+    case Change::Valued:
+        Notify(HintChanged, label);
+        if (script_) script_->ModifyValue(label);
+        if (solver_) solver_->TransferValue(label);
+        break;
+    }
 }
 
 void CDPKTestDoc::ShowPrompt(int text) {
@@ -304,7 +324,7 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     for (const auto& [constraint, state] : std::views::reverse(marks))
         if (!GetLabelConstraint(constraint).IsNull()) TDataStd_Integer::Set(constraint, state);
     Notify(HintSketchOpened);
-    if (incremental_) StartIncrementalMode();
+    if (IsIncremental()) StartIncrementalMode();
 }
 
 bool CDPKTestDoc::CanUndo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableUndos() > 0; }

@@ -13,10 +13,10 @@
 // its thread, nothing else touches it or the sketch.
 
 #include "desktop/Document.h"
-#include "sketch/adapter/DPK_SolverEx.h"
 #include "sketch/adapter/shapes.h"
 #include "sketch/app/CDPKTestDraggingShape.h"
-#include "sketch/app/ObjectMap.h"
+#include "sketch/app/SketchSolver.h"
+#include "sketch/app/SolverDrag.h"
 #include "sketch/app/commands.h"
 #include "sketch/app/constraint_types.h"
 #include "sketch/app/hints.h"
@@ -110,9 +110,9 @@ public:
     gp_Pnt2d GetLabelPoint2d(const TDF_Label& label) const;
     bool IsObjectLabel(const TDF_Label& label) const { return label.Father() == sketch_; }
 
-    TDF_Label AddShapeLabel(const TDF_Label& parent, const TopoDS_Shape& shape, const QString& name, bool withParts,
-                            bool notify);
-    // Named after the document's counters, shown, and written to the script.
+    // Nobody is told of it.
+    TDF_Label AddShapeLabel(const TDF_Label& parent, const TopoDS_Shape& shape, const QString& name, bool withParts);
+    // Named after the document's counters.
     TDF_Label CreateShapeLabel(const TDF_Label& parent, const TopoDS_Shape& shape, bool withParts);
     // "Shape3: Circle". Empty for a label without a shape.
     QString DescribeLabel(const TDF_Label& label) const;
@@ -126,9 +126,6 @@ public:
                             const QString& name, bool withParts, const TDF_Label& object,
                             const std::vector<TopoDS_Shape>& oldParts, bool notify);
     void NotifyRigidSetMembers();
-    // Tells a living solver of an edit, with the shape's parts where they have labels. True when it had to change
-    // something and, with `solve`, could solve after it.
-    bool UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts, bool solve);
 
     // Edits, each a command of its own -------------------------------------------------------------------------------
     // What the property dialogs do on OK. Answers the number of the text that refuses the values, or 0.
@@ -175,15 +172,14 @@ public:
 
     // Solver ---------------------------------------------------------------------------------------------------------
     // The solver works, or a drag goes through it: nothing else may change the sketch.
-    bool IsBusy() const { return busy_ || dragsInSolver_; }
+    bool IsBusy() const { return busy_ || solverDrag_; }
     bool CanCalculate() const;
     void Calculate();
     void StopSolver() { stop_ = true; }
-    bool IsIncremental() const { return incremental_; }
+    bool IsIncremental() const { return solver_ != nullptr; }
     void SetIncremental(bool on);
     bool MovesUnderConstraints() const { return moveUnderConstraints_; }
-    DPK_SolverEx* GetSolver() const { return solver_.get(); } // null: none lives
-    const ObjectMap& GetObjectMap() const { return objects_; }
+    const SketchSolver* GetSolver() const { return solver_.get(); } // null without incremental solving
 
     // Script ---------------------------------------------------------------------------------------------------------
     bool IsRecording() const { return script_ != nullptr; }
@@ -194,7 +190,7 @@ public:
     void StartTool(std::unique_ptr<CDPKTestDraggingShape> tool);
     void StopTools();
     bool HasTools() const { return !tools_.empty(); }
-    bool IsCreating() const { return creating_; }
+    bool IsCreating() const { return HasTools() && tools_.front().label.IsNull(); }
     bool SnapsToPoint() const { return snap_; }
     // The pressed label, and the pointer in the sketch. Without anything to drag there are no tools afterwards.
     void DragBegin(const TDF_Label& label, double x, double y);
@@ -211,15 +207,14 @@ private:
         TDF_Label label; // of the dragged object; null in tools that create
         QString name;
     };
-    struct SolverDeleter {
-        void operator()(DPK_SolverEx* solver) const { OCDPKDeleteSolver(solver); }
-    };
-    using SolverPointer = std::unique_ptr<DPK_SolverEx, SolverDeleter>;
 
     void AddDocumentCommands();
     void AddToolCommands();
     void Notify(HintCode code, const TDF_Label& label) { UpdateAllViews(nullptr, SketchHint(code, label)); }
     void Notify(HintCode code) { UpdateAllViews(nullptr, SketchHint(code)); }
+    // Lets all who follow the sketch know: views, script and a living solver. Of a removal, before the attributes go.
+    enum class Change { Added, Removed, Valued };
+    void Tell(Change change, const TDF_Label& label);
     void ShowPrompt(int text);
 
     void TakeData(const Handle(TDocStd_Document) & data);
@@ -230,7 +225,7 @@ private:
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);
-    void ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape, const QString& name,
+    bool ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape, const QString& name,
                        const std::vector<TopoDS_Shape>& oldParts);
     void SolveAfterEdit();
     TopoDS_Shape RebuildEdge(const TDF_Label& edge, const TDF_Label& moved, const gp_Pnt2d& place) const;
@@ -243,29 +238,20 @@ private:
     // Tools and dragging (drag.cpp)
     class DragBuilder;
     void DropTools();
-    void FollowPointer();
-    std::optional<gp_XY> Grip() const;
+    bool MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way);
     void ShowSolvedShapes();
     void EndSolverDrag();
     void FinishPendingSpline();
     void TakeCreated(CDPKTestDraggingShape& tool);
     void TakeMoved(const LiveTool& live);
 
-    // Solver bridge (solver_bridge.cpp)
-    void MakeSolver();
-    void DropSolver();
-    void TransferSketch();
-    // With a curve, the label is one of the points through which it passes.
-    void TransferLabel(const TDF_Label& label, DPKHandle curve = 0);
-    DPKHandle FindHandle(const TopoDS_Shape& shape) const;
-    DPKHandle TransferConstraint(const TDF_Label& label);
-    void RemoveLabelFromSolver(const TDF_Label& label);
-    // The windows go on answering while the solver works. What it throws counts as an internal error.
-    int RunOnWorker(const std::function<int()>& work);
-    bool RunSolve(int extraText);
-    void ReadBack(bool redraw);
-    void UpdateConstraintStates();
-    void ReportStatus(int extraText);
+    // Solving (solving.cpp)
+    // The windows go on answering while the solver works. Nothing: it threw, which counts as an internal error.
+    std::optional<int> RunOnWorker(const std::function<int()>& work);
+    bool RunSolve(SketchSolver& solver, int extraText);
+    void ReadBack(SketchSolver& solver, bool redraw);
+    void UpdateConstraintStates(const SketchSolver& solver);
+    void ReportStatus(std::optional<AdapterStatus> status, int extraText);
     void StartIncrementalMode();
     bool SolveIncremental();
     void LeaveIncrementalMode();
@@ -292,29 +278,16 @@ private:
     std::unique_ptr<ScriptRecorder> script_;
     ShakeMaxima shake_;
 
-    SolverPointer solver_;
-    ObjectMap objects_;
+    std::unique_ptr<SketchSolver> solver_; // follows every edit; null without incremental solving
     // States that a failed solve changed, with the old ones: no command holds them, so the next undo takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
-    bool incremental_ = false;
     bool moveUnderConstraints_ = false;
     bool busy_ = false;
-    bool workerThrew_ = false;
     std::atomic<bool> stop_ = false;
 
     std::vector<LiveTool> tools_;
     CDPKTestDraggingSpline* pendingSpline_ = nullptr; // one of the tools
     std::vector<int> contextMenus_;
-    bool creating_ = false;
     bool snap_ = false;
-
-    // A drag under constraints: the solver moves the objects step by step, in a command that stays open meanwhile.
-    enum class AfterStep { GoOn, End, Stop };
-    bool dragsInSolver_ = false;
-    std::vector<DPKHandle> movedHandles_;
-    gp_XY lastDragPoint_; // where the pointer holds the shapes
-    gp_XY gripOffset_;
-    std::optional<gp_XY> pointer_; // where the shapes have to go next
-    bool moveInFlight_ = false;
-    AfterStep afterStep_ = AfterStep::GoOn;
+    std::unique_ptr<SolverDrag> solverDrag_; // its command stays open meanwhile
 };

@@ -12,9 +12,6 @@
 
 #include <vector>
 
-class CDPKTestDoc;
-class DPK_SolverEx;
-
 struct PreviewShape {
     TopoDS_Shape shape;
     bool auxiliary; // only drawn: centre marks, axes, foci
@@ -41,7 +38,6 @@ public:
     // For each label made from the preview shape at that index.
     virtual void ContextCommand(const TDF_Label& /*created*/, int /*index*/) {}
     virtual bool IsRebuildingSpline() const { return false; }
-    virtual void RebuildSpline(DPK_SolverEx& /*solver*/, const TDF_Label& /*spline*/, CDPKTestDoc& /*document*/) {}
     // False in tools that move a whole shape.
     virtual bool BuildsItsShape() const { return true; }
     // How far the mouse has come from where it grabbed the shape.

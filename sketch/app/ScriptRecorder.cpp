@@ -10,57 +10,6 @@
 #include <sstream>
 #include <stdexcept>
 
-namespace {
-
-const char* FunctionFor(int code) {
-    switch (code) {
-    case TDataXtd_RADIUS:
-        return "DPKCreateRadius";
-    case TDataXtd_MINOR_RADIUS:
-        return "DPKCreateMinorRadius";
-    case TDataXtd_MAJOR_RADIUS:
-        return "DPKCreateMajorRadius";
-    case TDataXtd_TANGENT:
-        return "DPKCreateTangency";
-    case TDataXtd_PARALLEL:
-        return "DPKCreateParallelity";
-    case TDataXtd_PERPENDICULAR:
-        return "DPKCreatePerpendicularity";
-    case TDataXtd_CONCENTRIC:
-        return "DPKCreateConcentric";
-    case TDataXtd_COINCIDENT:
-        return "DPKCreateIncidence";
-    case TDataXtd_DISTANCE:
-        return "DPKCreateDistance";
-    case TDataXtd_ANGLE:
-        return "DPKCreateAngle";
-    case TDataXtd_EQUAL_RADIUS:
-        return "DPKCreateEqualRadius";
-    case TDataXtd_SYMMETRY:
-        return "DPKCreateSymmetric";
-    case TDataXtd_MIDPOINT:
-        return "DPKCreateMidPoint";
-    case TDataXtd_EQUAL_DISTANCE:
-        return "DPKCreateEqualDistance";
-    case TDataXtd_FIX:
-        return "DPKCreateFixation";
-    case angleOXCode:
-        return "DPKCreateAngleOX";
-    case horizontalCode:
-        return "DPKCreateHorizontality";
-    case verticalCode:
-        return "DPKCreateVerticality";
-    case horizontalDistanceCode:
-        return "DPKCreateHorizontalDistance";
-    case verticalDistanceCode:
-        return "DPKCreateVerticalDistance";
-    default:
-        return nullptr;
-    }
-}
-
-} // namespace
-
 ScriptRecorder::ScriptRecorder(const CDPKTestDoc& document, const std::string& path)
     : document_(document), path_(path), out_(path) {
     out_.imbue(std::locale::classic());
@@ -281,15 +230,16 @@ void ScriptRecorder::Constraint(const TDF_Label& label) {
     if (static_cast<int>(numbers.size()) != type->argumentCount) return;
     if (type->argumentCount == 3) std::rotate(numbers.begin(), numbers.end() - 1, numbers.end());
 
-    out_ << "  _[" << nextObject_ << "]=" << FunctionFor(type->code) << "(ctx";
+    out_ << "  _[" << nextObject_ << "]=" << type->function << "(ctx";
     if (type->hasValue) out_ << ", " << GetLabelReal(label).value_or(0);
     for (const int number : numbers) out_ << ", _[" << number << "]";
     out_ << ");\n";
 }
 
-void ScriptRecorder::ModifyValue(const TDF_Label& constraint, double value) {
+void ScriptRecorder::ModifyValue(const TDF_Label& constraint) {
     if (const int number = NumberOf(constraint))
-        out_ << "  DPKModifyObjectParamValue(ctx, _[" << number << "], 0, " << value << ");\n";
+        out_ << "  DPKModifyObjectParamValue(ctx, _[" << number << "], 0, " << GetLabelReal(constraint).value_or(0)
+             << ");\n";
 }
 
 void ScriptRecorder::RigidSet(const TDF_Label& label) {

@@ -5,12 +5,11 @@
 // Object n of the script is element n of its table `_`. Numbers are never used twice within a script.
 
 #include "sketch/adapter/shapes.h"
-#include "sketch/app/ObjectMap.h"
-
-#include <TDF_Label.hxx>
+#include "sketch/app/labels.h"
 
 #include <fstream>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class CDPKTestDoc;
@@ -27,7 +26,7 @@ public:
     // The shape was edited; its old parts are compared with the present ones in step.
     void ModifyShape(const TDF_Label& label, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                      const std::vector<TopoDS_Shape>& oldParts);
-    void ModifyValue(const TDF_Label& constraint, double value);
+    void ModifyValue(const TDF_Label& constraint);
     // Before the label's attributes are forgotten.
     void RemoveLabel(const TDF_Label& label);
     void ApplyChanges();

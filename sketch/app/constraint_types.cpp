@@ -18,6 +18,31 @@ bool KindsMatch(ArgumentKind a, ArgumentKind b) {
 
 } // namespace
 
+SolverCall::SolverCall(DPKHandle (Solver::*make)(DPKHandle))
+    : argumentCount(1), create([make](Solver& solver, double, const DPKHandle* a) { return (solver.*make)(a[0]); }) {}
+
+SolverCall::SolverCall(DPKHandle (Solver::*make)(DPKHandle, DPKHandle))
+    : argumentCount(2),
+      create([make](Solver& solver, double, const DPKHandle* a) { return (solver.*make)(a[0], a[1]); }) {}
+
+SolverCall::SolverCall(DPKHandle (Solver::*make)(DPKHandle, DPKHandle, DPKHandle))
+    : argumentCount(3),
+      create([make](Solver& solver, double, const DPKHandle* a) { return (solver.*make)(a[2], a[0], a[1]); }) {}
+
+SolverCall::SolverCall(DPKHandle (Solver::*make)(DPKHandle, DPKHandle, DPKHandle, DPKHandle))
+    : argumentCount(4),
+      create([make](Solver& solver, double, const DPKHandle* a) { return (solver.*make)(a[0], a[1], a[2], a[3]); }) {}
+
+SolverCall::SolverCall(DPKHandle (Solver::*make)(double, DPKHandle))
+    : argumentCount(1),
+      hasValue(true),
+      create([make](Solver& solver, double value, const DPKHandle* a) { return (solver.*make)(value, a[0]); }) {}
+
+SolverCall::SolverCall(DPKHandle (Solver::*make)(double, DPKHandle, DPKHandle))
+    : argumentCount(2),
+      hasValue(true),
+      create([make](Solver& solver, double value, const DPKHandle* a) { return (solver.*make)(value, a[0], a[1]); }) {}
+
 ArgumentKind GetArgumentKind(const TopoDS_Shape& shape, const TopoDS_Face& face) {
     if (shape.IsNull()) return ArgumentKind::None;
     if (shape.ShapeType() == TopAbs_VERTEX) return ArgumentKind::Point;
@@ -62,58 +87,62 @@ bool CDPKTestConstrProp::Accepts(const TopoDS_Face& face, std::span<const TopoDS
 
 const std::vector<CDPKTestConstrProp>& GetConstraintTypes() {
     using enum ArgumentKind;
-    static const std::vector<CDPKTestConstrArgs> directions = {{Line, Line},       {Line, Ellipse},  {Line, Conic},
-                                                               {Ellipse, Ellipse}, {Ellipse, Conic}, {Conic, Conic}};
-    static const std::vector<CDPKTestConstrArgs> directed = {Line, Ellipse, Conic};
+    using Patterns = std::vector<CDPKTestConstrArgs>;
+    static const Patterns any;
+    static const Patterns points = {{Point, Point}};
+    static const Patterns distances = {{Point, Point}, {Point, Line},  {Point, Circle},
+                                       {Line, Line},   {Line, Circle}, {Circle, Circle}};
+    static const Patterns comparable = {{Point, Point}, {Point, Line}, {Point, Circle}, {Line, Line}, {Circle, Circle}};
+    static const Patterns meeting = {{Point, Point},     {Point, Line}, {Point, CircleOrEllipse},
+                                     {Point, FreeCurve}, {Line, Line},  {Circle, Circle}};
+    static const Patterns centred = {{Point, Point}, {Point, CircleOrEllipse}, {CircleOrEllipse, CircleOrEllipse}};
+    static const Patterns touching = {{Line, CircleOrEllipse},
+                                      {Line, FreeCurve},
+                                      {CircleOrEllipse, CircleOrEllipse},
+                                      {CircleOrEllipse, FreeCurve},
+                                      {FreeCurve, FreeCurve}};
+    static const Patterns directions = {{Line, Line},       {Line, Ellipse},  {Line, Conic},
+                                        {Ellipse, Ellipse}, {Ellipse, Conic}, {Conic, Conic}};
+    static const Patterns directed = {Line, Ellipse, Conic};
+    static const Patterns middles = {{Point, Point, Point}, {Line, Line, Point}};
+    static const Patterns mirrored = {
+        {Point, Point, Line}, {Line, Line, Line}, {Circle, Circle, Line}, {Ellipse, Ellipse, Line}};
+    static const Patterns circle = {Circle}, circles = {{Circle, Circle}}, ellipse = {Ellipse};
+
+    using Kind = DPKTestConstraintKind;
+    using Solver = DPK_SolverEx;
     static const std::vector<CDPKTestConstrProp> types = {
-        {140, TDataXtd_FIX, 1, false, {}},
-        {141,
-         TDataXtd_DISTANCE,
-         2,
-         true,
-         {{Point, Point}, {Point, Line}, {Point, Circle}, {Line, Line}, {Line, Circle}, {Circle, Circle}}},
-        {142,
-         TDataXtd_COINCIDENT,
-         2,
-         false,
-         {{Point, Point}, {Point, Line}, {Point, CircleOrEllipse}, {Point, FreeCurve}, {Line, Line}, {Circle, Circle}}},
-        {151,
-         TDataXtd_CONCENTRIC,
-         2,
-         false,
-         {{Point, Point}, {Point, CircleOrEllipse}, {CircleOrEllipse, CircleOrEllipse}}},
-        {143, TDataXtd_ANGLE, 2, true, directions},
-        {144, TDataXtd_PERPENDICULAR, 2, false, directions},
-        {145, TDataXtd_PARALLEL, 2, false, directions},
-        {146,
-         TDataXtd_TANGENT,
-         2,
-         false,
-         {{Line, CircleOrEllipse},
-          {Line, FreeCurve},
-          {CircleOrEllipse, CircleOrEllipse},
-          {CircleOrEllipse, FreeCurve},
-          {FreeCurve, FreeCurve}}},
-        {155,
-         TDataXtd_EQUAL_DISTANCE,
-         4,
-         false,
-         {{Point, Point}, {Point, Line}, {Point, Circle}, {Line, Line}, {Circle, Circle}}},
-        {154, TDataXtd_MIDPOINT, 3, false, {{Point, Point, Point}, {Line, Line, Point}}},
-        {153,
-         TDataXtd_SYMMETRY,
-         3,
-         false,
-         {{Point, Point, Line}, {Line, Line, Line}, {Circle, Circle, Line}, {Ellipse, Ellipse, Line}}},
-        {147, TDataXtd_RADIUS, 1, true, {Circle}},
-        {149, TDataXtd_MINOR_RADIUS, 1, true, {Ellipse}},
-        {150, TDataXtd_MAJOR_RADIUS, 1, true, {Ellipse}},
-        {220, TDataXtd_EQUAL_RADIUS, 2, false, {{Circle, Circle}}},
-        {224, angleOXCode, 1, true, directed},
-        {225, verticalCode, 1, false, directed},
-        {226, horizontalCode, 1, false, directed},
-        {227, verticalDistanceCode, 2, true, {{Point, Point}}},
-        {228, horizontalDistanceCode, 2, true, {{Point, Point}}},
+        {&Solver::CreateFixation, "DPKCreateFixation", Kind::Fix, TDataXtd_FIX, 140, "&Fixation", any},
+        {&Solver::CreateDistance, "DPKCreateDistance", Kind::Distance, TDataXtd_DISTANCE, 141, "&Distance", distances},
+        {&Solver::CreateIncidence, "DPKCreateIncidence", Kind::Coincidence, TDataXtd_COINCIDENT, 142, "Co&incident",
+         meeting},
+        {&Solver::CreateConcentric, "DPKCreateConcentric", Kind::Concentric, TDataXtd_CONCENTRIC, 151, "&Concentric",
+         centred},
+        {&Solver::CreateAngle, "DPKCreateAngle", Kind::Angle, TDataXtd_ANGLE, 143, "&Angle", directions},
+        {&Solver::CreatePerpendicularity, "DPKCreatePerpendicularity", Kind::Perpendicular, TDataXtd_PERPENDICULAR, 144,
+         "&Perpendicular", directions},
+        {&Solver::CreateParallelity, "DPKCreateParallelity", Kind::Parallel, TDataXtd_PARALLEL, 145, "Para&llel",
+         directions},
+        {&Solver::CreateTangency, "DPKCreateTangency", Kind::Tangency, TDataXtd_TANGENT, 146, "&Tangent", touching},
+        {&Solver::CreateEqualDistance, "DPKCreateEqualDistance", Kind::EqualDistance, TDataXtd_EQUAL_DISTANCE, 155,
+         "&Equal distance", comparable},
+        {&Solver::CreateMidPoint, "DPKCreateMidPoint", Kind::MidPoint, TDataXtd_MIDPOINT, 154, "&Midpoint", middles},
+        {&Solver::CreateSymmetric, "DPKCreateSymmetric", Kind::Symmetry, TDataXtd_SYMMETRY, 153, "&Symmetry", mirrored},
+        {&Solver::CreateRadius, "DPKCreateRadius", Kind::Radius, TDataXtd_RADIUS, 147, "Radi&us", circle},
+        {&Solver::CreateMinorRadius, "DPKCreateMinorRadius", Kind::MinorRadius, TDataXtd_MINOR_RADIUS, 149,
+         "Mi&nor Radius", ellipse},
+        {&Solver::CreateMajorRadius, "DPKCreateMajorRadius", Kind::MajorRadius, TDataXtd_MAJOR_RADIUS, 150,
+         "Ma&jor Radius", ellipse},
+        {&Solver::CreateEqualRadius, "DPKCreateEqualRadius", Kind::EqualRadii, TDataXtd_EQUAL_RADIUS, 220,
+         "E&qual radii", circles},
+        {&Solver::CreateAngleOX, "DPKCreateAngleOX", Kind::AngleOX, angleOXCode, 224, "Angle O&X", directed},
+        {&Solver::CreateVerticality, "DPKCreateVerticality", Kind::Vertical, verticalCode, 225, "&Vertical", directed},
+        {&Solver::CreateHorizontality, "DPKCreateHorizontality", Kind::Horizontal, horizontalCode, 226, "&Horizontal",
+         directed},
+        {&Solver::CreateVerticalDistance, "DPKCreateVerticalDistance", Kind::VerticalDistance, verticalDistanceCode,
+         227, "Ve&rtical distance", points},
+        {&Solver::CreateHorizontalDistance, "DPKCreateHorizontalDistance", Kind::HorizontalDistance,
+         horizontalDistanceCode, 228, "Hori&zontal distance", points},
     };
     return types;
 }
@@ -127,4 +156,9 @@ const CDPKTestConstrProp* FindConstraintType(int code) {
 int ConstraintTypeIndex(int code) {
     const CDPKTestConstrProp* type = FindConstraintType(code);
     return type ? static_cast<int>(type - GetConstraintTypes().data()) : 0;
+}
+
+const CDPKTestConstrProp& GetConstraintType(DPKTestConstraintKind kind) {
+    const std::vector<CDPKTestConstrProp>& types = GetConstraintTypes();
+    return *std::find_if(types.begin(), types.end(), [&](const auto& type) { return type.kind == kind; });
 }

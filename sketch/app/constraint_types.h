@@ -1,5 +1,7 @@
 #pragma once
-// The kinds of constraints that a user can create, with the shapes that each accepts.
+// The kinds of constraints that a user can create: one row for each, with all that differs between them.
+
+#include "sketch/adapter/DPK_SolverEx.h"
 
 #include <QString>
 #include <TDataXtd_ConstraintEnum.hxx>
@@ -7,6 +9,7 @@
 #include <TopoDS_Shape.hxx>
 
 #include <array>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -42,11 +45,30 @@ struct CDPKTestConstrArgs {
     bool Matches(const CDPKTestConstrArgs& other) const;
 };
 
-struct CDPKTestConstrProp {
-    int nameText; // number of the name's text
-    TDataXtd_ConstraintEnum code;
+// How the solver is asked for a constraint. The operation itself tells how many objects it takes, and whether a value.
+class SolverCall {
+    using Solver = DPK_SolverEx;
+
+public:
+    SolverCall(DPKHandle (Solver::*create)(DPKHandle));
+    SolverCall(DPKHandle (Solver::*create)(DPKHandle, DPKHandle));
+    // A mid point and the axis of a symmetry stand last in the sketch, and first here.
+    SolverCall(DPKHandle (Solver::*create)(DPKHandle, DPKHandle, DPKHandle));
+    SolverCall(DPKHandle (Solver::*create)(DPKHandle, DPKHandle, DPKHandle, DPKHandle));
+    SolverCall(DPKHandle (Solver::*create)(double, DPKHandle));
+    SolverCall(DPKHandle (Solver::*create)(double, DPKHandle, DPKHandle));
+
     int argumentCount;
-    bool hasValue;
+    bool hasValue = false;
+    std::function<DPKHandle(Solver& solver, double value, const DPKHandle* arguments)> create;
+};
+
+struct CDPKTestConstrProp : SolverCall {
+    const char* function;                     // of the solver's public interface, for recorded programs
+    DPKTestConstraintKind kind;               // to the solver
+    TDataXtd_ConstraintEnum code;             // in the document
+    int nameText;                             // number of the name's text
+    const char* shortName;                    // on the docking bar, with its key
     std::vector<CDPKTestConstrArgs> patterns; // none: any shape will do
 
     QString GetName() const;
@@ -58,3 +80,4 @@ const std::vector<CDPKTestConstrProp>& GetConstraintTypes();
 int ConstraintTypeIndex(int code);
 // Null for a code that no row has.
 const CDPKTestConstrProp* FindConstraintType(int code);
+const CDPKTestConstrProp& GetConstraintType(DPKTestConstraintKind kind);

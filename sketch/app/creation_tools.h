@@ -8,6 +8,8 @@
 
 #include <optional>
 
+class CDPKTestDoc;
+
 class CDPKTestDraggingVertex : public CDPKTestDraggingShape {
 public:
     using CDPKTestDraggingShape::CDPKTestDraggingShape;

@@ -1,7 +1,6 @@
 // Deleting objects with all that depends on them, and the points of splines.
 
 #include "sketch/app/CDPKTestDoc.h"
-#include "sketch/app/ScriptRecorder.h"
 #include "sketch/app/moving_tools.h"
 #include "sketch/app/texts.h"
 
@@ -17,7 +16,7 @@
 TopoDS_Shape CDPKTestDoc::RebuildSplineShape(const TDF_Label& spline, const TDF_Label& moved,
                                              const gp_Pnt2d& place) const {
     std::vector<gp_Pnt2d> points;
-    for (const CDPKTestWeightedPoint& point : GetSplinePoints(*this, spline))
+    for (const CDPKTestWeightedPoint& point : GetSplinePoints(spline, face_))
         if (point.label.HasAttribute()) points.push_back(point.label == moved ? place : point.point);
     return MakeSplineThrough(points, face_);
 }
@@ -37,10 +36,8 @@ void CDPKTestDoc::DeleteLabel(const TDF_Label& label, bool notify) {
         for (const TDF_Label& child : CollectChildLabels(label)) DeleteLabel(child, notify);
     if (const TDF_Label membership = FindMembership(label); !membership.IsNull()) DeleteLabel(membership, notify);
 
-    Notify(HintRemoved, label);
+    Tell(Change::Removed, label);
     if (notify) Notify(HintRedraw);
-    if (script_) script_->RemoveLabel(label);
-    if (incremental_) RemoveLabelFromSolver(label);
     if (selected_.Remove(label)) std::erase(selection_, label);
     if (IsReferenceLabel(label)) GetIndex().memberships.erase(GetReferencedLabel(label));
     if (!GetLabelConstraint(label).IsNull()) --GetIndex().constraints;
@@ -75,7 +72,7 @@ void CDPKTestDoc::DeleteSelection() {
         if (std::any_of(splines.begin(), splines.end(), [&](const auto& each) { return each.spline == father; }))
             continue;
         std::vector<gp_Pnt2d> rest;
-        for (const CDPKTestWeightedPoint& point : GetSplinePoints(*this, father))
+        for (const CDPKTestWeightedPoint& point : GetSplinePoints(father, face_))
             if (!IsLabelSelected(point.label)) rest.push_back(point.point);
         splines.push_back({father, MakeSplineThrough(rest, face_)});
         if (splines.back().shape.IsNull()) {
@@ -94,10 +91,9 @@ void CDPKTestDoc::DeleteSelection() {
     for (const Shortened& each : splines) {
         const TopoDS_Shape old = GetLabelShape(each.spline);
         if (old.IsNull()) continue;
-        ReplaceShapeInTree(sketch_, old, each.shape, GetLabelName(each.spline), false, each.spline, {}, true);
-        UpdateAdapterObject(each.spline, each.shape, false, false);
+        ReplaceEdited(each.spline, old, each.shape, GetLabelName(each.spline), {});
     }
-    if (incremental_) SolveIncremental();
+    if (IsIncremental()) SolveIncremental();
     command.Commit();
     ClearSelection();
     Notify(HintRedraw);
@@ -113,7 +109,7 @@ void CDPKTestDoc::StartInsertingPoint() {
     if (!CanInsertPointIntoSpline()) return;
     const TDF_Label spline = selection_.front();
     const TopoDS_Shape edge = GetLabelShape(spline);
-    const std::vector<CDPKTestWeightedPoint> points = GetSplinePoints(*this, spline);
+    const std::vector<CDPKTestWeightedPoint> points = GetSplinePoints(spline, face_);
     partCounter_ = 1;
     static const QRegularExpression digits(QStringLiteral("\\d+"));
     for (const CDPKTestWeightedPoint& point : points)

@@ -74,7 +74,6 @@ void CDPKTestDoc::FinishPendingSpline() {
 void CDPKTestDoc::DropTools() {
     pendingSpline_ = nullptr;
     tools_.clear();
-    creating_ = false;
 }
 
 void CDPKTestDoc::StartTool(std::unique_ptr<CDPKTestDraggingShape> tool) {
@@ -83,25 +82,20 @@ void CDPKTestDoc::StartTool(std::unique_ptr<CDPKTestDraggingShape> tool) {
     ClearSelection();
     const int prompt = tool->GetPromptId();
     tools_.push_back({std::move(tool), {}, {}});
-    creating_ = true;
     UpdateAllViews(nullptr, SketchHint(HintDragMode, true));
     ShowPrompt(prompt);
 }
 
 void CDPKTestDoc::StopTools() {
     if (tools_.empty()) return;
-    if (moveInFlight_) {
-        afterStep_ = AfterStep::Stop;
-        StopSolver();
-        return;
-    }
+    if (solverDrag_ && !solverDrag_->Stop()) return StopSolver();
     Notify(HintToolShapesRemoved);
     UpdateAllViews(nullptr, SketchHint(HintDragMode, false));
     for (const LiveTool& live : tools_)
         if (!live.label.IsNull()) Notify(HintReleased, live.label);
     DropTools();
     // What a drag under constraints has moved so far goes back.
-    if (std::exchange(dragsInSolver_, false)) AbortCommand();
+    if (std::exchange(solverDrag_, nullptr)) AbortCommand();
     UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
     Notify(HintRedraw);
     ShowPrompt(ReadyText);
@@ -120,6 +114,9 @@ public:
           constrained_(document.moveUnderConstraints_),
           x_(x),
           y_(y) {}
+
+    // Solver objects to move in a drag under constraints.
+    std::vector<DPKHandle> TakeMovedHandles() { return std::move(movedHandles_); }
 
     // How a label came into the drag.
     enum class Origin { Selected, InRigidSet, OfSpline };
@@ -162,25 +159,26 @@ private:
                            [&](const LiveTool& live) { return live.label == label; });
     }
 
+    void MoveInSolver(const TDF_Label& label) {
+        if (!constrained_) return;
+        if (const DPKHandle handle = document_.solver_->HandleOf(label)) movedHandles_.push_back(handle);
+    }
+
     // The tool shows one label; in a drag under constraints the solver moves another, or several.
     void Hold(const TDF_Label& shown, const TDF_Label& moved, Tool tool) {
-        if (constrained_)
-            if (const DPKHandle handle = document_.objects_.HandleOf(moved)) document_.movedHandles_.push_back(handle);
+        MoveInSolver(moved);
         document_.tools_.push_back({std::move(tool), shown, GetLabelName(shown)});
         document_.Notify(HintDragged, shown);
     }
 
     void AddEdge(const TDF_Label& label, const TopoDS_Shape& edge) {
         if (!IsSplineEdge(edge, face_)) {
-            if (constrained_)
-                for (const TDF_Label& end : CollectChildLabels(label))
-                    if (const DPKHandle handle = document_.objects_.HandleOf(end))
-                        document_.movedHandles_.push_back(handle);
+            for (const TDF_Label& end : CollectChildLabels(label)) MoveInSolver(end);
             Hold(label, label, Translate(edge));
             return;
         }
         auto tool = std::make_unique<CDPKTestMovingSpline>(sketch_, edge, x_, y_, face_);
-        for (const CDPKTestWeightedPoint& point : GetSplinePoints(document_, label)) {
+        for (const CDPKTestWeightedPoint& point : GetSplinePoints(label, face_)) {
             tool->AddPoint(point.point);
             Add(point.label, true, Origin::OfSpline);
         }
@@ -197,7 +195,7 @@ private:
         std::vector<TDF_Label> labels = CollectChildLabels(edge);
         if (isSpline) {
             labels.clear();
-            for (const CDPKTestWeightedPoint& point : GetSplinePoints(document_, edge)) labels.push_back(point.label);
+            for (const CDPKTestWeightedPoint& point : GetSplinePoints(edge, face_)) labels.push_back(point.label);
         }
         const auto isSelected = [this](const TDF_Label& each) { return document_.IsLabelSelected(each); };
         if (several && std::all_of(labels.begin(), labels.end(), isSelected))
@@ -263,11 +261,11 @@ private:
     const bool constrained_;
     const double x_, y_;
     TDF_LabelMap sets_;
+    std::vector<DPKHandle> movedHandles_;
 };
 
 void CDPKTestDoc::DragBegin(const TDF_Label& label, double x, double y) {
     if (busy_ || HasTools() || GetNamedShape(label).IsNull()) return;
-    movedHandles_.clear();
     const bool several = IsLabelSelected(label) && selection_.size() > 1;
     DragBuilder builder(*this, x, y);
     for (const TDF_Label& each : several ? selection_ : std::vector<TDF_Label>{label})
@@ -278,26 +276,17 @@ void CDPKTestDoc::DragBegin(const TDF_Label& label, double x, double y) {
     UpdateAllViews(nullptr, SketchHint(HintDragMode, true));
     ShowPrompt(several ? int(ReleaseToPlace) : tools_.front().tool->GetPromptId());
     if (!moveUnderConstraints_) return;
-    dragsInSolver_ = true;
-    lastDragPoint_ = {x, y};
-    gripOffset_ = {0, 0};
-    gripOffset_ = lastDragPoint_ - Grip().value_or(lastDragPoint_);
+    solverDrag_ = std::make_unique<SolverDrag>(
+        *solver_, face_, [this](const auto& objects, const gp_XY& way) { return MoveBySolver(objects, way); });
+    solverDrag_->Begin(builder.TakeMovedHandles(), {x, y});
     NewCommand();
 }
 
-// Where a point dragged alone is held now. Constraints may keep it away from the pointer; counted from here, the next
-// step brings it as near as they let it. Several objects go by as much as the pointer goes.
-std::optional<gp_XY> CDPKTestDoc::Grip() const {
-    if (movedHandles_.size() != 1) return {};
-    const TopoDS_Shape* shape = solver_->FindShape(movedHandles_.front());
-    if (!shape || shape->ShapeType() != TopAbs_VERTEX) return {};
-    return GetVertexPoint2d(*shape).XY() + gripOffset_;
-}
-
 void CDPKTestDoc::DragMove(double x, double y) {
-    if (dragsInSolver_) {
-        pointer_ = gp_XY(x, y);
-        if (!moveInFlight_) FollowPointer();
+    if (solverDrag_) {
+        const SolverDrag::Ending ending = solverDrag_->MoveTo({x, y});
+        if (ending == SolverDrag::Ending::Release) DragEnd();
+        if (ending == SolverDrag::Ending::Stop) StopTools();
         return;
     }
     if (busy_) return;
@@ -312,38 +301,20 @@ void CDPKTestDoc::DragMove(double x, double y) {
     }
 }
 
-// Steps until the shapes are where the pointer is. A release or a stop that comes in the meantime waits for the step.
-void CDPKTestDoc::FollowPointer() {
-    moveInFlight_ = true;
-    while (pointer_ && afterStep_ != AfterStep::Stop) {
-        const gp_XY target = *std::exchange(pointer_, {});
-        const gp_XY way = target - lastDragPoint_;
-        if (way.Modulus() == 0) continue;
-        const int moved = RunOnWorker([&] {
-            return solver_->MoveObjects(static_cast<int>(movedHandles_.size()), movedHandles_.data(), way.X(), way.Y());
-        });
-        if (!moved) continue; // the way is made up for with the next step
-        lastDragPoint_ = Grip().value_or(target);
-        ReadBack(true);
-        ShowSolvedShapes();
-    }
-    moveInFlight_ = false;
-    switch (std::exchange(afterStep_, AfterStep::GoOn)) {
-    case AfterStep::Stop:
-        StopTools();
-        break;
-    case AfterStep::End:
-        DragEnd();
-        break;
-    default:
-        break;
-    }
+bool CDPKTestDoc::MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way) {
+    const std::optional<int> moved = RunOnWorker([&] {
+        return solver_->GetAdapter().MoveObjects(static_cast<int>(objects.size()), objects.data(), way.X(), way.Y());
+    });
+    if (!moved.value_or(0)) return false;
+    ReadBack(*solver_, true);
+    ShowSolvedShapes();
+    return true;
 }
 
 void CDPKTestDoc::ShowSolvedShapes() {
     Notify(HintToolShapesRemoved);
     for (const LiveTool& live : tools_) {
-        const TopoDS_Shape* shape = solver_->FindShape(objects_.HandleOf(live.label));
+        const TopoDS_Shape* shape = solver_->FindShape(live.label);
         if (!shape) continue;
         live.tool->ClearPreview();
         live.tool->AddPreview(*shape);
@@ -352,9 +323,9 @@ void CDPKTestDoc::ShowSolvedShapes() {
 }
 
 void CDPKTestDoc::EndSolverDrag() {
-    dragsInSolver_ = false;
-    ReadBack(false); // a step that failed may have solved earlier edits
-    UpdateConstraintStates();
+    ReadBack(*solver_, false); // a step that failed may have solved earlier edits
+    UpdateConstraintStates(*solver_);
+    solverDrag_.reset();
     CommitCommand();
     UpdateAllViews(nullptr, SketchHint(HintDragMode, false));
     Notify(HintToolShapesRemoved);
@@ -367,12 +338,11 @@ void CDPKTestDoc::EndSolverDrag() {
 }
 
 void CDPKTestDoc::DragEnd() {
-    if (moveInFlight_) {
-        afterStep_ = AfterStep::End;
+    if (solverDrag_) {
+        if (solverDrag_->End()) EndSolverDrag();
         return;
     }
     if (busy_) return;
-    if (dragsInSolver_) return EndSolverDrag();
 
     std::vector<LiveTool*> finished;
     for (LiveTool& live : tools_) {
@@ -420,7 +390,6 @@ void CDPKTestDoc::TakeCreated(CDPKTestDraggingShape& tool) {
         tool.ContextCommand(label, static_cast<int>(i));
         if (object.IsNull()) object = label;
     }
-    if (incremental_ && !object.IsNull()) TransferLabel(object);
 }
 
 void CDPKTestDoc::TakeMoved(const LiveTool& live) {
@@ -431,6 +400,5 @@ void CDPKTestDoc::TakeMoved(const LiveTool& live) {
     }
     const std::vector<TopoDS_Shape> oldParts = live.tool->GetPreviewShapes();
     ReplaceEdited(live.label, old, shape, live.name, oldParts);
-    UpdateAdapterObject(live.label, shape, !oldParts.empty(), false);
-    if (incremental_ && live.tool->IsRebuildingSpline()) live.tool->RebuildSpline(*solver_, live.label, *this);
+    if (solver_ && live.tool->IsRebuildingSpline()) solver_->TieSpline(live.label);
 }

@@ -27,12 +27,14 @@ bool CDPKTestDoc::CanShowProperties() const {
 // Geometry
 // -------------------------------------------------------------------------------------------------------------
 
-// The new shape goes everywhere the old one stood, into the script, and to a living solver.
-void CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
+// The new shape goes everywhere the old one stood, into the script, and to a living solver. True: that one has
+// something to solve now.
+bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                                 const QString& name, const std::vector<TopoDS_Shape>& oldParts) {
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
     NotifyRigidSetMembers();
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
+    return solver_ && solver_->UpdateObject(object, shape, !oldParts.empty());
 }
 
 int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, const QString& name) {
@@ -40,8 +42,7 @@ int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, c
     const TopoDS_Shape old = GetLabelShape(object);
     const bool hasEnds = shape.ShapeType() == TopAbs_EDGE && !IsSplineEdge(old, face_) && HasAttributedChildren(object);
     const std::vector<TopoDS_Shape> oldParts = hasEnds ? CollectVertices(old) : std::vector<TopoDS_Shape>();
-    ReplaceEdited(object, old, shape, name, oldParts);
-    if (!UpdateAdapterObject(object, shape, hasEnds, true)) Notify(HintRedraw);
+    if (!ReplaceEdited(object, old, shape, name, oldParts) || !SolveIncremental()) Notify(HintRedraw);
     command.Commit();
     return 0;
 }
@@ -106,25 +107,11 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     const std::vector<TopoDS_Shape> oldParts = isSpline ? std::vector<TopoDS_Shape>() : CollectVertices(old);
     const TopoDS_Shape oldVertex = GetLabelShape(vertex);
     if (isSpline) ReplaceEdited(vertex, oldVertex, moved, name, {});
-    ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts);
-    if (isSpline) UpdateAdapterObject(vertex, moved, false, false);
-    const bool solved = UpdateAdapterObject(edge, shape, !isSpline, true);
+    const bool solved = ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts) && SolveIncremental();
     UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
     if (!solved) Notify(HintRedraw);
     command.Commit();
     return 0;
-}
-
-bool CDPKTestDoc::UpdateAdapterObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts, bool solve) {
-    if (!incremental_) return false;
-    bool changed = solver_->UpdateObject(objects_.HandleOf(object), shape);
-    if (withParts) {
-        const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
-        const std::vector<TDF_Label> children = CollectChildLabels(object);
-        for (std::size_t i = 0; i < std::min(parts.size(), children.size()); ++i)
-            if (solver_->UpdateObject(objects_.HandleOf(children[i]), parts[i])) changed = true;
-    }
-    return changed && (!solve || SolveIncremental());
 }
 
 // Constraints
@@ -138,7 +125,7 @@ void CDPKTestDoc::FillConstraint(const TDF_Label& label, const CDPKTestConstrPro
     constraint->SetPlane(GetNamedShape(sketch_));
     int number = 1;
     for (const ConstraintArgument& argument : arguments) {
-        const TDF_Label copy = AddShapeLabel(label, argument.shape, argument.name, false, false);
+        const TDF_Label copy = AddShapeLabel(label, argument.shape, argument.name, false);
         constraint->SetGeometry(number++, GetNamedShape(copy));
     }
     constraint->SetValue(type.hasValue ? TDataStd_Real::Set(label, value) : Handle(TDataStd_Real)());
@@ -166,9 +153,7 @@ TDF_Label CDPKTestDoc::AddConstraint(const CDPKTestConstrProp& type, double valu
     const TDF_Label label = TDF_TagSource::NewChild(sketch_);
     FillConstraint(label, type, value, arguments);
     ++GetIndex().constraints;
-    Notify(HintAdded, label);
-    if (script_) script_->Label(label);
-    if (incremental_) TransferLabel(label);
+    Tell(Change::Added, label);
     return label;
 }
 
@@ -182,21 +167,16 @@ void CDPKTestDoc::EditConstraint(const TDF_Label& label, const CDPKTestConstrPro
 
     CommandScope command(*this);
     if (sameObjects) {
-        if (type.hasValue) {
-            if (script_ && GetLabelReal(label) != value) script_->ModifyValue(label, value);
+        if (type.hasValue && GetLabelReal(label) != value) {
             constraint->SetValue(TDataStd_Real::Set(label, value));
-            if (incremental_) solver_->SetConstraintValue(objects_.HandleOf(label), value);
+            Tell(Change::Valued, label);
         }
-        Notify(HintChanged, label);
     } else {
-        if (script_) script_->RemoveLabel(label);
-        if (incremental_) RemoveLabelFromSolver(label);
+        Tell(Change::Removed, label);
         for (const TDF_Label& copy : CollectChildLabels(label)) copy.ForgetAllAttributes();
         label.ForgetAttribute(TDataStd_Real::GetID());
         FillConstraint(label, type, value, arguments);
-        Notify(HintChanged, label);
-        if (script_) script_->Label(label);
-        if (incremental_) TransferLabel(label);
+        Tell(Change::Added, label);
     }
     SolveAfterEdit();
     SetModified();
@@ -204,5 +184,5 @@ void CDPKTestDoc::EditConstraint(const TDF_Label& label, const CDPKTestConstrPro
 }
 
 void CDPKTestDoc::SolveAfterEdit() {
-    if (!incremental_ || !SolveIncremental()) Notify(HintRedraw);
+    if (!IsIncremental() || !SolveIncremental()) Notify(HintRedraw);
 }

@@ -3,12 +3,19 @@
 
 #include <QString>
 #include <TDF_Label.hxx>
+#include <TDF_LabelMapHasher.hxx>
 #include <TDataXtd_Constraint.hxx>
 #include <TNaming_NamedShape.hxx>
 #include <TopoDS_Shape.hxx>
 
 #include <optional>
 #include <vector>
+
+struct LabelHash {
+    std::size_t operator()(const TDF_Label& label) const {
+        return static_cast<std::size_t>(TDF_LabelMapHasher::HashCode(label, IntegerLast()));
+    }
+};
 
 Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label);
 TopoDS_Shape GetLabelShape(const TDF_Label& label); // null without one

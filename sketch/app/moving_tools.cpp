@@ -120,10 +120,3 @@ bool CDPKTestRebuildingSpline::Click() {
     if (!rebuilt.IsNull()) AddPreview(rebuilt);
     return true;
 }
-
-void CDPKTestRebuildingSpline::RebuildSpline(DPK_SolverEx& solver, const TDF_Label& spline, CDPKTestDoc& document) {
-    const DPKHandle curve = document.GetObjectMap().HandleOf(spline);
-    solver.RemoveDependencies(curve);
-    for (const CDPKTestWeightedPoint& point : GetSplinePoints(document, spline))
-        solver.CreateCurveDependency(curve, document.GetObjectMap().HandleOf(point.label));
-}

@@ -112,7 +112,6 @@ public:
     bool MouseMove(double, double) override { return false; }
     bool Click() override;
     bool IsRebuildingSpline() const override { return true; }
-    void RebuildSpline(DPK_SolverEx& solver, const TDF_Label& spline, CDPKTestDoc& document) override;
 
 private:
     TDF_Label spline_;

@@ -1,7 +1,6 @@
 // Rigid sets: objects that move as one body. A set may be a member of another one.
 
 #include "sketch/app/CDPKTestDoc.h"
-#include "sketch/app/ScriptRecorder.h"
 
 #include <TDF_Reference.hxx>
 #include <TDF_TagSource.hxx>
@@ -62,9 +61,7 @@ TDF_Label CDPKTestDoc::AddRigidSetLabel() {
     const TDF_Label set = TDF_TagSource::NewChild(sketch_);
     TDataXtd_Placement::Set(set);
     TDataStd_Integer::Set(set, setCounter_++);
-    Notify(HintAdded, set);
-    if (script_) script_->Label(set);
-    if (incremental_) TransferLabel(set);
+    Tell(Change::Added, set);
     return set;
 }
 
@@ -95,9 +92,7 @@ void CDPKTestDoc::AddMember(const TDF_Label& set, const TDF_Label& member) {
     const TDF_Label membership = TDF_TagSource::NewChild(set);
     TDF_Reference::Set(membership, member);
     GetIndex().memberships.emplace(member, membership);
-    Notify(HintAdded, membership);
-    if (script_) script_->Label(membership);
-    if (incremental_) solver_->AddToRigidSet(objects_.HandleOf(set), objects_.HandleOf(member));
+    Tell(Change::Added, membership);
 }
 
 void CDPKTestDoc::AddSelectionToRigidSet(TDF_Label set) {

@@ -2,7 +2,6 @@
 
 #include "desktop/Texts.h"
 #include "sketch/app/CDPKTestDoc.h"
-#include "sketch/app/ScriptRecorder.h"
 #include "sketch/app/texts.h"
 
 #include <TDF_TagSource.hxx>
@@ -49,26 +48,25 @@ gp_Pnt2d CDPKTestDoc::GetVertexPoint2d(const TopoDS_Shape& vertex) const {
 
 gp_Pnt2d CDPKTestDoc::GetLabelPoint2d(const TDF_Label& label) const { return GetVertexPoint2d(GetLabelShape(label)); }
 
-std::vector<CDPKTestWeightedPoint> GetSplinePoints(const CDPKTestDoc& document, const TDF_Label& spline) {
+std::vector<CDPKTestWeightedPoint> GetSplinePoints(const TDF_Label& spline, const TopoDS_Face& face) {
+    const gp_Pln plane = GetFacePlane(face);
     std::vector<CDPKTestWeightedPoint> points;
     for (const TDF_Label& child : CollectChildLabels(spline))
-        if (!GetLabelShape(child).IsNull())
-            points.push_back({document.GetLabelPoint2d(child), GetLabelReal(child).value_or(0), child});
+        if (const TopoDS_Shape point = GetLabelShape(child); !point.IsNull())
+            points.push_back({GetVertexPoint(point, plane), GetLabelReal(child).value_or(0), child});
     std::stable_sort(points.begin(), points.end(), [](const auto& a, const auto& b) { return a.key < b.key; });
     return points;
 }
 
 TDF_Label CDPKTestDoc::AddShapeLabel(const TDF_Label& parent, const TopoDS_Shape& shape, const QString& name,
-                                     bool withParts, bool notify) {
+                                     bool withParts) {
     const TDF_Label label = TDF_TagSource::NewChild(parent);
     BuildGenerated(label, shape);
     SetLabelName(label, WithoutKind(name));
     if (withParts) {
         int number = 1;
-        for (const TopoDS_Shape& part : CollectVertices(shape))
-            AddShapeLabel(label, part, PartName(number++), true, false);
+        for (const TopoDS_Shape& part : CollectVertices(shape)) AddShapeLabel(label, part, PartName(number++), true);
     }
-    if (notify) Notify(HintAdded, label);
     SetModified();
     return label;
 }
@@ -81,8 +79,8 @@ TDF_Label CDPKTestDoc::CreateShapeLabel(const TDF_Label& parent, const TopoDS_Sh
     } else {
         name = PartName(partCounter_++);
     }
-    const TDF_Label label = AddShapeLabel(parent, shape, name, withParts, true);
-    if (script_) script_->Label(label);
+    const TDF_Label label = AddShapeLabel(parent, shape, name, withParts);
+    Tell(Change::Added, label);
     return label;
 }
 

@@ -2,11 +2,10 @@
 // The points through which a spline passes: children of its label, ordered by the real number that each carries.
 
 #include <TDF_Label.hxx>
+#include <TopoDS_Face.hxx>
 #include <gp_Pnt2d.hxx>
 
 #include <vector>
-
-class CDPKTestDoc;
 
 struct CDPKTestWeightedPoint {
     gp_Pnt2d point;
@@ -17,4 +16,4 @@ struct CDPKTestWeightedPoint {
 inline constexpr double splineKeyStep = 1024;
 
 // Points of equal keys keep the order of their labels.
-std::vector<CDPKTestWeightedPoint> GetSplinePoints(const CDPKTestDoc& document, const TDF_Label& spline);
+std::vector<CDPKTestWeightedPoint> GetSplinePoints(const TDF_Label& spline, const TopoDS_Face& face);

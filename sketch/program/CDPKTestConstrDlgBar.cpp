@@ -18,32 +18,6 @@
 
 namespace {
 
-constexpr struct {
-    int code;
-    const char* text;
-} rows[] = {
-    {TDataXtd_FIX, "&Fixation"},
-    {TDataXtd_DISTANCE, "&Distance"},
-    {TDataXtd_COINCIDENT, "Co&incident"},
-    {TDataXtd_CONCENTRIC, "&Concentric"},
-    {TDataXtd_ANGLE, "&Angle"},
-    {TDataXtd_PERPENDICULAR, "&Perpendicular"},
-    {TDataXtd_PARALLEL, "Para&llel"},
-    {TDataXtd_TANGENT, "&Tangent"},
-    {TDataXtd_EQUAL_DISTANCE, "&Equal distance"},
-    {TDataXtd_MIDPOINT, "&Midpoint"},
-    {TDataXtd_SYMMETRY, "&Symmetry"},
-    {TDataXtd_RADIUS, "Radi&us"},
-    {TDataXtd_MINOR_RADIUS, "Mi&nor Radius"},
-    {TDataXtd_MAJOR_RADIUS, "Ma&jor Radius"},
-    {TDataXtd_EQUAL_RADIUS, "E&qual radii"},
-    {angleOXCode, "Angle O&X"},
-    {verticalCode, "&Vertical"},
-    {horizontalCode, "&Horizontal"},
-    {verticalDistanceCode, "Ve&rtical distance"},
-    {horizontalDistanceCode, "Hori&zontal distance"},
-};
-
 bool IsEnabled(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes, const TopoDS_Face& face) {
     if (shapes.empty()) return false;
     if (type.argumentCount == 1)
@@ -64,9 +38,9 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
       create_(new QPushButton(QStringLiteral("Create constraint"))) {
     auto* layout = new QGridLayout(this);
     layout->setVerticalSpacing(2);
-    for (const auto& row : rows) {
-        auto* radio = new QRadioButton(QString::fromLatin1(row.text));
-        buttons_.push_back({FindConstraintType(row.code), radio});
+    for (const CDPKTestConstrProp& type : GetConstraintTypes()) {
+        auto* radio = new QRadioButton(QString::fromLatin1(type.shortName));
+        buttons_.push_back({&type, radio});
         layout->addWidget(radio, layout->rowCount(), 0, 1, 3);
         connect(radio, &QRadioButton::clicked, this, [this] { RefreshButtons(); });
     }

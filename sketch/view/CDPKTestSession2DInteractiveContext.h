@@ -2,7 +2,7 @@
 // What the view of a sketch shows, by document labels, with the previews of tools. While a tool is at work, mouse moves
 // and clicks go to it instead of picking.
 
-#include "sketch/app/ObjectMap.h"
+#include "sketch/app/labels.h"
 #include "sketch/view/Grid.h"
 #include "sketch/view/ISession2D_InteractiveContext.h"
 

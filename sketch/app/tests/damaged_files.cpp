@@ -94,7 +94,7 @@ TEST_F(DamagedFiles, IncompleteSketchesAreRepaired) {
     EXPECT_FALSE(opened.CanUndo());
     const std::vector<TDF_Label> objects = CollectChildLabels(opened.GetSketchLabel());
     ASSERT_EQ(objects.size(), 3u);
-    const std::vector<CDPKTestWeightedPoint> points = GetSplinePoints(opened, objects[0]);
+    const std::vector<CDPKTestWeightedPoint> points = GetSplinePoints(objects[0], opened.GetSketchFace());
     EXPECT_EQ(points[0].key, 0);
     EXPECT_EQ(points[1].key, 1024);
     EXPECT_EQ(points[2].key, 3072);

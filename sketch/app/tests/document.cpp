@@ -53,8 +53,10 @@ TEST_F(Road, ASegmentKeepsItsEndsWhateverHappensToIt) {
         SCOPED_TRACE(when);
         each.SetIncremental(true);
         ASSERT_TRUE(each.IsIncremental());
-        EXPECT_EQ(each.GetSolver()->GetGeometryCount(), 3);
-        EXPECT_EQ(each.GetSolver()->GetConstraintCount() - CollectChildLabels(each.GetSketchLabel()).size() + 1, 2);
+        EXPECT_EQ(each.GetSolver()->GetAdapter().GetGeometryCount(), 3);
+        EXPECT_EQ(each.GetSolver()->GetAdapter().GetConstraintCount() -
+                      CollectChildLabels(each.GetSketchLabel()).size() + 1,
+                  2);
         each.SetIncremental(false);
     };
     expectJoined(*document, "drawn");

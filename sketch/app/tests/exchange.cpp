@@ -56,7 +56,7 @@ TEST_F(Exchange, IncrementalSolvingGoesOnAfterAnImport) {
     document->SetIncremental(true);
     ASSERT_TRUE(document->ImportFrom(Path("segment.dkx")));
     EXPECT_TRUE(document->IsIncremental());
-    EXPECT_EQ(document->GetSolver()->GetGeometryCount(), 6);
+    EXPECT_EQ(document->GetSolver()->GetAdapter().GetGeometryCount(), 6);
 }
 
 TEST_F(Exchange, NoSolverOutlivesAFailure) {
@@ -65,7 +65,8 @@ TEST_F(Exchange, NoSolverOutlivesAFailure) {
     Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 10);
     document->SetIncremental(true);
     // An edge that leaves the sketch's plane can't be given to a solver.
-    const TDF_Label upright = Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 1)).Edge());
+    const TDF_Label upright = document->AddShapeLabel(
+        document->GetSketchLabel(), BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 1)).Edge(), "Upright", false);
     EXPECT_THROW(document->ImportFrom(Path("segment.dkx")), Standard_Failure);
     EXPECT_FALSE(document->IsIncremental());
     EXPECT_FALSE(document->GetSolver());

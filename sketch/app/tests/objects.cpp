@@ -46,7 +46,7 @@ TEST_F(Objects, DeletingASegmentTakesWhatHangsOnItAndIsOneStep) {
     const TDF_Label set = AddSet({segment, other});
     document->SetIncremental(true);
     const QStringList before = Outline(*document);
-    DPK_SolverEx& solver = *document->GetSolver();
+    DPK_SolverEx& solver = document->GetSolver()->GetAdapter();
     const int objects = solver.GetGeometryCount();
 
     Select({segment});
@@ -55,10 +55,10 @@ TEST_F(Objects, DeletingASegmentTakesWhatHangsOnItAndIsOneStep) {
     EXPECT_EQ(All().size(), 3u) << "the other segment, its length and the set";
     EXPECT_EQ(CollectChildLabels(set).size(), 3u) << "the other segment with its ends";
     EXPECT_EQ(solver.GetGeometryCount(), objects - 3);
-    EXPECT_EQ(solver.GetRigidSetSize(document->GetObjectMap().HandleOf(set)), 3);
+    EXPECT_EQ(solver.GetRigidSetSize(document->GetSolver()->HandleOf(set)), 3);
     document->Undo();
     EXPECT_EQ(Outline(*document), before);
-    EXPECT_EQ(document->GetSolver()->GetGeometryCount(), objects);
+    EXPECT_EQ(document->GetSolver()->GetAdapter().GetGeometryCount(), objects);
 }
 
 TEST_F(Objects, AnEllipsesGivenRadiusStaysOnItsAxis) {
@@ -117,7 +117,7 @@ TEST_F(Objects, SplinesFollowTheirPointsAndKeepTwo) {
         document->DragEnd();
         ASSERT_EQ(CollectChildLabels(spline).size(), count + 1);
         EXPECT_TRUE(passes());
-        const auto points = GetSplinePoints(*document, spline);
+        const auto points = GetSplinePoints(spline, document->GetSketchFace());
         EXPECT_TRUE(std::is_sorted(points.begin(), points.end(),
                                    [](const auto& a, const auto& b) { return a.point.X() < b.point.X(); }));
     }
@@ -196,9 +196,9 @@ TEST_F(Objects, ConstraintsFindWhatWasShakenBehindTheSolversBack) {
     document->SetIncremental(true);
     Select({segment});
     document->Shake({1, 10, 2}, 3);
-    const int objects = document->GetSolver()->GetGeometryCount();
+    const int objects = document->GetSolver()->GetAdapter().GetGeometryCount();
     Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 9);
-    EXPECT_EQ(document->GetSolver()->GetGeometryCount(), objects);
+    EXPECT_EQ(document->GetSolver()->GetAdapter().GetGeometryCount(), objects);
     EXPECT_NEAR(At(Part(segment, 0)).Distance(At(Part(segment, 1))), 9, 1e-5);
 }
 

@@ -1,0 +1,172 @@
+#include "sketch/app/SketchSolver.h"
+
+#include "sketch/adapter/shapes.h"
+#include "sketch/app/constraint_types.h"
+#include "sketch/app/spline_points.h"
+
+#include <TDF_LabelMap.hxx>
+#include <TNaming_Builder.hxx>
+
+#include <algorithm>
+#include <array>
+
+static int32_t IsStopped(void* stop) { return static_cast<std::atomic<bool>*>(stop)->load(); }
+
+SketchSolver::SketchSolver(const TDF_Label& sketch, const TopoDS_Face& face, std::atomic<bool>& stop)
+    : sketch_(sketch), face_(face), adapter_(OCDPKCreateSolver(face)) {
+    adapter_->SetAbortCallback(IsStopped, &stop);
+    const std::vector<TDF_Label> objects = CollectChildLabels(sketch);
+    for (const TDF_Label& object : objects) TransferLabel(object);
+    // A set may stand before its members.
+    for (const TDF_Label& set : objects)
+        if (IsRigidSetLabel(set))
+            for (const TDF_Label& member : CollectChildLabels(set)) TransferLabel(member);
+    isWhole_ = true;
+}
+
+// Labels and objects
+// ---------------------------------------------------------------------------------------------------
+
+void SketchSolver::Add(const TDF_Label& label, DPKHandle handle) {
+    Forget(label);
+    handles_.emplace(label, handle);
+    labels_[handle].push_back(label);
+}
+
+void SketchSolver::Forget(const TDF_Label& label) {
+    const auto found = handles_.find(label);
+    if (found == handles_.end()) return;
+    std::vector<TDF_Label>& labels = labels_[found->second];
+    std::erase(labels, label);
+    if (labels.empty()) labels_.erase(found->second);
+    handles_.erase(found);
+}
+
+DPKHandle SketchSolver::HandleOf(const TDF_Label& label) const {
+    const auto found = handles_.find(label);
+    return found == handles_.end() ? 0 : found->second;
+}
+
+const std::vector<TDF_Label>& SketchSolver::LabelsOf(DPKHandle handle) const {
+    static const std::vector<TDF_Label> none;
+    const auto found = labels_.find(handle);
+    return found == labels_.end() ? none : found->second;
+}
+
+// Handing over
+// ---------------------------------------------------------------------------------------------------------
+
+void SketchSolver::TransferLabel(const TDF_Label& label) {
+    if (const TopoDS_Shape shape = GetLabelShape(label); !shape.IsNull()) {
+        TransferShape(label, shape);
+    } else if (!GetLabelConstraint(label).IsNull()) {
+        Add(label, TransferConstraint(label));
+    } else if (IsRigidSetLabel(label)) {
+        Add(label, adapter_->CreateRigidSet());
+    } else if (const DPKHandle member = HandleOf(GetReferencedLabel(label))) {
+        adapter_->AddToRigidSet(HandleOf(label.Father()), member);
+    }
+}
+
+void SketchSolver::TransferShape(const TDF_Label& label, const TopoDS_Shape& shape) {
+    const DPKHandle handle = adapter_->AddShape(shape);
+    Add(label, handle);
+    if (const TDF_Label spline = label.Father(); IsSplineEdge(GetLabelShape(spline), face_))
+        adapter_->CreateCurveDependency(HandleOf(spline), handle);
+    if (IsSplineEdge(shape, face_))
+        for (const CDPKTestWeightedPoint& point : GetSplinePoints(label, face_)) TransferLabel(point.label);
+    else
+        for (const TDF_Label& part : CollectChildLabels(label)) TransferLabel(part);
+}
+
+DPKHandle SketchSolver::TransferConstraint(const TDF_Label& label) {
+    std::array<DPKHandle, 4> arguments{};
+    std::size_t count = 0;
+    for (const TDF_Label& copy : CollectChildLabels(label)) {
+        const TopoDS_Shape shape = GetLabelShape(copy);
+        if (shape.IsNull() || count == arguments.size()) continue;
+        arguments[count] = FindHandle(shape);
+        Add(copy, arguments[count++]);
+    }
+    const CDPKTestConstrProp* type = FindConstraintType(GetLabelConstraint(label)->GetType());
+    return type ? type->create(*adapter_, GetLabelReal(label).value_or(0), arguments.data()) : 0;
+}
+
+// By the object's label where one is known: a solver that lives on may not have heard of the shape's last change.
+DPKHandle SketchSolver::FindHandle(const TopoDS_Shape& shape) const {
+    if (isWhole_)
+        for (const TDF_Label& label : FindLabelsOfShape(sketch_, shape))
+            if (const DPKHandle handle = HandleOf(label)) return handle;
+    return adapter_->AddShape(shape);
+}
+
+void SketchSolver::RemoveLabel(const TDF_Label& label) {
+    if (const TDF_Label member = GetReferencedLabel(label); !member.IsNull()) {
+        adapter_->RemoveFromRigidSet(HandleOf(label.Father()), HandleOf(member));
+        return;
+    }
+    const bool isConstraint = !GetLabelConstraint(label).IsNull();
+    const DPKHandle handle = HandleOf(label);
+    Forget(label);
+    // Another edge may end in the same point.
+    if (handle && LabelsOf(handle).empty()) adapter_->RemoveObject(handle);
+    // The copies below a constraint stand for objects that stay.
+    for (const TDF_Label& child : CollectChildLabels(label)) {
+        if (isConstraint)
+            Forget(child);
+        else
+            RemoveLabel(child);
+    }
+}
+
+void SketchSolver::TransferValue(const TDF_Label& constraint) {
+    adapter_->SetConstraintValue(HandleOf(constraint), GetLabelReal(constraint).value_or(0));
+}
+
+bool SketchSolver::UpdateObject(const TDF_Label& object, const TopoDS_Shape& shape, bool withParts) {
+    bool changed = adapter_->UpdateObject(HandleOf(object), shape);
+    if (!withParts) return changed;
+    const std::vector<TopoDS_Shape> parts = CollectVertices(shape);
+    const std::vector<TDF_Label> children = CollectChildLabels(object);
+    for (std::size_t i = 0; i < std::min(parts.size(), children.size()); ++i)
+        if (adapter_->UpdateObject(HandleOf(children[i]), parts[i])) changed = true;
+    return changed;
+}
+
+void SketchSolver::TieSpline(const TDF_Label& spline) {
+    const DPKHandle curve = HandleOf(spline);
+    adapter_->RemoveDependencies(curve);
+    for (const CDPKTestWeightedPoint& point : GetSplinePoints(spline, face_))
+        adapter_->CreateCurveDependency(curve, HandleOf(point.label));
+}
+
+// Reading back
+// ---------------------------------------------------------------------------------------------------------
+
+std::vector<TDF_Label> SketchSolver::ReadBack() {
+    std::vector<TDF_Label> shown;
+    TDF_LabelMap seen;
+    DPK_SolverEx& adapter = *adapter_;
+    for (DPKHandle handle = adapter.GetFirstChanged(); adapter.HasMoreChanged(); handle = adapter.GetNextChanged()) {
+        const TopoDS_Shape* shape = adapter.FindShape(handle);
+        if (!shape) continue;
+        for (const TDF_Label& label : LabelsOf(handle)) {
+            const TopoDS_Shape old = GetLabelShape(label);
+            if (old.IsSame(*shape)) continue;
+            TNaming_Builder(label).Modify(old, *shape);
+            // Parts are shown by their object or constraint.
+            const TDF_Label father = label.Father();
+            const bool isPart =
+                father != sketch_ && (!GetNamedShape(father).IsNull() || !GetLabelConstraint(father).IsNull());
+            const TDF_Label object = isPart ? father : label;
+            if (seen.Add(object)) shown.push_back(object);
+        }
+    }
+    adapter.ClearChanged();
+    return shown;
+}
+
+void SketchSolver::ForEachConstraint(const std::function<void(const TDF_Label&, bool)>& visit) const {
+    for (DPKHandle constraint = adapter_->GetFirstConstraint(); constraint; constraint = adapter_->GetNextConstraint())
+        for (const TDF_Label& label : LabelsOf(constraint)) visit(label, adapter_->GetObjectFlag(constraint));
+}

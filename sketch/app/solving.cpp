@@ -1,0 +1,225 @@
+// When to solve, and what to say then; exchange files.
+
+#include "desktop/Application.h"
+#include "desktop/Boxes.h"
+#include "desktop/Texts.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/ScriptRecorder.h"
+#include "sketch/app/texts.h"
+
+#include <Standard_Failure.hxx>
+#include <TDataStd_Integer.hxx>
+
+#include <QScopeGuard>
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+using desktop::GetText;
+using desktop::ShowBox;
+
+namespace {
+
+// States of constraints, which are colours at the same time.
+constexpr int stateSurplus = 3;
+constexpr int stateHolds = 4;
+
+} // namespace
+
+// Solving
+// --------------------------------------------------------------------------------------------------------------
+
+std::optional<int> CDPKTestDoc::RunOnWorker(const std::function<int()>& work) {
+    std::optional<int> result;
+    stop_ = false;
+    busy_ = true;
+    desktop::Application::Get().RunAndWait(
+        [&] {
+            try {
+                result = work();
+            } catch (const Standard_Failure&) {
+            } catch (const std::exception&) {
+            }
+        },
+        [this] { StopSolver(); });
+    busy_ = false;
+    return result;
+}
+
+bool CDPKTestDoc::RunSolve(SketchSolver& solver, int extraText) {
+    if (script_) script_->ApplyChanges();
+    DPK_SolverEx& adapter = solver.GetAdapter();
+    const std::optional<int> solved = RunOnWorker([&] { return adapter.Solve(); });
+    if (!solved.value_or(0)) {
+        UpdateConstraintStates(solver);
+        ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText);
+        return false;
+    }
+    // With incremental solving the edit's own command is open.
+    std::optional<CommandScope> command;
+    if (!IsIncremental()) command.emplace(*this);
+    ReadBack(solver, false);
+    UpdateConstraintStates(solver);
+    if (command) command->Commit();
+    return true;
+}
+
+void CDPKTestDoc::ReadBack(SketchSolver& solver, bool redraw) {
+    if (solver.GetAdapter().GetChangedCount() == 0) return;
+    const std::vector<TDF_Label> moved = solver.ReadBack();
+    Notify(HintSelectionCleared);
+    for (const TDF_Label& label : moved) {
+        const bool isDragged = solverDrag_ && std::any_of(tools_.begin(), tools_.end(),
+                                                          [&](const LiveTool& tool) { return tool.label == label; });
+        if (!isDragged) Notify(HintChanged, label);
+    }
+    NotifyRigidSetMembers();
+    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
+    SetModified();
+    if (redraw) Notify(HintRedraw);
+}
+
+void CDPKTestDoc::UpdateConstraintStates(const SketchSolver& solver) {
+    solver.ForEachConstraint([this](const TDF_Label& label, bool isSurplus) {
+        const int state = isSurplus ? stateSurplus : stateHolds;
+        const int old = GetLabelInteger(label).value_or(stateHolds);
+        if (old == state) return;
+        if (!HasOpenCommand()) marksOfFailure_.emplace_back(label, old);
+        TDataStd_Integer::Set(label, state);
+        Notify(isSurplus ? HintSurplus : HintHolds, label);
+    });
+}
+
+void CDPKTestDoc::ReportStatus(std::optional<AdapterStatus> status, int extraText) {
+    const auto text = [&] {
+        switch (status.value_or(AdapterStatus::InvalidRequest)) {
+        case AdapterStatus::NotSatisfied:
+            return SolutionNotFound;
+        case AdapterStatus::UnusableValue:
+        case AdapterStatus::EdgeNotBuilt:
+            return ResultsNotUsable;
+        case AdapterStatus::InvalidRequest:
+            return InternalError;
+        default:
+            return SketchText(0);
+        }
+    }();
+    if (!text) return;
+    QString message = GetText(text);
+    if (extraText) message += QStringLiteral(". \n") + GetText(extraText);
+    ShowBox(message);
+}
+
+bool CDPKTestDoc::CanCalculate() const { return !IsIncremental() && !IsBusy() && GetIndex().constraints > 0; }
+
+void CDPKTestDoc::Calculate() {
+    if (IsIncremental() || IsBusy()) return;
+    if (!IsCreating()) StopTools(); // the solver may move what the mouse holds
+    const desktop::WaitCursor wait;
+    {
+        SketchSolver solver(sketch_, face_, stop_);
+        RunSolve(solver, 0);
+    }
+    Notify(HintRedraw);
+}
+
+void CDPKTestDoc::SetIncremental(bool on) {
+    if (IsBusy() || on == IsIncremental()) return;
+    if (!on) return LeaveIncrementalMode();
+    const desktop::WaitCursor wait;
+    CommandScope command(*this);
+    StartIncrementalMode();
+    SolveIncremental();
+    command.Commit();
+    Notify(HintRedraw);
+}
+
+// A sketch that can't be handed over leaves the mode.
+void CDPKTestDoc::StartIncrementalMode() {
+    const bool moves = moveUnderConstraints_;
+    LeaveIncrementalMode();
+    solver_ = std::make_unique<SketchSolver>(sketch_, face_, stop_);
+    moveUnderConstraints_ = moves;
+}
+
+void CDPKTestDoc::LeaveIncrementalMode() {
+    moveUnderConstraints_ = false;
+    solver_.reset();
+}
+
+bool CDPKTestDoc::SolveIncremental() {
+    const bool solved = RunSolve(*solver_, SwitchedToNonIncremental);
+    if (!solved) LeaveIncrementalMode();
+    return solved;
+}
+
+// Exchange files
+// -------------------------------------------------------------------------------------------------------
+
+bool CDPKTestDoc::ExportTo(const QString& path) {
+    const desktop::WaitCursor wait;
+    const std::string file = path.toStdString();
+    std::optional<SketchSolver> own;
+    if (!solver_) own.emplace(sketch_, face_, stop_);
+    const bool saved = (own ? *own : *solver_).GetAdapter().SaveToFile(file.c_str());
+    if (script_) script_->SaveToFile(file);
+    ShowBox(GetText(saved ? ExportSucceeded : ExportFailed),
+            saved ? desktop::BoxIcon::Information : desktop::BoxIcon::Warning);
+    return saved;
+}
+
+bool CDPKTestDoc::ImportFrom(const QString& path) {
+    const desktop::WaitCursor wait;
+    const AdapterPointer imported(OCDPKCreateSolver(face_));
+    if (!imported->LoadFromFile(path.toStdString().c_str())) {
+        ShowBox(GetText(ImportFailed));
+        return false;
+    }
+    if (imported->GetGeometryCount() > 0) {
+        CommandScope command(*this);
+        {
+            // A living solver takes everything over at once afterwards.
+            std::unique_ptr<SketchSolver> paused = std::move(solver_);
+            const auto resume = qScopeGuard([&] { solver_ = std::move(paused); });
+            TakeImported(*imported);
+        }
+        SetModified();
+        if (IsIncremental()) {
+            StartIncrementalMode();
+            SolveIncremental();
+        }
+        command.Commit();
+        Notify(HintRedraw);
+    }
+    ShowBox(GetText(ImportSucceeded), desktop::BoxIcon::Information);
+    return true;
+}
+
+// Objects without a shape are left out, and what refers to them.
+void CDPKTestDoc::TakeImported(DPK_SolverEx& imported) {
+    std::unordered_map<DPKHandle, TDF_Label> labels;
+    for (DPKHandle object = imported.GetFirstGeometry(); object; object = imported.GetNextGeometry())
+        if (const TopoDS_Shape* shape = imported.FindShape(object))
+            labels[object] = CreateShapeLabel(sketch_, *shape, false);
+    for (DPKHandle set = imported.GetFirstRigidSet(); set; set = imported.GetNextRigidSet())
+        labels[set] = AddRigidSetLabel();
+
+    DPKTestConstraintKind kind{};
+    double value = 0;
+    std::array<DPKHandle, 4> objects{};
+    for (DPKHandle constraint = imported.GetFirstConstraint(); constraint; constraint = imported.GetNextConstraint()) {
+        if (!imported.GetConstraintInfo(constraint, kind, value, objects[0], objects[1], objects[2], objects[3]))
+            continue;
+        const CDPKTestConstrProp& type = GetConstraintType(kind);
+        std::vector<ConstraintArgument> arguments;
+        for (int i = 0; i < type.argumentCount; ++i)
+            if (const auto label = labels.find(objects[i]); label != labels.end())
+                arguments.push_back({GetLabelShape(label->second), GetLabelName(label->second)});
+        if (static_cast<int>(arguments.size()) == type.argumentCount) AddConstraint(type, value, arguments, false);
+    }
+    for (DPKHandle set = imported.GetFirstRigidSet(); set; set = imported.GetNextRigidSet())
+        for (int i = 0; i < imported.GetRigidSetSize(set); ++i)
+            if (const auto member = labels.find(imported.GetRigidSetMember(set, i)); member != labels.end())
+                AddMember(labels[set], member->second);
+}
