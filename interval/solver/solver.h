@@ -151,6 +151,8 @@ enum meth_parameter : unsigned {
     param_optimal = 32,     // int 1 (the default): proves the optimum; 0: the first solution will do
     param_objective = 33,   // unsigned: the variable to minimise
     param_learning = 34,    // int 1 (the default); 0 searches without learnt facts
+    param_work = 35,        // unsigned: how much one run may do, in units of some 10 microseconds; 0 (the default): all
+    param_below = 36,       // int: from now on only solutions whose objective, a whole number, is smaller
 };
 void meth_set_param(unsigned m, unsigned parameter, const void* value);
 
@@ -161,6 +163,7 @@ enum meth_attribute : unsigned {
     attr_next = 10,        // unsigned: the variable to split next
     attr_order = 11,       // 1: lower half first, 2: upper half first
     attr_fail = 14,        // byte 1: give the current branch up
+    attr_work = 15,        // read: what the last run did, in units of param_work
 };
 void meth_set_attr(unsigned m, unsigned attribute, unsigned value);
 void meth_set_attr_int(unsigned m, unsigned attribute, int value);
@@ -169,12 +172,16 @@ int meth_get_attr_int(unsigned m, unsigned attribute);
 enum bisect_answer { bisect_finished = 0, bisect_solution = 1, bisect_choice = 2, bisect_refused = 3 };
 // Found: the best solution and the proof that none is better; run again for the next one as good.
 // Stopped: the search was ended from outside, with the best solution so far.
-enum bound_answer { bound_none = 0, bound_found = 1, bound_stopped = 2 };
+// Paused: the work of this run (param_work) is done. The next run goes on from there, as if there had been no pause; a
+// solution is there to be taken if this run found a better one. Work is counted, not timed: equal runs give equal
+// answers.
+enum bound_answer { bound_none = 0, bound_found = 1, bound_stopped = 2, bound_paused = 3 };
 
 int meth_init(unsigned m);     // depth bisection: 3 refuses; branch and bound: 1 ready
 int meth_run(unsigned m);      // a bisect_answer, a bound_answer; propagation: 0
 void meth_restart(unsigned m); // back to the root values; what was set from outside since the last run stays
 uir_table* meth_b_and_b_get_first_solution(unsigned m); // the best solution, owned by the caller
+int meth_b_and_b_get_lower_bound(unsigned m);           // what is proven of a whole objective so far
 
 // Asked now and then by unfolding, propagation and search; true ends them within a tenth of a second.
 void uir_set_abort(unsigned u, bool (*requested)(void*), void* data);

@@ -108,6 +108,13 @@ bool Core::fail(std::span<const Literal> because) {
     return false;
 }
 
+bool Core::enter(const void* visitor) {
+    if (visitor == lastVisitor) return true;
+    backTo(0);
+    lastVisitor = visitor;
+    return false;
+}
+
 bool Core::assume(std::span<const Literal> all) {
     levels.push_back({position(), storedReasons.size()});
     for (Literal l : all)

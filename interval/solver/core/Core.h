@@ -122,6 +122,9 @@ public:
     void resume() { stopRequest = false; }
     long work() const { return steps; } // done so far, in units of some 10 nanoseconds
 
+    // Whoever is about to decide says who it is. True: the levels are as it left them; else another one was here, and
+    // they are gone.
+    bool enter(const void* visitor);
     void decide(Literal l) { assume({&l, 1}); }
     bool assume(std::span<const Literal> all); // on a new level; false: one of them contradicts the bounds
     void backTo(int level);
@@ -189,6 +192,7 @@ private:
     std::vector<Entry> trail;
     std::vector<Level> levels;
     int head = 0; // what lies before is done
+    const void* lastVisitor = nullptr;
     Literals storedReasons;
     Literals contradiction;
     bool contradictory = false;

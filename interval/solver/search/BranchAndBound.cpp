@@ -3,6 +3,10 @@
 
 namespace interval {
 
+namespace {
+constexpr long stepsPerUnit = 1000; // of param_work; a step is some 10 nanoseconds
+}
+
 BranchAndBound::~BranchAndBound() { uir_free_val_tbl(solution); }
 
 void BranchAndBound::setParameter(unsigned parameter, const void* value) {
@@ -20,6 +24,13 @@ void BranchAndBound::setParameter(unsigned parameter, const void* value) {
     case param_learning:
         options.learning = number != 0;
         break;
+    case param_work:
+        workOfRun = number == 0 ? Search::unlimited : long{number} * stepsPerUnit;
+        break;
+    case param_below:
+        ceiling = std::min(ceiling, *static_cast<const int*>(value));
+        if (search) search->lookBelow(ceiling);
+        break;
     }
 }
 
@@ -33,6 +44,7 @@ int BranchAndBound::init() {
     const Variable minimised = problem->variableOf(objective);
     if (minimised < 0) return 0;
 
+    core->enter(nullptr);
     core->backTo(0);
     std::vector<Given> box;
     problem->read(box);
@@ -52,6 +64,8 @@ int BranchAndBound::init() {
     for (const Given& given : box) options.firstResult = std::max(options.firstResult, given.variable + 1);
     unfoldings = problem->unfoldings();
     search = std::make_unique<Search>(*core, minimised, std::move(asked), std::move(within), options);
+    if (ceiling < std::numeric_limits<int>::max()) search->lookBelow(ceiling);
+    solutionsSeen = 0;
     return ready;
 }
 
@@ -59,12 +73,29 @@ int BranchAndBound::run() {
     const boxarith::NearestRounding rounding;
     Problem* problem = findProblem(model);
     if (!search || !problem || problem->unfoldings() != unfoldings) return bound_none;
-    const Search::Answer answer = search->next();
+    const Search::Answer answer = search->next(workOfRun);
+    lastWork =
+        static_cast<int>(std::min<long>(search->workOfLastCall() / stepsPerUnit, std::numeric_limits<int>::max()));
     contradicted = answer == Search::Answer::none;
-    const bool stoppedWithSolution = answer == Search::Answer::stopped && search->hasSolution();
-    if (answer != Search::Answer::solution && !stoppedWithSolution) return bound_none;
-    uir_free_val_tbl(std::exchange(solution, problem->newTable(search->low(), search->high())));
-    return stoppedWithSolution ? bound_stopped : bound_found;
+    const bool foundMore = search->counts.solutions > std::exchange(solutionsSeen, search->counts.solutions);
+    const bool hasNews = answer == Search::Answer::paused ? foundMore : !contradicted && search->hasSolution();
+    if (hasNews) uir_free_val_tbl(std::exchange(solution, problem->newTable(search->low(), search->high())));
+    switch (answer) {
+    case Search::Answer::solution:
+        return bound_found;
+    case Search::Answer::paused:
+        return bound_paused;
+    case Search::Answer::stopped:
+        return hasNews ? bound_stopped : bound_none;
+    case Search::Answer::none:
+        break;
+    }
+    return bound_none;
+}
+
+int BranchAndBound::lowerBound() const {
+    constexpr Value lowest = std::numeric_limits<int>::min(), highest = std::numeric_limits<int>::max();
+    return search ? static_cast<int>(std::clamp(search->lowerBound(), lowest, highest)) : static_cast<int>(lowest);
 }
 
 void BranchAndBound::restart() { init(); }

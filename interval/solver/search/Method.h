@@ -23,6 +23,8 @@ public:
     virtual int run() = 0;
     virtual void restart() = 0;
     virtual uir_table* takeSolution() { return nullptr; }
+    virtual int lowerBound() const { return 0; }
+    virtual int workOfLastRun() const { return 0; } // in units of param_work
 
 protected:
     unsigned model = 0;
@@ -81,9 +83,15 @@ public:
     int run() override;
     void restart() override;
     uir_table* takeSolution() override { return std::exchange(solution, nullptr); }
+    int lowerBound() const override;
+    int workOfLastRun() const override { return lastWork; }
 
 private:
     unsigned objective = 0;
+    long workOfRun = Search::unlimited;
+    int lastWork = 0;
+    int ceiling = std::numeric_limits<int>::max();
+    long solutionsSeen = 0;
     std::vector<unsigned> chosen;
     SearchOptions options;
     std::unique_ptr<Search> search;

@@ -8,6 +8,7 @@ bool Method::narrow(Core& core, const std::vector<Given>& box) {
     constexpr int patience = 100; // runs while bounds creep
     if (!core.consistent() || std::any_of(box.begin(), box.end(), [](const Given& g) { return g.low > g.high; }))
         return false;
+    core.enter(nullptr);
     // What holds around the box holds in it: only levels that are narrower somewhere have to go.
     const auto narrower = [&core](const Given& g) {
         return core.low(g.variable) > g.low || core.high(g.variable) < g.high;
@@ -60,6 +61,7 @@ void Propagation::restart() {
         written.push_back(atLeast(given.variable, given.low));
         written.push_back(atMost(given.variable, given.high));
     }
+    core->enter(nullptr);
     core->backTo(0);
     if (core->assume(written)) problem->store();
     core->backTo(0);

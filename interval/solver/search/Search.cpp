@@ -50,12 +50,18 @@ Search::Search(Core& core, Variable objective, std::vector<Variable> asked, Lite
 
 Search::~Search() = default; // the core may be gone already
 
-Search::Answer Search::next() {
+Search::Answer Search::next(long work) {
     core.resume();
     if (finished) return Answer::none;
+    if (!core.enter(this)) descending = false;
+    if (!descending) returnTo(0);
+    workBefore = workDone();
+    workEnd = work < unlimited - workBefore ? workBefore + work : unlimited;
     const Answer answer = listing ? list() : optimise();
-    returnTo(0);
     if (answer == Answer::none) finished = true;
+    if (answer == Answer::paused) return answer;
+    descending = false;
+    returnTo(0);
     return answer;
 }
 
@@ -63,41 +69,47 @@ Search::Answer Search::next() {
 
 Search::Answer Search::optimise() {
     for (;;) {
-        if (!atRoot()) break;
-        if (core.stopping()) return Answer::stopped;
-        if (proven()) break;
-        if (!started) {
-            started = true;
-            if (objective >= 0 && within.empty() && options.learning) local = makeLocalSearch(core, objective);
-        }
-        if (local) {
-            askLocalSearch();
+        if (!descending) {
+            if (!atRoot()) return bestOrNone();
             if (core.stopping()) return Answer::stopped;
-            if (proven() || (hasSolution() && !options.provesOptimum)) break;
-            if (local && !local->wantsTree()) continue;
+            if (proven()) return bestOrNone();
+            if (!started) {
+                started = true;
+                if (objective >= 0 && within.empty() && options.learning) local = makeLocalSearch(core, objective);
+            }
+            if (local) {
+                askLocalSearch();
+                if (core.stopping()) return Answer::stopped;
+                if (proven() || (hasSolution() && !options.provesOptimum)) return bestOrNone();
+                if (workIsDone()) return Answer::paused;
+                if (local && !local->wantsTree()) continue;
+            }
+            if (!treeReady()) {
+                if (!prepareTree()) return Answer::none;
+                continue;
+            }
+            tidy();
+            aim();
+            beginDescent();
         }
-        if (!treeReady()) {
-            if (!prepareTree()) return Answer::none;
-            continue;
-        }
-        tidy();
-        aim();
-        prepareFirstDecisions();
-        const Descent end = descend(restartUnit * luby(counts.restarts++));
+        const Descent end = descend();
         if (end == Descent::stopped) return Answer::stopped;
+        if (end == Descent::paused) return Answer::paused;
         if (end == Descent::solved) {
             keepSolution();
             stride *= 2;
-            if (objective < 0 || !options.provesOptimum) break;
-        } else {
-            stride = 1;
-            if (end == Descent::refuted) {
-                if (!hasSolution()) return Answer::none;
-                provenBound = std::max(provenBound, target + 1);
-            }
+            if (objective < 0 || !options.provesOptimum) return bestOrNone();
+            continue;
         }
+        stride = 1;
+        if (end == Descent::restart) continue;
+        if (!hasGoal()) return Answer::none;
+        provenBound = std::max(provenBound, target + 1);
     }
-    if (!hasSolution()) return Answer::none;
+}
+
+Search::Answer Search::bestOrNone() {
+    if (!hasSolution() || (objective >= 0 && bestLow[objective] >= ceiling)) return Answer::none;
     listing = true;
     return Answer::solution;
 }
@@ -114,8 +126,28 @@ bool Search::prepareTree() {
 }
 
 Search::Answer Search::list() {
-    returnTo(0);
-    if (!treeReady() && !prepareTree()) return Answer::none;
+    if (!descending) {
+        if (!treeReady() && !prepareTree()) return Answer::none;
+        excludeLast();
+    }
+    for (;;) {
+        if (!descending) {
+            if (!atRoot()) return Answer::none;
+            if (core.stopping()) return Answer::stopped;
+            tidy();
+            beginDescent();
+        }
+        const Descent end = descend();
+        if (end == Descent::stopped) return Answer::stopped;
+        if (end == Descent::paused) return Answer::paused;
+        if (end == Descent::refuted) return Answer::none;
+        if (end != Descent::solved) continue;
+        keepSolution();
+        return Answer::solution;
+    }
+}
+
+void Search::excludeLast() {
     Literals other;
     if (whileListing.exists())
         other.push_back(~whileListing);
@@ -132,18 +164,6 @@ Search::Answer Search::list() {
     }
     core.addClause(std::move(other));
     if (objective >= 0) target = core.kind(objective) == Kind::real ? bestHigh[objective] : bestLow[objective];
-    for (;;) {
-        if (!atRoot()) return Answer::none;
-        if (core.stopping()) return Answer::stopped;
-        tidy();
-        prepareFirstDecisions();
-        const Descent end = descend(restartUnit * luby(counts.restarts++));
-        if (end == Descent::stopped) return Answer::stopped;
-        if (end == Descent::refuted) return Answer::none;
-        if (end != Descent::solved) continue;
-        keepSolution();
-        return Answer::solution;
-    }
 }
 
 // ---- between two descents
@@ -172,41 +192,53 @@ Value Search::oneStepBelow(Value value) const {
 }
 
 bool Search::proven() const {
-    if (objective < 0 || !hasSolution()) return false;
-    if (core.kind(objective) != Kind::real) return provenBound >= bestLow[objective];
-    return cellLow(bestLow[objective]) - cellLow(provenBound) <= options.accuracy;
+    if (objective < 0 || !hasGoal()) return false;
+    if (core.kind(objective) != Kind::real) return provenBound >= best();
+    return cellLow(best()) - cellLow(provenBound) <= options.accuracy;
 }
 
 // Where the next descent looks: just below the best, further down while that goes well, and now and then far down while
 // much lies between: a refutation there raises the bound.
 void Search::aim() {
     constexpr long raisesBoundAfter = 5000;
-    if (objective < 0 || !hasSolution()) return;
-    const Value best = bestLow[objective];
-    target = std::max(oneStepBelow(best), provenBound);
+    if (objective < 0 || !hasGoal()) return;
+    target = std::max(oneStepBelow(best()), provenBound);
     if (core.kind(objective) == Kind::real) {
         if (counts.restarts % 2) target = middleCell(provenBound, std::max(target, provenBound + 1));
         return;
     }
     if (wideGap() && counts.conflicts > raisesBoundAfter && counts.restarts % 2 == 0)
-        target = provenBound + (best - 1 - provenBound) / 4;
+        target = provenBound + (best() - 1 - provenBound) / 4;
 }
 
 void Search::prepareFirstDecisions() {
     firstDecisions.clear();
     if (!within.empty()) firstDecisions.push_back(within);
-    if (objective >= 0 && hasSolution()) firstDecisions.push_back({atMost(objective, target)});
+    if (objective >= 0 && hasGoal()) firstDecisions.push_back({atMost(objective, target)});
     if (whileListing.exists()) firstDecisions.push_back({whileListing});
 }
 
 // ---- one descent
 
-Search::Descent Search::descend(long conflictLimit) {
-    long left = options.learning ? conflictLimit : -1;
+void Search::beginDescent() {
+    prepareFirstDecisions();
+    conflictsLeft = restartUnit * luby(counts.restarts++);
+    learnsNothing = true;
+}
+
+Search::Descent Search::descend() {
+    const Descent end = goDown();
+    descending = end == Descent::paused;
+    return end;
+}
+
+Search::Descent Search::goDown() {
     for (;;) {
+        if (workIsDone()) return Descent::paused;
         if (!core.propagate()) {
             ++counts.conflicts;
-            --left;
+            --conflictsLeft;
+            learnsNothing = false;
             if (!resolveConflict()) return Descent::refuted;
             continue;
         }
@@ -221,7 +253,13 @@ Search::Descent Search::descend(long conflictLimit) {
             secondSide.resize(core.level());
             continue;
         }
-        if (left <= 0 && options.learning) return Descent::restart;
+        if (options.learning) {
+            if (conflictsLeft <= 0) return Descent::restart;
+            if (core.position() > longestTrail) { // bounds that creep fill it: looking back over it takes long
+                if (learnsNothing) longestTrail *= 2; // or the next descent would be the same
+                return Descent::restart;
+            }
+        }
         if (const Literal next = choose(); next.exists())
             decide(next);
         else if (core.resting())
@@ -270,8 +308,9 @@ void Search::returnTo(int level) {
 // ---- where to branch
 
 Literal Search::choose() {
-    if (const Literal l = activity.topOrder(); l.exists()) { // its side leads to a proof, that of the best to a better one
-        constexpr int followsBest = 4;                       // in one of so many descents
+    // Its side leads to a proof, that of the best to a better one.
+    if (const Literal l = activity.topOrder(); l.exists()) {
+        constexpr int followsBest = 4; // in one of so many descents
         const Variable x = variableOf(l.side);
         const bool known = x < static_cast<Variable>(bestLow.size());
         return known && counts.restarts % followsBest == 2 ? towardsBest(holds(x)) : l;
@@ -376,9 +415,7 @@ void Search::keepSolution() {
     if (local && !listing) local->learn(bestLow);
 }
 
-bool Search::wideGap() const {
-    return !hasSolution() || bestLow[objective] - 1 - provenBound > bestLow[objective] / 32;
-}
+bool Search::wideGap() const { return !hasGoal() || best() - 1 - provenBound > best() / 32; }
 
 // The local search may use a share of the work: large after it found something, falling while it doesn't. Least where
 // bound and best are close: there the tree search is about to prove.
@@ -389,26 +426,27 @@ void Search::askLocalSearch() {
     core.addClause({atLeast(objective, provenBound)});
     localBudget += static_cast<long>(static_cast<double>(core.work() - treeWork) * localShare / (1 - localShare));
     treeWork = core.work();
-    bool gained = false;
+    double share = std::max(wideGap() ? leastWide : leastClose, localShare * falls);
     while (!proven() && !core.stopped() && localBudget > 0) {
-        long work = localBudget;
+        if (workIsDone()) return;
+        const long granted = std::min(localBudget, workEnd - workDone());
+        long left = granted;
         std::vector<std::pair<Variable, Value>> schedule;
-        const Value best = hasSolution() ? bestLow[objective] : core.high(objective) + 1;
-        const bool better = local->improve(core, best, work, schedule);
-        counts.localWork += localBudget - work;
-        if (work == localBudget && !better) break;
-        if (local->wantsTree()) localBudget = work;
+        const bool better = local->improve(core, std::min(best(), core.high(objective) + 1), left, schedule);
+        counts.localWork += granted - left;
+        if (left == granted && !better) break;
+        if (local->wantsTree()) localBudget -= granted - left;
         if (!better) continue;
         ++counts.schedules;
         if (adopt(schedule)) {
-            gained = true;
+            localShare = share = most;
             rejected = 0;
         } else if (++rejected > mostRejected) {
             local.reset();
             return;
         }
     }
-    localShare = gained ? most : std::max(wideGap() ? leastWide : leastClose, localShare * falls);
+    localShare = share;
 }
 
 bool Search::adopt(const std::vector<std::pair<Variable, Value>>& schedule) {
@@ -417,7 +455,7 @@ bool Search::adopt(const std::vector<std::pair<Variable, Value>>& schedule) {
         all.push_back(atLeast(x, value));
         all.push_back(atMost(x, value));
     }
-    if (hasSolution()) all.push_back(atMost(objective, bestLow[objective] - 1));
+    if (hasGoal()) all.push_back(atMost(objective, best() - 1));
     bool holds = core.assume(all) && core.propagate();
     while (holds && !core.stopping()) { // what the schedule leaves open follows, or is free
         if (tryLowest()) break;

@@ -3,6 +3,7 @@
 #include "interval/solver/core/Analysis.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/search/LocalSearch.h"
+#include <limits>
 
 // Finds the best solution of a model, proves it, and then lists all others that are as good.
 //
@@ -14,6 +15,8 @@
 //   2. on what a statement asks for when the point of all lowest values breaks it;
 //   3. to that point, and else variable by variable, by halves.
 // A local search, where the model allows one, finds most schedules; each is checked by the whole model.
+//
+// A search may be paused after any amount of work, and goes on as if nothing had been: so several can take turns.
 //
 // To list solutions, a boolean of its own stands among the first decisions; each solution is then excluded "while that
 // boolean holds". Dropping it leaves everything learnt in place.
@@ -36,7 +39,8 @@ struct SearchOptions {
 
 class Search {
 public:
-    enum class Answer { solution, none, stopped };
+    enum class Answer { solution, none, stopped, paused };
+    static constexpr long unlimited = std::numeric_limits<long>::max();
 
     // Minimises the objective (-1: none). Solutions differ in one of the `asked` variables; these are made exact.
     // `within`: bounds narrower than the core's root, for this search only.
@@ -44,7 +48,16 @@ public:
            SearchOptions options = {});
     ~Search();
 
-    Answer next();
+    // Pauses when so much work is done, in units of Core::work.
+    Answer next(long work = unlimited);
+
+    long workOfLastCall() const { return workDone() - workBefore; }
+
+    // From now on only solutions with a whole objective below this one count.
+    void lookBelow(Value limit) {
+        if (objective >= 0 && core.kind(objective) != Kind::real) ceiling = std::min(ceiling, limit);
+    }
+    Value lowerBound() const { return provenBound; } // of the objective, as far as it is proven
 
     // The last solution, by variable. Only reals have low < high, by less than the accuracy.
     const std::vector<Value>& low() const { return bestLow; }
@@ -57,7 +70,7 @@ public:
     } counts;
 
 private:
-    enum class Descent { solved, refuted, restart, stopped };
+    enum class Descent { solved, refuted, restart, stopped, paused };
 
     Core& core;
     const Variable objective;
@@ -69,10 +82,16 @@ private:
     std::unique_ptr<LocalSearch> local;
 
     std::vector<Value> bestLow, bestHigh;
-    Value provenBound = -valueLimit;
+    Value provenBound = -valueLimit, ceiling = valueLimit;
     Value target = 0; // aim of this descent
     long stride = 1;  // how far below the best it lies, in steps
     bool started = false, listing = false, finished = false;
+    long workBefore = 0;
+    long workEnd = unlimited;     // of this call
+    bool descending = false;      // paused within a descent
+    long conflictsLeft = 0;       // in it
+    bool learnsNothing = false;   // so far, in it
+    int longestTrail = 1'000'000; // entries; some 50 MB
     Literal whileListing = noLiteral;
     int modelSize = 0;               // variables before the statements made theirs for the tree search
     std::size_t readyStatements = 0; // those that did; it begins when all are
@@ -90,18 +109,26 @@ private:
 
     Answer optimise();
     Answer list();
+    Answer bestOrNone();
+    void excludeLast();
+    long workDone() const { return core.work() + counts.localWork; }
+    bool workIsDone() const { return workDone() >= workEnd; }
     bool treeReady() const { return modelSize > 0 && readyStatements == core.statements().size(); }
     bool prepareTree();
     int branchable() const { return modelSize > 0 ? modelSize : core.variableCount(); }
     bool atRoot();
     void tidy();
+    bool hasGoal() const { return hasSolution() || ceiling < valueLimit; }
+    Value best() const { return hasSolution() ? std::min(bestLow[objective], ceiling) : ceiling; } // of the objective
     bool proven() const;
     bool wideGap() const; // between bound and best
     void aim();
     Value oneStepBelow(Value value) const;
     void prepareFirstDecisions();
 
-    Descent descend(long conflictLimit);
+    void beginDescent();
+    Descent descend();
+    Descent goDown();
     bool resolveConflict();
     bool takeOtherSide();
     void decide(Literal l);

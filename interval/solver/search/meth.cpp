@@ -62,7 +62,14 @@ void meth_set_attr_int(unsigned m, unsigned attribute, int value) {
 
 int meth_get_attr_int(unsigned m, unsigned attribute) {
     const Method* method = find(m);
-    return method && attribute == attr_inconsistent && method->inconsistent();
+    if (!method) return 0;
+    switch (attribute) {
+    case attr_inconsistent:
+        return method->inconsistent();
+    case attr_work:
+        return method->workOfLastRun();
+    }
+    return 0;
 }
 
 int meth_init(unsigned m) {
@@ -82,4 +89,9 @@ void meth_restart(unsigned m) {
 uir_table* meth_b_and_b_get_first_solution(unsigned m) {
     Method* method = find(m);
     return method ? method->takeSolution() : nullptr;
+}
+
+int meth_b_and_b_get_lower_bound(unsigned m) {
+    const Method* method = find(m);
+    return method ? method->lowerBound() : 0;
 }

@@ -7,7 +7,8 @@
 namespace interval {
 
 namespace {
-constexpr int mostWithOrders = 500; // tasks of one machine: beyond, a boolean for each pair takes too much memory
+constexpr int mostWithOrders = 500;  // tasks of one machine: beyond, a boolean for each pair takes too much memory
+constexpr std::size_t fewMoved = 16; // tasks: each is compared with all others, as long as it is so few
 
 // What was found of a pair: `first` pushes `second`, in a direction of time; or `first` no longer fits before `second`.
 enum Finding { pushesForward = 0, pushesBackward = 1, noLongerFits = 2, unexplained = -1 };
@@ -61,8 +62,13 @@ bool NoOverlap::propagate(Core& core) {
     read(core);
     for (auto [time, tag] : queue) queued[tag] = false; // left over from a contradiction
     queue.clear();
-    for (int tag : touched)
-        if (!takeUp(core, tag)) return false;
+    if (!machine.hasOrders() && touched.size() > fewMoved) {
+        enqueuePushed(forward);
+        enqueuePushed(backward);
+    } else {
+        for (int tag : touched)
+            if (!takeUp(core, tag)) return false;
+    }
     while (!queue.empty()) {
         std::pop_heap(queue.begin(), queue.end(), std::greater<>());
         const int tag = queue.back().second;
@@ -103,6 +109,41 @@ void NoOverlap::enqueue(int task, Direction d) {
     queued[tag] = true;
     queue.push_back({start[d][task], tag});
     std::push_heap(queue.begin(), queue.end(), std::greater<>());
+}
+
+void NoOverlap::sortEnds(Direction d) {
+    ends.clear();
+    for (int task = 0; task < machine.size; ++task)
+        if (isPresent(task)) ends.push_back({latestStart(task, d), finish[d][task], -valueLimit, task});
+    std::sort(ends.begin(), ends.end(), [](const End& a, const End& b) {
+        return std::pair(a.latestStart, a.last) < std::pair(b.latestStart, b.last);
+    });
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+        const End& before = ends[i - 1];
+        End& end = ends[i];
+        if (end.last >= before.last) {
+            end.second = before.last;
+        } else {
+            end.second = std::max(before.second, end.last);
+            end.last = before.last;
+            end.task = before.task;
+        }
+    }
+}
+
+const NoOverlap::End* NoOverlap::lastBefore(Value time) const {
+    const auto behind = std::lower_bound(ends.begin(), ends.end(), time,
+                                         [](const End& end, Value value) { return end.latestStart < value; });
+    return behind == ends.begin() ? nullptr : &behind[-1];
+}
+
+// In n log n, where a look at all pairs would take n^2. Mostly nobody pushes anybody.
+void NoOverlap::enqueuePushed(Direction d) {
+    sortEnds(d);
+    for (int task = 0; task < machine.size; ++task) {
+        const End* end = isPresent(task) ? lastBefore(finish[d][task]) : nullptr;
+        if (end && (end->task == task ? end->second : end->last) > start[d][task]) enqueue(task, d);
+    }
 }
 
 bool NoOverlap::takeUp(Core& core, int tag) {
@@ -215,20 +256,20 @@ bool NoOverlap::findOrder(Core& core, int first, int second) {
 }
 
 bool NoOverlap::dropUncertain(Core& core) {
+    sortEnds(forward);
     for (int i = 0; i < machine.size; ++i) {
         const Literal used = machine.tasks[i].used;
         if (isPresent(i) || core.isFalse(used)) continue;
-        for (int j = 0; j < machine.size; ++j) {
-            if (!isPresent(j)) continue;
-            const Value latestI = latestStart(i, forward), latestJ = latestStart(j, forward);
-            if (finish[forward][i] <= latestJ || finish[forward][j] <= latestI) continue;
-            because.assign({atMost(machine.start(i, forward), latestI), atMost(machine.start(j, forward), latestJ),
-                            atLeast(machine.finish(i, forward), latestJ + 1),
-                            atLeast(machine.finish(j, forward), latestI + 1)});
-            if (machine.tasks[j].used.exists()) because.push_back(machine.tasks[j].used);
-            if (!core.set(~used, because)) return false;
-            break;
-        }
+        const Value latestI = latestStart(i, forward);
+        const End* end = lastBefore(finish[forward][i]);
+        if (!end || end->last <= latestI) continue;
+        const int j = end->task;
+        const Value latestJ = latestStart(j, forward);
+        because.assign({atMost(machine.start(i, forward), latestI), atMost(machine.start(j, forward), latestJ),
+                        atLeast(machine.finish(i, forward), latestJ + 1),
+                        atLeast(machine.finish(j, forward), latestI + 1)});
+        if (machine.tasks[j].used.exists()) because.push_back(machine.tasks[j].used);
+        if (!core.set(~used, because)) return false;
     }
     return true;
 }

@@ -43,6 +43,13 @@ private:
     };
     std::vector<Pushes> pushes[2]; // of the present run
     std::vector<int> pushed;       // as 2 * task + direction
+    // The present tasks by latest start, in one direction. `last` and `second` are the latest finishes up to this
+    // place.
+    struct End {
+        Value latestStart, last, second;
+        int task; // that of `last`
+    };
+    std::vector<End> ends;
 
     // Tags: 2 * task + direction, then the tasks that may be left out, then pairs.
     int tagOfUse(int task) const { return 2 * machine.size + task; }
@@ -53,6 +60,9 @@ private:
 
     void read(const Core& core);
     void enqueue(int task, Direction d);
+    void enqueuePushed(Direction d);
+    void sortEnds(Direction d);
+    const End* lastBefore(Value time) const; // of those that can't start at `time` or later; null: none
     bool takeUp(Core& core, int tag);
     bool spread(Core& core, int task, Direction d);
     bool spreadWithoutOrders(Core& core, int task, Direction d);

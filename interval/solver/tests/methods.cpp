@@ -1,5 +1,8 @@
 #include "interval/solver/solver.h"
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <numeric>
+#include <random>
 #include <set>
 #include <string>
 
@@ -156,6 +159,110 @@ TEST(BranchAndBound, BestSolutionFirstThenItsEqualsThenTheEnd) {
         uir_free_val_tbl(table);
     }
     EXPECT_EQ(found, (std::multiset<std::pair<int, int>>{{4, 0}}));
+}
+
+// Seven jobs that run over seven machines in orders of their own: the proof takes a search.
+struct SmallShop : Program {
+    std::vector<unsigned> starts;
+    unsigned length;
+
+    SmallShop() : Program("") {
+        constexpr int jobs = 7, steps = 7;
+        std::mt19937 random(3);
+        const unsigned main = uir_get_main_system(u);
+        length = integer("length");
+        unsigned next = 0;
+        std::vector<uir_task> machines[steps];
+        for (int job = 0; job < jobs; ++job) {
+            std::vector<int> order(steps);
+            std::iota(order.begin(), order.end(), 0);
+            std::shuffle(order.begin(), order.end(), random);
+            for (int step = 0; step < steps; ++step) {
+                const int d = 1 + static_cast<int>(random() % 20);
+                starts.push_back(step == 0 ? integer("") : next);
+                const unsigned duration = uir_create_literal_int(u, d, d);
+                const unsigned finish = uir_create_binary_op(u, op_plus, starts.back(), duration);
+                machines[order[step]].push_back({starts.back(), duration, finish, 0, 0});
+                next = step + 1 < steps ? integer("") : length;
+                uir_add_arg(u, main, uir_create_precedence(u, starts.back(), d, next, 0));
+            }
+        }
+        for (const auto& machine : machines)
+            uir_add_arg(u, main, uir_create_no_overlap(u, machine.data(), machine.size()));
+        unfold();
+        for (unsigned start : starts) set(start, 0, 200);
+    }
+
+    unsigned shortest() {
+        const unsigned best = method(meth_create_b_and_b());
+        meth_set_param(best, param_objective, &length);
+        for (unsigned start : starts) meth_set_param(best, param_variable, &start);
+        EXPECT_EQ(meth_init(best), 1);
+        return best;
+    }
+    // The next solution, taken in turns of so much work.
+    std::vector<int> next(unsigned method, unsigned work, int& turns) {
+        meth_set_param(method, param_work, &work);
+        int answer;
+        while ((answer = meth_run(method)) == bound_paused) ++turns;
+        EXPECT_EQ(answer, bound_found);
+        std::vector<int> values;
+        uir_table* table = meth_b_and_b_get_first_solution(method);
+        for (unsigned start : starts) values.push_back(uir_addr_get_int(uir_get_value_from_tbl(u, start, table)).low);
+        values.push_back(uir_addr_get_int(uir_get_value_from_tbl(u, length, table)).low);
+        uir_free_val_tbl(table);
+        return values;
+    }
+};
+
+TEST(BranchAndBound, GoesOnAfterAPause) {
+    SmallShop whole, inTurns, again;
+    const unsigned methods[] = {whole.shortest(), inTurns.shortest(), again.shortest()};
+    for (int solution = 0; solution < 20; ++solution) {
+        int none = 0, turns = 0, sameTurns = 0;
+        const std::vector<int> expected = whole.next(methods[0], 0, none), found = inTurns.next(methods[1], 1, turns);
+        EXPECT_EQ(found, again.next(methods[2], 1, sameTurns));
+        EXPECT_EQ(found.back(), expected.back());
+        EXPECT_EQ(none, 0);
+        EXPECT_EQ(turns, sameTurns);
+        if (solution == 0) {
+            EXPECT_GT(turns, 0);
+            EXPECT_EQ(meth_b_and_b_get_lower_bound(methods[1]), expected.back());
+        }
+    }
+}
+
+TEST(BranchAndBound, LooksOnlyBelowWhatIsKnown) {
+    SmallShop shop;
+    int turns = 0;
+    const int optimum = shop.next(shop.shortest(), 0, turns).back();
+    for (int limit : {optimum + 1, optimum}) {
+        const unsigned method = shop.shortest();
+        meth_set_param(method, param_below, &limit);
+        EXPECT_EQ(meth_run(method), limit > optimum ? bound_found : bound_none);
+        EXPECT_EQ(meth_get_attr_int(method, attr_inconsistent), limit <= optimum);
+        EXPECT_EQ(meth_b_and_b_get_lower_bound(method), optimum);
+    }
+}
+
+// Another method that works on the same model in between finds the model as it is, and the search its way back.
+TEST(BranchAndBound, SharesTheModelWhilePaused) {
+    SmallShop shop;
+    int turns = 0;
+    const int optimum = shop.next(shop.shortest(), 0, turns).back();
+    const unsigned method = shop.shortest(), propagation = shop.method(meth_create_cp()), little = 1;
+    meth_set_param(method, param_work, &little);
+    meth_init(propagation);
+    meth_run(propagation);
+    const Pair untouched = shop.value(shop.starts[0]);
+    int answer;
+    while ((answer = meth_run(method)) == bound_paused) {
+        meth_run(propagation);
+        ASSERT_EQ(meth_get_attr_int(propagation, attr_inconsistent), 0);
+        ASSERT_EQ(shop.value(shop.starts[0]), untouched);
+    }
+    EXPECT_EQ(answer, bound_found);
+    EXPECT_EQ(meth_b_and_b_get_lower_bound(method), optimum);
 }
 
 // 30 pigeons in 29 holes: no search gets through by chance.

@@ -199,6 +199,57 @@ TEST(Statements, NoOverlap) {
     });
 }
 
+// Fifty tasks that may move a little around a schedule that is known, and a few anywhere that may be left out: the
+// bounds keep the schedule. Once all is fixed, an overlap is refuted and what doesn't fit is left out.
+TEST(Statements, LargeMachine) {
+    constexpr int sure = 50, uncertain = 5;
+    std::mt19937 random(1);
+    const auto pick = [&](Value low, Value high) { return std::uniform_int_distribution<Value>(low, high)(random); };
+    for (int round = 0; round < 300; ++round) {
+        Core core;
+        std::vector<Task> tasks;
+        std::vector<Value> times, durations;
+        Value time = 10;
+        const Value slack = pick(0, 8);
+        for (int i = 0; i < sure + uncertain; ++i) {
+            durations.push_back(pick(0, 5));
+            times.push_back(i < sure ? time : pick(10, time));
+            const bool fixed = i >= sure;
+            const Term start = term(core.newVariable(times[i] - (fixed ? 0 : slack), times[i] + (fixed ? 0 : slack)));
+            tasks.push_back({start, start + durations[i], core.constant(durations[i])});
+            if (i < sure)
+                time += durations[i] + pick(0, 2);
+            else
+                tasks[i].used = holds(core.newBoolean());
+        }
+        postNoOverlap(core, tasks);
+        ASSERT_TRUE(core.propagate()) << round;
+        for (int i = 0; i < sure; ++i) {
+            ASSERT_LE(core.low(tasks[i].start), times[i]);
+            ASSERT_GE(core.high(tasks[i].start), times[i]);
+        }
+
+        const auto apart = [&](int i, int j) {
+            return times[i] + durations[i] <= times[j] || times[j] + durations[j] <= times[i];
+        };
+        const int moved = static_cast<int>(pick(0, sure - 1));
+        times[moved] =
+            std::clamp(times[moved] + pick(-1, 1), core.low(tasks[moved].start), core.high(tasks[moved].start));
+        bool possible = true;
+        Literals schedule;
+        for (int i = 0; i < sure; ++i) {
+            possible = possible && (i == moved || apart(i, moved));
+            schedule.insert(schedule.end(), {atLeast(tasks[i].start, times[i]), atMost(tasks[i].start, times[i])});
+        }
+        ASSERT_EQ(core.assume(schedule) && core.propagate(), possible) << round;
+        for (int k = sure; possible && k < sure + uncertain; ++k) {
+            bool fits = true;
+            for (int i = 0; i < sure; ++i) fits = fits && apart(i, k);
+            ASSERT_EQ(core.isFalse(tasks[k].used), !fits) << round;
+        }
+    }
+}
+
 TEST(Statements, SameResource) {
     checkMany(400, [](Plan& plan) {
         const int tasks[] = {plan.addTask(3, 0), plan.addTask(3, 0)};
