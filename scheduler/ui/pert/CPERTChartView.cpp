@@ -88,14 +88,14 @@ void CPERTChartView::OnInitialUpdate() {
 void CPERTChartView::OnUpdate(View*, const desktop::Hint& raw) {
     const ModelHint hint = ModelHint::of(raw);
     if (!root_) return;
-    if (hint.isDestruction()) {
+    if (hint.news == News::Destroyed) {
         if (hint.object == rootKey_ || (solutionKey_ && hint.object == solutionKey_)) return closeSoon();
         removeObject(hint.object);
-    } else if (hint.isReplacement()) {
+    } else if (hint.news == News::Replaced) {
         exchangeObject(hint.object, hint.other);
     }
-    if (hint.code == hintJobCreated && newPlace_) createdJob_ = hint.object;
-    if (hint.code != hintCommitEdits && hint.code != hintEditStatement && !refresh_.isActive()) refresh_.start();
+    if (hint.news == News::Created && hint.type == otJob && newPlace_) createdJob_ = hint.object;
+    if (hint.news != News::CommitEdits && hint.news != News::EditStatement && !refresh_.isActive()) refresh_.start();
 }
 
 void CPERTChartView::closeSoon() {

@@ -70,7 +70,7 @@ bool QXUIConstrTextView::canCloseFrame() {
 
 void QXUIConstrTextView::OnUpdate(desktop::View* sender, const desktop::Hint& about) {
     const ModelHint hint = ModelHint::of(about);
-    if (hint.code == hintEditStatement) {
+    if (hint.news == News::EditStatement) {
         if (!object() || hint.object != object()) return;
         GetFrame()->showNormal();
         GetFrame()->Activate();

@@ -125,7 +125,7 @@ void QXUISession::updateTitle() {
 bool QXUISession::saveProject(bool ask) {
     if (!session_) return false;
     stopSearch();
-    tell(hintCommitEdits);
+    tell(News::CommitEdits);
     takeRefusal(); // a text with a mistake is stored as it is
 
     IQXProvider& provider = session_->getProvider();
@@ -170,7 +170,7 @@ bool QXUISession::OnSaveDocument(const QString& path) {
 
 // Open texts count as changes.
 bool QXUISession::SaveModified() {
-    if (!searching_) tell(hintCommitEdits);
+    if (!searching_) tell(News::CommitEdits);
     return Document::SaveModified();
 }
 

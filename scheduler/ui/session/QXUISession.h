@@ -82,7 +82,7 @@ public:
     void openPERT(IQXSolution* solution = nullptr, IQXJob* root = nullptr);
     void openDescription(IQXObject& object, bool readOnly = false);
     void setStatementOpened() { statementOpened_ = true; }
-    void refreshViews() { tell(hintRefresh); }
+    void refreshViews() { tell(News::Refresh); }
     void tell(const ModelHint& hint) { UpdateAllViews(nullptr, hint); }
 
     // Search
@@ -187,13 +187,10 @@ private:
 
     static void onNotification(TQXActionType action, const IQXObject* object, TQXObjectType type,
                                const IQXObject* other, TQXObjectType otherType, void* document);
-    void onNotification(TQXActionType action, IQXObject& object, TQXObjectType type, IQXObject* other,
-                        TQXObjectType otherType);
-    void tellAttached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType);
-    void tellDetached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType);
+    void onNotification(TQXActionType action, IQXObject& object, IQXObject* other);
     void registerCallbacks();
     void unregisterCallbacks();
-    void tellDestroyed(IQXObject& object, TQXObjectType type);
+    void tellDestroyed(IQXObject& object);
     void noteCreatedSolution(IQXSolution& solution);
     void setInfinityTexts();
     void remapObjects(IQXProject& before, IQXProject& now);

@@ -65,17 +65,17 @@ void TextView::setTitle(const QString& title) {
 void TextView::OnUpdate(desktop::View*, const desktop::Hint& about) {
     if (!object_) return;
     const ModelHint hint = ModelHint::of(about);
-    if (hint.code == hintCommitEdits) {
+    if (hint.news == News::CommitEdits) {
         if (!readOnly_) commit();
-    } else if (hint.code == hintSearchChanged) {
+    } else if (hint.news == News::Search) {
         edit_->setReadOnly(readOnly_ || getSession()->isSearching());
-    } else if (hint.isReplacement()) {
+    } else if (hint.news == News::Replaced) {
         if (hint.object == object_) object_ = hint.other;
-    } else if (hint.isDestruction()) {
+    } else if (hint.news == News::Destroyed) {
         if (hint.object != object_) return;
         object_ = nullptr;
         if (desktop::ChildFrame* frame = GetFrame()) frame->Destroy();
-    } else if (!titleStays_ && hint.code != hintBeginUpdate && hint.code != hintEndUpdate) {
+    } else if (!titleStays_) {
         updateTitle();
     }
 }

@@ -339,7 +339,7 @@ bool QXUISession::editStatementArgs(IQXStatement& statement, bool copy, bool rea
     if (statement.getBaseClass().getType() == stFreeHand) {
         // A text has a window of its own; one that shows the statement already comes to the front.
         statementOpened_ = false;
-        tell({hintEditStatement, &statement});
+        tell({News::EditStatement, statement});
         if (!statementOpened_) openWindow(QXUIApp::get().getConstraintTextTemplate(), {nullptr, &statement, readOnly});
         return true;
     }

@@ -6,99 +6,37 @@
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/session/QXUISession.h"
 
-#include <algorithm>
-#include <array>
-
-namespace {
-
-constexpr ViewHint none = ViewHint(0);
-
-struct TypeHints {
-    ViewHint create = none;
-    ViewHint destroy = hintComponentDestroyed;
-    ViewHint change = none; // or copied
-    ViewHint rename = none;
-};
-
-const TypeHints& hintsOf(TQXObjectType type) {
-    static const auto table = [] {
-        std::array<TypeHints, objectTypeCount + 1> hints;
-        const auto classHints = [](ViewHint create) {
-            return TypeHints{create, hintClassDestroyed, hintClassChanged, hintClassChanged};
-        };
-        hints[otJobClass] = classHints(hintJobClassCreated);
-        hints[otResourceClass] = classHints(hintResourceClassCreated);
-        hints[otQuantityClass] = classHints(hintQuantityClassCreated);
-        hints[otDiscreteClass] = classHints(hintDiscreteClassCreated);
-        hints[otConstraintClass] = classHints(hintConstraintClassCreated);
-        hints[otJob] = {hintJobCreated, hintJobDestroyed, hintJobChanged, hintJobChanged};
-        hints[otResource] = {hintResourceCreated, hintResourceDestroyed, hintResourceChanged, hintResourceChanged};
-        hints[otResourcePool] = {hintPoolCreated, hintPoolDestroyed, hintPoolChanged, hintPoolChanged};
-        hints[otResourceUsage] = {none, hintResourceUsageDestroyed, hintResourceUsageChanged, hintResourceUsageChanged};
-        hints[otSlot] = {hintSlotCreated, hintSlotDestroyed, none, hintSlotRenamed};
-        hints[otVariable] = {hintVariableCreated, hintVariableDestroyed, hintVariableChanged, hintVariableRenamed};
-        hints[otConstraint] = {hintConstraintCreated, hintConstraintDestroyed, hintConstraintChanged,
-                               hintConstraintChanged};
-        hints[otGoal] = {hintGoalCreated, hintGoalDestroyed, hintGoalChanged, hintGoalChanged};
-        hints[otArg] = {hintArgCreated, hintArgDestroyed, hintArgChanged, hintArgChanged};
-        hints[otSolution] = {none, hintSolutionDestroyed, hintSolutionChanged, none};
-        hints[otClassSlot] = {hintClassSlotCreated, hintClassSlotDestroyed, none, hintClassSlotRenamed};
-        hints[otQuantity] = {hintQuantityCreated, hintQuantityDestroyed, hintQuantityChanged, hintQuantityChanged};
-        hints[otQuantityUsage] = {none, hintQuantityUsageDestroyed, hintQuantityUsageChanged, hintQuantityUsageChanged};
-        hints[otParameter] = {hintParameterCreated, hintParameterDestroyed, none, hintParameterRenamed};
-        hints[otDiscrete] = {hintDiscreteCreated, hintDiscreteDestroyed, hintDiscreteChanged, hintDiscreteChanged};
-        hints[otDiscreteUsage] = {none, hintDiscreteUsageDestroyed, hintDiscreteUsageChanged, hintDiscreteUsageChanged};
-        return hints;
-    }();
-    return table[std::size_t(std::clamp(int(type), 0, objectTypeCount))];
-}
-
-} // namespace
-
-void QXUISession::onNotification(TQXActionType action, const IQXObject* object, TQXObjectType type,
-                                 const IQXObject* other, TQXObjectType otherType, void* document) {
+void QXUISession::onNotification(TQXActionType action, const IQXObject* object, TQXObjectType, const IQXObject* other,
+                                 TQXObjectType, void* document) {
     auto* session = static_cast<QXUISession*>(document);
     if (!session || !object || session->ignoring_) return;
     // They belong to the session's own project, which its windows change.
-    session->onNotification(action, const_cast<IQXObject&>(*object), type, const_cast<IQXObject*>(other), otherType);
+    session->onNotification(action, const_cast<IQXObject&>(*object), const_cast<IQXObject*>(other));
 }
 
-void QXUISession::onNotification(TQXActionType action, IQXObject& object, TQXObjectType type, IQXObject* other,
-                                 TQXObjectType otherType) {
-    const auto send = [this](ViewHint hint, IQXObject* about) {
-        if (hint != none) tell({hint, about});
-    };
+void QXUISession::onNotification(TQXActionType action, IQXObject& object, IQXObject* other) {
     switch (action) {
     case atBeginUpdate:
-        send(hintBeginUpdate, &object);
-        return;
     case atEndUpdate:
-        send(hintEndUpdate, &object);
         return;
     case atCreate:
-        if (type == otSolution) noteCreatedSolution(dynamic_cast<IQXSolution&>(object));
-        send(hintsOf(type).create, &object);
+        if (auto* solution = dynamic_cast<IQXSolution*>(&object)) noteCreatedSolution(*solution);
+        tell({News::Created, object});
         break;
     case atDestroy:
-        tellDestroyed(object, type);
+        tellDestroyed(object);
         break;
     case atRename:
-        send(hintsOf(type).rename, &object);
+        tell({News::Renamed, object});
         break;
     case atCopy:
-    case atChange:
-        if (type == otSlot) {
-            // A slot's value is a property of what it belongs to.
-            if (IQXObject* owner = object.getOwner()) send(hintsOf(owner->getObjectType()).change, owner);
-        } else {
-            send(hintsOf(type).change, &object);
-        }
+    case atChange: // a slot's value is a property of what it belongs to
+        if (IQXObject* changed = object.getObjectType() == otSlot ? object.getOwner() : &object)
+            tell({News::Changed, *changed});
         break;
     case atAttach:
-        if (other) tellAttached(object, type, *other, otherType);
-        break;
     case atDetach:
-        if (other) tellDetached(object, type, *other, otherType);
+        if (other) tell({action == atAttach ? News::Attached : News::Detached, object, other});
         break;
     }
     if ((action == atRename || action == atCopy) && &object == &getProject()->getMainJob()) updateTitle();
@@ -106,33 +44,19 @@ void QXUISession::onNotification(TQXActionType action, IQXObject& object, TQXObj
     if (workspace_) workspace_->refreshTree();
 }
 
-void QXUISession::tellAttached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType) {
-    if (type == otJob && otherType == otJob) tell({hintJobAttached, &owner, &other});
-    if (type == otJob && otherType == otResourceUsage) tell({hintResourceUsageAttached, &other});
-    if (type == otJob && otherType == otQuantityUsage) tell({hintQuantityUsageChanged, &other});
-    if (type == otJob && otherType == otDiscreteUsage) tell({hintDiscreteUsageAttached, &other});
-    if (type == otResource || type == otDiscrete) tell({hintQuantityUsageChanged, &other});
-    if (type == otResourcePool && otherType == otResource) tell({hintPoolMemberAttached, &owner, &other});
-}
-
-void QXUISession::tellDetached(IQXObject& owner, TQXObjectType type, IQXObject& other, TQXObjectType otherType) {
-    if (type == otJob && otherType == otJob) tell({hintJobDetached, &owner, &other});
-    if (type == otResourcePool) tell({hintPoolMemberDetached, &owner, &other});
-}
-
 // The object is still whole. What it contains ends with it and has no notification of its own.
-void QXUISession::tellDestroyed(IQXObject& object, TQXObjectType type) {
+void QXUISession::tellDestroyed(IQXObject& object) {
     if (auto* compound = dynamic_cast<IQXCompound*>(&object))
-        for (IQXStatement& statement : compound->getStatements()) tellDestroyed(statement, statement.getObjectType());
+        for (IQXStatement& statement : compound->getStatements()) tellDestroyed(statement);
     if (auto* item = dynamic_cast<IQXClass*>(&object))
-        for (IQXClassSlot& slot : item->getSlots()) tellDestroyed(slot, otClassSlot);
+        for (IQXClassSlot& slot : item->getSlots()) tellDestroyed(slot);
     if (auto* item = dynamic_cast<IQXStatementClass*>(&object))
-        for (IQXParameter& parameter : item->getParameters()) tellDestroyed(parameter, otParameter);
+        for (IQXParameter& parameter : item->getParameters()) tellDestroyed(parameter);
     if (auto* statement = dynamic_cast<IQXStatement*>(&object))
-        for (IQXArg& arg : statement->getArgs()) tellDestroyed(arg, otArg);
-    if (type == otSolution) std::erase(solutions_, dynamic_cast<IQXSolution*>(&object));
+        for (IQXArg& arg : statement->getArgs()) tellDestroyed(arg);
+    if (object.getObjectType() == otSolution) std::erase(solutions_, dynamic_cast<IQXSolution*>(&object));
     if (workspace_) QXUIApp::get().getFrame()->getTree().forget(object);
-    tell({hintsOf(type).destroy, &object});
+    tell({News::Destroyed, object});
 }
 
 // Another session ---------------------------------------------------------------------------------------------------
@@ -157,67 +81,66 @@ void forEachPair(IQXContainer<I>& before, IQXContainer<I>& now, Action action) {
 
 void QXUISession::remapObjects(IQXProject& before, IQXProject& now) {
     QHash<const IQXObject*, IQXObject*> replaced;
-    const auto replace = [&](IQXObject& old, IQXObject& other, ViewHint hint) {
+    const auto replace = [&](IQXObject& old, IQXObject& other) {
         replaced.insert(&old, &other);
-        tell({hint, &old, &other});
+        tell({News::Replaced, old, &other});
     };
-    const auto replaceAll = [&](auto& from, auto& to, ViewHint hint) {
-        forEachPair(from, to, [&](auto& old, auto& other) { replace(old, other, hint); });
+    const auto replaceAll = [&](auto& from, auto& to) {
+        forEachPair(from, to, [&](auto& old, auto& other) { replace(old, other); });
     };
-    const auto replaceStatements = [&](IQXCompound& from, IQXCompound& to, ViewHint hint) {
+    const auto replaceStatements = [&](IQXCompound& from, IQXCompound& to) {
         forEachPair(from.getStatements(), to.getStatements(), [&](IQXStatement& old, IQXStatement& other) {
-            replace(old, other, hint);
+            replace(old, other);
             // Arguments have no identifiers that last.
             for (int i = 0; i < std::min(old.getArgs().getCount(), other.getArgs().getCount()); ++i)
-                replace(*old.getArgs().getAt(i), *other.getArgs().getAt(i), hintArgReplaced);
+                replace(*old.getArgs().getAt(i), *other.getArgs().getAt(i));
         });
     };
-    const auto replaceCompounds = [&](auto& from, auto& to, ViewHint hint) {
+    const auto replaceCompounds = [&](auto& from, auto& to) {
         forEachPair(from, to, [&](auto& old, auto& other) {
-            replace(old, other, hint);
-            replaceStatements(old, other, hintConstraintReplaced);
+            replace(old, other);
+            replaceStatements(old, other);
         });
     };
     const auto replaceClasses = [&](auto& from, auto& to) {
         forEachPair(from, to, [&](IQXClass& old, IQXClass& other) {
-            replace(old, other, hintClassReplaced);
-            replaceAll(old.getSlots(), other.getSlots(), hintClassSlotReplaced);
-            replaceStatements(old, other, hintConstraintReplaced);
+            replace(old, other);
+            replaceAll(old.getSlots(), other.getSlots());
+            replaceStatements(old, other);
         });
     };
 
-    replace(before.getMainJob(), now.getMainJob(), hintJobReplaced);
-    replaceStatements(before.getMainJob(), now.getMainJob(), hintConstraintReplaced);
-    replaceCompounds(before.getJobs(), now.getJobs(), hintJobReplaced);
-    replaceCompounds(before.getResources(), now.getResources(), hintResourceReplaced);
-    replaceCompounds(before.getQuantities(), now.getQuantities(), hintQuantityReplaced);
-    replaceCompounds(before.getDiscretes(), now.getDiscretes(), hintDiscreteReplaced);
-    replaceAll(before.getResourcePools(), now.getResourcePools(), hintPoolReplaced);
-    replaceAll(before.getResourceUsages(), now.getResourceUsages(), hintResourceUsageReplaced);
-    replaceAll(before.getDiscreteUsages(), now.getDiscreteUsages(), hintDiscreteUsageReplaced);
-    replaceAll(before.getQuantityUsages(), now.getQuantityUsages(), hintQuantityUsageReplaced);
-    replaceStatements(before, now, hintConstraintReplaced);
+    replace(before.getMainJob(), now.getMainJob());
+    replaceStatements(before.getMainJob(), now.getMainJob());
+    replaceCompounds(before.getJobs(), now.getJobs());
+    replaceCompounds(before.getResources(), now.getResources());
+    replaceCompounds(before.getQuantities(), now.getQuantities());
+    replaceCompounds(before.getDiscretes(), now.getDiscretes());
+    replaceAll(before.getResourcePools(), now.getResourcePools());
+    replaceAll(before.getResourceUsages(), now.getResourceUsages());
+    replaceAll(before.getDiscreteUsages(), now.getDiscreteUsages());
+    replaceAll(before.getQuantityUsages(), now.getQuantityUsages());
+    replaceStatements(before, now);
     forEachPair(before.getProfiles(), now.getProfiles(), [&](IQXProfile& old, IQXProfile& other) {
-        replace(old, other, hintComponentReplaced);
-        replaceStatements(old, other, hintGoalReplaced);
+        replace(old, other);
+        replaceStatements(old, other);
     });
-    replaceAll(before.getVariables(), now.getVariables(), hintVariableReplaced);
+    replaceAll(before.getVariables(), now.getVariables());
     replaceClasses(before.getJobClasses(), now.getJobClasses());
     replaceClasses(before.getResourceClasses(), now.getResourceClasses());
     replaceClasses(before.getDiscreteClasses(), now.getDiscreteClasses());
     replaceClasses(before.getQuantityClasses(), now.getQuantityClasses());
     forEachPair(before.getConstraintClasses(), now.getConstraintClasses(),
                 [&](IQXStatementClass& old, IQXStatementClass& other) {
-                    replace(old, other, hintConstraintClassReplaced);
-                    replaceAll(old.getParameters(), other.getParameters(), hintClassSlotReplaced);
-                    replaceStatements(old, other, hintConstraintReplaced);
+                    replace(old, other);
+                    replaceAll(old.getParameters(), other.getParameters());
+                    replaceStatements(old, other);
                 });
     forEachPair(before.getSolutions(), now.getSolutions(), [&](IQXSolution& old, IQXSolution& other) {
-        replace(old, other, hintSolutionReplaced);
+        replace(old, other);
         for (int i = 0; i < std::min(old.getUsages().getCount(), other.getUsages().getCount()); ++i) {
             auto &from = old.getUsages().getAt(i)->getUsages(), &to = other.getUsages().getAt(i)->getUsages();
-            for (int j = 0; j < std::min(from.getCount(), to.getCount()); ++j)
-                replace(*from.getAt(j), *to.getAt(j), hintResourceUsageReplaced);
+            for (int j = 0; j < std::min(from.getCount(), to.getCount()); ++j) replace(*from.getAt(j), *to.getAt(j));
         }
     });
     if (workspace_) QXUIApp::get().getFrame()->getTree().replaceObjects(replaced);

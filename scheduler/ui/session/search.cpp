@@ -50,7 +50,7 @@ void QXUISession::refine() { start(Work::Refine); }
 
 void QXUISession::start(Work work) {
     if (!session_ || !mayChange()) return;
-    tell(hintCommitEdits);
+    tell(News::CommitEdits);
     if (!hasFinishEstimate()) return;
     // Windows may still show the old solutions, so these end on this thread.
     destroySolutions();
@@ -83,7 +83,7 @@ void QXUISession::start(Work work) {
         return;
     }
     searchTimer_.start(tick);
-    tell(hintSearchChanged);
+    tell(News::Search);
     if (workspace_) workspace_->refreshTree();
     QXUIApp::get().getFrame()->showProgress();
 }
@@ -109,7 +109,7 @@ void QXUISession::endSearch() {
     searching_ = false;
     if (ended->work == Work::Refine) searchedBefore_ = false; // it leaves no schedules to count
 
-    tell(hintSearchChanged);
+    tell(News::Search);
     if (workspace_) workspace_->refreshTree();
     QXUIApp::get().getFrame()->showProgress();
     if (ignoring_) return;

@@ -297,7 +297,7 @@ void QXUISession::reloadCalendar() {
 }
 
 void QXUISession::onCalendarChanged() {
-    tell(hintCalendarChanged);
+    tell(News::Calendar);
     if (workspace_) workspace_->refreshTree();
 }
 
@@ -307,7 +307,7 @@ void QXUISession::editValuesFormat() {
     if (!runPrecision(absolute, relative)) return;
     format.setAbsoluteDigits(absolute);
     format.setRelativeDigits(relative);
-    tell(hintFormatChanged);
+    tell(News::Format);
     if (workspace_) {
         workspace_->refreshTree();
         workspace_->SetModified();

@@ -73,8 +73,7 @@ void QXUIChartsView::onTimeAxisChanged() {
 
 void QXUIChartsView::OnUpdate(View*, const desktop::Hint& raw) {
     const ModelHint hint = ModelHint::of(raw);
-    const bool isGone = hint.isDestruction() || hint.isReplacement();
-    if ((dragged_ && isGone && hint.object == dragged_) || hint.code == hintSearchChanged) endDrag(false);
+    if ((dragged_ && hint.isGone() && hint.object == dragged_) || hint.news == News::Search) endDrag(false);
 }
 
 // Painting -----------------------------------------------------------------------------------------------------------

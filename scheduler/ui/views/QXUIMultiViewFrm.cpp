@@ -124,22 +124,22 @@ void QXUIMultiViewFrm::forgetProject() {
 }
 
 void QXUIMultiViewFrm::follow(const ModelHint& hint) {
-    if (hint.code == hintSolutionDestroyed && hint.object == solutionKey_ && solutionKey_) {
+    const bool isShownSolution = solutionKey_ && hint.object == solutionKey_;
+    if (isShownSolution && hint.news == News::Destroyed) {
         forgetProject();
         QTimer::singleShot(0, this, [this] { Destroy(); });
         return;
     }
-    if (hint.code == hintSolutionReplaced && hint.object == solutionKey_ && solutionKey_) {
+    if (isShownSolution && hint.news == News::Replaced) {
         solutionKey_ = hint.other;
         solution_ = dynamic_cast<IQXSolution*>(hint.other);
     }
-    if (hint.isReplacement())
+    if (hint.news == News::Replaced)
         for (const PaneKind kind : {JobsRow, ResourcesRow}) rows_[kind].attach(getSession()->getProject(), solution_);
-    if (hint.code == hintCalendarChanged) resetTimescale();
-    if (hint.isDestruction() || hint.isReplacement()) {
-        IQXObject* now = hint.isReplacement() ? hint.other : nullptr;
-        diagram_->exchangeObject(hint.object, now);
-        diagramHeader_->exchangeObject(hint.object, now);
+    if (hint.news == News::Calendar) resetTimescale();
+    if (hint.isGone()) {
+        diagram_->exchangeObject(hint.object, hint.other);
+        diagramHeader_->exchangeObject(hint.object, hint.other);
     }
     for (RowList& rows : rows_) rows.follow(hint);
     if (!refresh_.isActive()) refresh_.start();

@@ -26,6 +26,22 @@ namespace {
 constexpr int iconSize = 16, gap = 3;
 constexpr int measuredRows = 500; // wide values further down are cut; a double click on the header's edge widens
 
+// The slots of all rows are the columns.
+bool changesColumns(const ModelHint& hint) {
+    switch (hint.type) {
+    case otSlot:
+    case otClassSlot:
+        return hint.news == News::Created || hint.news == News::Renamed || hint.news == News::Destroyed;
+    case otJob:
+    case otResource:
+    case otQuantity:
+    case otDiscrete:
+        return hint.news == News::Created;
+    default:
+        return false;
+    }
+}
+
 } // namespace
 
 QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
@@ -88,34 +104,22 @@ bool QXUITableView::ownsVerticalBar() const { return !frame_.showsChart(getPaneK
 
 void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
     const ModelHint hint = ModelHint::of(raw);
-    switch (hint.code) {
-    case hintCalendarChanged:
-    case hintFormatChanged:
-        widthsStale_ = true;
-        [[fallthrough]];
-    case hintClassSlotCreated:
-    case hintClassSlotRenamed:
-    case hintClassSlotDestroyed:
-    case hintSlotCreated:
-    case hintSlotRenamed:
-    case hintSlotDestroyed:
-    case hintJobCreated:
-    case hintResourceCreated:
-    case hintQuantityCreated:
-    case hintDiscreteCreated:
-        columnsStale_ = true;
+    switch (hint.news) {
+    case News::Calendar:
+    case News::Format:
+        columnsStale_ = widthsStale_ = true;
         break;
-    case hintCommitEdits:
+    case News::CommitEdits:
         endEdit();
         break;
-    case hintSearchChanged: // nothing changes until it ends
+    case News::Search: // nothing changes until it ends
         if (editor_) editor_->end(QXUIInPlaceEdit::End::Cancel);
         break;
     default:
-        break;
+        if (changesColumns(hint)) columnsStale_ = true;
     }
     // An editor doesn't outlive its object, nor the place where that is kept.
-    if (edited_ && hint.object == edited_ && (hint.isDestruction() || hint.isReplacement())) {
+    if (edited_ && hint.isGone() && hint.object == edited_) {
         edited_ = nullptr;
         if (editor_) editor_->end(QXUIInPlaceEdit::End::Cancel);
     }

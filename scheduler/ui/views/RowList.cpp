@@ -8,30 +8,22 @@
 
 namespace {
 
-bool changesNestedRows(int hint) {
-    switch (hint) {
-    case hintResourceUsageAttached:
-    case hintPoolChanged:
-    case hintPoolDestroyed:
-    case hintResourceUsageChanged:
-    case hintResourceUsageDestroyed:
-    case hintPoolMemberAttached:
-    case hintPoolMemberDetached:
-    case hintQuantityUsageChanged:
-    case hintQuantityUsageDestroyed:
-    case hintDiscreteUsageAttached:
-    case hintDiscreteUsageChanged:
-    case hintDiscreteUsageDestroyed:
-    case hintSolutionChanged:
+// A usage, what is used, or who uses it.
+bool changesNestedRows(const ModelHint& hint) {
+    switch (hint.type) {
+    case otResourceUsage:
+    case otQuantityUsage:
+    case otDiscreteUsage:
+    case otResourcePool:
+    case otSolution:
         return true;
     default:
-        return false;
+        return hint.news == News::Attached;
     }
 }
 
-bool createsTopRow(int hint, PaneKind kind) {
-    if (kind == JobsRow) return hint == hintJobCreated;
-    return hint == hintResourceCreated || hint == hintQuantityCreated || hint == hintDiscreteCreated;
+bool isTopRow(TQXObjectType type, PaneKind kind) {
+    return kind == JobsRow ? type == otJob : type == otResource || type == otQuantity || type == otDiscrete;
 }
 
 } // namespace
@@ -189,15 +181,14 @@ void RowList::exchange(const IQXObject* old, IQXObject* now) {
 
 void RowList::follow(const ModelHint& hint) {
     if (!project_) return;
-    if (hint.isReplacement())
+    if (hint.isGone()) {
         exchange(hint.object, hint.other);
-    else if (hint.isDestruction())
-        exchange(hint.object, nullptr);
-    else if (createsTopRow(hint.code, kind_) && !solution_ && hint.object && !byObject_.count(hint.object)) {
+    } else if (hint.news == News::Created && isTopRow(hint.type, kind_) && !solution_ &&
+               !byObject_.count(hint.object)) {
         add(*hint.object, -1);
         stale_ = true;
     }
-    if (changesNestedRows(hint.code)) stale_ = nestedStale_ = true;
+    if (changesNestedRows(hint)) stale_ = nestedStale_ = true;
 }
 
 void RowList::refresh() {
