@@ -5,6 +5,8 @@
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
+#include "solver/core/DPKIntPointsDistance.h"
+#include "solver/core/rounded_corners.h"
 #include "solver/core/visit_ahead.h"
 #include "solver/foundation/DPKGroups.h"
 
@@ -49,6 +51,7 @@ DPKDecomposition::DPKDecomposition(DPKExtContext& context, std::span<DPKExtConst
     findSurplusIncidences();
     buildRigidSets();
     fillRoot();
+    DPKMarkRoundedCorners(*root_);
 }
 
 DPKDecomposition::~DPKDecomposition() {
@@ -66,7 +69,11 @@ DPKDecomposition::~DPKDecomposition() {
         constraint->SetEnabled(false);
         constraint->SetStateFlags(0);
     };
-    std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), forget);
+    for (DPKIntConstraint* constraint : model.GeoConstraints()) {
+        forget(constraint);
+        if (constraint->GetKind() == DPKIntKindPointsDistance)
+            static_cast<DPKIntPointsDistance*>(constraint)->SetFootLine(nullptr);
+    }
     std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), forget);
 }
 
@@ -123,9 +130,16 @@ void DPKDecomposition::buildRigidSets() {
 void DPKDecomposition::fillRoot() {
     const DPKCluster& model = *context_.ModelCluster();
     root_->ReserveFor(model);
-    DPKVisitAhead(model.GeoObjects(), [this](DPKIntGeoObject* object) {
+    Geo2DPoint sum;
+    int points = 0;
+    DPKVisitAhead(model.GeoObjects(), [&](DPKIntGeoObject* object) {
         if (!object->StateFlags()) root_->AddMember(object);
+        if (object->GetKind() != DPKIntKindPoint || object == context_.FramePoint()) return;
+        const Geo2DPoint& point = object->Values().point;
+        sum = {sum.x + point.x, sum.y + point.y};
+        ++points;
     });
+    context_.SetMiddle(points ? Geo2DPoint{sum.x / points, sum.y / points} : Geo2DPoint{});
     // Only the analysis of dependencies looks for variables by themselves.
     const bool areVariablesNeeded = !model.Dependencies().empty();
     const auto addVariables = [&](const DPKIntGenericConstraint& constraint) {

@@ -98,6 +98,11 @@ static void visitObjects(const DPKCluster& cluster, const Geo2DMotion& placement
 }
 
 Geo2DMotion DPKCluster::GetReferenceFrame() const {
+    // What holds the frame of the drawing lies by that, however its points have moved.
+    DPKValues drawing;
+    const DPKCluster* frameCluster = Context()->GetFrameCluster();
+    if (frameCluster && frameCluster != this && GetObjectValues(frameCluster, &drawing))
+        return Geo2DInverseMotion(&drawing.motion);
     DPKClusterFrame frame;
     visitObjects(*this, Geo2DMotion{}, [&frame](const DPKIntGeoObject& object, const DPKValues& values) {
         if (object.GetKind() == DPKIntKindPoint)

@@ -41,7 +41,7 @@ void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
         origin_.y += drawn[i].point.y;
         ++points;
     }
-    if (points) origin_ = {origin_.x / points, origin_.y / points};
+    origin_ = points ? Geo2DPoint{origin_.x / points, origin_.y / points} : figure_.middle;
     const Geo2DMotion toOrigin{-origin_.x, -origin_.y, 1, 0};
     drawn_.resize(objects);
     for (int i = 0; i < objects; ++i) {
@@ -94,8 +94,9 @@ void DPKGCAssembly::measureLines() {
 Geo2DPoint DPKGCAssembly::middleOf(int object) const {
     const Geo2DLine& line = drawn_[object].line;
     const PointsOnLine& points = pointsOnLines_[object];
-    // A line without points keeps its distance from the origin of the drawing when it turns.
-    const double along = points.count ? points.along / points.count : origin_.x * line.sin - origin_.y * line.cos;
+    // A line without points turns where it passes the middle of the drawing.
+    const Geo2DPoint middle = figure_.middle - origin_;
+    const double along = points.count ? points.along / points.count : middle.y * line.cos - middle.x * line.sin;
     return {line.cos * line.d - line.sin * along, line.sin * line.d + line.cos * along};
 }
 

@@ -155,6 +155,7 @@ private:
     Geo2DMotion fit(int body) const;
     void addPoseBody(int body, const Geo2DDirection& turn, const Geo2DMotion& fromDrawing, int turnGroup);
     double directionChange(int body) const;
+    double turnAbout(int hinge, int component) const;
     bool isViolated(const DPKGCFigure::Constraint& constraint, const DPKPlace& a, const DPKPlace& b) const;
 
     DPKGCFigure figure_;        // with copies of the points at hinges

@@ -1,5 +1,7 @@
 #include "solver/core/DPKGCDragging.h"
 
+#include "solver/foundation/DPKGroups.h"
+
 #include <algorithm>
 
 using Relation = DPKGCFigure::Relation;
@@ -25,6 +27,8 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         return first != Role::Elsewhere && second != Role::Elsewhere && (first != Role::Held || second != Role::Held);
     };
     std::erase_if(ties, [&](int i) { return !isPart(assembly.constraint(i).a, assembly.constraint(i).b); });
+
+    dropRepeatedAngles(ties);
 
     ends_.resize(objects);
     for (int tie : ties) {
@@ -52,6 +56,19 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     declare();
     addConstraints(ties);
     tagRestingPoints(1);
+}
+
+// One angle tells how two bodies are turned, however many of their lines have one. What is held is one body.
+void DPKGCDragging::dropRepeatedAngles(std::vector<int>& ties) const {
+    DPKGroups turnedTogether(assembly_.figure_.ObjectCount());
+    for (int body : heldBodies_) turnedTogether.Join(body, heldBodies_.front());
+    std::erase_if(ties, [&](int number) {
+        const DPKGCFigure::Constraint& tie = assembly_.constraint(number);
+        if (tie.relation != Relation::LinesAngle) return false;
+        const int a = turnedTogether.Find(topOf_[tie.a]), b = turnedTogether.Find(topOf_[tie.b]);
+        if (a != b) turnedTogether.Join(a, b);
+        return a == b;
+    });
 }
 
 void DPKGCDragging::tagRestingPoints(int tag) {
@@ -151,8 +168,7 @@ void DPKGCDragging::declare() {
                 first = static_cast<int>(problem_->VariableCount());
                 unknowns_.push_back({object, first});
                 for (int i = assembly_.figure_.isLine[object] ? 3 : 2; i > 0; --i) problem_->AddVariable();
-                if (assembly_.figure_.isLine[object] && roles_[body] == Role::Alone)
-                    problem_->AddUnitNormEquation(first, first + 1);
+                if (assembly_.figure_.isLine[object]) problem_->AddLine(lineAt(object));
             }
             if (roles_[body] != Role::Held) continue;
             const DPKPlace place = placeOf(object);
@@ -197,8 +213,10 @@ void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
         if (roles_[body] != Role::Body) continue;
         const int first = firstMotion_[body];
         const EPMotionIndices frame{first, first + 1, first + 2, first + 3};
+        const Geo2DPoint middle = middleOf(body);
         for (int object : ends) {
-            const DPKPlace own = assembly_.at(object, body);
+            DPKPlace own = assembly_.at(object, body);
+            DPKGCFigure::Transform(own, assembly_.figure_.isLine[object], Geo2DMotion{-middle.x, -middle.y, 1, 0});
             if (assembly_.figure_.isLine[object])
                 problem_->AddLinePlacement(lineAt(object), own.line.cos, own.line.sin, own.line.d, frame);
             else
@@ -206,6 +224,8 @@ void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
         }
     }
 }
+
+Geo2DPoint DPKGCDragging::middleOf(int body) const { return assembly_.frame(body).fit.Centre(); }
 
 void DPKGCDragging::setStart() {
     const auto set = [&](int first, std::initializer_list<double> values) {
@@ -219,8 +239,10 @@ void DPKGCDragging::setStart() {
             set(unknown.first, {place.point.x, place.point.y});
     }
     for (int body : bodies_) {
-        const Geo2DMotion& motion = assembly_.frame(body).motion;
-        if (firstMotion_[body] >= 0) set(firstMotion_[body], {motion.tx, motion.ty, motion.sin, motion.cos});
+        if (firstMotion_[body] < 0) continue;
+        const Geo2DPoint middle = middleOf(body);
+        const Geo2DMotion motion = Geo2DComposed({middle.x, middle.y, 1, 0}, assembly_.frame(body).motion);
+        set(firstMotion_[body], {motion.tx, motion.ty, motion.sin, motion.cos});
     }
 }
 
@@ -282,6 +304,8 @@ void DPKGCDragging::takeSolution() {
             motion = {problem_->Solution(first), problem_->Solution(first + 1), problem_->Solution(first + 3),
                       problem_->Solution(first + 2)};
             Geo2DNormaliseMotion(&motion);
+            const Geo2DPoint middle = middleOf(body);
+            motion = Geo2DComposed({-middle.x, -middle.y, 1, 0}, motion);
         } else if (ends.empty()) {
             continue;
         } else if (assembly_.figure_.isLine[ends[0]]) {

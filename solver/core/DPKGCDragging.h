@@ -4,9 +4,11 @@
 // the inside of a part. A part that is touched in no more than two points is a bar: its pose follows from them, so a
 // strip of thousands of points on a hinge is a problem of one point, and a chain one of its joints.
 //
-// Who drags a point doesn't mean what lies far away: only the parts within a reach move, counted in constraints from the
-// dragged objects, and of these the points on a line stay as long as the line can give way. A drag begins with a short
-// reach, which doubles when the targets can't be met like that.
+// Who drags a point doesn't mean what lies far away: only the parts within a reach move, counted in constraints from
+// the dragged objects, and of these the points on a line stay as long as the line can give way. A drag begins with a
+// short reach, which doubles when the targets can't be met like that.
+//
+// Bodies are placed by their own middle: seen from far away, a turn is hard to tell from a shift.
 //
 // Made once for a drag and a reach, since the structure stays the same from step to step.
 #pragma once
@@ -43,6 +45,8 @@ private:
     void tagRestingPoints(int tag);
     void declare();
     void addConstraints(const std::vector<int>& ties);
+    void dropRepeatedAngles(std::vector<int>& ties) const;
+    Geo2DPoint middleOf(int body) const;
     void setStart();
     bool isStretched() const;
     void takeSolution();

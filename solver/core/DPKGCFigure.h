@@ -34,6 +34,8 @@ struct DPKGCFigure {
     std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it
     int bodyCount = 0;
     int heldBody = -1;
+    int origin = -1;     // of the frame of the drawing: what only passes through it doesn't hinge on it
+    Geo2DPoint middle{}; // of the drawing: lines without points turn where they pass it
 
     int ObjectCount() const { return static_cast<int>(isLine.size()); }
     int AddPoint(double x, double y);

@@ -46,6 +46,15 @@ struct DPKGCFit {
         return {dot - (px * qx + py * qy) / n + lineDot, cross - (qx * py - qy * px) / n + lineCross};
     }
 
+    // The best turn of those that carry the point `from` of the body onto `to`.
+    double TurnAbout(const Geo2DPoint& from, const Geo2DPoint& to) const {
+        const double x = dot - (to.x * qx + to.y * qy) - (px * from.x + py * from.y) +
+                         count * (to.x * from.x + to.y * from.y) + lineDot;
+        const double y = cross - (qx * to.y - qy * to.x) - (from.x * py - from.y * px) +
+                         count * (from.x * to.y - from.y * to.x) + lineCross;
+        return std::hypot(x, y) > Geo2DEpsilon ? std::atan2(y, x) : 0;
+    }
+
     // The best motion with the given turn.
     Geo2DMotion MotionWith(const Geo2DDirection& turn) const {
         const double n = count > 0 ? count : 1;

@@ -17,6 +17,20 @@ void giveBlock(DPKCluster& cluster) {
     cluster.SetBlock(std::make_unique<DPKSBParts>(cluster, std::move(presolve), DPKSBFigure(cluster)));
 }
 
+// By object, a number that all have in common that are rigid with each other by themselves. To the assembly lines are
+// so, too, when angles tie them to others, such as the axes; but a part is solved without what lies outside it.
+std::vector<int> findParts(const DPKCluster& cluster, DPKGCFigure figure) {
+    std::vector<int> parts(figure.ObjectCount());
+    const auto isBetweenParts = [&](const DPKGCFigure::Constraint& constraint) {
+        return parts[constraint.a] != parts[constraint.b];
+    };
+    do {
+        const DPKGCAssembly assembly(figure, DPKSBParts::NegligibleDeviation(cluster), {.cutHinges = false});
+        for (int i = 0; i < figure.ObjectCount(); ++i) parts[i] = assembly.PartOf(i);
+    } while (std::erase_if(figure.constraints, isBetweenParts) > 0);
+    return parts;
+}
+
 } // namespace
 
 int DPKIntClustering::Run() {
@@ -32,11 +46,11 @@ int DPKIntClustering::Run() {
 
 // The cluster where each member is going to be solved: null for this one. The first of them is the one with the frame.
 std::vector<DPKCluster*> DPKIntClustering::assignMembers(const DPKSBFigure& figure) {
-    const DPKGCAssembly assembly(figure.Figure(), DPKSBParts::NegligibleDeviation(*input_), {.cutHinges = false});
+    const std::vector<int> parts = findParts(*input_, figure.Figure());
     const int objects = static_cast<int>(input_->GeoObjects().size());
     const int members = objects + static_cast<int>(input_->Subclusters().size());
     std::vector<int> partOf(members);
-    for (int i = 0; i < members; ++i) partOf[i] = assembly.PartOf(i < objects ? i : figure.NumberOfBody(i - objects));
+    for (int i = 0; i < members; ++i) partOf[i] = parts[i < objects ? i : figure.NumberOfBody(i - objects)];
     const int heldBody = figure.Figure().heldBody;
     const int held = heldBody < 0 ? -1 : partOf[objects + heldBody];
 

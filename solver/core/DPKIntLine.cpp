@@ -9,7 +9,7 @@ void DPKIntLine::Transform(DPKValues* values, const Geo2DMotion& motion) const {
 void DPKIntLine::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
     const double values[] = {start.line.sin, start.line.cos, start.line.d};
     declare(problem, values, fixed);
-    if (!fixed) problem->AddUnitNormEquation(firstIndex_, firstIndex_ + 1);
+    if (!fixed) problem->AddLine(ProblemIndices());
 }
 
 void DPKIntLine::AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "solver/core/DPKCoreConstants.h"
+#include "solver/core/Geo2D.h"
 
 #include <algorithm>
 #include <map>
@@ -27,7 +28,6 @@ class DPKIntObject;
 class DPKIntPoint;
 class DPKIntVariable;
 class DPKMemberListBase;
-struct Geo2DMotion;
 
 // Switches of the decomposition and of cluster solving.
 struct DPKSolveOptions {
@@ -163,6 +163,10 @@ public:
     DPKIntPoint* FramePoint() const { return framePoint_; }
     void SetFramePoint(DPKIntPoint* point) { framePoint_ = point; }
 
+    // The middle of what is drawn: lines without points turn where they pass it.
+    const Geo2DPoint& Middle() const { return middle_; }
+    void SetMiddle(const Geo2DPoint& middle) { middle_ = middle; }
+
     // --- distances and directions that several constraints share, one for each pair of external objects ---
     // For this pair in either order, as far as it serves both; null when there is none.
     DPKDistance* FindDistanceEntity(uint32_t first, uint32_t second) const;
@@ -208,4 +212,5 @@ private:
     std::map<Pair, std::unique_ptr<DPKCommonPerp>> perpendiculars_;
     DPKCluster* frameCluster_ = nullptr;
     DPKIntPoint* framePoint_ = nullptr;
+    Geo2DPoint middle_{};
 };

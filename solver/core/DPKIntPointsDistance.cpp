@@ -50,5 +50,9 @@ double DPKIntPointsDistance::miss(double measured) const { return std::abs(measu
 double DPKIntPointsDistance::Tolerance() const { return Context()->LinearTolerance(); }
 
 void DPKIntPointsDistance::AddToProblem(DPKNumericProblem* problem) const {
+    if (footLine_ && footLine_->IsInProblem()) {
+        problem->AddFootEquation(Point(0)->ProblemIndices(), Point(1)->ProblemIndices(), footLine_->ProblemIndices());
+        return;
+    }
     problem->AddPointsDistanceEquation(Point(0)->ProblemIndices(), Point(1)->ProblemIndices(), variable_->Operand());
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "solver/core/DPKIntConstraint.h"
+#include "solver/core/DPKIntLine.h"
 #include "solver/core/DPKIntPoint.h"
 
 class DPKIntPointsDistance : public DPKIntConstraint {
@@ -25,6 +26,11 @@ public:
         variable_->Prefetch();
     }
 
+    // A line that holds one of the points and touches the circle about the other, so that the first is the foot of the
+    // second; null when there is none. The distance is then solved as that.
+    DPKIntLine* FootLine() const { return footLine_; }
+    void SetFootLine(DPKIntLine* line) { footLine_ = line; }
+
     // When incidences make its points one, the distance is 0 and no equation: it leaves the model. DPKRejected when it
     // has another value.
     int Absorb();
@@ -37,5 +43,6 @@ private:
 
     DPKIntPoint* points_[2]; // as given
     DPKIntVariable* variable_;
+    DPKIntLine* footLine_ = nullptr;
     bool absorbed_ = false;
 };

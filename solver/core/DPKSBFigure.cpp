@@ -2,6 +2,7 @@
 
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntModel.h"
+#include "solver/core/DPKIntPointsDistance.h"
 #include "solver/core/visit_ahead.h"
 
 #include <algorithm>
@@ -56,11 +57,41 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
         const int a = enter(constraint->GeoObject(0)), b = enter(constraint->GeoObject(1));
         if (a == b) return;
         places_.push_back(place);
+        isFoot_.push_back(false);
         figure_.Add(relationOf(*constraint), a, b, constraint->Value());
         figure_.constraints.back().isAuxiliary =
             constraint->GetKind() == DPKIntKindLinesAngle && static_cast<DPKIntLinesAngle*>(constraint)->IsAuxiliary();
+        if (constraint->GetKind() == DPKIntKindPointsDistance)
+            noteFoot(static_cast<const DPKIntPointsDistance&>(*constraint), b);
     });
     for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values().place);
+    figure_.middle = cluster.Context()->Middle();
+    if (const DPKIntPoint* origin = cluster.Context()->FramePoint(); origin && figure_.heldBody >= 0)
+        figure_.origin = NumberOf(origin);
+    for (const Foot& foot : feet_) drawAcross(foot);
+}
+
+void DPKSBFigure::noteFoot(const DPKIntPointsDistance& distance, int centre) {
+    const DPKIntLine* line = distance.FootLine();
+    if (!line || !cluster_.ContainsObject(line)) return;
+    isFoot_.back() = true;
+    feet_.push_back({line, distance.Point(0), enter(line), centre, static_cast<int>(isFoot_.size()) - 1});
+}
+
+// The two points lie on a line across the one that touches there: closed forms can say that.
+void DPKSBFigure::drawAcross(const Foot& foot) {
+    const int across = figure_.AddLine(placeAcross(foot).line);
+    DPKGCFigure::Constraint& distance = figure_.constraints[foot.constraint];
+    distance = {0, distance.a, across, DPKGCFigure::Relation::PointLineDistance};
+    figure_.Add(DPKGCFigure::Relation::PointLineDistance, foot.centre, across, 0);
+    figure_.Add(DPKGCFigure::Relation::LinesAngle, foot.lineNumber, across, Geo2DPi / 2);
+    figure_.constraints.back().isAuxiliary = true;
+}
+
+DPKPlace DPKSBFigure::placeAcross(const Foot& foot) const {
+    const Geo2DLine& line = foot.line->Place();
+    const Geo2DPoint& point = foot.point->Place();
+    return Geo2DLine{{-line.sin, line.cos}, point.y * line.cos - point.x * line.sin};
 }
 
 int DPKSBFigure::enter(const DPKIntGeoObject* object) {
@@ -92,9 +123,10 @@ int DPKSBFigure::NumberOfConstraint(int placeInCluster) const {
 
 std::vector<DPKPlace> DPKSBFigure::ReadDrawing() const {
     std::vector<DPKPlace> drawn;
-    drawn.reserve(cluster_.GeoObjects().size() + nested_.size());
+    drawn.reserve(cluster_.GeoObjects().size() + nested_.size() + feet_.size());
     DPKVisitAhead(cluster_.GeoObjects(),
                   [&](const DPKIntGeoObject* object) { drawn.push_back(object->Values().place); });
     for (const DPKIntGeoObject* object : nested_) drawn.push_back(object->Values().place);
+    for (const Foot& foot : feet_) drawn.push_back(placeAcross(foot));
     return drawn;
 }

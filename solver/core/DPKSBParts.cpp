@@ -48,7 +48,7 @@ void DPKSBParts::Changed(DPKCluster& cluster, DPKIntObject& object) {
     if (object.GetKind() == DPKIntKindEquation) return presolve_->NoteChanged(cluster.EngConstraintIndexOf(&object));
     const int place = cluster.GeoConstraintIndexOf(&object);
     const int number = place < 0 ? -1 : figure_.NumberOfConstraint(place);
-    if (number >= 0) assembly_.SetValue(number, figure_.Constraint(number)->Value());
+    if (number >= 0) assembly_.SetValue(number, figure_.ValueOf(number));
 }
 
 bool DPKSBParts::readValues(const DPKCluster& cluster) {
@@ -59,7 +59,7 @@ bool DPKSBParts::readValues(const DPKCluster& cluster) {
             if (place < 0)
                 constraint->NotifyChanged(); // clusters that are solved after this one
             else if (const int number = figure_.NumberOfConstraint(place); number >= 0)
-                assembly_.SetValue(number, constraint->Value());
+                assembly_.SetValue(number, figure_.ValueOf(number));
         }
     return hasValues;
 }
@@ -105,7 +105,7 @@ DPKGCAssembly::Result DPKSBParts::solveTogether(DPKCluster& cluster, const std::
     if (!together_)
         together_ = std::make_unique<DPKGCAssembly>(DPKSBFigure(cluster).TakeFigure(), NegligibleDeviation(cluster),
                                                     DPKGCAssembly::Options{.cutHinges = false, .findParts = false});
-    for (int i = 0; i < figure_.ConstraintCount(); ++i) together_->SetValue(i, figure_.Constraint(i)->Value());
+    for (int i = 0; i < figure_.ConstraintCount(); ++i) together_->SetValue(i, figure_.ValueOf(i));
     if (together_->Solve(drawn) != DPKGCAssembly::Solved) return DPKGCAssembly::NotConverged;
     const DPKGCAssembly::Result result = assembly_.Solve(together_->Places());
     writePlaces(cluster);

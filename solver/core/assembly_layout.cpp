@@ -76,8 +76,9 @@ void DPKGCAssembly::layOutGroup(Group& group) {
 
 // ------------------------------------------------------------------------------------------- hinges
 
-// Hangs every component on one that is placed already. What hinges on a part follows its turn, so that the angle
-// between them stays; the first two points of each tell how they are turned.
+// Hangs every component on one that is placed already. What hinges on what is held turns no more than it must. What
+// hinges on another part follows its turn, so that the angle between them stays; the first two points of each tell how
+// they are turned.
 void DPKGCAssembly::hangUp() {
     std::vector<char> changed(components_.size(), 0), placed(components_.size(), 0);
     for (std::size_t i = 0; i < figure_.constraints.size(); ++i) {
@@ -108,11 +109,23 @@ void DPKGCAssembly::hangUp() {
                 if (placed[other]) continue;
                 placed[other] = true;
                 open.push_back(other);
-                const Geo2DDirection turn = Geo2DDirectionOf(directionChange(top(here)) - directionChange(top(there)));
-                moveComponent(other, Geo2DMotionThrough(turn, solvedValue(there).point, solvedValue(here).point));
+                const double turn = component == held ? turnAbout(there, other)
+                                                      : directionChange(top(here)) - directionChange(top(there));
+                moveComponent(other, Geo2DMotionThrough(Geo2DDirectionOf(turn), solvedValue(there).point,
+                                                        solvedValue(here).point));
             }
         }
     }
+}
+
+// The turn about one of its points that brings a component nearest to how it was drawn around that point.
+double DPKGCAssembly::turnAbout(int hinge, int component) const {
+    DPKGCFit fit;
+    for (int body : components_[component].bodies) {
+        const Frame& frame = frames_[frameOf_[body]];
+        fit.Add(frame.fit, frame.motion);
+    }
+    return fit.TurnAbout(solvedValue(hinge).point, drawn_[hinge].point);
 }
 
 void DPKGCAssembly::moveComponent(int component, const Geo2DMotion& motion) {

@@ -114,11 +114,26 @@ bool DPKEPNewton::StepSatisfies() const {
     return DPKEPStepSolver::Error(rows_, right_, step_) <= 1e-6 * size;
 }
 
+// Whether what is held sends the others much further than they would go without. If so, the step is the one without.
+bool DPKEPNewton::IsDetour() {
+    constexpr double farOff = 2, muchFurther = 4;
+    const auto longest = [](const std::vector<double>& all) {
+        double most = 0.0;
+        for (double x : all) most = std::max(most, std::fabs(x));
+        return most;
+    };
+    if (longest(step_) <= farOff * longest(right_)) return false;
+    const std::vector<double> held = step_;
+    if (stepSolver_.Solve(rows_, right_, nullptr, step_) && longest(held) > muchFurther * longest(step_)) return true;
+    step_ = held;
+    return false;
+}
+
 bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block) {
     while (!levels_.empty()) {
         held_.clear();
         for (int u : block.unknowns) held_.push_back(system_.Tag(u) > levels_.back());
-        if (stepSolver_.Solve(rows_, right_, held_.data(), step_) && StepSatisfies()) return true;
+        if (stepSolver_.Solve(rows_, right_, held_.data(), step_) && StepSatisfies() && !IsDetour()) return true;
         levels_.pop_back();
     }
     return stepSolver_.Solve(rows_, right_, nullptr, step_);

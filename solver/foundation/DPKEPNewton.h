@@ -7,8 +7,8 @@
 
 // Newton's method on one block of a system: every step is the shortest that satisfies the equations as they look from
 // here, halved until it really comes nearer. Unknowns with a higher tag stay still as long as the others can do
-// without them. The iteration ends when the residual is tiny, or within the tolerance and no longer falling: figures
-// of a few hundred units can't come closer than their coordinates are exact.
+// without them and needn't go much further for it. The iteration ends when the residual is tiny, or within the
+// tolerance and no longer falling: figures of a few hundred units can't come closer than their coordinates are exact.
 class DPKEPNewton {
 public:
     enum Outcome { Converged, Stuck, Stopped };
@@ -48,6 +48,7 @@ private:
     bool Linearise(const DPKEPBlockSolver::Block& block);
     bool FindStep(const DPKEPBlockSolver::Block& block);
     bool StepSatisfies() const;
+    bool IsDetour();
     void Move(const DPKEPBlockSolver::Block& block, double factor);
     Outcome Iterate(const DPKEPBlockSolver::Block& block, int mostIterations, bool contradictionsEndIt);
 

@@ -88,7 +88,8 @@ void DPKEPSystem::SetLever(int variable, int cos, double a, double b) {
 }
 
 void DPKEPSystem::SetRadius(int cos, double radius) {
-    if (dependences_[cos].turn >= 0 && radius > 0.0 && std::isfinite(radius))
+    constexpr double leastRadius = 1e-6; // what lies in one place has none but for rounding
+    if (dependences_[cos].turn >= 0 && radius > leastRadius && std::isfinite(radius))
         unknowns_[dependences_[cos].turn].radius = radius;
 }
 

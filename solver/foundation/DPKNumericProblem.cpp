@@ -112,6 +112,16 @@ int DPKNumericProblem::AddPointLineDistanceEquation(EPPointIndices point, EPLine
     return 0;
 }
 
+int DPKNumericProblem::AddFootEquation(EPPointIndices a, EPPointIndices b, EPLineIndices line) {
+    if (!AreVariables({a.x, a.y, b.x, b.y, line.sin, line.cos})) return 1;
+    DPKEPPolynomial* p = NewPolynomial();
+    p->AddTerm(1.0, line.cos, a.y);
+    p->AddTerm(-1.0, line.cos, b.y);
+    p->AddTerm(-1.0, line.sin, a.x);
+    p->AddTerm(1.0, line.sin, b.x);
+    return 0;
+}
+
 int DPKNumericProblem::AddLinesAngleEquations(EPLineIndices first, EPLineIndices second, EPOperand sine,
                                               EPOperand cosine) {
     if (!AreVariables({first.sin, first.cos, second.sin, second.cos}) ||
@@ -145,6 +155,12 @@ int DPKNumericProblem::AddUnitNormEquation(int i, int j) {
     return 0;
 }
 
+int DPKNumericProblem::AddLine(EPLineIndices line) {
+    if (const int refused = AddUnitNormEquation(line.sin, line.cos)) return refused;
+    lines_.push_back(line);
+    return 0;
+}
+
 int DPKNumericProblem::AddLinePlacement(EPLineIndices line, double cos, double sin, double dist,
                                         EPMotionIndices frame) {
     if (!AreVariables({line.sin, line.cos, line.dist, frame.x, frame.y, frame.sin, frame.cos})) return 1;
@@ -155,8 +171,7 @@ int DPKNumericProblem::AddLinePlacement(EPLineIndices line, double cos, double s
     p->AddTerm(1.0, frame.y, line.sin);
     p->AddLinearTerm(-1.0, line.dist);
     p->AddConstant(dist);
-    placedLines_.push_back({frame, line});
-    placedPoints_.push_back({frame, cos * dist, sin * dist});
+    placedLines_.push_back({frame, line, cos, sin, dist});
     return 0;
 }
 
@@ -204,10 +219,13 @@ std::unique_ptr<DPKNumericProblem::Numerics> DPKNumericProblem::Build() const {
     AddAngles(*numerics);
     for (const PointOnLine& p : pointsOnLines_) system.Carry(p.line.dist, p.line.cos);
     for (const PlacedLine& p : placedLines_) system.Carry(p.line.dist, p.line.cos);
-    for (const PlacedPoint& p : placedPoints_) {
-        system.Carry(p.frame.x, p.frame.cos);
-        system.Carry(p.frame.y, p.frame.cos);
-    }
+    for (const EPLineIndices& line : lines_) system.Carry(line.dist, line.cos);
+    const auto carryFrame = [&](const EPMotionIndices& frame) {
+        system.Carry(frame.x, frame.cos);
+        system.Carry(frame.y, frame.cos);
+    };
+    for (const PlacedPoint& p : placedPoints_) carryFrame(p.frame);
+    for (const PlacedLine& p : placedLines_) carryFrame(p.frame);
     return numerics;
 }
 
@@ -243,10 +261,8 @@ void DPKNumericProblem::SetValues(Numerics& numerics) {
     SetLevers(numerics);
 }
 
-namespace {
-
 // The middle of some points, and how far from it they lie in the root mean square.
-struct Middle {
+struct DPKNumericProblem::Middle {
     double count = 0, x = 0, y = 0, squares = 0;
 
     void Add(double px, double py) {
@@ -260,34 +276,63 @@ struct Middle {
     double Radius() const { return count > 0 ? std::sqrt(squares / count) : 0.0; }
 };
 
-} // namespace
+// Rigid bodies turn about the middle of what lies in them. A line lies everywhere: what counts is the place where it
+// passes the points of its body or, without any, the middle of the drawing. Its foot seen from the origin may be far
+// from both, and a turn about that would throw the body away.
+std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(const std::vector<double>& x) const {
+    std::vector<Middle> bodies(placedPoints_.empty() && placedLines_.empty() ? 0 : used_);
+    for (const PlacedPoint& p : placedPoints_) bodies[p.frame.cos].Add(p.x, p.y);
+    if (placedLines_.empty()) return bodies;
+    const std::vector<Middle> points = bodies;
+    for (const PlacedLine& p : placedLines_) {
+        double nearX = points[p.frame.cos].x, nearY = points[p.frame.cos].y;
+        if (points[p.frame.cos].count == 0) {
+            const double c = x[p.frame.cos], s = x[p.frame.sin];
+            const double dx = middleX_ - x[p.frame.x], dy = middleY_ - x[p.frame.y];
+            nearX = dx * c + dy * s;
+            nearY = dy * c - dx * s;
+        }
+        const double off = nearX * p.cos + nearY * p.sin - p.dist;
+        bodies[p.frame.cos].Add(nearX - off * p.cos, nearY - off * p.sin);
+    }
+    return bodies;
+}
 
-// Lines turn about the middle of their own points, rigid bodies about the middle of what lies in them.
+// Lines turn about the middle of their own points, or of the body that holds them.
 void DPKNumericProblem::SetLevers(Numerics& numerics) const {
     DPKEPSystem& system = numerics.system;
     const std::vector<double>& x = system.Values();
 
-    std::vector<Middle> frames(placedPoints_.empty() ? 0 : used_), lines(used_);
-    for (const PlacedPoint& p : placedPoints_) frames[p.frame.cos].Add(p.x, p.y);
-    for (const PlacedPoint& p : placedPoints_) {
-        const Middle& m = frames[p.frame.cos];
-        system.SetLever(p.frame.x, p.frame.cos, -m.x, m.y);
-        system.SetLever(p.frame.y, p.frame.cos, -m.y, -m.x);
-        system.SetRadius(p.frame.cos, m.Radius());
-    }
+    const std::vector<Middle> bodies = FindMiddlesOfBodies(x);
+    const auto setFrame = [&](const EPMotionIndices& frame) {
+        const Middle& m = bodies[frame.cos];
+        system.SetLever(frame.x, frame.cos, -m.x, m.y);
+        system.SetLever(frame.y, frame.cos, -m.y, -m.x);
+        system.SetRadius(frame.cos, m.Radius());
+    };
+    for (const PlacedPoint& p : placedPoints_) setFrame(p.frame);
+    for (const PlacedLine& p : placedLines_) setFrame(p.frame);
+
+    std::vector<Middle> lines(used_);
     for (const PointOnLine& p : pointsOnLines_) lines[p.line.dist].Add(x[p.point.x], x[p.point.y]);
     for (const PlacedLine& p : placedLines_) {
-        const Middle& m = frames[p.frame.cos];
-        double c = x[p.frame.cos], s = x[p.frame.sin];
+        const Middle& m = bodies[p.frame.cos];
+        const double c = x[p.frame.cos], s = x[p.frame.sin];
+        lines[p.line.dist] = {};
         lines[p.line.dist].Add(m.x * c - m.y * s + x[p.frame.x], m.x * s + m.y * c + x[p.frame.y]);
     }
-    auto setLine = [&](const EPLineIndices& line) {
+    const auto setLine = [&](const EPLineIndices& line) {
         const Middle& m = lines[line.dist];
         system.SetLever(line.dist, line.cos, m.x, m.y);
         system.SetRadius(line.cos, m.Radius());
     };
     for (const PointOnLine& p : pointsOnLines_) setLine(p.line);
     for (const PlacedLine& p : placedLines_) setLine(p.line);
+    for (const EPLineIndices& line : lines_) {
+        if (lines[line.dist].count > 0) continue;
+        const double c = x[line.cos], s = x[line.sin], d = x[line.dist], along = middleY_ * c - middleX_ * s;
+        system.SetLever(line.dist, line.cos, c * d - s * along, s * d + c * along);
+    }
 }
 
 DPKNumericProblem::Result DPKNumericProblem::Finish(const Numerics& numerics, int result) {

@@ -63,12 +63,17 @@ public:
     int AddPointsDistanceEquation(EPPointIndices a, EPPointIndices b, EPOperand distance);
     // The signed distance, positive on the side the line's normal (cos, sin) points to.
     int AddPointLineDistanceEquation(EPPointIndices point, EPLineIndices line, EPOperand distance);
+    // The two points lie side by side as seen along the line: one that lies on it is the foot of the other.
+    int AddFootEquation(EPPointIndices a, EPPointIndices b, EPLineIndices line);
     // The signed angle from the first line to the second, given by its sine and cosine.
     int AddLinesAngleEquations(EPLineIndices first, EPLineIndices second, EPOperand sine, EPOperand cosine);
     // x_i = value, whatever its start value. A fixed variable is no unknown any more.
     int FixVariable(int index, double value);
     // x_i^2 + x_j^2 = 1: a direction.
     int AddUnitNormEquation(int i, int j);
+    // The unknowns are a line: it has a direction, and turns where it passes the middle unless points lie near it.
+    int AddLine(EPLineIndices line);
+    void SetMiddle(double x, double y) { middleX_ = x, middleY_ = y; }
     // A line, or a point, keeps its place (given in the moving frame) while the frame moves.
     int AddLinePlacement(EPLineIndices line, double cos, double sin, double dist, EPMotionIndices frame);
     int AddPointPlacement(EPPointIndices point, double x, double y, EPMotionIndices frame);
@@ -106,7 +111,9 @@ private:
     struct PlacedLine {
         EPMotionIndices frame;
         EPLineIndices line;
+        double cos, sin, dist; // in the frame
     };
+    struct Middle;
 
     bool AreVariables(std::initializer_list<int> indices) const;
     DPKEPPolynomial* NewPolynomial();
@@ -115,6 +122,7 @@ private:
     DPKEPFront& PrepareSolving();
     DPKEPObjectiveSolver& PrepareDragging();
     void SetValues(Numerics& numerics);
+    std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x) const;
     void SetLevers(Numerics& numerics) const;
     Result Finish(const Numerics& numerics, int result);
     void Changed();
@@ -131,6 +139,8 @@ private:
     std::vector<PointOnLine> pointsOnLines_;
     std::vector<PlacedPoint> placedPoints_;
     std::vector<PlacedLine> placedLines_;
+    std::vector<EPLineIndices> lines_;
+    double middleX_ = 0, middleY_ = 0;
     std::vector<std::unique_ptr<DPKEPTarget>> targets_;
     std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };
