@@ -4,6 +4,7 @@
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
+#include "solver/core/DPKIntFigures.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
 #include "solver/core/DPKIntPointsDistance.h"
 #include "solver/core/rounded_corners.h"
@@ -39,7 +40,8 @@ bool HoldsInRigidSet(const DPKExtConstraint& constraint, const DPKExtRigidSet& d
 
 // --- marks on the model ----------------------------------------------------------------------------------------------
 
-DPKDecomposition::DPKDecomposition(DPKExtContext& context, std::span<DPKExtConstraint* const> leftOut)
+DPKDecomposition::DPKDecomposition(DPKExtContext& context, std::span<DPKExtConstraint* const> leftOut,
+                                   DPKIntFigures* figures)
     : context_(context), tree_(&context), root_(tree_.NewCluster(DPKClusterRoot)) {
     leaveToRigidSets();
     for (DPKExtConstraint* constraint : leftOut) leave(*constraint);
@@ -50,7 +52,7 @@ DPKDecomposition::DPKDecomposition(DPKExtContext& context, std::span<DPKExtConst
         });
     findSurplusIncidences();
     buildRigidSets();
-    fillRoot();
+    fillRoot(figures);
     DPKMarkRoundedCorners(*root_);
 }
 
@@ -127,13 +129,19 @@ void DPKDecomposition::buildRigidSets() {
     });
 }
 
-void DPKDecomposition::fillRoot() {
+void DPKDecomposition::fillRoot(DPKIntFigures* figures) {
     const DPKCluster& model = *context_.ModelCluster();
     root_->ReserveFor(model);
+    if (figures)
+        for (const DPKCluster* body : root_->Subclusters())
+            if (body != context_.GetFrameCluster()) figures->EnterBody(*body);
     Geo2DPoint sum;
     int points = 0;
     DPKVisitAhead(model.GeoObjects(), [&](DPKIntGeoObject* object) {
-        if (!object->StateFlags()) root_->AddMember(object);
+        if (!object->StateFlags()) {
+            root_->AddMember(object);
+            if (figures) figures->Enter(*object);
+        }
         if (object->GetKind() != DPKIntKindPoint || object == context_.FramePoint()) return;
         const Geo2DPoint& point = object->Values().point;
         sum = {sum.x + point.x, sum.y + point.y};
@@ -154,12 +162,14 @@ void DPKDecomposition::fillRoot() {
         if (!constraint->StateFlags() && !liesInRigidSet(*constraint) && isThere(constraint->GeoObject(0)) &&
             isThere(constraint->GeoObject(1))) {
             root_->AddConstraint(constraint);
+            if (figures) figures->Join(*constraint);
             addVariables(*constraint);
         }
     });
     DPKVisitAhead(model.EngConstraints(), [&](DPKIntEngConstraint* constraint) {
         if (!constraint->StateFlags()) {
             root_->AddEngConstraint(constraint);
+            if (figures) figures->Join(*constraint);
             addVariables(*constraint);
         }
     });

@@ -16,11 +16,12 @@ class DPKExtConstraint;
 class DPKExtContext;
 class DPKExtRigidSet;
 class DPKIntConstraint;
+class DPKIntFigures;
 
 class DPKDecomposition {
 public:
-    // The tree does without the constraints that are left out.
-    DPKDecomposition(DPKExtContext& context, std::span<DPKExtConstraint* const> leftOut);
+    // The tree does without the constraints that are left out. `figures`, unless null, learns what hangs together.
+    DPKDecomposition(DPKExtContext& context, std::span<DPKExtConstraint* const> leftOut, DPKIntFigures* figures);
     ~DPKDecomposition();
     DPKDecomposition(const DPKDecomposition&) = delete;
     DPKDecomposition& operator=(const DPKDecomposition&) = delete;
@@ -36,7 +37,7 @@ private:
     void leave(DPKExtConstraint& constraint);
     void findSurplusIncidences();
     void buildRigidSets();
-    void fillRoot();
+    void fillRoot(DPKIntFigures* figures);
     bool liesInRigidSet(DPKIntConstraint& constraint) const;
     int takeApart(DPKCluster*& cluster);
 

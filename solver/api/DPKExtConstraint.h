@@ -36,6 +36,7 @@ public:
     // Whether an internal constraint is active after the solve, and whether all of them are switched off as redundant.
     virtual bool IsAnyIntConstraintActive() const;
     virtual bool AreAllIntConstraintsSwitchedOff() const;
+    const DPKShortList<DPKIntGenericConstraint*, 2>& GetIntConstraints() const { return intConstraints_; }
     const DPKShortList<DPKIntIncidencePointPoint*, 1>& GetIncidences() const { return incidences_; }
     // Whether it holds on two sides, of which it keeps the one that InitFromGeometry finds.
     virtual bool KeepsSide() const { return false; }

@@ -3,6 +3,7 @@
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
+#include "solver/core/DPKIntFigures.h"
 #include "solver/core/DPKIntLine.h"
 
 #include <cstdlib>
@@ -48,6 +49,7 @@ DPKCluster& DPKExtContext::root() const { return decomposition_->Root(); }
 
 void DPKExtContext::changeStructure() {
     decomposition_.reset();
+    figures_.reset();
     SetPending(DPKPending::Structure | DPKPending::Values);
 }
 

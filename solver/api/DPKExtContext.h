@@ -25,6 +25,7 @@ class DPKExtConstraint;
 class DPKExtGeoObject;
 class DPKExtObject;
 class DPKExtRigidSet;
+class DPKIntFigures;
 struct DPKObjectData;
 
 // Ways to a solution, in the order in which they are tried: the drawing in rigid parts; the same with constraints on
@@ -122,6 +123,8 @@ private:
 
     // Before an object enters or leaves the model.
     void changeStructure();
+    int walkRoads();
+    void restart();
     bool isOpen(DPKRoad road) const;
     int walk(DPKRoad road);
     int changeSides();
@@ -133,7 +136,7 @@ private:
     int refreshEdited();
     void moveSegmentsWithEnds();
     int solveRoot();
-    void place();
+    void place(bool doAllHold);
     // Gives the geometry its solved values and judges every constraint and rigid set by them; true when all hold.
     // What the solve before has changed is no news any more.
     bool writeBack(bool forgetChanges);
@@ -144,6 +147,7 @@ private:
     void restoreParams();
 
     void noteEdited(DPKExtGeoObject& object);
+    void noteChanged(const DPKExtConstraint& constraint);
     std::vector<DPKHandle> collectHolding() const;
     bool doHold(const std::vector<DPKHandle>& constraints) const;
 
@@ -164,6 +168,11 @@ private:
     std::unique_ptr<DPKExtRigidSet> defaultRigidSet_;
 
     std::unique_ptr<DPKDecomposition> decomposition_; // null while the structure changes
+    std::unique_ptr<DPKIntFigures> figures_;          // null where curves depend on other geometry
+    bool isBeginning_ = false;                        // no pass of these changes has solved anything yet
+    // Since everything held: whether anything may miss by now, and otherwise what has another value.
+    bool mayAnythingMiss_ = true;
+    std::vector<DPKIntGenericConstraint*> changed_;
     // Constraints on geometry that was edited since the last solve.
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;

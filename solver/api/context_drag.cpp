@@ -2,6 +2,7 @@
 
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
+#include "solver/core/DPKIntFigures.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +12,10 @@ int DPKExtContext::ModifyParam(DPKHandle handle, uint32_t index, double value) {
     if (!object) return DPK_INVALID_HANDLE;
     if (!std::isfinite(value)) return DPK_REFUSED;
     const int refused = object->SetParam(static_cast<int>(index), value);
-    if (object->IsGeometry()) noteEdited(static_cast<DPKExtGeoObject&>(*object));
+    if (object->IsGeometry())
+        noteEdited(static_cast<DPKExtGeoObject&>(*object));
+    else
+        noteChanged(static_cast<DPKExtConstraint&>(*object));
     if (!refused) SetPending(DPKPending::Values);
     return refused;
 }
@@ -25,8 +29,26 @@ int DPKExtContext::ObjectModified(DPKHandle handle) {
 }
 
 void DPKExtContext::noteEdited(DPKExtGeoObject& object) {
-    isGeometryEdited_ = true;
+    isGeometryEdited_ = mayAnythingMiss_ = true;
     for (DPKExtConstraint* constraint : object.GetConstraints()) RefreshBeforeSolve(*constraint);
+}
+
+// The constraint, and what speaks of the same values.
+void DPKExtContext::noteChanged(const DPKExtConstraint& constraint) {
+    constexpr std::size_t many = 100; // then the next solve had better look at all
+    if (mayAnythingMiss_ || changed_.size() > many) {
+        mayAnythingMiss_ = true;
+        return;
+    }
+    const auto add = [this](const auto& constraints) {
+        changed_.insert(changed_.end(), constraints.begin(), constraints.end());
+    };
+    add(constraint.GetIntConstraints());
+    for (const DPKIntGenericConstraint* part : constraint.GetIntConstraints())
+        for (int i = 0; i < part->VariableCount(); ++i) {
+            add(part->Variable(i)->Constraints());
+            add(part->Variable(i)->EngConstraints());
+        }
 }
 
 void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
@@ -47,16 +69,22 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     ++solveNumber_;
     const std::vector<DPKHandle> holding = collectHolding();
     const uint32_t status = Status();
+    // A drag begins from the drawing, also where that contradicts what was asked for.
+    if (!root().IsSolved() && root().Solve() != DPKDone) {
+        restoreParams();
+        root().PrepareSolve();
+    }
+    if (figures_) figures_->BeginDrag(moved);
     int result = root().MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
     if (result == DPKDone) {
-        place();
+        place(true);
         writeBack(true);
         if (!doHold(holding)) {
             // The step ended near enough for the solver, but not for the constraints.
             root().NotifyChanged();
             result = root().Solve();
             if (result == DPKDone) {
-                place();
+                place(true);
                 writeBack(false);
                 result = doHold(holding) ? DPKDone : DPKFailed;
             }

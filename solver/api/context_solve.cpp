@@ -8,6 +8,7 @@
 #include "solver/api/DPKExtSegment.h"
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
+#include "solver/core/DPKIntFigures.h"
 
 #include <algorithm>
 
@@ -26,16 +27,32 @@ int DPKExtContext::ApplyChanges() {
     if (!Pending()) return DPKDone;
     ++solveNumber_;
     ClearFallback(DPKFallback::Construction);
+    isBeginning_ = true;
+    const int result = walkRoads();
+    mayAnythingMiss_ = !(Status() & DPKStatus::Satisfied);
+    changed_.clear();
+    return result;
+}
 
+// Each road begins from the drawing as it was.
+int DPKExtContext::walkRoads() {
     int result = DPKDone;
+    bool isFirst = true;
     for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole}) {
         if (!isOpen(road)) continue;
+        if (!std::exchange(isFirst, false)) restart();
         result = walk(road);
         // A model that contradicts itself does so on every road.
         if (result == DPKRejected) return DPKDone;
         if (result == DPKStopped || (result == DPKDone && (Status() & DPKStatus::Satisfied))) return result;
     }
     return result;
+}
+
+void DPKExtContext::restart() {
+    restoreParams();
+    if (figures_) figures_->NoteDrawing();
+    SetPending(DPKPending::Structure | DPKPending::Values);
 }
 
 bool DPKExtContext::isOpen(DPKRoad road) const {
@@ -53,7 +70,6 @@ bool DPKExtContext::isOpen(DPKRoad road) const {
 int DPKExtContext::walk(DPKRoad road) {
     // One road's clusters don't serve another.
     const bool isWhole = road == DPKRoad::Whole;
-    if (isWhole && (solveMode_ & FirstPass)) restoreParams();
     if (isWhole != (lastRoad_ == DPKRoad::Whole)) SetPending(DPKPending::Structure | DPKPending::Values);
     lastRoad_ = road;
     ++walked_[static_cast<std::size_t>(road)];
@@ -72,8 +88,6 @@ std::vector<DPKExtConstraint*> DPKExtContext::collectSided() const {
 // the rest is solved without such constraints first: they begin on the side where it leads.
 int DPKExtContext::changeSides() {
     const std::vector<DPKExtConstraint*> sided = collectSided();
-    restoreParams();
-    SetPending(DPKPending::Structure | DPKPending::Values);
     leftOut_ = sided;
     int result = pass(true);
     leftOut_.clear();
@@ -88,6 +102,8 @@ int DPKExtContext::changeSides() {
     if (result == DPKStopped) {
         restoreParams();
         ClearStatusBits(SolveBits);
+    } else if (!(Status() & DPKStatus::Satisfied)) {
+        for (DPKExtConstraint* constraint : sided) constraint->InitFromGeometry(); // what stayed as drawn has its sides
     }
     return result;
 }
@@ -101,13 +117,16 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
         ClearPending(DPKPending::Structure);
     }
     if (const int result = refreshEdited()) return result;
+    if (std::exchange(isBeginning_, false) && figures_)
+        mayAnythingMiss_ ? figures_->Begin() : figures_->Begin(changed_);
 
     const int result = solveRoot();
     // Geometry that curves depend on has taken its new values already.
     if (result == DPKStopped && !ModelCluster()->Dependencies().empty()) restoreParams();
     if (result != DPKDone && result != DPKNotSolved) return result;
-    place();
+    place(result == DPKDone || !leftOut_.empty());
     if (writeBack(forgetChanges)) {
+        if (leftOut_.empty()) NoteSolved();
         ClearStatusBits(DPKStatus::Violated);
         SetStatusBits(DPKStatus::Satisfied);
     } else {
@@ -123,7 +142,13 @@ int DPKExtContext::buildDecomposition() {
     ClearStatusBits(DPKStatus::Rejected);
     for (Record& record : records_)
         if (record.kind > DPK_ANY_CONSTRAINT) record.state = 0;
-    decomposition_ = std::make_unique<DPKDecomposition>(*this, leftOut_);
+    // On all roads the figures are those of the first.
+    if (isBeginning_) {
+        mayAnythingMiss_ = true;
+        figures_.reset();
+        if (ModelCluster()->Dependencies().empty()) figures_ = std::make_unique<DPKIntFigures>(*this);
+    }
+    decomposition_ = std::make_unique<DPKDecomposition>(*this, leftOut_, isBeginning_ ? figures_.get() : nullptr);
     return decomposition_->TakeApart();
 }
 
@@ -163,11 +188,15 @@ int DPKExtContext::solveRoot() {
 }
 
 // Every point and line gets its place in the global frame. The cluster of that frame lies there by itself, so the root
-// is moved back by where the solve put that cluster.
-void DPKExtContext::place() {
+// is moved back by where the solve put that cluster. What needn't move stays.
+void DPKExtContext::place(bool doAllHold) {
     DPKValues frame;
-    root().UpdateMembers(root().GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion)
-                                                                           : Geo2DMotion{});
+    const Geo2DMotion placement =
+        root().GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion) : Geo2DMotion{};
+    if (figures_)
+        figures_->Place(root(), placement, doAllHold);
+    else
+        root().UpdateMembers(placement);
 }
 
 // In one go through the drawing: each constraint is judged when all its objects have their values. Tiny moves aren't

@@ -123,6 +123,10 @@ void DPKCluster::UpdateMembers(const Geo2DMotion& placement) const {
     visitObjects(*this, placement, [](DPKIntGeoObject& object, const DPKValues& values) { object.SetValues(values); });
 }
 
+void DPKCluster::VisitMembers(const Geo2DMotion& placement, const PlaceVisitor& visit) const {
+    visitObjects(*this, placement, visit);
+}
+
 void DPKCluster::AllocateBuffers() {
     geoObjectValues_.resize(GeoObjects().size());
     subclusterValues_.resize(Subclusters().size());

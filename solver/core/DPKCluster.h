@@ -21,6 +21,7 @@
 #include "solver/core/DPKStaticBuffer.h"
 #include "solver/foundation/DPKNumericProblem.h"
 
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -99,6 +100,9 @@ public:
     void StoreCurrentValues();
     // Gives every point and line of the tree its place, moved from this cluster's frame by `placement`.
     void UpdateMembers(const Geo2DMotion& placement) const;
+    // Shows them instead, each with that place.
+    using PlaceVisitor = std::function<void(DPKIntGeoObject& object, const DPKValues& place)>;
+    void VisitMembers(const Geo2DMotion& placement, const PlaceVisitor& visit) const;
 
     // Moves the objects by the given motion as far as the constraints let them. DPKDone when they did or nothing moved.
     int MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion);

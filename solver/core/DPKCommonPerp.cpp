@@ -69,6 +69,7 @@ void DPKCommonPerp::orient() {
         const Geo2DLine &first = firstAngle_->Line(0)->Place(), &second = secondAngle_->Line(0)->Place();
         isEqual = first.cos * second.cos + first.sin * second.sin >= 0;
     }
+    secondAngle_->SetEitherWay(mode_ == Free);
     const double angle = isEqual ? Geo2DPi / 2 : -Geo2DPi / 2;
     if (std::abs(Geo2DFoldAngle(secondAngle_->Value() - angle)) < 1) return;
     secondAngle_->SetValue(angle);

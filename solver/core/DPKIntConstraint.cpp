@@ -35,8 +35,12 @@ double DPKIntConstraint::Residual(const DPKCluster& cluster) const {
     return Measure(cluster, &measured) ? miss(measured) : std::numeric_limits<double>::infinity();
 }
 
-void DPKIntConstraint::TakeDrawnValue() {
+double DPKIntConstraint::measureDrawn() const {
     const DPKIntGeoObject &first = *GeoObject(0), &second = *GeoObject(1);
-    SetValue(Geo2DObjectsDistance(first.GetKind(), &first.Values(), second.GetKind(), &second.Values()));
+    return Geo2DObjectsDistance(first.GetKind(), &first.Values(), second.GetKind(), &second.Values());
+}
+
+void DPKIntConstraint::TakeDrawnValue() {
+    SetValue(measureDrawn());
     for (int i = 0; i < VariableCount(); ++i) Variable(i)->NotifyChanged();
 }

@@ -25,6 +25,9 @@ public:
     bool IsSatisfied(const DPKCluster& cluster, double tolerance) const { return Residual(cluster) <= tolerance; }
     bool CheckTolerance(const DPKCluster& cluster) const { return IsSatisfied(cluster, Tolerance()); }
 
+    // Whether it holds between the objects as drawn.
+    virtual bool HoldsAsDrawn() const = 0;
+
     // Its equations, between the unknowns that its objects and variables have declared.
     virtual void AddToProblem(DPKNumericProblem* problem) const = 0;
     // Asks memory for what it speaks of.
@@ -53,6 +56,7 @@ public:
     // What the cluster's places measure to in its stead; false when the cluster doesn't place its objects.
     bool Measure(const DPKCluster& cluster, double* value) const;
     double Residual(const DPKCluster& cluster) const override;
+    bool HoldsAsDrawn() const override { return miss(measureDrawn()) <= Tolerance(); }
     // Gives the variables that measure, and makes them known.
     virtual bool UpdateVariables(const DPKCluster& cluster);
     // Takes the value that its objects measure to as drawn, and tells everybody who solved with the old one.
@@ -64,6 +68,8 @@ protected:
 
     // By how much a measured value misses its own.
     virtual double miss(double measured) const = 0;
+
+    double measureDrawn() const;
 
     bool isLinked_ = false; // it stands in the lists of its objects and variables
 };

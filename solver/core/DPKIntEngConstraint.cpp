@@ -49,6 +49,13 @@ double DPKIntEngConstraint::Residual(const DPKCluster&) const {
     return std::abs(form_->Value(values.data()));
 }
 
+// Its variables are what the drawing has; those of lengths are no more exact than that.
+bool DPKIntEngConstraint::HoldsAsDrawn() const {
+    static thread_local std::vector<double> values;
+    ReadValues(values);
+    return std::abs(form_->Value(values.data())) <= Context()->LinearTolerance();
+}
+
 double DPKIntEngConstraint::Tolerance() const { return Context()->Precision(); }
 
 void DPKIntEngConstraint::AddToProblem(DPKNumericProblem* problem) const {

@@ -39,6 +39,7 @@ public:
     void ReadValues(std::vector<double>& values) const;
 
     double Residual(const DPKCluster& cluster) const override;
+    bool HoldsAsDrawn() const override;
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
     void Unlink() override;

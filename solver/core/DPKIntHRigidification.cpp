@@ -43,9 +43,47 @@ int DPKIntHRigidification::Run() {
     const int result = free_ == Free::Near ? problem.SolveBriefly() : problem.Solve();
     if (result == DPKStopped) return result;
     if (result != DPKDone) return DPKFailed;
+    std::vector<double> before;
+    for (const DPKIntVariable* variable : problem.Variables()) before.push_back(variable->Value());
     problem.TakeSolution();
     takeSolution();
-    return DPKDone;
+    if (free_ != Free::Near || !isStretched(problem.Variables(), before)) return DPKDone;
+    for (std::size_t i = 0; i < before.size(); ++i) problem.Variables()[i]->SetValue(before[i]);
+    return DPKFailed;
+}
+
+bool DPKIntHRigidification::isStretched(const std::vector<DPKIntVariable*>& variables,
+                                        const std::vector<double>& before) const {
+    constexpr double most = 2;
+    const auto goesTooFar = [this](double way) { return way > most * largestMiss_; };
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (variables[i]->IsLength() && goesTooFar(std::abs(variables[i]->Value() - before[i]))) return true;
+    const auto isFarOff = [&](const DPKIntGeoObject* object) {
+        DPKValues now;
+        return object->GetKind() == DPKIntKindPoint && cluster_.GetObjectValues(object, &now) &&
+               goesTooFar(Geo2DPointsDistance(&now.point, &object->Values().point));
+    };
+    const auto hasFarOff = [&](const DPKCluster* cluster) {
+        return std::any_of(cluster->GeoObjects().begin(), cluster->GeoObjects().end(), isFarOff);
+    };
+    return hasFarOff(&cluster_) || std::any_of(cluster_.Subclusters().begin(), cluster_.Subclusters().end(), hasFarOff);
+}
+
+// What an angle misses counts by how far it moves things in a drawing of this size.
+double DPKIntHRigidification::missOf(const DPKIntConstraint& constraint) const {
+    const double missed = constraint.Residual(cluster_);
+    return constraint.GetKind() == DPKIntKindLinesAngle ? missed * extent_ : missed;
+}
+
+void DPKIntHRigidification::measureExtent() {
+    double left = INFINITY, right = -INFINITY, low = INFINITY, high = -INFINITY;
+    for (const DPKIntGeoObject* object : cluster_.GeoObjects()) {
+        if (object->GetKind() != DPKIntKindPoint) continue;
+        const Geo2DPoint& point = object->Values().point;
+        left = std::min(left, point.x), right = std::max(right, point.x);
+        low = std::min(low, point.y), high = std::max(high, point.y);
+    }
+    if (left <= right) extent_ = std::hypot(right - left, high - low) / 2;
 }
 
 bool DPKIntHRigidification::isWorthwhile() const {
@@ -63,7 +101,10 @@ bool DPKIntHRigidification::isWorthwhile() const {
 void DPKIntHRigidification::findChangingVariables() {
     std::vector<DPKIntEngConstraint*> open;
     for (DPKIntEngConstraint* equation : cluster_.EngConstraints())
-        if (cluster_.Heeds(*equation) && !equation->CheckTolerance(cluster_)) open.push_back(equation);
+        if (cluster_.Heeds(*equation) && !equation->CheckTolerance(cluster_)) {
+            open.push_back(equation);
+            largestMiss_ = std::max(largestMiss_, equation->Residual(cluster_));
+        }
     follow(std::move(open));
 }
 
@@ -91,10 +132,12 @@ bool DPKIntHRigidification::findEdges() {
     const bool isAnyBearable = free_ == Free::Near && constraints.size() <= smallProblem;
     const double bearable = (isAnyBearable ? 1 : worthwhileShare) * static_cast<double>(constraints.size());
     int violated = 0;
+    if (free_ == Free::Near) measureExtent();
     for (DPKIntConstraint* constraint : constraints) {
         if (!cluster_.Heeds(*constraint)) continue;
         const bool isViolated = isChanging(*constraint) || !constraint->CheckTolerance(cluster_);
         if (isViolated && ++violated > bearable) return false;
+        if (isViolated && free_ == Free::Near) largestMiss_ = std::max(largestMiss_, missOf(*constraint));
         edges_.push_back(
             {constraint, memberIndex(constraint->GeoObject(0)), memberIndex(constraint->GeoObject(1)), isViolated});
         if (edges_.back().first < 0 || edges_.back().second < 0) return false;

@@ -6,8 +6,9 @@
 //
 // A variable that an equation is about to change counts as violating every constraint that carries it.
 //
-// Groups that move as wholes would turn a drawing that isn't fixed when one of its lines has to. So at first all that is
-// frozen stays where it is, and some rings of neighbours are free instead.
+// Groups that move as wholes would turn a drawing that isn't fixed when one of its lines has to. So at first all that
+// is frozen stays where it is, and some rings of neighbours are free instead. That is a solution only as long as
+// nothing goes much further than something misses: otherwise more had better move, each by less.
 #pragma once
 
 #include "solver/core/DPKCluster.h"
@@ -50,6 +51,9 @@ private:
     bool isTopLevel(const Edge& edge) const { return isFree_[edge.first] || isFree_[edge.second]; }
     void buildReduced();
     void takeSolution();
+    void measureExtent();
+    double missOf(const DPKIntConstraint& constraint) const;
+    bool isStretched(const std::vector<DPKIntVariable*>& variables, const std::vector<double>& before) const;
 
     int memberIndex(const DPKIntGeoObject* object) const;
     DPKIntGeoObject* member(int index) const;
@@ -58,7 +62,9 @@ private:
     DPKCluster& cluster_;
     Free free_;
     int rings_;
-    int frame_ = -1; // the member that is the frame of the drawing
+    double largestMiss_ = 0; // as a length
+    double extent_ = 1;      // of the cluster's own points
+    int frame_ = -1;         // the member that is the frame of the drawing
     std::vector<Edge> edges_;
     std::vector<char> isFree_;
     std::vector<DPKIntVariable*> unknowns_;

@@ -32,6 +32,7 @@ void DPKIntLinesAngle::SetValue(double angle) {
 }
 
 void DPKIntLinesAngle::Orient() {
+    isEitherWay_ = true;
     const double drawn = Geo2DDirectionsAngle(&lines_[0]->Place(), &lines_[1]->Place());
     if (std::cos(drawn - Value()) < 0) SetValue(Value() + Geo2DPi);
 }
@@ -40,6 +41,11 @@ void DPKIntLinesAngle::Orient() {
 double DPKIntLinesAngle::miss(double measured) const {
     const double off = std::abs(Geo2DFoldAngle(measured - Value()));
     return IsEnabled() ? std::min(off, Geo2DPi - off) : off;
+}
+
+bool DPKIntLinesAngle::HoldsAsDrawn() const {
+    const double off = std::abs(Geo2DFoldAngle(measureDrawn() - Value()));
+    return off <= Tolerance() || (isEitherWay_ && Geo2DPi - off <= Tolerance());
 }
 
 double DPKIntLinesAngle::Tolerance() const { return Context()->AngularTolerance(); }

@@ -19,13 +19,17 @@ public:
 
     double Value() const override;
     void SetValue(double angle) override;
-    // Turns the angle by pi when the lines as drawn are nearer to the opposite one.
+    // Turns the angle by pi when the lines as drawn are nearer to the opposite one: either way will do.
     void Orient();
 
     // Nobody has asked for the angle itself, it only serves another constraint: when the drawing has it anyway, that is
     // no surplus of the user's.
     void SetAuxiliary(bool auxiliary) { auxiliary_ = auxiliary; }
     bool IsAuxiliary() const { return auxiliary_; }
+
+    // Whoever set the value takes the opposite one as well: the lines just have to be parallel, or perpendicular.
+    void SetEitherWay(bool isEitherWay) { isEitherWay_ = isEitherWay; }
+    bool HoldsAsDrawn() const override;
 
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
@@ -42,4 +46,5 @@ private:
     DPKIntVariable* cosine_ = nullptr;
     double given_ = 0; // without variables
     bool auxiliary_ = false;
+    bool isEitherWay_ = false;
 };

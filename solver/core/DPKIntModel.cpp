@@ -23,6 +23,8 @@ bool DPKIntModel::PollAbort() {
     return aborted_;
 }
 
+bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }
+
 uint32_t DPKIntModel::AddMemberList(DPKMemberListBase* list) {
     if (freeMemberLists_.empty()) {
         freeMemberLists_.push_back(static_cast<uint32_t>(memberLists_.size()));

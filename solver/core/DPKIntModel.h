@@ -120,6 +120,13 @@ public:
     // For internal objects, in the order they were made.
     uint32_t NextNumber() { return ++number_; }
 
+    // Counts what DPKIntFigures sorts, all through the life of the model, so that older numbers mean nothing.
+    uint32_t NextFigureNumber() { return ++figureNumber_; }
+
+    // Everything that is there now holds.
+    void NoteSolved() { solvedNumber_ = number_; }
+    bool WasThereWhenSolved(const DPKIntObject& object) const;
+
     // The lists of all clusters, by number.
     DPKMemberListBase* MemberList(uint32_t number) const { return memberLists_[number]; }
     uint32_t AddMemberList(DPKMemberListBase* list);
@@ -200,6 +207,8 @@ private:
     uint32_t fallback_ = 0;
     uint32_t pending_ = 0;
     uint32_t number_ = 0;
+    uint32_t figureNumber_ = 0;
+    uint32_t solvedNumber_ = 0;
     uint64_t stamp_ = 0;
 
     std::vector<DPKMemberListBase*> memberLists_;

@@ -44,6 +44,10 @@ public:
     int StateFlags() const { return stateFlags_; }
     void SetStateFlags(int flags) { stateFlags_ = flags; }
 
+    // By which DPKIntFigures finds its figure.
+    uint32_t FigureNumber() const { return figureNumber_; }
+    void SetFigureNumber(uint32_t number) { figureNumber_ = number; }
+
     // Asks memory for it, without waiting.
     void Prefetch() const {
         constexpr int lineSize = 64;
@@ -61,6 +65,7 @@ private:
     DPKShortList<DPKMembership, 2> memberships_; // nearly always the model and the cluster that solves it
     uint32_t number_;
     int stateFlags_ = 0;
+    uint32_t figureNumber_ = 0;
 };
 
 // What the lists of a cluster have in common (DPKMemberList). The model numbers them, since a number takes half the

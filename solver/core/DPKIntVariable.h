@@ -29,6 +29,7 @@ public:
 
     // Distances and radii never become negative.
     void SetNonNegative(bool nonNegative) { nonNegative_ = nonNegative; }
+    bool IsLength() const { return nonNegative_; }
     // Of several possible steps the numerical solver takes the one that leaves the highest tags alone.
     void SetTag(int tag) { tag_ = tag; }
     static constexpr int RadiusTag = 10;
