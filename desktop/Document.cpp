@@ -6,10 +6,11 @@
 #include "desktop/ChildFrame.h"
 #include "desktop/DocumentTemplate.h"
 #include "desktop/View.h"
+#include "desktop/files.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 
 #include <algorithm>
 
@@ -117,19 +118,12 @@ bool Document::OnOpenDocument(const QString& path) {
 }
 
 bool Document::OnSaveDocument(const QString& path) {
-    QSaveFile file(path);
-    QString failure;
-    if (file.open(QIODevice::WriteOnly)) {
-        try {
-            Archive archive(file, Archive::Mode::Store, path);
-            Serialize(archive);
-        } catch (const ArchiveError& error) {
-            failure = QString::fromStdString(error.what());
-            file.cancelWriting();
-        }
-    }
-    if (!file.commit()) {
-        ShowBox(QStringLiteral("%1 can't be saved. %2").arg(path, failure.isEmpty() ? file.errorString() : failure));
+    QBuffer content;
+    content.open(QIODevice::WriteOnly);
+    Archive archive(content, Archive::Mode::Store, path);
+    Serialize(archive);
+    if (const QString reason = WriteFile(path, content.data()); !reason.isEmpty()) {
+        ShowBox(QStringLiteral("%1 can't be saved. %2").arg(path, reason));
         return false;
     }
     SetModified(false);

@@ -4,11 +4,11 @@
 #include "desktop/Application.h"
 #include "desktop/DocumentTemplate.h"
 #include "desktop/View.h"
+#include "desktop/files.h"
 
 #include <QDir>
 #include <QFile>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 namespace desktop {
@@ -16,8 +16,7 @@ namespace desktop {
 static bool StoreChanged(const QString& path, const QString& text) {
     const QByteArray bytes = text.toUtf8();
     if (QFile old(path); old.open(QIODevice::ReadOnly) && old.readAll() == bytes) return false;
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit();
+    return WriteFile(path, bytes).isEmpty();
 }
 
 // As a word of the command in a desktop entry, whose texts have escapes of their own.

@@ -3,6 +3,7 @@
 #include "scheduler/base/boxes.h"
 #include "scheduler/base/paths.h"
 #include "scheduler/base/platform.h"
+#include "solver/foundation/ReplaceFile.h"
 
 #include <cerrno>
 #include <cstdio>
@@ -32,52 +33,10 @@ std::istringstream openText(const dstring& path) {
     return in;
 }
 
-namespace {
-
-// A file that disappears again, with errno as it was, unless it is kept.
-class NewFile {
-public:
-    explicit NewFile(const dstring& path)
-        : path_(path), handle_(open(path.str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666)) {}
-    ~NewFile() {
-        if (handle_ < 0) return;
-        const int reason = errno;
-        close(handle_);
-        if (!kept_) unlink(path_.str());
-        errno = reason;
-    }
-    int handle() const { return handle_; }
-    void keep() { kept_ = true; }
-
-private:
-    dstring path_;
-    int handle_;
-    bool kept_ = false;
-};
-
-} // namespace
-
 bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& write) {
-    char* resolved = realpath(path.str(), nullptr); // a link stays and its target is replaced
-    const dstring target = resolved ? dstring(resolved) : path;
-    std::free(resolved);
-    struct stat old;
-    const bool exists = stat(target.str(), &old) == 0;
-    if (exists && access(target.str(), W_OK) != 0) return false;
-
-    XPUuid unique;
-    XPUuidCreate(&unique);
-    const dstring beside = target + "." + dstring(unique.field1) + ".new";
-    NewFile file(beside);
-    if (file.handle() < 0) return false;
-    if (exists && fchmod(file.handle(), old.st_mode & 0777) != 0) return false;
-
-    std::ofstream out(beside.str(), std::ios::binary);
+    std::ostringstream out;
     write(out);
-    out.close();
-    if (!out || fsync(file.handle()) != 0 || rename(beside.str(), target.str()) != 0) return false;
-    file.keep();
-    return true;
+    return out && ReplaceFile(path.str(), out.view());
 }
 
 dstring getTempFile() {

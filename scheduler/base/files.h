@@ -11,8 +11,7 @@
 // stream has failed when the file can't be read.
 std::istringstream openText(const dstring& path);
 
-// Writes a file beside the old one and, when everything has reached the disk, renames it over the old one. On
-// failure the old file stays as it was and errno tells why.
+// Puts what is written in place of the file. On failure the old file stays as it was and errno tells why.
 bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& write);
 
 // A new empty file with a unique name in the folder for temporary files; empty on failure.

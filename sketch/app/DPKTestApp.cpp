@@ -1,5 +1,6 @@
 #include "sketch/app/DPKTestApp.h"
 
+#include "desktop/files.h"
 #include "sketch/adapter/shapes.h"
 #include "sketch/app/constraint_types.h"
 #include "sketch/app/labels.h"
@@ -16,7 +17,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 
 #include <cerrno>
 #include <csignal>
@@ -151,14 +151,9 @@ Handle(TDocStd_Document) DPKTestApp::Make() {
 QString DPKTestApp::Write(const Handle(TDocStd_Document) & document, const QString& path) {
     std::ostringstream stream(std::ios::binary);
     if (SaveAs(document, stream) != PCDM_SS_OK || !stream) return QStringLiteral("The sketch can't be written.");
-    const std::string bytes = std::move(stream).str();
-    QSaveFile file(path);
-    const bool written = file.open(QIODevice::WriteOnly) &&
-                         file.write(bytes.data(), static_cast<qint64>(bytes.size())) == qint64(bytes.size()) &&
-                         file.commit();
-    if (!written) return file.errorString();
-    document->SetSaved();
-    return {};
+    const QString reason = desktop::WriteFile(path, QByteArray::fromStdString(std::move(stream).str()));
+    if (reason.isEmpty()) document->SetSaved();
+    return reason;
 }
 
 int DPKTestApp::Read(const QString& path, Handle(TDocStd_Document) & document) {

@@ -1,7 +1,9 @@
 #include "sketch/program/pictures.h"
 
+#include "desktop/files.h"
+
+#include <QBuffer>
 #include <QDataStream>
-#include <QSaveFile>
 
 #include <algorithm>
 #include <limits>
@@ -159,13 +161,13 @@ void WriteXwd(const QImage& picture, QIODevice& file) {
 QString WritePicture(const QImage& picture, const QString& path) {
     if (std::max(picture.width(), picture.height()) > std::numeric_limits<quint16>::max())
         return QStringLiteral("The picture is too large.");
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly)) return file.errorString();
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
     if (path.endsWith(QStringLiteral(".gif"), Qt::CaseInsensitive))
         WriteGif(picture, file);
     else if (path.endsWith(QStringLiteral(".xwd"), Qt::CaseInsensitive))
         WriteXwd(picture, file);
     else if (!picture.convertToFormat(QImage::Format_RGB32).save(&file, "BMP"))
-        return file.errorString();
-    return file.commit() ? QString() : file.errorString();
+        return QStringLiteral("The picture can't be written.");
+    return desktop::WriteFile(path, file.data());
 }

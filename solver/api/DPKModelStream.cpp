@@ -2,20 +2,16 @@
 
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtObject.h"
+#include "solver/foundation/ReplaceFile.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
-#include <fcntl.h>
 #include <fstream>
 #include <limits>
 #include <memory>
 #include <stdexcept>
 #include <string>
-#include <sys/stat.h>
-#include <unistd.h>
 #include <unordered_map>
 
 namespace {
@@ -244,7 +240,6 @@ const void* DPKGetContextBuffer(DPKContext context, int32_t* length) {
     return stream.data();
 }
 
-// Writes beside the old file and takes its place when every byte is on the disk.
 int32_t DPKSaveContextToFile(DPKContext context, const char* path) try {
     int32_t length = 0;
     const char* stream = static_cast<const char*>(DPKGetContextBuffer(context, &length));
@@ -255,22 +250,7 @@ int32_t DPKSaveContextToFile(DPKContext context, const char* path) try {
     out.Put(length);
     out.bytes.insert(out.bytes.end(), stream, stream + length);
 
-    std::string beside = std::string(path) + ".XXXXXX";
-    const int file = mkstemp(beside.data());
-    if (file < 0) return DPK_REFUSED;
-    std::size_t done = 0;
-    while (done < out.bytes.size()) {
-        const ssize_t written = write(file, out.bytes.data() + done, out.bytes.size() - done);
-        if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) break;
-        done += static_cast<std::size_t>(written);
-    }
-    const mode_t mask = umask(0);
-    umask(mask);
-    const bool isSafe = done == out.bytes.size() && fchmod(file, 0666 & ~mask) == 0 && fsync(file) == 0;
-    if (close(file) == 0 && isSafe && std::rename(beside.c_str(), path) == 0) return DPK_OK;
-    unlink(beside.c_str());
-    return DPK_REFUSED;
+    return ReplaceFile(path, {out.bytes.data(), out.bytes.size()}) ? DPK_OK : DPK_REFUSED;
 } catch (const std::bad_alloc&) {
     return DPK_REFUSED;
 }
