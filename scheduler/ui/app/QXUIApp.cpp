@@ -110,7 +110,7 @@ QXUIApp::~QXUIApp() {
 void QXUIApp::addTemplates() {
     using desktop::DocumentTemplate;
     using desktop::DocumentTexts;
-    const auto session = [] { return std::make_unique<QXUISession>(); };
+    const auto session = [this] { return std::make_unique<QXUISession>(*this); };
     const auto sessionTemplate = [&](DocumentTemplate::MakeView view, DocumentTemplate::MakeFrame frame) {
         return &AddTemplate(std::make_unique<DocumentTemplate>(DocumentTexts::Parse(QString::fromLatin1(sessionTexts)),
                                                                session, std::move(view), std::move(frame)),

@@ -11,6 +11,7 @@
 #include "scheduler/ui/app/providerDialogs.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/session/dump.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 
 #include <QMessageBox>
@@ -114,21 +115,21 @@ void QXUIApp::addProjectCommands() {
     addPair(
         0, cmdDetachProject, [this](QXUISession&) { detachProject(); }, always);
 
-    addPair(cmdAddJob, cmdAddJobSelected, call(&QXUISession::addJob), idle);
-    addPair(cmdAddResource, cmdAddResourceSelected, call(&QXUISession::addResource), idle);
-    addPair(cmdAddDiscrete, cmdAddDiscreteSelected, call(&QXUISession::addDiscrete), idle);
-    addPair(cmdAddQuantity, cmdAddQuantitySelected, call(&QXUISession::addQuantity), idle);
-    addPair(cmdAddPool, cmdAddPoolSelected, call(&QXUISession::addResourcePool), idle);
+    addPair(cmdAddJob, cmdAddJobSelected, editing::addJob, idle);
+    addPair(cmdAddResource, cmdAddResourceSelected, editing::addResource, idle);
+    addPair(cmdAddDiscrete, cmdAddDiscreteSelected, editing::addDiscrete, idle);
+    addPair(cmdAddQuantity, cmdAddQuantitySelected, editing::addQuantity, idle);
+    addPair(cmdAddPool, cmdAddPoolSelected, editing::addResourcePool, idle);
     addPair(
         cmdAddConstraint, cmdAddConstraintSelected,
-        [](QXUISession& project) { project.addConstraint(*project.getProject()); }, idle);
-    addPair(cmdAddProfile, cmdAddProfileSelected, call(&QXUISession::addProfile), idle);
-    addPair(cmdAddJobClass, cmdAddJobClassSelected, call(&QXUISession::addJobClass), idle);
-    addPair(cmdAddResourceClass, cmdAddResourceClassSelected, call(&QXUISession::addResourceClass), idle);
-    addPair(cmdAddDiscreteClass, cmdAddDiscreteClassSelected, call(&QXUISession::addDiscreteClass), idle);
-    addPair(cmdAddQuantityClass, cmdAddQuantityClassSelected, call(&QXUISession::addQuantityClass), idle);
-    addPair(cmdAddConstraintClass, cmdAddConstraintClassSelected, call(&QXUISession::addConstraintClass), idle);
-    addPair(cmdAddVariable, cmdAddVariableSelected, call(&QXUISession::addVariable), idle);
+        [](QXUISession& project) { editing::addConstraint(project, *project.getProject()); }, idle);
+    addPair(cmdAddProfile, cmdAddProfileSelected, editing::addProfile, idle);
+    addPair(cmdAddJobClass, cmdAddJobClassSelected, editing::addJobClass, idle);
+    addPair(cmdAddResourceClass, cmdAddResourceClassSelected, editing::addResourceClass, idle);
+    addPair(cmdAddDiscreteClass, cmdAddDiscreteClassSelected, editing::addDiscreteClass, idle);
+    addPair(cmdAddQuantityClass, cmdAddQuantityClassSelected, editing::addQuantityClass, idle);
+    addPair(cmdAddConstraintClass, cmdAddConstraintClassSelected, editing::addConstraintClass, idle);
+    addPair(cmdAddVariable, cmdAddVariableSelected, editing::addVariable, idle);
     addPair(
         cmdAppendProject, cmdAppendProjectSelected, [](QXUISession& project) { project.appendProject(nullptr); }, idle);
 
@@ -141,14 +142,14 @@ void QXUIApp::addProjectCommands() {
     addPair(cmdStopSearch, cmdStopSearchSelected, call(&QXUISession::stopSearch), searching);
     addPair(cmdDestroySolutions, cmdDestroySolutionsSelected, call(&QXUISession::destroySolutions), hasSolutions);
 
-    addPair(cmdValuesFormat, cmdValuesFormatSelected, call(&QXUISession::editValuesFormat), idle);
-    addPair(cmdCalendarUsage, cmdCalendarUsageSelected, call(&QXUISession::editCalendarUsage), always);
+    addPair(cmdValuesFormat, cmdValuesFormatSelected, editing::editValuesFormat, idle);
+    addPair(cmdCalendarUsage, cmdCalendarUsageSelected, editing::editCalendarUsage, always);
     addPair(
         cmdProjectDescription, cmdProjectDescriptionSelected,
         [](QXUISession& project) { project.openDescription(project.getProject()->getMainJob()); }, always);
     addPair(
         cmdProjectProperties, cmdProjectPropertiesSelected,
-        [](QXUISession& project) { project.editProperties(&project.getProject()->getMainJob()); }, always);
+        [](QXUISession& project) { editing::editProperties(project, &project.getProject()->getMainJob()); }, always);
 }
 
 void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {

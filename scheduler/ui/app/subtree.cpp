@@ -198,9 +198,10 @@ Nodes solutionFolders(const IQXProject& project) {
 Nodes variablesOf(QXUISession& session, ItemKind kind, const IQXSolution* solution) {
     Nodes nodes;
     for (IQXVariable& variable : session.getProject()->getVariables())
-        nodes.push_back({kind, &variable, nullptr,
-                         QStringLiteral("%1 (%2)").arg(nameOf(&variable), session.getValueText(variable, solution)),
-                         false, false});
+        nodes.push_back(
+            {kind, &variable, nullptr,
+             QStringLiteral("%1 (%2)").arg(nameOf(&variable), session.getTime().getValueText(variable, solution)),
+             false, false});
     return nodes;
 }
 

@@ -3,6 +3,7 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 
 #include <algorithm>
@@ -41,51 +42,53 @@ void QXUITree::addUsageCommands() {
         return at.mayChange() && isOneOf(at.kind, {ikJob, ikUsages}) && at.as<IQXJob>();
     };
     onObject(
-        cmdAssignResource, [=](const Selection& at) { return isJobPlace(at) && at.session->hasResources(); },
-        [](const Selection& at) { at.session->addResourceUsage(at.as<IQXJob>()); });
+        cmdAssignResource, [=](const Selection& at) { return isJobPlace(at) && editing::hasResources(*at.session); },
+        [](const Selection& at) { editing::addResourceUsage(*at.session, at.as<IQXJob>()); });
     onObject(
-        cmdAssignDiscrete, [=](const Selection& at) { return isJobPlace(at) && at.session->hasDiscretes(); },
-        [](const Selection& at) { at.session->addDiscreteUsage(at.as<IQXJob>()); });
+        cmdAssignDiscrete, [=](const Selection& at) { return isJobPlace(at) && editing::hasDiscretes(*at.session); },
+        [](const Selection& at) { editing::addDiscreteUsage(*at.session, at.as<IQXJob>()); });
     onObject(
         cmdConsumeResource,
         [](const Selection& at) {
             return at.mayChange() && isOneOf(at.kind, {ikJob, ikResource, ikDiscrete, ikUsages}) &&
                    at.as<IQXStruct>() && at.session->getProject()->getQuantities().getCount() > 0;
         },
-        [](const Selection& at) { at.session->addQuantityUsage(at.as<IQXStruct>()); });
+        [](const Selection& at) { editing::addQuantityUsage(*at.session, at.as<IQXStruct>()); });
     onObject(
         cmdInvolve,
         [](const Selection& at) {
             if (!at.mayChange() || !isOneOf(at.kind, {ikResource, ikQuantity, ikDiscrete, ikAssignments})) return false;
-            if (const auto* resource = at.as<IQXResource>()) return at.session->canAssignResource(*resource);
-            if (const auto* discrete = at.as<IQXDiscrete>()) return at.session->canAssignDiscrete(*discrete);
-            return at.as<IQXQuantity>() && at.session->hasConsumers();
+            if (const auto* resource = at.as<IQXResource>()) return editing::canAssignResource(*at.session, *resource);
+            if (const auto* discrete = at.as<IQXDiscrete>()) return editing::canAssignDiscrete(*at.session, *discrete);
+            return at.as<IQXQuantity>() && editing::hasConsumers(*at.session);
         },
         [](const Selection& at) {
-            if (auto* resource = at.as<IQXResource>()) at.session->addResourceUsage(nullptr, resource);
-            if (auto* discrete = at.as<IQXDiscrete>()) at.session->addDiscreteUsage(nullptr, discrete);
-            if (auto* quantity = at.as<IQXQuantity>()) at.session->addQuantityUsage(nullptr, quantity);
+            if (auto* resource = at.as<IQXResource>()) editing::addResourceUsage(*at.session, nullptr, resource);
+            if (auto* discrete = at.as<IQXDiscrete>()) editing::addDiscreteUsage(*at.session, nullptr, discrete);
+            if (auto* quantity = at.as<IQXQuantity>()) editing::addQuantityUsage(*at.session, nullptr, quantity);
         });
     onObject(
         cmdDismiss, [](const Selection& at) { return at.mayChange() && isUsage(at.kind); },
-        [](const Selection& at) { at.session->destroyObject(*at.object); });
+        [](const Selection& at) { editing::destroyObject(*at.session, *at.object); });
     onObject(
         cmdJobProperties,
         [](const Selection& at) { return isUsage(at.kind) && !dynamic_cast<IQXQuantityUsage*>(at.object); },
-        [](const Selection& at) { at.session->editUsageJobProperties(*at.object, at.solution); });
+        [](const Selection& at) { editing::editUsageJobProperties(*at.session, *at.object, at.solution); });
     onObject(
         cmdResourceProperties, [](const Selection& at) { return isUsage(at.kind); },
-        [](const Selection& at) { at.session->editUsageResourceProperties(*at.object, at.context, at.solution); });
+        [](const Selection& at) {
+            editing::editUsageResourceProperties(*at.session, *at.object, at.context, at.solution);
+        });
     onObject(
         cmdConsumerProperties,
         [](const Selection& at) { return isUsage(at.kind) && dynamic_cast<IQXQuantityUsage*>(at.object); },
-        [](const Selection& at) { at.session->editConsumerProperties(*at.object, at.solution); });
+        [](const Selection& at) { editing::editConsumerProperties(*at.session, *at.object, at.solution); });
     onObject(
         cmdExclude, [](const Selection& at) { return at.mayChange() && at.kind == ikPoolMember; },
         [](const Selection& at) {
             auto* pool = dynamic_cast<IQXResourcePool*>(at.item->above()->node.object);
             auto* resource = at.as<IQXResource>();
-            if (pool && resource) at.session->detachResource(*pool, *resource);
+            if (pool && resource) editing::detachResource(*at.session, *pool, *resource);
         });
 }
 
@@ -97,13 +100,14 @@ void QXUITree::addObjectCommands() {
     };
     onObject(
         cmdDetach, [=](const Selection& at) { return at.mayChange() && parentJob(at); },
-        [=](const Selection& at) { at.session->detachJob(*parentJob(at), *at.as<IQXJob>()); });
+        [=](const Selection& at) { editing::detachJob(*at.session, *parentJob(at), *at.as<IQXJob>()); });
     onObject(
         cmdManageNestedJobs,
         [](const Selection& at) {
-            return at.inProject() && isOneOf(at.kind, {ikJob, ikNestedJobs}) && at.session->getJobCount() > 1;
+            return at.inProject() && isOneOf(at.kind, {ikJob, ikNestedJobs}) &&
+                   at.session->getProject()->getJobs().getCount() > 1;
         },
-        [](const Selection& at) { at.session->manageNestedJobs(*at.as<IQXJob>()); });
+        [](const Selection& at) { editing::manageNestedJobs(*at.session, *at.as<IQXJob>()); });
     onObject(
         cmdAppendProjectIntoJob, [](const Selection& at) { return at.mayChange() && at.kind == ikJob; },
         [](const Selection& at) { at.session->appendProject(at.as<IQXJob>()); });
@@ -117,28 +121,28 @@ void QXUITree::addObjectCommands() {
             if (!ofStruct && !ofClass && at.kind != ikInnerConstraints) return false;
             return at.as<IQXStruct>() || !at.owner->isPredefined();
         },
-        [](const Selection& at) { at.session->addConstraint(*at.as<IQXCompound>()); });
+        [](const Selection& at) { editing::addConstraint(*at.session, *at.as<IQXCompound>()); });
     onObject(
         cmdAddSlot,
         [](const Selection& at) {
             return at.mayChange() && (isClass(at.kind) || at.kind == ikSlots) && !at.owner->isPredefined();
         },
-        [](const Selection& at) { at.session->addSlot(*at.as<IQXClass>()); });
+        [](const Selection& at) { editing::addSlot(*at.session, *at.as<IQXClass>()); });
     onObject(
         cmdAddParameter,
         [](const Selection& at) {
             return at.mayChange() && isOneOf(at.kind, {ikConstraintClass, ikParameters}) && !at.owner->isPredefined();
         },
-        [](const Selection& at) { at.session->addParameter(*at.as<IQXStatementClass>()); });
+        [](const Selection& at) { editing::addParameter(*at.session, *at.as<IQXStatementClass>()); });
     onObject(
         cmdAddGoal,
         [](const Selection& at) {
             return at.mayChange() && isOneOf(at.kind, {ikProfile, ikActiveProfile});
         },
-        [](const Selection& at) { at.session->addGoal(*at.as<IQXProfile>()); });
+        [](const Selection& at) { editing::addGoal(*at.session, *at.as<IQXProfile>()); });
     onObject(
         cmdSetActiveProfile, [](const Selection& at) { return at.mayChange() && at.kind == ikProfile; },
-        [](const Selection& at) { at.session->setActiveProfile(*at.as<IQXProfile>()); });
+        [](const Selection& at) { editing::setActiveProfile(*at.session, *at.as<IQXProfile>()); });
 
     onObject(
         cmdDelete,
@@ -150,7 +154,7 @@ void QXUITree::addObjectCommands() {
                     isOneOf(at.kind, {ikJob, ikConstraint, ikGoal, ikResource, ikVariable, ikPool, ikQuantity,
                                       ikProfile, ikDiscrete, ikConstraintClass, ikParameter}));
         },
-        [](const Selection& at) { at.session->destroyObject(*at.object); });
+        [](const Selection& at) { editing::destroyObject(*at.session, *at.object); });
     onObject(
         cmdCompile,
         [](const Selection& at) {
@@ -172,12 +176,12 @@ void QXUITree::addObjectCommands() {
             return parameter && !parameter->isPredefined() && parameter->getType() == ptValue;
         },
         [](const Selection& at) {
-            if (auto* parameter = at.as<IQXParameter>()) at.session->editParameterValue(*parameter);
-            if (auto* variable = at.as<IQXVariable>()) at.session->editVariableValue(*variable, at.solution);
+            if (auto* parameter = at.as<IQXParameter>()) editing::editParameterValue(*at.session, *parameter);
+            if (auto* variable = at.as<IQXVariable>()) editing::editVariableValue(*at.session, *variable, at.solution);
         });
     onObject(
         cmdIntake, [](const Selection& at) { return at.mayChange() && at.kind == ikQuantity; },
-        [](const Selection& at) { at.session->editIntake(*at.as<IQXQuantity>()); });
+        [](const Selection& at) { editing::editIntake(*at.session, *at.as<IQXQuantity>()); });
 
     onObject(
         cmdDescription,
@@ -199,8 +203,9 @@ void QXUITree::addObjectCommands() {
         },
         [](const Selection& at) {
             const bool fromResourceSide = at.item->above() && at.item->above()->node.kind == ikAssignments;
-            at.session->editProperties(at.kind == ikProject ? &at.session->getProject()->getMainJob() : at.object,
-                                       at.solution, fromResourceSide);
+            editing::editProperties(*at.session,
+                                    at.kind == ikProject ? &at.session->getProject()->getMainJob() : at.object,
+                                    at.solution, fromResourceSide);
         });
     onObject(
         cmdSave, [](const Selection& at) { return at.isIdle && at.session->IsModified(); },

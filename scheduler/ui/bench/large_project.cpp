@@ -71,7 +71,7 @@ void timesBecomeDates(benchmark::State& state) {
     project().setCalendarUsage(
         {true, folder.filePath("office.cld"), plainDate({2024, 3, 4}), TimeUnit(state.range(0)), 5});
     for (auto _ : state)
-        for (int i = 0; i < conversions; ++i) benchmark::DoNotOptimize(project().timeToDate(i % 1000, true));
+        for (int i = 0; i < conversions; ++i) benchmark::DoNotOptimize(project().getTime().timeToDate(i % 1000, true));
     project().setCalendarUsage({});
 }
 

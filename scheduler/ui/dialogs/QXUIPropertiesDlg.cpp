@@ -14,12 +14,12 @@ QXUIPropertiesDlg::QXUIPropertiesDlg(const QString& title, IQXComponent* named, 
 }
 
 ValueRow* QXUIPropertiesDlg::add(const QString& label, const TIValue& value, TQXVariableKind kind, Store store) {
-    rows_.push_back({addValueRow(*form_, label, value, kind, session_), std::move(store)});
+    rows_.push_back({addValueRow(*form_, label, value, kind, session_.getTime()), std::move(store)});
     return rows_.back().fields;
 }
 
 ValueRow* QXUIPropertiesDlg::add(IQXVariable& variable, const IQXSolution* solution) {
-    rows_.push_back({addVariableRow(*form_, variable, valueIn(solution, variable), session_),
+    rows_.push_back({addVariableRow(*form_, variable, valueIn(solution, variable), session_.getTime()),
                      [&variable](const TIValue& value) { return variable.setValue(value); }});
     return rows_.back().fields;
 }

@@ -10,6 +10,7 @@
 
 class NameField;
 class QFormLayout;
+class QXUISession;
 
 class QXUIPropertiesDlg : public CScrollDialog {
 public:

@@ -51,8 +51,8 @@ class ObjectBox : public QComboBox {
 public:
     ObjectBox();
 
-    // Null chooses the entry without an object ("None"), if there is one. What is chosen already stays possible: it gets
-    // an entry when it has none.
+    // Null chooses the entry without an object ("None"), if there is one. What is chosen already stays possible: it
+    // gets an entry when it has none.
     void setEntries(ObjectEntries entries, const IQXObject* chosen);
     // Another entry than the first time is chosen.
     bool isTouched() const { return currentIndex() != shown_; }

@@ -53,7 +53,7 @@ private:
         const TIValueFormat& format = session_.getSession()->getFormat();
         std::vector<Row> rows;
         for (const IQXBreak& each : edited_.getBreaks())
-            rows.push_back({{session_.timeIntervalText(each.getTime(), vkTime),
+            rows.push_back({{session_.getTime().timeIntervalText(each.getTime(), vkTime),
                              toQString(each.getAddition().asString(vbBoth, &format))}});
         setRows(rows, selected);
     }

@@ -69,7 +69,7 @@ public:
             const QString label = descriptionOf(*parameter);
             Row row{arg, *parameter};
             if (parameter->getType() == ptValue) {
-                row.value = addValueRow(*form, label, arg.getValue(), vkCommon, session);
+                row.value = addValueRow(*form, label, arg.getValue(), vkCommon, session.getTime());
             } else if (parameter->getType() == ptEnum) {
                 row.choice = new QComboBox;
                 if (const IQXEnum* choices = parameter->getEnum())

@@ -29,7 +29,7 @@ public:
           byVariable_(new QRadioButton(QStringLiteral("&Variable"))),
           byValue_(new QRadioButton(QStringLiteral("&Constant"))),
           variable_(new ObjectBox),
-          value_(makeValueRow(title, value, vkVolume, session)) {
+          value_(makeValueRow(title, value, vkVolume, session.getTime())) {
         ObjectEntries entries;
         addVariables(entries, *session.getProject(), false, false, vkVolume);
         variable_->setEntries(std::move(entries), variable);

@@ -1,7 +1,7 @@
 #include "scheduler/ui/dialogs/valueRows.h"
 
 #include "desktop/Dialog.h"
-#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/ProjectTime.h"
 #include "scheduler/ui/text.h"
 
 #include <QCheckBox>
@@ -20,9 +20,8 @@ namespace {
 constexpr int longestWhole = 19, longestReal = 39; // characters of a number
 constexpr int numberWidth = 14;                    // characters in sight
 
-QString shown(const TIValue& value, TIValueBound bound, const QXUISession& session) {
-    const IQXSession* open = session.getSession();
-    return toQString(value.asString(bound, open ? &open->getFormat() : nullptr));
+QString shown(const TIValue& value, TIValueBound bound, const ProjectTime& projectTime) {
+    return toQString(value.asString(bound, projectTime.getFormat()));
 }
 
 // A slot may be called "R&D".
@@ -79,15 +78,15 @@ private:
 // A time as a date; without its mark it is infinite.
 class DatedBound : public QWidget, public Bound {
 public:
-    DatedBound(int time, double value, NumberKind kind, Side side, const QXUISession& session, bool preferStart)
-        : value_(value), kind_(kind), side_(side), session_(session) {
-        const std::optional<QDateTime> date = session.timeToDate(time, preferStart);
+    DatedBound(int time, double value, NumberKind kind, Side side, const ProjectTime& projectTime, bool preferStart)
+        : value_(value), kind_(kind), side_(side), projectTime_(projectTime) {
+        const std::optional<QDateTime> date = projectTime.timeToDate(time, preferStart);
         edit_->setTimeSpec(Qt::UTC);
-        edit_->setDisplayFormat(session.getDateTimePattern());
+        edit_->setDisplayFormat(projectTime.getDateTimePattern());
         edit_->setCalendarPopup(true);
         edit_->setMinimumDateTime(never);
-        edit_->setSpecialValueText(date ? infinityText() : session.timeText(time, vkTime));
-        edit_->setDateTime(date.value_or(session.getCalendarUsage().origin));
+        edit_->setSpecialValueText(date ? infinityText() : projectTime.timeText(time, vkTime));
+        edit_->setDateTime(date.value_or(projectTime.getUsage().origin));
         mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
         if (!date) showDate(false);
@@ -108,10 +107,9 @@ public:
         if (!isTouched()) return value_;
         if (!mark_->isChecked()) return side_ == Side::Lower ? -kind_.infinity : kind_.infinity;
         const QDateTime date = edit_->dateTime();
-        if (date < session_.getCalendarUsage().origin)
-            desktop::Dialog::Refuse(edit_, desktop::GetText(txIncorrectValue));
-        const int time = session_.dateToWorkingTime(date);
-        return session_.isPlusInf(time) ? kind_.infinity : time;
+        if (date < projectTime_.getUsage().origin) desktop::Dialog::Refuse(edit_, desktop::GetText(txIncorrectValue));
+        const int time = projectTime_.dateToWorkingTime(date);
+        return projectTime_.isPlusInf(time) ? kind_.infinity : time;
     }
 
 private:
@@ -126,7 +124,7 @@ private:
     double value_;
     NumberKind kind_;
     Side side_;
-    const QXUISession& session_;
+    const ProjectTime& projectTime_;
     QCheckBox* mark_ = new QCheckBox;
     QDateTimeEdit* edit_ = new QDateTimeEdit;
     QDateTime hidden_; // while the mark is off
@@ -136,22 +134,23 @@ private:
 
 class NumberRow : public ValueRow {
 public:
-    NumberRow(const QString& label, const TIValue& value, bool isTime, const QXUISession& session, bool preferStart)
+    NumberRow(const QString& label, const TIValue& value, bool isTime, const ProjectTime& projectTime, bool preferStart)
         : label_(label) {
         const TIValue::TType type = value.getType();
         isInterval_ = type == TIValue::ttIInt || type == TIValue::ttIReal;
         kind_.whole = type == TIValue::ttInt || type == TIValue::ttIInt;
-        kind_.infinity = kind_.whole ? session.getIntInf() : session.getRealInf();
+        kind_.infinity = kind_.whole ? projectTime.getIntInf() : projectTime.getRealInf();
 
         const TIInt times = value.asIInt();
         const TIReal bounds = kind_.whole ? TIReal{double(times.lo), double(times.hi)} : value.asIReal();
         const auto make = [&](Side side) -> Bound* {
             const bool upper = side == Side::Upper;
             const double bound = upper ? bounds.hi : bounds.lo;
-            if (isTime) return new DatedBound(upper ? times.hi : times.lo, bound, kind_, side, session, preferStart);
+            if (isTime)
+                return new DatedBound(upper ? times.hi : times.lo, bound, kind_, side, projectTime, preferStart);
             // One number says it all when both bounds are the same.
             const QString text =
-                upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, session);
+                upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, projectTime);
             return new TypedBound(text, bound, kind_, side);
         };
         lower_ = make(isInterval_ ? Side::Lower : Side::Only);
@@ -261,7 +260,7 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
     return {true, true, word.left(at).contains(QLatin1Char('-')) ? -infinity : infinity};
 }
 
-ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const QXUISession& session,
+ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
                        bool preferStart) {
     switch (value.getType()) {
     case TIValue::ttBool:
@@ -271,24 +270,24 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
     case TIValue::ttIInt:
     case TIValue::ttReal:
     case TIValue::ttIReal:
-        return new NumberRow(label, value, kind == vkTime && session.usesCalendar(), session, preferStart);
+        return new NumberRow(label, value, kind == vkTime && projectTime.usesCalendar(), projectTime, preferStart);
     default:
         return new TextRow(toQString(value.asString()));
     }
 }
 
 ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& value, TQXVariableKind kind,
-                      const QXUISession& session, bool preferStart) {
-    ValueRow* row = makeValueRow(label, value, kind, session, preferStart);
+                      const ProjectTime& projectTime, bool preferStart) {
+    ValueRow* row = makeValueRow(label, value, kind, projectTime, preferStart);
     const bool isMark = value.getType() == TIValue::ttBool || value.getType() == TIValue::ttIBool;
     form.addRow(isMark ? QString() : plainLabel(label), row);
     return row;
 }
 
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
-                         const QXUISession& session) {
+                         const ProjectTime& projectTime) {
     QString label = nameOf(&variable);
-    if (variable.getKind() == vkDuration && session.usesCalendar())
-        label += QStringLiteral(" (%1)").arg(session.getTimeUnitName());
-    return addValueRow(form, label, value, variable.getKind(), session, QXUISession::isStartOfJob(variable));
+    if (variable.getKind() == vkDuration && projectTime.usesCalendar())
+        label += QStringLiteral(" (%1)").arg(projectTime.getTimeUnitName());
+    return addValueRow(form, label, value, variable.getKind(), projectTime, ProjectTime::isStartOfJob(variable));
 }

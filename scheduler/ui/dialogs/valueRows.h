@@ -10,7 +10,7 @@
 #include <optional>
 
 class QFormLayout;
-class QXUISession;
+class ProjectTime;
 
 // A number as people type it, with a point whatever the language. A word behind it is skipped ("12 days"), but not one
 // with digits, which would be part of the number ("1,5"). "INF" and "-INF" are the infinities where `allowInf` says so.
@@ -30,10 +30,10 @@ public:
 
 // The fields follow the value's type; with a project calendar, times are dates: those at which work ended, or goes on.
 // The label is for messages.
-ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const QXUISession& session,
+ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
                        bool preferStart = false);
 ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& value, TQXVariableKind kind,
-                      const QXUISession& session, bool preferStart = false);
+                      const ProjectTime& projectTime, bool preferStart = false);
 // With the variable's name, and the time unit for a duration. The value is the variable's own or that of a solution.
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
-                         const QXUISession& session);
+                         const ProjectTime& projectTime);

@@ -98,7 +98,7 @@ void CPERTJob::refresh() {
     isMain_ = job->isMainJob();
     std::vector<Row> rows;
     for (const IQXSlot& slot : job->getSlots())
-        rows.push_back({nameOf(&slot), chart_.getSession()->getValueText(slot, chart_.getSolution())});
+        rows.push_back({nameOf(&slot), chart_.getSession()->getTime().getValueText(slot, chart_.getSolution())});
     const QString name = nameOf(job);
     const QFont& font = chart_.getLook().font;
     if (name == name_ && rows == rows_ && font == measuredFont_) return update(); // measuring takes longest

@@ -7,6 +7,7 @@
 #include "scheduler/ui/pert/CPERTTamrel.h"
 #include "scheduler/ui/pert/Canvas.h"
 #include "scheduler/ui/pert/commands.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 
 #include <QKeyEvent>
@@ -268,25 +269,26 @@ void CPERTChartView::addHere(const std::function<void()>& add) {
 }
 
 void CPERTChartView::addCommands() {
-    constexpr Rule editing{}, always{true, true, true};
+    constexpr Rule changing{}, always{true, true, true};
     const auto hasNested = [](IQXJob& job) { return job.getJobs().getCount() > 0; };
 
     addJobCommand(cmdDescription, always, {},
                   [this](IQXJob& job) { getSession()->openDescription(job, solution_ != nullptr); });
     addJobCommand(
-        cmdAssignResource, editing, [this](IQXJob&) { return getSession()->hasResources(); },
-        [this](IQXJob& job) { getSession()->addResourceUsage(&job); });
+        cmdAssignResource, changing, [this](IQXJob&) { return editing::hasResources(*getSession()); },
+        [this](IQXJob& job) { editing::addResourceUsage(*getSession(), &job); });
     addJobCommand(
-        cmdAssignDiscrete, editing, [this](IQXJob&) { return getSession()->hasDiscretes(); },
-        [this](IQXJob& job) { getSession()->addDiscreteUsage(&job); });
+        cmdAssignDiscrete, changing, [this](IQXJob&) { return editing::hasDiscretes(*getSession()); },
+        [this](IQXJob& job) { editing::addDiscreteUsage(*getSession(), &job); });
     addJobCommand(
-        cmdConsumeResource, editing,
+        cmdConsumeResource, changing,
         [this](IQXJob&) { return getSession()->getProject()->getQuantities().getCount() > 0; },
-        [this](IQXJob& job) { getSession()->addQuantityUsage(&job); });
-    addJobCommand(cmdDelete, editing, {}, [this](IQXJob& job) { getSession()->destroyObject(job); });
-    addJobCommand(cmdAddInnerConstraint, editing, {}, [this](IQXJob& job) { getSession()->addConstraint(job); });
+        [this](IQXJob& job) { editing::addQuantityUsage(*getSession(), &job); });
+    addJobCommand(cmdDelete, changing, {}, [this](IQXJob& job) { editing::destroyObject(*getSession(), job); });
+    addJobCommand(cmdAddInnerConstraint, changing, {},
+                  [this](IQXJob& job) { editing::addConstraint(*getSession(), job); });
     addJobCommand(cmdManageNestedJobs, {false, true, false}, {},
-                  [this](IQXJob& job) { getSession()->manageNestedJobs(job); });
+                  [this](IQXJob& job) { editing::manageNestedJobs(*getSession(), job); });
     addJobCommand(cmdAppendProjectIntoJob, {false, false, true}, {},
                   [this](IQXJob& job) { getSession()->appendProject(&job); });
     addJobCommand(cmdToggleNestedJobs, always, hasNested, [this](IQXJob&) {
@@ -314,10 +316,11 @@ void CPERTChartView::addCommands() {
     addStatementCommands();
 
     OnCommand(
-        cmdAddJobHere, [this] { addHere([this] { getSession()->addJob(); }); },
+        cmdAddJobHere, [this] { addHere([this] { editing::addJob(*getSession()); }); },
         [this](CommandState& state) { state.Enable(mayEdit()); });
     OnCommand(
-        cmdAddConstraintHere, [this] { addHere([this] { getSession()->addConstraint(*getSession()->getProject()); }); },
+        cmdAddConstraintHere,
+        [this] { addHere([this] { editing::addConstraint(*getSession(), *getSession()->getProject()); }); },
         [this](CommandState& state) { state.Enable(mayEdit()); });
     OnUpdateCommand(cmdDocumentAddJob, [this](CommandState& state) { state.Enable(mayEdit()); });
 
@@ -379,7 +382,8 @@ void CPERTChartView::addCommands() {
 
 void CPERTChartView::addStatementCommands() {
     const auto edit = [this] {
-        if (IQXStatement* statement = getFocusedStatement()) getSession()->editStatement(*statement, !mayEdit());
+        if (IQXStatement* statement = getFocusedStatement())
+            editing::editStatement(*getSession(), *statement, !mayEdit());
     };
     OnCommand(cmdStatementProperties, edit, [this](CommandState& state) { state.Enable(getFocusedStatement()); });
     // The key for properties is the same for all objects.
@@ -387,7 +391,7 @@ void CPERTChartView::addStatementCommands() {
         cmdProperties,
         [this, edit] {
             if (CPERTJob* job = getFocusedJob(); job && job->getJob())
-                getSession()->editProperties(job->getJob(), solution_);
+                editing::editProperties(*getSession(), job->getJob(), solution_);
             else
                 edit();
         },
@@ -401,7 +405,7 @@ void CPERTChartView::addStatementCommands() {
             IQXStatement* statement = getFocusedStatement();
             if (!statement || !mayEdit()) return;
             if (!argument())
-                getSession()->destroyObject(*statement);
+                editing::destroyObject(*getSession(), *statement);
             else if (statement->getBaseClass().getType() == stList)
                 statement->delArg(*argument());
         },
@@ -419,8 +423,8 @@ void CPERTChartView::addStatementCommands() {
         cmdDetachLinkedJob,
         [this, isDetachable] {
             if (!isDetachable()) return;
-            getSession()->detachJob(*dynamic_cast<CPERTJob&>(focusedLink_->first).getJob(),
-                                    *dynamic_cast<CPERTJob&>(focusedLink_->second).getJob());
+            editing::detachJob(*getSession(), *dynamic_cast<CPERTJob&>(focusedLink_->first).getJob(),
+                               *dynamic_cast<CPERTJob&>(focusedLink_->second).getJob());
         },
         [isDetachable](CommandState& state) { state.Enable(isDetachable()); });
 }

@@ -5,6 +5,7 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 
 #include <QPlainTextEdit>
@@ -64,7 +65,7 @@ bool QXUIConstrTextView::canCloseFrame() {
     IQXStatement* shown = statement();
     const bool isDeserted = edit().document()->isEmpty() && !isReadOnly() && !getSession()->isSearching();
     forgetObject();
-    if (isDeserted) getSession()->destroyObject(*shown);
+    if (isDeserted) editing::destroyObject(*getSession(), *shown);
     return true;
 }
 

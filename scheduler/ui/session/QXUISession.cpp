@@ -7,8 +7,8 @@
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/providerDialogs.h"
-#include "scheduler/ui/session/Search.h"
 #include "scheduler/ui/session/TextView.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 
 #include <cfloat>
@@ -16,24 +16,23 @@
 
 const QString QXUISession::existingProject = QStringLiteral("Existing");
 
-QXUISession::QXUISession() {
+QXUISession::QXUISession(QXUIApp& app) : app_(app) {
     livesWithoutViews = true;
-    connect(&searchTimer_, &QTimer::timeout, this, [this] { onSearchTick(); });
-    const auto whenIdle = [this](desktop::CommandState& state) { state.Enable(session_ && !searching_); };
-    const auto add = [&](int command, void (QXUISession::*operation)()) {
+    const auto whenIdle = [this](desktop::CommandState& state) { state.Enable(session_ && !isSearching()); };
+    const auto add = [&](int command, void (*operation)(QXUISession&)) {
         OnCommand(
-            command, [this, operation] { (this->*operation)(); }, whenIdle);
+            command, [this, operation] { operation(*this); }, whenIdle);
     };
-    add(cmdDocumentAddJob, &QXUISession::addJob);
-    add(cmdDocumentAddResource, &QXUISession::addResource);
-    add(cmdDocumentAddDiscrete, &QXUISession::addDiscrete);
-    add(cmdDocumentAddQuantity, &QXUISession::addQuantity);
+    add(cmdDocumentAddJob, editing::addJob);
+    add(cmdDocumentAddResource, editing::addResource);
+    add(cmdDocumentAddDiscrete, editing::addDiscrete);
+    add(cmdDocumentAddQuantity, editing::addQuantity);
     OnCommand(
         cmdSave, [this] { saveProject(false); },
-        [this](desktop::CommandState& state) { state.Enable(IsModified() && !searching_); });
+        [this](desktop::CommandState& state) { state.Enable(IsModified() && !isSearching()); });
     OnCommand(
-        desktop::FileSave, [] { QXUIApp::get().saveWorkspace(); },
-        [](desktop::CommandState& state) { state.Enable(QXUIApp::get().isWorkspaceModified()); });
+        desktop::FileSave, [this] { app_.saveWorkspace(); },
+        [this](desktop::CommandState& state) { state.Enable(app_.isWorkspaceModified()); });
 }
 
 // A document that never opened closes here; any other has given its session back long before.
@@ -43,27 +42,23 @@ QXUISession::~QXUISession() {
 }
 
 bool QXUISession::isActive() const { return workspace_ && workspace_->getActive() == this; }
-int QXUISession::getIntInf() const { return session_ ? session_->getIntInf() : INT_MAX; }
-double QXUISession::getRealInf() const { return session_ ? session_->getRealInf() : DBL_MAX; }
 
 // Opening -----------------------------------------------------------------------------------------------------------
 
 IQXSession* QXUISession::chooseProvider(bool requireWrite) {
-    QXUIApp& app = QXUIApp::get();
     IQXProvider* preset = nullptr;
-    if (const int id = app.getDefaultProviderId(); id != -1)
-        preset = app.getVM().findProvider(id, requireWrite ? pfCreate | pfWrite : 0, 0);
-    return chooseSession(app.getVM().getProviders(), preset, requireWrite);
+    if (const int id = app_.getDefaultProviderId(); id != -1)
+        preset = app_.getVM().findProvider(id, requireWrite ? pfCreate | pfWrite : 0, 0);
+    return chooseSession(app_.getVM().getProviders(), preset, requireWrite);
 }
 
 // Finds the workspace, then the session; what was made for a project that doesn't open goes again.
 bool QXUISession::openPlace(const std::function<IQXSession*()>& open) {
-    QXUIApp& app = QXUIApp::get();
-    const std::optional<bool> created = app.chooseWorkspaceForProject();
+    const std::optional<bool> created = app_.chooseWorkspaceForProject();
     if (!created) return false;
     IQXSession* session = open();
     if (!session) {
-        if (*created) app.closeWorkspace();
+        if (*created) app_.closeWorkspace();
         return false;
     }
     adopt(*session);
@@ -74,7 +69,7 @@ bool QXUISession::openPlace(const std::function<IQXSession*()>& open) {
 bool QXUISession::OnNewDocument() {
     return openPlace([this]() -> IQXSession* {
         IQXSession* session = nullptr;
-        for (IQXProvider& provider : QXUIApp::get().getVM().getProviders())
+        for (IQXProvider& provider : app_.getVM().getProviders())
             if (!session && provider.getType() == prtMemory) session = &createSession(provider);
         if (!session) session = chooseProvider(true);
         if (!session) return nullptr;
@@ -92,8 +87,7 @@ bool QXUISession::OnNewDocument() {
 bool QXUISession::OnOpenDocument(const QString& path) {
     return openPlace([&]() -> IQXSession* {
         const bool isSessionFile = path != existingProject;
-        IQXSession* session =
-            isSessionFile ? QXUIApp::get().getVM().openSession(toDstring(path)) : chooseProvider(false);
+        IQXSession* session = isSessionFile ? app_.getVM().openSession(toDstring(path)) : chooseProvider(false);
         if (session && isSessionFile) calculateRanges(*session);
         if (session && session->load()) return session;
         if (isSessionFile)
@@ -109,7 +103,7 @@ bool QXUISession::OnOpenDocument(const QString& path) {
 void QXUISession::adopt(IQXSession& session) {
     replaceSession(session);
     updateTitle();
-    QXUIApp::get().addSessionToWorkspace(*this);
+    app_.addSessionToWorkspace(*this);
     SetModified(session.getProject().isModified());
 }
 
@@ -170,7 +164,7 @@ bool QXUISession::OnSaveDocument(const QString& path) {
 
 // Open texts count as changes.
 bool QXUISession::SaveModified() {
-    if (!searching_) tell(News::CommitEdits);
+    if (!isSearching()) tell(News::CommitEdits);
     return Document::SaveModified();
 }
 
@@ -192,6 +186,7 @@ void QXUISession::replaceSession(IQXSession& session) {
         session.getFormat().setRelativeDigits(chosen.getRelativeDigits());
     }
     session_ = &session;
+    time_.setSession(session_);
     setInfinityTexts();
     registerCallbacks();
     solutions_.clear();
@@ -217,6 +212,14 @@ void QXUISession::appendProject(IQXJob* target) {
     refreshViews();
 }
 
+bool QXUISession::mayChange() {
+    if (!session_) return false;
+    if (!isSearching()) return true;
+    desktop::ShowBox(
+        QStringLiteral("A calculation of %1 is running. Stop it first, or wait until it has ended.").arg(GetTitle()));
+    return false;
+}
+
 // Windows -----------------------------------------------------------------------------------------------------------
 
 void QXUISession::openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject) {
@@ -226,20 +229,49 @@ void QXUISession::openWindow(desktop::DocumentTemplate& from, const WindowSubjec
 }
 
 void QXUISession::openMultiview(IQXSolution* solution) {
-    openWindow(QXUIApp::get().getMultiviewTemplate(), {solution, nullptr, solution != nullptr});
+    openWindow(app_.getMultiviewTemplate(), {solution, nullptr, solution != nullptr});
 }
 
 void QXUISession::openPERT(IQXSolution* solution, IQXJob* root) {
-    openWindow(QXUIApp::get().getPERTTemplate(), {solution, root, solution != nullptr});
+    openWindow(app_.getPERTTemplate(), {solution, root, solution != nullptr});
 }
 
 void QXUISession::openDescription(IQXObject& object, bool readOnly) {
-    openWindow(QXUIApp::get().getDescriptionTemplate(), {nullptr, &object, readOnly});
+    openWindow(app_.getDescriptionTemplate(), {nullptr, &object, readOnly});
+}
+
+// A text has a window of its own; one that shows the statement already comes to the front.
+void QXUISession::openConstraintText(IQXStatement& statement, bool readOnly) {
+    statementOpened_ = false;
+    tell({News::EditStatement, statement});
+    if (!statementOpened_) openWindow(app_.getConstraintTextTemplate(), {nullptr, &statement, readOnly});
 }
 
 bool QXUISession::CanCloseFrame(desktop::ChildFrame& frame) {
     auto* text = dynamic_cast<TextView*>(frame.GetActiveView());
     return !text || text->canCloseFrame();
+}
+
+// Working time -------------------------------------------------------------------------------------------------------
+
+bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
+    CalendarUsage chosen = usage;
+    chosen.origin = plainDate(usage.origin.date());
+    if (!time_.setUsage(chosen)) return false;
+    if (workspace_) workspace_->SetModified();
+    onCalendarChanged();
+    return true;
+}
+
+void QXUISession::reloadCalendar() {
+    if (!time_.usesCalendar()) return;
+    time_.restoreUsage(time_.getUsage());
+    onCalendarChanged();
+}
+
+void QXUISession::onCalendarChanged() {
+    tell(News::Calendar);
+    if (workspace_) workspace_->refreshTree();
 }
 
 // Closing -----------------------------------------------------------------------------------------------------------
@@ -255,5 +287,6 @@ void QXUISession::OnCloseDocument() {
 void QXUISession::DeleteContents() {
     unregisterCallbacks();
     solutions_.clear();
+    time_.setSession(nullptr);
     if (IQXSession* session = std::exchange(session_, nullptr)) session->getProvider().destroySession(*session);
 }

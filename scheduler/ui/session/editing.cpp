@@ -1,12 +1,12 @@
-// The editing commands of a project. A new object is made first and edited then, so Cancel destroys it again; an
-// existing one is edited as a copy, so Cancel changes nothing.
+#include "scheduler/ui/session/editing.h"
 
-#include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/text.h"
+
+namespace editing {
 
 namespace {
 
@@ -26,218 +26,9 @@ private:
     T& copy_;
 };
 
-} // namespace
-
-bool QXUISession::mayChange() {
-    if (!session_) return false;
-    wasModified_ = IsModified();
-    if (!searching_) return true;
-    desktop::ShowBox(
-        QStringLiteral("A calculation of %1 is running. Stop it first, or wait until it has ended.").arg(GetTitle()));
-    return false;
-}
-
-// Adding ------------------------------------------------------------------------------------------------------------
-
-// Edits a new object inside its update bracket; Cancel takes it back.
-template <class T, class Edit, class Destroy>
-void QXUISession::addEdited(T& made, Edit edit, Destroy destroy) {
-    made.beginUpdate();
-    const bool accepted = edit(made);
-    made.endUpdate();
-    if (accepted) return;
-    destroy(made);
-    SetModified(wasModified_);
-}
-
-IQXClass* QXUISession::chooseClass(int title, int image, IQXObjectContainer<IQXClass>& classes) {
-    return classes.getCount() < 2 ? classes.getAt(0) : runClassChoice(desktop::GetText(title), image, classes);
-}
-
-// Asks for the class, makes the object and shows its properties.
-template <class T>
-void QXUISession::addStruct(int title, int image, IQXObjectContainer<IQXClass>& classes,
-                            T& (IQXProject::*create)(IQXClass*), bool (IQXProject::*destroy)(const T&)) {
-    if (!mayChange()) return;
-    IQXClass* base = chooseClass(title, image, classes);
-    if (!base) return;
-    IQXProject& project = *getProject();
-    addEdited((project.*create)(base),
-              [this](T& made) { return runStructProperties(made, *this, nullptr, nameField, false); },
-              [&](T& made) { (project.*destroy)(made); });
-}
-
-void QXUISession::addJob() {
-    if (session_)
-        addStruct(txJobClassChoice, ikJobClass, getProject()->getJobClasses(), &IQXProject::createJob,
-                  &IQXProject::destroyJob);
-}
-void QXUISession::addResource() {
-    if (session_)
-        addStruct(txResourceClassChoice, ikResourceClass, getProject()->getResourceClasses(),
-                  &IQXProject::createResource, &IQXProject::destroyResource);
-}
-void QXUISession::addQuantity() {
-    if (session_)
-        addStruct(txQuantityClassChoice, ikQuantityClass, getProject()->getQuantityClasses(),
-                  &IQXProject::createQuantity, &IQXProject::destroyQuantity);
-}
-void QXUISession::addDiscrete() {
-    if (session_)
-        addStruct(txDiscreteClassChoice, ikDiscreteClass, getProject()->getDiscreteClasses(),
-                  &IQXProject::createDiscrete, &IQXProject::destroyDiscrete);
-}
-
-void QXUISession::addResourcePool() {
-    if (!mayChange()) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createResourcePool(), [&](IQXResourcePool& made) { return runPoolProperties(made, project, false); },
-        [&](IQXResourcePool& made) { project.destroyResourcePool(made); });
-}
-
-void QXUISession::addProfile() {
-    if (!mayChange()) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createProfile(), [](IQXProfile& made) { return runProfileProperties(made, false); },
-        [&](IQXProfile& made) { project.destroyProfile(made); });
-}
-
-void QXUISession::addConstraintClass() {
-    if (!mayChange()) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createConstraintClass(),
-        [this](IQXStatementClass& made) { return runStatementClassProperties(made, *this, false); },
-        [&](IQXStatementClass& made) { project.destroyConstraintClass(made); });
-}
-
-void QXUISession::addParameter(IQXStatementClass& owner) {
-    if (!mayChange()) return;
-    const TQXAutoUpdate update(owner);
-    addEdited(
-        owner.addParameter(ptValue),
-        [this](IQXParameter& made) { return runParameterProperties(made, *getProject(), false); },
-        [&](IQXParameter& made) { owner.delParameter(made); });
-}
-
-// Without a choice the project takes the standard class.
-void QXUISession::addClass(int title, int image, IQXObjectContainer<IQXClass>& bases) {
-    if (!mayChange()) return;
-    IQXClass* base = chooseClass(title, image, bases);
-    if (!base) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createClass(*base), [this](IQXClass& made) { return runClassProperties(made, *this, false); },
-        [&](IQXClass& made) { project.destroyClass(made); });
-}
-
-void QXUISession::addJobClass() {
-    if (session_) addClass(txJobClassChoice, ikJobClass, getProject()->getJobClasses());
-}
-void QXUISession::addResourceClass() {
-    if (session_) addClass(txResourceClassChoice, ikResourceClass, getProject()->getResourceClasses());
-}
-void QXUISession::addQuantityClass() {
-    if (session_) addClass(txQuantityClassChoice, ikQuantityClass, getProject()->getQuantityClasses());
-}
-void QXUISession::addDiscreteClass() {
-    if (session_) addClass(txDiscreteClassChoice, ikDiscreteClass, getProject()->getDiscreteClasses());
-}
-
-void QXUISession::addSlot(IQXClass& owner) {
-    if (!mayChange()) return;
-    const TQXAutoUpdate update(owner);
-    addEdited(
-        owner.addSlot(vkCommon, vtString),
-        [this](IQXClassSlot& made) {
-            return runVariableProperties(desktop::GetText(txNewSlot), made, *getProject(), false, true);
-        },
-        [&](IQXClassSlot& made) { owner.delSlot(made); });
-}
-
-void QXUISession::addVariable() {
-    if (!mayChange()) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createVariable(vkCommon, vtString),
-        [&](IQXVariable& made) {
-            return runVariableProperties(desktop::GetText(txNewVariable), made, project, false, true);
-        },
-        [&](IQXVariable& made) { project.destroyVariable(made); });
-}
-
-void QXUISession::addConstraint(IQXCompound& owner) {
-    if (!mayChange()) return;
-    const auto& classes = getProject()->getConstraintClasses(owner);
-    int chosen = 0;
-    if (classes.getCount() > 1) {
-        QStringList names;
-        for (const IQXStatementClass& each : classes) names << nameOf(&each);
-        chosen = runStringChoice(desktop::GetText(txConstraintTypeChoice), names);
-    }
-    const IQXStatementClass* kind = classes.getAt(chosen);
-    if (!kind) return;
-    IQXStatement& made = owner.addStatement(*kind);
-    if (editStatementArgs(made, false, false)) return;
-    owner.delStatement(made);
-    SetModified(wasModified_);
-}
-
-void QXUISession::addGoal(IQXProfile& profile) {
-    if (!mayChange()) return;
-    const auto& classes = getProject()->getGoalClasses();
-    QStringList names;
-    for (const IQXStatementClass& each : classes) names << nameOf(&each);
-    const IQXStatementClass* kind = classes.getAt(runStringChoice(desktop::GetText(txGoalTypeChoice), names));
-    if (!kind) return;
-    addEdited(
-        profile.addStatement(*kind), [this](IQXStatement& made) { return runStatementArgs(made, *this, true, false); },
-        [&](IQXStatement& made) { profile.delStatement(made); });
-}
-
-void QXUISession::addResourceUsage(IQXJob* job, IQXResource* resource) {
-    if (!mayChange()) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createResourceUsage(),
-        [&](IQXResourceUsage& made) {
-            made.setName({});
-            return runResourceUsage(made, job, resource, job != nullptr, *this, nullptr, false);
-        },
-        [&](IQXResourceUsage& made) { project.destroyResourceUsage(made); });
-}
-
-void QXUISession::addQuantityUsage(IQXStruct* consumer, IQXQuantity* quantity) {
-    if (!mayChange()) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createQuantityUsage(ctPerTime),
-        [&](IQXQuantityUsage& made) {
-            made.setName({});
-            return runQuantityUsage(made, consumer, quantity, consumer != nullptr, *this, nullptr, false);
-        },
-        [&](IQXQuantityUsage& made) { project.destroyQuantityUsage(made); });
-}
-
-void QXUISession::addDiscreteUsage(IQXJob* job, IQXDiscrete* discrete) {
-    if (!mayChange()) return;
-    IQXProject& project = *getProject();
-    addEdited(
-        project.createDiscreteUsage(),
-        [&](IQXDiscreteUsage& made) {
-            made.setName({});
-            return runDiscreteUsage(made, job, discrete, job != nullptr, *this, nullptr, false);
-        },
-        [&](IQXDiscreteUsage& made) { project.destroyDiscreteUsage(made); });
-}
-
-// Editing -----------------------------------------------------------------------------------------------------------
-
 // Shows a copy, which the object takes over on OK. Read-only dialogs need none.
 template <class T, class Edit>
-static bool editCopy(T& object, bool readOnly, Edit edit) {
+bool editCopy(T& object, bool readOnly, Edit edit) {
     if (readOnly) return edit(object);
     const TQXAutoUpdate update(object);
     const Copy copy(object);
@@ -246,44 +37,252 @@ static bool editCopy(T& object, bool readOnly, Edit edit) {
     return true;
 }
 
-template <class T>
-void QXUISession::editStruct(T& object, IQXSolution* solution, int focusSlot) {
-    const bool readOnly = searching_ || solution;
-    editCopy(object, readOnly,
-             [&](T& edited) { return runStructProperties(edited, *this, solution, focusSlot, readOnly); });
+bool editStatementArgs(QXUISession& session, IQXStatement& statement, bool copy, bool readOnly) {
+    readOnly = readOnly || session.isSearching();
+    const auto edit = [&](IQXStatement& edited) {
+        return statement.getBaseClass().getType() == stList ? runStatementList(edited, session, readOnly)
+                                                            : runStatementArgs(edited, session, false, readOnly);
+    };
+    if (statement.getBaseClass().getType() == stFreeHand) {
+        session.openConstraintText(statement, readOnly);
+        return true;
+    }
+    if (copy) return editCopy(statement, readOnly, edit);
+    const TQXAutoUpdate update(statement);
+    return edit(statement);
 }
 
-void QXUISession::editProperties(IQXObject* object, IQXSolution* solution, bool fromResourceSide, int focusSlot) {
-    if (!object || !session_) return;
-    IQXProject& project = *getProject();
-    const bool readOnly = searching_ || solution;
+} // namespace
+
+// Adding ------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Edits a new object inside its update bracket. Cancel takes it back, and with it the mark that the project changed.
+template <class Create, class Edit, class Destroy>
+void addEdited(QXUISession& session, Create create, Edit edit, Destroy destroy) {
+    if (!session.mayChange()) return;
+    const bool wasModified = session.IsModified();
+    IQXProject& project = *session.getProject();
+    auto& made = create(project);
+    made.beginUpdate();
+    const bool accepted = edit(made);
+    made.endUpdate();
+    if (accepted) return;
+    destroy(project, made);
+    session.SetModified(wasModified);
+}
+
+IQXClass* chooseClass(int title, int image, IQXObjectContainer<IQXClass>& classes) {
+    return classes.getCount() < 2 ? classes.getAt(0) : runClassChoice(desktop::GetText(title), image, classes);
+}
+
+// Asks for the class, makes the object and shows its properties.
+template <class T>
+void addStruct(QXUISession& session, int title, int image, IQXObjectContainer<IQXClass>& (IQXProject::*classes)(),
+               T& (IQXProject::*create)(IQXClass*), bool (IQXProject::*destroy)(const T&)) {
+    if (!session.mayChange()) return;
+    IQXClass* base = chooseClass(title, image, (session.getProject()->*classes)());
+    if (!base) return;
+    addEdited(
+        session, [&](IQXProject& project) -> T& { return (project.*create)(base); },
+        [&](T& made) { return runStructProperties(made, session, nullptr, nameField, false); },
+        [&](IQXProject& project, T& made) { (project.*destroy)(made); });
+}
+
+// Without a choice the project takes the standard class.
+void addClass(QXUISession& session, int title, int image, IQXObjectContainer<IQXClass>& (IQXProject::*bases)()) {
+    if (!session.mayChange()) return;
+    IQXClass* base = chooseClass(title, image, (session.getProject()->*bases)());
+    if (!base) return;
+    addEdited(
+        session, [&](IQXProject& project) -> IQXClass& { return project.createClass(*base); },
+        [&](IQXClass& made) { return runClassProperties(made, session, false); },
+        [](IQXProject& project, IQXClass& made) { project.destroyClass(made); });
+}
+
+} // namespace
+
+void addJob(QXUISession& session) {
+    addStruct(session, txJobClassChoice, ikJobClass, &IQXProject::getJobClasses, &IQXProject::createJob,
+              &IQXProject::destroyJob);
+}
+void addResource(QXUISession& session) {
+    addStruct(session, txResourceClassChoice, ikResourceClass, &IQXProject::getResourceClasses,
+              &IQXProject::createResource, &IQXProject::destroyResource);
+}
+void addQuantity(QXUISession& session) {
+    addStruct(session, txQuantityClassChoice, ikQuantityClass, &IQXProject::getQuantityClasses,
+              &IQXProject::createQuantity, &IQXProject::destroyQuantity);
+}
+void addDiscrete(QXUISession& session) {
+    addStruct(session, txDiscreteClassChoice, ikDiscreteClass, &IQXProject::getDiscreteClasses,
+              &IQXProject::createDiscrete, &IQXProject::destroyDiscrete);
+}
+
+void addResourcePool(QXUISession& session) {
+    addEdited(
+        session, [](IQXProject& project) -> IQXResourcePool& { return project.createResourcePool(); },
+        [&](IQXResourcePool& made) { return runPoolProperties(made, *session.getProject(), false); },
+        [](IQXProject& project, IQXResourcePool& made) { project.destroyResourcePool(made); });
+}
+
+void addProfile(QXUISession& session) {
+    addEdited(
+        session, [](IQXProject& project) -> IQXProfile& { return project.createProfile(); },
+        [](IQXProfile& made) { return runProfileProperties(made, false); },
+        [](IQXProject& project, IQXProfile& made) { project.destroyProfile(made); });
+}
+
+void addConstraintClass(QXUISession& session) {
+    addEdited(
+        session, [](IQXProject& project) -> IQXStatementClass& { return project.createConstraintClass(); },
+        [&](IQXStatementClass& made) { return runStatementClassProperties(made, session, false); },
+        [](IQXProject& project, IQXStatementClass& made) { project.destroyConstraintClass(made); });
+}
+
+void addJobClass(QXUISession& session) { addClass(session, txJobClassChoice, ikJobClass, &IQXProject::getJobClasses); }
+void addResourceClass(QXUISession& session) {
+    addClass(session, txResourceClassChoice, ikResourceClass, &IQXProject::getResourceClasses);
+}
+void addQuantityClass(QXUISession& session) {
+    addClass(session, txQuantityClassChoice, ikQuantityClass, &IQXProject::getQuantityClasses);
+}
+void addDiscreteClass(QXUISession& session) {
+    addClass(session, txDiscreteClassChoice, ikDiscreteClass, &IQXProject::getDiscreteClasses);
+}
+
+void addParameter(QXUISession& session, IQXStatementClass& owner) {
+    if (!session.mayChange()) return;
+    const TQXAutoUpdate update(owner);
+    addEdited(
+        session, [&](IQXProject&) -> IQXParameter& { return owner.addParameter(ptValue); },
+        [&](IQXParameter& made) { return runParameterProperties(made, *session.getProject(), false); },
+        [&](IQXProject&, IQXParameter& made) { owner.delParameter(made); });
+}
+
+void addSlot(QXUISession& session, IQXClass& owner) {
+    if (!session.mayChange()) return;
+    const TQXAutoUpdate update(owner);
+    addEdited(
+        session, [&](IQXProject&) -> IQXClassSlot& { return owner.addSlot(vkCommon, vtString); },
+        [&](IQXClassSlot& made) {
+            return runVariableProperties(desktop::GetText(txNewSlot), made, *session.getProject(), false, true);
+        },
+        [&](IQXProject&, IQXClassSlot& made) { owner.delSlot(made); });
+}
+
+void addVariable(QXUISession& session) {
+    addEdited(
+        session, [](IQXProject& project) -> IQXVariable& { return project.createVariable(vkCommon, vtString); },
+        [&](IQXVariable& made) {
+            return runVariableProperties(desktop::GetText(txNewVariable), made, *session.getProject(), false, true);
+        },
+        [](IQXProject& project, IQXVariable& made) { project.destroyVariable(made); });
+}
+
+void addConstraint(QXUISession& session, IQXCompound& owner) {
+    if (!session.mayChange()) return;
+    const auto& classes = session.getProject()->getConstraintClasses(owner);
+    int chosen = 0;
+    if (classes.getCount() > 1) {
+        QStringList names;
+        for (const IQXStatementClass& each : classes) names << nameOf(&each);
+        chosen = runStringChoice(desktop::GetText(txConstraintTypeChoice), names);
+    }
+    const IQXStatementClass* kind = classes.getAt(chosen);
+    if (!kind) return;
+    const bool wasModified = session.IsModified();
+    IQXStatement& made = owner.addStatement(*kind);
+    if (editStatementArgs(session, made, false, false)) return;
+    owner.delStatement(made);
+    session.SetModified(wasModified);
+}
+
+void addGoal(QXUISession& session, IQXProfile& profile) {
+    if (!session.mayChange()) return;
+    const auto& classes = session.getProject()->getGoalClasses();
+    QStringList names;
+    for (const IQXStatementClass& each : classes) names << nameOf(&each);
+    const IQXStatementClass* kind = classes.getAt(runStringChoice(desktop::GetText(txGoalTypeChoice), names));
+    if (!kind) return;
+    addEdited(
+        session, [&](IQXProject&) -> IQXStatement& { return profile.addStatement(*kind); },
+        [&](IQXStatement& made) { return runStatementArgs(made, session, true, false); },
+        [&](IQXProject&, IQXStatement& made) { profile.delStatement(made); });
+}
+
+void addResourceUsage(QXUISession& session, IQXJob* job, IQXResource* resource) {
+    addEdited(
+        session, [](IQXProject& project) -> IQXResourceUsage& { return project.createResourceUsage(); },
+        [&](IQXResourceUsage& made) {
+            made.setName({});
+            return runResourceUsage(made, job, resource, job != nullptr, session, nullptr, false);
+        },
+        [](IQXProject& project, IQXResourceUsage& made) { project.destroyResourceUsage(made); });
+}
+
+void addQuantityUsage(QXUISession& session, IQXStruct* consumer, IQXQuantity* quantity) {
+    addEdited(
+        session, [](IQXProject& project) -> IQXQuantityUsage& { return project.createQuantityUsage(ctPerTime); },
+        [&](IQXQuantityUsage& made) {
+            made.setName({});
+            return runQuantityUsage(made, consumer, quantity, consumer != nullptr, session, nullptr, false);
+        },
+        [](IQXProject& project, IQXQuantityUsage& made) { project.destroyQuantityUsage(made); });
+}
+
+void addDiscreteUsage(QXUISession& session, IQXJob* job, IQXDiscrete* discrete) {
+    addEdited(
+        session, [](IQXProject& project) -> IQXDiscreteUsage& { return project.createDiscreteUsage(); },
+        [&](IQXDiscreteUsage& made) {
+            made.setName({});
+            return runDiscreteUsage(made, job, discrete, job != nullptr, session, nullptr, false);
+        },
+        [](IQXProject& project, IQXDiscreteUsage& made) { project.destroyDiscreteUsage(made); });
+}
+
+// Editing -----------------------------------------------------------------------------------------------------------
+
+template <class T>
+static void editStruct(QXUISession& session, T& object, IQXSolution* solution, int focusSlot) {
+    const bool readOnly = session.isSearching() || solution;
+    editCopy(object, readOnly,
+             [&](T& edited) { return runStructProperties(edited, session, solution, focusSlot, readOnly); });
+}
+
+void editProperties(QXUISession& session, IQXObject* object, IQXSolution* solution, bool fromResourceSide,
+                    int focusSlot) {
+    if (!object || !session.getProject()) return;
+    IQXProject& project = *session.getProject();
+    const bool readOnly = session.isSearching() || solution;
     const auto bracketed = [&](auto edit) {
         if (readOnly) return void(edit());
         const TQXAutoUpdate update(*object);
         edit();
     };
-    if (auto* job = dynamic_cast<IQXJob*>(object)) return editStruct(*job, solution, focusSlot);
-    if (auto* resource = dynamic_cast<IQXResource*>(object)) return editStruct(*resource, solution, focusSlot);
-    if (auto* quantity = dynamic_cast<IQXQuantity*>(object)) return editStruct(*quantity, solution, focusSlot);
-    if (auto* discrete = dynamic_cast<IQXDiscrete*>(object)) return editStruct(*discrete, solution, focusSlot);
+    if (auto* job = dynamic_cast<IQXJob*>(object)) return editStruct(session, *job, solution, focusSlot);
+    if (auto* resource = dynamic_cast<IQXResource*>(object)) return editStruct(session, *resource, solution, focusSlot);
+    if (auto* quantity = dynamic_cast<IQXQuantity*>(object)) return editStruct(session, *quantity, solution, focusSlot);
+    if (auto* discrete = dynamic_cast<IQXDiscrete*>(object)) return editStruct(session, *discrete, solution, focusSlot);
     if (auto* item = dynamic_cast<IQXClass*>(object)) {
         const bool fixed = readOnly || item->isPredefined();
-        editCopy(*item, fixed, [&](IQXClass& edited) { return runClassProperties(edited, *this, fixed); });
+        editCopy(*item, fixed, [&](IQXClass& edited) { return runClassProperties(edited, session, fixed); });
     } else if (auto* pool = dynamic_cast<IQXResourcePool*>(object)) {
         bracketed([&] { runPoolProperties(*pool, project, readOnly); });
     } else if (auto* usage = dynamic_cast<IQXResourceUsage*>(object)) {
         bracketed([&] {
-            runResourceUsage(*usage, usage->getJob(), usage->getResource(), !fromResourceSide, *this, solution,
+            runResourceUsage(*usage, usage->getJob(), usage->getResource(), !fromResourceSide, session, solution,
                              readOnly);
         });
     } else if (auto* usage = dynamic_cast<IQXQuantityUsage*>(object)) {
         bracketed([&] {
-            runQuantityUsage(*usage, usage->getStruct(), usage->getQuantity(), !fromResourceSide, *this, solution,
+            runQuantityUsage(*usage, usage->getStruct(), usage->getQuantity(), !fromResourceSide, session, solution,
                              readOnly);
         });
     } else if (auto* usage = dynamic_cast<IQXDiscreteUsage*>(object)) {
         bracketed([&] {
-            runDiscreteUsage(*usage, usage->getJob(), usage->getDiscrete(), !fromResourceSide, *this, solution,
+            runDiscreteUsage(*usage, usage->getJob(), usage->getDiscrete(), !fromResourceSide, session, solution,
                              readOnly);
         });
     } else if (auto* variable = dynamic_cast<IQXVariable*>(object)) {
@@ -296,89 +295,99 @@ void QXUISession::editProperties(IQXObject* object, IQXSolution* solution, bool 
     } else if (auto* statement = dynamic_cast<IQXStatement*>(object)) {
         if (object->getObjectType() == otGoal)
             editCopy(*statement, readOnly,
-                     [&](IQXStatement& edited) { return runStatementArgs(edited, *this, true, readOnly); });
+                     [&](IQXStatement& edited) { return runStatementArgs(edited, session, true, readOnly); });
         else
-            editStatement(*statement, readOnly);
+            editStatement(session, *statement, readOnly);
     } else if (auto* profile = dynamic_cast<IQXProfile*>(object)) {
         bracketed([&] { runProfileProperties(*profile, readOnly); });
     } else if (auto* item = dynamic_cast<IQXStatementClass*>(object)) {
-        if (!item->isPredefined()) bracketed([&] { runStatementClassProperties(*item, *this, readOnly); });
+        if (!item->isPredefined()) bracketed([&] { runStatementClassProperties(*item, session, readOnly); });
     } else if (auto* parameter = dynamic_cast<IQXParameter*>(object)) {
         bracketed([&] { runParameterProperties(*parameter, project, readOnly || parameter->isPredefined()); });
     }
 }
 
-void QXUISession::editParameterValue(IQXParameter& parameter) {
-    const bool readOnly = searching_; // the search may end before the dialog does
-    if (runParameterValue(parameter, *this, readOnly) && !readOnly) SetModified();
+void editParameterValue(QXUISession& session, IQXParameter& parameter) {
+    const bool readOnly = session.isSearching(); // the search may end before the dialog does
+    if (runParameterValue(parameter, session, readOnly) && !readOnly) session.SetModified();
 }
 
-void QXUISession::editVariableValue(IQXVariable& variable, IQXSolution* solution) {
-    if (solution || searching_) {
-        runVariableValue(variable, *this, solution, true);
+void editVariableValue(QXUISession& session, IQXVariable& variable, IQXSolution* solution) {
+    if (solution || session.isSearching()) {
+        runVariableValue(variable, session, solution, true);
         return;
     }
     const TQXAutoUpdate update(variable);
-    if (runVariableValue(variable, *this, nullptr, false)) SetModified();
+    if (runVariableValue(variable, session, nullptr, false)) session.SetModified();
 }
 
-void QXUISession::editIntake(IQXQuantity& quantity) {
-    editCopy(quantity, searching_, [&](IQXQuantity& edited) { return runIntake(edited, *this, searching_); });
+void editIntake(QXUISession& session, IQXQuantity& quantity) {
+    editCopy(quantity, session.isSearching(),
+             [&](IQXQuantity& edited) { return runIntake(edited, session, session.isSearching()); });
 }
 
-void QXUISession::editStatement(IQXStatement& statement, bool readOnly) {
-    editStatementArgs(statement, true, readOnly);
+void editStatement(QXUISession& session, IQXStatement& statement, bool readOnly) {
+    editStatementArgs(session, statement, true, readOnly);
 }
 
-bool QXUISession::editStatementArgs(IQXStatement& statement, bool copy, bool readOnly) {
-    readOnly = readOnly || searching_;
-    const auto edit = [&](IQXStatement& edited) {
-        return statement.getBaseClass().getType() == stList ? runStatementList(edited, *this, readOnly)
-                                                            : runStatementArgs(edited, *this, false, readOnly);
-    };
-    if (statement.getBaseClass().getType() == stFreeHand) {
-        // A text has a window of its own; one that shows the statement already comes to the front.
-        statementOpened_ = false;
-        tell({News::EditStatement, statement});
-        if (!statementOpened_) openWindow(QXUIApp::get().getConstraintTextTemplate(), {nullptr, &statement, readOnly});
-        return true;
-    }
-    if (copy) return editCopy(statement, readOnly, edit);
-    const TQXAutoUpdate update(statement);
-    return edit(statement);
-}
-
-void QXUISession::manageNestedJobs(IQXJob& job) {
-    if (searching_) {
-        runNestedJobs(job, *getProject(), true);
+void manageNestedJobs(QXUISession& session, IQXJob& job) {
+    if (session.isSearching()) {
+        runNestedJobs(job, *session.getProject(), true);
         return;
     }
     const TQXAutoUpdate update(job);
-    runNestedJobs(job, *getProject(), false);
+    runNestedJobs(job, *session.getProject(), false);
 }
 
-void QXUISession::editUsageJobProperties(IQXObject& usage, IQXSolution* solution) {
-    if (auto* resource = dynamic_cast<IQXResourceUsage*>(&usage)) editProperties(resource->getJob(), solution);
-    if (auto* discrete = dynamic_cast<IQXDiscreteUsage*>(&usage)) editProperties(discrete->getJob(), solution);
+void editUsageJobProperties(QXUISession& session, IQXObject& usage, IQXSolution* solution) {
+    if (auto* resource = dynamic_cast<IQXResourceUsage*>(&usage)) editProperties(session, resource->getJob(), solution);
+    if (auto* discrete = dynamic_cast<IQXDiscreteUsage*>(&usage)) editProperties(session, discrete->getJob(), solution);
 }
 
-void QXUISession::editUsageResourceProperties(IQXObject& usage, IQXObject* chosenResource, IQXSolution* solution) {
+void editUsageResourceProperties(QXUISession& session, IQXObject& usage, IQXObject* chosenResource,
+                                 IQXSolution* solution) {
     if (auto* resource = dynamic_cast<IQXResourceUsage*>(&usage))
-        editProperties(resource->getType() == rutPool && chosenResource ? chosenResource : resource->getResource(),
+        editProperties(session,
+                       resource->getType() == rutPool && chosenResource ? chosenResource : resource->getResource(),
                        solution);
-    if (auto* quantity = dynamic_cast<IQXQuantityUsage*>(&usage)) editProperties(quantity->getQuantity(), solution);
-    if (auto* discrete = dynamic_cast<IQXDiscreteUsage*>(&usage)) editProperties(discrete->getDiscrete(), solution);
+    if (auto* quantity = dynamic_cast<IQXQuantityUsage*>(&usage))
+        editProperties(session, quantity->getQuantity(), solution);
+    if (auto* discrete = dynamic_cast<IQXDiscreteUsage*>(&usage))
+        editProperties(session, discrete->getDiscrete(), solution);
 }
 
-void QXUISession::editConsumerProperties(IQXObject& usage, IQXSolution* solution) {
-    if (auto* quantity = dynamic_cast<IQXQuantityUsage*>(&usage)) editProperties(quantity->getStruct(), solution);
+void editConsumerProperties(QXUISession& session, IQXObject& usage, IQXSolution* solution) {
+    if (auto* quantity = dynamic_cast<IQXQuantityUsage*>(&usage))
+        editProperties(session, quantity->getStruct(), solution);
+}
+
+// How values and times are written -----------------------------------------------------------------------------------
+
+void editCalendarUsage(QXUISession& session) {
+    CalendarUsage chosen = session.getTime().getUsage();
+    do {
+        if (!runCalendarUsage(chosen)) return;
+    } while (!session.setCalendarUsage(chosen));
+}
+
+void editValuesFormat(QXUISession& session) {
+    TIValueFormat& format = session.getSession()->getFormat();
+    int absolute = format.getAbsoluteDigits(), relative = format.getRelativeDigits();
+    if (!runPrecision(absolute, relative)) return;
+    format.setAbsoluteDigits(absolute);
+    format.setRelativeDigits(relative);
+    session.tell(News::Format);
+    if (QXUIDoc* workspace = session.getWorkspace()) {
+        workspace->refreshTree();
+        workspace->SetModified();
+    }
 }
 
 // Deleting ----------------------------------------------------------------------------------------------------------
 
-bool QXUISession::destroyObject(IQXObject& object) {
-    if (!mayChange()) return false;
-    IQXProject& project = *getProject();
+bool destroyObject(QXUISession& session, IQXObject& object) {
+    if (!session.mayChange()) return false;
+    IQXProject& project = *session.getProject();
     const TQXAutoUpdate update(project);
     if (auto* job = dynamic_cast<IQXJob*>(&object)) return project.destroyJob(*job);
     if (auto* resource = dynamic_cast<IQXResource*>(&object)) return project.destroyResource(*resource);
@@ -400,41 +409,44 @@ bool QXUISession::destroyObject(IQXObject& object) {
     return false;
 }
 
-void QXUISession::detachJob(IQXJob& parent, IQXJob& child) {
-    if (mayChange()) parent.detachJob(child);
+void detachJob(QXUISession& session, IQXJob& parent, IQXJob& child) {
+    if (session.mayChange()) parent.detachJob(child);
 }
 
-void QXUISession::detachResource(IQXResourcePool& pool, IQXResource& resource) {
-    if (mayChange()) pool.detachResource(resource);
+void detachResource(QXUISession& session, IQXResourcePool& pool, IQXResource& resource) {
+    if (session.mayChange()) pool.detachResource(resource);
 }
 
-void QXUISession::setActiveProfile(IQXProfile& profile) {
-    if (!mayChange()) return;
-    getProject()->setActiveProfile(profile);
-    SetModified();
-    if (workspace_) workspace_->refreshTree();
+void setActiveProfile(QXUISession& session, IQXProfile& profile) {
+    if (!session.mayChange()) return;
+    session.getProject()->setActiveProfile(profile);
+    session.SetModified();
+    if (QXUIDoc* workspace = session.getWorkspace()) workspace->refreshTree();
 }
 
 // What commands ask before they offer themselves ----------------------------------------------------------------------
 
-bool QXUISession::hasResources() const {
-    return session_ && getProject()->getResources().getCount() + getProject()->getResourcePools().getCount() > 0;
+bool hasResources(const QXUISession& session) {
+    const IQXProject& project = *session.getProject();
+    return project.getResources().getCount() + project.getResourcePools().getCount() > 0;
 }
-bool QXUISession::hasDiscretes() const { return session_ && getProject()->getDiscretes().getCount() > 0; }
-bool QXUISession::hasConsumers() const {
-    return session_ && (getJobCount() > 0 || getProject()->getResources().getCount() > 0 || hasDiscretes());
+bool hasDiscretes(const QXUISession& session) { return session.getProject()->getDiscretes().getCount() > 0; }
+bool hasConsumers(const QXUISession& session) {
+    const IQXProject& project = *session.getProject();
+    return project.getJobs().getCount() + project.getResources().getCount() + project.getDiscretes().getCount() > 0;
 }
-int QXUISession::getJobCount() const { return session_ ? getProject()->getJobs().getCount() : 0; }
 
 // A job that uses it has one of its usages, so there are seldom many jobs to look at.
-bool QXUISession::canAssignResource(const IQXResource& resource) const {
-    for (const IQXJob& job : getProject()->getJobs())
+bool canAssignResource(const QXUISession& session, const IQXResource& resource) {
+    for (const IQXJob& job : session.getProject()->getJobs())
         if (!job.isAttached(resource)) return true;
     return false;
 }
 
-bool QXUISession::canAssignDiscrete(const IQXDiscrete& discrete) const {
-    for (const IQXJob& job : getProject()->getJobs())
+bool canAssignDiscrete(const QXUISession& session, const IQXDiscrete& discrete) {
+    for (const IQXJob& job : session.getProject()->getJobs())
         if (!isDiscreteUsedByJob(discrete, job, nullptr)) return true;
     return false;
 }
+
+} // namespace editing

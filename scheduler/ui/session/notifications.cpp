@@ -55,7 +55,7 @@ void QXUISession::tellDestroyed(IQXObject& object) {
     if (auto* statement = dynamic_cast<IQXStatement*>(&object))
         for (IQXArg& arg : statement->getArgs()) tellDestroyed(arg);
     if (object.getObjectType() == otSolution) std::erase(solutions_, dynamic_cast<IQXSolution*>(&object));
-    if (workspace_) QXUIApp::get().getFrame()->getTree().forget(object);
+    if (workspace_) app_.getFrame()->getTree().forget(object);
     tell({News::Destroyed, object});
 }
 
@@ -143,6 +143,6 @@ void QXUISession::remapObjects(IQXProject& before, IQXProject& now) {
             for (int j = 0; j < std::min(from.getCount(), to.getCount()); ++j) replace(*from.getAt(j), *to.getAt(j));
         }
     });
-    if (workspace_) QXUIApp::get().getFrame()->getTree().replaceObjects(replaced);
+    if (workspace_) app_.getFrame()->getTree().replaceObjects(replaced);
     refreshViews();
 }

@@ -48,11 +48,12 @@ void checkRange(int value, int low, int high) {
 } // namespace
 
 void QXUISession::writeRecord(desktop::Archive& archive) const {
-    archive.WriteInt(usage_.used);
-    archive.WriteText(usage_.file.toUtf8());
-    archive.WriteDate(usage_.origin);
-    archive.WriteInt(usage_.unit);
-    archive.WriteInt(usage_.horizonYears);
+    const CalendarUsage& usage = time_.getUsage();
+    archive.WriteInt(usage.used);
+    archive.WriteText(usage.file.toUtf8());
+    archive.WriteDate(usage.origin);
+    archive.WriteInt(usage.unit);
+    archive.WriteInt(usage.horizonYears);
     archive.WriteText(GetTitle().toUtf8());
     archive.WriteInt(session_->getFormat().getAbsoluteDigits());
     archive.WriteInt(session_->getFormat().getRelativeDigits());
@@ -72,16 +73,17 @@ void QXUISession::writeRecord(desktop::Archive& archive) const {
 
 void QXUISession::readRecord(desktop::Archive& archive, int version) {
     if (version < 4) archive.ReadInt();
-    usage_.used = archive.ReadInt() != 0;
-    usage_.file = fromFile(archive.ReadText());
-    if (!usage_.file.isEmpty()) usage_.file = makeAbsolutePath(usage_.file, archive.FileName());
-    usage_.origin = archive.ReadDate();
-    if (!usage_.origin.isValid()) usage_.origin = plainNow();
+    CalendarUsage usage;
+    usage.used = archive.ReadInt() != 0;
+    usage.file = fromFile(archive.ReadText());
+    if (!usage.file.isEmpty()) usage.file = makeAbsolutePath(usage.file, archive.FileName());
+    usage.origin = archive.ReadDate();
+    if (!usage.origin.isValid()) usage.origin = plainNow();
     const int unit = archive.ReadInt();
     checkRange(unit, tuSecond, tuYear);
-    usage_.unit = TimeUnit(unit);
-    usage_.horizonYears = archive.ReadInt();
-    checkRange(usage_.horizonYears, 0, maxHorizon);
+    usage.unit = TimeUnit(unit);
+    usage.horizonYears = archive.ReadInt();
+    checkRange(usage.horizonYears, 0, maxHorizon);
     const QString title = version >= 2 ? fromFile(archive.ReadText()) : QStringLiteral("Noname");
     const int absoluteDigits = version >= 3 ? archive.ReadInt() : 0;
     const int relativeDigits = version >= 3 ? archive.ReadInt() : 0;
@@ -92,7 +94,7 @@ void QXUISession::readRecord(desktop::Archive& archive, int version) {
     std::vector<StoredParam> params;
     for (int i = 0; i < paramCount; ++i) params.push_back(readParam(archive));
 
-    IQXProvider* provider = QXUIApp::get().getVM().findProvider(providerId, 0, 0);
+    IQXProvider* provider = app_.getVM().findProvider(providerId, 0, 0);
     if (!provider) {
         showText(txProviderMissing, providerName);
         dropRecord();
@@ -118,5 +120,5 @@ void QXUISession::readRecord(desktop::Archive& archive, int version) {
         session.getFormat().setRelativeDigits(std::clamp(relativeDigits, noRounding, maxDigits));
     }
     adopt(session);
-    if (usage_.used && !loadCalendar(usage_.file)) usage_.used = false;
+    time_.restoreUsage(usage);
 }

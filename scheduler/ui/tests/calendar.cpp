@@ -200,90 +200,90 @@ TEST(Calendar, ReadsWhatItWroteAndNoDamagedFile) {
 
 // A project's time --------------------------------------------------------------------------------------------------
 
-class ProjectTime : public Program {
+class WorkingTime : public Program {
 protected:
-    // Stores an office week and lets the project use it, as its record in a workspace file does.
-    QXUISession& projectWith(TimeUnit unit) {
+    static CalendarUsage officeWeek(TimeUnit unit) {
         auto* calendar = static_cast<QXUICalendar*>(app().getCalendarTemplate().CreateNewDocument());
         makeOfficeWeek(*calendar);
         EXPECT_TRUE(calendar->OnSaveDocument(file("office.cld")));
         calendar->OnCloseDocument();
-
-        QXUISession& session = newProject();
-        session.setCalendarUsage({true, file("office.cld"), monday, unit, 5});
-        EXPECT_TRUE(session.usesCalendar());
-        return session;
+        return {true, file("office.cld"), monday, unit, 5};
+    }
+    static ProjectTime officeTime(TimeUnit unit) {
+        ProjectTime time;
+        EXPECT_TRUE(time.setUsage(officeWeek(unit)));
+        return time;
     }
 };
 
-TEST_F(ProjectTime, WithoutACalendarTimesAreNumbers) {
-    QXUISession& session = newProject();
-    const int infinity = session.getIntInf();
+TEST_F(WorkingTime, WithoutACalendarTimesAreNumbers) {
+    const ProjectTime time;
+    const int infinity = time.getIntInf();
     int end = 0;
-    EXPECT_TRUE(session.addWorkingDuration(end, 5, 7, false));
+    EXPECT_TRUE(time.addWorkingDuration(end, 5, 7, false));
     EXPECT_EQ(end, 12);
-    EXPECT_TRUE(session.addWorkingDuration(end, infinity - 1, 7, false));
+    EXPECT_TRUE(time.addWorkingDuration(end, infinity - 1, 7, false));
     EXPECT_EQ(end, infinity);
-    EXPECT_TRUE(session.addWorkingDuration(end, -infinity, 7, false));
+    EXPECT_TRUE(time.addWorkingDuration(end, -infinity, 7, false));
     EXPECT_EQ(end, -infinity);
-    EXPECT_EQ(session.toWorkingTime(9, tuSecond), 9);
-    EXPECT_EQ(session.timeText(INT_MAX, vkTime), "INF");
-    EXPECT_EQ(session.timeText(INT_MIN, vkTime), "-INF");
-    EXPECT_EQ(session.timeText(-infinity, vkDuration), "-INF");
-    EXPECT_EQ(session.timeText(42, vkTime), "42");
+    EXPECT_EQ(time.toWorkingTime(9, tuSecond), 9);
+    EXPECT_EQ(time.timeText(INT_MAX, vkTime), "INF");
+    EXPECT_EQ(time.timeText(INT_MIN, vkTime), "-INF");
+    EXPECT_EQ(time.timeText(-infinity, vkDuration), "-INF");
+    EXPECT_EQ(time.timeText(42, vkTime), "42");
 }
 
-TEST_F(ProjectTime, CountsWorkingDays) {
-    QXUISession& session = projectWith(tuDay);
-    EXPECT_EQ(session.toWorkingTime(7, tuDay), 5);
-    EXPECT_EQ(session.timeToDate(5, false), monday.addDays(5));
-    EXPECT_EQ(session.timeToDate(5, true), monday.addDays(7));
-    EXPECT_EQ(session.dateToWorkingTime(monday.addDays(8)), 6);
-    EXPECT_EQ(session.toElapsedTime(5, true), 7);
-    EXPECT_EQ(session.timeText(3, vkDuration), "3 day(s)");
-    EXPECT_EQ(session.toWorkingTime(session.getIntInf(), tuDay), session.getIntInf());
-    EXPECT_EQ(session.toWorkingTime(-qint64(session.getIntInf()), tuDay), -session.getIntInf());
-    EXPECT_EQ(session.toElapsedTime(-session.getIntInf(), true), -session.getIntInf());
+TEST_F(WorkingTime, CountsWorkingDays) {
+    const ProjectTime time = officeTime(tuDay);
+    EXPECT_EQ(time.toWorkingTime(7, tuDay), 5);
+    EXPECT_EQ(time.timeToDate(5, false), monday.addDays(5));
+    EXPECT_EQ(time.timeToDate(5, true), monday.addDays(7));
+    EXPECT_EQ(time.dateToWorkingTime(monday.addDays(8)), 6);
+    EXPECT_EQ(time.toElapsedTime(5, true), 7);
+    EXPECT_EQ(time.timeText(3, vkDuration), "3 day(s)");
+    EXPECT_EQ(time.toWorkingTime(time.getIntInf(), tuDay), time.getIntInf());
+    EXPECT_EQ(time.toWorkingTime(-qint64(time.getIntInf()), tuDay), -time.getIntInf());
+    EXPECT_EQ(time.toElapsedTime(-time.getIntInf(), true), -time.getIntInf());
 }
 
-TEST_F(ProjectTime, CountsWorkingHoursAcrossSummerTime) {
-    QXUISession& session = projectWith(tuHour);
-    EXPECT_EQ(session.timeToDate(9, false), plainDate(monday.date(), {17, 0}));
-    EXPECT_EQ(session.timeToDate(9, true), plainDate(monday.date().addDays(1), {8, 0}));
+TEST_F(WorkingTime, CountsWorkingHoursAcrossSummerTime) {
+    const ProjectTime time = officeTime(tuHour);
+    EXPECT_EQ(time.timeToDate(9, false), plainDate(monday.date(), {17, 0}));
+    EXPECT_EQ(time.timeToDate(9, true), plainDate(monday.date().addDays(1), {8, 0}));
     // Four weeks later clocks have changed in most places; work still begins at eight.
-    EXPECT_EQ(session.timeToDate(9 * 20, true), plainDate(monday.date().addDays(28), {8, 0}));
-    for (int time = 0; time < 500; ++time) {
-        const QDateTime date = *session.timeToDate(time, true);
-        ASSERT_EQ(session.dateToWorkingTime(date), time);
+    EXPECT_EQ(time.timeToDate(9 * 20, true), plainDate(monday.date().addDays(28), {8, 0}));
+    for (int hour = 0; hour < 500; ++hour) {
+        const QDateTime date = *time.timeToDate(hour, true);
+        ASSERT_EQ(time.dateToWorkingTime(date), hour);
     }
     int end = 0;
-    EXPECT_TRUE(session.addWorkingDuration(end, 0, 9, false));
+    EXPECT_TRUE(time.addWorkingDuration(end, 0, 9, false));
     EXPECT_EQ(end, 9);
-    EXPECT_TRUE(session.addWorkingDuration(end, 0, 10, false));
+    EXPECT_TRUE(time.addWorkingDuration(end, 0, 10, false));
     EXPECT_EQ(end, 25);
-    EXPECT_EQ(session.timeToDate(1'000'000'000, true), std::nullopt);
-    EXPECT_EQ(session.timeText(1'000'000'000, vkTime), "INF");
+    EXPECT_EQ(time.timeToDate(1'000'000'000, true), std::nullopt);
+    EXPECT_EQ(time.timeText(1'000'000'000, vkTime), "INF");
 }
 
-TEST_F(ProjectTime, WritesDurationsInWords) {
-    QXUISession& session = projectWith(tuMinute);
-    EXPECT_EQ(session.timeText(135, vkDuration), "2 hour(s) 15 minute(s)");
-    EXPECT_EQ(session.timeText(15, vkDuration), "15 minute(s)");
-    EXPECT_EQ(session.timeIntervalText(TIValue(TIInt{60, session.getIntInf()}), vkDuration),
-              "1 hour(s) 0 minute(s) - INF");
+TEST_F(WorkingTime, WritesDurationsInWords) {
+    const ProjectTime time = officeTime(tuMinute);
+    EXPECT_EQ(time.timeText(135, vkDuration), "2 hour(s) 15 minute(s)");
+    EXPECT_EQ(time.timeText(15, vkDuration), "15 minute(s)");
+    EXPECT_EQ(time.timeIntervalText(TIValue(TIInt{60, time.getIntInf()}), vkDuration), "1 hour(s) 0 minute(s) - INF");
 }
 
-TEST_F(ProjectTime, AChangedCalendarReachesTheProject) {
-    QXUISession& session = projectWith(tuHour);
+TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
+    QXUISession& session = newProject();
+    ASSERT_TRUE(session.setCalendarUsage(officeWeek(tuHour)));
     auto* calendar = static_cast<QXUICalendar*>(app().getCalendarTemplate().CreateNewDocument());
     ASSERT_TRUE(calendar->OnOpenDocument(file("office.cld")));
     calendar->workingHours = {hours(10, 12)};
     calendar->touch();
     ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
-    EXPECT_EQ(session.timeToDate(2, false), plainDate(monday.date(), {12, 0}));
+    EXPECT_EQ(session.getTime().timeToDate(2, false), plainDate(monday.date(), {12, 0}));
     calendar->workingHours.clear();
     ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txNoWorkingTime)));
-    EXPECT_FALSE(session.usesCalendar());
+    EXPECT_FALSE(session.getTime().usesCalendar());
     calendar->OnCloseDocument();
 }

@@ -2,6 +2,7 @@
 
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 
 #include <QDialogButtonBox>
@@ -264,7 +265,7 @@ TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
     ASSERT_EQ(steel->getBreaks().getCount(), 1);
     const IQXBreak& made = *steel->getBreaks().getAt(0);
     EXPECT_EQ(made.getTime().asIInt().lo, 5);
-    EXPECT_EQ(made.getTime().asIInt().hi, session->getIntInf());
+    EXPECT_EQ(made.getTime().asIInt().hi, session->getTime().getIntInf());
     EXPECT_EQ(made.getAddition().asIReal().hi, 2.5);
 }
 
@@ -284,18 +285,18 @@ TEST_F(Dialogs, CommandsUndoWhatIsCancelled) {
     const auto cancelled = [](const std::function<void()>& run, const char* keys) {
         withDialog(run, [&](QDialog&) { press(keys); });
     };
-    cancelled([&] { session->addJob(); }, "Drill\t9\t3\r");
-    cancelled([&] { session->addVariable(); }, "Length\r");
-    cancelled([&] { session->addResourcePool(); }, "Others\tLathe ");
-    cancelled([&] { session->addResourceUsage(saw); }, "Lathe\tcut");
-    cancelled([&] { session->editProperties(lathe); }, "Turner\t9\t3\r");
-    cancelled([&] { session->editProperties(machine); }, "Tool\t9\t3\r");
-    cancelled([&] { session->editIntake(*steel); }, "");
+    cancelled([&] { editing::addJob(*session); }, "Drill\t9\t3\r");
+    cancelled([&] { editing::addVariable(*session); }, "Length\r");
+    cancelled([&] { editing::addResourcePool(*session); }, "Others\tLathe ");
+    cancelled([&] { editing::addResourceUsage(*session, saw); }, "Lathe\tcut");
+    cancelled([&] { editing::editProperties(*session, lathe); }, "Turner\t9\t3\r");
+    cancelled([&] { editing::editProperties(*session, machine); }, "Tool\t9\t3\r");
+    cancelled([&] { editing::editIntake(*session, *steel); }, "");
     EXPECT_EQ(dump(), before);
 
-    cancelled([&] { session->editProperties(saw); }, "Cut\t\t\t8\t7\r"); // refused
+    cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t\t\t8\t7\r"); // refused
     EXPECT_EQ(dump(), before);
-    cancelled([&] { session->editProperties(saw); }, "Cut\t2\t4\r");
+    cancelled([&] { editing::editProperties(*session, saw); }, "Cut\t2\t4\r");
     EXPECT_EQ(nameOf(saw), "Cut");
     EXPECT_EQ(saw->getSlots().getAt(startSlot)->getValue().asIInt().hi, 4);
 }

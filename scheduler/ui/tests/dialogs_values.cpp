@@ -9,7 +9,7 @@ enum Refusal { lowAboveHigh = txReversedBounds, incorrectValue = txIncorrectValu
 
 TEST_F(Program, TypedTextsBecomeValues) {
     QXUISession& session = newProject();
-    const double whole = session.getIntInf(), real = session.getRealInf();
+    const double whole = session.getTime().getIntInf(), real = session.getTime().getRealInf();
     const TIValue slot(iint(1, 9)), amount(ireal(0.123456, 7)), count(5), price(2.5);
     struct Case {
         TIValue before;
@@ -72,8 +72,8 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     QXUISession& session = newProject();
     const QDateTime monday = plainDate({2024, 3, 4});
     session.setCalendarUsage({true, file("office.cld"), monday, tuHour, 5});
-    ASSERT_TRUE(session.usesCalendar());
-    const int infinity = session.getIntInf();
+    ASSERT_TRUE(session.getTime().usesCalendar());
+    const int infinity = session.getTime().getIntInf();
     IQXVariable& time = session.getProject()->createVariable(vkTime, vtIntervalInteger);
 
     const auto edit = [&](TIInt before,

@@ -1,6 +1,7 @@
 // All kinds of windows at once, while their project is changed, stored elsewhere and closed; and the road from an empty
 // program to a job's properties by keyboard.
 
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/Program.h"
 
 #include "scheduler/model/TQXUid.h"
@@ -51,14 +52,14 @@ TEST_F(Windows, LeadFromNothingToAJobsProperties) {
         QTest::keyClick(&dialog, Qt::Key_Return);
     });
     ASSERT_TRUE(app().Execute(cmdAddJob));
-    ASSERT_EQ(session.getJobCount(), 1);
+    ASSERT_EQ(session.getProject()->getJobs().getCount(), 1);
     EXPECT_FALSE(items("Weld").isEmpty());
 
     whenOpen<QDialog>([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
     session.SetModified(false);
     ASSERT_TRUE(app().Execute(cmdAddJob));
     EXPECT_FALSE(session.IsModified());
-    EXPECT_EQ(session.getJobCount(), 1) << "Cancel takes the new job back";
+    EXPECT_EQ(session.getProject()->getJobs().getCount(), 1) << "Cancel takes the new job back";
 
     // The tree's job, whatever window is in front.
     focusTree();
@@ -112,7 +113,7 @@ TEST_F(Windows, OutliveEverythingTheyShow) {
         session.openPERT();
         session.openPERT(nullptr, project().getJobs().getAt(4));
         session.openDescription(*project().getJobs().getAt(0));
-        session.editStatement(*project().addStatement(idPlandefCC));
+        editing::editStatement(session, *project().addStatement(idPlandefCC));
         if (!session.getSolutions().empty()) {
             session.openMultiview(session.getSolutions().back());
             session.openPERT(session.getSolutions().back());
@@ -132,11 +133,11 @@ TEST_F(Windows, OutliveEverythingTheyShow) {
     project().getResources().getAt(0)->setName("Lifter");
     app().getFrame()->grab();
     for (int i = project().getJobs().getCount(); i-- > 0; i -= 1) {
-        session.destroyObject(*project().getJobs().getAt(i));
+        editing::destroyObject(session, *project().getJobs().getAt(i));
         app().getFrame()->grab();
     }
-    session.destroyObject(*project().getResources().getAt(0));
-    session.destroyObject(*project().getDiscretes().getAt(0));
+    editing::destroyObject(session, *project().getResources().getAt(0));
+    editing::destroyObject(session, *project().getDiscretes().getAt(0));
     settle();
     app().getFrame()->grab();
     if (!session.getSolutions().empty()) session.chooseSolution(*session.getSolutions().back());
@@ -164,7 +165,7 @@ TEST_F(Windows, OpenFilesThatWereDropped) {
     QDropEvent drop({10, 10}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(app().getFrame(), &drop);
     ASSERT_TRUE(app().getActiveProject());
-    EXPECT_EQ(app().getActiveProject()->getJobCount(), 1);
+    EXPECT_EQ(app().getActiveProject()->getProject()->getJobs().getCount(), 1);
 }
 
 TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {

@@ -1,6 +1,7 @@
 // A planner's day: projects, tree, searches, saving and opening again.
 
 #include "scheduler/ui/tests/support/Program.h"
+#include "scheduler/ui/session/editing.h"
 
 #include "desktop/Archive.h"
 #include "desktop/commands.h"
@@ -159,7 +160,7 @@ TEST_F(Program, SavesElsewhereAndWindowsFollow) {
     const auto frames = app().getFrame()->GetFrames();
     EXPECT_TRUE(
         std::any_of(frames.begin(), frames.end(), [](auto* frame) { return frame->windowTitle().contains("Saw"); }));
-    session.destroyObject(*now);
+    editing::destroyObject(session, *now);
     settle();
     for (desktop::ChildFrame* frame : app().getFrame()->GetFrames()) EXPECT_FALSE(frame->windowTitle().contains("Saw"));
 }
@@ -217,8 +218,8 @@ TEST_F(Program, OpensWorkspacesOfAllVersions) {
         ASSERT_EQ(sessions.size(), 2u);
         EXPECT_EQ(sessions[0]->GetTitle(), version == 1 ? "Noname" : "First");
         EXPECT_EQ(app().getActiveProject(), app().getActiveFrame()->GetDocument()) << "commands go to what is in front";
-        EXPECT_EQ(sessions[0]->getCalendarUsage().unit, tuHour);
-        EXPECT_EQ(sessions[0]->getCalendarUsage().horizonYears, 7);
+        EXPECT_EQ(sessions[0]->getTime().getUsage().unit, tuHour);
+        EXPECT_EQ(sessions[0]->getTime().getUsage().horizonYears, 7);
         if (version >= 3) {
             EXPECT_EQ(sessions[0]->getSession()->getFormat().getAbsoluteDigits(), 2);
         }
@@ -274,7 +275,7 @@ TEST_F(Program, ProjectsMoveWithTheirWorkspace) {
     settle();
     ASSERT_TRUE(QDir().rename(file("a"), file("b")));
     ASSERT_TRUE(app().OpenDocumentFile(file("b/plans/shop.qxw")));
-    EXPECT_EQ(app().getActiveProject()->getJobCount(), 3);
+    EXPECT_EQ(app().getActiveProject()->getProject()->getJobs().getCount(), 3);
 }
 
 // The tree ----------------------------------------------------------------------------------------------------------
@@ -308,7 +309,7 @@ TEST_F(Program, TreeKeepsStepWithTheModel) {
     EXPECT_TRUE(app().Query(cmdDetach).enabled);
     QTest::keyClick(&tree(), Qt::Key_Delete);
     EXPECT_TRUE(items("Core").isEmpty());
-    EXPECT_EQ(session.getJobCount(), 3);
+    EXPECT_EQ(session.getProject()->getJobs().getCount(), 3);
 
     tree().setCurrentItem(items("First").front());
     EXPECT_FALSE(app().Query(cmdDetach).enabled);
@@ -323,7 +324,8 @@ TEST_F(Program, TreeDoesntScrollAway) {
     QTreeWidgetItem* read = items("Job60").front();
     tree().scrollToItem(read, QAbstractItemView::PositionAtTop);
     ASSERT_EQ(tree().itemAt(0, 0), read);
-    for (const char* name : {"Job10", "Job11", "Job12"}) session.destroyObject(*session.getProject()->findJob(name));
+    for (const char* name : {"Job10", "Job11", "Job12"})
+        editing::destroyObject(session, *session.getProject()->findJob(name));
     settle();
     EXPECT_EQ(tree().itemAt(0, 0), read);
 }
@@ -352,7 +354,7 @@ TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
     ASSERT_TRUE(app().Execute(cmdExactSolutions));
     IQXJob& job = *searching.getProject()->getJobs().getAt(0);
 
-    EXPECT_FALSE(searching.destroyObject(job));
+    EXPECT_FALSE(editing::destroyObject(searching, job));
     EXPECT_EQ(boxes->said.size(), 1);
     EXPECT_FALSE(app().Query(cmdExactSolutions).enabled);
     EXPECT_FALSE(app().Query(cmdSaveAll).enabled);

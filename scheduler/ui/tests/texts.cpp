@@ -1,5 +1,6 @@
 // Windows with texts: descriptions, and constraints in the modelling language.
 
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/Program.h"
 
 #include "scheduler/model/TQXUid.h"
@@ -91,14 +92,14 @@ TEST_F(Texts, WindowsCloseWithTheirObject) {
     IQXStatement* inner = job.addStatement(idStructPlandefCC);
     ASSERT_TRUE(inner);
     session.openDescription(job);
-    session.editStatement(*inner);
+    editing::editStatement(session, *inner);
     IQXProfile& profile = session.getProject()->createProfile();
     session.openDescription(profile);
     EXPECT_EQ(windowCount(), before + 3);
-    session.destroyObject(profile);
+    editing::destroyObject(session, profile);
     settle();
     EXPECT_EQ(windowCount(), before + 2);
-    session.destroyObject(job);
+    editing::destroyObject(session, job);
     settle();
     EXPECT_EQ(windowCount(), before);
 }
@@ -121,8 +122,8 @@ TEST_F(Texts, AUsageOfASolutionGoesWithIt) {
     session.openDescription(*found->getAt(0), true);
     EXPECT_EQ(editor().toPlainText(), "by hand");
     const QString title = window().windowTitle();
-    session.destroyObject(usage);
-    session.destroyObject(job);
+    editing::destroyObject(session, usage);
+    editing::destroyObject(session, job);
     EXPECT_EQ(window().windowTitle(), title);
     session.destroySolutions();
     settle();
@@ -133,9 +134,9 @@ TEST_F(Texts, AMistakeIsNamedAndTheTextStays) {
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);
     IQXStatement& statement = *session.getProject()->addStatement(idPlandefCC);
-    session.editStatement(statement);
+    editing::editStatement(session, statement);
     const std::size_t count = windowCount();
-    session.editStatement(statement);
+    editing::editStatement(session, statement);
     EXPECT_EQ(windowCount(), count) << "one window is enough";
 
     editor().setPlainText("Weld.Start >= 1;\nWeld.Start >=");
@@ -154,7 +155,7 @@ TEST_F(Texts, AMistakeIsNamedAndTheTextStays) {
     EXPECT_EQ(textOf(statement), "Weld.Start >= 1;\nWeld.Start >=");
     EXPECT_FALSE(statement.isParsed());
 
-    session.editStatement(statement);
+    editing::editStatement(session, statement);
     editor().setPlainText("Weld.Start >= 1;");
     editor().document()->setModified(true);
     EXPECT_TRUE(app().Query(cmdCompile).enabled);

@@ -315,7 +315,7 @@ TEST_F(Multiview, TheDiagramFollowsSelectionAndUse) {
     IQXDiscrete& workers = project->createDiscrete(nullptr);
     workers.getSlots().getAt(0)->setValue(TIValue(iint(4)));
     IQXDiscrete& trucks = project->createDiscrete(nullptr);
-    trucks.getSlots().getAt(0)->setValue(TIValue(TIInt{0, session->getIntInf()}));
+    trucks.getSlots().getAt(0)->setValue(TIValue(TIInt{0, session->getTime().getIntInf()}));
     IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));
     job.attachDiscrete(workers, TIValue(iint(1, 3)));
     settle();

@@ -1,6 +1,7 @@
 #include "scheduler/ui/views/BarDrag.h"
 
-#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/model/model.h"
+#include "scheduler/ui/session/ProjectTime.h"
 
 #include <initializer_list>
 
@@ -40,18 +41,18 @@ BarGrip BarGrip::at(const JobBar& bar, int x, int y) {
     return {};
 }
 
-BarDrag::BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const QXUISession& session)
+BarDrag::BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const ProjectTime& projectTime)
     : times_(times), grip_(grip), visibleEnd_(visibleEnd) {
     const auto& [start, finish, duration] = times;
     if (grip.band == BarGrip::Finishes)
         knownLeft_ = orElse(finish.lower, start.lower);
     else
         knownLeft_ =
-            start.lower || !duration.upper ? start.lower : addDuration(session, finish.lower, -*duration.upper);
+            start.lower || !duration.upper ? start.lower : addDuration(projectTime, finish.lower, -*duration.upper);
     if (grip.band == BarGrip::Starts)
         knownRight_ = orElse(start.upper, finish.upper);
     else
-        knownRight_ = orElse(finish.upper, addDuration(session, start.upper, duration.upper));
+        knownRight_ = orElse(finish.upper, addDuration(projectTime, start.upper, duration.upper));
     move(0);
 }
 
@@ -100,19 +101,19 @@ void BarDrag::move(std::int64_t shift) {
     right_ = movesRight && (knownRight_ || grip_.part == BarGrip::RightEdge) ? right + shift : right;
 }
 
-bool BarDrag::store(IQXJob& job, const QXUISession& session) const {
+bool BarDrag::store(IQXJob& job, const ProjectTime& projectTime) const {
     if (shift_ == 0) return true;
-    const TimeUnit unit = session.getCalendarUsage().unit;
+    const TimeUnit unit = projectTime.getUsage().unit;
     const auto toWork = [&](std::int64_t time) {
-        const std::int64_t kept = std::clamp<std::int64_t>(time, 0, session.getIntInf() - 1);
-        return session.usesCalendar() ? session.toWorkingTime(kept, unit) : int(kept);
+        const std::int64_t kept = std::clamp<std::int64_t>(time, 0, projectTime.getIntInf() - 1);
+        return projectTime.usesCalendar() ? projectTime.toWorkingTime(kept, unit) : int(kept);
     };
     const auto slotValue = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
-    const auto isKnown = [&](int bound) { return !session.isMinusInf(bound) && !session.isPlusInf(bound); };
+    const auto isKnown = [&](int bound) { return !projectTime.isMinusInf(bound) && !projectTime.isPlusInf(bound); };
     const auto shifted = [&](TIInt value, std::int64_t by) {
         if (isKnown(value.lo) && value.lo + by < 0) by = -std::int64_t(value.lo);
         if (isKnown(value.lo)) value.lo = int(value.lo + by);
-        if (isKnown(value.hi)) value.hi = int(std::min<std::int64_t>(value.hi + by, session.getIntInf() - 1));
+        if (isKnown(value.hi)) value.hi = int(std::min<std::int64_t>(value.hi + by, projectTime.getIntInf() - 1));
         return value;
     };
     const TIInt start = slotValue(startSlot), finish = slotValue(finishSlot), duration = slotValue(durationSlot);

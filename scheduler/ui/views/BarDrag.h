@@ -16,7 +16,7 @@ struct BarGrip {
 
 class BarDrag {
 public:
-    BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const QXUISession& session);
+    BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const ProjectTime& projectTime);
 
     // Moves what is gripped by that much chart time, from where it was in the beginning, as far as it may go.
     void move(std::int64_t shift);
@@ -24,7 +24,7 @@ public:
     std::int64_t getRight() const { return right_; }
 
     // Writes the new start, finish and duration. False: the model refused, and says why.
-    bool store(IQXJob& job, const QXUISession& session) const;
+    bool store(IQXJob& job, const ProjectTime& projectTime) const;
 
 private:
     JobTimes times_;

@@ -1,51 +1,52 @@
 #include "scheduler/ui/views/JobBar.h"
 
-#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/model/model.h"
+#include "scheduler/ui/session/ProjectTime.h"
 
 namespace {
 
-TimeBounds boundsOf(const IQXSlot& slot, const IQXSolution* solution, const QXUISession& session) {
+TimeBounds boundsOf(const IQXSlot& slot, const IQXSolution* solution, const ProjectTime& projectTime) {
     const TIInt value = valueIn(solution, slot).asIInt();
     TimeBounds bounds;
-    if (!session.isMinusInf(value.lo)) bounds.lower = value.lo;
-    if (!session.isPlusInf(value.hi)) bounds.upper = value.hi;
+    if (!projectTime.isMinusInf(value.lo)) bounds.lower = value.lo;
+    if (!projectTime.isPlusInf(value.hi)) bounds.upper = value.hi;
     return bounds;
 }
 
-void toChartTime(TimeBounds& bounds, bool preferStart, const QXUISession& session) {
-    if (!session.usesCalendar()) return;
+void toChartTime(TimeBounds& bounds, bool preferStart, const ProjectTime& projectTime) {
+    if (!projectTime.usesCalendar()) return;
     for (std::optional<int>* bound : {&bounds.lower, &bounds.upper})
         if (*bound) {
-            const int elapsed = session.toElapsedTime(**bound, preferStart);
-            *bound = session.isPlusInf(elapsed) ? std::nullopt : std::optional(elapsed);
+            const int elapsed = projectTime.toElapsedTime(**bound, preferStart);
+            *bound = projectTime.isPlusInf(elapsed) ? std::nullopt : std::optional(elapsed);
         }
 }
 
 } // namespace
 
-JobTimes JobTimes::of(const IQXJob& job, const IQXSolution* solution, const QXUISession& session) {
+JobTimes JobTimes::of(const IQXJob& job, const IQXSolution* solution, const ProjectTime& projectTime) {
     const auto& own = job.getSlots();
-    JobTimes times{boundsOf(*own.getAt(startSlot), solution, session),
-                   boundsOf(*own.getAt(finishSlot), solution, session),
-                   boundsOf(*own.getAt(durationSlot), solution, session)};
-    toChartTime(times.start, true, session);
-    toChartTime(times.finish, false, session);
+    JobTimes times{boundsOf(*own.getAt(startSlot), solution, projectTime),
+                   boundsOf(*own.getAt(finishSlot), solution, projectTime),
+                   boundsOf(*own.getAt(durationSlot), solution, projectTime)};
+    toChartTime(times.start, true, projectTime);
+    toChartTime(times.finish, false, projectTime);
     return times;
 }
 
-std::optional<int> addDuration(const QXUISession& session, std::optional<int> time, std::optional<int> duration) {
+std::optional<int> addDuration(const ProjectTime& projectTime, std::optional<int> time, std::optional<int> duration) {
     int end = 0;
-    if (!time || !duration || !session.addWorkingDuration(end, *time, *duration, false)) return {};
+    if (!time || !duration || !projectTime.addWorkingDuration(end, *time, *duration, false)) return {};
     return end;
 }
 
-JobBar::JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const QXUISession& session) {
+JobBar::JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const ProjectTime& projectTime) {
     const auto& [start, finish, duration] = times;
     const std::int64_t origin = axis.position, end = axis.getEnd();
 
     std::optional<int> earliest = start.lower, latest = finish.upper;
-    if (!earliest && duration.upper) earliest = addDuration(session, finish.lower, -*duration.upper);
-    if (!latest) latest = addDuration(session, start.upper, duration.upper);
+    if (!earliest && duration.upper) earliest = addDuration(projectTime, finish.lower, -*duration.upper);
+    if (!latest) latest = addDuration(projectTime, start.upper, duration.upper);
     whole.cutLeft = !earliest;
     whole.cutRight = !latest;
     std::int64_t from = earliest ? *earliest : origin;

@@ -10,7 +10,7 @@
 
 class IQXJob;
 class IQXSolution;
-class QXUISession;
+class ProjectTime;
 
 struct TimeBounds {
     std::optional<int> lower, upper; // none: open
@@ -23,11 +23,11 @@ struct TimeBounds {
 struct JobTimes {
     TimeBounds start, finish, duration;
 
-    static JobTimes of(const IQXJob& job, const IQXSolution* solution, const QXUISession& session);
+    static JobTimes of(const IQXJob& job, const IQXSolution* solution, const ProjectTime& projectTime);
 };
 
 // The end of a job's work, when that can be told: with a negative duration its start.
-std::optional<int> addDuration(const QXUISession& session, std::optional<int> time, std::optional<int> duration);
+std::optional<int> addDuration(const ProjectTime& projectTime, std::optional<int> time, std::optional<int> duration);
 
 // Left and right in pixels from the chart's left edge, top and bottom from the row's top; right and bottom lie outside.
 struct BarPart {
@@ -45,5 +45,5 @@ struct JobBar {
     Place place = Inside;
     BarPart whole, starts, finishes;
 
-    JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const QXUISession& session);
+    JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const ProjectTime& projectTime);
 };

@@ -161,10 +161,10 @@ void QXUIChartsView::paintBar(QPainter& painter, const JobBar& bar, const QPoint
 
 void QXUIChartsView::paintJob(QPainter& painter, const IQXJob& job, const QRect& place) const {
     const TimeAxis axis = axisOf(frame_, place.width());
-    const QXUISession& session = *getSession();
+    const ProjectTime& time = getSession()->getTime();
     bool cutLeft = false, cutRight = false;
     const auto paint = [&](const IQXSolution* solution, const QColor& body, const QColor& bands) {
-        const JobBar bar(JobTimes::of(job, solution, session), axis, place.height(), session);
+        const JobBar bar(JobTimes::of(job, solution, time), axis, place.height(), time);
         cutLeft |=
             bar.place == JobBar::Before || (bar.place == JobBar::Inside && !bar.whole.isEmpty() && bar.whole.cutLeft);
         cutRight |=
@@ -186,7 +186,7 @@ template <class Ranges, class State>
 void QXUIChartsView::paintRanges(QPainter& painter, const Ranges* ranges, const QRect& place, const QColor* colours,
                                  State stateOf) const {
     if (!ranges) return;
-    const VisibleTime visible(axisOf(frame_, place.width()), *getSession());
+    const VisibleTime visible(axisOf(frame_, place.width()), getSession()->getTime());
     bool afterMark = false; // moments show as marks, beside which the next range begins
     for (const auto& range : *ranges) {
         if (visible.isBehind(range.getBegin())) break;
@@ -210,12 +210,13 @@ void QXUIChartsView::paintRanges(QPainter& painter, const Ranges* ranges, const 
 template <class Ranges>
 auto QXUIChartsView::findRange(const Ranges* ranges, int x) const -> decltype(ranges->getAt(0)) {
     if (!ranges) return nullptr;
-    const QXUISession& session = *getSession();
+    const ProjectTime& projectTime = getSession()->getTime();
     const TimeAxis& axis = frame_.getAxis();
     bool isWork = true;
     const std::int64_t chartTime = axis.timeAt(x);
-    const int time = session.usesCalendar() ? session.toWorkingTime(chartTime, session.getCalendarUsage().unit, &isWork)
-                                            : int(chartTime);
+    const int time = projectTime.usesCalendar()
+                         ? projectTime.toWorkingTime(chartTime, projectTime.getUsage().unit, &isWork)
+                         : int(chartTime);
     for (const auto& range : *ranges) {
         if (range.getBegin() > time) break;
         const bool isMoment =
@@ -233,7 +234,7 @@ QString QXUIChartsView::getTip(int row, int x) const {
         QString text;
         for (const JobSlot place : {startSlot, finishSlot, durationSlot}) {
             const IQXSlot& slot = *job->getSlots().getAt(place);
-            text += nameOf(&slot) + ": " + getSession()->getValueText(slot, getSolution()) + "; ";
+            text += nameOf(&slot) + ": " + getSession()->getTime().getValueText(slot, getSolution()) + "; ";
         }
         return text;
     }
@@ -254,7 +255,7 @@ QString QXUIChartsView::getTip(int row, int x) const {
     if (const auto* discrete = dynamic_cast<const IQXDiscrete*>(object)) {
         const auto* range = findRange(session.getDiscreteRanges(*discrete, getSolution()), x);
         if (!range) return {};
-        const QString capacity = getSession()->getValueText(*discrete->getSlots().getAt(0), getSolution());
+        const QString capacity = getSession()->getTime().getValueText(*discrete->getSlots().getAt(0), getSolution());
         return QStringLiteral("Capacity: %1; Usage: %2").arg(capacity, amount(*range));
     }
     return desktop::GetText(object->getObjectType() == otQuantity ? txQuantity : txNotUnary);
@@ -281,8 +282,8 @@ void QXUIChartsView::hover(const QPoint& position) {
     auto* job = dynamic_cast<IQXJob*>(getRows().getObject(row));
     if (job && !getSolution() && !getSession()->isSearching()) {
         const QRect place = getRowRect(row);
-        const JobBar bar(JobTimes::of(*job, nullptr, *getSession()), axisOf(frame_, place.width()), place.height(),
-                         *getSession());
+        const ProjectTime& time = getSession()->getTime();
+        const JobBar bar(JobTimes::of(*job, nullptr, time), axisOf(frame_, place.width()), place.height(), time);
         grip_ = BarGrip::at(bar, position.x(), position.y() - place.top());
         dragged_ = job;
     }
@@ -313,8 +314,8 @@ void QXUIChartsView::mouseMoveEvent(QMouseEvent* event) {
     }
     if (!drag_) {
         const auto* job = dynamic_cast<const IQXJob*>(dragged_);
-        drag_.emplace(JobTimes::of(*job, nullptr, *getSession()), grip_, axisOf(frame_, getBody().width()).getEnd(),
-                      *getSession());
+        const ProjectTime& time = getSession()->getTime();
+        drag_.emplace(JobTimes::of(*job, nullptr, time), grip_, axisOf(frame_, getBody().width()).getEnd(), time);
     }
     const int x = event->pos().x();
     if (x >= 0 && x < getBody().width())
@@ -340,7 +341,7 @@ void QXUIChartsView::endDrag(bool store) {
     update();
     if (!finished || !store || !getSession()) return;
     auto* job = dynamic_cast<IQXJob*>(object);
-    if (job && !finished->store(*job, *getSession())) showRefusal();
+    if (job && !finished->store(*job, getSession()->getTime())) showRefusal();
 }
 
 void QXUIChartsView::mouseReleaseEvent(QMouseEvent* event) {

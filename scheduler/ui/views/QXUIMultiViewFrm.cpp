@@ -365,7 +365,7 @@ void QXUIMultiViewFrm::addCommands() {
         });
     OnCommand(
         cmdTimescale, [this] { editTimescale(); },
-        [this](desktop::CommandState& state) { state.Enable(getSession() && getSession()->usesCalendar()); });
+        [this](desktop::CommandState& state) { state.Enable(getSession() && getSession()->getTime().usesCalendar()); });
 
     OnCommand(cmdNextPane, [this] { goToPane(1); });
     OnCommand(cmdPreviousPane, [this] { goToPane(-1); });

@@ -28,8 +28,9 @@ TIInt capacityOf(const IQXDiscrete& discrete, const IQXSolution* solution) {
 AmountScale AmountScale::of(const IQXDiscrete& shown, const IQXSolution* solution, const QXUISession& session,
                             QRect body) {
     AmountScale scale{0, 0, body.top() + margin, body.height() - 2 * margin};
+    const ProjectTime& time = session.getTime();
     const auto include = [&](int amount) {
-        if (session.isMinusInf(amount) || session.isPlusInf(amount)) return;
+        if (time.isMinusInf(amount) || time.isPlusInf(amount)) return;
         scale.lower = std::min<std::int64_t>(scale.lower, amount);
         scale.upper = std::max<std::int64_t>(scale.upper, amount);
     };
@@ -104,10 +105,11 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
 
     const TimeAxis axis = axisOf(frame_, body.width());
     const int end = axis.xOf(axis.getEnd());
+    const ProjectTime& time = session.getTime();
     const auto yOf = [&](int amount) { // an infinite amount leaves the diagram
-        return session.isPlusInf(amount)    ? body.top() - 10
-               : session.isMinusInf(amount) ? body.bottom() + 10
-                                            : scale.yOf(amount);
+        return time.isPlusInf(amount)    ? body.top() - 10
+               : time.isMinusInf(amount) ? body.bottom() + 10
+                                         : scale.yOf(amount);
     };
 
     painter.setPen(frame_.getGridColor());
@@ -118,7 +120,7 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
     };
     std::vector<Step> steps;
     if (const auto* ranges = session.getSession()->getDiscreteRanges(*discrete, getSolution())) {
-        const VisibleTime visible(axis, session);
+        const VisibleTime visible(axis, time);
         for (const IQXDiscreteRange& range : *ranges) {
             if (visible.isBehind(range.getBegin())) break;
             if (const auto pixels = visible.place(range.getBegin(), range.getEnd()))

@@ -3,6 +3,7 @@
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/objectImages.h"
 #include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
@@ -218,7 +219,7 @@ QString QXUITableView::getCellText(int row, int column) const {
     if (!record || !record->object) return {};
     if (column > 0) {
         const IQXSlot* slot = findSlot(row, column);
-        return slot ? getSession()->getValueText(*slot, getSolution()) : QString();
+        return slot ? getSession()->getTime().getValueText(*slot, getSolution()) : QString();
     }
     const bool jobSide = getPaneKind() == JobsRow;
     switch (record->object->getObjectType()) {
@@ -334,13 +335,14 @@ void QXUITableView::edit(int row, int column) {
     IQXObject* object = getRows().getObject(row);
     const IQXSlot* slot = findSlot(row, column);
     frame_.selectRow(getPaneKind(), row);
-    if (slot && getSession()->usesCalendar() && (slot->getKind() == vkTime || slot->getKind() == vkDuration)) {
+    if (slot && getSession()->getTime().usesCalendar() &&
+        (slot->getKind() == vkTime || slot->getKind() == vkDuration)) {
         int index = 0;
         for (const IQXSlot& other : slot->getStruct().getSlots()) {
             if (&other == slot) break;
             ++index;
         }
-        getSession()->editProperties(object, nullptr, false, index);
+        editing::editProperties(*getSession(), object, nullptr, false, index);
         return;
     }
 
@@ -353,7 +355,7 @@ void QXUITableView::edit(int row, int column) {
 
     edited_ = object;
     editedColumn_ = column;
-    const QString text = slot ? getSession()->getValueText(*slot, nullptr) : getCellText(row, 0);
+    const QString text = slot ? getSession()->getTime().getValueText(*slot, nullptr) : getCellText(row, 0);
     editor_ = new QXUIInPlaceEdit(text, getEditorRect(row, column),
                                   {[this](const QString& typed) { return store(typed); },
                                    [this, row, column](QXUIInPlaceEdit::End how) {
@@ -407,7 +409,7 @@ bool QXUITableView::store(const QString& text) {
     for (IQXSlot& slot : dynamic_cast<IQXStruct&>(*edited_).getSlots())
         if (slot.getName() == slotNames_[editedColumn_ - 1]) {
             const TQXAutoUpdate bracket(*edited_);
-            return storeCellText(slot, text, *getSession());
+            return storeCellText(slot, text, getSession()->getTime());
         }
     return true;
 }

@@ -3,6 +3,7 @@
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/menus.h"
 #include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
 #include <QMouseEvent>
@@ -139,7 +140,7 @@ bool QXView::isSeenFromResource() const {
 }
 
 void QXView::addObjectCommands() {
-    constexpr Rule editing{}, alsoDuringSearch{false, true}, always{true, true};
+    constexpr Rule changing{}, alsoDuringSearch{false, true}, always{true, true};
 
     const auto oneOf = [](std::initializer_list<TQXObjectType> types) {
         return [types = std::vector(types)](IQXObject& object) {
@@ -156,75 +157,80 @@ void QXView::addObjectCommands() {
     };
 
     addCommand(
-        cmdDelete, editing,
+        cmdDelete, changing,
         [=](IQXObject& object) {
             return !isMainJob(object) && oneOf({otJob, otResource, otResourcePool, otQuantity, otDiscrete})(object);
         },
-        [this](IQXObject& object) { getSession()->destroyObject(object); });
+        [this](IQXObject& object) { editing::destroyObject(*getSession(), object); });
     addCommand(
-        cmdConsumeResource, editing,
+        cmdConsumeResource, changing,
         [=, this](IQXObject& object) {
             return getSession()->getProject()->getQuantities().getCount() > 0 && !isMainJob(object) &&
                    oneOf({otJob, otResource, otDiscrete})(object);
         },
-        [this](IQXObject& object) { getSession()->addQuantityUsage(dynamic_cast<IQXStruct*>(&object)); });
+        [this](IQXObject& object) { editing::addQuantityUsage(*getSession(), dynamic_cast<IQXStruct*>(&object)); });
     addCommand(
-        cmdAssignResource, editing,
-        [=, this](IQXObject& object) { return isOwnJob(object) && getSession()->hasResources(); },
-        [this](IQXObject& object) { getSession()->addResourceUsage(dynamic_cast<IQXJob*>(&object)); });
+        cmdAssignResource, changing,
+        [=, this](IQXObject& object) { return isOwnJob(object) && editing::hasResources(*getSession()); },
+        [this](IQXObject& object) { editing::addResourceUsage(*getSession(), dynamic_cast<IQXJob*>(&object)); });
     addCommand(
-        cmdAssignDiscrete, editing,
-        [=, this](IQXObject& object) { return isOwnJob(object) && getSession()->hasDiscretes(); },
-        [this](IQXObject& object) { getSession()->addDiscreteUsage(dynamic_cast<IQXJob*>(&object)); });
+        cmdAssignDiscrete, changing,
+        [=, this](IQXObject& object) { return isOwnJob(object) && editing::hasDiscretes(*getSession()); },
+        [this](IQXObject& object) { editing::addDiscreteUsage(*getSession(), dynamic_cast<IQXJob*>(&object)); });
     addCommand(
-        cmdInvolve, editing,
+        cmdInvolve, changing,
         [this](IQXObject& object) {
             if (const auto* resource = dynamic_cast<const IQXResource*>(&object))
-                return getSession()->canAssignResource(*resource);
+                return editing::canAssignResource(*getSession(), *resource);
             if (const auto* discrete = dynamic_cast<const IQXDiscrete*>(&object))
-                return getSession()->canAssignDiscrete(*discrete);
-            return object.getObjectType() == otQuantity && getSession()->hasConsumers();
+                return editing::canAssignDiscrete(*getSession(), *discrete);
+            return object.getObjectType() == otQuantity && editing::hasConsumers(*getSession());
         },
         [this](IQXObject& object) {
             if (auto* resource = dynamic_cast<IQXResource*>(&object))
-                getSession()->addResourceUsage(nullptr, resource);
+                editing::addResourceUsage(*getSession(), nullptr, resource);
             else if (auto* discrete = dynamic_cast<IQXDiscrete*>(&object))
-                getSession()->addDiscreteUsage(nullptr, discrete);
+                editing::addDiscreteUsage(*getSession(), nullptr, discrete);
             else
-                getSession()->addQuantityUsage(nullptr, dynamic_cast<IQXQuantity*>(&object));
+                editing::addQuantityUsage(*getSession(), nullptr, dynamic_cast<IQXQuantity*>(&object));
         });
     addCommand(
         cmdManageNestedJobs, alsoDuringSearch,
-        [=, this](IQXObject& object) { return isOwnJob(object) && getSession()->getJobCount() > 1; },
-        [this](IQXObject& object) { getSession()->manageNestedJobs(dynamic_cast<IQXJob&>(object)); });
+        [=, this](IQXObject& object) {
+            return isOwnJob(object) && getSession()->getProject()->getJobs().getCount() > 1;
+        },
+        [this](IQXObject& object) { editing::manageNestedJobs(*getSession(), dynamic_cast<IQXJob&>(object)); });
     addCommand(
-        cmdAddInnerConstraint, editing,
+        cmdAddInnerConstraint, changing,
         [=](IQXObject& object) {
             return !isMainJob(object) && oneOf({otJob, otResource, otQuantity, otDiscrete})(object);
         },
-        [this](IQXObject& object) { getSession()->addConstraint(dynamic_cast<IQXCompound&>(object)); });
-    addCommand(cmdIntake, editing, oneOf({otQuantity}),
-               [this](IQXObject& object) { getSession()->editIntake(dynamic_cast<IQXQuantity&>(object)); });
-    addCommand(cmdAppendProjectIntoJob, editing, oneOf({otJob}),
+        [this](IQXObject& object) { editing::addConstraint(*getSession(), dynamic_cast<IQXCompound&>(object)); });
+    addCommand(cmdIntake, changing, oneOf({otQuantity}),
+               [this](IQXObject& object) { editing::editIntake(*getSession(), dynamic_cast<IQXQuantity&>(object)); });
+    addCommand(cmdAppendProjectIntoJob, changing, oneOf({otJob}),
                [this](IQXObject& object) { getSession()->appendProject(dynamic_cast<IQXJob*>(&object)); });
-    addCommand(cmdDismiss, editing, oneOf({otResourceUsage, otQuantityUsage, otDiscreteUsage}),
-               [this](IQXObject& object) { getSession()->destroyObject(object); });
+    addCommand(cmdDismiss, changing, oneOf({otResourceUsage, otQuantityUsage, otDiscreteUsage}),
+               [this](IQXObject& object) { editing::destroyObject(*getSession(), object); });
     addCommand(cmdJobProperties, always, oneOf({otResourceUsage, otDiscreteUsage}),
-               [this](IQXObject& object) { getSession()->editUsageJobProperties(object, getSolution()); });
+               [this](IQXObject& object) { editing::editUsageJobProperties(*getSession(), object, getSolution()); });
     addCommand(cmdResourceProperties, always, oneOf({otResourceUsage, otQuantityUsage, otDiscreteUsage}),
                [this](IQXObject& object) {
                    const RowList& rows = frame_.getRows(kind_);
                    const QXUIViewsObject* row = rows.getAt(rows.getSelected());
-                   getSession()->editUsageResourceProperties(object, row ? row->context : nullptr, getSolution());
+                   editing::editUsageResourceProperties(*getSession(), object, row ? row->context : nullptr,
+                                                        getSolution());
                });
     addCommand(cmdConsumerProperties, alsoDuringSearch, oneOf({otQuantityUsage}),
-               [this](IQXObject& object) { getSession()->editConsumerProperties(object, getSolution()); });
+               [this](IQXObject& object) { editing::editConsumerProperties(*getSession(), object, getSolution()); });
     addCommand(
         cmdDescription, always, [](IQXObject& object) { return dynamic_cast<IQXComponent*>(&object) != nullptr; },
         [this](IQXObject& object) { getSession()->openDescription(object, frame_.isReadOnly()); });
     addCommand(
         cmdProperties, always, [](IQXObject&) { return true; },
-        [this](IQXObject& object) { getSession()->editProperties(&object, getSolution(), isSeenFromResource()); });
+        [this](IQXObject& object) {
+            editing::editProperties(*getSession(), &object, getSolution(), isSeenFromResource());
+        });
     addCommand(
         cmdJobPERT, always,
         [](IQXObject& object) {

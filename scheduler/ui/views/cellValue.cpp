@@ -1,7 +1,7 @@
 #include "scheduler/ui/views/cellValue.h"
 
 #include "scheduler/model/model.h"
-#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/ProjectTime.h"
 #include "scheduler/ui/text.h"
 
 #include <QRegularExpression>
@@ -61,7 +61,7 @@ Reading readInterval(const QString& text, const char* number, Number infinity, M
     return {TIValue(make(bounds->lower, bounds->upper))};
 }
 
-Reading readCell(const QString& text, TIValue::TType type, const QXUISession& session) {
+Reading readCell(const QString& text, TIValue::TType type, const ProjectTime& projectTime) {
     const QString word = text.trimmed();
     switch (type) {
     case TIValue::ttBool:
@@ -73,10 +73,10 @@ Reading readCell(const QString& text, TIValue::TType type, const QXUISession& se
         }
         return {};
     case TIValue::ttIInt:
-        return readInterval(text, integer, session.getIntInf(),
+        return readInterval(text, integer, projectTime.getIntInf(),
                             [](int lower, int upper) { return iint(lower, upper); });
     case TIValue::ttIReal:
-        return readInterval(text, real, session.getRealInf(),
+        return readInterval(text, real, projectTime.getRealInf(),
                             [](double lower, double upper) { return ireal(lower, upper); });
     case TIValue::ttInt: {
         const auto number = toNumber(word, 0);
@@ -95,8 +95,8 @@ Reading readCell(const QString& text, TIValue::TType type, const QXUISession& se
 
 } // namespace
 
-bool storeCellText(IQXVariable& slot, const QString& text, const QXUISession& session) {
-    const Reading read = readCell(text, slot.getValue().getType(), session);
+bool storeCellText(IQXVariable& slot, const QString& text, const ProjectTime& projectTime) {
+    const Reading read = readCell(text, slot.getValue().getType(), projectTime);
     if (!read.value) {
         showText(read.refusal);
         return false;

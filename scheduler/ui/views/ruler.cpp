@@ -65,7 +65,8 @@ QString labelText(const QDateTime& date, TimeUnit unit) {
 
 // Labels that the user chose stay while the project counts in the same unit.
 void QXUIMultiViewFrm::resetTimescale() {
-    const TimeUnit unit = getSession()->usesCalendar() ? getSession()->getCalendarUsage().unit : tuNone;
+    const ProjectTime& time = getSession()->getTime();
+    const TimeUnit unit = time.usesCalendar() ? time.getUsage().unit : tuNone;
     if (cellUnit_ != unit) {
         cellUnit_ = unit;
         labelUnit_ = unit == tuNone ? tuNone : TimeUnit(std::min<int>(unit + 1, tuYear));
@@ -77,10 +78,9 @@ void QXUIMultiViewFrm::applyTimescale() {
     const bool dated = cellUnit_ != tuNone;
     axis_.unitsPerCell = 1;
     if (dated) {
-        const TimeUnit unit = getSession()->getCalendarUsage().unit;
-        const QDateTime origin = getSession()->getCalendarUsage().origin;
-        axis_.unitsPerCell =
-            int(std::max<qint64>(secondsPerTimeUnit(cellUnit_, origin) / secondsPerTimeUnit(unit, origin), 1));
+        const CalendarUsage& usage = getSession()->getTime().getUsage();
+        axis_.unitsPerCell = int(std::max<qint64>(
+            secondsPerTimeUnit(cellUnit_, usage.origin) / secondsPerTimeUnit(usage.unit, usage.origin), 1));
     }
     axis_.cellWidth = dated ? 3 * fontMetrics().horizontalAdvance('8') : rulerHeight_ / 3;
     axis_.range = 300;
@@ -90,7 +90,7 @@ void QXUIMultiViewFrm::applyTimescale() {
 }
 
 void QXUIMultiViewFrm::editTimescale() {
-    if (!runTimescale(getSession()->getCalendarUsage().unit, labelUnit_, cellUnit_)) return;
+    if (!runTimescale(getSession()->getTime().getUsage().unit, labelUnit_, cellUnit_)) return;
     applyTimescale();
 }
 
@@ -98,14 +98,14 @@ void QXUIMultiViewFrm::editTimescale() {
 void QXUIMultiViewFrm::extendRange() {
     const QXUISession& session = *getSession();
     if (!session.getProject()) return;
-    const JobTimes times = JobTimes::of(session.getProject()->getMainJob(), solution_, session);
-    const auto end =
-        times.finish.upper ? times.finish.upper : addDuration(session, times.start.upper, times.duration.upper);
+    const JobTimes times = JobTimes::of(session.getProject()->getMainJob(), solution_, session.getTime());
+    const auto end = times.finish.upper ? times.finish.upper
+                                        : addDuration(session.getTime(), times.start.upper, times.duration.upper);
     if (end) axis_.range = std::max<std::int64_t>(axis_.range, *end / axis_.unitsPerCell + 2);
 }
 
 void QXUIMultiViewFrm::setTimePosition(std::int64_t position) {
-    position = std::clamp<std::int64_t>(position, 0, getSession() ? getSession()->getIntInf() : 0);
+    position = std::clamp<std::int64_t>(position, 0, getSession() ? getSession()->getTime().getIntInf() : 0);
     axis_.range = std::max(axis_.range, position / axis_.unitsPerCell + axis_.visibleCells);
     if (position == axis_.position) return;
     axis_.position = position;
@@ -141,10 +141,10 @@ void QXUIMultiViewFrm::paintPlainRuler(QPainter& painter, const QRect& strip) co
 
 // Labels of the larger unit above, numbers of the cells below, and free time in colour behind them.
 void QXUIMultiViewFrm::paintCalendarRuler(QPainter& painter, const QRect& strip) const {
-    const QXUISession& session = *getSession();
+    const ProjectTime& time = getSession()->getTime();
     const int bottom = strip.bottom(), middle = strip.top() + strip.height() / 2;
     const int ascent = painter.fontMetrics().ascent();
-    QDateTime date = session.offsetToDate(axis_.position, session.getCalendarUsage().unit);
+    QDateTime date = time.offsetToDate(axis_.position, time.getUsage().unit);
 
     struct Label {
         int x;
@@ -155,7 +155,7 @@ void QXUIMultiViewFrm::paintCalendarRuler(QPainter& painter, const QRect& strip)
     QColor colour = paper;
     for (int x = 0; x < strip.width(); x += axis_.cellWidth, --sameFor) {
         if (sameFor <= 0) {
-            const TimeSituation situation = session.classifyDate(date, cellUnit_, sameFor);
+            const TimeSituation situation = time.classifyDate(date, cellUnit_, sameFor);
             colour = situation == TimeSituation::Working ? paper : situation == TimeSituation::Gap ? freeTime : dayOff;
             sameFor = std::max<qint64>(sameFor, 1);
         }

@@ -28,19 +28,20 @@ void updateTimeBar(QScrollBar& bar, const QXUIMultiViewFrm& frame) {
     bar.setValue(int(axis.position / axis.unitsPerCell));
 }
 
-VisibleTime::VisibleTime(const TimeAxis& axis, const QXUISession& session) : axis_(axis), session_(session) {
+VisibleTime::VisibleTime(const TimeAxis& axis, const ProjectTime& projectTime)
+    : axis_(axis), projectTime_(projectTime) {
     const auto toWork = [&](std::int64_t time) {
-        return session.usesCalendar() ? session.toWorkingTime(time, session.getCalendarUsage().unit)
-                                      : int(std::min<std::int64_t>(time, session.getIntInf()));
+        return projectTime.usesCalendar() ? projectTime.toWorkingTime(time, projectTime.getUsage().unit)
+                                          : int(std::min<std::int64_t>(time, projectTime.getIntInf()));
     };
     first_ = toWork(axis.position);
     last_ = toWork(axis.getEnd());
 }
 
 std::optional<VisibleTime::Pixels> VisibleTime::place(int begin, int end) const {
-    if (isBehind(begin) || session_.isPlusInf(begin) || end < first_) return {};
+    if (isBehind(begin) || projectTime_.isPlusInf(begin) || end < first_) return {};
     const auto toChart = [&](int time, bool preferStart) -> std::int64_t {
-        return session_.usesCalendar() ? session_.toElapsedTime(time, preferStart) : time;
+        return projectTime_.usesCalendar() ? projectTime_.toElapsedTime(time, preferStart) : time;
     };
     const std::int64_t right = end > last_ ? axis_.getEnd() : toChart(end, false);
     std::int64_t left = axis_.position;

@@ -1,7 +1,7 @@
 #pragma once
 // The stretch of time that a chart shows, in chart time and in working time, and the scroll bar that moves it.
 
-#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/ProjectTime.h"
 #include "scheduler/ui/views/TimeAxis.h"
 
 #include <optional>
@@ -17,7 +17,7 @@ void updateTimeBar(QScrollBar& bar, const QXUIMultiViewFrm& frame);
 
 class VisibleTime {
 public:
-    VisibleTime(const TimeAxis& axis, const QXUISession& session);
+    VisibleTime(const TimeAxis& axis, const ProjectTime& projectTime);
 
     struct Pixels {
         int left, right;
@@ -28,6 +28,6 @@ public:
 
 private:
     TimeAxis axis_;
-    const QXUISession& session_;
+    const ProjectTime& projectTime_;
     int first_, last_; // working time at the edges
 };

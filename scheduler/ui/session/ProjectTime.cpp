@@ -1,16 +1,12 @@
-// How a project counts and writes time. Without a calendar times are plain numbers; with one they count working time
-// from the origin on, in the project's unit. Infinite times keep their sign everywhere and are written "INF" and
-// "-INF".
+#include "scheduler/ui/session/ProjectTime.h"
 
-#include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/dialogs/editors.h"
-#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/model/model.h"
 #include "scheduler/ui/text.h"
 
 #include <QLocale>
 
 #include <algorithm>
+#include <cfloat>
 #include <limits>
 
 namespace {
@@ -109,23 +105,27 @@ QString durationText(int count, TimeUnit unit) {
 
 } // namespace
 
-bool QXUISession::isMinusInf(int time) const { return time == std::numeric_limits<int>::min() || time == -getIntInf(); }
+int ProjectTime::getIntInf() const { return session_ ? session_->getIntInf() : std::numeric_limits<int>::max(); }
+double ProjectTime::getRealInf() const { return session_ ? session_->getRealInf() : DBL_MAX; }
+const TIValueFormat* ProjectTime::getFormat() const { return session_ ? &session_->getFormat() : nullptr; }
 
-bool QXUISession::isPlusInf(int time) const { return time == std::numeric_limits<int>::max() || time == getIntInf(); }
+bool ProjectTime::isMinusInf(int time) const { return time == std::numeric_limits<int>::min() || time == -getIntInf(); }
+
+bool ProjectTime::isPlusInf(int time) const { return time == std::numeric_limits<int>::max() || time == getIntInf(); }
 
 // A count in the range of times; beyond it is infinite.
-int QXUISession::bounded(qint64 count) const {
+int ProjectTime::bounded(qint64 count) const {
     const qint64 infinity = getIntInf();
     return int(std::clamp(count, -infinity, infinity));
 }
 
-qint64 QXUISession::projectUnitSeconds() const { return secondsPerTimeUnit(usage_.unit, usage_.origin); }
+qint64 ProjectTime::projectUnitSeconds() const { return secondsPerTimeUnit(usage_.unit, usage_.origin); }
 
-QDateTime QXUISession::workBegin() const {
+QDateTime ProjectTime::workBegin() const {
     return calendar_->startOfWork(midnight(usage_.origin), usage_.unit < tuDay);
 }
 
-int QXUISession::toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork) const {
+int ProjectTime::toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork) const {
     if (endsInWork) *endsInWork = true;
     const int infinity = getIntInf();
     if (count >= infinity) return infinity;
@@ -143,14 +143,14 @@ int QXUISession::toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork) co
     return bounded(calendar_->countWorkingDays(first, end));
 }
 
-int QXUISession::toElapsedTime(int workingTime, bool preferStart) const {
+int ProjectTime::toElapsedTime(int workingTime, bool preferStart) const {
     if (!usesCalendar()) return workingTime;
     if (isMinusInf(workingTime)) return -getIntInf();
     const std::optional<QDateTime> date = timeToDate(workingTime, preferStart);
     return date ? bounded(workBegin().secsTo(*date) / projectUnitSeconds()) : getIntInf();
 }
 
-bool QXUISession::addWorkingDuration(int& end, int start, int duration, bool preferStart) const {
+bool ProjectTime::addWorkingDuration(int& end, int start, int duration, bool preferStart) const {
     const int infinity = getIntInf();
     if (isPlusInf(start) || isPlusInf(duration)) {
         end = infinity;
@@ -169,17 +169,17 @@ bool QXUISession::addWorkingDuration(int& end, int start, int duration, bool pre
     return end != infinity;
 }
 
-std::optional<QDateTime> QXUISession::timeToDate(int workingTime, bool preferStart) const {
+std::optional<QDateTime> ProjectTime::timeToDate(int workingTime, bool preferStart) const {
     if (!usesCalendar() || isMinusInf(workingTime) || isPlusInf(workingTime)) return std::nullopt;
     return calendar_->workingTimeToDate(midnight(usage_.origin), projectUnitSeconds(), workingTime, preferStart);
 }
 
-QDateTime QXUISession::offsetToDate(qint64 offset, TimeUnit unit) const {
+QDateTime ProjectTime::offsetToDate(qint64 offset, TimeUnit unit) const {
     const QDateTime start = usesCalendar() ? workBegin() : midnight(usage_.origin);
     return start.addSecs(offset * secondsPerTimeUnit(unit, usage_.origin));
 }
 
-int QXUISession::dateToWorkingTime(const QDateTime& date) const {
+int ProjectTime::dateToWorkingTime(const QDateTime& date) const {
     const QDateTime origin = midnight(usage_.origin);
     const qint64 seconds = origin.secsTo(date);
     if (!usesCalendar()) return bounded(seconds / projectUnitSeconds());
@@ -191,7 +191,7 @@ int QXUISession::dateToWorkingTime(const QDateTime& date) const {
                                               : bounded(calendar_->countWorkingDays(origin.date(), date.date()));
 }
 
-TimeSituation QXUISession::classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const {
+TimeSituation ProjectTime::classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const {
     if (!usesCalendar()) {
         length = getIntInf();
         return TimeSituation::Working;
@@ -201,7 +201,7 @@ TimeSituation QXUISession::classifyDate(const QDateTime& date, TimeUnit unit, qi
 
 // Texts -------------------------------------------------------------------------------------------------------------
 
-QString QXUISession::timeText(int time, TQXVariableKind kind, bool preferStart) const {
+QString ProjectTime::timeText(int time, TQXVariableKind kind, bool preferStart) const {
     if (isMinusInf(time)) return QStringLiteral("-INF");
     if (isPlusInf(time)) return QStringLiteral("INF");
     if (usesCalendar() && kind == vkTime) {
@@ -212,18 +212,18 @@ QString QXUISession::timeText(int time, TQXVariableKind kind, bool preferStart) 
     return QString::number(time);
 }
 
-QString QXUISession::timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart) const {
+QString ProjectTime::timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart) const {
     const TIInt bounds = value.asIInt();
     const QString low = timeText(bounds.lo, kind, preferStart);
     return bounds.lo == bounds.hi ? low : low + QStringLiteral(" - ") + timeText(bounds.hi, kind, preferStart);
 }
 
-bool QXUISession::isStartOfJob(const IQXVariable& variable) {
+bool ProjectTime::isStartOfJob(const IQXVariable& variable) {
     const auto* slot = variable.getKind() == vkTime ? dynamic_cast<const IQXSlot*>(&variable) : nullptr;
     return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(startSlot) == slot;
 }
 
-QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {
+QString ProjectTime::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {
     const TIValue& value = valueIn(solution, variable);
     const TQXVariableKind kind = variable.getKind();
     const bool isTime = kind == vkTime || kind == vkDuration;
@@ -238,10 +238,10 @@ QString QXUISession::getValueText(const IQXVariable& variable, const IQXSolution
     default:
         break;
     }
-    return toQString(value.asString(vbBoth, session_ ? &session_->getFormat() : nullptr));
+    return toQString(value.asString(vbBoth, getFormat()));
 }
 
-QString QXUISession::getDateTimePattern() const {
+QString ProjectTime::getDateTimePattern() const {
     QString pattern = arranged(QStringLiteral("dd"), QStringLiteral("MM"), QStringLiteral("yyyy"));
     if (usage_.unit >= tuDay) return pattern;
     const QChar separator = dateStyle().timeSeparator;
@@ -250,66 +250,31 @@ QString QXUISession::getDateTimePattern() const {
     return usage_.unit == tuSecond ? pattern + separator + QStringLiteral("ss") : pattern;
 }
 
-QString QXUISession::getTimeUnitName() const {
+QString ProjectTime::getTimeUnitName() const {
     return usage_.unit <= tuYear ? desktop::GetText(txSeconds + int(usage_.unit)) : QString();
 }
 
-// The project's calendar ---------------------------------------------------------------------------------------------
+// The calendar -------------------------------------------------------------------------------------------------------
 
-bool QXUISession::loadCalendar(const QString& file) {
-    auto loaded = std::make_unique<QXUICalendar>();
-    QString failure;
-    if (!loaded->read(file, failure)) {
-        showText(txCalendarNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(file, failure));
-        return false;
+bool ProjectTime::setUsage(const CalendarUsage& usage) {
+    std::unique_ptr<QXUICalendar> loaded;
+    if (usage.used) {
+        loaded = std::make_unique<QXUICalendar>();
+        QString failure;
+        if (!loaded->read(usage.file, failure)) {
+            showText(txCalendarNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(usage.file, failure));
+            return false;
+        }
+        if (!loaded->canApply()) return false;
+        loaded->setHorizon(usage.horizonYears);
     }
-    if (!loaded->canApply()) return false;
-    loaded->setHorizon(usage_.horizonYears);
+    usage_ = usage;
     calendar_ = std::move(loaded);
     return true;
 }
 
-void QXUISession::editCalendarUsage() {
-    CalendarUsage chosen = usage_;
-    do {
-        if (!runCalendarUsage(chosen)) return;
-    } while (!setCalendarUsage(chosen));
-}
-
-bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
-    if (usage.used && !loadCalendar(usage.file)) return false;
-    usage_ = usage;
-    usage_.origin = midnight(usage.origin);
-    if (!usage_.used) calendar_.reset();
-    if (calendar_) calendar_->setHorizon(usage_.horizonYears);
-    if (workspace_) workspace_->SetModified();
-    onCalendarChanged();
-    return true;
-}
-
-void QXUISession::reloadCalendar() {
-    if (!usage_.used) return;
-    if (!loadCalendar(usage_.file)) {
-        usage_.used = false;
-        calendar_.reset();
-    }
-    onCalendarChanged();
-}
-
-void QXUISession::onCalendarChanged() {
-    tell(News::Calendar);
-    if (workspace_) workspace_->refreshTree();
-}
-
-void QXUISession::editValuesFormat() {
-    TIValueFormat& format = session_->getFormat();
-    int absolute = format.getAbsoluteDigits(), relative = format.getRelativeDigits();
-    if (!runPrecision(absolute, relative)) return;
-    format.setAbsoluteDigits(absolute);
-    format.setRelativeDigits(relative);
-    tell(News::Format);
-    if (workspace_) {
-        workspace_->refreshTree();
-        workspace_->SetModified();
-    }
+void ProjectTime::restoreUsage(CalendarUsage usage) {
+    if (setUsage(usage)) return;
+    usage.used = false;
+    setUsage(usage);
 }

@@ -1,0 +1,67 @@
+#pragma once
+// How a project counts and writes time. Without a calendar times are plain numbers; with one they count working time
+// from the origin on, in the project's unit. Infinite times keep their sign everywhere and are written "INF" and
+// "-INF".
+
+#include "scheduler/model/types.h"
+#include "scheduler/ui/session/QXUICalendar.h"
+
+#include <memory>
+
+class IQXSession;
+class IQXSolution;
+class IQXVariable;
+struct TIValue;
+struct TIValueFormat;
+
+struct CalendarUsage {
+    bool used = false;
+    QString file;
+    QDateTime origin = plainNow();
+    TimeUnit unit = tuSecond;
+    int horizonYears = 5;
+};
+
+class ProjectTime {
+public:
+    // It says what is infinite and how numbers are written. Without one these are the language's own.
+    void setSession(const IQXSession* session) { session_ = session; }
+    int getIntInf() const;
+    double getRealInf() const;
+    const TIValueFormat* getFormat() const;
+    bool isMinusInf(int time) const;
+    bool isPlusInf(int time) const;
+
+    const CalendarUsage& getUsage() const { return usage_; }
+    bool usesCalendar() const { return usage_.used; }
+    // Loads the calendar that it names. False, and nothing changed, when that fails: the user knows why.
+    bool setUsage(const CalendarUsage& usage);
+    // The same for one that the project has already: without its calendar the project counts in plain numbers.
+    void restoreUsage(CalendarUsage usage);
+
+    int toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork = nullptr) const;
+    int toElapsedTime(int workingTime, bool preferStart) const;
+    bool addWorkingDuration(int& end, int start, int duration, bool preferStart) const;
+    std::optional<QDateTime> timeToDate(int workingTime, bool preferStart) const; // nothing for infinite times
+    QDateTime offsetToDate(qint64 offset, TimeUnit unit) const;
+    int dateToWorkingTime(const QDateTime& date) const;
+    TimeSituation classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const;
+
+    // With the calendar a time reads as a date and a duration as "3 hour(s) 5 minute(s)".
+    QString timeText(int time, TQXVariableKind kind, bool preferStart = false) const;
+    QString timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart = false) const;
+    QString getValueText(const IQXVariable& variable, const IQXSolution* solution) const;
+    // That reads as the date at which work goes on (preferStart), all other times as that at which it ended.
+    static bool isStartOfJob(const IQXVariable& variable);
+    QString getDateTimePattern() const; // for a QDateTimeEdit
+    QString getTimeUnitName() const;    // "hours"
+
+private:
+    int bounded(qint64 count) const;
+    qint64 projectUnitSeconds() const;
+    QDateTime workBegin() const;
+
+    const IQXSession* session_ = nullptr;
+    CalendarUsage usage_;
+    std::unique_ptr<QXUICalendar> calendar_; // while it is used
+};
