@@ -2,6 +2,8 @@
 
 #include "desktop/Boxes.h"
 
+#include <QAbstractSpinBox>
+
 #include <charconv>
 #include <cmath>
 
@@ -11,6 +13,12 @@ Dialog::Dialog(const QString& title, QWidget* parent) : QDialog(parent) { setWin
 
 void Dialog::Refuse(QWidget* field, const QString& text) { throw Refusal{field, text}; }
 
+// Typing then replaces what was refused.
+static void SelectText(QWidget* field) {
+    if (auto* edit = qobject_cast<QLineEdit*>(field)) edit->selectAll();
+    if (auto* number = qobject_cast<QAbstractSpinBox*>(field)) number->selectAll();
+}
+
 void Dialog::accept() {
     try {
         OnOK();
@@ -18,7 +26,7 @@ void Dialog::accept() {
         if (!refusal.text.isEmpty()) ShowBox(refusal.text);
         if (refusal.field) {
             refusal.field->setFocus();
-            if (auto* edit = qobject_cast<QLineEdit*>(refusal.field.data())) edit->selectAll();
+            SelectText(focusWidget()); // a field inside, if the refused one has several
         }
         return;
     }
@@ -26,8 +34,9 @@ void Dialog::accept() {
 }
 
 QString NumberText(double value) {
+    constexpr int digits = 15; // more of them only show how numbers are kept
     char text[32];
-    const auto end = std::to_chars(text, text + sizeof text, value).ptr;
+    const auto end = std::to_chars(text, text + sizeof text, value, std::chars_format::general, digits).ptr;
     return QString::fromLatin1(text, static_cast<int>(end - text));
 }
 

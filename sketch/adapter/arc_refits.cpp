@@ -3,7 +3,6 @@
 #include <ElCLib.hxx>
 #include <Geom2dAPI_InterCurveCurve.hxx>
 #include <Geom2d_Circle.hxx>
-#include <Geom2d_Ellipse.hxx>
 #include <Geom2d_Hyperbola.hxx>
 #include <Geom2d_Parabola.hxx>
 
@@ -12,12 +11,10 @@
 
 namespace {
 
-Handle(Geom2d_Curve) ToCurve(const gp_Elips2d& ellipse) { return new Geom2d_Ellipse(ellipse); }
 Handle(Geom2d_Curve) ToCurve(const gp_Parab2d& parabola) { return new Geom2d_Parabola(parabola); }
 Handle(Geom2d_Curve) ToCurve(const gp_Hypr2d& hyperbola) { return new Geom2d_Hyperbola(hyperbola); }
 
 // The point by which turned conics are told apart.
-gp_Pnt2d Mark(const gp_Elips2d& ellipse) { return ellipse.Location(); }
 gp_Pnt2d Mark(const gp_Parab2d& parabola) { return parabola.Focus(); }
 gp_Pnt2d Mark(const gp_Hypr2d& hyperbola) { return hyperbola.Focus1(); }
 
@@ -39,46 +36,14 @@ std::optional<Conic> RotateOntoPoint(const Conic& conic, const gp_Pnt2d& pivot, 
     return best;
 }
 
-struct Crossings {
-    bool majorAxis; // somewhere between the two points
-    double beyond;  // how far from the first point the line leaves the ellipse behind the second; 0: it doesn't
-};
-
-// Where the line from one point through another crosses the ellipse and its major axis.
-Crossings Cross(const gp_Elips2d& ellipse, const gp_Pnt2d& from, const gp_Pnt2d& through) {
-    const gp_XY x = ellipse.XAxis().Direction().XY(), y(-x.Y(), x.X());
-    const gp_XY start = from.XY() - ellipse.Location().XY();
-    const gp_XY along = Towards(from, through).XY();
-    const double length = from.Distance(through);
-    const double x0 = start.Dot(x), y0 = start.Dot(y), dx = along.Dot(x), dy = along.Dot(y);
-
-    const double atAxis = dy == 0 ? 0 : -y0 / dy;
-    Crossings result{atAxis > 0 && atAxis < length, 0};
-    const double a2 = ellipse.MajorRadius() * ellipse.MajorRadius(), b2 = ellipse.MinorRadius() * ellipse.MinorRadius();
-    const double square = dx * dx / a2 + dy * dy / b2;
-    const double half = x0 * dx / a2 + y0 * dy / b2;
-    const double rest = x0 * x0 / a2 + y0 * y0 / b2 - 1;
-    const double root = half * half - square * rest;
-    if (root < 0) return result;
-    const double last = (-half + std::sqrt(root)) / square;
-    if (last > length) result.beyond = last;
-    return result;
-}
-
-// Both ends become apexes of the ellipse.
-gp_Elips2d StretchBetween(gp_Elips2d ellipse, const gp_Pnt2d& fixed, const gp_Pnt2d& moving, const gp_Pnt2d& nearApex,
-                          const gp_Pnt2d& farApex) {
-    ellipse.Translate(nearApex, moving);
-    ellipse.Rotate(moving, Towards(nearApex, farApex).Angle(Towards(moving, fixed)));
-    ellipse.Scale(moving, fixed.Distance(moving) / nearApex.Distance(farApex));
-    return ellipse;
-}
-
-// A drag that stretched the ellipse leaves it with its old radii, beside the fixed end.
-void BringBackOnto(const gp_Pnt2d& end, gp_Elips2d& ellipse) {
-    if (ElCLib::Value(ElCLib::Parameter(ellipse, end), ellipse).Distance(end) < 1e-6) return;
-    const gp_Pnt2d apexes[] = {ElCLib::Value(0, ellipse), ElCLib::Value(pi, ellipse)};
-    ellipse.Translate(apexes[end.Distance(apexes[1]) < end.Distance(apexes[0])], end);
+// Turns the ellipse about its centre until it is this far across along the chord, or its long axis lies there.
+void TurnTowards(const gp_XY& chord, gp_Elips2d& ellipse) {
+    const double a = ellipse.MajorRadius(), b = ellipse.MinorRadius();
+    const double reach = std::min(chord.Modulus() / 2, a);
+    const double angle = std::remainder(ellipse.XAxis().Direction().Angle(gp_Dir2d(chord)), pi);
+    // Of the angle at which the ellipse is as far from its centre.
+    const double sine = a > b ? b / reach * std::sqrt((a * a - reach * reach) / (a * a - b * b)) : 0;
+    ellipse.Rotate(ellipse.Location(), angle - std::copysign(std::asin(std::min(sine, 1.0)), angle));
 }
 
 TopoDS_Edge ArcOf(const gp_Elips2d& ellipse, const ArcEnds& ends, const TopoDS_Face& face) {
@@ -117,35 +82,28 @@ TopoDS_Edge RefitCircularArc(gp_Circ2d& circle, const ArcEnds& ends, const TopoD
     return MakeCircleEdge(centre, radius, ElCLib::Parameter(fitted, ends[0]), ElCLib::Parameter(fitted, ends[1]), face);
 }
 
-TopoDS_Edge RefitEllipticArc(gp_Elips2d& ellipse, const ArcEnds& ends, int fixed, int moving, const TopoDS_Face& face) {
-    const gp_Pnt2d pf = ends[fixed], pm = ends[moving];
-    const double chord = pf.Distance(pm);
-    BringBackOnto(pf, ellipse);
-    const gp_Pnt2d centre = ellipse.Location();
-    const gp_XY halfAxis = ellipse.XAxis().Direction().XY() * ellipse.MajorRadius();
-    gp_Pnt2d nearApex(centre.XY() - halfAxis), farApex(centre.XY() + halfAxis);
-    if (pm.Distance(farApex) < pm.Distance(nearApex)) std::swap(nearApex, farApex);
-
-    gp_Elips2d fitted = ellipse;
-    if (2 * ellipse.MajorRadius() < chord) {
-        fitted = StretchBetween(ellipse, pf, pm, nearApex, farApex);
-    } else if (chord >= samePlace) {
-        if (pf.Distance(nearApex) < pm.Distance(nearApex)) std::swap(nearApex, farApex);
-        std::optional<gp_Elips2d> turned;
-        if (chord > pf.Distance(nearApex)) {
-            turned = RotateOntoPoint(ellipse.Translated(nearApex, pm), pm, pf, centre);
-        } else {
-            const Crossings crossings = Cross(ellipse, pf, pm);
-            if (2 * ellipse.MinorRadius() > chord && crossings.majorAxis && crossings.beyond > 0)
-                // The drag goes on from the ellipse as it was.
-                return ArcOf(ellipse.Scaled(pf, chord / crossings.beyond), ends, face);
-            turned = RotateOntoPoint(ellipse, pf, pm, centre);
-        }
-        fitted = turned ? *turned : StretchBetween(ellipse, pf, pm, nearApex, farApex);
+// Measured in its radii along its axes, the ellipse is a circle, and its centre moves as a circle's does. Ends that are
+// too far apart for that become opposite ones: the ellipse turns its long axis towards them, and grows when even that
+// is too short.
+TopoDS_Edge RefitEllipticArc(gp_Elips2d& ellipse, const ArcEnds& ends, const TopoDS_Face& face) {
+    const gp_XY middle = (ends[0].XY() + ends[1].XY()) / 2, chord = ends[1].XY() - ends[0].XY();
+    if (chord.Modulus() < samePlace) return ArcOf(ellipse, ends, face);
+    const gp_XY x = ellipse.XAxis().Direction().XY() * ellipse.MajorRadius();
+    const gp_XY y = ellipse.YAxis().Direction().XY() * ellipse.MinorRadius();
+    const auto measure = [&](const gp_XY& way) {
+        return gp_XY(way * x / x.SquareModulus(), way * y / y.SquareModulus());
+    };
+    const gp_XY along = measure(chord), before = measure(ellipse.Location().XY() - middle);
+    const double length = along.Modulus();
+    if (length < 2) {
+        const gp_XY across = gp_XY(-along.Y(), along.X()) / length;
+        const double height = std::copysign(std::sqrt(1 - length * length / 4), before * across);
+        ellipse.SetLocation(middle + height * (across.X() * x + across.Y() * y));
+        return ArcOf(ellipse, ends, face);
     }
-    ellipse.Rotate(centre, ellipse.XAxis().Direction().Angle(fitted.XAxis().Direction()));
-    ellipse.SetLocation(fitted.Location());
-    return ArcOf(fitted, ends, face);
+    ellipse.SetLocation(middle);
+    TurnTowards(chord, ellipse);
+    return ArcOf(ellipse.Scaled(middle, std::max(1.0, chord.Modulus() / 2 / ellipse.MajorRadius())), ends, face);
 }
 
 TopoDS_Edge RefitParabolicArc(gp_Parab2d& parabola, const ArcEnds& ends, int fixed, int moving,

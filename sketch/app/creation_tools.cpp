@@ -98,13 +98,8 @@ bool CDPKTestDraggingCircle::Preview(const gp_Pnt2d& mouse) {
 bool ArcSweep::Update(const gp_Pnt2d& centre, const gp_Pnt2d& mouse) {
     if (mouse.Distance(centre) < samePlace) return false;
     const double angle = AngleOf(mouse.XY() - centre.XY());
-    if (!AnglesDiffer(angle, first_)) return false;
-    last_ = angle < 0 ? angle + 2 * pi : angle;
-    const double forwards = AngleDifference(first_, last_), backwards = AngleDifference(last_, first_);
-    const double toForwards = std::abs(sweep_ - forwards), toBackwards = std::abs(sweep_ - backwards);
-    if (std::abs(toForwards - toBackwards) > 0.1) reversed_ = toForwards >= toBackwards;
-    sweep_ = reversed_ ? backwards : forwards;
-    return true;
+    sweep_ += std::remainder(angle - (first_ + sweep_), 2 * pi);
+    return AnglesDiffer(angle, first_);
 }
 
 int CDPKTestDraggingCircularArc::GetPromptId() const { return 192 + step_; }

@@ -60,20 +60,21 @@ protected:
     gp_Pnt2d radiusPoint_;
 };
 
-// Follows the mouse around a centre and keeps the side on which the user sweeps.
+// Follows the mouse around a centre. However far it goes at once, it passes the centre on the side of its straight way.
 class ArcSweep {
 public:
     void Start(double angle) { first_ = angle; }
     // False: the mouse shows no new end.
     bool Update(const gp_Pnt2d& centre, const gp_Pnt2d& mouse);
-    double GetFirst() const { return reversed_ ? last_ : first_; }
-    double GetLast() const { return reversed_ ? first_ : last_; }
+    // Counter-clockwise from one to the other, less than a turn.
+    double GetFirst() const { return sweep_ < 0 ? GetEnd() : first_; }
+    double GetLast() const { return sweep_ < 0 ? first_ : GetEnd(); }
 
 private:
+    double GetEnd() const { return first_ + std::fmod(sweep_, 2 * pi); }
+
     double first_ = 0;
-    double last_ = 0;
-    double sweep_ = 0;
-    bool reversed_ = false;
+    double sweep_ = 0; // so far, also several turns; clockwise is negative
 };
 
 class CDPKTestDraggingCircularArc : public CDPKTestDraggingCircle {

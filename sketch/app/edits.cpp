@@ -68,7 +68,7 @@ TopoDS_Shape CDPKTestDoc::RebuildEdge(const TDF_Label& edge, const TDF_Label& mo
     }
     case GeomAbs_Ellipse: {
         gp_Elips2d ellipse = adaptor.Ellipse();
-        return RefitEllipticArc(ellipse, ends, 1 - moving, moving, face_);
+        return RefitEllipticArc(ellipse, ends, face_);
     }
     case GeomAbs_Hyperbola: {
         gp_Hypr2d hyperbola = adaptor.Hyperbola();

@@ -68,7 +68,7 @@ bool CDPKTestMovingVertexOnCircArc::RebuildEdge(const ArcEnds& ends) {
 
 template <>
 bool CDPKTestMovingVertexOnElArc::RebuildEdge(const ArcEnds& ends) {
-    ReplacePreview(0, RefitEllipticArc(conic_, ends, Fixed(), moving_, face_));
+    ReplacePreview(0, RefitEllipticArc(conic_, ends, face_));
     return true;
 }
 

@@ -87,11 +87,13 @@ void CDPKTestConstraintDlg::SetObject(std::size_t place, const TDF_Label& object
 
 // A dimension is there to be changed: its value can be typed over at once.
 void CDPKTestConstraintDlg::Load(const TDF_Label& constraint) {
-    type_->setCurrentIndex(ConstraintTypeIndex(GetLabelConstraint(constraint)->GetType()));
+    const int index = ConstraintTypeIndex(GetLabelConstraint(constraint)->GetType());
+    loadedType_ = &GetConstraintTypes()[index];
+    loadedValue_ = GetLabelReal(constraint).value_or(0);
+    type_->setCurrentIndex(index);
     std::size_t place = 0;
     for (const TDF_Label& copy : CollectChildLabels(constraint)) SetObject(place++, copy);
     if (!GetType().hasValue) return;
-    value_->SetValue(GetLabelReal(constraint).value_or(0));
     value_->setFocus();
     value_->selectAll();
 }
@@ -111,9 +113,10 @@ void CDPKTestConstraintDlg::EnableFields() {
     OfferValue();
 }
 
-// Until somebody types a value, it is what the sketch has now.
+// Until somebody types a value, it is what the sketch has now. A dimension that exists keeps its own.
 void CDPKTestConstraintDlg::OfferValue() {
     if (!value_->isEnabled() || value_->isModified()) return;
+    if (&GetType() == loadedType_) return value_->SetValue(loadedValue_);
     std::vector<TopoDS_Shape> shapes;
     for (const QComboBox* object : objects_)
         if (object->isEnabled() && object->currentIndex() >= 0)

@@ -29,6 +29,8 @@ private:
     desktop::NumberField* value_;
     ShapeList* shapes_; // one for all four lists
     std::vector<QComboBox*> objects_;
+    const CDPKTestConstrProp* loadedType_ = nullptr; // of an existing constraint, which keeps its value
+    double loadedValue_ = 0;
     double enteredValue_ = 0;
     std::vector<ConstraintArgument> arguments_;
 };

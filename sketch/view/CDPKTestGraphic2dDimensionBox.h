@@ -126,3 +126,20 @@ struct CDPKTestGraphic2dDimensionBox {
 private:
     Bounds bounds_;
 };
+
+// Everything of one pen is drawn at once; greater pens cover smaller ones: edges, points, symbols.
+struct BoxPen {
+    bool isSymbol;
+    bool isPoint;
+    int color;
+    LineType type;
+    LineWidth width;
+
+    BoxPen(const CDPKTestGraphic2dDimensionBox& box, int color)
+        : isSymbol(box.isSymbol),
+          isPoint(box.marks.size() == 1 && !box.isSymbol),
+          color(color),
+          type(box.type),
+          width(box.width) {}
+    auto operator<=>(const BoxPen&) const = default;
+};

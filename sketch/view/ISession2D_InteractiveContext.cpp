@@ -26,19 +26,30 @@ void ISession2D_InteractiveContext::RemoveAll() {
     NoteChange();
 }
 
-// Below the selection, only what is drawn counts.
+// Of several things that are as near, the one on top. Below the selection, only what is drawn counts.
 CDPKTestAISShape* ISession2D_InteractiveContext::Find(const gp_XY& pixel, Among among) const {
+    constexpr double asNear = 0.5; // pixels
+    struct Candidate {
+        CDPKTestAISShape* object;
+        Pick pick;
+    };
     const Bounds around = Bounds::Between(mapping.ToSketch(pixel), mapping.ToSketch(pixel));
+    const PickedPart last = among == Among::NotSelected ? PickedPart::Leader : PickedPart::Surroundings;
+    std::vector<Candidate> candidates; // the later ones are drawn over the others of their pen
     Pick best;
-    if (among == Among::NotSelected) best.part = PickedPart::Surroundings;
-    CDPKTestAISShape* found = nullptr;
     for (const auto& object : displayed_) {
         const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
         if ((among == Among::NotSelected && object->isSelected_) || !box.IsVisible(mapping, around)) continue;
         const Pick pick = PickAt(box, mapping, pixel);
-        if (!(pick < best)) continue;
-        best = pick;
-        found = object.get();
+        if (pick.part > last) continue;
+        candidates.push_back({object.get(), pick});
+        best = std::min(best, pick);
+    }
+    CDPKTestAISShape* found = nullptr;
+    const auto pen = [](const CDPKTestAISShape& object) { return BoxPen(object.GetBox(), ShownColor(object)); };
+    for (const auto& [object, pick] : candidates) {
+        if (pick.part != best.part || pick.distance > best.distance + asNear) continue;
+        if (!found || pen(*object) >= pen(*found)) found = object;
     }
     return found;
 }

@@ -9,8 +9,6 @@ namespace {
 constexpr double besideLine = 1.5;
 constexpr double infiniteHalf = 5; // how much of an infinite line a symbol minds
 constexpr double cornerSize = 3;   // millimetres
-constexpr double samePoint = 1e-9;
-constexpr double sameDirection = 1e-12;
 
 void AddAxis(SymbolBox& box, const AxisLine& line) {
     if (!line.isTrueLine) box.AddSegment(line.At(line.first).XY(), line.At(line.last).XY());
@@ -87,7 +85,7 @@ bool CDPKTestAISPerpendicular::DrawAtIntersection(SymbolBox& box, const gp_XY& c
     if (!AddCornerExtensions(box, corner, a, b)) return false;
     const auto wayAlong = [&](const AxisLine& line) {
         gp_Pnt2d end = line.NearerEnd(corner);
-        if (end.Distance(corner) < samePoint) end = line.FartherEnd(corner);
+        if (end.Distance(corner) < rounding) end = line.FartherEnd(corner);
         return end.XY() - corner;
     };
     AddRightAngleMark(box, corner, wayAlong(a), wayAlong(b));
@@ -96,7 +94,7 @@ bool CDPKTestAISPerpendicular::DrawAtIntersection(SymbolBox& box, const gp_XY& c
 
 void CDPKTestAISPerpendicular::DrawApart(SymbolBox& box, const Apart& apart) const {
     const gp_XY way1 = apart.middle1 - apart.place, way2 = apart.middle2 - apart.place;
-    if (way1.Modulus() > samePoint && way2.Modulus() > samePoint) AddRightAngleMark(box, apart.place, way1, way2);
+    if (way1.Modulus() > rounding && way2.Modulus() > rounding) AddRightAngleMark(box, apart.place, way1, way2);
 }
 
 void CDPKTestAISAngleOX::Draw(SymbolBox& box) const {
@@ -106,7 +104,7 @@ void CDPKTestAISAngleOX::Draw(SymbolBox& box) const {
     AxisLine line = *edge;
     const gp_Dir2d& way = line.axis.Direction();
     const double angle = std::abs(gp::DX2d().Angle(way));
-    if (angle <= sameDirection || angle >= pi - sameDirection) return DrawOnParallel(box, line);
+    if (angle <= rounding || angle >= pi - rounding) return DrawOnParallel(box, line);
 
     if (std::abs(gp::DX2d().Angle(way.Reversed()) - value) < std::abs(gp::DX2d().Angle(way) - value)) {
         line.axis.Reverse();

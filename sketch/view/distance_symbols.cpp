@@ -19,7 +19,7 @@ bool IsVertex(const TopoDS_Shape& shape) { return shape.ShapeType() == TopAbs_VE
 AxisLine AxisOf(const EdgeCurve& line) { return {line.Adaptor().Line().Position(), line.first, line.last, true}; }
 
 void DrawBetweenPoints(SymbolBox& box, double value, const gp_Pnt2d& a, const gp_Pnt2d& b) {
-    if (a.Distance(b) == 0) {
+    if (a.Distance(b) < rounding) {
         AddArrowPair(box, gp_Ax2d(a, gp::DX2d()), 0, 0);
         SetText(box, ValueText(value), a.XY() + gp_XY(0, reach - lineAt), 0, 1);
         return;
@@ -147,7 +147,7 @@ void CDPKTestAISHVDistance::Draw(SymbolBox& box) const {
     const gp_XY a = ShapeLocation(shapes[0], document).XY(), b = ShapeLocation(shapes[1], document).XY();
     // Beside the point that lies farther to the right, or above the higher one.
     const gp_XY aside = isVertical_ ? gp_XY(1, 0) : gp_XY(0, 1), along = isVertical_ ? gp_XY(0, 1) : gp_XY(1, 0);
-    const bool firstIsFarther = a * aside >= b * aside;
+    const bool firstIsFarther = a * aside >= b * aside - rounding;
     const gp_XY farther = firstIsFarther ? a : b, other = firstIsFarther ? b : a;
     const gp_XY level = (farther * aside) * aside;
     const auto at = [&](const gp_XY& point, double distance) {
@@ -180,7 +180,7 @@ void CDPKTestAISEqualDistance::Draw(SymbolBox& box) const {
 void CDPKTestAISEqualRadii::Draw(SymbolBox& box) const {
     const gp_Pnt2d a = ShapeLocation(shapes[0], document), b = ShapeLocation(shapes[1], document);
     box.AddSegment(a.XY(), b.XY());
-    const bool isConcentric = a.Distance(b) == 0;
+    const bool isConcentric = a.Distance(b) < rounding;
     const gp_XY aside = isConcentric ? gp_XY(0, reach - lineAt) : reach * NormalOf(a, b);
     SetText(box, "R=R", MidPoint2d(a, b).XY() + aside, SignWithDeadZone(aside.X()), SignWithDeadZone(aside.Y()));
 }

@@ -67,8 +67,7 @@ public:
 
     void Add(const PaintedObject& object) {
         const CDPKTestGraphic2dDimensionBox& box = *object.box;
-        Layer& layer =
-            layers_[{box.isSymbol, box.marks.size() == 1 && !box.isSymbol, object.color, box.type, box.width}];
+        Layer& layer = layers_[BoxPen(box, object.color)];
         for (const BoxSegment& segment : box.segments) AddLine(layer, segment.from, segment.to);
         for (const BoxCurve& curve : box.curves) AddCurve(layer, curve);
         if (box.line) {
@@ -113,15 +112,6 @@ public:
     }
 
 private:
-    // In the order of drawing: edges, points, symbols.
-    struct Pen {
-        bool isSymbol;
-        bool isPoint;
-        int color;
-        LineType type;
-        LineWidth width;
-        auto operator<=>(const Pen&) const = default;
-    };
     struct Layer {
         QVector<QLineF> lines, fineLines;
         QVector<QLine> crosses;
@@ -192,7 +182,7 @@ private:
     const ViewMapping& view_;
     const QColor background_;
     const Bounds visible_ = view_.VisiblePart().Grown(4 / view_.PixelsPerUnit());
-    std::map<Pen, Layer> layers_;
+    std::map<BoxPen, Layer> layers_;
 };
 
 void PaintGrid(QPainter& painter, const ViewMapping& view, const Grid& grid, const QColor& background) {

@@ -14,7 +14,7 @@ bool IsVertex(const TopoDS_Shape& shape) { return shape.ShapeType() == TopAbs_VE
 
 // Circles beside the middle between two points.
 void AddRings(SymbolBox& box, const gp_Pnt2d& a, const gp_Pnt2d& b, std::initializer_list<double> sizes) {
-    const gp_XY aside = a.Distance(b) > 0 ? NormalOf(a, b) : gp_XY(std::sqrt(0.5), std::sqrt(0.5));
+    const gp_XY aside = a.Distance(b) > rounding ? NormalOf(a, b) : gp_XY(std::sqrt(0.5), std::sqrt(0.5));
     for (const double size : sizes)
         box.marks.push_back({MarkKind::Circle, size, MidPoint2d(a, b).XY(), markDistance * aside});
 }
@@ -94,9 +94,7 @@ void CDPKTestAISRadius::Draw(SymbolBox& box) const {
     for (const int side : {1, 1, -1, -1}) AddArrowHead(box, way, centre.Distance(end), side, true);
 
     // The text stands above the line.
-    const gp_XY direction = way.Direction().XY();
-    const double side = direction.X() * direction.Y() >= 0 ? -1 : 1;
-    const gp_XY aside = textDistance * gp_XY(side * std::abs(direction.Y()), std::abs(direction.X()));
+    const gp_XY aside = textDistance * NormalOf(centre, end);
     SetText(box, letter_ + ValueText(value), MidPoint2d(centre, end).XY() + aside, SignWithDeadZone(aside.X()),
             SignWithDeadZone(aside.Y()));
     if (AngleDifference(edge.first, parameter_) > edge.last - edge.first) AddArcComplement(box, edge);

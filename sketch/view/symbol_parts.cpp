@@ -47,7 +47,8 @@ std::array<gp_Pnt2d, 2> EndsOf(const EdgeCurve& edge) {
 int SignWithDeadZone(double value) { return std::abs(value) < deadZone ? 0 : value > 0 ? 1 : -1; }
 
 gp_Pnt2d LeftmostPoint(const gp_Pnt2d& a, const gp_Pnt2d& b) {
-    return b.X() < a.X() || (b.X() == a.X() && b.Y() >= a.Y()) ? b : a;
+    if (std::abs(b.X() - a.X()) > rounding) return b.X() < a.X() ? b : a;
+    return b.Y() >= a.Y() ? b : a;
 }
 
 gp_Pnt2d MidPoint2d(const gp_Pnt2d& a, const gp_Pnt2d& b) { return (a.XY() + b.XY()) / 2; }
@@ -64,7 +65,7 @@ gp_Pnt2d NearestPointOnCurve(const gp_Pnt2d& point, const Handle(Geom2d_Curve) &
 std::pair<gp_Pnt2d, gp_Pnt2d> NearestPoints(const EdgeCurve& a, const EdgeCurve& b) {
     std::pair<gp_Pnt2d, gp_Pnt2d> nearest(EndsOf(a)[0], EndsOf(b)[0]);
     const auto take = [&](const gp_Pnt2d& onA, const gp_Pnt2d& onB) {
-        if (onA.Distance(onB) < nearest.first.Distance(nearest.second)) nearest = {onA, onB};
+        if (onA.Distance(onB) < nearest.first.Distance(nearest.second) - rounding) nearest = {onA, onB};
     };
     for (const gp_Pnt2d& endA : EndsOf(a))
         for (const gp_Pnt2d& endB : EndsOf(b)) take(endA, endB);
@@ -83,8 +84,9 @@ std::pair<gp_Pnt2d, gp_Pnt2d> NearestPoints(const EdgeCurve& a, const EdgeCurve&
 
 gp_XY NormalOf(const gp_Pnt2d& a, const gp_Pnt2d& b) {
     const double dx = a.X() - b.X(), dy = a.Y() - b.Y();
-    const double side = dx * dy < 0 ? 1 : -1;
-    return gp_XY(side * std::abs(dy), std::abs(dx)) / std::hypot(dx, dy);
+    const double length = std::hypot(dx, dy);
+    const double side = dx * dy < -rounding * length * length ? 1 : -1;
+    return gp_XY(side * std::abs(dy), std::abs(dx)) / length;
 }
 
 AxisLine AxisLine::Bounded(double otherwiseFirst, double otherwiseLast) const {
@@ -96,12 +98,12 @@ AxisLine AxisLine::Bounded(double otherwiseFirst, double otherwiseLast) const {
 
 gp_Pnt2d AxisLine::NearerEnd(const gp_Pnt2d& point) const {
     if (!IsBounded()) return At(ParameterOf(point) + pastInfiniteEnd);
-    return At(first).Distance(point) < At(last).Distance(point) ? At(first) : At(last);
+    return At(first).Distance(point) < At(last).Distance(point) - rounding ? At(first) : At(last);
 }
 
 gp_Pnt2d AxisLine::FartherEnd(const gp_Pnt2d& point) const {
     if (!IsBounded()) return At(ParameterOf(point) + pastInfiniteEnd);
-    return At(first).Distance(point) < At(last).Distance(point) ? At(last) : At(first);
+    return At(first).Distance(point) < At(last).Distance(point) - rounding ? At(last) : At(first);
 }
 
 std::optional<AxisLine> GetEdgeAxisLine(const TopoDS_Shape& edge, const CDPKTestDoc& document) {
@@ -135,7 +137,7 @@ std::optional<AxisLine> GetEdgeAxisLine(const TopoDS_Shape& edge, const CDPKTest
 }
 
 gp_Pnt2d OffsetPointLeft(const gp_Ax2d& axis, const gp_Pnt2d& point, double distance) {
-    const gp_Dir2d way = axis.Direction().X() < 0 ? axis.Direction().Reversed() : axis.Direction();
+    const gp_Dir2d way = axis.Direction().X() < -rounding ? axis.Direction().Reversed() : axis.Direction();
     return point.XY() + distance * gp_XY(-way.Y(), way.X());
 }
 
@@ -144,7 +146,7 @@ EndTowards FindEndTowards(const AxisLine& line, const AxisLine& other) {
     const auto wayToOther = [&](const gp_Pnt2d& end) {
         return end.Distance(other.At(other.first)) + end.Distance(other.At(other.last));
     };
-    if (wayToOther(last) > wayToOther(first)) return {first, -1};
+    if (wayToOther(last) > wayToOther(first) + rounding) return {first, -1};
     return {last, 1};
 }
 
@@ -164,7 +166,7 @@ void AddArrowHead(SymbolBox& box, const gp_Ax2d& axis, double parameter, int sid
 }
 
 void AddArrowPair(SymbolBox& box, const gp_Ax2d& axis, double from, double to) {
-    const int inwards = from < to ? 1 : -1;
+    const int inwards = from < to - rounding ? 1 : -1;
     AddArrowHead(box, axis, from, inwards, true);
     AddArrowHead(box, axis, to, -inwards, true);
     AddArrowHead(box, axis, from, -inwards, true);
@@ -248,7 +250,7 @@ PointToLine AddPointToLineDimension(SymbolBox& box, const gp_Pnt2d& point, const
     const double at = line.ParameterOf(point);
     const gp_Pnt2d foot = line.At(at);
     // A foot before the line's start leads further away from it, so that the prolonged line passes the foot.
-    if (line.IsBounded() && at < line.first) side = -1;
+    if (line.IsBounded() && at < line.first - rounding) side = -1;
     const double reach = at + dimensionReach * side;
     gp_Pnt2d end = line.At(reach);
     PointToLine dimension{foot, {}, {}, end.XY() - foot.XY()};
@@ -286,7 +288,7 @@ gp_Pnt2d AddAngleArc(SymbolBox& box, double value, const gp_Pnt2d& centre, const
     };
     double first = angleOf(from), last = angleOf(to);
     const double sweep = AngleDifference(first, last);
-    if ((value < pi && sweep > pi) || (value > pi && sweep < pi)) std::swap(first, last);
+    if ((value < pi && sweep > pi + rounding) || (value > pi && sweep < pi - rounding)) std::swap(first, last);
     if (last < first) last += 2 * pi;
     box.curves.emplace_back(circle, first, last);
 

@@ -12,6 +12,9 @@
 
 class CDPKTestDoc;
 
+// Solved places are good to about this. What differs by less doesn't decide on which side something stands.
+inline constexpr double rounding = 1e-6;
+
 // Points and directions ----------------------------------------------------------------------------------------------
 
 int SignWithDeadZone(double value);
@@ -22,7 +25,7 @@ gp_Pnt2d ShapeLocation(const TopoDS_Shape& shape, const CDPKTestDoc& document);
 gp_Pnt2d NearestPointOnCurve(const gp_Pnt2d& point, const Handle(Geom2d_Curve) & curve);
 // Where two edges come closest; where that isn't told, their nearest ends.
 std::pair<gp_Pnt2d, gp_Pnt2d> NearestPoints(const EdgeCurve& a, const EdgeCurve& b);
-// Of the line through two points, the unit normal that never points downwards.
+// Of the line through two points, the unit normal that never points downwards; to the left of an upright one.
 gp_XY NormalOf(const gp_Pnt2d& a, const gp_Pnt2d& b);
 
 // A line, or the main axis of an ellipse, hyperbola or parabola, and the part of it that the edge covers.

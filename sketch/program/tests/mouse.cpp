@@ -52,6 +52,22 @@ TEST_F(Mouse, PointsOnOneSpotAreSelectedOneAfterTheOther) {
     EXPECT_EQ(Sketch().GetSelection().size(), 1u);
 }
 
+TEST_F(Mouse, OfTwoDimensionsTheOneOnTopIsMeant) {
+    const TDF_Label below = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 40);
+    const TDF_Label above = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 30);
+    const gp_XY text = View().GetContext().FindLabel(above)->GetBox().text->place + gp_XY(0, 0.5);
+    Click(text.X(), text.Y());
+    EXPECT_EQ(Sketch().GetSelection(), std::vector{above});
+    // What is selected is drawn over the others.
+    Sketch().ClearSelection();
+    Sketch().SelectLabel(below);
+    Click(text.X(), text.Y());
+    EXPECT_EQ(Sketch().GetSelection(), std::vector{below});
+    Do(DeleteSelected);
+    EXPECT_TRUE(GetLabelConstraint(below).IsNull());
+    EXPECT_FALSE(GetLabelConstraint(above).IsNull());
+}
+
 TEST_F(Mouse, APressPicksAtItsOwnPlace) {
     Move(5, -10);
     Do(FitAll); // everything lies elsewhere now, and no move tells of it
@@ -271,6 +287,33 @@ TEST_F(Mouse, DrawsOnTheGrid) {
     Do(SnapToPoint);
     const TDF_Label drawn = Object(2);
     EXPECT_LT(At(Part(drawn, 0)).Distance({0, 0}) + At(Part(drawn, 1)).Distance({8, 3}), 1e-9);
+}
+
+// However far the pointer goes at once, and also past half a turn.
+TEST_F(Mouse, AnArcFollowsTheSweepOfAFastMouse) {
+    struct Case {
+        std::vector<double> angles; // degrees, where the mouse is seen
+        double sweep;
+    };
+    const Case cases[] = {{{60, 170, 300}, 300}, {{170, 340}, 340}, {{-170, -300}, -300}, {{100, 200, 100, -60}, -60}};
+    for (const int command : {int(CreateCircularArc), int(CreateEllipticArc)}) {
+        for (const Case& each : cases) {
+            const bool isCircular = command == CreateCircularArc;
+            const auto at = [&](double degrees) { // on the circle
+                const double angle = (degrees + (isCircular ? 0 : 90)) * pi / 180;
+                return gp_XY(6 * std::cos(angle), 6 * std::sin(angle));
+            };
+            Do(command);
+            Click(0, 0);
+            if (!isCircular) Click(9, 0);
+            Click(at(0).X(), at(0).Y());
+            for (const double degrees : each.angles) Move(at(degrees).X(), at(degrees).Y());
+            Click(at(each.sweep).X(), at(each.sweep).Y());
+            const EdgeCurve arc = GetEdgeCurve(GetLabelShape(Object(CountObjects() - 1)), Sketch().GetSketchFace());
+            const gp_XY middle = arc.curve->Value((arc.first + arc.last) / 2).XY();
+            EXPECT_GT(middle * at(each.sweep / 2), 0) << each.sweep;
+        }
+    }
 }
 
 // Every tool, click by click.

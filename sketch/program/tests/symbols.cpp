@@ -3,6 +3,8 @@
 #include "sketch/adapter/shapes.h"
 #include "sketch/program/tests/support/ProgramTest.h"
 
+#include <random>
+
 namespace {
 
 class Symbols : public ProgramTest {};
@@ -110,6 +112,75 @@ TEST_F(Dimensions, ATangentLineIsMarkedWhereItTouches) {
         if (const gp_Pnt2d point = curve->Value(t); point.X() < 10 && point.Y() < valley.Y()) valley = point;
     const auto& mark = Show(TDataXtd_TANGENT, {MakeLineEdge({30, valley.Y()}, gp_Dir2d(1, 0), face), wave}, 0);
     EXPECT_LT((mark.parts.front().anchor - valley.XY()).Modulus(), 0.1);
+}
+
+// A solve leaves places some 1e-9 beside where they were. Symbols between level, upright and equally long things stay
+// on their side all the same.
+TEST_F(Dimensions, KeepTheirSidesWhateverRoundingSays) {
+    using Places = std::vector<gp_XY>; // two for each segment, one for each point
+    struct Case {
+        int code;
+        double value;
+        std::vector<Places> objects;
+    };
+    const Places low{{0, 0}, {10, 0}}, high{{0, 5}, {10, 5}}, highBack{{10, 5}, {0, 5}}, up{{0, 0}, {0, 10}},
+        down{{0, 10}, {0, 0}}, slant{{0, 0}, {6, 8}}, otherSlant{{0, 8}, {6, 0}};
+    const Case cases[] = {
+        {TDataXtd_DISTANCE, 4, {{{0, 0}}, {{0, 4}}}},
+        {TDataXtd_DISTANCE, 0, {{{3, 3}}, {{3, 3}}}},
+        {TDataXtd_DISTANCE, 5, {low, high}},
+        {TDataXtd_DISTANCE, 5, {low, highBack}},
+        {TDataXtd_DISTANCE, 4, {{{0, 4}}, low}},
+        {TDataXtd_DISTANCE, 4, {{{10, 4}}, low}},
+        {TDataXtd_PARALLEL, 0, {low, high}},
+        {TDataXtd_PARALLEL, 0, {low, highBack}},
+        {TDataXtd_COINCIDENT, 0, {{{3, 3}}, {{3, 3}}}},
+        {TDataXtd_COINCIDENT, 0, {{{10, 0}}, low}},
+        {TDataXtd_CONCENTRIC, 0, {{{3, 3}}, {{3, 3}}}},
+        {TDataXtd_PERPENDICULAR, 0, {low, up}},
+        {TDataXtd_PERPENDICULAR, 0, {low, down}},
+        {TDataXtd_ANGLE, pi / 2, {low, up}},
+        {TDataXtd_ANGLE, 1.854590436, {slant, otherSlant}},
+        {TDataXtd_EQUAL_DISTANCE, 0, {{{0, 0}}, {{0, 4}}, {{7, 0}}, {{7, 4}}}},
+        {TDataXtd_EQUAL_DISTANCE, 0, {low, high, {{0, 9}, {10, 9}}, {{0, 14}, {10, 14}}}},
+        {TDataXtd_MIDPOINT, 0, {low, high, {{5, 2.5}}}},
+        {TDataXtd_SYMMETRY, 0, {low, high, {{0, 2.5}, {10, 2.5}}}},
+        {verticalCode, 0, {up}},
+        {verticalCode, 0, {down}},
+        {horizontalCode, 0, {low}},
+        {angleOXCode, 0, {low}},
+        {angleOXCode, pi / 2, {up}},
+        {horizontalDistanceCode, 0, {{{0, 0}}, {{0, 4}}}},
+        {verticalDistanceCode, 4, {{{0, 0}}, {{0, 4}}}},
+    };
+    std::mt19937 random(5);
+    std::uniform_real_distribution<double> rounding(-1e-9, 1e-9);
+    for (const Case& each : cases) {
+        const std::string name = GetConstraintTypes()[ConstraintTypeIndex(each.code)].GetName().toStdString();
+        Places first;
+        for (int turn = 0; turn < 12; ++turn) {
+            std::vector<TopoDS_Shape> shapes;
+            for (Places places : each.objects) {
+                for (gp_XY& place : places)
+                    if (turn > 0) place += {rounding(random), rounding(random)};
+                shapes.push_back(places.size() == 1
+                                     ? Point(places[0].X(), places[0].Y())
+                                     : Segment(places[0].X(), places[0].Y(), places[1].X(), places[1].Y()));
+            }
+            const CDPKTestGraphic2dDimensionBox& box = Show(each.code, shapes, each.value);
+            const ViewMapping& view = View().GetMapping();
+            Places shown;
+            if (box.text) shown.push_back(box.text->InWindow(view).low);
+            for (const BoxMark& mark : box.marks) shown.push_back(mark.InWindow(view));
+            for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view))
+                if (part) shown.insert(shown.end(), {view.ToWindow(part->anchor), part->strokes.back().to});
+            if (turn == 0) first = shown;
+            ASSERT_EQ(shown.size(), first.size());
+            for (std::size_t i = 0; i < shown.size(); ++i)
+                EXPECT_LT((shown[i] - first[i]).Modulus(), 0.01)
+                    << name << ' ' << each.objects.front()[0].Y() << ' ' << i;
+        }
+    }
 }
 
 // One that can't be drawn leaves the others alone.

@@ -205,6 +205,25 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
     EXPECT_EQ(boxes->said.size(), 2) << boxes->said.join("\n").toStdString();
 }
 
+TEST_F(Windows, ADimensionKeepsItsValueWithOtherObjects) {
+    const TDF_Label a = Add(MakeVertex({0, 0}, Face())), b = Add(MakeVertex({3, 0}, Face()));
+    const TDF_Label c = Add(MakeVertex({7, 0}, Face()));
+    const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {a, b}, 0.1 + 0.2);
+    Sketch().SelectLabel(distance);
+    InDialog([&](QDialog& dialog) {
+        const QList<QComboBox*> lists = dialog.findChildren<QComboBox*>();
+        lists[2]->setCurrentText(Sketch().LabelPathText(c));
+        EXPECT_EQ(Number(dialog, 0).text(), "0.3");
+        lists[0]->setCurrentIndex(ConstraintTypeIndex(horizontalDistanceCode));
+        EXPECT_EQ(Number(dialog, 0).text(), "7") << "of another kind, it is what the sketch has";
+        lists[0]->setCurrentIndex(ConstraintTypeIndex(TDataXtd_DISTANCE));
+        dialog.accept();
+    });
+    Do(ShowProperties);
+    EXPECT_EQ(GetLabelReal(distance), 0.1 + 0.2);
+    EXPECT_TRUE(GetLabelShape(Part(distance, 1)).IsSame(GetLabelShape(c)));
+}
+
 TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     Add(MakeVertex({1, 2}, Face()));
     Add(MakeVertex({5, 9}, Face()));
