@@ -97,9 +97,20 @@ unsigned uir_create_precedence(unsigned u, unsigned a, int lag, unsigned b, unsi
 unsigned uir_create_no_overlap(unsigned u, const uir_task* tasks, std::size_t count);
 // At no time do the tasks that run together take more than the capacity.
 unsigned uir_create_capacity(unsigned u, const uir_task* tasks, std::size_t count, unsigned capacity);
-// Two usages of one pool: when both choices name the same resource (0 names none), the two tasks don't overlap.
-unsigned uir_create_same_resource(unsigned u, const uir_task& a, unsigned choice_a, const uir_task& b,
-                                  unsigned choice_b);
+// Tasks that take one resource of a pool each. Two that take the same one don't overlap, unless both share it. Needs no
+// boolean for each task and resource.
+struct uir_pool { // of resources, by any numbers of the caller's; several pools may have the same
+    const unsigned* resources;
+    std::size_t count;
+};
+struct uir_pool_use {
+    uir_task task;
+    unsigned choice; // n: the n-th resource of the pool, from 1; 0: none
+    unsigned pool;   // its place in `pools`
+    bool shares;
+};
+unsigned uir_create_pool_uses(unsigned u, const uir_pool* pools, std::size_t pool_count, const uir_pool_use* uses,
+                              std::size_t use_count);
 
 enum uir_taking : unsigned { taken_evenly = 0, taken_at_start = 1, taken_at_finish = 2 };
 struct uir_supply {

@@ -44,7 +44,7 @@ enum Code : std::uint32_t {
 };
 constexpr std::uint32_t codeOf(boxarith::Operation operation) { return static_cast<std::uint32_t>(operation); }
 
-enum class Native : std::uint32_t { precedence, noOverlap, capacity, sameResource, stock };
+enum class Native : std::uint32_t { precedence, noOverlap, capacity, poolUses, stock };
 // The arguments that stand for one task.
 enum TaskArgument : std::size_t { taskStart, taskDuration, taskFinish, taskUsed, taskAmount, taskSize };
 

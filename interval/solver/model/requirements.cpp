@@ -233,9 +233,23 @@ void Unfolding::requireNative(const Task& task) {
     case Native::capacity:
         postCapacity(core, tasksFrom(1), term(0));
         break;
-    case Native::sameResource: // both choices, both tasks
-        postSameResource(core, taskAt(2), term(0), taskAt(2 + taskSize), term(1));
+    case Native::poolUses: { // number of pools; each with its size and resources; tasks with choice, pool and sharing
+        const auto number = [&](std::size_t i) { return static_cast<int>(core.low(term(i))); };
+        std::vector<std::vector<int>> pools(static_cast<std::size_t>(number(0)));
+        std::size_t i = 1;
+        for (std::vector<int>& pool : pools) {
+            pool.resize(static_cast<std::size_t>(number(i++)));
+            for (int& resource : pool) resource = number(i++);
+        }
+        std::vector<PoolUse> uses;
+        for (; i < given.size(); i += taskSize + 3) {
+            poll();
+            const std::size_t rest = i + taskSize;
+            uses.push_back({taskAt(i), term(rest), number(rest + 1), number(rest + 2) != 0});
+        }
+        postPools(core, pools, std::move(uses));
         break;
+    }
     case Native::stock: { // initial quantity, number of supplies, the supplies, tasks with their kind of taking
         std::vector<Supply> supplies;
         std::vector<interval::Task> users;

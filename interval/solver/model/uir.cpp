@@ -5,6 +5,7 @@
 #include "interval/solver/text/print.h"
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <mutex>
 #include <shared_mutex>
 
@@ -231,13 +232,27 @@ unsigned uir_create_capacity(unsigned u, const uir_task* tasks, std::size_t coun
     return capacity == 0 ? 0 : native(u, Native::capacity, std::move(arguments));
 }
 
-unsigned uir_create_same_resource(unsigned u, const uir_task& a, unsigned choice_a, const uir_task& b,
-                                  unsigned choice_b) {
-    if (!isWhole(a) || !isWhole(b) || choice_a == 0 || choice_b == 0) return 0;
-    std::vector<Handle> arguments{choice_a, choice_b};
-    append(arguments, a);
-    append(arguments, b);
-    return native(u, Native::sameResource, std::move(arguments));
+unsigned uir_create_pool_uses(unsigned u, const uir_pool* pools, std::size_t pool_count, const uir_pool_use* uses,
+                              std::size_t use_count) {
+    std::map<unsigned, Handle> numbers;
+    const auto number = [&](std::size_t value) {
+        Handle& node = numbers[static_cast<unsigned>(value)];
+        if (node == 0) node = uir_create_literal_int(u, static_cast<int>(value), static_cast<int>(value));
+        return node;
+    };
+    std::map<unsigned, std::size_t> places; // resources in the order in which they come
+    std::vector<Handle> arguments{number(pool_count)};
+    for (const uir_pool& pool : std::span(pools, pool_count)) {
+        arguments.push_back(number(pool.count));
+        for (unsigned resource : std::span(pool.resources, pool.count))
+            arguments.push_back(number(places.emplace(resource, places.size()).first->second));
+    }
+    for (const uir_pool_use& use : std::span(uses, use_count)) {
+        if (!isWhole(use.task) || use.choice == 0 || use.pool >= pool_count) return 0;
+        append(arguments, use.task);
+        arguments.insert(arguments.end(), {use.choice, number(use.pool), number(use.shares)});
+    }
+    return native(u, Native::poolUses, std::move(arguments));
 }
 
 unsigned uir_create_stock(unsigned u, unsigned initial, const uir_supply* supplies, std::size_t supply_count,

@@ -316,13 +316,19 @@ Literal Search::choose() {
         return known && counts.restarts % followsBest == 2 ? towardsBest(holds(x)) : l;
     }
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
-    for (const auto& statement : core.statements())
-        if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;
+    if (const Literal l = mendLowest(); l.exists()) return l;
     if (lowestPause > 0)
         --lowestPause;
     else if (tryLowest())
         return noLiteral;
     return nextOpen();
+}
+
+// Where the point of all lowest values breaks a statement, that says what to do.
+Literal Search::mendLowest() const {
+    for (const auto& statement : core.statements())
+        if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;
+    return noLiteral;
 }
 
 Literal Search::towardsBest(Literal l) const {
@@ -458,8 +464,9 @@ bool Search::adopt(const std::vector<std::pair<Variable, Value>>& schedule) {
     if (hasGoal()) all.push_back(atMost(objective, best() - 1));
     bool holds = core.assume(all) && core.propagate();
     while (holds && !core.stopping()) { // what the schedule leaves open follows, or is free
-        if (tryLowest()) break;
-        const Literal next = nextOpen();
+        Literal next = mendLowest();
+        if (!next.exists() && tryLowest()) break;
+        if (!next.exists()) next = nextOpen();
         if (!next.exists()) break;
         core.decide(next);
         holds = core.propagate();

@@ -135,6 +135,7 @@ private:
     void returnTo(int level);
 
     Literal choose();
+    Literal mendLowest() const;
     Literal towardsBest(Literal l) const;
     Literal split(Variable x) const;
     bool isResult(Variable x) const { return options.firstResult >= 0 && x >= options.firstResult; }

@@ -114,36 +114,15 @@ void NoOverlap::enqueue(int task, Direction d) {
 void NoOverlap::sortEnds(Direction d) {
     ends.clear();
     for (int task = 0; task < machine.size; ++task)
-        if (isPresent(task)) ends.push_back({latestStart(task, d), finish[d][task], -valueLimit, task});
-    std::sort(ends.begin(), ends.end(), [](const End& a, const End& b) {
-        return std::pair(a.latestStart, a.last) < std::pair(b.latestStart, b.last);
-    });
-    for (std::size_t i = 1; i < ends.size(); ++i) {
-        const End& before = ends[i - 1];
-        End& end = ends[i];
-        if (end.last >= before.last) {
-            end.second = before.last;
-        } else {
-            end.second = std::max(before.second, end.last);
-            end.last = before.last;
-            end.task = before.task;
-        }
-    }
+        if (isPresent(task)) ends.add(task, latestStart(task, d), finish[d][task]);
+    ends.sort();
 }
 
-const NoOverlap::End* NoOverlap::lastBefore(Value time) const {
-    const auto behind = std::lower_bound(ends.begin(), ends.end(), time,
-                                         [](const End& end, Value value) { return end.latestStart < value; });
-    return behind == ends.begin() ? nullptr : &behind[-1];
-}
-
-// In n log n, where a look at all pairs would take n^2. Mostly nobody pushes anybody.
+// Mostly nobody: then the run is over after n log n steps, where a look at all pairs would take n^2.
 void NoOverlap::enqueuePushed(Direction d) {
     sortEnds(d);
-    for (int task = 0; task < machine.size; ++task) {
-        const End* end = isPresent(task) ? lastBefore(finish[d][task]) : nullptr;
-        if (end && (end->task == task ? end->second : end->last) > start[d][task]) enqueue(task, d);
-    }
+    for (int task = 0; task < machine.size; ++task)
+        if (isPresent(task) && ends.pushes(task, start[d][task], finish[d][task])) enqueue(task, d);
 }
 
 bool NoOverlap::takeUp(Core& core, int tag) {
@@ -261,7 +240,7 @@ bool NoOverlap::dropUncertain(Core& core) {
         const Literal used = machine.tasks[i].used;
         if (isPresent(i) || core.isFalse(used)) continue;
         const Value latestI = latestStart(i, forward);
-        const End* end = lastBefore(finish[forward][i]);
+        const LastEnds::End* end = ends.before(finish[forward][i]);
         if (!end || end->last <= latestI) continue;
         const int j = end->task;
         const Value latestJ = latestStart(j, forward);

@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/statements/LastEnds.h"
 #include "interval/solver/statements/Machine.h"
 
 // No two tasks of a machine run at the same time: of each pair one is over before the other starts.
@@ -43,13 +44,7 @@ private:
     };
     std::vector<Pushes> pushes[2]; // of the present run
     std::vector<int> pushed;       // as 2 * task + direction
-    // The present tasks by latest start, in one direction. `last` and `second` are the latest finishes up to this
-    // place.
-    struct End {
-        Value latestStart, last, second;
-        int task; // that of `last`
-    };
-    std::vector<End> ends;
+    LastEnds ends;                 // of the present tasks, in one direction
 
     // Tags: 2 * task + direction, then the tasks that may be left out, then pairs.
     int tagOfUse(int task) const { return 2 * machine.size + task; }
@@ -62,7 +57,6 @@ private:
     void enqueue(int task, Direction d);
     void enqueuePushed(Direction d);
     void sortEnds(Direction d);
-    const End* lastBefore(Value time) const; // of those that can't start at `time` or later; null: none
     bool takeUp(Core& core, int tag);
     bool spread(Core& core, int task, Direction d);
     bool spreadWithoutOrders(Core& core, int task, Direction d);

@@ -20,8 +20,16 @@ bool postNoOverlap(Core& core, std::vector<Task> tasks);
 // At no time do the tasks that run take more than the capacity.
 bool postCapacity(Core& core, std::vector<Task> tasks, Term capacity);
 
-// Two usages of a pool: when both choices are equal and not 0, the tasks don't overlap.
-bool postSameResource(Core& core, const Task& a, Term choiceA, const Task& b, Term choiceB);
+// A task that takes one of a pool's resources. The choice n names the n-th, from 1; 0 is none.
+struct PoolUse {
+    Task task;
+    Term choice;
+    int pool;
+    bool shares = false; // with others that share it, too
+};
+// Each pool lists resources by numbers from 0; several may have the same. No two tasks that take the same resource run
+// at the same time, unless both share it.
+bool postPools(Core& core, const std::vector<std::vector<int>>& pools, std::vector<PoolUse> uses);
 
 enum class Taking { evenly, atStart, atFinish };
 struct Supply {

@@ -113,7 +113,15 @@ private:
     }
 
     void expectFactsHold(const Assignment& solution) {
-        Assignment values(core->variableCount());
+        Literals all;
+        for (std::size_t i = 0; i < terms.size(); ++i)
+            for (Literal l :
+                 {atLeast(terms[i], solution[i] * domains[i].unit), atMost(terms[i], solution[i] * domains[i].unit)})
+                all.push_back(l);
+        ASSERT_TRUE(core->assume(all) && core->propagate()) << "a solution is refuted";
+        Assignment values; // what the statements added for themselves follows
+        for (Variable x = 0; x < core->variableCount(); ++x) values.push_back(core->low(x));
+        core->backTo(0);
         const auto valueOf = [&](Term t) { return t.offset + values[variableOf(t.side)]; };
         for (std::size_t i = 0; i < terms.size(); ++i)
             values[variableOf(terms[i].side)] = solution[i] * domains[i].unit;
@@ -250,19 +258,79 @@ TEST(Statements, LargeMachine) {
     }
 }
 
-TEST(Statements, SameResource) {
-    checkMany(400, [](Plan& plan) {
-        const int tasks[] = {plan.addTask(3, 0), plan.addTask(3, 0)};
-        const Value low[] = {plan.pick(0, 2), plan.pick(0, 2)};
-        const int choices[] = {plan.add(low[0], plan.pick(low[0], 3)), plan.add(low[1], plan.pick(low[1], 3))};
-        const int a = tasks[0], b = tasks[1], choiceA = choices[0], choiceB = choices[1];
-        plan.holds = [=](const Assignment& at) {
-            return at[choiceA] != at[choiceB] || at[choiceA] == 0 || SmallTask(at, a).apartFrom(SmallTask(at, b));
+// Two pools that have a resource in common, and tasks that may share theirs.
+TEST(Statements, Pools) {
+    const std::vector<std::vector<int>> pools{{0, 1}, {2, 0}};
+    checkMany(200, [&pools](Plan& plan) {
+        struct Use {
+            int task, choice, pool;
+            bool shares;
         };
-        plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
-            postSameResource(core, posted[0], terms[choiceA], posted[1], terms[choiceB]);
+        std::vector<Use> uses;
+        for (Value i = plan.pick(2, 3); i > 0; --i) {
+            const int task = plan.addTask(3, 0);
+            const Value low = plan.pick(0, 2);
+            const int choice = plan.add(low, plan.pick(low, 3)); // 3 is none, as 0
+            uses.push_back({task, choice, plan.oneIn(3) ? 1 : 0, plan.oneIn(4)});
+        }
+        const auto resourceOf = [&pools](const Use& use, const Assignment& at) {
+            const Value choice = at[use.choice];
+            return choice == 1 || choice == 2 ? pools[use.pool][choice - 1] : -1;
+        };
+        plan.holds = [=](const Assignment& at) {
+            for (const Use& a : uses)
+                for (const Use& b : uses) {
+                    const int resource = resourceOf(a, at);
+                    if (&a == &b || resource < 0 || resource != resourceOf(b, at) || (a.shares && b.shares)) continue;
+                    if (!SmallTask(at, a.task).apartFrom(SmallTask(at, b.task))) return false;
+                }
+            return true;
+        };
+        plan.state = [=, &pools](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
+            std::vector<PoolUse> all;
+            for (std::size_t i = 0; i < uses.size(); ++i)
+                all.push_back({posted[i], terms[uses[i].choice], uses[i].pool, uses[i].shares});
+            postPools(core, pools, all);
         };
     });
+}
+
+// Sixty tasks for five people: given who does what, and when, the statement tells whether it fits.
+TEST(Statements, ManyTasksOfAPool) {
+    constexpr int count = 60, people = 5;
+    std::mt19937 random(1);
+    const auto pick = [&](Value low, Value high) { return std::uniform_int_distribution<Value>(low, high)(random); };
+    int possible = 0;
+    for (int round = 0; round < 300; ++round) {
+        Core core;
+        std::vector<PoolUse> uses;
+        Value free[people] = {};
+        Literals schedule;
+        bool fits = true;
+        for (int i = 0; i < count; ++i) {
+            const Value duration = pick(0, 5), person = pick(1, people);
+            const bool slips = pick(1, 2 * count) == 1 && duration > 0 && free[person - 1] > 0;
+            const Value at = free[person - 1] + (slips ? -1 : pick(0, 2));
+            const Term start = term(core.newVariable(0, 1000)), choice = term(core.newVariable(1, people));
+            uses.push_back({{start, start + duration, core.constant(duration)}, choice, 0});
+            for (Literal l : {atLeast(start, at), atMost(start, at), atLeast(choice, person), atMost(choice, person)})
+                schedule.push_back(l);
+            if (slips) { // into the last one that wasn't empty
+                for (int k = 0; k < i; ++k) {
+                    const Value otherStart = schedule[4 * k].bound, otherPerson = schedule[4 * k + 2].bound;
+                    const Value otherEnd = otherStart + uses[k].task.finish.offset;
+                    if (otherPerson == person && otherStart < at + duration && at < otherEnd) fits = false;
+                }
+            }
+            free[person - 1] = std::max(free[person - 1], at + duration);
+        }
+        possible += fits;
+        postPools(core, {{0, 1, 2, 3, 4}}, uses);
+        ASSERT_TRUE(core.propagate());
+        ASSERT_EQ(core.assume(schedule) && core.propagate(), fits) << round;
+    }
+    EXPECT_GT(possible, 50);
+    EXPECT_LT(possible, 250);
 }
 
 TEST(Statements, Stock) {

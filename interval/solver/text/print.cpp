@@ -146,7 +146,7 @@ private:
             call(nameOf(node.code), "(", ")", arguments);
             break;
         case Node::native: {
-            constexpr const char* names[] = {"precedence", "no_overlap", "capacity", "same_resource", "stock"};
+            constexpr const char* names[] = {"precedence", "no_overlap", "capacity", "pool_uses", "stock"};
             call(names[node.code], "(", ")", arguments);
             break;
         }

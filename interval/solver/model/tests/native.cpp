@@ -167,20 +167,23 @@ TEST_F(Native, Stock) {
     }
 }
 
-TEST_F(Native, SameResource) {
+TEST_F(Native, PoolUses) {
     pools = true;
     for (int round = 0; round < 10; ++round) {
         std::vector<Job> jobs = draw();
         for (Job& job : jobs) job = {job.duration + 1, 1, false};
+        const unsigned people[] = {70, 50}, others[] = {50}; // the second of the one pool is the only one of the other
         compare(
             jobs,
             [&](const uir_task* tasks) {
-                return uir_create_same_resource(model, tasks[0], choices[0], tasks[1], choices[1]);
+                const uir_pool all[] = {{people, 2}, {others, 1}};
+                const uir_pool_use uses[] = {{tasks[0], choices[0], 0, false}, {tasks[1], choices[1], 1, false}};
+                return uir_create_pool_uses(model, all, 2, uses, 2);
             },
             [&](const Plan& plan) {
                 const bool apart = plan.start[0] + jobs[0].duration <= plan.start[1] ||
                                    plan.start[1] + jobs[1].duration <= plan.start[0];
-                return plan.choice[0] != plan.choice[1] || plan.choice[0] == 0 || apart;
+                return plan.choice[0] != 2 || plan.choice[1] != 1 || apart;
             });
     }
 }
