@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/model/IQXRange.h"
+#include "scheduler/model/TQXOutcome.h"
 #include "scheduler/model/types.h"
 
 class IQXProvider;
@@ -91,8 +92,12 @@ public:
     virtual bool parseModel(IQXStatement& statement, const dstring& text) = 0;
     virtual void unparseModel(const IQXStatement& statement, dstring& text) = 0;
 
-    virtual bool calculate() = 0;
-    virtual bool findSolutions(bool exact) = 0;
+    // The project's texts follow: a component of it got its present name in place of another.
+    virtual void followName(const IQXComponent& component, const dstring& before) = 0;
+
+    // Both replace the project's solutions: by the refined values, and by these and schedules.
+    virtual TQXOutcome calculate() = 0;
+    virtual TQXOutcome findSolutions(bool exact) = 0;
     virtual void chooseSolution(IQXSolution& solution) = 0;
     virtual IQXSession& createSolution(const IQXSolution& solution) = 0;
 

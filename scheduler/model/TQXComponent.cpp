@@ -8,8 +8,15 @@ TQXComponent& TQXComponent::operator=(const TQXComponent& other) {
     TQXObject::operator=(other);
     descr = other.descr;
     autoNamed = other.autoNamed;
-    storeName(other.name);
+    rename(other.name);
     return *this;
+}
+
+void TQXComponent::rename(const dstring& text) {
+    const dstring before = name;
+    storeName(text);
+    if (project && !isTemporary() && !before.isEmpty() && !(before == text))
+        project->getSession().followName(*this, before);
 }
 
 void TQXComponent::setNextName() {
@@ -34,7 +41,7 @@ bool TQXComponent::setName(const dstring& text) {
         storeName(repaired);
     } else {
         if (!session.checkName(getObjectType(), text, getOwner())) return false;
-        storeName(text);
+        rename(text);
     }
     sendNotification(atRename);
     return true;

@@ -23,6 +23,8 @@ public:
     void storeTexts(const dstring& newName, const dstring& newDescr);
 
 private:
+    void rename(const dstring& text);
+
     dstring name;
     dstring descr;
     bool autoNamed;

@@ -1,27 +1,16 @@
 #include "scheduler/session/EngineModel.h"
 
+#include "scheduler/base/TError.h"
+#include "scheduler/base/TQXAbortProc.h"
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/session/TQXSession.h"
 #include "scheduler/session/modelTexts.h"
+#include "scheduler/session/visit.h"
 
+#include <algorithm>
 #include <cmath>
 
-template <class Visit>
-static void forEachStruct(const IQXProject& project, Visit visit) {
-    visit(project.getMainJob());
-    for (const IQXJob& job : project.getJobs()) visit(job);
-    for (const IQXDiscrete& discrete : project.getDiscretes()) visit(discrete);
-    for (const IQXQuantity& quantity : project.getQuantities()) visit(quantity);
-    for (const IQXResource& resource : project.getResources()) visit(resource);
-}
-
-template <class Visit>
-static void forEachVariable(const IQXProject& project, Visit visit) {
-    for (const IQXVariable& variable : project.getVariables()) visit(variable);
-    forEachStruct(project, [&](const IQXStruct& item) {
-        for (const IQXSlot& slot : item.getSlots()) visit(slot);
-    });
-}
+static constexpr int textNotAccepted = 420; // a message
 
 EngineModel::EngineModel(TQXSession& session)
     : session(session),
@@ -30,20 +19,30 @@ EngineModel::EngineModel(TQXSession& session)
 
 EngineModel::~EngineModel() { IQXEScheduler::destroy(scheduler); }
 
-bool EngineModel::calculate(bool exact) {
+TQXOutcome EngineModel::calculate(bool exact) {
     scheduler.SetAbortProc(session.getAbortProc());
     scheduler.SetSolutionOption(exact ? IQXEScheduler::soExact : IQXEScheduler::soNarrowed);
     build();
     addConstraints();
     if (const IQXProfile* profile = project.getActiveProfile()) addGoals(*profile);
     forEachVariable(project, [this](const IQXVariable& variable) { setValue(variable); });
-    if (scheduler.PreGenerate() != 0) return false;
-    addLanguageTexts();
-    if (scheduler.Generate() != 0) return false;
-    addSolverTexts();
-    if (scheduler.PostGenerate() != 0 || scheduler.Calculate() != 0) return false;
-    scheduler.GetCurrentSolution();
-    return true;
+    const auto prepare = [this] {
+        if (scheduler.PreGenerate() != 0) return false;
+        addLanguageTexts();
+        if (scheduler.Generate() != 0) return false;
+        addSolverTexts();
+        return scheduler.PostGenerate() == 0;
+    };
+    using End = TQXOutcome::End;
+    const bool isPrepared = prepare();
+    if (isPrepared && scheduler.Calculate() == 0) {
+        scheduler.GetCurrentSolution();
+        return {End::Done, {}, leftOut};
+    }
+    TQXAbortProc* abortProc = session.getAbortProc();
+    if (abortProc && abortProc->isAbortRequested()) return {End::Stopped, {}, leftOut};
+    if (isPrepared) return {End::Contradictory, {}, leftOut};
+    return {End::Failed, scheduler.GetRefusal().c_str(), leftOut};
 }
 
 bool EngineModel::check(const dstring& text, const IQXCompound* compound, const dstring& name) {
@@ -261,6 +260,23 @@ void EngineModel::addGoals(const IQXProfile& profile) {
     }
 }
 
+// A text of a class is read for each of its objects, and told once.
+void EngineModel::leaveOut(const IQXStatement& statement, const dstring& reason) {
+    const TUid id = statement.getID();
+    if (std::any_of(leftOut.begin(), leftOut.end(), [&](const auto& text) { return text.statement == id; })) return;
+    const IQXCompound* owner = statement.getCompound();
+    const bool isOwned = owner && !owner->getName().isEmpty();
+    leftOut.push_back({id, isOwned ? owner->getName() + ": " + statement.getName() : statement.getName(), reason});
+}
+
+// False for a text that says nothing: it is empty, or was never accepted.
+bool EngineModel::takeText(const IQXStatement& statement, dstring& text) {
+    statement.getModel(text, false);
+    if (statement.isParsed()) return true;
+    if (!text.trim().isEmpty()) leaveOut(statement, loadMessage("QXVM", textNotAccepted));
+    return false;
+}
+
 // Texts of a class hold for each of its objects; the main job is of no class in this sense.
 void EngineModel::addLanguageTexts() {
     for (const IQXStatement& statement : project.getStatements())
@@ -305,31 +321,27 @@ private:
 
 void EngineModel::addLanguageText(const IQXStatement& statement, const IQXCompound* scope, const IQXStruct* object,
                                   IQXEObject* target) {
-    if (!statement.isParsed()) return;
     const TQXTextScope names(project, scope);
     FindCounterpart finder(*this, names, object);
     dstring text;
+    if (!takeText(statement, text)) return;
     PDParseError error;
-    if (!PDParse(statement.getModel(text, false), finder, target, &error) && error.code != 0) reportSyntaxError(error);
+    if (!PDParse(text, finder, target, &error) && error.code != 0) leaveOut(statement, syntaxMessage(error));
 }
 
 void EngineModel::addSolverTexts() {
-    const auto add = [this](const IQXCompound& compound) {
+    forEachConstrained(project, [this](const IQXCompound& compound) {
         auto* owner = find<IQXEStruct>(&compound);
         for (const IQXStatement& statement : compound.getStatements()) {
-            const TUid type = statement.getBaseClass().getID();
             dstring text;
-            if (!statement.isParsed()) continue;
-            if (type == idFreeHandCC) scheduler.AddFHC(statement.getModel(text, false).str());
-            if (owner && (type == idClassFreeHandCC || type == idStructFreeHandCC))
-                owner->AddFHC(statement.getName().str(), statement.getModel(text, false).str());
+            if (!isSolverText(statement) || !takeText(statement, text)) continue;
+            const bool ofProject = statement.getBaseClass().getID() == idFreeHandCC;
+            if (!ofProject && !owner) continue;
+            const std::string refusal =
+                ofProject ? scheduler.AddFHC(text.str()) : owner->AddFHC(statement.getName().str(), text.str());
+            if (!refusal.empty()) leaveOut(statement, refusal.c_str());
         }
-    };
-    for (const auto* classes : {&project.getJobClasses(), &project.getDiscreteClasses(), &project.getQuantityClasses(),
-                                &project.getResourceClasses()})
-        for (const IQXClass& item : *classes) add(item);
-    add(project);
-    forEachStruct(project, [&](const IQXStruct& item) { add(item); });
+    });
 }
 
 // ---- values

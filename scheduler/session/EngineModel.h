@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/engine/engine.h"
+#include "scheduler/model/TQXOutcome.h"
 #include "scheduler/model/model.h"
 
 #include <unordered_map>
@@ -10,7 +11,8 @@ class TQXSession;
 // A project as the scheduling engine sees it, for one calculation. Each object of the project gets its counterpart in
 // the engine; values go there before the calculation and come back after it.
 //
-// What is incomplete, an order without one of its jobs or a usage without its resource, is left out.
+// What is incomplete, an order without one of its jobs or a usage without its resource, is left out. So are texts that
+// can't be read any more; the outcome names them.
 class EngineModel {
 public:
     explicit EngineModel(TQXSession& session);
@@ -18,8 +20,8 @@ public:
     EngineModel(const EngineModel&) = delete;
     EngineModel& operator=(const EngineModel&) = delete;
 
-    // Hands the whole project over and narrows it. False: it is contradictory, can't be built, or was stopped.
-    bool calculate(bool exact);
+    // Hands the whole project over and narrows it.
+    TQXOutcome calculate(bool exact);
     SolutionState skipToNextSolution() { return scheduler.SkipToNextSolution(); }
     void takeCurrent() { scheduler.GetCurrentSolution(); }
     bool takeBestSoFar() { return scheduler.GetBestSoFarSolution(); }
@@ -56,6 +58,8 @@ private:
     void addConstraint(const IQXStatement& statement);
     void addGoals(const IQXProfile& profile);
     void setValue(const IQXVariable& variable);
+    bool takeText(const IQXStatement& statement, dstring& text);
+    void leaveOut(const IQXStatement& statement, const dstring& reason);
     void addLanguageTexts();
     void addLanguageText(const IQXStatement& statement, const IQXCompound* scope, const IQXStruct* object,
                          IQXEObject* target);
@@ -73,4 +77,5 @@ private:
     IQXEScheduler& scheduler;
     std::unordered_map<const IQXObject*, IQXEObject*> counterparts;
     std::unordered_map<const IQXEResource*, IQXResource*> resources;
+    std::vector<TQXOutcome::LeftOut> leftOut;
 };

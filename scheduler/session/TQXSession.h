@@ -91,8 +91,9 @@ public:
 
     bool parseModel(IQXStatement& statement, const dstring& text) override;
     void unparseModel(const IQXStatement& statement, dstring& text) override;
-    bool calculate() override;
-    bool findSolutions(bool exact) override;
+    void followName(const IQXComponent& component, const dstring& before) override;
+    TQXOutcome calculate() override;
+    TQXOutcome findSolutions(bool exact) override;
     void chooseSolution(IQXSolution& solution) override;
     IQXSession& createSolution(const IQXSolution& solution) override;
     bool copyFrom(const IQXSession& source) override;
@@ -120,6 +121,7 @@ private:
     };
 
     IQXSolution& storeSolution(EngineModel& model, bool refined);
+    TQXOutcome::End findSchedules(EngineModel& model);
     void initTexts();
     bool loadParams();
     dstring findFreeName(const dstring& candidate, TQXObjectType type, const IQXObject* scope) const;

@@ -12,24 +12,30 @@ IQXSolution& TQXSession::storeSolution(EngineModel& model, bool refined) {
     return solution;
 }
 
-bool TQXSession::calculate() {
+TQXOutcome TQXSession::calculate() {
     const TQXAutoUpdate update(*project);
     project->initSolutions();
     nameCounters[otSolution] = 1;
     EngineModel model(*this);
-    if (!model.calculate(false)) return false;
-    storeSolution(model, true);
-    return true;
+    const TQXOutcome outcome = model.calculate(false);
+    if (outcome.end == TQXOutcome::End::Done) storeSolution(model, true);
+    return outcome;
 }
 
-bool TQXSession::findSolutions(bool exact) {
+TQXOutcome TQXSession::findSolutions(bool exact) {
     const TQXAutoUpdate update(*project);
     project->initSolutions();
     nameCounters[otSolution] = 1;
     EngineModel model(*this);
-    if (!model.calculate(exact)) return false;
+    TQXOutcome outcome = model.calculate(exact);
+    if (outcome.end != TQXOutcome::End::Done) return outcome;
     storeSolution(model, true);
+    outcome.end = findSchedules(model);
+    return outcome;
+}
 
+TQXOutcome::End TQXSession::findSchedules(EngineModel& model) {
+    using End = TQXOutcome::End;
     const IQXProfile* profile = project->getActiveProfile();
     const int most = profile ? profile->getMaxSolutions() : 1;
     for (int found = 0;;) {
@@ -37,17 +43,18 @@ bool TQXSession::findSolutions(bool exact) {
         case ssFound:
             model.takeCurrent();
             storeSolution(model, false);
-            if (++found == most) return true;
+            if (++found == most) return End::Done;
             break;
         case ssNone:
-            return found > 0;
+            return found > 0 ? End::Done : End::Contradictory;
         case ssAborted:
             // The best schedule met on the way to the first answer is worth keeping.
             if (found == 0 && model.takeBestSoFar()) storeSolution(model, false);
-            return true;
+            return End::Stopped;
         case ssNotStarted:
+            return End::Undecided;
         case ssNoResult:
-            return false;
+            return End::Contradictory;
         }
     }
 }

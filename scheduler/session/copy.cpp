@@ -5,6 +5,8 @@
 #include "scheduler/model/tables/TQXTableWriter.h"
 #include "scheduler/session/TQXSession.h"
 #include "scheduler/session/modelTexts.h"
+#include "scheduler/session/solverNames.h"
+#include "scheduler/session/visit.h"
 
 #include <unordered_map>
 #include <unordered_set>
@@ -40,6 +42,19 @@ private:
     std::unordered_map<TUid, TUid> fresh;
 };
 
+// What got another name than it has in the other project, because that was taken here.
+std::vector<TQXRenaming> findRenamed(const IQXProject& other, const IQXProject& project, Renumbering& renumbering) {
+    std::vector<TQXRenaming> renamings;
+    const auto compare = [&](const IQXComponent& original, const IQXComponent* copy) {
+        if (copy && !(copy->getName() == original.getName())) renamings.push_back({copy, original.getName()});
+    };
+    for (const IQXVariable& variable : other.getVariables())
+        compare(variable, project.findVariable(renumbering.map(variable.getID())));
+    forEachStruct(other,
+                  [&](const IQXStruct& item) { compare(item, project.findStruct(renumbering.map(item.getID()))); });
+    return renamings;
+}
+
 } // namespace
 
 bool TQXSession::copyFrom(const IQXSession& source) {
@@ -74,6 +89,10 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
     const TQXAutoUpdate update(*project);
     const Loading appending(*this);
     TQXTableReader::append(rows, *project);
+    std::unordered_set<TUid> appended;
+    for (const TQXRow& row : rows[tStatements]) appended.insert(row.getUid(tStatements.id));
+    followNames(*this, findRenamed(other, *project, renumbering),
+                [&](const IQXStatement& statement) { return appended.contains(statement.getID()); });
 
     IQXJob& place = target ? *target : project->getMainJob();
     if (place.isDefault())

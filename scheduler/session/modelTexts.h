@@ -9,6 +9,9 @@
 // identifier is written as a name of the language: id_1a2b3c4d_...
 dstring identifierText(const TUid& id); // empty for nil
 
+// Whether the text of a statement is in the solver's own notation, which knows names only.
+bool isSolverText(const IQXStatement& statement);
+
 // Writes every identifier of a stored text anew; everything else stays to the byte.
 dstring replaceIdentifiers(const dstring& text, const std::function<TUid(const TUid&)>& replace);
 
@@ -31,5 +34,5 @@ private:
 // Reads the identifiers of stored texts.
 TUid identifierOf(const dstring& text);
 
-// Sets the last error to the message of the reader, with its line.
-void reportSyntaxError(const PDParseError& error);
+// The message of the reader, with its line.
+dstring syntaxMessage(const PDParseError& error);

@@ -3,6 +3,7 @@
 #include "scheduler/session/EngineModel.h"
 #include "scheduler/session/TQXSession.h"
 #include "scheduler/session/modelTexts.h"
+#include "scheduler/session/solverNames.h"
 
 #include <string>
 
@@ -14,6 +15,11 @@ static const TIValueFormat& identifierFormat() {
 }
 
 dstring identifierText(const TUid& id) { return id.isEmpty() ? dstring() : id.asString(&identifierFormat()); }
+
+bool isSolverText(const IQXStatement& statement) {
+    const TUid id = statement.getBaseClass().getID();
+    return id == idFreeHandCC || id == idClassFreeHandCC || id == idStructFreeHandCC;
+}
 
 TUid identifierOf(const dstring& text) { return TUid(text, &identifierFormat()); }
 
@@ -144,9 +150,8 @@ private:
 enum class Notation { none, solver, language };
 
 Notation notationOf(const IQXStatement& statement) {
+    if (isSolverText(statement)) return Notation::solver;
     const TUid id = statement.getBaseClass().getID();
-    for (const TUid& solver : {TUid(idFreeHandCC), TUid(idClassFreeHandCC), TUid(idStructFreeHandCC)})
-        if (id == solver) return Notation::solver;
     for (const TUid& language :
          {TUid(idPlandefCC), TUid(idClassPlandefCC), TUid(idStructPlandefCC), TUid(idUserPlandefCC)})
         if (id == language) return Notation::language;
@@ -159,14 +164,20 @@ const IQXCompound* scopeOf(const IQXStatement& statement) {
 
 } // namespace
 
-void reportSyntaxError(const PDParseError& error) {
+dstring syntaxMessage(const PDParseError& error) {
     std::string message(loadMessage("PDPARSER", error.code).view());
-    // Whoever shows the error says that the text is missing.
-    if (message.empty()) return setLastError("PDPARSER", error.code, errFatalError, btnOk, "Load String");
-    for (const char* argument : {error.text, error.extra})
-        if (const std::size_t place = message.find("%s"); argument && place != message.npos)
-            message.replace(place, 2, argument);
-    setLastError(("Line %s: " + message).c_str(), errError, btnOk, "Syntax Error", dstring(error.line));
+    if (message.empty()) message = "Message " + std::to_string(error.code) + " of the modelling language: %s, %s";
+    for (const char* argument : {error.text, error.extra}) {
+        const std::size_t place = message.find("%s");
+        if (!argument || place == message.npos) continue;
+        const bool isGone = !identifierOf(argument).isEmpty(); // what is destroyed leaves its identifier in the text
+        message.replace(place, 2, isGone ? "(deleted object)" : argument);
+    }
+    return ("Line " + std::to_string(error.line) + ": " + message).c_str();
+}
+
+void TQXSession::followName(const IQXComponent& component, const dstring& before) {
+    if (!loading) followNames(*this, {{&component, before}}, [](const IQXStatement&) { return true; });
 }
 
 // What the reader or the solver refuses is kept as the user wrote it, for correction.
@@ -189,7 +200,7 @@ bool TQXSession::parseModel(IQXStatement& statement, const dstring& text) {
         if (accepted)
             stored = translated;
         else
-            reportSyntaxError(error);
+            setLastError(syntaxMessage(error), errError, btnOk, "Syntax Error");
     }
     statement.setModel(stored, false);
     statement.setParsed(accepted);

@@ -143,7 +143,7 @@ TEST_F(Calculation, AJobThatNeedsMoreThanThereIsHasNoTime) {
     finishBy(project, 40);
     for (const int capacity : {3, 4}) {
         workers.getSlots().getAt(0)->setValue(TIValue(capacity));
-        EXPECT_EQ(session.calculate(), capacity == 4) << capacity;
+        EXPECT_EQ(bool(session.calculate()), capacity == 4) << capacity;
     }
 }
 

@@ -129,8 +129,9 @@ public:
     void setNextName(TQXObjectType, const dstring&) override { missing<void>(); }
     bool parseModel(IQXStatement&, const dstring&) override { return missing<bool>(); }
     void unparseModel(const IQXStatement&, dstring&) override { missing<void>(); }
-    bool calculate() override { return missing<bool>(); }
-    bool findSolutions(bool) override { return missing<bool>(); }
+    void followName(const IQXComponent&, const dstring&) override {}
+    TQXOutcome calculate() override { return missing<TQXOutcome>(); }
+    TQXOutcome findSolutions(bool) override { return missing<TQXOutcome>(); }
     void chooseSolution(IQXSolution&) override { missing<void>(); }
     IQXSession& createSolution(const IQXSolution&) override { return missing<IQXSession&>(); }
     bool copyFrom(const IQXSession&) override { return missing<bool>(); }

@@ -1,0 +1,136 @@
+#include "scheduler/session/tests/support/OpenSession.h"
+
+#include <map>
+
+// Constraint texts in the solver's notation, which hold names: what becomes of them when things are renamed, deleted
+// and copied, and what a calculation tells of those that it can't use.
+namespace {
+
+class Texts : public OpenSession {
+protected:
+    IQXSession& session = open();
+    IQXProject& project = session.getProject();
+    IQXJob &cut = addJob(project, "Cut", 5), &weld = addJob(project, "Weld", 2);
+
+    void SetUp() override { finishBy(project, 30); }
+
+    static IQXStatement& write(IQXCompound& owner, const TUid& statementClass, const char* text) {
+        IQXStatement& statement = *owner.addStatement(statementClass);
+        EXPECT_TRUE(statement.setModel(text, true)) << text;
+        return statement;
+    }
+    static std::string shown(const IQXStatement& statement) {
+        dstring text;
+        return std::string(statement.getModel(text, true).view());
+    }
+    std::string earliest(const IQXJob& job) {
+        const TQXOutcome outcome = session.calculate();
+        for (const auto& text : outcome.leftOut) ADD_FAILURE() << text.name << ": " << text.reason;
+        return outcome ? std::to_string(
+                             project.getSolutions().getAt(0)->findObject(*job.getSlots().getAt(startSlot))->asIInt().lo)
+                       : "none";
+    }
+};
+
+TEST_F(Texts, FollowTheNamesInThem) {
+    IQXVariable& gap = project.createVariable(vkCommon, vtInteger);
+    gap.setName("Gap");
+    gap.setValue(TIValue(3));
+    const IQXStatement& statement =
+        write(project, idFreeHandCC, "// Cut_Finish first\r\nWeld_Start >= Cut_Finish + Gap; /* Gap */ Gap >= 1e0;");
+    EXPECT_EQ(earliest(weld), "8");
+
+    // Names change places; one changes as a dialog does it, by a copy.
+    weld.setName("Join");
+    cut.setName("Weld");
+    IQXVariable& edited = gap.clone();
+    edited.setName("Pause");
+    gap.copy(edited);
+    edited.destroy();
+    EXPECT_EQ(shown(statement), "// Cut_Finish first\r\nJoin_Start >= Weld_Finish + Pause; /* Gap */ Pause >= 1e0;");
+    EXPECT_EQ(earliest(weld), "8");
+}
+
+TEST_F(Texts, OfAClassFollowItsSlots) {
+    IQXClass& sewing = project.createClass(*project.getJobClasses().getAt(0));
+    IQXClassSlot& seams = sewing.addSlot(vkCommon, vtInteger);
+    seams.setName("Seams");
+    IQXJob& coat = project.createJob(&sewing);
+    coat.setName("Coat");
+    coat.getSlots().getAt(3)->setValue(TIValue(4));
+    IQXVariable& outside = project.createVariable(vkCommon, vtInteger);
+    outside.setName("Start"); // hidden by the slot
+    const IQXStatement& ofClass = write(sewing, idClassFreeHandCC, "Start >= 2 * Seams;");
+    const IQXStatement& ofObject = write(coat, idStructFreeHandCC, "Start >= Seams + Cut_Finish;");
+    const IQXStatement& ofProject = write(project, idFreeHandCC, "Weld_Start >= Coat_Start + Coat_Seams;");
+    EXPECT_EQ(earliest(coat), "9");
+    EXPECT_EQ(earliest(weld), "13");
+
+    seams.setName("Lines");
+    outside.setName("Begin");
+    cut.setName("Trim");
+    EXPECT_EQ(shown(ofClass), "Start >= 2 * Lines;");
+    EXPECT_EQ(shown(ofObject), "Start >= Lines + Trim_Finish;");
+    EXPECT_EQ(shown(ofProject), "Weld_Start >= Coat_Start + Coat_Lines;");
+    EXPECT_EQ(earliest(coat), "9");
+    EXPECT_EQ(earliest(weld), "13");
+}
+
+TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
+    IQXVariable& rate = project.createVariable(vkCommon, vtInteger);
+    rate.setName("Rate");
+    IQXStatement& clash = write(project, idFreeHandCC, "int Speed; Speed = 2; Rate >= Speed;");
+    IQXStatement& gone = write(project, idFreeHandCC, "Weld_Start >= Cut_Finish;");
+    IQXStatement& goneInLanguage = write(project, idPlandefCC, "Weld.Start >= 1;\r\nWeld.Start >= Cut.Finish;");
+    IQXStatement& wrong = *project.addStatement(idFreeHandCC);
+    EXPECT_FALSE(wrong.setModel("Weld_Start >= ;", true));
+    project.addStatement(idFreeHandCC); // nothing is written yet
+    rate.setName("Speed");
+    project.destroyJob(cut);
+
+    const TQXOutcome outcome = session.calculate();
+    EXPECT_EQ(outcome.end, TQXOutcome::End::Done);
+    std::map<TUid, std::string> told;
+    for (const auto& text : outcome.leftOut) {
+        EXPECT_NE(text.name.find(project.findStatement(project, text.statement)->getName()), -1);
+        told[text.statement] = text.reason.view();
+    }
+    EXPECT_EQ(told.size(), 4u);
+    EXPECT_NE(told[gone.getID()].find("Cut_Finish"), std::string::npos) << told[gone.getID()];
+    EXPECT_EQ(told[goneInLanguage.getID()].substr(0, 7), "Line 2:") << told[goneInLanguage.getID()];
+    EXPECT_EQ(told[goneInLanguage.getID()].find("id_"), std::string::npos);
+    EXPECT_TRUE(told.contains(clash.getID()) && told.contains(wrong.getID()));
+}
+
+TEST_F(Texts, OfAnAppendedProjectBindItsOwnObjects) {
+    IQXSession& other = open();
+    IQXProject& appended = other.getProject();
+    appended.getMainJob().setName("House");
+    addJob(appended, "Cut", 1);
+    addJob(appended, "Weld", 1);
+    write(appended, idFreeHandCC, "Weld_Start >= Cut_Finish + 7; House_Finish <= 20;");
+    const IQXStatement& own = write(project, idFreeHandCC, "Weld_Start >= Cut_Finish;");
+    ASSERT_TRUE(session.appendFrom(other, nullptr));
+    EXPECT_EQ(shown(own), "Weld_Start >= Cut_Finish;");
+    EXPECT_EQ(earliest(weld), "5");
+    EXPECT_EQ(earliest(*project.getJobs().getAt(3)), "8");
+    const IQXSolution& refined = *project.getSolutions().getAt(0);
+    EXPECT_EQ(refined.findObject(*project.getMainJob().getSlots().getAt(finishSlot))->asIInt().hi, 20);
+}
+
+TEST_F(Texts, AnOutcomeTellsHowACalculationEnded) {
+    using End = TQXOutcome::End;
+    struct Stop : TQXAbortProc {
+        bool isAbortRequested() override { return true; }
+    } stop;
+    ownProfile(project, 1);
+    EXPECT_EQ(session.findSolutions(true).end, End::Done);
+    EXPECT_EQ(session.findSolutions(false).end, End::Undecided);
+    session.setAbortProc(&stop);
+    EXPECT_EQ(session.findSolutions(true).end, End::Stopped);
+    session.setAbortProc(nullptr);
+    finishBy(project, 4);
+    EXPECT_EQ(session.calculate().end, End::Contradictory);
+}
+
+} // namespace
