@@ -30,7 +30,8 @@ public:
         const auto group = mode == QIcon::Disabled ? QPalette::Disabled : QPalette::Active;
         const auto role = mode == QIcon::Selected ? QPalette::HighlightedText : QPalette::WindowText;
         const QByteArray ink = palette.color(group, role).name().toLatin1();
-        const bool colourful = accent_.isValid() && mode != QIcon::Disabled;
+        // On the colour of a selection, an accent could be lost.
+        const bool colourful = accent_.isValid() && mode != QIcon::Disabled && mode != QIcon::Selected;
         QByteArray body = drawing_;
         body.replace("accent", colourful ? accent_.name().toLatin1() : ink);
 

@@ -25,14 +25,17 @@ static void AddItem(QMenu& menu, const QString& text, int command) {
     QObject::connect(action, &QAction::triggered, &menu, [command] { Application::Get().Execute(command); });
 }
 
+// Lines of a list have their last digit as a letter, as long as there is one for each.
+static QString Numbered(int index, QString text) {
+    const QString digits = QString::number(index + 1);
+    const QString number = index < 10 ? digits.chopped(1) + '&' + digits.back() : digits;
+    return number + ' ' + text.replace('&', QStringLiteral("&&"));
+}
+
 static void AddRecentFiles(QMenu& menu, const QString& none) {
     const QStringList files = Application::Get().GetProfile().RecentFiles();
     if (files.isEmpty()) menu.addAction(none.isEmpty() ? QStringLiteral("No recent files") : none)->setEnabled(false);
-    for (int i = 0; i < files.size(); ++i) {
-        QString name = files[i];
-        AddItem(menu, QStringLiteral("&%1 %2").arg(i + 1).arg(name.replace('&', QStringLiteral("&&"))),
-                FileRecentFirst + i);
-    }
+    for (int i = 0; i < files.size(); ++i) AddItem(menu, Numbered(i, files[i]), FileRecentFirst + i);
 }
 
 static void AddWindows(QMenu& menu) {
@@ -40,9 +43,8 @@ static void AddWindows(QMenu& menu) {
     if (!frame) return; // it is just being made
     const auto windows = frame->GetFrames();
     for (std::size_t i = 0; i < windows.size(); ++i) {
-        QString title = windows[i]->windowTitle();
-        title.remove(QStringLiteral("[*]")).replace('&', QStringLiteral("&&"));
-        AddItem(menu, QStringLiteral("&%1 %2").arg(i + 1).arg(title), WindowFirst + static_cast<int>(i));
+        const int index = static_cast<int>(i);
+        AddItem(menu, Numbered(index, windows[i]->windowTitle().remove(QStringLiteral("[*]"))), WindowFirst + index);
     }
 }
 

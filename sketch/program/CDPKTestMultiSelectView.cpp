@@ -64,9 +64,7 @@ CDPKTestMultiSelectView::CDPKTestMultiSelectView() : list_(new OutlineList(*this
     OnCommand(
         CollapseOrGoUp, [this] { list_->CloseOrGoUp(); }, whenClear);
     desktop::AddAccelerators(*list_,
-                             {{QKeySequence(Qt::KeypadModifier | Qt::Key_Plus), ExpandLine},
-                              {QKeySequence(Qt::KeypadModifier | Qt::Key_Minus), CollapseLine},
-                              {QKeySequence(Qt::Key_Right), ExpandOrGoDown},
+                             {{QKeySequence(Qt::Key_Right), ExpandOrGoDown},
                               {QKeySequence(Qt::Key_Left), CollapseOrGoUp},
                               {QKeySequence(Qt::Key_Delete), DeleteSelected}},
                              false);
@@ -113,6 +111,7 @@ void OutlineList::SetSketch(CDPKTestDoc* sketch) {
 }
 
 void OutlineList::NoteChange() {
+    widest_ = 0;
     linesAreValid_ = false;
     lines_.clear(); // their labels may be gone
     viewport()->update();
@@ -121,6 +120,7 @@ void OutlineList::NoteChange() {
 // Its text is read whenever it is painted; only parts that are shown may be others now.
 void OutlineList::NoteChangeOf(const TDF_Label& label) {
     if (open_.contains(label)) NoteChange();
+    widest_ = 0;
     viewport()->update();
 }
 
@@ -346,6 +346,11 @@ void OutlineList::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void OutlineList::keyPressEvent(QKeyEvent* event) {
+    // Not as shortcuts, which don't tell the keypad from other keys on every display.
+    if (event->modifiers() == Qt::KeypadModifier && (event->key() == Qt::Key_Plus || event->key() == Qt::Key_Minus)) {
+        desktop::Application::Get().Execute(event->key() == Qt::Key_Plus ? ExpandLine : CollapseLine);
+        return;
+    }
     const int page = std::max(1, viewport()->height() / LineHeight() - 1);
     const int last = static_cast<int>(GetLines().size()) - 1;
     switch (event->key()) {

@@ -4,14 +4,17 @@
 #include "desktop/DockBar.h"
 #include "sketch/app/commands.h"
 #include "sketch/program/CDPKTestConstrDlgBar.h"
+#include "sketch/program/icons.h"
 #include "sketch/program/measured_values.h"
 #include "sketch/program/tests/support/ProgramTest.h"
 
 #include <QComboBox>
 #include <QListWidget>
+#include <QMenuBar>
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollBar>
 #include <QToolButton>
 
 namespace {
@@ -83,6 +86,51 @@ TEST_F(Windows, KeysWalkTheOutline) {
     EXPECT_EQ(Outline().GetLines().size(), 2u);
     QTest::keyClick(&Outline(), Qt::Key_Z, Qt::ControlModifier);
     EXPECT_GE(LineOf(segment), 0);
+}
+
+TEST_F(Windows, TheOutlineScrollsAsFarAsItsLinesGo) {
+    std::vector<TDF_Label> ellipses;
+    for (int i = 0; i < 60; ++i)
+        ellipses.push_back(Add(MakeEllipseArcEdge({0, 0}, 5 + i, 3, 0, 0, 2 * pi, Face()), false));
+    const auto scrolls = [](bool on) {
+        return [on] {
+            return (Outline().horizontalScrollBar()->maximum() > 0) == on &&
+                   (Outline().verticalScrollBar()->maximum() > 0) == on;
+        };
+    };
+    EXPECT_TRUE(QTest::qWaitFor(scrolls(true)));
+    for (const TDF_Label& ellipse : ellipses) Sketch().SelectLabel(ellipse);
+    Do(DeleteSelected);
+    EXPECT_TRUE(QTest::qWaitFor(scrolls(false)));
+}
+
+// Its accent would be lost on the colour of the selection.
+TEST_F(Windows, IconsOfSelectedLinesAreComplete) {
+    const QImage icon = KindIcon(OutlineKind::Segment).pixmap(QSize(18, 18), QIcon::Selected).toImage();
+    EXPECT_EQ(icon.pixelColor(4, 14), App().palette().color(QPalette::HighlightedText)) << "the dot at its end";
+}
+
+// Disabled items have none.
+TEST_F(Windows, EveryLetterMeansOneItemOfItsMenu) {
+    Do(CreateSpline);
+    for (const double x : {0, 5, 10}) Click(x, x * (10 - x));
+    Do(CreateSpline);
+    Sketch().SelectLabel(Object(0));
+    for (int i = 0; i < 10; ++i) App().GetProfile().AddRecentFile(QString::number(i));
+    const auto check = [](const auto& self, const QList<QAction*>& actions) -> void {
+        QStringList letters;
+        for (const QAction* action : actions) {
+            if (QMenu* menu = action->menu()) {
+                emit menu->aboutToShow();
+                self(self, menu->actions());
+            }
+            const QKeySequence letter = QKeySequence::mnemonic(action->text());
+            if (letter.isEmpty()) continue;
+            EXPECT_FALSE(letters.contains(letter.toString())) << action->text().toStdString();
+            letters << letter.toString();
+        }
+    };
+    check(check, Main().menuBar()->actions());
 }
 
 TEST_F(Windows, KeysOfTheOutlineMeanWhatIsSelectedInTheSketch) {

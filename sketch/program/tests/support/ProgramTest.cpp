@@ -10,7 +10,7 @@ void ProgramTest::SetUpTestSuite() {
     static int argc = 1;
     static char name[] = "tamrel", *argv[] = {name, nullptr};
     static const QTemporaryDir settings;
-    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, settings.path());
+    QSettings::setPath(QSettings::IniFormat, QSettings::UserScope, settings.path());
     new CDPKTestApp(argc, argv);
 }
 
