@@ -42,6 +42,12 @@ double cellHigh(Value cell) { return cell >= 0 ? highOfPositive(cell) : -lowOfPo
 
 bool isInfinite(Value cell) { return cell > lastCell || cell < -lastCell; }
 
+double roundingOf(double number) {
+    constexpr int fewDigits = 20; // behind the binary point: whoever means more types many decimals
+    const double shifted = std::ldexp(number, fewDigits);
+    return shifted == std::trunc(shifted) ? 0 : std::fabs(number) * std::numeric_limits<double>::epsilon();
+}
+
 bool upperHalfFirst(Value low, Value high) { return low < 0 && -low >= high; }
 
 Value middleCell(Value low, Value high) {

@@ -18,6 +18,9 @@ double cellHigh(Value cell); // the smallest double that is not below them
 
 bool isInfinite(Value cell);
 
+// How far a decimal may lie from the double that stands for it. 0 for numbers like 0.75, which doubles hold exactly.
+double roundingOf(double number);
+
 // A cell in [low, high) to halve the interval behind: by distance near zero, by magnitude far from it. What is infinite
 // splits off in one step.
 Value middleCell(Value low, Value high);

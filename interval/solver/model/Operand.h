@@ -15,6 +15,7 @@ struct WholeSum {
 struct RealTerms {
     std::vector<RealPart> parts;
     boxarith::Reals constant{0, 0};
+    double rounding = 0; // how far the doubles in the constant may lie from the decimals that were meant
 
     void negate() {
         for (RealPart& part : parts) part.factor = {-part.factor.high, -part.factor.low};

@@ -91,6 +91,7 @@ void Rules::normalise(RealTerms& sum) const {
         if (core.fixed(joined.place.term)) {
             const Reals value = realBox(joined.place, [&](Side side) { return core.bound(side); });
             sum.constant = interval::sum(sum.constant, product(joined.factor, value));
+            if (value.fixed()) sum.rounding += roundingOf(value.low) * std::fabs(joined.factor.high);
         } else if (joined.factor != Reals{0, 0}) {
             sum.parts[kept++] = joined;
         }
@@ -111,6 +112,7 @@ void Rules::add(WholeSum& sum, WholeSum other, bool negative) {
 void Rules::add(RealTerms& sum, RealTerms other, bool negative) {
     if (negative) other.negate();
     sum.constant = interval::sum(sum.constant, other.constant);
+    sum.rounding += other.rounding;
     if (sum.parts.empty())
         sum.parts = std::move(other.parts);
     else
@@ -351,6 +353,7 @@ Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toW
         if (x.parts.empty()) std::swap(x, y);
         if (y.parts.empty()) {
             for (RealPart& part : x.parts) part.factor = product(part.factor, y.constant);
+            x.rounding = x.rounding * std::fabs(y.constant.high) + y.rounding * std::fabs(x.constant.high);
             x.constant = product(x.constant, y.constant);
             return x;
         }

@@ -47,6 +47,7 @@ private:
 
     void normalise(WholeSum& sum) const;
     void normalise(RealTerms& sum) const;
+    static void allowRounding(RealTerms& sum, RealSum::Relation relation);
     boxarith::Ints range(const WholeSum& sum) const;
     Literal atMostZero(WholeSum sum, Literal wanted);
     Literal atMostZero(RealTerms sum, Literal wanted);

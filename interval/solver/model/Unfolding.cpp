@@ -173,7 +173,7 @@ Operand Unfolding::leaf(Handle handle, const TurnPointer& turn) {
     else if (node.type == Type::real)
         range = {cellLow(-realInfinity), cellHigh(realInfinity)};
     if (node.kind == Node::number && range.fixed()) {
-        if (node.type == Type::real) return RealTerms{{}, range};
+        if (node.type == Type::real) return RealTerms{{}, range, roundingOf(range.low)};
         if (node.type == Type::boolean) return range.low != 0 ? always : never;
         return number(static_cast<Value>(range.low));
     }

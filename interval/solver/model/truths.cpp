@@ -109,6 +109,28 @@ Literal Rules::atMostZero(WholeSum sum, Literal wanted) {
     return turned ? ~known->second : known->second;
 }
 
+// Decimals stand for what they say, but doubles only come near: 0.3 - 0.2 is a little less than 0.1. So a limit that
+// several of them make is that much wider, and "below" that much narrower: it stays the opposite. A single one, as in
+// "x >= 0.1", is its double.
+void Rules::allowRounding(RealTerms& sum, RealSum::Relation relation) {
+    const double rounding = std::exchange(sum.rounding, 0);
+    const bool single = sum.parts.size() == 1 && sum.constant.fixed() && rounding <= roundingOf(sum.constant.low);
+    if (rounding == 0 || single) return;
+    const Reals room{-2 * rounding, 2 * rounding}; // the variables' own decimals count, too
+    const Reals wider = boxarith::apply(Operation::plus, sum.constant, room);
+    switch (relation) {
+    case RealSum::Relation::atMost:
+        sum.constant.low = wider.low;
+        break;
+    case RealSum::Relation::below:
+        sum.constant = {wider.high, wider.high};
+        break;
+    case RealSum::Relation::equal:
+        sum.constant = wider;
+        break;
+    }
+}
+
 // factor * x + constant <= 0 as a bound of x.
 Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
     const Reals bound = boxarith::apply(Operation::divide, negated(constant), part.factor);
@@ -120,6 +142,8 @@ Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
 
 Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
     normalise(sum);
+    const RealTerms exact = sum;
+    allowRounding(sum, RealSum::Relation::atMost);
     if (sum.parts.empty()) return sum.constant.low <= 0 ? always : never;
     if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0)) return boundLiteral(sum.parts[0], sum.constant);
     Key key{aboutRealSum, std::bit_cast<Value>(sum.constant.low), std::bit_cast<Value>(sum.constant.high)};
@@ -128,7 +152,7 @@ Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
                                part.place.term.side});
     if (const auto known = truths.find(key); known != truths.end()) return known->second;
     const Literal b = wanted.exists() ? wanted : holds(core.newBoolean());
-    RealTerms opposite = sum;
+    RealTerms opposite = exact;
     opposite.negate();
     requireAtMostZero(std::move(sum), RealSum::Relation::atMost, b);
     requireAtMostZero(std::move(opposite), RealSum::Relation::below, ~b);
@@ -217,6 +241,8 @@ void Rules::requireZero(WholeSum sum, Literal condition) {
 void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition) {
     using enum RealSum::Relation;
     normalise(sum);
+    const bool oneBound = sum.parts.size() == 1 && !sum.parts[0].factor.contains(0);
+    if (relation != below || !oneBound) allowRounding(sum, relation);
     if (sum.parts.empty()) {
         const bool holds = relation == equal ? sum.constant.contains(0)
                                              : sum.constant.low < 0 || (relation == atMost && sum.constant.low == 0);
@@ -224,8 +250,11 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
     }
     RealTerms opposite = sum;
     opposite.negate();
-    if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0)) {
-        if (relation == below) return require(~boundLiteral(opposite.parts[0], opposite.constant), condition);
+    if (oneBound) {
+        if (relation == below) {
+            allowRounding(opposite, atMost);
+            return require(~boundLiteral(opposite.parts[0], opposite.constant), condition);
+        }
         require(boundLiteral(sum.parts[0], sum.constant), condition);
         if (relation == equal) require(boundLiteral(opposite.parts[0], opposite.constant), condition);
         return;

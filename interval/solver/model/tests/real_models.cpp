@@ -231,6 +231,45 @@ TEST_F(Reals, NumbersThatADoubleHoldsStayExact) {
     meth_destroy(method);
 }
 
+// All tenths up to 2: what holds for the decimals holds for the model, though doubles only come near them.
+TEST_F(Reals, DecimalsStandForWhatTheySay) {
+    const auto tenths = [](int n) { return std::to_string(n / 10) + "." + std::to_string(n % 10); };
+    const auto possible = [&](const std::string& text) {
+        const unsigned u = uir_create();
+        EXPECT_NE(uir_parse_system(u, environment, ("real x, y; bool b; " + text).c_str()), 0) << uir_get_error(u);
+        EXPECT_EQ(uir_unfold(u, environment), 0);
+        const unsigned method = meth_create_cp();
+        meth_set_uir(method, u);
+        meth_set_env(method, environment);
+        meth_init(method);
+        meth_run(method);
+        const bool contradicts = meth_get_attr_int(method, attr_inconsistent) != 0;
+        meth_destroy(method);
+        uir_destroy(u);
+        return !contradicts;
+    };
+    struct Relation {
+        const char* sign;
+        bool less, equal, more;
+    };
+    const Relation relations[] = {{" <= ", true, true, false}, {" < ", true, false, false},
+                                  {" = ", false, true, false}, {" >= ", false, true, true},
+                                  {" > ", false, false, true}, {" != ", true, false, true}};
+    for (int a = 1; a <= 20; a += 3)
+        for (int b = 1; b <= 20; ++b)
+            for (int sum = a + b - 1; sum <= a + b + 1; ++sum)
+                for (const auto& [sign, less, equal, more] : relations) {
+                    const bool expected = a + b < sum ? less : a + b == sum ? equal : more;
+                    const std::string x = "x = " + tenths(a) + "; ", y = "y = " + tenths(b) + "; ";
+                    for (const std::string& text :
+                         {x + "x + " + tenths(b) + sign + tenths(sum) + ";", x + y + "x + y" + sign + tenths(sum) + ";",
+                          x + "b = (x + " + tenths(b) + sign + tenths(sum) + "); b;"})
+                        EXPECT_EQ(possible(text), expected) << text;
+                }
+    EXPECT_TRUE(possible("x + 0.2 <= 0.3; x >= 0.1;"));
+    EXPECT_FALSE(possible("x + 0.2 < 0.3; x >= 0.1;"));
+}
+
 TEST_F(Reals, OpenVariablesShowTheBound) {
     const unsigned x = declare("x"), y = declare("y");
     read("x >= 1; y = y;");
