@@ -1,6 +1,7 @@
 #pragma once
 
 // The whole scheduling engine as programs see it.
+#include "scheduler/base/TQXAbortProc.h"
 #include "scheduler/engine/IQXEConstraint.h"
 #include "scheduler/engine/IQXEDiscreteResource.h"
 #include "scheduler/engine/IQXEGoal.h"

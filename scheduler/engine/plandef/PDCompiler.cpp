@@ -116,7 +116,12 @@ void PDCompiler::objectClass(PDToken& name) {
 }
 
 void PDCompiler::argument(PDToken& name, const PDParameter& parameter) {
-    if (parameter.type != ptObject) return variable(name);
+    if (parameter.type != ptObject) {
+        const auto isObject = [&](int kind) { return findObject(name, kind) != nullptr; };
+        if (parameter.isDeclared && !isObject(pdVariable) && (isObject(pdAny) || isObject(pdResourcePool)))
+            throw misfit(name, parameter);
+        return variable(name);
+    }
     QXEObject* found = findObject(name, parameter.kind);
     if (parameter.kind == pdAny)
         for (const int kind : {pdResourcePool, pdVariable})
@@ -132,11 +137,14 @@ void PDCompiler::argument(PDToken& name, const PDParameter& parameter) {
 }
 
 void PDCompiler::checkClass(const QXEClass* given, const PDParameter& parameter, const PDToken& name) {
-    const QXEClass* wanted = classes_.at(parameter.className);
-    if (given == wanted) return;
+    if (given != classes_.at(parameter.className)) throw misfit(name, parameter);
+}
+
+PDError PDCompiler::misfit(const PDToken& name, const PDParameter& parameter) {
+    if (parameter.type == ptObject && !parameter.className) return mistake(pmeArgument, name);
     PDError error = mistake(pmeArgumentType, name);
-    error.extra = wanted->GetName();
-    throw error;
+    error.extra = parameter.className ? classes_.at(parameter.className)->GetName() : typeName(parameter.type);
+    return error;
 }
 
 // An object in place of a value means its slot of the same name.
@@ -151,8 +159,13 @@ void PDCompiler::local(const PDLocal& local, const PDToken& name) {
 }
 
 void PDCompiler::localArgument(const PDLocal& given, const PDParameter& parameter, const PDToken& name) {
-    if (parameter.type != ptObject) return local(given, name);
-    if (given.type != ptObject) throw mistake(pmeArgument, name);
+    if (parameter.type != ptObject) {
+        const bool isObject = given.type == ptObject;
+        const bool hasValue = !isObject || classes_.at(given.className)->GetSlot(std::string(name.text).c_str());
+        if (parameter.isDeclared && !hasValue) throw misfit(name, parameter);
+        return local(given, name);
+    }
+    if (given.type != ptObject) throw misfit(name, parameter);
     if (parameter.className) checkClass(classes_.at(given.className), parameter, name);
     step(PDStep::local, name).place = given.index;
     push(ptObject, name);
@@ -279,11 +292,7 @@ void PDCompiler::call(const PDFunction& function, int arguments, const PDToken& 
 }
 
 void PDCompiler::checkArgument(const Value& value, const PDParameter& parameter) {
-    if (value.type == parameter.type) return;
-    if (parameter.type == ptObject) throw mistake(pmeArgument, *value.token);
-    PDError error = mistake(pmeArgumentType, *value.token);
-    error.extra = typeName(parameter.type);
-    throw error;
+    if (value.type != parameter.type) throw misfit(*value.token, parameter);
 }
 
 // ---- loops

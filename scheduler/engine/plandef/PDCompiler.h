@@ -65,6 +65,7 @@ private:
     void useSlot(const PDLocal& owner, QXEVariable& slot, const PDToken& name);
     QXEObject* findObject(const PDToken& name, int kind);
     void checkClass(const QXEClass* given, const PDParameter& parameter, const PDToken& name);
+    PDError misfit(const PDToken& name, const PDParameter& parameter); // an argument of another type or class
     void checkArgument(const Value& value, const PDParameter& parameter);
     void keepPlace(const PDLocal& local);
 };

@@ -143,7 +143,7 @@ PDParameter PDReader::parameter() {
         if (locals_[i].name == name.text) refuse(pmeSameParameter, name);
     if (isObject) objectClass(type);
     const PDLocal& made = declare(name, isObject ? ptObject : type.code, isObject ? &type : nullptr);
-    return {made.type, isObject ? pdAny : pdVariable, made.className};
+    return {made.type, isObject ? pdAny : pdVariable, made.className, pmeArgument, true};
 }
 
 const PDLocal& PDReader::declare(const PDToken& name, int type, const PDToken* className) {
@@ -266,6 +266,7 @@ bool PDReader::identifier() {
 
 // Behind an operand: whether another one follows.
 bool PDReader::goesOn(std::size_t bottom) {
+    if (next().word == PDWord::mistake) refuseSyntax(); // before anybody asks whether the operand will do
     for (;;) {
         if (const Operator* found = binary(next().word)) {
             reduce(bottom, found->level, found->chains);

@@ -47,6 +47,7 @@ struct PDParameter {
     int kind;                           // what to look for (PDNameKind)
     const PDToken* className = nullptr; // null: an object of any class
     int jobMessage = pmeArgument;       // when it is a job and shouldn't be
+    bool isDeclared = false;            // by the text itself: then anything else is of the wrong type
 };
 
 // min and max, functions of the solver, those of the language, and those that the text declares.
