@@ -156,10 +156,9 @@ void DPKIntFigures::placeWhatMisses(const DPKCluster& root, const Geo2DMotion& p
     std::vector<DPKIntGeoObject*> elsewhere;
     root.VisitMembers(placement, [&](DPKIntGeoObject& object, const DPKValues& solved) {
         const int figure = figureOf(object);
-        if (figure != None && misses_[figure])
-            object.SetValues(solved);
-        else if (figure != None && !isSamePlace(object, object.Values(), solved))
-            elsewhere.push_back(&object);
+        if (figure != None && misses_[figure]) return object.SetValues(solved);
+        if (figure != None && !isSamePlace(object, object.Values(), solved)) elsewhere.push_back(&object);
+        object.SetValues(object.Values()); // for points that have been merged with it
     });
     // Whoever solved with them has them where they aren't.
     for (DPKIntGeoObject* object : elsewhere) object->NotifyChanged();
