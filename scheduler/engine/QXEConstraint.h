@@ -5,8 +5,7 @@
 
 #include <vector>
 
-class JobNumbers;
-class JobShop;
+class PlanBuilder;
 class QXEJob;
 class QXEStruct;
 
@@ -28,7 +27,7 @@ public:
     void MakePart() { part_ = true; }
 
     virtual bool Concerns(const QXEJob*) const { return false; }
-    virtual void AddTo(JobShop&, const JobNumbers&) const {} // what a plain job shop knows of it
+    virtual void AddTo(PlanBuilder&) const {} // what a plan knows of it
 
     void Generate(unsigned model);
     unsigned SetNode(unsigned model); // 0: nothing to state

@@ -1,8 +1,7 @@
 #include "scheduler/engine/QXEDiscreteResource.h"
 #include "scheduler/engine/QXEScheduler.h"
-#include "scheduler/engine/jobshop/JobNumbers.h"
-#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
+#include "scheduler/engine/plan/PlanBuilder.h"
 
 QXEDiscreteResourceClass::QXEDiscreteResourceClass(const char* name, QXEScheduler* scheduler)
     : QXEClass(name, scheduler) {
@@ -52,16 +51,13 @@ void QXEDiscreteResource::Generate(unsigned model) {
     KeepMisfitsApart(model, std::move(needs), capacity_->Range().high);
 }
 
-void QXEDiscreteResource::AddTo(JobShop& shop, const JobNumbers& numbers) const {
-    std::vector<int> jobs, amounts;
+void QXEDiscreteResource::AddTo(PlanBuilder& plan) const {
+    const int crew = plan.AddCrew(capacity_->Range().high);
     for (const QXEDiscreteResourceUsage* usage : usages_) {
         int low, high;
         usage->GetAmount()->GetValue(low, high);
-        if (numbers.Of(usage->GetJob()) < 0 || low <= 0) continue;
-        jobs.push_back(numbers.Of(usage->GetJob()));
-        amounts.push_back(low);
+        plan.AddCrewUse(usage->GetJob(), crew, low);
     }
-    shop.AddCumulative(int(jobs.size()), jobs.data(), amounts.data(), capacity_->Range().high);
 }
 
 // ---- usages

@@ -3,8 +3,7 @@
 #include "scheduler/engine/IQXEDiscreteResource.h"
 #include "scheduler/engine/QXEConsumer.h"
 
-class JobNumbers;
-class JobShop;
+class PlanBuilder;
 class QXEJob;
 class QXEDiscreteResourceUsage;
 
@@ -28,7 +27,7 @@ public:
     QXEDiscreteResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
 
     void Generate(unsigned model);
-    void AddTo(JobShop& shop, const JobNumbers& numbers) const;
+    void AddTo(PlanBuilder& plan) const;
 
 private:
     QXEIntVariable* capacity_;

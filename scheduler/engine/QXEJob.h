@@ -60,6 +60,7 @@ public:
     int AddSubjob(QXEJob* subjob, bool tight);
     bool IsComplex() const { return !subjobs_.empty(); }
     const std::vector<QXEJob*>& GetSubjobs() const { return subjobs_; } // the tight ones included
+    const std::vector<QXEJob*>& GetTightSubjobs() const { return tightSubjobs_; }
 
     const std::vector<std::unique_ptr<QXEResourceUsage>>& GetResourceUsages() const { return resourceUsages_; }
     const std::vector<QXEPoolUsage*>& GetPoolUsages() const { return poolUsages_; }

@@ -1,12 +1,7 @@
 #include "scheduler/engine/QXEJobConstraints.h"
 #include "scheduler/engine/QXEScheduler.h"
-#include "scheduler/engine/jobshop/JobNumbers.h"
-#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
-
-#include <algorithm>
-#include <cstdint>
-#include <limits>
+#include "scheduler/engine/plan/PlanBuilder.h"
 
 // ---- orders
 
@@ -26,22 +21,23 @@ unsigned QXEConstraintJobOrder::Build(unsigned model) {
     return nodes.apply(operations[relation_], moved, right->GetVarHandle());
 }
 
-// A shop knows start(to) >= finish(from) + lag only: the ends are moved by the fixed durations.
-void QXEConstraintJobOrder::AddTo(JobShop& shop, const JobNumbers& numbers) const {
-    const int first = numbers.Of(first_), second = numbers.Of(second_);
-    if (IsPart() || first < 0 || second < 0) return;
-    const std::int64_t a = numbers.GetDurations()[std::size_t(first)], b = numbers.GetDurations()[std::size_t(second)];
-    const std::int64_t fromStart = lag_ + (ends_ == jspStartStart || ends_ == jspStartFinish ? 0 : a) -
-                                   (ends_ == jspStartStart || ends_ == jspFinishStart ? 0 : b); // of first to second
-    const auto add = [&shop](int from, int to, std::int64_t lag) {
-        if (lag >= -std::numeric_limits<int>::max() && lag <= std::numeric_limits<int>::max())
-            shop.AddPrecedence(from, to, int(lag));
-    };
-    const int strict = relation_ == rtLess || relation_ == rtGreater ? 1 : 0;
-    if (relation_ == rtLessEqual || relation_ == rtLess || relation_ == rtEqual)
-        add(first, second, fromStart - a + strict);
-    if (relation_ == rtGreaterEqual || relation_ == rtGreater || relation_ == rtEqual)
-        add(second, first, -fromStart - b + strict);
+void QXEConstraintJobOrder::AddTo(PlanBuilder& plan) const {
+    if (IsPart()) return;
+    const PlanBuilder::End first{first_, ends_ == jspFinishStart || ends_ == jspFinishFinish};
+    const PlanBuilder::Time lag = lag_;
+    const PlanBuilder::End second{second_, ends_ == jspStartFinish || ends_ == jspFinishFinish};
+    switch (relation_) {
+    case rtLessEqual:
+        return plan.AddOrder(first, lag, second);
+    case rtLess:
+        return plan.AddOrder(first, lag + 1, second);
+    case rtGreaterEqual:
+        return plan.AddOrder(second, -lag, first);
+    case rtGreater:
+        return plan.AddOrder(second, 1 - lag, first);
+    case rtEqual:
+        return plan.AddDistance(first, lag, second);
+    }
 }
 
 // ---- all jobs of a pool
@@ -55,11 +51,8 @@ unsigned QXEConstraintJobs::NothingToKeepApart(unsigned model) const { return Is
 
 // ---- unsimultaneous jobs
 
-void QXEConstraintUnsimultJobs::AddTo(JobShop& shop, const JobNumbers& numbers) const {
-    std::vector<int> machine;
-    for (const QXEJob* job : jobs_)
-        if (numbers.Of(job) >= 0) machine.push_back(numbers.Of(job));
-    if (!IsPart()) shop.AddMachine(int(machine.size()), machine.data());
+void QXEConstraintUnsimultJobs::AddTo(PlanBuilder& plan) const {
+    if (!IsPart()) plan.KeepApart(jobs_);
 }
 
 unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
@@ -82,6 +75,10 @@ unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
 }
 
 // ---- conveyor jobs
+
+void QXEConstraintConveyorJobs::AddTo(PlanBuilder& plan) const {
+    if (!IsPart()) plan.KeepStartsDifferent(jobs_);
+}
 
 unsigned QXEConstraintConveyorJobs::Build(unsigned model) {
     if (jobs_.size() < 2) return NothingToKeepApart(model);

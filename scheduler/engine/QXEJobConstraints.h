@@ -13,7 +13,7 @@ public:
     using QXEConstraint::Relink;
     void Relink(QXEVariable*, QXEVariable*) override {}
     bool Concerns(const QXEJob* job) const override { return job == first_ || job == second_; }
-    void AddTo(JobShop& shop, const JobNumbers& numbers) const override;
+    void AddTo(PlanBuilder& plan) const override;
 
 protected:
     unsigned Build(unsigned model) override;
@@ -46,7 +46,7 @@ public:
     using QXEConstraintJobs::QXEConstraintJobs;
 
     QXEConstraint* Clone() const override { return new QXEConstraintUnsimultJobs(*this); }
-    void AddTo(JobShop& shop, const JobNumbers& numbers) const override;
+    void AddTo(PlanBuilder& plan) const override;
 
 protected:
     unsigned Build(unsigned model) override;
@@ -58,6 +58,7 @@ public:
     using QXEConstraintJobs::QXEConstraintJobs;
 
     QXEConstraint* Clone() const override { return new QXEConstraintConveyorJobs(*this); }
+    void AddTo(PlanBuilder& plan) const override;
 
 protected:
     unsigned Build(unsigned model) override;

@@ -1,11 +1,9 @@
 #include "scheduler/engine/QXEQuantityResource.h"
 #include "scheduler/engine/QXEScheduler.h"
-#include "scheduler/engine/jobshop/JobNumbers.h"
-#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
+#include "scheduler/engine/plan/PlanBuilder.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 QXEQuantityResourceClass::QXEQuantityResourceClass(const char* name, QXEScheduler* scheduler)
@@ -177,37 +175,20 @@ void QXEQuantityResource::GenerateBalance(unsigned model) {
     }
 }
 
-void QXEQuantityResource::AddTo(JobShop& shop, const JobNumbers& numbers) const {
-    if (Scale() == 0) return;
-    const auto low = [](QXEVariable* variable) {
-        double from, to;
-        variable->GetValue(from, to);
-        return from;
-    };
-    std::vector<std::pair<int, double>> intakes{{0, low(initial_)}};
+void QXEQuantityResource::AddTo(PlanBuilder& plan) const {
+    double low, high;
+    initial_->GetValue(low, high);
+    std::vector<ProjectPlan::Supply> supplies{{0, high}};
     for (const auto& intake : breaks_) {
-        const boxarith::int_ival time = intake->GetTime()->Range();
-        if (time.low != time.high) return;
-        intakes.push_back({std::max(0, time.low), low(intake->GetQuantity())});
+        intake->GetQuantity()->GetValue(low, high);
+        supplies.push_back({std::max(0, intake->GetTime()->Range().low), high});
     }
-    std::sort(intakes.begin(), intakes.end());
-    std::vector<int> times, jobs;
-    std::vector<double> quantities;
-    for (double sum = 0; const auto& [time, quantity] : intakes) {
-        times.push_back(time);
-        quantities.push_back(sum += quantity);
+    plan.AddStock(this, std::move(supplies));
+    for (const QXEQuantityResourceUsage* usage : usages_) {
+        const bool isEven = usage->GetType() == consumedPerTime;
+        isEven ? usage->GetConsumptionPerTimeValue(low, high) : usage->GetConsumptionValue(low, high);
+        plan.AddStockUse(usage->GetJob(), this, low, ProjectPlan::Taking(usage->GetType()));
     }
-    std::array<std::vector<double>, 3> taken; // by ConsumptionType
-    for (QXEQuantityResourceUsage* usage : usages_) {
-        // What is surely taken.
-        const bool known = !usage->IsConditional() && usage->GetAmount()->Kind() == kind_real;
-        if (!known || numbers.Of(usage->GetJob()) < 0) continue;
-        jobs.push_back(numbers.Of(usage->GetJob()));
-        for (auto& amounts : taken) amounts.push_back(0);
-        taken[std::size_t(usage->GetType())].back() = low(usage->GetAmount());
-    }
-    shop.AddProfile(int(jobs.size()), jobs.data(), taken[consumedAtStart].data(), taken[consumedPerTime].data(),
-                    taken[consumedAtFinish].data(), int(times.size()), times.data(), quantities.data());
 }
 
 // ---- usages

@@ -3,8 +3,7 @@
 #include "scheduler/engine/IQXEQuantityResource.h"
 #include "scheduler/engine/QXEStruct.h"
 
-class JobNumbers;
-class JobShop;
+class PlanBuilder;
 class QXEJob;
 class QXEPoolUsage;
 class QXEQuantityResourceUsage;
@@ -50,7 +49,7 @@ public:
     QXEQuantityResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
 
     void Generate(unsigned model);
-    void AddTo(JobShop& shop, const JobNumbers& numbers) const; // nothing while a quantity or a time is open
+    void AddTo(PlanBuilder& plan) const; // what there is at most, and what is taken at least
 
 private:
     QXEVariable *initial_, *quantity_, *consumption_;
@@ -82,8 +81,6 @@ public:
     // A copy for a user of the resource that consumes: for each of `units` (null: one), and only when the pool usage
     // (null: always) chooses the resource.
     void CopyFor(QXEJob* job, QXEVariable* units, QXEPoolUsage* pool, const QXEResource* chosen) const;
-
-    bool IsConditional() const { return pool_ || units_; }
 
     // What the job takes in all, or for each unit of time, as a node: times `scale`, as if the resource were chosen.
     // And whether it is (0: always).

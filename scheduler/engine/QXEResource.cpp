@@ -1,7 +1,5 @@
 #include "scheduler/engine/QXEResource.h"
 #include "scheduler/engine/QXEScheduler.h"
-#include "scheduler/engine/jobshop/JobNumbers.h"
-#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
@@ -121,13 +119,6 @@ void QXEResource::Generate(unsigned model) {
             const uir_task pair[] = {a.task, b.task};
             nodes.require(uir_create_no_overlap(model, pair, 2));
         }
-}
-
-void QXEResource::AddTo(JobShop& shop, const JobNumbers& numbers) const {
-    std::vector<int> machine;
-    for (const QXEResourceUsage* usage : users_)
-        if (usage->exclusive && numbers.Of(usage->job) >= 0) machine.push_back(numbers.Of(usage->job));
-    shop.AddMachine(int(machine.size()), machine.data());
 }
 
 // ---- factories

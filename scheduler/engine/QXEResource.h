@@ -3,8 +3,6 @@
 #include "scheduler/engine/IQXEResource.h"
 #include "scheduler/engine/QXEConsumer.h"
 
-class JobNumbers;
-class JobShop;
 class QXEJob;
 class QXEPoolUsage;
 class QXEResourcePool;
@@ -33,7 +31,6 @@ public:
 
     void PreGenerate(); // the main job takes no less time than its users one after the other
     void Generate(unsigned model);
-    void AddTo(JobShop& shop, const JobNumbers& numbers) const; // its exclusive users
 
 private:
     std::vector<QXEResourceUsage*> users_;

@@ -1,7 +1,5 @@
 #include "scheduler/engine/QXEResourcePool.h"
 #include "scheduler/engine/QXEScheduler.h"
-#include "scheduler/engine/jobshop/JobNumbers.h"
-#include "scheduler/engine/jobshop/JobShop.h"
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
@@ -103,16 +101,6 @@ void QXEResourcePool::GenerateWork(unsigned model) const {
             }
         if (power && known) nodes.require(nodes.apply(op_less_equal, sum, nodes.apply(op_times, power, duration)));
     }
-}
-
-void QXEResourcePool::AddTo(JobShop& shop, const JobNumbers& numbers) const {
-    std::vector<int> jobs, amounts;
-    for (const auto& [job, units] : Needs()) {
-        if (numbers.Of(job) < 0) continue;
-        jobs.push_back(numbers.Of(job));
-        amounts.push_back(units);
-    }
-    shop.AddCumulative(int(jobs.size()), jobs.data(), amounts.data(), int(resources_.size()));
 }
 
 // ---- usages

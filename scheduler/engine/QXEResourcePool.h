@@ -5,8 +5,6 @@
 
 #include <vector>
 
-class JobNumbers;
-class JobShop;
 class QXEJob;
 class QXEPoolUsage;
 class QXEResource;
@@ -28,7 +26,6 @@ public:
     void DelResource(QXEResource* resource);
 
     void Generate(unsigned model); // no more units at a time than resources
-    void AddTo(JobShop& shop, const JobNumbers& numbers) const;
 
     void AddUsage(QXEPoolUsage* usage) { usages_.push_back(usage); }
     void RemoveUsage(QXEPoolUsage* usage) { std::erase(usages_, usage); }

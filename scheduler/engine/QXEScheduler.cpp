@@ -1,20 +1,11 @@
 #include "scheduler/engine/QXEScheduler.h"
 #include "scheduler/base/TError.h"
 #include "scheduler/base/TQXAbortProc.h"
-#include "scheduler/engine/QXEJobConstraints.h"
 #include "scheduler/engine/SolutionSearch.h"
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <cstdio>
-
-namespace {
-
-// A stopped search may still complete the schedule that it has.
-constexpr std::chrono::milliseconds lastMoment{60};
-
-} // namespace
 
 QXEScheduler::QXEScheduler(const char* name)
     : QXENamedObject(name, nullptr),
@@ -47,7 +38,7 @@ void QXEScheduler::CloseModel() {
     if (shown_) uir_free_val_tbl(std::exchange(shown_, nullptr));
     ++shownNumber_;
     objectives_.clear();
-    machines_.clear();
+    orders_.Clear();
     if (uir_) uir_destroy(std::exchange(uir_, 0));
 }
 
@@ -186,139 +177,21 @@ int QXEScheduler::GetChoicePoints() { return search_ ? search_->Steps() : 0; }
 
 SolutionState QXEScheduler::SkipToNextSolution() {
     if (!uir_) return ssNotStarted;
-    if (!search_) {
-        if (option_ == soNarrowed && !HasDecisions()) return ssNotStarted;
-        SearchTask task = MakeTask();
-        if (!MinimisesLength()) {
-            task.length = mainJob_->GetFinish()->GetVarHandle();
-        } else if ((heuristics_ & hJobShop) || !Choices().empty()) { // the choice of resources is best left for later
-            task.guide = ShopGuide::Find(*this);
-            if (!task.guide) task.jobs = JobsToDispatch();
-        }
-        if (task.guide && !task.guide->shortest) patience_ = std::chrono::steady_clock::now() + lastMoment;
-        search_ = std::make_unique<SolutionSearch>(std::move(task));
-    }
-    return search_->Next();
+    if (!search_) search_ = MakeSearch();
+    return search_ ? search_->Next() : ssNotStarted;
 }
 
-// Whether the first goal is the project's end, counted from 0.
-bool QXEScheduler::MinimisesLength() const {
-    const boxarith::int_ival start = RangeOf(uir_, mainJob_->GetStart()->GetVarHandle());
-    return !objectives_.empty() && start == boxarith::int_ival{0, 0} &&
-           (objectives_[0] == mainJob_->GetDuration()->GetVarHandle() ||
-            objectives_[0] == mainJob_->GetFinish()->GetVarHandle());
-}
-
-std::vector<unsigned> QXEScheduler::Choices() const {
-    std::vector<unsigned> choices;
-    for (const QXEJob* job : jobs)
-        for (const QXEPoolUsage* usage : job->GetPoolUsages())
-            for (const QXEIntVariable* choice : usage->GetVariables()) choices.push_back(choice->GetVarHandle());
-    return choices;
-}
-
-std::vector<Dispatcher::Job> QXEScheduler::JobsToDispatch() const {
-    constexpr std::size_t most = 5000; // resources to try
-    std::size_t tries = 0;
-    std::vector<Dispatcher::Job> all;
-    for (const QXEJob* job : jobs) {
-        if (job->IsComplex() || job == mainJob_) continue;
-        all.push_back({job->GetStart()->GetVarHandle(), job->GetFinish()->GetVarHandle(), {}});
-        for (const QXEPoolUsage* usage : job->GetPoolUsages())
-            for (const QXEIntVariable* choice : usage->GetVariables()) {
-                all.back().choices.push_back(choice->GetVarHandle());
-                tries += usage->GetPool()->GetResources().size();
-            }
-    }
-    return tries <= most ? all : std::vector<Dispatcher::Job>{};
-}
-
-// Twice the time that all jobs take one after the other.
-int QXEScheduler::AmpleLength() const {
-    const auto range = [this](const QXEVariable* variable) { return RangeOf(uir_, variable->GetVarHandle()); };
-    constexpr int known = 1'000'000'000; // beyond it a duration is open
-    std::int64_t length = range(mainJob_->GetFinish()).low;
-    for (const QXEJob* job : jobs) {
-        const boxarith::int_ival duration = range(job->GetDuration());
-        if (!job->IsComplex()) length += duration.high < known ? duration.high : duration.low;
-    }
-    return int(std::min<std::int64_t>(2 * length, GetIntBound()));
-}
-
-SearchTask QXEScheduler::MakeTask() {
-    SearchTask task;
-    task.model = uir_;
-    task.environment = env_;
-    task.objectives = objectives_;
+// Null: narrowed solutions are asked for, and there is nothing that they decide. (It may have one answer only.)
+std::unique_ptr<SolutionSearch> QXEScheduler::MakeSearch() {
+    SearchTask task(*this, objectives_);
     task.nothing = nothing_;
-    task.ample = AmpleLength();
-    task.schedule = Choices();
-    std::vector<bool> listed;
-    const auto mark = [&listed](unsigned handle) {
-        if (handle >= listed.size()) listed.resize(handle + 1);
-        const bool isNew = !listed[handle];
-        listed[handle] = true;
-        return isNew;
-    };
-    for (const unsigned choice : task.schedule) mark(choice);
-    for (const QXEJob* job : jobs) {
-        if (job->IsComplex()) continue;
-        for (const QXEVariable* time : {job->GetStart(), job->GetDuration(), job->GetFinish()})
-            if (mark(time->GetVarHandle())) task.schedule.push_back(time->GetVarHandle());
+    task.stops = [this] { return RunAbortProc(); };
+    task.holdStops = [this](std::chrono::milliseconds time) { patience_ = std::chrono::steady_clock::now() + time; };
+    if (option_ == soNarrowed) {
+        if (objectives_.empty() && orders_.IsEmpty() && task.choices.empty()) return nullptr;
+        task.orders = [this] { return orders_.Make(uir_, [this] { return RunAbortProc(); }); };
     }
-    for (const QXEVariable* variable : variables) {
-        const bool counts = variable->Kind() == kind_integer || variable->Kind() == kind_boolean;
-        if ((!counts && variable->Kind() != kind_real) || variable->IsConstant() || !mark(variable->GetVarHandle()))
-            continue;
-        (counts ? task.others : task.reals).push_back(variable->GetVarHandle());
-    }
-    if (option_ == soNarrowed) task.decisions = [this] { return MakeOrders(); };
-    return task;
-}
-
-bool QXEScheduler::IsOrderOpen(const uir_task& a, const uir_task& b) const {
-    return RangeOf(uir_, a.finish).high > RangeOf(uir_, b.start).low &&
-           RangeOf(uir_, b.finish).high > RangeOf(uir_, a.start).low;
-}
-
-// Whether there is anything that narrowed solutions decide, though it may have one answer only.
-bool QXEScheduler::HasDecisions() const { return !objectives_.empty() || !machines_.empty() || !Choices().empty(); }
-
-// A boolean that tells which of two tasks of a machine comes first.
-unsigned QXEScheduler::MakeOrder(const uir_task& a, const uir_task& b) {
-    const Nodes nodes{uir_};
-    const unsigned aFirst = nodes.variable(kind_boolean);
-    const auto mayBeEmpty = [this](const uir_task& task) { return RangeOf(uir_, task.duration).low <= 0; };
-    if (!a.used && !b.used && (!mayBeEmpty(a) || !mayBeEmpty(b))) {
-        const unsigned bFirst = uir_create_unary_op(uir_, op_not, aFirst);
-        nodes.require(uir_create_precedence(uir_, a.finish, 0, b.start, aFirst));
-        nodes.require(uir_create_precedence(uir_, b.finish, 0, a.start, bFirst));
-        return aFirst;
-    }
-    const unsigned ab = nodes.apply(op_less_equal, a.finish, b.start),
-                   ba = nodes.apply(op_less_equal, b.finish, a.start);
-    const unsigned either = nodes.apply(op_and, ab, ba);
-    unsigned apart = 0; // tasks that don't take part have one order only
-    for (const unsigned used : {a.used, b.used})
-        if (used) apart = nodes.join(op_or, apart, uir_create_unary_op(uir_, op_not, used));
-    nodes.require(nodes.join(op_or, apart, nodes.apply(op_implies, aFirst, ab)));
-    nodes.require(nodes.apply(op_or, aFirst, ba));
-    // So have empty ones at the same moment.
-    nodes.require(nodes.apply(op_implies, apart ? nodes.apply(op_or, apart, either) : either, aFirst));
-    return aFirst;
-}
-
-// With the choices, the orders are the decisions that a narrowed solution makes. Nothing: stopped.
-std::optional<std::vector<unsigned>> QXEScheduler::MakeOrders() {
-    std::vector<unsigned> decisions = Choices();
-    for (const std::vector<uir_task>& machine : machines_)
-        for (std::size_t i = 0; i < machine.size(); ++i) {
-            if (RunAbortProc()) return {};
-            for (std::size_t j = i + 1; j < machine.size(); ++j)
-                if (IsOrderOpen(machine[i], machine[j])) decisions.push_back(MakeOrder(machine[i], machine[j]));
-        }
-    uir_unfold(uir_, env_);
-    return decisions;
+    return std::make_unique<SolutionSearch>(std::move(task));
 }
 
 IQXEScheduler& IQXEScheduler::create(const char* name) { return *new QXEScheduler(name); }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "scheduler/engine/Dispatcher.h"
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/QXEDiscreteResource.h"
 #include "scheduler/engine/QXEGoal.h"
@@ -8,13 +7,12 @@
 #include "scheduler/engine/QXEQuantityResource.h"
 #include "scheduler/engine/QXEResource.h"
 #include "scheduler/engine/QXEResourcePool.h"
+#include "scheduler/engine/TaskOrders.h"
 
 #include <chrono>
-#include <optional>
 #include <utility>
 
 class SolutionSearch;
-struct SearchTask;
 
 // Owns everything of one calculation: the objects, the solver's model that they generate, and the search on it.
 class QXEScheduler final : public QXENamedObject, public virtual IQXEScheduler {
@@ -85,7 +83,7 @@ public:
     unsigned ShownNumber() const { return shownNumber_; }
 
     // Tasks that the model keeps apart: a narrowed solution tells their order.
-    void AddMachine(std::vector<uir_task> tasks) { machines_.push_back(std::move(tasks)); }
+    void AddMachine(std::vector<uir_task> tasks) { orders_.AddMachine(std::move(tasks)); }
 
     // Reads a text into the solver's model and answers what it has against it. The first lines may be our own: the user
     // never sees them. Check posts the refusal as the last error.
@@ -106,7 +104,7 @@ private:
     unsigned shownNumber_ = 0;
     std::vector<unsigned> objectives_; // handles of what the goals make small, in their order
     unsigned nothing_ = 0;             // a variable that is 0: the objective of models without goals
-    std::vector<std::vector<uir_task>> machines_;
+    TaskOrders orders_;
 
     SolutionOption option_ = soExact;
     unsigned heuristics_ = 0;
@@ -123,15 +121,7 @@ private:
     void CloseModel();
     std::string Refusal(int ownLines = 0) const;
     void Show(uir_table* table);
-    bool MinimisesLength() const;
-    bool HasDecisions() const;
-    bool IsOrderOpen(const uir_task& a, const uir_task& b) const;
-    unsigned MakeOrder(const uir_task& a, const uir_task& b);
-    std::optional<std::vector<unsigned>> MakeOrders();
-    int AmpleLength() const;
-    std::vector<Dispatcher::Job> JobsToDispatch() const;
-    SearchTask MakeTask();
-    std::vector<unsigned> Choices() const;
+    std::unique_ptr<SolutionSearch> MakeSearch();
 };
 
 // Takes an item from a list that mostly loses its last ones.

@@ -88,7 +88,8 @@ public:
     void GetValue(int& low, int& high) override;
     void GetValue(double& low, double& high) override;
 
-    boxarith::int_ival Range();     // GetValue in one
+    boxarith::int_ival Range(); // GetValue in one
+    boxarith::int_ival StatedRange() const { return value_; }
     void Narrow(int low, int high); // what generation found out; the next one forgets it
 
 protected:

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "interval/solver/solver.h"
+#include "scheduler/engine/plan/ProjectPlan.h"
+
+#include <chrono>
+#include <functional>
+#include <optional>
+#include <vector>
+
+class QXEScheduler;
+
+// What the search for solutions needs to know of a model: handles of its variables, and its plain part as a plan.
+struct SearchTask {
+    SearchTask(QXEScheduler& scheduler, std::vector<unsigned> objectives); // once the model is calculated
+
+    unsigned model;
+    const boxarith::env* environment;
+    std::vector<unsigned> objectives; // to be made small, the first above all
+    unsigned length;                  // the project's end
+    bool minimisesLength;             // the first objective is the end, counted from 0
+    int ample; // a length that mostly suffices; what a schedule needs beyond it is looked for only when it doesn't
+    std::vector<unsigned> schedule;  // times and choices: what makes two schedules differ
+    std::vector<unsigned> others;    // what else makes solutions differ
+    std::vector<unsigned> reals;     // these have endless values, and make no other solutions
+    std::optional<ProjectPlan> plan; // none: there are no jobs
+
+    unsigned nothing = 0;        // a variable with one value, to list solutions without an objective
+    std::function<bool()> stops; // asked now and then; true: the user wants no more
+    std::function<void(std::chrono::milliseconds)> holdStops; // for so long: a schedule is about to be there
+
+    // For narrowed solutions: puts variables for the orders that they decide into the model and answers them; nothing:
+    // stopped. Such a solution fixes only these, the choices and the objectives, and leaves ranges elsewhere.
+    std::function<std::optional<std::vector<unsigned>>()> orders;
+    std::vector<unsigned> choices; // of resources
+};

@@ -1,0 +1,68 @@
+#include "scheduler/engine/Values.h"
+
+#include <algorithm>
+
+// The solver owns its current table: the snapshot goes on with a copy.
+void Values::Use(const Snapshot& snapshot) const {
+    uir_set_val_tbl(model_, snapshot->release());
+    snapshot->reset(uir_clone_val_tbl(model_));
+}
+
+bool Values::Fix(unsigned variable, int value) const {
+    const boxarith::int_ival range = RangeOf(variable);
+    if (value < range.low || value > range.high) return false;
+    Limit(variable, value, value);
+    return true;
+}
+
+void Values::FixLowest(unsigned variable) const {
+    uir_value* place = PlaceOf(variable);
+    switch (KindOf(variable)) {
+    case kind_boolean:
+        return uir_addr_set_bool(place, 0);
+    case kind_integer:
+        return uir_addr_set_int(place, uir_addr_get_int(place).low, uir_addr_get_int(place).low);
+    case kind_real:
+        return uir_addr_set_real(place, {uir_addr_get_real(place).low, uir_addr_get_real(place).low});
+    default:
+        return;
+    }
+}
+
+void Values::LimitHigh(unsigned real, const Snapshot& to) const {
+    uir_value* place = PlaceOf(real);
+    const uir_value* limit = uir_get_value_from_tbl(model_, real, to->get());
+    uir_addr_set_real(place, {uir_addr_get_real(place).low, uir_addr_get_real(limit).high});
+}
+
+void Values::Copy(unsigned variable, const Snapshot& from) const {
+    uir_value* place = PlaceOf(variable);
+    const uir_value* value = uir_get_value_from_tbl(model_, variable, from->get());
+    if (!place || !value) return;
+    switch (KindOf(variable)) {
+    case kind_boolean:
+        return uir_addr_set_bool(place, uir_addr_get_bool(value));
+    case kind_integer:
+        return uir_addr_set_int(place, uir_addr_get_int(value).low, uir_addr_get_int(value).high);
+    case kind_real:
+        return uir_addr_set_real(place, uir_addr_get_real(value));
+    default:
+        return;
+    }
+}
+
+boxarith::int_ival Values::RangeOf(unsigned variable, const Snapshot& snapshot) const {
+    const uir_value* value = uir_get_value_from_tbl(model_, variable, snapshot->get());
+    if (KindOf(variable) != kind_boolean) return uir_addr_get_int(value);
+    constexpr unsigned open = 2;
+    const unsigned truth = uir_addr_get_bool(value);
+    return truth >= open ? boxarith::int_ival{0, 1} : boxarith::int_ival{int(truth), int(truth)};
+}
+
+bool Values::AreSame(const std::vector<unsigned>& variables, const Snapshot& a, const Snapshot& b) const {
+    return std::all_of(variables.begin(), variables.end(), [&](unsigned variable) {
+        const bool counts = KindOf(variable) == kind_boolean || KindOf(variable) == kind_integer;
+        return !counts || !uir_get_value_from_tbl(model_, variable, a->get()) ||
+               RangeOf(variable, a) == RangeOf(variable, b);
+    });
+}

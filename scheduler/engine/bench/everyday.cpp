@@ -1,0 +1,201 @@
+#include "scheduler/base/TQXAbortProc.h"
+#include "scheduler/engine/engine.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <random>
+
+// Plans that people make every day: who does what and when. Jobs need somebody from a pool, or one certain person, a
+// crew or a machine, come in phases and orders, and take what is delivered. From the beginning of the generation on:
+// when the first schedule is there, and how far the best is above a lower bound after that many seconds.
+//
+//     bench_scheduler_engine_everyday [seconds [jobs...]]
+namespace {
+
+using Clock = std::chrono::steady_clock;
+double since(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
+
+struct Timer : TQXAbortProc {
+    Clock::time_point start = Clock::now();
+    double seconds = 1;
+    bool isAbortRequested() override { return since(start) > seconds; }
+};
+
+class Everyday {
+public:
+    Everyday(unsigned seed, int count, int unit) : random_(seed), unit_(unit) {
+        s.SetAbortProc(&timer);
+        makeResources(count);
+        for (int i = 0; i < count; ++i) addJob(i);
+        if (pick(0, 1)) addPhases(count);
+        if (pick(0, 1)) addDeliveries();
+    }
+    ~Everyday() { IQXEScheduler::destroy(s); }
+
+    // Seconds to the first schedule without a goal; -1: none.
+    double first() {
+        timer.start = Clock::now();
+        const bool found = prepare() && s.SkipToNextSolution() == ssFound;
+        return found ? since(timer.start) : -1;
+    }
+
+    // The length that was found in the time; -1: none.
+    int shortest(bool& proven) {
+        IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+        timer.start = Clock::now();
+        if (!prepare()) return -1;
+        const SolutionState state = s.SkipToNextSolution();
+        proven = state == ssFound;
+        if (proven)
+            s.GetCurrentSolution();
+        else if (!s.GetBestSoFarSolution())
+            return -1;
+        int length, high;
+        s.QXIGetMainJob()->GetFinishValue(length, high);
+        return length / unit_;
+    }
+
+    // What the work of people and machines, and orders, allow at least.
+    int bound() const {
+        long least = 0;
+        for (const long end : ends_) least = std::max(least, end);
+        for (const auto& [people, work] : work_) least = std::max(least, (work + people - 1) / people);
+        return int(least);
+    }
+
+    Timer timer;
+
+private:
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    std::mt19937 random_;
+    const int unit_;
+    std::vector<IQXEJob*> jobs_;
+    std::vector<int> durations_;
+    std::vector<long> ends_; // earliest, by the orders
+    std::vector<IQXEResource*> people_, machines_;
+    std::vector<IQXEResourcePool*> pools_;
+    IQXEDiscreteResource* crew_ = nullptr;
+    std::vector<std::pair<int, long>> work_; // of each pool, machine and crew
+
+    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
+    bool prepare() { return !(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()); }
+
+    void makeResources(int count) {
+        const int people = std::clamp(count / 25, 3, 40), pools = std::max(1, people / 5);
+        for (int i = 0; i < people; ++i) people_.push_back(&IQXEResource::create("Person", &s, nullptr));
+        for (int i = 0; i < pools; ++i) {
+            pools_.push_back(&IQXEResourcePool::create(&s));
+            for (int k = i; k < people; k += pools) pools_.back()->QXIAddResource(*people_[k]);
+            work_.push_back({int(pools_.back()->Count()), 0});
+        }
+        for (int i = 0; i < people / 2; ++i) machines_.push_back(&IQXEResource::create("Machine", &s, nullptr));
+        for (std::size_t i = 0; i < machines_.size(); ++i) work_.push_back({1, 0});
+        crew_ = &IQXEDiscreteResource::create("Crew", &s, nullptr);
+        crew_->SetCapacityValue(people, people);
+        work_.push_back({people, 0});
+    }
+
+    void addJob(int number) {
+        IQXEJob* job = &IQXEJob::create("Job", &s, nullptr);
+        const int duration = pick(1, 8);
+        job->SetDurationValue(duration * unit_);
+        long start = 0;
+        if (number > 0 && pick(0, 2) == 0)
+            for (int i = pick(1, 2); i > 0; --i) {
+                const int before = pick(std::max(0, number - 20), number - 1);
+                IQXEConstraintJobOrder::create(jobs_[before], job, jspFinishStart, rtLessEqual, 0, &s);
+                start = std::max(start, ends_[before]);
+            }
+        const int need = pick(0, 9), pool = pick(0, int(pools_.size()) - 1);
+        if (need < 6) {
+            job->QXIAttachPool(pools_[pool], 1, true, true, nullptr, nullptr);
+            work_[pool].second += duration;
+        } else if (need < 8) {
+            const int person = pick(0, int(people_.size()) - 1);
+            job->QXIAttachResource(people_[person], "", true, nullptr, nullptr);
+            work_[person % int(pools_.size())].second += duration;
+        } else if (need < 9) {
+            const int amount = pick(1, 2);
+            job->QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", crew_, amount, amount, &s));
+            work_.back().second += duration * amount;
+        }
+        if (!machines_.empty() && pick(0, 3) == 0) {
+            const int machine = pick(0, int(machines_.size()) - 1);
+            job->QXIAttachResource(machines_[machine], "", true, nullptr, nullptr);
+            work_[pools_.size() + machine].second += duration;
+        }
+        jobs_.push_back(job);
+        durations_.push_back(duration);
+        ends_.push_back(start + duration);
+    }
+
+    void addPhases(int count) {
+        const int size = std::max(3, count / 6);
+        IQXEJob* before = nullptr;
+        for (int first = 0; first < count; first += size) {
+            IQXEJob* phase = &IQXEJob::create("Phase", &s, nullptr);
+            for (int i = first; i < std::min(count, first + size); ++i) phase->QXIAddSubjob(jobs_[i], false);
+            if (before) IQXEConstraintJobOrder::create(before, phase, jspStartStart, rtLessEqual, unit_, &s);
+            before = phase;
+        }
+    }
+
+    void addDeliveries() {
+        IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+        int needed = 0;
+        for (IQXEJob* job : jobs_) {
+            if (pick(0, 4)) continue;
+            const int amount = pick(1, 5);
+            needed += amount;
+            job->QXIAttachQuantityResource(
+                &IQXEQuantityResourceUsage::create("", &stock, amount, amount, consumedAtStart, &s));
+        }
+        stock.SetInitialQuantityValue(needed / 3, needed / 3);
+        const int half = bound() / 2;
+        stock.AddBreak(half * unit_ / 2, half * unit_ / 2, needed / 3, needed / 3);
+        stock.AddBreak(half * unit_, half * unit_, needed - 2 * (needed / 3), needed - 2 * (needed / 3));
+    }
+};
+
+void run(int jobs, int plans, double seconds) {
+    constexpr int units[] = {1, 3600, 86'400};
+    double slowest = 0, sum = 0, worst = 0;
+    int withoutFirst = 0, without = 0, proven = 0;
+    for (int i = 0; i < plans; ++i) {
+        Everyday alone(unsigned(i), jobs, units[i % 3]);
+        alone.timer.seconds = 10;
+        const double first = alone.first();
+        if (first < 0) ++withoutFirst;
+        slowest = std::max(slowest, first);
+
+        Everyday plan(unsigned(i), jobs, units[i % 3]);
+        plan.timer.seconds = seconds;
+        bool isProven = false;
+        const int length = plan.shortest(isProven);
+        if (length < 0) {
+            ++without;
+            continue;
+        }
+        proven += isProven;
+        const double above = isProven ? 0 : 100.0 * (length - plan.bound()) / plan.bound();
+        sum += above;
+        worst = std::max(worst, above);
+    }
+    std::printf(
+        "%6d jobs, %2d plans: first schedule within %.3f s%s, proven %d, above the bound %.2f %%, at most %.2f %%%s\n",
+        jobs, plans, slowest, withoutFirst ? " (NOT ALL)" : "", proven, sum / std::max(1, plans - without), worst,
+        without ? " (NOT ALL)" : "");
+    std::fflush(stdout);
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    const double seconds = count > 1 ? std::atof(arguments[1]) : 1;
+    std::vector<int> sizes;
+    for (int i = 2; i < count; ++i) sizes.push_back(std::atoi(arguments[i]));
+    if (sizes.empty()) sizes = {10, 30, 100, 300, 1000, 3000, 10'000};
+    for (const int jobs : sizes) run(jobs, jobs <= 300 ? 15 : 3, seconds);
+}

@@ -1,0 +1,59 @@
+#include "scheduler/engine/plan/Ladder.h"
+
+#include <algorithm>
+
+namespace {
+
+// In units of 10 microseconds.
+constexpr double firstTurn = 300, longestTurn = 50'000, growth = 1.3;
+constexpr double patience = 30; // for each job
+constexpr int mostJobs = 3000;  // for a proof
+
+} // namespace
+
+Ladder::Ladder(const ProjectPlan& plan, std::function<bool()> stops)
+    : plan_(plan), stops_(stops), search_(plan, stops), workload_(plan) {}
+
+bool Ladder::FindFirst() { return search_.FindFirst() || Improve(unsigned(patience * plan_.jobs)); }
+
+bool Ladder::Improve(unsigned work) {
+    constexpr long steps = 1000; // a unit
+    return search_.Improve(long(work) * steps, Bound());
+}
+
+// True: no more will come of it.
+bool Ladder::Prove(unsigned work) {
+    if (plan_.jobs > mostJobs) return true;
+    if (!proof_) proof_ = std::make_unique<PlanProof>(plan_, workload_, stops_);
+    const std::vector<Time> before = proof_->Starts();
+    const bool done = proof_->Run(work, Best().length);
+    if (proof_->Starts() != before) search_.Take(proof_->Starts());
+    return done;
+}
+
+Ladder::Answer Ladder::Climb() {
+    // The proof finds schedules too: the less breeding gains, the less it may do. More where it chooses people, whom
+    // the proof doesn't know.
+    const double leastShare = plan_.choices.empty() ? 0.1 : 0.4;
+    const double leastPatience = patience * plan_.jobs;
+    double turn = firstTurn, share = 1, spent = 0, spentAtGain = 0;
+    bool isDone = false;
+    while (!IsProven()) {
+        if (stops_()) return Answer::stopped;
+        const double work = isDone ? turn : turn * share;
+        share = std::max(leastShare, share * 0.7);
+        spent += work;
+        if (Improve(unsigned(work))) {
+            spentAtGain = spent;
+            share = 1;
+        }
+        if (IsProven()) break;
+        if (!isDone) {
+            isDone = Prove(unsigned(turn));
+            spent += turn;
+        }
+        if (isDone && spent - spentAtGain > std::max(leastPatience, 2 * spentAtGain)) return Answer::open;
+        turn = std::min(turn * growth, longestTurn);
+    }
+    return Answer::proven;
+}

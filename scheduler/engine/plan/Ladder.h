@@ -1,0 +1,35 @@
+#pragma once
+
+#include "scheduler/engine/plan/PlanProof.h"
+#include "scheduler/engine/plan/PlanSearch.h"
+
+#include <memory>
+
+// Plans in steps, so that there is a schedule at once and the best one soon: a list schedule comes first; then breeding
+// better ones and proving how short the plan can be take turns, until the two meet. Each turn is longer than the last,
+// so neither can keep the other waiting for long. Turns are counted in work: equal plans get equal schedules.
+class Ladder {
+public:
+    using Time = ProjectPlan::Time;
+    enum class Answer { proven, open, stopped };
+
+    Ladder(const ProjectPlan& plan, std::function<bool()> stops);
+
+    bool FindFirst(); // false: no schedule keeps all times, as far as a short search tells
+    // To the shortest schedule, or to where this plan's own bound and schedules get no closer to each other (open).
+    Answer Climb();
+    bool Improve(unsigned work); // in units of 10 microseconds; true: the schedule is shorter
+
+    const ListSchedule::Schedule& Best() const { return search_.Best(); }
+    Time Bound() const { return proof_ ? std::max(proof_->Bound(), workload_.LeastLength()) : workload_.LeastLength(); }
+
+private:
+    const ProjectPlan& plan_;
+    const std::function<bool()> stops_;
+    PlanSearch search_;
+    const Workload workload_;
+    std::unique_ptr<PlanProof> proof_;
+
+    bool IsProven() const { return search_.HasSchedule() && Best().length <= Bound(); }
+    bool Prove(unsigned work);
+};

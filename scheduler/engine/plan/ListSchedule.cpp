@@ -1,0 +1,346 @@
+#include "scheduler/engine/plan/ListSchedule.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr ProjectPlan::Time tooLate = ProjectPlan::never / 2;
+
+} // namespace
+
+bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices) {
+    constexpr int mostRounds = 30;
+    backward_ = false;
+    before_ = choices;
+    now_.preference = preference;
+    pushed_.assign(plan_.blocks.size(), 0);
+    teams_.assign(plan_.blocks.size(), -1);
+    const std::vector<int> order = InOrder(std::move(keys));
+    for (int round = 0; round < mostRounds; ++round) {
+        if (!PlaceAll(order)) return false;
+        MoveTightEnds();
+        if (PushLater()) continue;
+        Measure();
+        return true;
+    }
+    return false;
+}
+
+bool ListSchedule::RunBackward(std::vector<Time> keys) {
+    backward_ = true;
+    return PlaceAll(InOrder(std::move(keys)));
+}
+
+// Blocks come behind those that they wait for, whatever their keys are.
+std::vector<int> ListSchedule::InOrder(std::vector<Time> keys) const {
+    std::vector<int> order = plan_.order;
+    if (backward_) std::reverse(order.begin(), order.end());
+    std::vector<std::pair<Time, int>> byKey;
+    for (const int b : order) {
+        for (const ProjectPlan::Link& link : backward_ ? plan_.blocks[b].after : plan_.blocks[b].before)
+            if (link.orders) keys[b] = std::max(keys[b], keys[link.block]);
+        byKey.push_back({keys[b], int(byKey.size())});
+    }
+    std::sort(byKey.begin(), byKey.end());
+    std::vector<int> sorted;
+    for (const auto& [key, place] : byKey) sorted.push_back(order[place]);
+    return sorted;
+}
+
+void ListSchedule::Clear() {
+    now_.starts.assign(plan_.blocks.size(), ProjectPlan::never);
+    now_.choices.assign(plan_.choices.size(), 0);
+    if (!backward_) now_.stretches.assign(plan_.blocks.size(), 0);
+    people_.resize(plan_.people.size());
+    for (std::size_t i = 0; i < people_.size(); ++i) {
+        people_[i].alone.Clear();
+        people_[i].sharing.Clear();
+        people_[i].ownWork = plan_.people[i].ownWork;
+    }
+    crews_.resize(plan_.crews.size());
+    for (std::size_t i = 0; i < crews_.size(); ++i) crews_[i].Reset(plan_.crews[i]);
+    stocks_.resize(plan_.stocks.size());
+    for (std::size_t i = 0; i < stocks_.size(); ++i) stocks_[i].Reset(plan_.stocks[i]);
+}
+
+bool ListSchedule::PlaceAll(const std::vector<int>& order) {
+    constexpr int asksAfter = 256;
+    Clear();
+    int placed = 0;
+    for (const int b : order) {
+        if (++placed % asksAfter == 0 && stops_()) return false;
+        if (!Place(b)) return false;
+    }
+    return true;
+}
+
+// ---- one block
+
+bool ListSchedule::Place(int b) {
+    block_ = &plan_.blocks[b];
+    work_ += 10;
+    if (!block_->teams.empty() && !backward_) ChooseTeam(b);
+    UseTeam(b, teams_[b]);
+    Time start = EarliestStart(b);
+    for (Time before = -ProjectPlan::never; before != start;) {
+        start = FirstFit(start);
+        if (start >= tooLate) return false;
+        before = start;
+        start = ChoosePeople(start);
+    }
+    Take(b, start);
+    return true;
+}
+
+void ListSchedule::UseTeam(int b, int team) {
+    teams_[b] = team;
+    team_ = team < 0 ? nullptr : &plan_.blocks[b].teams[team];
+    teamStay_ = {0, block_->length};
+    stretch_ = team_ ? team_->stretch : 0;
+    now_.stretches[b] = stretch_;
+}
+
+// The team that did it before, or the one that is done first.
+void ListSchedule::ChooseTeam(int b) {
+    const std::vector<ProjectPlan::Team>& teams = block_->teams;
+    int best = -1;
+    Time earliest = ProjectPlan::never;
+    for (int i = 0; i < int(teams.size()); ++i) {
+        if (FollowsTeam(teams[i])) {
+            teams_[b] = i;
+            return;
+        }
+        UseTeam(b, i);
+        const Time finish = FirstFit(EarliestStart(b)) + stretch_;
+        if (best >= 0 && finish >= earliest) continue;
+        best = i;
+        earliest = finish;
+    }
+    teams_[b] = best;
+}
+
+bool ListSchedule::FollowsTeam(const ProjectPlan::Team& team) const {
+    return !before_.empty() &&
+           std::all_of(team.members.begin(), team.members.end(),
+                       [this](const ProjectPlan::Member& member) { return before_[member.choice] == member.place; });
+}
+
+// ---- when
+
+ProjectPlan::Time ListSchedule::BeginOf(const ProjectPlan::Stay& stay, Time start) const {
+    return backward_ ? start - stay.delay - LengthOf(stay) : start + stay.delay;
+}
+
+ProjectPlan::Time ListSchedule::EarliestStart(int b) const {
+    Time start = backward_ ? block_->length + stretch_ : std::max(block_->earliest, pushed_[b]);
+    for (const ProjectPlan::Link& link : backward_ ? block_->after : block_->before) {
+        if (now_.starts[link.block] == ProjectPlan::never) continue;
+        const Time first = backward_ ? stretch_ : now_.stretches[link.block];
+        const Time second = backward_ ? now_.stretches[link.block] : stretch_;
+        start = std::max(start,
+                         now_.starts[link.block] + link.lag + (link.fromEnd ? first : 0) - (link.toEnd ? second : 0));
+    }
+    return start;
+}
+
+ProjectPlan::Time ListSchedule::FirstFit(Time start) {
+    const auto moveTo = [&](const ProjectPlan::Stay& stay, auto firstFree) {
+        const Time begin = BeginOf(stay, start);
+        start += firstFree(begin) - begin;
+    };
+    for (Time before = -ProjectPlan::never; before != start && start < tooLate;) {
+        before = start;
+        for (const ProjectPlan::PeopleUse& use : block_->people)
+            if (!use.byTeam) moveTo(use, [&](Time begin) { return FirstFree(use, begin); });
+        if (team_)
+            for (const ProjectPlan::Member& member : team_->members)
+                if (member.person >= 0)
+                    moveTo(teamStay_, [&](Time begin) {
+                        return FirstFree(member.person, member.exclusive, begin, LengthOf(teamStay_));
+                    });
+        for (const ProjectPlan::CrewUse& use : block_->crews)
+            moveTo(use, [&](Time begin) { return crews_[use.crew].FirstFree(begin, LengthOf(use), use.amount); });
+        if (backward_) continue;
+        for (const ProjectPlan::StockUse& use : block_->stocks)
+            moveTo(use, [&](Time begin) {
+                return stocks_[use.stock].FirstFit(begin, LengthOf(use), use.amount, use.taking);
+            });
+    }
+    return start;
+}
+
+// When so many of the group are free.
+ProjectPlan::Time ListSchedule::FirstFree(const ProjectPlan::PeopleUse& use, Time begin) {
+    const std::vector<int>& group = plan_.groups[use.group];
+    const Time duration = LengthOf(use);
+    work_ += 3 * long(group.size());
+    if (group.size() == 1) return FirstFree(group[0], use.exclusive, begin, duration);
+    if (use.count > int(group.size())) return ProjectPlan::never;
+    free_.clear();
+    int atOnce = 0;
+    for (const int person : group) {
+        free_.push_back(FirstFree(person, use.exclusive, begin, duration));
+        if (free_.back() == begin && ++atOnce == use.count) return begin;
+    }
+    std::nth_element(free_.begin(), free_.begin() + use.count - 1, free_.end());
+    return free_[use.count - 1];
+}
+
+ProjectPlan::Time ListSchedule::FirstFree(int person, bool exclusive, Time begin, Time duration) const {
+    const BusyTimes &alone = people_[person].alone, &sharing = people_[person].sharing;
+    begin = alone.FirstFree(begin, duration);
+    if (!exclusive || sharing.IsEmpty()) return begin;
+    for (;;) {
+        const Time later = sharing.FirstFree(begin, duration);
+        if (later == begin) return begin;
+        begin = alone.FirstFree(later, duration);
+        if (begin == later) return begin;
+    }
+}
+
+// ---- who
+
+// Chooses who works from `start` on. When that can't be, answers a later time worth trying.
+ProjectPlan::Time ListSchedule::ChoosePeople(Time start) {
+    chosen_.clear();
+    if (team_)
+        for (const ProjectPlan::Member& member : team_->members)
+            chosen_.push_back({&teamStay_, member.person, member.exclusive, member.choice, member.place});
+    for (const ProjectPlan::PeopleUse& use : block_->people)
+        if (!use.byTeam && !ChooseFor(use, start)) return NextChange(start);
+    if (backward_) return start;
+    for (const Chosen& chosen : chosen_) {
+        if (chosen.choice < 0 || chosen.person < 0) continue;
+        for (const ProjectPlan::StockTaking& taking : plan_.people[chosen.person].takings) {
+            const Time begin = BeginOf(*chosen.stay, start);
+            const Time fit =
+                stocks_[taking.stock].FirstFit(begin, LengthOf(*chosen.stay), taking.amount, taking.taking);
+            if (fit != begin) return start + fit - begin;
+        }
+    }
+    return start;
+}
+
+// False: another use of the same block has taken those that are free.
+bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start) {
+    const std::vector<int>& group = plan_.groups[use.group];
+    if (group.size() == 1 && use.firstChoice < 0) {
+        if (block_->people.size() > 1 && IsChosen(group[0])) return false;
+        chosen_.push_back({&use, group[0], use.exclusive, -1, 0});
+        return true;
+    }
+    const Time begin = BeginOf(use, start), duration = LengthOf(use);
+    work_ += 5 * long(group.size());
+    candidates_.clear();
+    for (std::size_t i = 0; i < group.size(); ++i)
+        if (FirstFree(group[i], use.exclusive, begin, duration) == begin && !IsChosen(group[i]))
+            candidates_.push_back(Rate(use, int(i), begin));
+    if (int(candidates_.size()) < use.count) return false;
+    std::partial_sort(candidates_.begin(), candidates_.begin() + use.count, candidates_.end());
+    for (int i = 0; i < use.count; ++i) {
+        const int place = candidates_[i].place;
+        const int choice = use.firstChoice < 0 ? -1 : use.firstChoice + i;
+        chosen_.push_back({&use, group[place], use.exclusive, choice, place + 1});
+    }
+    return true;
+}
+
+bool ListSchedule::IsChosen(int person) const {
+    return std::any_of(chosen_.begin(), chosen_.end(), [person](const Chosen& c) { return c.person == person; });
+}
+
+ListSchedule::Candidate ListSchedule::Rate(const ProjectPlan::PeopleUse& use, int place, Time begin) {
+    for (int i = 0; !before_.empty() && use.firstChoice >= 0 && i < use.count; ++i)
+        if (before_[use.firstChoice + i] == place + 1) return {-ProjectPlan::never, 0, place};
+    const Person& person = people_[plan_.groups[use.group][place]];
+    const Time last = person.alone.LastEnd(begin), waited = last == -ProjectPlan::never ? begin : begin - last;
+    switch (now_.preference) {
+    case Preference::ownWork:
+        return {person.ownWork, waited, place};
+    case Preference::waiting:
+        return {waited, person.ownWork, place};
+    default:
+        return {person.ownWork + waited, Time(random_()), place};
+    }
+}
+
+// When the next one of those who could work is done with something else.
+ProjectPlan::Time ListSchedule::NextChange(Time start) const {
+    Time next = ProjectPlan::never;
+    for (const ProjectPlan::PeopleUse& use : block_->people) {
+        const Time begin = BeginOf(use, start);
+        for (const int person : plan_.groups[use.group])
+            for (const BusyTimes* times : {&people_[person].alone, &people_[person].sharing})
+                if (const Time end = times->NextEnd(begin); end < ProjectPlan::never)
+                    next = std::min(next, start + end - begin);
+    }
+    return next;
+}
+
+void ListSchedule::Take(int b, Time start) {
+    now_.starts[b] = start;
+    for (const Chosen& chosen : chosen_) {
+        if (chosen.choice >= 0) now_.choices[chosen.choice] = chosen.place;
+        if (chosen.person < 0) continue;
+        Person& person = people_[chosen.person];
+        const Time begin = BeginOf(*chosen.stay, start), duration = LengthOf(*chosen.stay);
+        (chosen.exclusive ? person.alone : person.sharing).Take(begin, begin + duration);
+        if (chosen.choice < 0) person.ownWork -= chosen.stay->duration;
+        if (chosen.choice < 0 || backward_) continue;
+        for (const ProjectPlan::StockTaking& taking : plan_.people[chosen.person].takings)
+            stocks_[taking.stock].Take(begin, duration, taking.amount, taking.taking);
+    }
+    for (const ProjectPlan::CrewUse& use : block_->crews) {
+        const Time begin = BeginOf(use, start);
+        crews_[use.crew].Take(begin, begin + LengthOf(use), use.amount);
+    }
+    if (backward_) return;
+    for (const ProjectPlan::StockUse& use : block_->stocks)
+        stocks_[use.stock].Take(BeginOf(use, start), LengthOf(use), use.amount, use.taking);
+}
+
+// ---- what the list couldn't see
+
+// An end of a parent that is an end of its sub-jobs goes where theirs are.
+void ListSchedule::MoveTightEnds() {
+    for (const ProjectPlan::TightEnd& tight : plan_.tightEnds) {
+        const auto timeOf = [&](const ProjectPlan::Place& place) {
+            return now_.starts[place.block] + place.delay + (tight.isFinish ? now_.stretches[place.block] : 0);
+        };
+        const auto later = [&](const ProjectPlan::Place& a, const ProjectPlan::Place& b) {
+            return timeOf(a) < timeOf(b);
+        };
+        if (!tight.isFinish) {
+            const Time first = timeOf(*std::min_element(tight.moments.begin(), tight.moments.end(), later));
+            const ProjectPlan::Block& block = plan_.blocks[tight.end.block];
+            const bool isFree = block.people.empty() && block.crews.empty() && block.stocks.empty();
+            Time& start = isFree ? now_.starts[tight.end.block] : pushed_[tight.end.block];
+            start = std::max(start, first - tight.end.delay);
+            continue;
+        }
+        const ProjectPlan::Place& last = *std::max_element(tight.moments.begin(), tight.moments.end(), later);
+        const Time missing = now_.starts[tight.end.block] + tight.end.delay - timeOf(last);
+        if (missing > 0) pushed_[last.block] = std::max(pushed_[last.block], now_.starts[last.block] + missing);
+    }
+}
+
+// True: some block has to begin later than it did.
+bool ListSchedule::PushLater() {
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
+        for (const ProjectPlan::Link& link : plan_.blocks[b].after) {
+            const Time start = now_.starts[b] + link.lag + (link.fromEnd ? now_.stretches[b] : 0) -
+                               (link.toEnd ? now_.stretches[link.block] : 0);
+            if (now_.starts[link.block] < start) pushed_[link.block] = std::max(pushed_[link.block], start);
+        }
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
+        if (pushed_[b] > now_.starts[b]) return true;
+    return false;
+}
+
+void ListSchedule::Measure() {
+    now_.lateness = now_.length = 0;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
+        now_.lateness += std::max<Time>(0, now_.starts[b] - plan_.blocks[b].latest);
+        now_.length = std::max(now_.length, now_.starts[b] + plan_.blocks[b].length + now_.stretches[b]);
+    }
+}

@@ -1,0 +1,111 @@
+#pragma once
+
+#include "scheduler/engine/plan/calendars.h"
+
+#include <functional>
+#include <random>
+#include <tuple>
+
+// Makes schedules of a plan one after the other, each as a foreman would: the blocks come in the order of their keys,
+// each at the first moment when all that it needs is free together.
+//
+// People are chosen on the way: those who did it in the schedule that this one is bred from, or else those who have
+// least to do that nobody else can, or have waited least. Where a block turns out to begin too long before one behind
+// it, it is pushed later and all is done again.
+//
+// Costs some ten steps for each use of each block, whatever the times are.
+class ListSchedule {
+public:
+    using Time = ProjectPlan::Time;
+    enum class Preference { ownWork, waiting, both }; // for those who come first in it
+    struct Schedule {
+        Time lateness = ProjectPlan::never,
+             length = ProjectPlan::never;    // lateness: all that blocks are behind their latest starts
+        std::vector<Time> starts, stretches; // by block
+        std::vector<int> choices;            // places in the groups, from 1; 0: nobody
+        Preference preference = Preference::ownWork;
+
+        bool IsBetterThan(const Schedule& other) const {
+            return lateness != other.lateness ? lateness < other.lateness : length < other.length;
+        }
+    };
+
+    ListSchedule(const ProjectPlan& plan, std::function<bool()> stops) : plan_(plan), stops_(std::move(stops)) {}
+
+    // Each answers whether there is a schedule; `choices` (or nothing) says who did it before.
+    bool Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices);
+    // From the end back, in mirrored time: what can wait comes late. Only starts and stretches count then.
+    bool RunBackward(std::vector<Time> keys);
+
+    const Schedule& Result() const { return now_; }
+    long Work() const { return work_; } // done so far, in units of some 10 nanoseconds
+
+private:
+    struct Person {
+        BusyTimes alone, sharing; // by exclusive uses, and by others
+        Time ownWork = 0;         // still to come
+    };
+    struct Chosen {
+        const ProjectPlan::Stay* stay;
+        int person;
+        bool exclusive;
+        int choice, place; // -1: no choice
+    };
+    struct Candidate {
+        Time rank, next;
+        int place;
+        bool operator<(const Candidate& other) const {
+            return std::tie(rank, next, place) < std::tie(other.rank, other.next, other.place);
+        }
+    };
+
+    const ProjectPlan& plan_;
+    const std::function<bool()> stops_;
+    long work_ = 0;
+    std::minstd_rand random_{1};
+
+    // Of the schedule that is being made.
+    Schedule now_;
+    bool backward_ = false;
+    std::vector<int> before_;  // choices to follow
+    std::vector<Time> pushed_; // by block: not before
+    std::vector<int> teams_;   // by block
+    std::vector<Person> people_;
+    std::vector<CrewTimes> crews_;
+    std::vector<StockLevels> stocks_;
+
+    // Of the block that is being placed.
+    const ProjectPlan::Block* block_ = nullptr;
+    const ProjectPlan::Team* team_ = nullptr;
+    ProjectPlan::Stay teamStay_{0, 0};
+    Time stretch_ = 0;
+    std::vector<Chosen> chosen_;
+    std::vector<Candidate> candidates_;
+    std::vector<Time> free_;
+
+    std::vector<int> InOrder(std::vector<Time> keys) const;
+    void Clear();
+    bool PlaceAll(const std::vector<int>& order);
+    bool Place(int block);
+    void UseTeam(int block, int team);
+    void ChooseTeam(int block);
+    bool FollowsTeam(const ProjectPlan::Team& team) const;
+
+    Time BeginOf(const ProjectPlan::Stay& stay, Time start) const;
+    Time LengthOf(const ProjectPlan::Stay& stay) const { return stay.duration + (stay.isWhole ? stretch_ : 0); }
+    Time EarliestStart(int block) const;
+    Time FirstFit(Time start);
+    Time FirstFree(const ProjectPlan::PeopleUse& use, Time begin);
+    Time FirstFree(int person, bool exclusive, Time begin, Time duration) const;
+
+    Time ChoosePeople(Time start);
+    bool ChooseFor(const ProjectPlan::PeopleUse& use, Time start);
+    bool IsChosen(int person) const;
+    Candidate Rate(const ProjectPlan::PeopleUse& use, int place, Time begin);
+    Time NextChange(Time start) const;
+    void Take(int block, Time start);
+
+    void MoveTightEnds();
+    bool PushLater();
+    void Measure();
+};

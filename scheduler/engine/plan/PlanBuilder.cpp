@@ -1,0 +1,335 @@
+#include "scheduler/engine/plan/PlanBuilder.h"
+#include "scheduler/engine/Method.h"
+#include "scheduler/engine/QXEConstraint.h"
+#include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/plan/teams.h"
+
+#include <algorithm>
+#include <numeric>
+
+std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
+    PlanBuilder builder(scheduler);
+    builder.plan_.unit = 0; // nothing is divided yet
+    builder.NumberPeople();
+    builder.ReadJobs();
+    if (builder.plan_.jobs == 0) return {};
+    builder.ReadSubjobs();
+    for (const QXEConstraint* constraint : scheduler.constraints) constraint->AddTo(builder);
+    builder.MakeBlocks();
+    builder.MakeLinks();
+    for (const Job& job : builder.jobs_) builder.ReadUsers(job);
+    for (const auto& jobs : builder.apart_) builder.AddPerson(jobs, true);
+    for (const auto& jobs : builder.different_) builder.AddPerson(jobs, false);
+    for (const QXEDiscreteResource* crew : scheduler.discretes) crew->AddTo(builder);
+    for (const QXEQuantityResource* stock : scheduler.quantities) stock->AddTo(builder);
+    builder.ReadTakings();
+    builder.Sort();
+    builder.Measure();
+    builder.plan_.unit = std::max<Time>(1, builder.plan_.unit);
+    return std::move(builder.plan_);
+}
+
+boxarith::int_ival PlanBuilder::RangeOf(const QXEVariable* variable) const {
+    return ::RangeOf(scheduler_.GetUir(), variable->GetVarHandle());
+}
+
+const PlanBuilder::Job* PlanBuilder::Find(const QXEJob* job) const {
+    const int number = job && job->GetId() < numbers_.size() ? numbers_[job->GetId()] : -1;
+    return number < 0 ? nullptr : &jobs_[number];
+}
+
+const PlanBuilder::Job* PlanBuilder::FindSimple(const QXEJob* job) const {
+    const Job* found = Find(job);
+    return found && !job->IsComplex() ? found : nullptr;
+}
+
+void PlanBuilder::Divide(Time time) { plan_.unit = std::gcd(plan_.unit, time); }
+
+// ---- people and jobs
+
+void PlanBuilder::NumberPeople() {
+    for (const QXEResource* resource : scheduler_.resources) {
+        people_[resource] = int(plan_.people.size());
+        plan_.people.emplace_back();
+    }
+    for (const QXEResourcePool* pool : scheduler_.pools) {
+        groups_[pool] = int(plan_.groups.size());
+        plan_.groups.emplace_back();
+        for (const QXEResource* resource : pool->GetResources()) plan_.groups.back().push_back(people_[resource]);
+    }
+}
+
+void PlanBuilder::ReadJobs() {
+    for (const QXEJob* job : scheduler_.jobs) {
+        if (job == scheduler_.GetMainJob()) continue;
+        numbers_.resize(job->GetId() + 1, -1);
+        numbers_[job->GetId()] = int(jobs_.size());
+        Job& read = jobs_.emplace_back();
+        read.job = job;
+        read.node = distances_.Add();
+        if (job->IsComplex()) {
+            distances_.Add();
+            continue;
+        }
+        ++plan_.jobs;
+        const boxarith::int_ival duration = RangeOf(job->GetDuration());
+        read.shortest = duration.low;
+        read.longest = duration.high;
+        for (const QXEPoolUsage* usage : job->GetPoolUsages()) {
+            choices_[usage] = int(plan_.choices.size());
+            for (const QXEIntVariable* choice : usage->GetVariables()) plan_.choices.push_back(choice->GetVarHandle());
+        }
+        read.teams = FindTeams(*job, read.shortest, read.longest, people_, choices_);
+        if (!read.teams.empty()) {
+            const auto [fastest, slowest] =
+                std::minmax_element(read.teams.begin(), read.teams.end(),
+                                    [](const auto& a, const auto& b) { return a.stretch < b.stretch; });
+            read.shortest = fastest->stretch;
+            read.longest = slowest->stretch;
+            for (ProjectPlan::Team& team : read.teams) {
+                Divide(team.stretch);
+                team.stretch -= read.shortest;
+            }
+        }
+        Divide(read.shortest);
+    }
+}
+
+PlanBuilder::Moment PlanBuilder::MomentOf(End end) const {
+    const Job& job = *Find(end.job);
+    if (end.job->IsComplex()) return {job.node + int(end.isFinish), 0, 0, false};
+    if (!end.isFinish) return {job.node, 0, 0, false};
+    return {job.node, job.shortest, job.longest - job.shortest, !job.teams.empty()};
+}
+
+// ---- orders
+
+void PlanBuilder::AddOrder(End first, Time lag, End second) {
+    if (!Find(first.job) || !Find(second.job)) return;
+    arcs_.push_back({MomentOf(first), MomentOf(second), lag});
+    Divide(lag);
+}
+
+void PlanBuilder::AddDistance(End first, Time lag, End second) {
+    if (!Find(first.job) || !Find(second.job)) return;
+    const Moment a = MomentOf(first), b = MomentOf(second);
+    if (a.doubt > 0 || b.doubt > 0) {
+        AddOrder(first, lag, second);
+        AddOrder(second, -lag, first);
+        return;
+    }
+    distances_.Join(a.node, b.node, a.delay + lag - b.delay);
+    Divide(lag);
+}
+
+void PlanBuilder::ReadSubjobs() {
+    for (const Job& parent : jobs_)
+        for (const QXEJob* sub : parent.job->GetSubjobs()) {
+            AddOrder({parent.job, false}, 0, {sub, false});
+            AddOrder({sub, true}, 0, {parent.job, true});
+        }
+}
+
+void PlanBuilder::MakeBlocks() {
+    std::vector<Time> first(distances_.Count(), ProjectPlan::never); // of each set
+    for (int node = 0; node < distances_.Count(); ++node) {
+        const auto [from, later] = distances_.Find(node);
+        first[from] = std::min(first[from], later);
+    }
+    std::vector<int> blocks(distances_.Count(), -1);
+    for (int node = 0; node < distances_.Count(); ++node) {
+        const auto [from, later] = distances_.Find(node);
+        if (blocks[from] < 0) {
+            blocks[from] = int(plan_.blocks.size());
+            plan_.blocks.emplace_back();
+        }
+        places_.push_back({blocks[from], later - first[from]});
+    }
+    for (const Job& job : jobs_) LimitStarts(job);
+}
+
+void PlanBuilder::LimitStarts(const Job& job) {
+    const auto limit = [&](const QXEIntVariable* variable, ProjectPlan::Place place, Time length) {
+        ProjectPlan::Block& block = plan_.blocks[place.block];
+        const boxarith::int_ival range = RangeOf(variable);
+        block.earliest = std::max(block.earliest, range.low - place.delay);
+        block.latest = std::min(block.latest, range.high - place.delay);
+        block.length = std::max(block.length, place.delay + length);
+        plan_.moments.push_back({place, variable->GetVarHandle()});
+    };
+    const auto state = [&](const QXEIntVariable* variable, ProjectPlan::Place place, Time delay) {
+        const Time earliest = std::max<Time>(0, Time(variable->StatedRange().low) - delay);
+        ProjectPlan::Block& block = plan_.blocks[place.block];
+        block.stated = std::max(block.stated, earliest - place.delay);
+        Divide(earliest);
+    };
+    const bool isParent = job.job->IsComplex();
+    const ProjectPlan::Place start = places_[job.node], finish = places_[job.node + int(isParent)];
+    limit(job.job->GetStart(), start, job.shortest);
+    state(job.job->GetStart(), start, 0);
+    if (isParent) limit(job.job->GetFinish(), finish, 0);
+    state(job.job->GetFinish(), finish, isParent ? 0 : job.longest);
+    plan_.blocks[start.block].teams = job.teams;
+    if (isParent) ReadTightEnds(job);
+}
+
+void PlanBuilder::ReadTightEnds(const Job& parent) {
+    ProjectPlan::TightEnd start{places_[parent.node], false, {}}, finish{places_[parent.node + 1], true, {}};
+    for (const QXEJob* sub : parent.job->GetTightSubjobs()) {
+        const Moment first = MomentOf({sub, false}), last = MomentOf({sub, true});
+        const ProjectPlan::Place from = places_[first.node], to = places_[last.node];
+        start.moments.push_back(from);
+        finish.moments.push_back({to.block, to.delay + last.delay});
+    }
+    if (start.moments.empty()) return;
+    plan_.tightEnds.push_back(std::move(start));
+    plan_.tightEnds.push_back(std::move(finish));
+}
+
+void PlanBuilder::MakeLinks() {
+    for (const Arc& arc : arcs_) {
+        const ProjectPlan::Place first = places_[arc.first.node], second = places_[arc.second.node];
+        if (first.block == second.block) continue;
+        const Time lag = first.delay + arc.first.delay + arc.lag - second.delay - arc.second.delay;
+        const ProjectPlan::Link link{0, lag, arc.second.doubt, arc.first.isEnd, arc.second.isEnd};
+        plan_.blocks[first.block].after.push_back(link);
+        plan_.blocks[first.block].after.back().block = second.block;
+        plan_.blocks[second.block].before.push_back(link);
+        plan_.blocks[second.block].before.back().block = first.block;
+    }
+}
+
+// ---- who works
+
+void PlanBuilder::AddPeopleUse(const Job& job, ProjectPlan::PeopleUse use) {
+    const ProjectPlan::Place place = places_[job.node];
+    use.delay += place.delay;
+    const std::vector<int>& group = plan_.groups[use.group];
+    if (use.firstChoice < 0) plan_.people[group[0]].ownWork += use.duration;
+    plan_.blocks[place.block].people.push_back(use);
+}
+
+void PlanBuilder::ReadUsers(const Job& job) {
+    if (job.job->IsComplex()) return;
+    for (const auto& usage : job.job->GetResourceUsages()) {
+        const auto [group, isNew] = groups_.try_emplace(usage->resource, int(plan_.groups.size()));
+        if (isNew) plan_.groups.push_back({people_[usage->resource]});
+        AddPeopleUse(job, {{0, job.shortest}, group->second, 1, usage->exclusive});
+    }
+    for (const QXEPoolUsage* usage : job.job->GetPoolUsages()) {
+        const int count = int(usage->GetUnits()) - (usage->IsStrong() ? 0 : 1);
+        if (count <= 0) continue;
+        const bool isByTeam = !job.teams.empty() && usage->GetVolume() && *usage->GetPowerName();
+        AddPeopleUse(
+            job,
+            {{0, job.shortest}, groups_[usage->GetPool()], count, usage->IsExclusive(), choices_[usage], isByTeam});
+    }
+}
+
+// What keeps jobs apart is one more person that they all need: for the whole time, or only when they start.
+void PlanBuilder::AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs) {
+    const int group = int(plan_.groups.size());
+    plan_.groups.push_back({int(plan_.people.size())});
+    plan_.people.emplace_back();
+    for (const QXEJob* job : jobs)
+        if (const Job* known = FindSimple(job))
+            AddPeopleUse(*known, {{0, wholeJobs ? known->shortest : 1, wholeJobs}, group, 1, true});
+}
+
+// ---- crews and stocks
+
+int PlanBuilder::AddCrew(int capacity) {
+    plan_.crews.push_back(capacity);
+    return int(plan_.crews.size()) - 1;
+}
+
+void PlanBuilder::AddCrewUse(const QXEJob* job, int crew, int amount) {
+    const Job* known = FindSimple(job);
+    if (!known || amount <= 0) return;
+    const ProjectPlan::Place place = places_[known->node];
+    plan_.blocks[place.block].crews.push_back({{place.delay, known->shortest}, crew, amount});
+}
+
+void PlanBuilder::AddStock(const QXEObject* stock, std::vector<ProjectPlan::Supply> supplies) {
+    std::stable_sort(supplies.begin(), supplies.end(), [](const auto& a, const auto& b) { return a.time < b.time; });
+    for (std::size_t i = 1; i < supplies.size(); ++i) {
+        Divide(supplies[i].time);
+        supplies[i].quantity += supplies[i - 1].quantity;
+    }
+    stocks_[stock] = int(plan_.stocks.size());
+    plan_.stocks.push_back(std::move(supplies));
+}
+
+void PlanBuilder::AddStockUse(const QXEJob* job, const QXEObject* stock, double amount, ProjectPlan::Taking taking) {
+    const Job* known = FindSimple(job);
+    if (!known || amount <= 0) return;
+    const ProjectPlan::Place place = places_[known->node];
+    plan_.blocks[place.block].stocks.push_back({{place.delay, known->shortest}, stocks_.at(stock), amount, taking});
+}
+
+// What resources take for those who choose them. For all others, the stocks have told already.
+void PlanBuilder::ReadTakings() {
+    for (const QXEResource* resource : scheduler_.resources)
+        for (const QXEQuantityResourceUsage* usage : resource->GetQuantityUsages()) {
+            const auto stock = stocks_.find(usage->GetResource());
+            double low, high;
+            usage->GetAmount()->GetValue(low, high);
+            if (stock == stocks_.end() || low <= 0) continue;
+            plan_.people[people_[resource]].takings.push_back(
+                {stock->second, low, ProjectPlan::Taking(usage->GetType())});
+        }
+}
+
+// ---- the order in which blocks can be placed
+
+// Where they wait for each other in a circle, as those at the same time do, any one may be the first.
+void PlanBuilder::Sort() {
+    std::vector<ProjectPlan::Block>& blocks = plan_.blocks;
+    std::vector<int>& order = plan_.order;
+    std::vector<int> waitsFor(blocks.size()), rank(blocks.size(), -1);
+    for (std::size_t b = 0; b < blocks.size(); ++b)
+        for (const ProjectPlan::Link& link : blocks[b].before) waitsFor[b] += link.lag >= 0;
+    const auto place = [&](int b) {
+        rank[b] = int(order.size());
+        order.push_back(b);
+    };
+    std::size_t next = 0;
+    const auto placeFollowers = [&] {
+        for (; next < order.size(); ++next)
+            for (const ProjectPlan::Link& link : blocks[order[next]].after)
+                if (link.lag >= 0 && --waitsFor[link.block] == 0 && rank[link.block] < 0) place(link.block);
+    };
+    for (int b = 0; b < int(blocks.size()); ++b)
+        if (waitsFor[b] == 0) place(b);
+    placeFollowers();
+    for (int b = 0; b < int(blocks.size()); ++b) {
+        if (rank[b] >= 0) continue;
+        place(b);
+        placeFollowers();
+    }
+    for (std::size_t b = 0; b < blocks.size(); ++b) {
+        for (ProjectPlan::Link& link : blocks[b].after) link.orders = link.lag >= 0 && rank[b] < rank[link.block];
+        for (ProjectPlan::Link& link : blocks[b].before) link.orders = link.lag >= 0 && rank[link.block] < rank[b];
+    }
+    const auto fromInside = [&](const ProjectPlan::TightEnd& end) {
+        return end.isFinish ? rank[end.end.block] : -rank[end.end.block];
+    };
+    std::stable_sort(plan_.tightEnds.begin(), plan_.tightEnds.end(),
+                     [&](const auto& a, const auto& b) { return fromInside(a) < fromInside(b); });
+}
+
+void PlanBuilder::Measure() {
+    std::vector<ProjectPlan::Block>& blocks = plan_.blocks;
+    for (ProjectPlan::Block& block : blocks) {
+        block.head = block.stated;
+        block.tail = block.length;
+    }
+    for (const int b : plan_.order)
+        for (const ProjectPlan::Link& link : blocks[b].after)
+            if (link.orders)
+                blocks[link.block].head = std::max(blocks[link.block].head, blocks[b].head + link.lag - link.doubt);
+    for (auto b = plan_.order.rbegin(); b != plan_.order.rend(); ++b)
+        for (const ProjectPlan::Link& link : blocks[*b].after)
+            if (link.orders)
+                blocks[*b].tail = std::max(blocks[*b].tail, link.lag - link.doubt + blocks[link.block].tail);
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "interval/solver/solver.h"
+#include "scheduler/engine/plan/FixedDistances.h"
+#include "scheduler/engine/plan/ProjectPlan.h"
+
+#include <optional>
+#include <unordered_map>
+
+class QXEJob;
+class QXEObject;
+class QXEResource;
+class QXEScheduler;
+class QXEVariable;
+
+// Reads a project into a plan, once its model has been calculated: the scheduler's objects add what they know. What no
+// plan can say, like texts, is left out: the whole model checks every schedule.
+class PlanBuilder {
+public:
+    using Time = ProjectPlan::Time;
+
+    static std::optional<ProjectPlan> Build(QXEScheduler& scheduler); // nothing without jobs
+
+    struct End { // of a job
+        const QXEJob* job;
+        bool isFinish;
+    };
+    void AddOrder(End first, Time lag, End second);    // the second comes at least `lag` after the first
+    void AddDistance(End first, Time lag, End second); // exactly
+    void KeepApart(const std::vector<QXEJob*>& jobs) { apart_.push_back(jobs); }
+    void KeepStartsDifferent(const std::vector<QXEJob*>& jobs) { different_.push_back(jobs); }
+
+    int AddCrew(int capacity); // answers its number
+    void AddCrewUse(const QXEJob* job, int crew, int amount);
+    void AddStock(const QXEObject* stock, std::vector<ProjectPlan::Supply> supplies); // each with what it adds
+    void AddStockUse(const QXEJob* job, const QXEObject* stock, double amount, ProjectPlan::Taking taking);
+
+private:
+    struct Job {
+        const QXEJob* job = nullptr;
+        int node = 0; // a parent's finish is the next one
+        Time shortest = 0, longest = 0;
+        std::vector<ProjectPlan::Team> teams;
+    };
+    struct Moment { // a node, or the finish of its job
+        int node;
+        Time delay, doubt;
+        bool isEnd; // of a job whose duration depends on who works
+    };
+    struct Arc {
+        Moment first, second;
+        Time lag;
+    };
+
+    QXEScheduler& scheduler_;
+    ProjectPlan plan_;
+    std::vector<Job> jobs_;
+    std::vector<int> numbers_;               // of the jobs, by the object's number; -1: it takes no part
+    FixedDistances distances_;               // of the nodes: simple jobs, and the two ends of parents
+    std::vector<ProjectPlan::Place> places_; // of the nodes
+    std::vector<Arc> arcs_;
+    std::vector<std::vector<QXEJob*>> apart_, different_;
+    // By the object: places in the plan's lists, for the usage of a pool that of its first choice.
+    std::unordered_map<const QXEObject*, int> people_, groups_, stocks_, choices_;
+
+    explicit PlanBuilder(QXEScheduler& scheduler) : scheduler_(scheduler) {}
+
+    boxarith::int_ival RangeOf(const QXEVariable* variable) const;
+    const Job* Find(const QXEJob* job) const; // null: it takes no part
+    const Job* FindSimple(const QXEJob* job) const;
+    Moment MomentOf(End end) const;
+    void Divide(Time time); // into whole units
+
+    void NumberPeople();
+    void ReadJobs();
+    void ReadSubjobs();
+    void MakeBlocks();
+    void LimitStarts(const Job& job);
+    void MakeLinks();
+    void ReadUsers(const Job& job);
+    void ReadTightEnds(const Job& parent);
+    void AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs);
+    void AddPeopleUse(const Job& job, ProjectPlan::PeopleUse use);
+    void ReadTakings();
+    void Sort();
+    void Measure();
+};

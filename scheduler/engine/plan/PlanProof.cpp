@@ -1,0 +1,158 @@
+#include "scheduler/engine/plan/PlanProof.h"
+#include "scheduler/engine/nodes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+PlanProof::PlanProof(const ProjectPlan& plan, const Workload& workload, std::function<bool()> stops)
+    : plan_(plan),
+      stops_(std::move(stops)),
+      environment_(boxarith::env_create(1e-4)),
+      model_(uir_create()),
+      end_(Nodes{model_}.variable(kind_integer)),
+      bound_(workload.LeastLength()) {
+    uir_set_abort(
+        model_, [](void* proof) { return static_cast<PlanProof*>(proof)->stops_(); }, this);
+    StateLinks();
+    for (const Workload::Group& group : workload.Groups()) StateGroup(group);
+    for (std::size_t i = 0; i < plan.stocks.size(); ++i) StateStock(int(i));
+}
+
+PlanProof::~PlanProof() {
+    search_ = {};
+    uir_destroy(model_);
+    boxarith::env_destroy(environment_);
+}
+
+int PlanProof::InUnits(Time time) const {
+    constexpr Time farthest = std::numeric_limits<int>::max() / 2; // beyond all times of a model
+    const Time whole = time / plan_.unit - (time % plan_.unit < 0 ? 1 : 0);
+    return int(std::clamp(whole, -farthest, farthest));
+}
+
+// ---- the plan as a model
+
+void PlanProof::StateLinks() {
+    const Nodes nodes{model_};
+    for (const ProjectPlan::Block& block : plan_.blocks) {
+        blocks_.push_back(nodes.variable(kind_integer));
+        nodes.require(nodes.apply(op_greater_equal, blocks_.back(), nodes.number(InUnits(block.stated))));
+        nodes.require(uir_create_precedence(model_, blocks_.back(), InUnits(block.length), end_, 0));
+    }
+    for (std::size_t b = 0; b < blocks_.size(); ++b)
+        for (const ProjectPlan::Link& link : plan_.blocks[b].after)
+            nodes.require(
+                uir_create_precedence(model_, blocks_[b], InUnits(link.lag - link.doubt), blocks_[link.block], 0));
+    nodes.require(nodes.apply(op_greater_equal, end_, nodes.number(InUnits(bound_))));
+}
+
+uir_task PlanProof::TaskOf(int block, ProjectPlan::Stay stay, int amount) const {
+    const Nodes nodes{model_};
+    const auto later = [&](Time delay) {
+        return delay == 0 ? blocks_[block] : nodes.apply(op_plus, blocks_[block], nodes.number(InUnits(delay)));
+    };
+    return {later(stay.delay), nodes.number(InUnits(stay.duration)), later(stay.delay + stay.duration), 0,
+            amount == 1 ? 0 : nodes.number(amount)};
+}
+
+void PlanProof::StateGroup(const Workload::Group& group) {
+    if (group.tasks.size() < 2) return;
+    const Nodes nodes{model_};
+    std::vector<uir_task> tasks;
+    for (const Workload::Task& task : group.tasks) tasks.push_back(TaskOf(task.block, task, task.amount));
+    if (group.capacity == 1) {
+        nodes.require(uir_create_no_overlap(model_, tasks.data(), tasks.size()));
+        return;
+    }
+    nodes.require(uir_create_capacity(model_, tasks.data(), tasks.size(), nodes.number(group.capacity)));
+    StateMisfits(group.tasks, group.capacity);
+}
+
+// Tasks of which no two fit in together are apart like those of a machine. That follows from the capacity, but so the
+// solver sees at once what their orders lead to.
+void PlanProof::StateMisfits(std::vector<Workload::Task> needs, int capacity) {
+    constexpr std::size_t most = 500; // beyond, it costs more than it tells
+    std::stable_sort(needs.begin(), needs.end(), [](const auto& a, const auto& b) { return a.amount > b.amount; });
+    std::vector<uir_task> tasks;
+    int smallest = capacity;
+    for (const Workload::Task& need : needs) {
+        if (smallest + need.amount <= capacity) break;
+        smallest = need.amount;
+        tasks.push_back(TaskOf(need.block, need, 1));
+    }
+    if (tasks.size() > 1 && tasks.size() <= most)
+        Nodes{model_}.require(uir_create_no_overlap(model_, tasks.data(), tasks.size()));
+}
+
+// The solver counts stocks in whole numbers: here in millionths, or coarser where the quantities are large. Supplies
+// are rounded up, and what is taken down.
+void PlanProof::StateStock(int stock) {
+    constexpr double largestNumber = 1e9, rounding = 1e-3;
+    const std::vector<ProjectPlan::Supply>& supplies = plan_.stocks[stock];
+    if (supplies.size() < 2) return; // whatever the schedule is, it takes the same
+    double largest = supplies.front().quantity;
+    for (std::size_t i = 1; i < supplies.size(); ++i) {
+        if (supplies[i].quantity < supplies[i - 1].quantity) return;
+        largest = std::max(largest, supplies[i].quantity);
+    }
+    int scale = 1'000'000;
+    while (scale > 1 && largest * scale > largestNumber) scale /= 10;
+    if (largest * scale > largestNumber || supplies.front().quantity < 0) return;
+
+    const Nodes nodes{model_};
+    std::vector<uir_task> tasks;
+    std::vector<unsigned> takings;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
+        for (const ProjectPlan::StockUse& use : plan_.blocks[b].stocks) {
+            if (use.stock != stock) continue;
+            const bool isEven = use.taking == ProjectPlan::Taking::evenly;
+            const double amount = use.amount * (isEven ? double(use.duration) : 1) * scale;
+            if (amount > largestNumber || amount < 1) continue;
+            ProjectPlan::Stay stay = use;
+            if (isEven) stay.delay += plan_.unit;
+            tasks.push_back(TaskOf(int(b), stay, int(std::floor(amount + rounding))));
+            takings.push_back(unsigned(use.taking));
+        }
+    if (tasks.empty()) return;
+    const auto quantity = [&](double value) { return nodes.number(int(std::ceil(value * scale - rounding))); };
+    std::vector<uir_supply> later;
+    for (std::size_t i = 1; i < supplies.size(); ++i)
+        later.push_back(
+            {nodes.number(InUnits(supplies[i].time)), quantity(supplies[i].quantity - supplies[i - 1].quantity)});
+    nodes.require(uir_create_stock(model_, quantity(supplies[0].quantity), later.data(), later.size(), tasks.data(),
+                                   takings.data(), tasks.size()));
+}
+
+// ---- the proof
+
+// False: stopped on the way. A model that contradicts itself has no schedule.
+bool PlanProof::Prepare() {
+    if (uir_unfold(model_, environment_) != 0) {
+        done_ = !stops_();
+        return false;
+    }
+    search_ = Method(meth_create_b_and_b(), model_, environment_);
+    meth_set_param(search_, param_objective, &end_);
+    for (const unsigned start : blocks_) meth_set_param(search_, param_variable, &start);
+    return meth_init(search_) != 0;
+}
+
+bool PlanProof::Run(unsigned work, Time length) {
+    if (done_ || (!search_ && !Prepare())) return done_;
+    constexpr Time farthest = std::numeric_limits<int>::max();
+    const int below = int(std::min(farthest, (length + plan_.unit - 1) / plan_.unit));
+    meth_set_param(search_, param_work, &work);
+    meth_set_param(search_, param_below, &below);
+    const int answer = meth_run(search_);
+    if (const Table solution{meth_b_and_b_get_first_solution(search_)}) {
+        starts_.clear();
+        for (const unsigned start : blocks_)
+            starts_.push_back(uir_addr_get_int(uir_get_value_from_tbl(model_, start, solution.get())).low * plan_.unit);
+    }
+    const bool isRefuted = answer == bound_none && meth_get_attr_int(search_, attr_inconsistent) != 0;
+    done_ = answer == bound_found || isRefuted;
+    const Time proven = isRefuted ? below : meth_b_and_b_get_lower_bound(search_);
+    bound_ = std::max(bound_, isRefuted ? std::min(length, proven * plan_.unit) : proven * plan_.unit);
+    return done_;
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "scheduler/engine/plan/ListSchedule.h"
+
+// Breeds ever better schedules of a plan: each new one takes the order of a good one with a few blocks or one stretch
+// of time moved, or one stretch from another, and is then pushed against its end and back. Better means less late, then
+// shorter.
+//
+// All is counted in work, never timed: equal calls give equal schedules.
+class PlanSearch {
+public:
+    using Time = ProjectPlan::Time;
+    using Schedule = ListSchedule::Schedule;
+
+    PlanSearch(const ProjectPlan& plan, std::function<bool()> stops);
+
+    // A few list schedules by plain rules. False: none keeps all times.
+    bool FindFirst();
+    // Breeds for so much work, or until a schedule is no longer than `aim`. True: there is a better one.
+    bool Improve(long work, Time aim);
+    // Takes an order from elsewhere: the starts of a schedule, by block.
+    void Take(std::vector<Time> starts) { given_ = std::move(starts); }
+
+    bool HasSchedule() const { return best_.lateness == 0; }
+    const Schedule& Best() const { return best_; }
+
+private:
+    using Preference = ListSchedule::Preference;
+
+    const ProjectPlan& plan_;
+    const std::function<bool()> stops_;
+    ListSchedule list_;
+    const std::size_t size_; // of the population
+    double mean_ = 1;        // length of a use
+    Schedule best_;
+    std::vector<Schedule> population_; // the best first
+    int fruitless_ = 0;                // children since the last that was as good as any here
+    std::vector<Time> given_;
+    std::minstd_rand random_{1};
+
+    // Of the next child.
+    std::vector<Time> keys_;
+    std::vector<int> choices_;
+    Preference preference_ = Preference::ownWork;
+
+    int Below(int n) { return int(random_() % unsigned(n)); }
+    Time Noise(double most) { return Time(most * Below(1001) / 1000); }
+    const Schedule& AnyParent() { return population_[Below(int(population_.size()))]; }
+    void Inherit(const Schedule& parent);
+    void PrepareChild();
+    void MoveSome(const Schedule& parent);
+    void Shake(const Schedule& parent);
+    void Cross(const Schedule& first, const Schedule& second);
+    void Breed();
+    bool Tighten(Schedule& child);
+    void Keep(Schedule child);
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "scheduler/engine/plan/ProjectPlan.h"
+
+#include <vector>
+
+// What the people and crews of a plan have to do between them, whoever does it in the end.
+//
+// Two pools that share people are three groups: each by itself, and all their people together, who have the work of
+// both to do. So no plan is shorter than any group's work, divided by its people.
+class Workload {
+public:
+    using Time = ProjectPlan::Time;
+    struct Task : ProjectPlan::Stay {
+        int block, amount;
+    };
+    struct Group { // of which the running tasks never take more than the capacity
+        int capacity;
+        std::vector<Task> tasks;
+    };
+
+    explicit Workload(const ProjectPlan& plan);
+
+    const std::vector<Group>& Groups() const { return groups_; }
+    Time LeastLength() const { return leastLength_; } // in whole units
+
+private:
+    using People = std::vector<int>; // in order
+
+    const ProjectPlan& plan_;
+    std::vector<Group> groups_;
+    Time leastLength_ = 0;
+
+    std::vector<People> FindPeople() const;
+    void AddPeople(const People& people);
+    void AddCrews();
+    bool Counts(const ProjectPlan::Stay& stay) const { return stay.duration > 0 && stay.duration % plan_.unit == 0; }
+    void Measure(const Group& group);
+};

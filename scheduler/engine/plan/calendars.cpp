@@ -1,0 +1,102 @@
+#include "scheduler/engine/plan/calendars.h"
+
+#include <algorithm>
+#include <cmath>
+
+// ---- people
+
+ProjectPlan::Time BusyTimes::FirstFree(Time from, Time duration) const {
+    auto next = std::upper_bound(stretches_.begin(), stretches_.end(), from,
+                                 [](Time time, const Stretch& stretch) { return time < stretch.end; });
+    for (; next != stretches_.end() && next->begin < from + duration; ++next) from = next->end;
+    return from;
+}
+
+void BusyTimes::Take(Time begin, Time end) {
+    const auto first = std::lower_bound(stretches_.begin(), stretches_.end(), begin,
+                                        [](const Stretch& stretch, Time time) { return stretch.end < time; });
+    auto last = first;
+    for (; last != stretches_.end() && last->begin <= end; ++last) {
+        begin = std::min(begin, last->begin);
+        end = std::max(end, last->end);
+    }
+    if (first == last) {
+        stretches_.insert(first, {begin, end});
+        return;
+    }
+    *first = {begin, end};
+    stretches_.erase(first + 1, last);
+}
+
+ProjectPlan::Time BusyTimes::LastEnd(Time before) const {
+    const auto next = std::upper_bound(stretches_.begin(), stretches_.end(), before,
+                                       [](Time time, const Stretch& stretch) { return time < stretch.end; });
+    return next == stretches_.begin() ? -ProjectPlan::never : std::prev(next)->end;
+}
+
+ProjectPlan::Time BusyTimes::NextEnd(Time after) const {
+    const auto next = std::upper_bound(stretches_.begin(), stretches_.end(), after,
+                                       [](Time time, const Stretch& stretch) { return time < stretch.end; });
+    return next == stretches_.end() ? ProjectPlan::never : next->end;
+}
+
+// ---- crews
+
+std::size_t CrewTimes::StepAt(Time time) const {
+    const auto next =
+        std::upper_bound(steps_.begin(), steps_.end(), time, [](Time at, const Step& step) { return at < step.time; });
+    return std::size_t(next - steps_.begin()) - 1;
+}
+
+ProjectPlan::Time CrewTimes::FirstFree(Time from, Time duration, int amount) const {
+    if (duration == 0) return from;
+    for (std::size_t i = StepAt(from); i < steps_.size() && steps_[i].time < from + duration; ++i)
+        if (steps_[i].free < amount) from = i + 1 < steps_.size() ? steps_[i + 1].time : ProjectPlan::never;
+    return from;
+}
+
+std::size_t CrewTimes::Cut(Time time) {
+    const std::size_t step = StepAt(time);
+    if (steps_[step].time == time) return step;
+    steps_.insert(steps_.begin() + std::ptrdiff_t(step) + 1, {time, steps_[step].free});
+    return step + 1;
+}
+
+void CrewTimes::Take(Time begin, Time end, int amount) {
+    if (begin == end) return;
+    const std::size_t first = Cut(begin), last = Cut(end);
+    for (std::size_t i = first; i < last; ++i) steps_[i].free -= amount;
+}
+
+// ---- stocks
+
+void StockLevels::Reset(const std::vector<ProjectPlan::Supply>& supplies) {
+    supplies_ = &supplies;
+    left_.clear();
+    for (const ProjectPlan::Supply& supply : supplies) left_.push_back(supply.quantity);
+}
+
+ProjectPlan::Time StockLevels::FirstFit(Time from, Time duration, double amount, ProjectPlan::Taking taking) const {
+    constexpr double rounding = 1e-9;
+    const double slack = rounding * std::max(1.0, supplies_->back().quantity);
+    const bool isEven = taking == ProjectPlan::Taking::evenly;
+    const double all = isEven ? amount * double(duration) : amount;
+    if (left_.back() + slack < all) return ProjectPlan::never;
+    const Time delay = taking == ProjectPlan::Taking::atFinish ? duration : 0;
+    from += delay;
+    for (std::size_t i = left_.size() - 1; i-- > 0 && EndOf(i) > from;) {
+        const double left = std::max(0.0, left_[i] + slack);
+        if (!isEven && all > left) from = EndOf(i);
+        if (isEven && std::min(all, amount * double(EndOf(i) - from)) > left)
+            from = std::max(from, EndOf(i) - Time(std::floor(left / amount)));
+    }
+    return from - delay;
+}
+
+void StockLevels::Take(Time begin, Time duration, double amount, ProjectPlan::Taking taking) {
+    if (taking == ProjectPlan::Taking::atFinish) begin += duration;
+    for (std::size_t i = left_.size(); i-- > 0 && EndOf(i) > begin;) {
+        const double worked = double(std::min(duration, EndOf(i) - begin));
+        left_[i] -= taking == ProjectPlan::Taking::evenly ? amount * worked : amount;
+    }
+}

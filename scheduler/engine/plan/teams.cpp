@@ -1,0 +1,109 @@
+#include "scheduler/engine/plan/teams.h"
+#include "scheduler/engine/QXEJob.h"
+#include "scheduler/engine/QXEResource.h"
+#include "scheduler/engine/QXEResourcePool.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Numbers = std::unordered_map<const QXEObject*, int>;
+
+// Goes through all choices, usage by usage. Equal units are chosen in the order of their places.
+class TeamFinder {
+public:
+    TeamFinder(const QXEJob& job, ProjectPlan::Time shortest, ProjectPlan::Time longest, const Numbers& people,
+               const Numbers& choices)
+        : shortest_(shortest), longest_(longest), people_(people), choices_(choices) {
+        for (const auto& usage : job.GetResourceUsages())
+            if (usage->volume && !usage->powerName.empty())
+                WorkOf(usage->volume).power += PowerOf(usage->resource, usage->powerName.c_str());
+        for (QXEPoolUsage* usage : job.GetPoolUsages())
+            if (usage->GetVolume() && *usage->GetPowerName() && usage->GetUnits() > 0) {
+                WorkOf(usage->GetVolume());
+                usages_.push_back(usage);
+            }
+    }
+
+    std::vector<ProjectPlan::Team> Find() {
+        if (!usages_.empty()) Choose(0, 0, 0);
+        if (teams_.size() > mostTeams) teams_.clear();
+        return std::move(teams_);
+    }
+
+private:
+    static constexpr std::size_t mostTeams = 1000;
+    struct Work {
+        QXEVariable* volume;
+        double power;
+    };
+
+    const ProjectPlan::Time shortest_, longest_;
+    const Numbers &people_, &choices_;
+    std::vector<Work> works_;
+    std::vector<QXEPoolUsage*> usages_;
+    std::vector<ProjectPlan::Member> members_;
+    std::vector<ProjectPlan::Team> teams_;
+
+    Work& WorkOf(QXEVariable* volume) {
+        for (Work& work : works_)
+            if (work.volume == volume) return work;
+        return works_.emplace_back(Work{volume, 0});
+    }
+
+    static double PowerOf(const QXEResource* resource, const char* slot) {
+        double low = 0, high = 0;
+        if (QXEVariable* power = resource->GetSlot(slot)) power->GetValue(low, high);
+        return low;
+    }
+
+    void Choose(std::size_t usage, unsigned unit, int last) {
+        if (teams_.size() > mostTeams) return;
+        if (usage == usages_.size()) return Add();
+        QXEPoolUsage& from = *usages_[usage];
+        if (unit == from.GetUnits()) return Choose(usage + 1, 0, 0);
+        const int choice = choices_.at(&from) + int(unit);
+        if (unit == 0 && !from.IsStrong()) {
+            members_.push_back({choice, 0, -1, false});
+            Choose(usage, 1, 0);
+            members_.pop_back();
+        }
+        for (int place = last + 1; place <= int(from.GetPool()->Count()); ++place) {
+            const QXEResource* resource = from.GetPool()->GetResources()[place - 1];
+            const int person = people_.at(resource);
+            const bool isTaken =
+                std::any_of(members_.begin(), members_.end(),
+                            [person](const ProjectPlan::Member& member) { return member.person == person; });
+            if (isTaken) continue;
+            const double power = PowerOf(resource, from.GetPowerName());
+            members_.push_back({choice, place, person, from.IsExclusive()});
+            WorkOf(from.GetVolume()).power += power;
+            Choose(usage, unit + 1, place);
+            WorkOf(from.GetVolume()).power -= power;
+            members_.pop_back();
+        }
+    }
+
+    // The shortest time in which each volume of work is done.
+    void Add() {
+        constexpr double rounding = 1e-9;
+        double least = double(shortest_), most = double(longest_);
+        for (const Work& work : works_) {
+            double low = 0, high = 0;
+            work.volume->GetValue(low, high);
+            if (work.power <= 0 && low > 0) return;
+            if (work.power <= 0) continue;
+            least = std::max(least, std::ceil(low / work.power - rounding));
+            most = std::min(most, std::floor(high / work.power + rounding));
+        }
+        if (least <= most) teams_.push_back({ProjectPlan::Time(least), members_});
+    }
+};
+
+} // namespace
+
+std::vector<ProjectPlan::Team> FindTeams(const QXEJob& job, ProjectPlan::Time shortest, ProjectPlan::Time longest,
+                                         const Numbers& people, const Numbers& choices) {
+    return TeamFinder(job, shortest, longest, people, choices).Find();
+}
