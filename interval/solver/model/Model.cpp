@@ -170,11 +170,14 @@ Handle Model::addElement(Handle array) {
     return add(std::move(node));
 }
 
-Handle Model::addNative(Native statement, std::vector<Handle> arguments) {
-    for (const Handle argument : arguments)
-        if (argument != 0 &&
-            (!exists(argument) || (nodes[argument].type != Type::whole && nodes[argument].type != Type::boolean)))
+Handle Model::addNative(Native statement, std::vector<Handle> arguments, std::span<const std::size_t> reals) {
+    for (std::size_t i = 0; i < arguments.size(); ++i) {
+        if (arguments[i] == 0) continue;
+        const Type type = exists(arguments[i]) ? nodes[arguments[i]].type : Type::statement;
+        const bool mayBeReal = std::binary_search(reals.begin(), reals.end(), i);
+        if (type != Type::whole && type != Type::boolean && (type != Type::real || !mayBeReal))
             return fail("times and amounts are whole numbers");
+    }
     Node node;
     node.kind = Node::native;
     node.code = static_cast<std::uint32_t>(statement);

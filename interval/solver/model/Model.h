@@ -93,7 +93,8 @@ public:
     Handle addOperation(std::uint32_t code, std::span<const Handle> operands);
     Handle addAggregate(Handle scope, std::uint32_t code);
     Handle addElement(Handle array);
-    Handle addNative(Native statement, std::vector<Handle> arguments);
+    // All arguments are whole numbers, but those at the places in `reals`, in order, may be real.
+    Handle addNative(Native statement, std::vector<Handle> arguments, std::span<const std::size_t> reals = {});
 
     // Appends an argument; to a loop that has all of its own, a part of its body. False: it doesn't fit there.
     bool addArgument(Handle node, Handle argument);

@@ -205,7 +205,8 @@ void Unfolding::requireNative(const Task& task) {
     const auto taskAt = [&](std::size_t i) {
         interval::Task result{term(i + taskStart), {}, term(i + taskDuration), truth(i + taskUsed), core.constant(1)};
         result.finish = term(i + taskFinish);
-        if (given[i + taskAmount] != 0) result.amount = term(i + taskAmount);
+        const Handle amount = given[i + taskAmount];
+        if (amount != 0 && model[amount].type != Type::real) result.amount = term(i + taskAmount);
         if (!core.fixed(result.duration)) return result;
         // One variable is enough for both ends.
         const Value duration = core.low(result.duration);
@@ -251,16 +252,22 @@ void Unfolding::requireNative(const Task& task) {
         break;
     }
     case Native::stock: { // initial quantity, number of supplies, the supplies, tasks with their kind of taking
+        const auto quantity = [&](std::size_t i) -> Quantity {
+            if (given[i] == 0) return {core.constant(1)};
+            if (model[given[i]].type != Type::real) return {term(i)};
+            const Place place = rules.placeOf(rules.real(evaluate(given[i], task.turn, nullptr, nullptr)));
+            return {place.term, place.whole};
+        };
         std::vector<Supply> supplies;
-        std::vector<interval::Task> users;
-        std::vector<Taking> takings;
+        std::vector<StockUse> uses;
         std::size_t i = 2;
-        for (Value count = core.low(term(1)); count > 0; --count, i += 2) supplies.push_back({term(i), term(i + 1)});
+        for (Value count = core.low(term(1)); count > 0; --count, i += 2)
+            supplies.push_back({term(i), quantity(i + 1)});
         for (; i < given.size(); i += taskSize + 1) {
-            users.push_back(taskAt(i));
-            takings.push_back(static_cast<Taking>(core.low(term(i + taskSize))));
+            const auto taking = static_cast<Taking>(core.low(term(i + taskSize)));
+            uses.push_back({taskAt(i), quantity(i + taskAmount), taking});
         }
-        postStock(core, term(0), std::move(supplies), std::move(users), std::move(takings));
+        postStock(core, quantity(0), std::move(supplies), std::move(uses));
         break;
     }
     }

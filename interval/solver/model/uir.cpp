@@ -202,9 +202,9 @@ void append(std::vector<Handle>& arguments, const uir_task& task) {
 
 bool isWhole(const uir_task& task) { return task.start != 0 && task.duration != 0 && task.finish != 0; }
 
-Handle native(unsigned u, Native statement, std::vector<Handle> arguments) {
+Handle native(unsigned u, Native statement, std::vector<Handle> arguments, std::span<const std::size_t> reals = {}) {
     System* system = find(u);
-    return system ? report(*system, system->model.addNative(statement, std::move(arguments))) : 0;
+    return system ? report(*system, system->model.addNative(statement, std::move(arguments), reals)) : 0;
 }
 
 } // namespace
@@ -259,17 +259,20 @@ unsigned uir_create_stock(unsigned u, unsigned initial, const uir_supply* suppli
                           const uir_task* tasks, const unsigned* taking, std::size_t task_count) {
     const int supplied = static_cast<int>(supply_count);
     std::vector<Handle> arguments{initial, uir_create_literal_int(u, supplied, supplied)};
+    std::vector<std::size_t> quantities{0}; // their places
     for (const uir_supply& supply : std::span(supplies, supply_count)) {
         if (supply.time == 0 || supply.quantity == 0) return 0;
+        quantities.push_back(arguments.size() + 1);
         arguments.insert(arguments.end(), {supply.time, supply.quantity});
     }
     for (std::size_t i = 0; i < task_count; ++i) {
         if (!isWhole(tasks[i]) || taking[i] > taken_at_finish) return 0;
+        quantities.push_back(arguments.size() + taskAmount);
         append(arguments, tasks[i]);
         const int kind = static_cast<int>(taking[i]);
         arguments.push_back(uir_create_literal_int(u, kind, kind));
     }
-    return initial == 0 ? 0 : native(u, Native::stock, std::move(arguments));
+    return initial == 0 ? 0 : native(u, Native::stock, std::move(arguments), quantities);
 }
 
 // ---- values

@@ -14,27 +14,27 @@ namespace interval {
 
 class Stock final : public Statement {
 public:
-    Stock(Term initial, std::vector<Supply> supplies, std::vector<Task> tasks, std::vector<Taking> takings);
+    Stock(Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses);
 
     bool propagate(Core& core) override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
 private:
-    const Term initial;
+    const Quantity initial;
     const std::vector<Supply> supplies;
-    const std::vector<Task> tasks;
-    const std::vector<Taking> takings;
+    const std::vector<StockUse> uses;
+    double rounding = 0;       // of sums of quantities
     std::vector<double> taken; // at the present point in time, at least
 
     Literals because;
 
     bool lookBefore(Core& core, int supply);
-    double leastTaken(const Core& core, int task, Value time) const;
+    double leastTaken(const Core& core, const StockUse& use, Value time) const;
     double mostCome(const Core& core, int supply) const;
     void explain(const Core& core, int supply, Value time, int except);
-    bool narrow(Core& core, int task, int supply, Value time, double left);
-    const Term& moment(int task) const {
-        return takings[task] == Taking::atFinish ? tasks[task].finish : tasks[task].start;
+    bool narrow(Core& core, int j, int supply, Value time, double left);
+    static const Term& momentOf(const StockUse& use) { // from which on it takes
+        return use.taking == Taking::atFinish ? use.task.finish : use.task.start;
     }
 };
 

@@ -31,12 +31,22 @@ struct PoolUse {
 // at the same time, unless both share it.
 bool postPools(Core& core, const std::vector<std::vector<int>>& pools, std::vector<PoolUse> uses);
 
+// What stocks hold: whole numbers, or reals (then the term counts cells).
+struct Quantity {
+    Term term;
+    bool whole = true;
+};
 enum class Taking { evenly, atStart, atFinish };
 struct Supply {
-    Term time, quantity;
+    Term time;
+    Quantity quantity;
+};
+struct StockUse {
+    Task task; // its own amount doesn't count
+    Quantity amount;
+    Taking taking;
 };
 // At no time have the tasks taken more than the initial quantity and the supplies up to then.
-bool postStock(Core& core, Term initial, std::vector<Supply> supplies, std::vector<Task> tasks,
-               std::vector<Taking> takings);
+bool postStock(Core& core, Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses);
 
 } // namespace interval

@@ -371,8 +371,10 @@ TEST(Statements, Stock) {
         };
         plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
             std::vector<Supply> all;
-            for (auto [time, quantity] : supplies) all.push_back({terms[time], terms[quantity]});
-            postStock(core, terms[initial], all, posted, takings);
+            for (auto [time, quantity] : supplies) all.push_back({terms[time], {terms[quantity]}});
+            std::vector<StockUse> uses;
+            for (std::size_t i = 0; i < posted.size(); ++i) uses.push_back({posted[i], {posted[i].amount}, takings[i]});
+            postStock(core, {terms[initial]}, all, uses);
         };
     });
 }
