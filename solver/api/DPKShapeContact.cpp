@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 std::unique_ptr<DPKIntEngConstraint> DPKMakeEquation(DPKExtContext& context,
                                                      const std::vector<DPKIntVariable*>& variables,
@@ -55,7 +56,7 @@ public:
     void MoveTo(double angle) override {
         cos_->SetValue(std::cos(angle));
         sin_->SetValue(std::sin(angle));
-        DPKShapeContact::MoveTo(angle);
+        put(Evaluate(angle));
     }
     bool IsAngle() const override { return true; }
 
@@ -72,8 +73,10 @@ private:
     DPKIntVariable* sin_ = nullptr;
 };
 
-// The application evaluates the curve. Where the curve has ends, a slack w keeps the parameter between them:
-// (t - first)*(t - last) + w^2 = 0.
+// The application evaluates the curve, by a parameter that may run through it at any speed. The unknown is therefore
+// the way along the curve from where it is drawn to be touched: steps along it count as much as steps beside it.
+//
+// Where the curve has ends, a slack w keeps the place between them: with the ways a and b to the ends, a*b = (a+b)*w^2.
 class CurveContact final : public DPKShapeContact {
 public:
     CurveContact(DPKExtContext& context, DPKExtFrameShape& curve) : DPKShapeContact(context, curve) {}
@@ -82,7 +85,7 @@ public:
         double first, last;
         int32_t hasEnds;
         context_.RequestCurveRange(shape_.GetHandle(), first, last, hasEnds);
-        return {first, last, false, hasEnds != 0};
+        return {std::min(first, last), std::max(first, last), false, hasEnds != 0};
     }
     Point Evaluate(double parameter) const override {
         double values[4];
@@ -93,25 +96,18 @@ public:
 
     Model Build(bool withDerivative) override {
         Model model;
-        range_ = GetRange();
-        t_ = newVariable(model);
-        if (range_.hasEnds) {
+        way_ = newVariable(model);
+        if (GetRange().hasEnds) {
             slack_ = newVariable(model);
-            model.equations.push_back(DPKMakeEquation(
-                context_, {t_, slack_},
-                {{1, 0, 0}, {-(range_.first + range_.last), 0}, {range_.first * range_.last}, {1, 1, 1}}));
+            DPKEPPolynomial square(2);
+            square.AddTerm(Exactness, 0, 0);
+            model.equations.push_back(equate(square, slack_, Room));
         }
         const auto addComponent = [&](int selector) {
             DPKIntVariable* value = newVariable(model);
             DPKEPPolynomial itself(2);
             itself.AddLinearTerm(1, 0);
-            DPKEPBlackBox component(2);
-            component.SetFunction(1, evaluateComponent, &context_, static_cast<int>(shape_.GetHandle()), selector);
-            component.SetRange(range_.first, range_.last);
-            auto equal = std::make_shared<DPKEPComposite>(2);
-            equal->AddTerm(1, itself);
-            equal->AddTerm(-1, component);
-            model.equations.push_back(std::make_unique<DPKIntEngConstraint>(&context_, std::vector{value, t_}, equal));
+            model.equations.push_back(equate(itself, value, selector));
             return value;
         };
         x_ = addComponent(0);
@@ -123,31 +119,80 @@ public:
     }
 
     std::vector<DPKIntVariable*> ParameterVariables() const override {
-        return slack_ ? std::vector{t_, slack_} : std::vector{t_};
+        return slack_ ? std::vector{way_, slack_} : std::vector{way_};
     }
     void MoveTo(double parameter) override {
-        const double inside = std::clamp(parameter, range_.first, range_.last);
-        t_->SetValue(inside);
+        range_ = GetRange();
+        start_ = std::clamp(parameter, range_.first, range_.last);
+        speed_ = speedAt(start_);
+        way_->SetValue(0);
         if (slack_) {
-            // An exact end would hold the parameter there: nothing tells the slack which way to go.
-            const double room = std::max((inside - range_.first) * (range_.last - inside), 0.0);
-            const double width = range_.last - range_.first;
-            slack_->SetValue(std::max(std::sqrt(room), IsFree() ? 1e-3 * width : 0.0));
+            // An exact end would hold the place there: nothing tells the slack which way to go.
+            const double least = IsFree() ? 1e-10 * (range_.last - range_.first) * speed_ : 0;
+            slack_->SetValue(std::sqrt(std::max(room(0, 0), least)));
         }
-        DPKShapeContact::MoveTo(inside);
+        const Point point = Evaluate(start_);
+        put({point.x, point.y, point.dx / speed_, point.dy / speed_});
     }
     bool IsAngle() const override { return false; }
 
 private:
-    double solvedParameter() const override { return t_->Value(); }
+    // What the equations ask for beside the values of the curve: a*b/(a+b). At an end, where the slack is 0, the solver
+    // comes nearer by small steps only and has to be told not to stop at its tolerance.
+    static constexpr int Room = 100;
+    static constexpr double Exactness = 100;
+    static constexpr int NextDerivative = 2; // of selectors
 
-    static void evaluateComponent(void* context, int curve, double parameter, double* value, int selector) {
-        static_cast<DPKExtContext*>(context)->RequestCurveValue(static_cast<DPKHandle>(curve), parameter, value,
-                                                                selector);
+    double solvedParameter() const override { return parameterAt(way_->Value()); }
+    double parameterAt(double way) const { return std::clamp(start_ + way / speed_, range_.first, range_.last); }
+
+    // Where the parameter hardly moves the place, it isn't measured by that.
+    double speedAt(double parameter) const {
+        constexpr int steps = 8;
+        double length = 0;
+        Point last = Evaluate(range_.first);
+        const double here = std::hypot(Evaluate(parameter).dx, Evaluate(parameter).dy);
+        for (int i = 1; i <= steps; ++i) {
+            const Point next = Evaluate(range_.first + (range_.last - range_.first) * i / steps);
+            length += std::hypot(next.x - last.x, next.y - last.y);
+            last = next;
+        }
+        const double usual = range_.last > range_.first ? length / (range_.last - range_.first) : here;
+        const double speed = std::max(here, usual / 10);
+        return std::isfinite(speed) && speed > 0 ? speed : 1;
+    }
+
+    double room(double way, int derivative) const {
+        const double before = (start_ - range_.first) * speed_ + way, behind = (range_.last - start_) * speed_ - way;
+        const double length = before + behind;
+        if (!(length > 0)) return 0;
+        return derivative == 0 ? before * behind / length : derivative == 1 ? (behind - before) / length : -2 / length;
+    }
+
+    // That the form over the variable equals what the selector asks of the curve.
+    std::unique_ptr<DPKIntEngConstraint> equate(const DPKEPEquation& form, DPKIntVariable* variable, int selector) {
+        DPKEPBlackBox asked(2);
+        asked.SetFunction(1, answer, this, 0, selector);
+        asked.SetRange(-std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity());
+        auto equal = std::make_shared<DPKEPComposite>(2);
+        equal->AddTerm(1, form);
+        equal->AddTerm(-1, asked);
+        return std::make_unique<DPKIntEngConstraint>(&context_, std::vector{variable, way_}, equal);
+    }
+    static void answer(void* contact, int, double way, double* value, int selector) {
+        const auto& self = *static_cast<const CurveContact*>(contact);
+        if (selector >= Room) {
+            *value = Exactness * self.room(way, (selector - Room) / NextDerivative);
+            return;
+        }
+        self.context_.RequestCurveValue(self.shape_.GetHandle(), self.parameterAt(way), value, selector);
+        for (int derivative = selector / NextDerivative; derivative > 0; --derivative) *value /= self.speed_;
     }
 
     Range range_{};
-    DPKIntVariable* t_ = nullptr;
+    double start_ = 0; // where the way begins
+    double speed_ = 1; // of the place by the parameter there
+    DPKIntVariable* way_ = nullptr;
     DPKIntVariable* slack_ = nullptr;
 };
 
@@ -164,8 +209,7 @@ DPKIntVariable* DPKShapeContact::newVariable(Model& model) const {
     return model.variables.back().get();
 }
 
-void DPKShapeContact::MoveTo(double parameter) {
-    const Point point = Evaluate(parameter);
+void DPKShapeContact::put(const Point& point) {
     x_->SetValue(point.x);
     y_->SetValue(point.y);
     if (dx_) {

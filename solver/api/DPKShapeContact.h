@@ -53,7 +53,7 @@ public:
     // What stands still when the parameter is held.
     virtual std::vector<DPKIntVariable*> ParameterVariables() const = 0;
     // Puts the unknowns there; they are told.
-    virtual void MoveTo(double parameter);
+    virtual void MoveTo(double parameter) = 0;
     // Takes the solved parameter over; true when it changed by more than the tolerance.
     bool TakeSolution(double tolerance);
     // An angle of an ellipse is compared with the angular tolerance, the parameter of a curve with the linear one.
@@ -69,6 +69,8 @@ protected:
 
     virtual double solvedParameter() const = 0;
     DPKIntVariable* newVariable(Model& model) const;
+    // Gives the unknowns of the place their values, and tells all of them.
+    void put(const Point& point);
 
     DPKExtContext& context_;
     DPKExtFrameShape& shape_;

@@ -1,145 +1,145 @@
 #include "solver/api/contact_search.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <vector>
 
 namespace {
 
-constexpr int sampleCount = 64;
+// What has to be done so that two things touch in these places: a shift in x and y, and a turn, by how far that moves
+// the end of the shape.
+using Ways = std::array<double, 3>;
 
-// The places of a shape at equal steps of its parameter.
+double SquareOf(const Ways& ways) { return ways[0] * ways[0] + ways[1] * ways[1] + ways[2] * ways[2]; }
+
+double SineBetween(double ax, double ay, double bx, double by) {
+    const double lengths = std::hypot(ax, ay) * std::hypot(bx, by);
+    return lengths > 0 ? (ax * by - ay * bx) / lengths : 0;
+}
+
+// A shape at equal steps of its parameter; one place alone where that is given, or where there is no shape.
 struct Samples {
-    DPKShapeContact::Range range;
-    std::vector<double> parameters;
-    std::vector<DPKContactPlace> places;
+    const DPKShapeContact* shape = nullptr;
+    DPKShapeContact::Range range{};
+    std::vector<double> parameters{0};
+    std::vector<DPKContactPlace> places{{}};
 
-    explicit Samples(const DPKShapeContact& shape) : range(shape.GetRange()) {
-        const int count = shape.IsFree() ? sampleCount : 0;
+    Samples() = default;
+    explicit Samples(const DPKShapeContact& contact) : shape(&contact), range(contact.GetRange()) {
+        constexpr int steps = 64;
+        const int count = contact.IsFree() ? steps : 0;
         // A closed shape begins between two steps: its ends would be a vertex, where much is touched.
         const double begin = range.isClosed ? 0.5 : 0;
+        parameters.clear();
+        places.clear();
         for (int i = 0; i <= count; ++i) {
             const double share = count ? (i + begin) / count : 0;
-            parameters.push_back(count ? range.first + (range.last - range.first) * share : shape.Parameter());
-            places.push_back(DPKPlaceOf(shape, parameters.back()));
+            parameters.push_back(count ? range.first + (range.last - range.first) * share : contact.Parameter());
+            places.push_back(DPKPlaceOf(contact, parameters.back()));
         }
     }
-};
-
-// How far the partner is from the place, and how fast that changes along the shape.
-struct Gap {
-    double size, slope;
-};
-
-Gap gapOf(const DPKContactPlace& place, const DPKContactPartner& partner) {
-    if (partner.isLine)
-        return {Geo2DPointLineDistance(&place.point, &partner.line),
-                place.dx * partner.line.cos + place.dy * partner.line.sin};
-    const double x = place.point.x - partner.centre.x, y = place.point.y - partner.centre.y;
-    return {std::hypot(x, y) - partner.radius, x * place.dx + y * place.dy};
-}
-
-// Two conditions on a pair of places: parallel shapes, and nothing between the places along them. Both without size.
-struct Misfit {
-    double turn, shift, distance;
-    double Size() const { return std::abs(turn) + std::abs(shift); }
-};
-
-Misfit misfitOf(const DPKContactPlace& a, const DPKContactPlace& b, double scale) {
-    const double lengthA = std::hypot(a.dx, a.dy), lengthB = std::hypot(b.dx, b.dy);
-    if (!(lengthA * lengthB > 0)) return {1, 1, std::numeric_limits<double>::infinity()};
-    const double x = b.point.x - a.point.x, y = b.point.y - a.point.y;
-    return {(a.dx * b.dy - a.dy * b.dx) / (lengthA * lengthB), (x * a.dx + y * a.dy) / (lengthA * scale),
-            std::hypot(x, y)};
-}
-
-// Newton on both conditions, with slopes from small steps. Parameters stay in their ranges.
-class PairSearch {
-public:
-    PairSearch(const DPKShapeContact& first, const DPKShapeContact& second)
-        : first_(first), second_(second), a_(first), b_(second) {
-        double size = 0;
-        for (const DPKContactPlace& place : a_.places)
-            size =
-                std::max(size, std::hypot(place.point.x - a_.places[0].point.x, place.point.y - a_.places[0].point.y));
-        scale_ = size > 0 ? size : 1;
+    int Count() const { return static_cast<int>(parameters.size()); }
+    bool IsFree() const { return Count() > 1; }
+    double Width() const { return range.last - range.first; }
+    double Clamp(double parameter) const {
+        return range.isClosed || !IsFree() ? parameter : std::clamp(parameter, range.first, range.last);
     }
+    DPKContactPlace PlaceAt(double parameter) const { return shape ? DPKPlaceOf(*shape, parameter) : places.front(); }
+    double HalfExtent() const {
+        double most = 0;
+        for (const DPKContactPlace& place : places)
+            most = std::max(most, Geo2DPointsDistance(&place.point, &places.front().point));
+        return most / 2;
+    }
+};
 
-    std::pair<double, double> Run() {
-        for (std::size_t i = 0; i < a_.places.size(); ++i)
-            for (std::size_t j = 0; j < b_.places.size(); ++j)
-                if (isPromising(i, j)) refine(a_.parameters[i], b_.parameters[j]);
-        if (bestDistance_ == std::numeric_limits<double>::infinity()) takeNearest();
+// Looks for the places with the least ways: first among the samples, then from each that has less than its neighbours
+// by the method of Gauss and Newton, with slopes from small steps.
+class ContactSearch {
+public:
+    using WaysBetween = std::function<Ways(const DPKContactPlace&, const DPKContactPlace&)>;
+    using Pair = std::array<double, 2>; // of parameters
+
+    ContactSearch(Samples first, Samples second, WaysBetween waysBetween)
+        : samples_{std::move(first), std::move(second)}, waysBetween_(std::move(waysBetween)) {}
+
+    Pair Run() {
+        const int rows = samples_[0].Count(), columns = samples_[1].Count();
+        std::vector<double> squares;
+        for (const DPKContactPlace& first : samples_[0].places)
+            for (const DPKContactPlace& second : samples_[1].places)
+                squares.push_back(SquareOf(waysBetween_(first, second)));
+        const auto isLeast = [&](int i, int j) {
+            for (int k = std::max(i - 1, 0); k <= std::min(i + 1, rows - 1); ++k)
+                for (int l = std::max(j - 1, 0); l <= std::min(j + 1, columns - 1); ++l)
+                    if (squares[k * columns + l] < squares[i * columns + j]) return false;
+            return true;
+        };
+        for (int i = 0; i < rows; ++i)
+            for (int j = 0; j < columns; ++j)
+                if (isLeast(i, j)) refine({samples_[0].parameters[i], samples_[1].parameters[j]});
         return best_;
     }
 
 private:
-    double misfit(int i, int j) const { return misfitOf(a_.places[i], b_.places[j], scale_).Size(); }
+    Ways waysAt(const Pair& at) const { return waysBetween_(samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])); }
 
-    // A smallest misfit among its neighbours.
-    bool isPromising(std::size_t i, std::size_t j) const {
-        const double own = misfit(static_cast<int>(i), static_cast<int>(j));
-        if (own > 0.5) return false;
-        for (int di = -1; di <= 1; ++di)
-            for (int dj = -1; dj <= 1; ++dj) {
-                const int k = static_cast<int>(i) + di, l = static_cast<int>(j) + dj;
-                if (k < 0 || l < 0 || k >= static_cast<int>(a_.places.size()) ||
-                    l >= static_cast<int>(b_.places.size()))
-                    continue;
-                if (misfit(k, l) < own) return false;
+    void refine(Pair at) {
+        constexpr int mostSteps = 20, mostHalvings = 6;
+        double square = SquareOf(waysAt(at));
+        for (int step = 0; step < mostSteps; ++step) {
+            Pair way = stepFrom(at);
+            bool isNearer = false;
+            for (int i = 0; i < mostHalvings && !isNearer; ++i) {
+                const Pair next{samples_[0].Clamp(at[0] + way[0]), samples_[1].Clamp(at[1] + way[1])};
+                const double there = SquareOf(waysAt(next));
+                isNearer = there < square;
+                if (isNearer) std::tie(at, square) = std::pair(next, there);
+                way = {way[0] / 2, way[1] / 2};
             }
-        return true;
-    }
-
-    Misfit at(double s, double t) const { return misfitOf(DPKPlaceOf(first_, s), DPKPlaceOf(second_, t), scale_); }
-
-    void refine(double s, double t) {
-        const auto smallStep = [](const auto& range) { return std::max(1e-6 * (range.last - range.first), 1e-12); };
-        const double stepS = smallStep(a_.range), stepT = smallStep(b_.range);
-        Misfit now = at(s, t);
-        for (int i = 0; i < 20 && now.Size() > 1e-10; ++i) {
-            const Misfit alongS = at(s + stepS, t), alongT = at(s, t + stepT);
-            double a = (alongS.turn - now.turn) / stepS, b = (alongT.turn - now.turn) / stepT;
-            double c = (alongS.shift - now.shift) / stepS, d = (alongT.shift - now.shift) / stepT;
-            if (!first_.IsFree()) a = c = 0;
-            if (!second_.IsFree()) b = d = 0;
-            // The shortest step: a given parameter leaves one unknown for two conditions.
-            const double e = a * a + c * c + 1e-14, f = a * b + c * d, g = b * b + d * d + 1e-14;
-            const double p = a * now.turn + c * now.shift, q = b * now.turn + d * now.shift;
-            const double determinant = e * g - f * f;
-            if (!(std::abs(determinant) > 0)) break;
-            s = clampTo(a_.range, s - (g * p - f * q) / determinant);
-            t = clampTo(b_.range, t - (e * q - f * p) / determinant);
-            now = at(s, t);
+            if (!isNearer) break;
         }
-        const bool isFound = now.Size() < (first_.IsFree() && second_.IsFree() ? 1e-6 : 0.5);
-        if (isFound && now.distance < bestDistance_) {
-            bestDistance_ = now.distance;
-            best_ = {s, t};
+        if (!(square < bestSquare_)) return;
+        bestSquare_ = square;
+        best_ = at;
+    }
+
+    // To where the ways would be least if they were linear. What stands at an end and would leave it stays.
+    Pair stepFrom(const Pair& at) const {
+        const Ways now = waysAt(at);
+        std::array<Ways, 2> slopes{};
+        for (int i = 0; i < 2; ++i) {
+            if (!samples_[i].IsFree()) continue;
+            const double small = 1e-6 * samples_[i].Width();
+            Pair beside = at;
+            beside[i] += samples_[i].Clamp(at[i] + small) > at[i] ? small : -small;
+            const Ways there = waysAt(beside);
+            for (int k = 0; k < 3; ++k) slopes[i][k] = (there[k] - now[k]) / (beside[i] - at[i]);
         }
-    }
-
-    static double clampTo(const DPKShapeContact::Range& range, double parameter) {
-        return range.isClosed ? parameter : std::clamp(parameter, range.first, range.last);
-    }
-
-    void takeNearest() {
-        for (std::size_t i = 0; i < a_.places.size(); ++i)
-            for (std::size_t j = 0; j < b_.places.size(); ++j) {
-                const double distance = Geo2DPointsDistance(&a_.places[i].point, &b_.places[j].point);
-                if (!(distance < bestDistance_)) continue;
-                bestDistance_ = distance;
-                best_ = {a_.parameters[i], b_.parameters[j]};
+        Pair step = shortest(slopes, now);
+        for (int i = 0; i < 2; ++i)
+            if (samples_[i].Clamp(at[i] + step[i]) == at[i] && step[i] != 0) {
+                slopes[i] = {};
+                step = shortest(slopes, now);
             }
+        return step;
     }
 
-    const DPKShapeContact& first_;
-    const DPKShapeContact& second_;
-    Samples a_, b_;
-    double scale_;
-    std::pair<double, double> best_{0, 0};
-    double bestDistance_ = std::numeric_limits<double>::infinity();
+    static Pair shortest(const std::array<Ways, 2>& slopes, const Ways& now) {
+        const auto dot = [](const Ways& a, const Ways& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
+        const double a = dot(slopes[0], slopes[0]), b = dot(slopes[0], slopes[1]), c = dot(slopes[1], slopes[1]);
+        const double p = dot(slopes[0], now), q = dot(slopes[1], now), determinant = a * c - b * b;
+        if (determinant > 1e-9 * a * c) return {(b * q - c * p) / determinant, (b * p - a * q) / determinant};
+        return a >= c ? Pair{a > 0 ? -p / a : 0, 0} : Pair{0, -q / c};
+    }
+
+    Samples samples_[2];
+    WaysBetween waysBetween_;
+    Pair best_{};
+    double bestSquare_ = std::numeric_limits<double>::infinity();
 };
 
 } // namespace
@@ -156,30 +156,31 @@ DPKContactPlace DPKPlaceOf(const DPKShapeContact& contact, double parameter) {
 
 double DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner) {
     if (!shape.IsFree()) return shape.Parameter();
-    const Samples samples(shape);
-    double best = samples.parameters.front(), bestGap = std::numeric_limits<double>::infinity();
-    const auto consider = [&](double parameter, double gap) {
-        if (!(std::abs(gap) < bestGap)) return;
-        best = parameter;
-        bestGap = std::abs(gap);
-    };
-    for (std::size_t i = 1; i < samples.places.size(); ++i) {
-        double low = samples.parameters[i - 1], high = samples.parameters[i];
-        const double slopeLow = gapOf(samples.places[i - 1], partner).slope;
-        if ((slopeLow > 0) == (gapOf(samples.places[i], partner).slope > 0)) continue;
-        for (int step = 0; step < 50; ++step) {
-            const double middle = (low + high) / 2;
-            const double slope = gapOf(DPKPlaceOf(shape, middle), partner).slope;
-            ((slope > 0) == (slopeLow > 0) ? low : high) = middle;
+    Samples samples(shape);
+    const double halfExtent = samples.HalfExtent();
+    const auto waysTo = [&](const DPKContactPlace& place, const DPKContactPlace&) -> Ways {
+        if (partner.isLine)
+            return {Geo2DPointLineDistance(&place.point, &partner.line), 0,
+                    halfExtent * SineBetween(place.dx, place.dy, partner.line.sin, -partner.line.cos)};
+        double x = place.point.x - partner.centre.x, y = place.point.y - partner.centre.y;
+        const double speed = std::hypot(place.dx, place.dy);
+        if (partner.radius > 0 && speed > 0) {
+            // The centre goes to where the circle touches on the side that it is on.
+            const double side = x * place.dy - y * place.dx > 0 ? partner.radius / speed : -partner.radius / speed;
+            x -= side * place.dy;
+            y += side * place.dx;
         }
-        consider(low, gapOf(DPKPlaceOf(shape, low), partner).size);
-    }
-    if (bestGap < std::numeric_limits<double>::infinity()) return best;
-    for (std::size_t i = 0; i < samples.places.size(); ++i)
-        consider(samples.parameters[i], gapOf(samples.places[i], partner).size);
-    return best;
+        return {x, y, 0};
+    };
+    return ContactSearch(std::move(samples), {}, waysTo).Run()[0];
 }
 
 std::pair<double, double> DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second) {
-    return PairSearch(first, second).Run();
+    Samples a(first), b(second);
+    const double halfExtent = std::max(std::min(a.HalfExtent(), b.HalfExtent()), 1e-9);
+    const auto found = ContactSearch(std::move(a), std::move(b), [&](const auto& here, const auto& there) -> Ways {
+                           return {there.point.x - here.point.x, there.point.y - here.point.y,
+                                   halfExtent * SineBetween(here.dx, here.dy, there.dx, there.dy)};
+                       }).Run();
+    return {found[0], found[1]};
 }

@@ -1,9 +1,9 @@
 #pragma once
 // Finds where curved shapes of a drawing touch, or would touch if they lay a little nearer or further.
 //
-// That is where the line between the two nearest places is at right angles to both, with the shortest such line. So
-// shapes that overlap a little touch where they do, not where they cross, and a shape that was drawn inside another
-// touches it from inside.
+// That is where one of them has to be shifted and turned least for it; so it may be the end of a curve. Shapes that
+// overlap a little touch where they do, not where they cross, and a shape that was drawn inside another touches it from
+// inside.
 
 #include "solver/api/DPKShapeContact.h"
 
