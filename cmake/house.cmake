@@ -124,5 +124,9 @@ function(house_messages)
         add_custom_command(OUTPUT ${HOUSE_OUTPUT}/${name}
             COMMAND ${CMAKE_COMMAND} -E copy ${file} ${HOUSE_OUTPUT}/${name} DEPENDS ${file})
         add_custom_target(messages_${name} ALL DEPENDS ${HOUSE_OUTPUT}/${name})
+        get_filename_component(library ${file} NAME_WE)
+        if(TARGET ${library})
+            add_dependencies(${library} messages_${name}) # a program that is built alone needs its texts, too
+        endif()
     endforeach()
 endfunction()

@@ -14,6 +14,7 @@
 #include <iterator>
 #include <link.h>
 #include <pthread.h>
+#include <pwd.h>
 #include <set>
 #include <string>
 #include <sys/random.h>
@@ -36,6 +37,14 @@ void* XPGetAddress(LibraryHandle library, const dstring& name) {
 }
 
 bool XPFreeLibrary(LibraryHandle library) { return library && dlclose(library) == 0; }
+
+dstring XPGetUserName() {
+    std::array<char, 4096> texts;
+    passwd record;
+    passwd* found = nullptr;
+    getpwuid_r(geteuid(), &record, texts.data(), texts.size(), &found);
+    return found ? dstring(found->pw_name) : dstring();
+}
 
 void XPGetCurrentTime(unsigned char* eightBytes) {
     using Steps = std::chrono::duration<std::uint64_t, std::ratio<1, 10'000'000>>;

@@ -35,6 +35,9 @@ bool XPSetPriority(XPPriority priority);
 XPPriority XPGetPriority();
 int XPGetProcessId();
 
+// The login name of whoever runs the process; empty when the system doesn't know it.
+dstring XPGetUserName();
+
 // Universally unique identifiers, stored with the lowest byte of each number first.
 struct XPUuid {
     std::uint32_t field1 = 0;

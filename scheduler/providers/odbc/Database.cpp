@@ -7,7 +7,7 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
+#include <charconv>
 #include <chrono>
 #include <future>
 #include <thread>
@@ -15,6 +15,13 @@
 static constexpr std::size_t rowsAtOnce = 50;
 
 static constexpr std::chrono::seconds longestConnecting{6};
+
+// So long everybody waits for other programs that write, unless the data source says otherwise.
+static constexpr std::string_view timeoutKey = "Timeout=";
+static constexpr int longestWait = 5000; // milliseconds
+
+// SQLite makes a database that isn't there, unless told not to. Other drivers don't know the word.
+static constexpr std::string_view noNewFile = "NoCreat=1;";
 
 // Its driver has functions that read and write any file. A view or trigger in a stranger's database can't call them.
 static constexpr const char* trustNoSchema = "PRAGMA trusted_schema = OFF";
@@ -24,6 +31,13 @@ static constexpr const char* pageCache = "PRAGMA cache_size = -65536";
 
 static SQLCHAR* textOf(const std::string& text) { return reinterpret_cast<SQLCHAR*>(const_cast<char*>(text.c_str())); }
 
+// Whether the driver gave up because of another program: SQLite by its own number, servers by the standard's state.
+static bool isRival(std::string_view state, std::string_view text) {
+    constexpr std::string_view lockWaitOver = "55P03", deadlock = "40P01", changedMeanwhile = "40001";
+    return state == lockWaitOver || state == deadlock || state == changedMeanwhile ||
+           text.find("database is locked") != text.npos;
+}
+
 // What the driver says of the last call.
 static std::string diagnosis(SQLSMALLINT kind, SQLHANDLE handle) {
     std::string all;
@@ -32,14 +46,23 @@ static std::string diagnosis(SQLSMALLINT kind, SQLHANDLE handle) {
     SQLSMALLINT length = 0;
     for (SQLSMALLINT record = 1;
          SQL_SUCCEEDED(SQLGetDiagRec(kind, handle, record, state, &code, text, sizeof text, &length)); ++record) {
+        const std::string_view told = reinterpret_cast<const char*>(text);
+        if (isRival(reinterpret_cast<const char*>(state), told))
+            return "Another program is writing into the database. Try again when it has finished.";
+        if (told == "[SQLite]connect failed") return "There is no such database file, or it may not be read.";
         if (!all.empty()) all += ' ';
-        all += reinterpret_cast<const char*>(text);
+        all += told;
     }
     return all.empty() ? "The database doesn't answer." : all;
 }
 
 static void check(SQLRETURN answer, SQLSMALLINT kind, SQLHANDLE handle) {
     if (!SQL_SUCCEEDED(answer)) throw DatabaseError(diagnosis(kind, handle));
+}
+
+std::string realText(double value) {
+    std::array<char, 32> text;
+    return {text.data(), std::to_chars(text.data(), text.data() + text.size(), value).ptr};
 }
 
 class Database::Statement {
@@ -60,6 +83,21 @@ public:
         if (answer == SQL_NO_DATA) return false;
         check(answer, SQL_HANDLE_STMT, handle);
         return true;
+    }
+    std::vector<SQLSMALLINT> columnTypes() const {
+        SQLSMALLINT count = 0;
+        SQLNumResultCols(handle, &count);
+        std::vector<SQLSMALLINT> types(count);
+        for (SQLUSMALLINT i = 0; i < count; ++i)
+            done(SQLDescribeCol(handle, i + 1, nullptr, 0, nullptr, &types[i], nullptr, nullptr, nullptr));
+        return types;
+    }
+    // Drivers write a real as the locale has it, and some cut it.
+    void readReal(SQLUSMALLINT column, std::string& cell) const {
+        double value = 0;
+        SQLLEN length = 0;
+        done(SQLGetData(handle, column, SQL_C_DOUBLE, &value, sizeof value, &length));
+        cell = length == SQL_NULL_DATA ? std::string() : realText(value);
     }
     // Long texts come in pieces.
     void read(SQLUSMALLINT column, std::string& cell) const {
@@ -122,12 +160,22 @@ static void connectInTime(std::shared_ptr<Database::Link> link, const std::strin
     result.get();
 }
 
+static std::string connectionText(const std::string& place, Database::Use use) {
+    std::string text = DataSource(place).connectionText();
+    if (text.find(timeoutKey) == text.npos) text.append(timeoutKey) += std::to_string(longestWait) + ';';
+    if (use == Database::Use::Read) text += noNewFile;
+    return text;
+}
+
 Database::Database(const std::string& place, Use use) : link(std::make_shared<Link>()), connection(link->connection) {
-    connectInTime(link, DataSource(place).connectionText());
+    const std::string text = connectionText(place, use);
+    connectInTime(link, text);
     SQLCHAR name[64] = "";
     SQLSMALLINT length = 0;
     SQLGetInfo(connection, SQL_DBMS_NAME, name, sizeof name, &length);
-    isSQLite = std::string_view(reinterpret_cast<const char*>(name)).starts_with("SQLite");
+    const std::string_view product = reinterpret_cast<const char*>(name);
+    const bool isPostgreSQL = product == "PostgreSQL";
+    isSQLite = product.starts_with("SQLite");
     if (isSQLite) {
         execute(trustNoSchema);
         execute(pageCache);
@@ -138,6 +186,10 @@ Database::Database(const std::string& place, Use use) : link(std::make_shared<Li
     }
     SQLSetConnectAttr(connection, SQL_ATTR_TXN_ISOLATION, SQLPOINTER(SQL_TXN_SERIALIZABLE), 0);
     SQLSetConnectAttr(connection, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(SQL_AUTOCOMMIT_OFF), 0);
+    if (!isPostgreSQL) return;
+    const int wait = std::atoi(text.c_str() + text.find(timeoutKey) + timeoutKey.size());
+    execute("SET lock_timeout = " + std::to_string(wait));
+    select("SELECT current_schema()", [this](Row& row) { schema = row[0]; });
 }
 
 Database::~Database() = default;
@@ -149,20 +201,28 @@ void Database::commit() {
         check(SQLEndTran(SQL_HANDLE_DBC, connection, SQL_COMMIT), SQL_HANDLE_DBC, connection);
 }
 
-std::vector<Database::Column> Database::describe(const std::string& table) {
-    enum { nameColumn = 4, typeColumn = 5, sizeColumn = 7 };
+// Drivers also list tables of other schemas and, where there is none of that name, one in other letters.
+Database::Table Database::describe(const std::string& name) {
+    enum { schemaColumn = 2, tableColumn = 3, nameColumn = 4, typeColumn = 5, sizeColumn = 7 };
     const Statement statement(connection);
-    statement.done(SQLColumns(statement.handle, nullptr, 0, nullptr, 0, textOf(table), SQL_NTS, nullptr, 0));
-    std::vector<Column> columns;
-    std::string name, type, size;
+    SQLCHAR* own = schema.empty() ? nullptr : textOf(schema);
+    statement.done(SQLColumns(statement.handle, nullptr, 0, own, SQL_NTS, textOf(name), SQL_NTS, nullptr, 0));
+    Table table;
+    std::string spelled, column, type, size;
     while (statement.next()) {
-        statement.read(nameColumn, name);
+        statement.read(tableColumn, spelled);
+        if (spelled != name && !isSQLite) continue; // which takes both for the same table
+        statement.read(nameColumn, column);
         statement.read(typeColumn, type);
         statement.read(sizeColumn, size);
-        columns.push_back({name, std::atoi(type.c_str()), std::atol(size.c_str())});
+        table.name = spelled;
+        table.columns.push_back({column, std::atoi(type.c_str()), std::atol(size.c_str())});
     }
-    return columns;
+    return table;
 }
+
+static bool isReal(int type) { return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL; }
+static bool isNumber(int type) { return type == SQL_INTEGER || type == SQL_SMALLINT || isReal(type); }
 
 void Database::execute(const std::string& text) {
     const Statement statement(connection);
@@ -172,18 +232,17 @@ void Database::execute(const std::string& text) {
 void Database::select(const std::string& query, const std::function<void(Row&)>& take) {
     const Statement statement(connection);
     statement.done(SQLExecDirect(statement.handle, textOf(query), SQL_NTS));
-    SQLSMALLINT count = 0;
-    SQLNumResultCols(statement.handle, &count);
+    const std::vector<SQLSMALLINT> types = statement.columnTypes();
     Row row;
     while (statement.next()) {
-        row.resize(count); // the taker may have kept or cut it
-        for (SQLSMALLINT i = 0; i < count; ++i) statement.read(SQLUSMALLINT(i + 1), row[i]);
+        row.resize(types.size()); // the taker may have kept or cut it
+        for (std::size_t i = 0; i < types.size(); ++i)
+            if (isReal(types[i]))
+                statement.readReal(SQLUSMALLINT(i + 1), row[i]);
+            else
+                statement.read(SQLUSMALLINT(i + 1), row[i]);
         take(row);
     }
-}
-
-static bool isNumber(int type) {
-    return type == SQL_INTEGER || type == SQL_SMALLINT || type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL;
 }
 
 Database::Insertion::Insertion(const Database& database, const std::string& table, const std::vector<Column>& columns)

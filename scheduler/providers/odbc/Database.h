@@ -15,6 +15,9 @@ public:
     using std::runtime_error::runtime_error;
 };
 
+// As short as it can be and still the same number, in every locale.
+std::string realText(double value);
+
 class Database {
 public:
     struct Column {
@@ -22,11 +25,16 @@ public:
         int type; // SQL type code
         long size;
     };
+    struct Table {
+        std::string name; // as the database spells it
+        std::vector<Column> columns;
+    };
     using Row = std::vector<std::string>;
 
     enum class Use { Read, Write };
 
-    // The place is a data source as DataSource reads it. Connecting takes some seconds at most.
+    // The place is a data source as DataSource reads it. Connecting takes some seconds at most, and so does waiting for
+    // another program that writes. Reading makes no database where there is none.
     Database(const std::string& place, Use use);
     ~Database();
     Database(const Database&) = delete;
@@ -35,8 +43,8 @@ public:
     // Reals come back with 15 digits only.
     bool roundsReals() const { return isSQLite; }
 
-    // Empty when there is no such table.
-    std::vector<Column> describe(const std::string& table);
+    // Without columns when there is no such table. SQLite takes names that differ in case only for the same.
+    Table describe(const std::string& name);
     void execute(const std::string& statement);
     // The cells as texts; what is NULL reads as empty.
     void select(const std::string& query, const std::function<void(Row&)>& take);
@@ -51,6 +59,7 @@ private:
     std::shared_ptr<Link> link;
     void* connection;
     bool isSQLite = false;
+    std::string schema; // where a server keeps our tables; empty: there is only one
 };
 
 // Puts rows into a table, many at a time. Empty cells of number columns go in as NULL.

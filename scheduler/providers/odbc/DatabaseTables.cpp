@@ -1,6 +1,7 @@
 #include "scheduler/providers/odbc/DatabaseTables.h"
 
 #include "scheduler/base/intervals.h"
+#include "scheduler/base/text.h"
 
 #include <sql.h>
 #include <sqlext.h>
@@ -37,6 +38,12 @@ std::string_view typeName(const Database::Column& column) {
     }
 }
 
+std::string definition(const Database::Column& column) {
+    std::string text = quoted(column.name).append(" ").append(typeName(column));
+    if (column.type == SQL_VARCHAR) text += '(' + std::to_string(column.size) + ')';
+    return text;
+}
+
 Database::Column columnFor(const TQXColumn& column) {
     switch (column.kind) {
     case ckIdentifier:
@@ -57,11 +64,6 @@ std::string_view identifierToCell(std::string_view id) {
 
 void cellToIdentifier(std::string& cell) {
     if (cell.size() == identifierLength) cell.insert(0, 1, '{') += '}';
-}
-
-std::string realToCell(double value) {
-    char text[realTextLength];
-    return {text, std::to_chars(text, text + sizeof text, value).ptr};
 }
 
 double cellToReal(const std::string& cell) {
@@ -102,6 +104,12 @@ dstring valueText(ValueTable table, const Database::Row& row) {
     }
 }
 
+// Databases take UTF-8 only. Texts of old project files may be in a code page.
+void toDatabase(std::string& cell) {
+    const bool isPlain = std::all_of(cell.begin(), cell.end(), [](unsigned char c) { return c < 0x80; });
+    if (!isPlain) cell = toUTF8(cell.c_str()).view();
+}
+
 std::size_t characters(const std::string& text) {
     return std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; });
 }
@@ -110,6 +118,12 @@ std::size_t characters(const std::string& text) {
 
 DatabaseTables::Table DatabaseTables::commonTable() {
     return {"COMMON", {{"ID", SQL_INTEGER, 10}, {"Value", SQL_VARCHAR, 64}}, {}};
+}
+
+DatabaseTables::Table DatabaseTables::lastSaveTable() {
+    return {"LASTSAVE",
+            {{"Stamp", SQL_VARCHAR, identifierLength}, {"Person", SQL_VARCHAR, nameLength}, {"Time", SQL_VARCHAR, 32}},
+            {}};
 }
 
 DatabaseTables::Table DatabaseTables::tableFor(const TQXTable& table) {
@@ -148,44 +162,49 @@ std::vector<DatabaseTables::Table> DatabaseTables::valueTables() const {
 
 // ---- the schema
 
+static bool hasColumn(const Database::Table& table, const std::string& name) {
+    return std::any_of(table.columns.begin(), table.columns.end(), [&](const auto& each) { return each.name == name; });
+}
+
+// Another program may have a table of the same name.
+bool DatabaseTables::isOurs(const Database::Table& existing, const Table& table) {
+    return existing.name == table.name && hasColumn(existing, table.columns.front().name);
+}
+
 // 0 without a row that tells the version, -1 without a table of ours.
 int DatabaseTables::readVersion() {
-    const std::vector<Database::Column> columns = database.describe(commonTable().name);
-    if (columns.size() < 2 || columns[0].name != "ID" || columns[1].name != "Value") return -1;
-    int version = 0;
-    database.select("SELECT \"ID\",\"Value\" FROM \"COMMON\"", [&](Database::Row& row) {
-        if (row[0] == "0") version = std::atoi(row[1].c_str());
-    });
-    return version;
+    const Database::Table existing = database.describe(commonTable().name);
+    if (!isOurs(existing, commonTable()) || !hasColumn(existing, "Value")) return -1;
+    return std::atoi(readCommon()[versionRow].c_str());
 }
 
 void DatabaseTables::prepareSchema() {
-    std::vector<Table> tables{commonTable()};
+    std::vector<Table> tables{commonTable(), lastSaveTable()};
     for (const TQXTable* table : allTables)
         if (table != &tValues) tables.push_back(tableFor(*table));
     for (const Table& table : valueTables()) tables.push_back(table);
     const int version = readVersion();
+    const bool isOld = version > 0 && version < schemaVersion;
     for (const Table& table : tables) {
-        const std::vector<Database::Column> existing = database.describe(table.name);
-        if (!existing.empty() && version < 0)
-            throw DatabaseError("The table " + table.name + " belongs to another program. Choose another database.");
-        const bool isOld = version > 0 && version < schemaVersion;
-        if (!existing.empty() && isOld) database.execute("DROP TABLE " + quoted(table.name));
-        if (existing.empty() || isOld) {
+        const Database::Table existing = database.describe(table.name);
+        if (existing.columns.empty()) {
             create(table);
-        } else if (table.columns.back().name == rowNumber && existing.back().name != rowNumber) {
-            database.execute("ALTER TABLE " + quoted(table.name) + " ADD COLUMN " + quoted(rowNumber) + " INTEGER");
+        } else if (isOld && existing.name == table.name) {
+            database.execute("DROP TABLE " + quoted(table.name));
+            create(table);
+        } else if (version < 0 || !isOurs(existing, table)) {
+            throw DatabaseError("The table " + existing.name + " belongs to another program. Choose another database.");
+        } else {
+            for (const Database::Column& column : table.columns)
+                if (!hasColumn(existing, column.name))
+                    database.execute("ALTER TABLE " + quoted(table.name) + " ADD COLUMN " + definition(column));
         }
     }
 }
 
 void DatabaseTables::create(const Table& table) {
     std::string columns;
-    for (const Database::Column& column : table.columns) {
-        columns += (columns.empty() ? "" : ", ") + quoted(column.name) + ' ';
-        columns += typeName(column);
-        if (column.type == SQL_VARCHAR) columns += '(' + std::to_string(column.size) + ')';
-    }
+    for (const Database::Column& column : table.columns) columns += (columns.empty() ? "" : ", ") + definition(column);
     database.execute("CREATE TABLE " + quoted(table.name) + " (" + columns + ')');
     for (const std::size_t place : table.indexed) {
         const std::string& column = table.columns[place].name;
@@ -202,7 +221,7 @@ public:
     NewRows(Database& database, const Table& table)
         : cells(table.columns.size()),
           table(table.name),
-          existing(database.describe(table.name)),
+          existing(database.describe(table.name).columns),
           insertion(database, table.name, table.columns) {
         database.execute("DELETE FROM " + quoted(table.name));
     }
@@ -211,6 +230,7 @@ public:
         for (std::size_t i = 0; i < columns.size(); ++i) {
             const std::string_view text = row.getText(int(i));
             cells[i] = columns[i].kind == ckIdentifier ? identifierToCell(text) : text;
+            toDatabase(cells[i]);
         }
     }
     void add() {
@@ -242,9 +262,10 @@ private:
     int number = 0;
 };
 
-void DatabaseTables::save(const TQXRowSets& rows) {
+void DatabaseTables::save(const TQXRowSets& rows, const LastSave& save) {
     prepareSchema();
     writeCommon(rows.common);
+    replaceRows(lastSaveTable(), {{save.stamp, save.person, save.time}});
     writeValues(rows);
     for (const TQXTable* table : allTables) {
         if (table == &tValues) continue;
@@ -258,13 +279,17 @@ void DatabaseTables::save(const TQXRowSets& rows) {
 }
 
 void DatabaseTables::writeCommon(const TQXCommonData& common) {
-    const Table table = commonTable();
-    database.execute("DELETE FROM " + quoted(table.name));
-    Database::Insertion insertion(database, table.name, table.columns);
-    insertion.add({std::to_string(versionRow), std::to_string(schemaVersion)});
+    std::vector<Database::Row> rows{{std::to_string(versionRow), std::to_string(schemaVersion)}};
     const std::pair<CommonRow, TUid> identifiers[] = {
         {projectRow, common.project}, {mainJobRow, common.mainJob}, {activeProfileRow, common.activeProfile}};
-    for (const auto& [row, id] : identifiers) insertion.add({std::to_string(row), std::string(id.asString().view())});
+    for (const auto& [row, id] : identifiers) rows.push_back({std::to_string(row), id.asString().str()});
+    replaceRows(commonTable(), rows);
+}
+
+void DatabaseTables::replaceRows(const Table& table, const std::vector<Database::Row>& rows) {
+    database.execute("DELETE FROM " + quoted(table.name));
+    Database::Insertion insertion(database, table.name, table.columns);
+    for (const Database::Row& row : rows) insertion.add(row);
     insertion.finish();
 }
 
@@ -285,14 +310,15 @@ void DatabaseTables::writeValues(const TQXRowSets& rows) {
             made.cells[rightCell] = std::to_string(value.asIInt().hi);
             break;
         case realValues:
-            made.cells[leftCell] = realToCell(value.asIReal().lo);
-            made.cells[rightCell] = realToCell(value.asIReal().hi);
+            made.cells[leftCell] = realText(value.asIReal().lo);
+            made.cells[rightCell] = realText(value.asIReal().hi);
             break;
         case booleanValues:
             made.cells[leftCell] = std::to_string(int(value.asIBool()));
             break;
         case textValues:
             made.cells[leftCell] = text.view();
+            toDatabase(made.cells[leftCell]);
         }
         made.add();
     }
@@ -301,33 +327,47 @@ void DatabaseTables::writeValues(const TQXRowSets& rows) {
 
 // ---- loading
 
+// A column that an older table lacks reads as empty.
 void DatabaseTables::read(const Table& table, const std::function<void(Database::Row&)>& take) {
-    const std::vector<Database::Column> existing = database.describe(table.name);
-    if (existing.empty()) return;
-    const bool isNumbered = existing.back().name == rowNumber;
-    database.select("SELECT * FROM " + quoted(table.name) + (isNumbered ? " ORDER BY " + quoted(rowNumber) : ""), take);
+    const Database::Table existing = database.describe(table.name);
+    if (!isOurs(existing, table)) return;
+    std::string query;
+    for (const Database::Column& column : table.columns)
+        query += (query.empty() ? "SELECT " : ",") + (hasColumn(existing, column.name) ? quoted(column.name) : "NULL");
+    query += " FROM " + quoted(table.name);
+    if (hasColumn(existing, rowNumber)) query += " ORDER BY " + quoted(rowNumber);
+    database.select(query, take);
+}
+
+std::array<std::string, DatabaseTables::commonRows> DatabaseTables::readCommon() {
+    std::array<std::string, commonRows> values;
+    read(commonTable(), [&](Database::Row& row) {
+        const std::size_t number = std::size_t(leadingInt(row[0]));
+        if (number < values.size()) values[number] = row[1];
+    });
+    return values;
+}
+
+DatabaseTables::LastSave DatabaseTables::readLastSave() {
+    LastSave last;
+    if (readVersion() < schemaVersion) return last;
+    const auto common = readCommon();
+    read(lastSaveTable(), [&](Database::Row& row) { last = {{}, {}, row[0], row[1], row[2]}; });
+    last.project = TUid(common[projectRow]);
+    const std::string mainJob(identifierToCell(TUid(common[mainJobRow]).asString().view()));
+    database.select("SELECT \"Name\" FROM \"JOBS\" WHERE \"ID\" = '" + mainJob + "'",
+                    [&](Database::Row& row) { last.name = row[0]; });
+    return last;
 }
 
 void DatabaseTables::load(TQXRowSets& rows) {
     const int version = readVersion();
     if (version < 0) throw DatabaseError("The database holds no project.");
     if (version < schemaVersion) throw DatabaseError("The project in the database is of a version that is too old.");
-    database.select("SELECT \"ID\",\"Value\" FROM \"COMMON\"", [&](Database::Row& row) {
-        const TUid id(row[1]);
-        switch (std::atoi(row[0].c_str())) {
-        case mainJobRow:
-            rows.common.mainJob = id;
-            break;
-        case activeProfileRow:
-            rows.common.activeProfile = id;
-            break;
-        case projectRow:
-            rows.common.project = id;
-            break;
-        default:
-            break;
-        }
-    });
+    const auto common = readCommon();
+    rows.common.project = TUid(common[projectRow]);
+    rows.common.mainJob = TUid(common[mainJobRow]);
+    rows.common.activeProfile = TUid(common[activeProfileRow]);
     const auto add = [&](const TQXTable& table, Database::Row& cells) {
         const std::span<const TQXColumn> columns = table.getColumns();
         cells.resize(std::min(columns.size(), cells.size()));

@@ -3,6 +3,8 @@
 #include "scheduler/model/tables/TQXRowSets.h"
 #include "scheduler/providers/odbc/Database.h"
 
+#include <array>
+
 // One project in the tables of a database. Anyone may look at them with other tools, so numbers are numbers there and
 // identifiers plain texts:
 //
@@ -11,14 +13,23 @@
 //   - Values stand by their type in IVALUES, RVALUES and BVALUES with their bounds; texts, and values that are null or
 //     undefined, in TVALUES.
 //   - COMMON holds numbered values: 0 the version, 1 the main job, 2 the active profile, 3 the project.
+//   - LASTSAVE has one row, which tells who saved the project and when, with a stamp that no two saves share.
 class DatabaseTables {
 public:
+    struct LastSave {
+        TUid project;     // nil: there is none
+        std::string name; // of the project
+        std::string stamp, person, time;
+    };
+
     explicit DatabaseTables(Database& database) : database(database) {}
+
+    LastSave readLastSave();
 
     // Throws a DatabaseError when there is no project of ours.
     void load(TQXRowSets& rows);
     // Makes the tables that are missing. Another program's tables of the same names are an error, not ours to touch.
-    void save(const TQXRowSets& rows);
+    void save(const TQXRowSets& rows, const LastSave& save);
 
 private:
     struct Table {
@@ -29,13 +40,19 @@ private:
 
     class NewRows;
 
+    static constexpr std::size_t commonRows = 4;
+
     static Table commonTable();
+    static Table lastSaveTable();
     static Table tableFor(const TQXTable& table);
     Table valueTable(const char* name, int boundType, int bounds) const;
     std::vector<Table> valueTables() const;
+    static bool isOurs(const Database::Table& existing, const Table& table);
     int readVersion();
+    std::array<std::string, commonRows> readCommon();
     void prepareSchema();
     void create(const Table& table);
+    void replaceRows(const Table& table, const std::vector<Database::Row>& rows);
     void writeCommon(const TQXCommonData& common);
     void writeValues(const TQXRowSets& rows);
     void read(const Table& table, const std::function<void(Database::Row&)>& take);

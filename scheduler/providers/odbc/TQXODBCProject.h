@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/model/TQXProject.h"
+#include "scheduler/providers/odbc/DatabaseTables.h"
 
 // A project that is kept in a relational database, one project a database. The first parameter of the session names the
 // data source. A save is one transaction: others see the old project or the new one, never anything between.
@@ -9,7 +10,14 @@ public:
     using TQXProject::TQXProject;
 
     // Both answer false, with the last error set, when the database refuses; the project, or what is stored, is as
-    // before.
+    // before. A save asks before it replaces another project, or what somebody else has made of this one.
     bool load(const IQXParams& params) override;
     bool save(const IQXParams& params) override;
+
+private:
+    bool isKnown(const std::string& place, const DatabaseTables::LastSave& there) const;
+
+    // What may be replaced without a question: it was read from there, written there, or the user has agreed.
+    std::string knownPlace;
+    DatabaseTables::LastSave known;
 };

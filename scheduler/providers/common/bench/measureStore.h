@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scheduler/base/boxes.h"
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/providers/common/tests/support/Store.h"
 
@@ -7,6 +8,7 @@
 
 // Saves and loads a project of 10,000 jobs with orders and usages.
 inline void measureStore(const std::string& place) {
+    setBoxFunction([](auto...) { return boxPressedYes; }); // what the last run left there may go
     const auto fill = [](IQXProject& project) {
         constexpr int jobs = 10000, resources = 50;
         for (int i = 0; i < resources; ++i) project.createResource(nullptr);

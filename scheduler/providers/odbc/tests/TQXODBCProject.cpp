@@ -1,6 +1,7 @@
 #include "scheduler/providers/odbc/TQXODBCProject.h"
 
 #include "scheduler/base/TError.h"
+#include "scheduler/base/boxes.h"
 #include "scheduler/model/tests/support/sampleProject.h"
 #include "scheduler/providers/common/tests/support/Store.h"
 #include "scheduler/providers/odbc/Database.h"
@@ -67,7 +68,18 @@ protected:
         return all;
     }
 
+    // Answers what saves ask, and keeps the questions.
+    void answer(BoxResult button) {
+        loadMessages(fs::read_symlink("/proc/self/exe").parent_path().c_str());
+        setBoxFunction([this, button](void*, const dstring& text, const dstring&, unsigned short) {
+            questions.emplace_back(text.view());
+            return button;
+        });
+    }
+    void TearDown() override { setBoxFunction(nullptr); }
+
     std::string place;
+    std::vector<std::string> questions;
 };
 
 INSTANTIATE_TEST_SUITE_P(Databases, ODBCProject, testing::Values("SQLite", "PostgreSQL"),
@@ -102,7 +114,91 @@ TEST_P(ODBCProject, LeavesOtherProgramsAlone) {
     std::string person;
     Database(place, Database::Use::Read).select("SELECT * FROM \"JOBS\"", [&](Database::Row& row) { person = row[0]; });
     EXPECT_EQ(person, "Ann");
-    EXPECT_TRUE(Database(place, Database::Use::Read).describe("COMMON").empty()) << "nothing was created";
+    EXPECT_TRUE(Database(place, Database::Use::Read).describe("COMMON").columns.empty()) << "nothing was created";
+}
+
+// Names in quotes differ by case, but not in SQLite.
+TEST_P(ODBCProject, TablesInOtherLettersAreOthersToo) {
+    const auto create = [&](const char* name) {
+        Database database(place, Database::Use::Write);
+        database.execute("CREATE TABLE " + std::string(name) + " (person VARCHAR(10))");
+        database.execute("INSERT INTO " + std::string(name) + " VALUES ('Ann')");
+        database.commit();
+    };
+    const bool canStandBeside = GetParam() != std::string("SQLite");
+    create("jobs");
+    Store store(place);
+    EXPECT_EQ(store.save(), canStandBeside);
+    if (!canStandBeside) {
+        EXPECT_NE(lastError().find("jobs belongs to another program"), std::string::npos);
+        return;
+    }
+    // An older version of ours had no such table, so another program's may be there.
+    {
+        Database database(place, Database::Use::Write);
+        database.execute("DROP TABLE \"PARAMETERS\"");
+        database.commit();
+    }
+    create("parameters");
+    fillSampleProject(store.project());
+    ASSERT_TRUE(store.save()) << lastError();
+    Store other(place);
+    ASSERT_TRUE(other.load()) << lastError();
+    EXPECT_EQ(other.dump(), store.dump());
+}
+
+TEST_P(ODBCProject, TextsOfOldFilesBecomeUTF8) {
+    Store store(place);
+    store.project().getMainJob().setDescr("Gr\xF6\xDF"
+                                          "e 5 \x80"); // of the Windows code page
+    store.project().getMainJob().addProperty("Note", TIValue("Stra\xDF"
+                                                             "e",
+                                                             TIValue::ttString));
+    ASSERT_TRUE(store.save()) << lastError();
+    Store other(place);
+    ASSERT_TRUE(other.load()) << lastError();
+    EXPECT_EQ(other.project().getMainJob().getDescr(), "Größe 5 €");
+    EXPECT_EQ(other.project().getMainJob().findProperty("Note")->asString(), "Straße");
+}
+
+TEST_P(ODBCProject, AsksBeforeOthersLoseTheirWork) {
+    answer(boxPressedNo);
+    Store ann(place), ben(place), stranger(place);
+    ann.project().getMainJob().setName("House");
+    ASSERT_TRUE(ann.save() && ann.save() && ben.load() && ben.save()) << lastError();
+    EXPECT_TRUE(questions.empty());
+
+    ann.project().createJob(nullptr).setName("Roof");
+    EXPECT_FALSE(ann.save());
+    EXPECT_FALSE(stranger.save());
+    EXPECT_TRUE(ben.save()) << "nothing has changed for him";
+    ASSERT_EQ(questions.size(), 2u);
+    EXPECT_NE(questions[0].find("Somebody else has changed the project since you opened it: House, saved by "),
+              std::string::npos)
+        << questions[0];
+    EXPECT_NE(questions[1].find("another project: House, saved by "), std::string::npos) << questions[1];
+
+    answer(boxPressedYes);
+    EXPECT_TRUE(ann.save());
+    EXPECT_TRUE(ann.save());
+    EXPECT_EQ(questions.size(), 3u) << "one question is enough";
+    ASSERT_TRUE(ben.load());
+    EXPECT_TRUE(ben.project().findJob("Roof"));
+}
+
+TEST_P(ODBCProject, ASaveGivesUpWhileAnotherProgramWrites) {
+    place += "Timeout=100;";
+    Store store(place);
+    ASSERT_TRUE(store.save()) << lastError();
+    const auto rows = allRows();
+    {
+        Database writer(place, Database::Use::Write);
+        writer.execute("DELETE FROM \"JOBS\"");
+        EXPECT_FALSE(store.save());
+        EXPECT_NE(lastError().find("Another program is writing"), std::string::npos);
+    }
+    EXPECT_EQ(allRows(), rows);
+    EXPECT_TRUE(store.save()) << lastError();
 }
 
 TEST_P(ODBCProject, ReplacesTablesOfAnOlderVersionOnly) {
@@ -153,6 +249,7 @@ TEST_P(ODBCProject, ARowThatTheDatabaseRefusesFailsTheSave) {
 }
 
 TEST_P(ODBCProject, AKilledOrRivalSaveLeavesOneWholeProject) {
+    answer(boxPressedYes);
     Store small(place), large(place);
     ASSERT_TRUE(small.save()) << lastError();
     for (int i = 0; i < 300; ++i) large.project().createJob(nullptr);
@@ -208,6 +305,14 @@ TEST(ODBCProvider, AWriterThatFindsTheDatabaseTakenLetsGoOfIt) {
     }
     EXPECT_EQ(countOpen(), 0);
     fs::remove(file);
+}
+
+TEST(ODBCProvider, ReadingMakesNoDatabase) {
+    const fs::path file = fs::temp_directory_path() / ("none" + std::to_string(getpid()) + ".db");
+    Store store("Driver=SQLite3;Database=" + file.string());
+    EXPECT_FALSE(store.load());
+    EXPECT_NE(getLastError()->argument.find("There is no such database"), -1);
+    EXPECT_FALSE(fs::exists(file));
 }
 
 TEST(ODBCProvider, RefusesPasswordsAndEmptyPlaces) {
