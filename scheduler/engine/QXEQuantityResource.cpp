@@ -4,7 +4,6 @@
 #include "scheduler/engine/plan/PlanBuilder.h"
 
 #include <algorithm>
-#include <cmath>
 
 QXEQuantityResourceClass::QXEQuantityResourceClass(const char* name, QXEScheduler* scheduler)
     : QXEClass(name, scheduler) {
@@ -64,115 +63,58 @@ QXEQuantityResourceUsage* QXEQuantityResource::GetUsageByJob(const QXEJob* job) 
     return nullptr;
 }
 
-// The smallest power of ten that makes all quantities whole numbers, so that 0.3 is exactly three times 0.1. 0: there
-// is none, as some quantity is open, negative or too fine.
-int QXEQuantityResource::Scale() const {
-    std::vector<double> quantities;
-    const auto add = [&](QXEVariable* variable) {
-        double low = 0, high = 0;
-        variable->GetValue(low, high);
-        const bool whole = variable->Kind() == kind_integer;
-        if (low < 0 || (low != high && !whole)) return false;
-        quantities.push_back(whole ? 1 : low);
-        return true;
-    };
-    bool fixed = add(initial_);
-    for (const auto& intake : breaks_) fixed = fixed && add(intake->GetQuantity());
-    for (const QXEQuantityResourceUsage* usage : usages_) fixed = fixed && add(usage->GetAmount());
-    if (!fixed) return 0;
+namespace {
 
-    constexpr double largest = 1e9, tolerance = 1e-9;
-    for (int scale = 1; scale <= 1'000'000; scale *= 10) {
-        const auto isWhole = [scale](double quantity) {
-            const double scaled = quantity * scale;
-            return std::abs(scaled - std::round(scaled)) <= tolerance * std::max(1.0, scaled);
-        };
-        if (*std::max_element(quantities.begin(), quantities.end()) * scale > largest) return 0;
-        if (std::all_of(quantities.begin(), quantities.end(), isWhole)) return scale;
-    }
-    return 0;
+bool isFixed(QXEVariable* variable) {
+    double low = 0, high = 0;
+    variable->GetValue(low, high);
+    return low == high;
 }
+
+// What is typed goes into the model as the decimal it is, so that 0.3 is three times 0.1.
+unsigned quantityNode(const Nodes& nodes, QXEVariable* variable) {
+    if (variable->Kind() != kind_real || !isFixed(variable)) return variable->GetVarHandle();
+    double low = 0, high = 0;
+    variable->GetValue(low, high);
+    return nodes.real(low);
+}
+
+} // namespace
 
 void QXEQuantityResource::Generate(unsigned model) {
     const Nodes nodes{model};
-    const int scale = Scale();
-    const auto quantity = [&](QXEVariable* variable) {
-        if (scale == 0) return variable->GetVarHandle();
-        double low, high;
-        variable->GetValue(low, high);
-        return nodes.number(int(std::lround(low * scale)));
-    };
     const auto require = [&](QXEVariable* slot, unsigned sum) {
-        if (scale > 1) sum = nodes.apply(op_divide, sum, nodes.real(scale));
         nodes.require(nodes.apply(op_equal, slot->GetVarHandle(), sum));
     };
-
-    unsigned everything = scale == 0 ? GenerateInitial(model) : quantity(initial_);
-    for (const auto& intake : breaks_) everything = nodes.apply(op_plus, everything, quantity(intake->GetQuantity()));
+    unsigned everything = quantityNode(nodes, initial_);
+    std::vector<uir_supply> supplies;
+    for (const auto& intake : breaks_) {
+        supplies.push_back({intake->GetTime()->GetVarHandle(), quantityNode(nodes, intake->GetQuantity())});
+        everything = nodes.apply(op_plus, everything, supplies.back().quantity);
+    }
+    const bool isOpen = std::any_of(usages_.begin(), usages_.end(),
+                                    [](const QXEQuantityResourceUsage* usage) { return !isFixed(usage->GetAmount()); });
+    if (isOpen) { // the sum of what the solver chooses may miss a decimal by its rounding
+        const unsigned rounding = uir_create_literal_real(model, {0, GetScheduler()->GetRealEps() / 1000});
+        everything = nodes.apply(op_plus, everything, rounding);
+    }
     require(quantity_, everything);
     if (usages_.empty()) return;
 
     unsigned taken = 0;
-    for (const QXEQuantityResourceUsage* usage : usages_) {
-        const unsigned amount = usage->AmountNode(model, scale, false), used = usage->UsedNode(model);
-        taken = nodes.join(op_plus, taken, used ? nodes.apply(op_times, used, amount) : amount);
-    }
-    require(consumption_, taken);
-    if (breaks_.empty()) return; // then the sum says it all
-    if (scale == 0) return GenerateBalance(model);
-
-    std::vector<uir_supply> supplies;
-    for (const auto& intake : breaks_)
-        supplies.push_back({intake->GetTime()->GetVarHandle(), quantity(intake->GetQuantity())});
     std::vector<uir_task> tasks;
     std::vector<unsigned> takings;
     for (const QXEQuantityResourceUsage* usage : usages_) {
         tasks.push_back(usage->GetJob()->Task());
-        tasks.back().used = usage->UsedNode(model);
-        tasks.back().amount = usage->AmountNode(model, scale, false);
+        const unsigned amount = tasks.back().amount = usage->AmountNode(model, false);
+        const unsigned used = tasks.back().used = usage->UsedNode(model);
         takings.push_back(usage->GetType());
+        taken = nodes.join(op_plus, taken, used ? nodes.apply(op_times, used, amount) : amount);
     }
-    nodes.require(uir_create_stock(model, quantity(initial_), supplies.data(), supplies.size(), tasks.data(),
+    require(consumption_, taken);
+    if (breaks_.empty()) return; // then the sum says it all
+    nodes.require(uir_create_stock(model, quantityNode(nodes, initial_), supplies.data(), supplies.size(), tasks.data(),
                                    takings.data(), tasks.size()));
-}
-
-// Doubles meet decimals only nearly: 0.1 and 0.2 are more than 0.3. Where they can't be counted in whole numbers, a
-// stock may hold that little more.
-unsigned QXEQuantityResource::GenerateInitial(unsigned model) const {
-    const unsigned rounding = uir_create_literal_real(model, {0, GetScheduler()->GetRealEps() / 1000});
-    return Nodes{model}.apply(op_plus, initial_->GetVarHandle(), rounding);
-}
-
-// Open quantities: at each intake, what was taken before it is covered by the initial quantity and the earlier intakes.
-void QXEQuantityResource::GenerateBalance(unsigned model) {
-    const Nodes nodes{model};
-    const auto time = [](const std::unique_ptr<QXEBreak>& intake) { return intake->GetTime()->GetVarHandle(); };
-    for (const auto& intake : breaks_) {
-        const unsigned now = time(intake);
-        unsigned given = GenerateInitial(model), taken = 0;
-        for (const auto& other : breaks_) {
-            if (other == intake) continue;
-            const unsigned earlier = nodes.apply(op_less, time(other), now);
-            given = nodes.apply(op_plus, given, nodes.apply(op_times, earlier, other->GetQuantity()->GetVarHandle()));
-        }
-        for (const QXEQuantityResourceUsage* usage : usages_) {
-            const uir_task task = usage->GetJob()->Task();
-            const auto since = [&](unsigned moment) {
-                return uir_create_unary_op(model, op_positive_part, nodes.apply(op_minus, now, moment));
-            };
-            unsigned part = 0;
-            if (usage->GetType() == consumedPerTime) {
-                const unsigned worked = nodes.apply(op_minus, since(task.start), since(task.finish));
-                part = nodes.apply(op_times, usage->AmountNode(model, 0, true), worked);
-            } else {
-                const unsigned moment = usage->GetType() == consumedAtStart ? task.start : task.finish;
-                part = nodes.apply(op_times, usage->AmountNode(model, 0, false), nodes.apply(op_less, moment, now));
-            }
-            if (const unsigned used = usage->UsedNode(model)) part = nodes.apply(op_times, used, part);
-            taken = nodes.join(op_plus, taken, part);
-        }
-        nodes.require(nodes.apply(op_less_equal, taken, given));
-    }
 }
 
 void QXEQuantityResource::AddTo(PlanBuilder& plan) const {
@@ -213,15 +155,9 @@ void QXEQuantityResourceUsage::CopyFor(QXEJob* job, QXEVariable* units, QXEPoolU
     job->QXIAttachQuantityResource(copy);
 }
 
-unsigned QXEQuantityResourceUsage::AmountNode(unsigned model, int scale, bool perTime) const {
+unsigned QXEQuantityResourceUsage::AmountNode(unsigned model, bool perTime) const {
     const Nodes nodes{model};
-    unsigned amount = amount_->GetVarHandle();
-    if (scale > 0 && amount_->Kind() == kind_real) {
-        double low, high;
-        amount_->GetValue(low, high);
-        amount = nodes.number(int(std::lround(low * scale)));
-    } else if (scale > 1)
-        amount = nodes.apply(op_times, amount, nodes.number(scale));
+    unsigned amount = quantityNode(nodes, amount_);
     if (units_) amount = nodes.apply(op_times, amount, units_->GetVarHandle());
     if (type_ == consumedPerTime && !perTime)
         amount = nodes.apply(op_times, amount, job_->GetDuration()->GetVarHandle());

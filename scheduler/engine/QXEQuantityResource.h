@@ -55,10 +55,6 @@ private:
     QXEVariable *initial_, *quantity_, *consumption_;
     std::vector<QXEQuantityResourceUsage*> usages_;
     std::vector<std::unique_ptr<QXEBreak>> breaks_;
-
-    int Scale() const;
-    unsigned GenerateInitial(unsigned model) const;
-    void GenerateBalance(unsigned model);
 };
 
 // What one job takes from a stock. Resources and discretes keep usages without a job; each of their users gets a copy,
@@ -82,9 +78,9 @@ public:
     // (null: always) chooses the resource.
     void CopyFor(QXEJob* job, QXEVariable* units, QXEPoolUsage* pool, const QXEResource* chosen) const;
 
-    // What the job takes in all, or for each unit of time, as a node: times `scale`, as if the resource were chosen.
-    // And whether it is (0: always).
-    unsigned AmountNode(unsigned model, int scale, bool perTime) const;
+    // What the job takes in all, or for each unit of time, as a node: as if the resource were chosen. And whether it is
+    // (0: always).
+    unsigned AmountNode(unsigned model, bool perTime) const;
     unsigned UsedNode(unsigned model) const;
 
 private:

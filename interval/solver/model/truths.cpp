@@ -113,11 +113,16 @@ Literal Rules::atMostZero(WholeSum sum, Literal wanted) {
 // several of them make is that much wider, and "below" that much narrower: it stays the opposite. A single one, as in
 // "x >= 0.1", is its double.
 void Rules::allowRounding(RealTerms& sum, RealSum::Relation relation) {
+    const auto around = [](double rounding) { return Reals{-rounding, rounding}; };
+    if (relation == RealSum::Relation::equal)
+        for (RealPart& part : sum.parts)
+            if (part.factor.fixed() && roundingOf(part.factor.low) > 0)
+                part.factor = boxarith::apply(Operation::plus, part.factor, around(roundingOf(part.factor.low)));
     const double rounding = std::exchange(sum.rounding, 0);
     const bool single = sum.parts.size() == 1 && sum.constant.fixed() && rounding <= roundingOf(sum.constant.low);
     if (rounding == 0 || single) return;
-    const Reals room{-2 * rounding, 2 * rounding}; // the variables' own decimals count, too
-    const Reals wider = boxarith::apply(Operation::plus, sum.constant, room);
+    const Reals wider = // the variables' own decimals count, too
+        boxarith::apply(Operation::plus, sum.constant, around(2 * rounding));
     switch (relation) {
     case RealSum::Relation::atMost:
         sum.constant.low = wider.low;

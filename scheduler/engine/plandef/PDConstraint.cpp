@@ -87,7 +87,7 @@ unsigned PDConstraint::Node(unsigned model, const PDTerm& term, const std::vecto
     }
     case PDTerm::consumption:
     case PDTerm::consumptionPerTime: {
-        const unsigned amount = term.quantityUsage->AmountNode(model, 0, term.kind == PDTerm::consumptionPerTime);
+        const unsigned amount = term.quantityUsage->AmountNode(model, term.kind == PDTerm::consumptionPerTime);
         const unsigned used = term.quantityUsage->UsedNode(model);
         return used ? nodes.apply(op_times, used, amount) : amount;
     }

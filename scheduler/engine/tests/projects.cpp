@@ -325,6 +325,21 @@ TEST_F(Project, WhatIsTakenMayBeOpen) {
     EXPECT_NEAR(low, 4, 1e-3);
 }
 
+// Each second one to 1.2 litres, two hours' worth of them until the delivery after five hours: both wait four hours.
+TEST_F(Project, OpenAmountsTakenEvenlyArePlannedInSeconds) {
+    constexpr int hour = 3600;
+    IQXEQuantityResource& water = IQXEQuantityResource::create("Water", &s, nullptr);
+    water.SetInitialQuantityValue(2 * hour, 2 * hour);
+    water.AddBreak(5 * hour, 5 * hour, 20 * hour, 20 * hour);
+    for (int i = 0; i < 2; ++i)
+        job(4 * hour).QXIAttachQuantityResource(
+            &IQXEQuantityResourceUsage::create("", &water, 1, 1.2, consumedPerTime, &s));
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetFinish()), 8 * hour);
+}
+
 TEST_F(Project, ThreeTenthsAreEnoughForThreeTimesATenthOrMore) {
     IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
     sand.SetInitialQuantityValue(0.3, 0.3);
