@@ -19,8 +19,9 @@
 
 namespace desktop {
 
-// Tool bars follow a burst of events once.
+// Tool bars follow a burst of events once, and a worker only when it takes its time: they don't flicker.
 static constexpr int toolBarDelay = 30;
+static constexpr int longWork = 250;
 
 Application::Application(int& argc, char** argv, const QString& company, const QString& name, int recentFiles)
     : QApplication(argc, argv), profile_(company, name, recentFiles) {
@@ -236,6 +237,7 @@ void Application::RunAndWait(const std::function<void()>& work, const std::funct
     std::exception_ptr failure;
     std::atomic<bool> ended = false;
     stops_.push_back(stop);
+    updateTimer_.start(longWork);
     std::thread worker([&] {
         try {
             work();
@@ -249,7 +251,7 @@ void Application::RunAndWait(const std::function<void()>& work, const std::funct
     while (!ended) processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
     worker.join();
     stops_.pop_back();
-    updateTimer_.start(); // for what is possible again once the waiting command has ended
+    updateTimer_.start(toolBarDelay); // for what is possible again once the waiting command has ended
     CarryOutCloses();
     if (failure) std::rethrow_exception(failure);
 }
