@@ -21,6 +21,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QToolBar>
 #include <QXmlStreamReader>
 #include <gtest/gtest.h>
 
@@ -357,6 +358,28 @@ TEST_F(Program, ACloseDuringWorkStopsItAndWaitsForTheCommand) {
     EXPECT_TRUE(kind->GetDocuments().empty()) << "closed afterwards";
 
     EXPECT_THROW(app().RunAndWait([] { throw std::runtime_error("work"); }), std::runtime_error);
+}
+
+TEST_F(Program, ToolBarsMindOnlyWorkThatTakesItsTime) {
+    bool works = false;
+    frame().OnCommand(
+        Work, [] {}, [&](CommandState& state) { state.Enable(!works); });
+    const QAction* button = frame().AddToolBar("Work", {Work})->actions().front();
+    Settle();
+    for (const bool isLong : {false, true}) {
+        std::atomic<bool> wasDisabled = false;
+        const auto watch = QObject::connect(button, &QAction::enabledChanged, [&](bool on) { wasDisabled = !on; });
+        works = true;
+        app().RunAndWait([&] {
+            for (int i = 0; i < (isLong ? 5000 : 60) && !wasDisabled; ++i)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        });
+        works = false;
+        EXPECT_EQ(wasDisabled, isLong);
+        QObject::disconnect(watch);
+        Settle();
+        EXPECT_TRUE(button->isEnabled());
+    }
 }
 
 TEST_F(Program, AnOpenEditorEndsBeforeACommandAndMayRefuse) {

@@ -58,30 +58,40 @@ CDPKTestDoc::CDPKTestDoc() {
 
 CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
 
+void CDPKTestDoc::AddCommand(int command, std::function<void()> run, std::function<void(CommandState&)> update) {
+    OnCommand(
+        command,
+        [this, run = std::move(run)] {
+            LetGo();
+            run();
+        },
+        std::move(update));
+}
+
 void CDPKTestDoc::AddDocumentCommands() {
     const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
     for (const int command : {desktop::FileClose, desktop::FileSave, desktop::FileSaveAs})
         OnUpdateCommand(command, whenIdle);
-    OnCommand(
+    AddCommand(
         desktop::EditUndo, [this] { Undo(); }, [this](CommandState& state) { state.Enable(CanUndo()); });
-    OnCommand(
+    AddCommand(
         desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
-    OnCommand(
+    AddCommand(
         ReloadCommand, [this] { Reload(); },
         [this](CommandState& state) { state.Enable(!IsBusy() && IsModified() && !GetPathName().isEmpty()); });
-    OnCommand(
+    AddCommand(
         ExportExchangeFile,
         [this] {
             if (const QString path = desktop::AskSaveFile(ExchangeQuestion()); !path.isEmpty()) ExportTo(path);
         },
         whenIdle);
-    OnCommand(
+    AddCommand(
         ImportExchangeFile,
         [this] {
             if (const QString path = desktop::AskOpenFile(ExchangeQuestion()); !path.isEmpty()) ImportFrom(path);
         },
         whenIdle);
-    OnCommand(
+    AddCommand(
         RecordScriptCommand,
         [this] {
             if (IsRecording()) return EndScript();
@@ -91,29 +101,29 @@ void CDPKTestDoc::AddDocumentCommands() {
         },
         [this](CommandState& state) { state.Check(IsRecording()); });
 
-    OnCommand(
+    AddCommand(
         CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
     OnCommand(
         StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(IsBusy()); });
-    OnCommand(
+    AddCommand(
         IncrementalSolving, [this] { SetIncremental(!IsIncremental()); },
         [this](CommandState& state) {
             state.Enable(!IsBusy());
             state.Check(IsIncremental());
         });
-    OnCommand(
+    AddCommand(
         MoveUnderconstrained, [this] { moveUnderConstraints_ = !moveUnderConstraints_; },
         [this](CommandState& state) {
             state.Enable(!IsBusy() && IsIncremental());
             state.Check(moveUnderConstraints_);
         });
 
-    OnCommand(
+    AddCommand(
         DeleteSelected, [this] { DeleteSelection(); },
         [this](CommandState& state) { state.Enable(CanDeleteSelection()); });
-    OnCommand(
+    AddCommand(
         CreateRigidSetCommand, [this] { CreateRigidSet(); }, whenIdle);
-    OnCommand(
+    AddCommand(
         RemoveFromRigidSetCommand, [this] { RemoveSelectionFromRigidSet(); },
         [this](CommandState& state) { state.Enable(CanRemoveFromRigidSet()); });
 }

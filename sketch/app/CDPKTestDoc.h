@@ -171,8 +171,8 @@ public:
     void SetSelectionListener(SelectionListener* listener) { listener_ = listener; }
 
     // Solver ---------------------------------------------------------------------------------------------------------
-    // The solver works, or a drag goes through it: nothing else may change the sketch.
-    bool IsBusy() const { return busy_ || solverDrag_; }
+    // The solver works: nothing else may change the sketch.
+    bool IsBusy() const { return busy_; }
     bool CanCalculate() const;
     void Calculate();
     void StopSolver() { stop_ = true; }
@@ -196,6 +196,8 @@ public:
     void DragBegin(const TDF_Label& label, double x, double y);
     void DragMove(double x, double y);
     void DragEnd();
+    // What a drag moves through the solver stays where it is. Every command begins so.
+    void LetGo();
     // Menus that tools add to the context menu, by their numbers.
     void AddContextMenu(int menu) { contextMenus_.push_back(menu); }
     void RemoveContextMenu(int menu) { std::erase(contextMenus_, menu); }
@@ -208,6 +210,7 @@ private:
         QString name;
     };
 
+    void AddCommand(int command, std::function<void()> run, std::function<void(desktop::CommandState&)> update = {});
     void AddDocumentCommands();
     void AddToolCommands();
     void Notify(HintCode code, const TDF_Label& label) { UpdateAllViews(nullptr, SketchHint(code, label)); }

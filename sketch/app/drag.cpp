@@ -41,9 +41,9 @@ constexpr struct {
 void CDPKTestDoc::AddToolCommands() {
     const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
     for (const auto& creator : creators)
-        OnCommand(
+        AddCommand(
             creator.command, [this, make = creator.make] { StartTool(make(sketch_, face_)); }, whenIdle);
-    OnCommand(
+    AddCommand(
         CreateSpline,
         [this] {
             if (pendingSpline_) return FinishPendingSpline();
@@ -53,15 +53,15 @@ void CDPKTestDoc::AddToolCommands() {
             pendingSpline_ = spline;
         },
         whenIdle);
-    OnCommand(
+    AddCommand(
         FinishSpline, [this] { FinishPendingSpline(); },
         [this](CommandState& state) { state.Enable(!IsBusy() && pendingSpline_); });
-    OnCommand(
+    AddCommand(
         InsertPointIntoSpline, [this] { StartInsertingPoint(); },
         [this](CommandState& state) { state.Enable(CanInsertPointIntoSpline()); });
     OnCommand(
         StopToolsCommand, [this] { StopTools(); }, [this](CommandState& state) { state.Enable(HasTools()); });
-    OnCommand(
+    AddCommand(
         SnapToPoint, [this] { snap_ = !snap_; }, [this](CommandState& state) { state.Check(snap_); });
 }
 
@@ -320,6 +320,10 @@ void CDPKTestDoc::ShowSolvedShapes() {
         live.tool->AddPreview(*shape);
         UpdateAllViews(nullptr, SketchHint(HintToolShapes, *live.tool));
     }
+}
+
+void CDPKTestDoc::LetGo() {
+    if (solverDrag_) DragEnd();
 }
 
 void CDPKTestDoc::EndSolverDrag() {

@@ -200,6 +200,7 @@ void CDPKTestConstrDlgBar::CreateConstraint() {
     Refresh();
     const CDPKTestConstrProp* type = GetChecked();
     if (!type || sketch_->IsBusy()) return;
+    sketch_->LetGo();
     const std::vector<TDF_Label> objects = objects_;
     const std::size_t count = type->argumentCount == 1 ? 1 : objects.size();
     for (std::size_t i = 0; i < objects.size(); i += count) {

@@ -84,6 +84,7 @@ QWidget* MainWindow() { return desktop::Application::Get().GetMainFrame(); }
 } // namespace
 
 void EditProperties(CDPKTestDoc& sketch) {
+    sketch.LetGo();
     if (!sketch.IsCreating()) sketch.StopTools(); // the dialog takes the mouse from what is dragged
     const TDF_Label label = sketch.ResolveObjectLabel(sketch.GetSelection().front());
     if (!GetLabelConstraint(label).IsNull()) {
@@ -103,6 +104,7 @@ void EditProperties(CDPKTestDoc& sketch) {
 }
 
 void AskForConstraint(CDPKTestDoc& sketch) {
+    sketch.LetGo();
     sketch.StopTools();
     CDPKTestConstraintDlg dialog(sketch, MainWindow());
     dialog.LoadSelection();
@@ -111,6 +113,7 @@ void AskForConstraint(CDPKTestDoc& sketch) {
 }
 
 void AskForRigidSet(CDPKTestDoc& sketch) {
+    sketch.LetGo();
     const std::vector<TDF_Label> sets = sketch.GetRigidSetChoices();
     if (sets.empty()) return sketch.AddSelectionToRigidSet({});
     CDPKTestRigidSetChoiceDlg dialog(sets, MainWindow());
@@ -120,6 +123,7 @@ void AskForRigidSet(CDPKTestDoc& sketch) {
 }
 
 void AskForShake(CDPKTestDoc& sketch) {
+    sketch.LetGo();
     CDPKTestShakeDlg dialog(sketch.GetShakeMaxima(), MainWindow());
     if (dialog.exec() == QDialog::Accepted) sketch.Shake(dialog.maxima, std::random_device()());
 }

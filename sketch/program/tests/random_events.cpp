@@ -86,9 +86,16 @@ TEST_F(RandomEvents, NothingBreaks) {
         case 4:
             Click(x, y, modifiers);
             break;
-        case 5:
-            Drag(x, y, any(60) - 30, any(40) - 20, modifiers);
+        case 5: {
+            const double toX = any(60) - 30, toY = any(40) - 20;
+            Move(x, y, modifiers);
+            Press(x, y, modifiers);
+            Move((x + toX) / 2, (y + toY) / 2, modifiers);
+            if (any(4) == 0) Do(commands[any(std::size(commands))]); // with the button held
+            Move(toX, toY, modifiers);
+            Release(toX, toY, modifiers);
             break;
+        }
         case 6: {
             const std::vector<TDF_Label> objects = CollectChildLabels(Sketch().GetSketchLabel());
             std::vector<TDF_Label> chosen;
