@@ -92,11 +92,13 @@ struct Box {
     unsigned short style;
 };
 
-// Message texts come from files, so "%s" is replaced as text and never read as a format.
+// Message texts come from files, so "%s" is replaced as text and never read as a format. Without an argument it goes
+// together with the blanks before it.
 dstring insertArgument(const dstring& text, const dstring& argument) {
     const int place = text.find("%s");
-    if (argument.isEmpty() || place < 0) return text;
-    return text.subString(0, place) + argument + text.subString(place + 2);
+    if (place < 0) return text;
+    const dstring before = text.subString(0, place);
+    return (argument.isEmpty() ? before.trimRight() : before + argument) + text.subString(place + 2);
 }
 
 Box compose(const TError& error, LibraryHandle instance) {

@@ -3,9 +3,9 @@
 #include "scheduler/base/TError.h"
 #include "scheduler/base/TQXAbortProc.h"
 #include "scheduler/model/TQXUid.h"
+#include "scheduler/model/visit.h"
 #include "scheduler/session/TQXSession.h"
 #include "scheduler/session/modelTexts.h"
-#include "scheduler/session/visit.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,10 +3,10 @@
 #include "scheduler/model/TQXAutoUpdate.h"
 #include "scheduler/model/tables/TQXTableReader.h"
 #include "scheduler/model/tables/TQXTableWriter.h"
+#include "scheduler/model/visit.h"
 #include "scheduler/session/TQXSession.h"
 #include "scheduler/session/modelTexts.h"
 #include "scheduler/session/solverNames.h"
-#include "scheduler/session/visit.h"
 
 #include <unordered_map>
 #include <unordered_set>
@@ -67,9 +67,6 @@ bool TQXSession::copyFrom(const IQXSession& source) {
     project->setModified(other.isModified());
     nameCounters.fill(1);
     project->init();
-    project->initProperties();
-    for (const IQXProperty& property : other.getProperties())
-        project->addProperty(property.getName(), property.getValue());
     TQXTableReader::read(rows, *project);
     return true;
 }

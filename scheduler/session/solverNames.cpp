@@ -1,8 +1,8 @@
 #include "scheduler/session/solverNames.h"
 
 #include "scheduler/model/IQXSession.h"
+#include "scheduler/model/visit.h"
 #include "scheduler/session/modelTexts.h"
-#include "scheduler/session/visit.h"
 
 #include <algorithm>
 #include <optional>

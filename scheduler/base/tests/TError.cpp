@@ -56,9 +56,9 @@ TEST(TError, Boxes) {
     EXPECT_EQ(screen.caption, "Error");
     EXPECT_EQ(screen.style, 0x34);
 
-    setLastError("Keep %s", errFatalError, btnRetryCancel, "Caption");
+    setLastError("The file %s is gone.", errFatalError, btnRetryCancel, "Caption");
     showLastError(getLastError());
-    EXPECT_EQ(screen.text, "Keep %s");
+    EXPECT_EQ(screen.text, "The file is gone.");
     EXPECT_EQ(screen.caption, "Caption");
     EXPECT_EQ(screen.style, 0x15);
 

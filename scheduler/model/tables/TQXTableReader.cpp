@@ -53,6 +53,10 @@ void TQXTableReader::append(const TQXRowSets& rows, IQXProject& project) {
 }
 
 void TQXTableReader::readProject() {
+    if (!appending) {
+        project.initProperties();
+        readProperties(project);
+    }
     readVariables();
     readClasses();
     readQuantities();
@@ -76,9 +80,13 @@ void TQXTableReader::readProject() {
 
 void TQXTableReader::readObject(const TUid& id, IQXObject& object) {
     object.setID(id);
-    for (const TQXRow& property : properties.takeDistinct({id, nil}, tProperties.name)) {
+    readProperties(object);
+}
+
+void TQXTableReader::readProperties(IQXObject& object, const TUid& owner) {
+    for (const TQXRow& property : properties.takeDistinct({object.getID(), owner}, tProperties.name)) {
         if (!property.has(tProperties.name)) continue;
-        TIValue& value = object.addProperty(property.getString(tProperties.name));
+        TIValue& value = object.addProperty(cellToText(property.getString(tProperties.name)));
         if (property.has(tProperties.value))
             cellToValue(value, property.getString(tProperties.value),
                         TIValue::TType(property.getInt(tProperties.type, 0)));
@@ -108,7 +116,10 @@ bool TQXTableReader::readValue(const TUid& object, int objectType, const TUid& s
 
 void TQXTableReader::readStruct(const TQXRow& row, IQXStruct& item) {
     readCompound(row, item);
-    for (IQXSlot& slot : item.getSlots()) readValue(item.getID(), otSlot, slot.getID(), slot.getValue());
+    for (IQXSlot& slot : item.getSlots()) {
+        readValue(item.getID(), otSlot, slot.getID(), slot.getValue());
+        readProperties(slot, item.getID());
+    }
     readQuantityUsages(item);
 }
 

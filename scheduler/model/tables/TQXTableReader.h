@@ -30,6 +30,7 @@ private:
     void readSolutionValues(IQXSolution& solution);
     void readProfiles();
 
+    void readProperties(IQXObject& object, const TUid& owner = {});
     void readObject(const TUid& id, IQXObject& object);
     void readComponent(const TQXRow& row, IQXComponent& component);
     void readCompound(const TQXRow& row, IQXCompound& compound);

@@ -3,6 +3,7 @@
 #include "scheduler/base/text.h"
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/tables/values.h"
+#include "scheduler/model/visit.h"
 
 #include <algorithm>
 #include <array>
@@ -83,6 +84,16 @@ void TQXTableWriter::writeProject(const IQXProject& project) {
     writeStatements(project);
     for (const IQXSolution& solution : project.getSolutions()) writeSolution(solution);
     for (const IQXProfile& profile : project.getProfiles()) writeProfile(profile);
+    writeLateProperties(project);
+}
+
+// Those of the project and of its objects' slots. Older programs read properties in the order of their objects and stop
+// at one that they don't expect, so these come last.
+void TQXTableWriter::writeLateProperties(const IQXProject& project) {
+    writeProperties(project);
+    forEachStruct(project, [this](const IQXStruct& item) {
+        for (const IQXSlot& slot : item.getSlots()) writeProperties(slot, item.getID());
+    });
 }
 
 void TQXTableWriter::writeValue(const TUid& solution, const TUid& object, int objectType, const TUid& sub,
@@ -102,11 +113,11 @@ void TQXTableWriter::writeVariableValue(const IQXVariable& variable) {
                variable.getID(), variable.getValue());
 }
 
-void TQXTableWriter::writeProperties(const IQXObject& object) {
+void TQXTableWriter::writeProperties(const IQXObject& object, const TUid& owner) {
     for (const IQXProperty& property : object.getProperties())
         add(tProperties, {{tProperties.objectID, object.getID()},
-                          {tProperties.subID, nil},
-                          {tProperties.name, property.getName()},
+                          {tProperties.subID, owner},
+                          {tProperties.name, textToCell(property.getName())},
                           {tProperties.type, property.getValue().getType()},
                           {tProperties.value, valueToCell(property.getValue())}});
 }

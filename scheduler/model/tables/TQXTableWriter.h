@@ -31,7 +31,8 @@ private:
     void writeProject(const IQXProject& project);
     void writeValue(const TUid& solution, const TUid& object, int objectType, const TUid& sub, const TIValue& value);
     void writeVariableValue(const IQXVariable& variable);
-    void writeProperties(const IQXObject& object);
+    void writeProperties(const IQXObject& object, const TUid& owner = {});
+    void writeLateProperties(const IQXProject& project);
     void writeClasses(const IQXObjectContainer<IQXClass>& classes);
     void writeStatements(const IQXCompound& compound);
     void writeArgs(const IQXStatement& statement);

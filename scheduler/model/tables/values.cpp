@@ -9,18 +9,22 @@ static bool needsEscape(std::string_view text) {
            text.find_first_of("\r\n") != text.npos;
 }
 
+dstring textToCell(const dstring& text) { return needsEscape(text.view()) ? dstring("\\2:") + escapeCPP(text) : text; }
+
+dstring cellToText(const dstring& cell) {
+    if (!cell.view().starts_with(escapeMark)) return cell;
+    dstring text = cell.subString(int(escapeMark.size()));
+    return unescapeCPP(text);
+}
+
 dstring valueToCell(const TIValue& value) {
-    dstring cell = value.asHexString();
     const bool isText = value.getType() == TIValue::ttString && !value.isNull() && !value.isUndefined();
-    if (!isText || !needsEscape(cell.view())) return cell;
-    return dstring("\\2:") + escapeCPP(cell);
+    return isText ? textToCell(value.asHexString()) : value.asHexString();
 }
 
 void cellToValue(TIValue& value, const dstring& cell, TIValue::TType type) {
-    if (type == TIValue::ttString && cell.view().starts_with(escapeMark)) {
-        dstring text = cell.subString(int(escapeMark.size()));
-        value.asString(unescapeCPP(text), TIValue::ttString);
-    } else {
+    if (type == TIValue::ttString && cell.view().starts_with(escapeMark))
+        value.asString(cellToText(cell), TIValue::ttString);
+    else
         value.asHexString(cell, type);
-    }
 }

@@ -2,7 +2,11 @@
 
 #include "scheduler/base/TIValue.h"
 
-// A value as the text of one cell. Texts that a row can't hold as they are, or that would read as a mark for "null" or
-// "undefined", stand escaped behind "\2:"; all others as they are.
+// A text as one cell. What a row can't hold as it is, or would read as a mark for "null" or "undefined", stands escaped
+// behind "\2:"; all others as they are.
+dstring textToCell(const dstring& text);
+dstring cellToText(const dstring& cell);
+
+// The same for values.
 dstring valueToCell(const TIValue& value);
 void cellToValue(TIValue& value, const dstring& cell, TIValue::TType type);

@@ -59,6 +59,9 @@ inline void fillSampleProject(IQXProject& project) {
     outer.attachJob(weld);
     outer.attachJob(paint);
     weld.addProperty("Note", TIValue("rush", TIValue::ttString));
+    weld.getSlots().getAt(startSlot)->addProperty("Two\nlines", TIValue(3));
+    project.getMainJob().getSlots().getAt(finishSlot)->addProperty("", TIValue(TIReal{0.1, 2}));
+    project.addProperty("Client, \\2:", TIValue(true));
     project.findSlot(weld, "Rods")->setValue(TIValue(12));
     // The consumption refers to slots of jobs that a store reads later.
     crew.attachQuantity(steel, *project.findSlot(weld, "Rods"), ctAllAtStart);
