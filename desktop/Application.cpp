@@ -3,10 +3,12 @@
 #include "desktop/ChildFrame.h"
 #include "desktop/Document.h"
 #include "desktop/DocumentTemplate.h"
+#include "desktop/InputRules.h"
 #include "desktop/MainFrame.h"
 #include "desktop/View.h"
 
 #include <QFileInfo>
+#include <QMenuBar>
 #include <QPageSetupDialog>
 #include <QPrinter>
 
@@ -32,7 +34,9 @@ Application::Application(int& argc, char** argv, const QString& company, const Q
     connect(&updateTimer_, &QTimer::timeout, this, [this] {
         if (mainFrame_) mainFrame_->UpdateToolBars();
     });
-    connect(this, &QApplication::focusChanged, this, [](QWidget*, QWidget* now) {
+    new InputRules(*this);
+    connect(this, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
+        if (qobject_cast<QMenuBar*>(now)) focusBeforeMenu_ = before;
         View* view = nullptr;
         for (QWidget* widget = now; widget; widget = widget->parentWidget()) {
             if (!view) view = dynamic_cast<View*>(widget);
@@ -72,13 +76,8 @@ DocumentTemplate& Application::AddTemplate(std::unique_ptr<DocumentTemplate> add
 
 Document* Application::OpenDocumentFile(const QString& path) {
     const QString full = QFileInfo(path).absoluteFilePath();
-    for (DocumentTemplate* candidate : offered_) {
-        if (Document* open = candidate->FindDocument(full)) {
-            const std::vector<ChildFrame*> frames = open->GetFrames();
-            if (!frames.empty()) frames.front()->Activate();
-            return open;
-        }
-    }
+    for (const DocumentTemplate* candidate : offered_)
+        if (Document* open = candidate->BringUp(full)) return open;
     for (DocumentTemplate* candidate : offered_) {
         if (!candidate->MatchesPath(full)) continue;
         Document* document = candidate->OpenDocumentFile(full);
@@ -116,7 +115,8 @@ std::vector<CommandTarget*> Application::Route() const {
         return false;
     };
 
-    const bool endsInside = addOutwards(focusWidget());
+    QWidget* const focused = focusWidget();
+    const bool endsInside = addOutwards(qobject_cast<QMenuBar*>(focused) ? focusBeforeMenu_.data() : focused);
     if (route.empty() && mainFrame_)
         if (ChildFrame* frame = mainFrame_->GetActiveFrame()) {
             QWidget* view = frame->GetActiveView();

@@ -66,7 +66,8 @@ public:
     void RegisterFileTypes() const;
 
     // Commands -------------------------------------------------------------------------------------------------------
-    // From the focused widget outwards; without one, from the active view.
+    // From the focused widget outwards; without one, from the active view. While the menu bar has the focus, what had
+    // it before is meant.
     std::vector<CommandTarget*> Route() const;
     CommandState Query(int command) const;
     // False: disabled, unknown, or an open editor refused.
@@ -106,6 +107,7 @@ private:
     std::vector<std::function<void()>> stops_;
     std::vector<QPointer<QWidget>> postponedCloses_;
     QTimer updateTimer_;
+    QPointer<QWidget> focusBeforeMenu_;
     int depth_ = 0;
 };
 

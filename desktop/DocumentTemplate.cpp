@@ -56,6 +56,8 @@ bool DocumentTemplate::Fill(Document& document, const QString& path) {
 }
 
 Document* DocumentTemplate::OpenDocumentFile(const QString& path, bool visible) {
+    // A second document of the same file would overwrite what the first one saves.
+    if (Document* open = BringUp(path)) return open;
     Document* document = CreateNewDocument();
     try {
         if (Fill(*document, path)) {
@@ -90,6 +92,13 @@ Document* DocumentTemplate::FindDocument(const QString& path) const {
     for (const auto& document : documents_)
         if (!document->GetPathName().isEmpty() && QFileInfo(document->GetPathName()) == wanted) return document.get();
     return nullptr;
+}
+
+Document* DocumentTemplate::BringUp(const QString& path) const {
+    Document* open = path.isEmpty() ? nullptr : FindDocument(path);
+    const std::vector<ChildFrame*> frames = open ? open->GetFrames() : std::vector<ChildFrame*>();
+    if (!frames.empty()) frames.front()->Activate();
+    return open;
 }
 
 bool DocumentTemplate::MatchesPath(const QString& path) const {

@@ -39,7 +39,8 @@ public:
     const DocumentTexts& GetTexts() const { return texts_; }
     std::vector<Document*> GetDocuments() const;
 
-    // An empty path makes a new document. Null: it failed and nothing is left of it.
+    // An empty path makes a new document; a file that is open already comes to the front. Null: it failed and nothing is
+    // left of it.
     virtual Document* OpenDocumentFile(const QString& path = {}, bool visible = true);
     // Null when the documents of this kind use the main frame.
     virtual ChildFrame* CreateNewFrame(Document& document);
@@ -48,6 +49,8 @@ public:
 
     Document* CreateNewDocument();
     Document* FindDocument(const QString& path) const;
+    // The document that has the file open comes to the front; null: there is none.
+    Document* BringUp(const QString& path) const;
     bool MatchesPath(const QString& path) const;
     // False: the user cancelled or a save failed.
     virtual bool SaveAllModified();

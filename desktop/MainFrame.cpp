@@ -10,7 +10,6 @@
 #include <QLabel>
 #include <QMdiArea>
 #include <QMenuBar>
-#include <QMimeData>
 #include <QStatusBar>
 #include <QTimer>
 #include <QToolBar>
@@ -24,7 +23,7 @@ static constexpr int lockPanes = 3;
 
 MainFrame::MainFrame() : area_(new QMdiArea), prompt_(new QLabel) {
     setCentralWidget(area_);
-    setAcceptDrops(true);
+    setAcceptDrops(true); // see InputRules
     setDockNestingEnabled(true);
     area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
     area_->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
@@ -215,16 +214,6 @@ bool MainFrame::event(QEvent* event) {
     if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyRelease)
         QTimer::singleShot(0, this, [this] { ShowLockKeys(); });
     return QMainWindow::event(event);
-}
-
-void MainFrame::dragEnterEvent(QDragEnterEvent* event) {
-    if (event->mimeData()->hasUrls()) event->acceptProposedAction();
-}
-
-void MainFrame::dropEvent(QDropEvent* event) {
-    for (const QUrl& url : event->mimeData()->urls())
-        if (url.isLocalFile()) Application::Get().OpenDocumentFile(url.toLocalFile());
-    event->acceptProposedAction();
 }
 
 } // namespace desktop

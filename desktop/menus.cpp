@@ -8,6 +8,7 @@
 #include <QMdiArea>
 #include <QMenu>
 #include <QMenuBar>
+#include <QSet>
 #include <QShortcut>
 
 #include <algorithm>
@@ -59,6 +60,35 @@ static QString WithoutMnemonic(QString text) {
     return text;
 }
 
+static QChar LetterOf(const QString& text) {
+    for (qsizetype i = text.indexOf('&'); i >= 0 && i + 1 < text.size(); i = text.indexOf('&', i + 2))
+        if (text[i + 1] != '&') return text[i + 1].toLower();
+    return {};
+}
+
+// Two items with one letter could only be reached by pressing it again and again: the second takes another of its text.
+static void ShareLetters(const QMenu& menu) {
+    QList<QAction*> items = menu.actions();
+    items.removeIf([](const QAction* action) { return action->isSeparator() || !action->isEnabled(); });
+    QSet<QChar> taken, used;
+    for (const QAction* action : items) taken << LetterOf(action->text());
+    for (QAction* action : items) {
+        const QChar letter = LetterOf(action->text());
+        if (letter.isNull() || !used.contains(letter)) {
+            used << letter;
+            continue;
+        }
+        QString text = WithoutMnemonic(action->text());
+        for (qsizetype i = 0; i < text.size() && text[i] != '\t'; ++i) {
+            if (!text[i].isLetterOrNumber() || taken.contains(text[i].toLower())) continue;
+            taken << text[i].toLower();
+            text.insert(i, '&');
+            break;
+        }
+        action->setText(text);
+    }
+}
+
 static void UpdateItems(QMenu& menu) {
     for (QAction* action : menu.actions()) {
         const int command = action->data().toInt();
@@ -70,6 +100,7 @@ static void UpdateItems(QMenu& menu) {
         const QString text = state.text.isEmpty() ? action->property(label).toString() : state.text;
         action->setText(state.enabled ? text : WithoutMnemonic(text));
     }
+    ShareLetters(menu);
 }
 
 static void AddEntries(QMenu& menu, const std::vector<MenuEntry>& entries) {

@@ -20,6 +20,7 @@
 #include "scheduler/ui/text.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
+#include <QFileInfo>
 #include <QScreen>
 
 namespace {
@@ -182,8 +183,14 @@ void QXUIApp::onCalendarSaved() {
 }
 
 desktop::Document* QXUIApp::OpenDocumentFile(const QString& path) {
-    return multiviewTemplate_->MatchesPath(path) ? multiviewTemplate_->OpenDocumentFile(path)
-                                                 : Application::OpenDocumentFile(path);
+    if (multiviewTemplate_->MatchesPath(path) || findFileProvider(vm_.getProviders(), path))
+        return multiviewTemplate_->OpenDocumentFile(QFileInfo(path).absoluteFilePath());
+    // Cancelled is not the same as a file that can't be opened: that leaves the recent ones.
+    if (workspaceTemplate_->MatchesPath(path) && !workspaceTemplate_->FindDocument(path)) {
+        if (!workspaceTemplate_->SaveAllModified()) return nullptr;
+        workspaceTemplate_->CloseAllDocuments();
+    }
+    return Application::OpenDocumentFile(path);
 }
 
 // Projects belong to the workspace, which asks for each of them.

@@ -6,6 +6,7 @@
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/menus.h"
 #include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/text.h"
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
@@ -60,7 +61,20 @@ QXUITree::QXUITree() {
     addSolutionCommands();
 }
 
-QSize QXUITree::sizeHint() const { return {fontMetrics().averageCharWidth() * 45, 400}; }
+// As wide as what every project has.
+QSize QXUITree::sizeHint() const {
+    constexpr int depth = 4; // below the workspace, the project and its classes
+    const int text = fontMetrics().horizontalAdvance(desktop::GetText(txQuantityClasses) + QStringLiteral("  "));
+    const int bar = verticalScrollBar()->sizeHint().width() + 2 * frameWidth();
+    return {depth * indentation() + iconSize().width() + text + bar, 400};
+}
+
+void QXUITree::scrollTo(const QModelIndex& index, ScrollHint hint) {
+    const int left = horizontalScrollBar()->value(), begin = visualRect(index).left();
+    QTreeWidget::scrollTo(index, hint);
+    const bool isInSight = begin >= 0 && begin < viewport()->width();
+    if (isInSight || hint != EnsureVisible) horizontalScrollBar()->setValue(left);
+}
 
 // Items -------------------------------------------------------------------------------------------------------------
 
@@ -87,13 +101,9 @@ void QXUITree::refreshNow() {
     if (!std::exchange(isStale_, false) || !root_) return;
     keepTop();
     const QPersistentModelIndex top = std::exchange(top_, {});
-    const int left = horizontalScrollBar()->value();
     setUpdatesEnabled(false);
     refreshProjects();
-    if (top.isValid() && visualRect(top).top() != 0) {
-        scrollTo(top, PositionAtTop);
-        horizontalScrollBar()->setValue(left);
-    }
+    if (top.isValid() && visualRect(top).top() != 0) scrollTo(top, PositionAtTop);
     setUpdatesEnabled(true);
 }
 
@@ -218,9 +228,7 @@ void QXUITree::reveal(const IQXObject& object) {
     refreshNow();
     const auto found = items_.constFind(&object);
     if (found == items_.constEnd()) return;
-    const int left = horizontalScrollBar()->value();
     scrollToItem(found.value());
-    horizontalScrollBar()->setValue(left);
 }
 
 void QXUITree::forget(const IQXObject& object) {
@@ -292,7 +300,8 @@ void QXUITree::contextMenuEvent(QContextMenuEvent* event) {
     }
     const Selection selected = selection();
     if (!selected.item) return;
-    const auto menu = popupMenu(selected.kind, dynamic_cast<IQXQuantityUsage*>(selected.object));
+    auto menu = popupMenu(selected.kind);
+    if (menu.empty() && selected.object) menu = objectMenu(selected.object->getObjectType());
     setFocus();
     if (!menu.empty() && selected.session) desktop::ShowPopup(menu, place);
 }

@@ -33,6 +33,8 @@ public:
     IQXObject* getSelectedObject();
 
     QSize sizeHint() const override;
+    // Sideways only when an item begins out of sight: what somebody reads stays where it is.
+    void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;

@@ -196,7 +196,7 @@ static Entries projectMenu() {
             {"&Properties", cmdProjectPropertiesSelected, {}}};
 }
 
-Entries popupMenu(ItemKind kind, bool isConsumption) {
+Entries popupMenu(ItemKind kind) {
     switch (kind) {
     case ikProject:
         return projectMenu();
@@ -278,24 +278,6 @@ Entries popupMenu(ItemKind kind, bool isConsumption) {
         return withEnd({{"&Value", cmdValue, {}}}, false);
     case ikPoolMember:
         return addOnly("&Exclude", cmdExclude);
-    case ikExclusivePoolUsage:
-    case ikPoolUsage:
-    case ikExclusiveUsage:
-    case ikUsage:
-    case ikConsumption:
-    case ikAssignment:
-    case ikExclusiveAssignment:
-    case ikDiscreteUsage:
-    case ikDiscreteConsumes: {
-        const bool consumes = isConsumption || kind == ikConsumption || kind == ikDiscreteConsumes;
-        return {{"&Dismiss", cmdDismiss, {}},
-                separator,
-                consumes ? MenuEntry{"&Consumer Properties", cmdConsumerProperties, {}}
-                         : MenuEntry{"&Job Properties", cmdJobProperties, {}},
-                {"&Resource Properties", cmdResourceProperties, {}},
-                {"De&scription", cmdDescription, {}},
-                {"&Properties", cmdProperties, {}}};
-    }
     case ikQuantities:
         return addOnly("&Consumable Resource...", cmdAddQuantitySelected);
     case ikQuantity:
@@ -328,6 +310,37 @@ Entries popupMenu(ItemKind kind, bool isConsumption) {
         return addOnly("&Discrete Resource Class...", cmdAddDiscreteClassSelected);
     case ikAssignments:
         return addOnly("&Involve...", cmdInvolve);
+    default:
+        return {};
+    }
+}
+
+static Entries usageMenu(const MenuEntry& userProperties) {
+    return {{"&Dismiss", cmdDismiss, {}},
+            separator,
+            userProperties,
+            {"&Resource Properties", cmdResourceProperties, {}},
+            {"De&scription", cmdDescription, {}},
+            {"&Properties", cmdProperties, {}}};
+}
+
+Entries objectMenu(TQXObjectType type) {
+    switch (type) {
+    case otJob:
+        return popupMenu(ikJob);
+    case otResource:
+        return popupMenu(ikResource);
+    case otResourcePool:
+        return popupMenu(ikPool);
+    case otQuantity:
+        return popupMenu(ikQuantity);
+    case otDiscrete:
+        return popupMenu(ikDiscrete);
+    case otResourceUsage:
+    case otDiscreteUsage:
+        return usageMenu({"&Job Properties", cmdJobProperties, {}});
+    case otQuantityUsage:
+        return usageMenu({"&Consumer Properties", cmdConsumerProperties, {}});
     default:
         return {};
     }

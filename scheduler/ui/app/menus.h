@@ -2,13 +2,15 @@
 // The menu bar, the popup menus and the keys of the program.
 
 #include "desktop/menus.h"
+#include "scheduler/model/types.h"
 #include "scheduler/ui/app/itemKinds.h"
 
 #include <vector>
 
 const std::vector<desktop::MenuEntry>& mainMenu();
 
-// The popup of an object or folder; empty: none. A usage may be one of a resource or a consumption.
-std::vector<desktop::MenuEntry> popupMenu(ItemKind kind, bool isConsumption = false);
+// Popups; empty: there is none. The first is that of an item of the tree, except for usages.
+std::vector<desktop::MenuEntry> popupMenu(ItemKind kind);
+std::vector<desktop::MenuEntry> objectMenu(TQXObjectType type);
 
 const std::vector<desktop::Accelerator>& programKeys();

@@ -120,8 +120,22 @@ IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool for
     if (!preset && offered.size() == 1) preset = offered.front();
     if (preset) return prepareSession(*preset, forSave);
 
-    QXUIChooseProviderDlg dialog(offered, forSave, QApplication::activeWindow());
-    return dialog.exec() == QDialog::Accepted ? dialog.getSession() : nullptr;
+    QWidget* const owner = QApplication::activeWindow();
+    QXUIChooseProviderDlg dialog(offered, forSave, owner);
+    if (dialog.exec() != QDialog::Accepted) return nullptr;
+    // The dialog with the parameters gave the focus back to this one, which closed at once.
+    if (owner) owner->activateWindow();
+    return dialog.getSession();
+}
+
+IQXProvider* findFileProvider(IQXProviders& providers, const QString& path) {
+    for (IQXProvider& provider : providers) {
+        // The file's name is all that such a provider asks for, and begins as the extension.
+        const IQXParams& params = provider.getDefaultParams();
+        const QString extension = params.getCount() == 1 ? toQString(params.getAt(0)->getValue()) : QString();
+        if (extension.startsWith(QLatin1Char('.')) && path.endsWith(extension, Qt::CaseInsensitive)) return &provider;
+    }
+    return nullptr;
 }
 
 std::optional<bool> askNewWorkspace() {

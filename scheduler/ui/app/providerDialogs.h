@@ -16,6 +16,9 @@ void calculateRanges(IQXSession& session);
 // written there. Null: cancelled; nothing is left.
 IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave);
 
+// The provider whose own files end like that one; null: there is none.
+IQXProvider* findFileProvider(IQXProviders& providers, const QString& path);
+
 // Whether a project shall get a new workspace; nothing: cancelled.
 std::optional<bool> askNewWorkspace();
 

@@ -207,6 +207,11 @@ Nodes variablesOf(QXUISession& session, ItemKind kind, const IQXSolution* soluti
 
 } // namespace
 
+// Lists have no parameters to speak of, and those of a predefined text are its own business.
+static bool showsParts(const IQXStatementClass& item) {
+    return item.getType() == stFixed || (item.getType() == stFreeHand && !item.isPredefined());
+}
+
 std::vector<TreeNode> childrenOf(const TreePlace& place) {
     IQXProject& project = *place.session.getProject();
     Nodes nodes;
@@ -256,10 +261,7 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
         break;
     case ikConstraintClasses:
         addObjects(nodes, ikConstraintClass, project.getConstraintClasses(), true);
-        for (TreeNode& node : nodes) {
-            const auto& item = dynamic_cast<IQXStatementClass&>(*node.object);
-            node.hasChildren = item.getType() == stFixed || (item.getType() == stFreeHand && !item.isPredefined());
-        }
+        for (TreeNode& node : nodes) node.hasChildren = showsParts(dynamic_cast<IQXStatementClass&>(*node.object));
         break;
     case ikSolutions:
         for (IQXSolution* solution : place.session.getSolutions())
@@ -312,6 +314,7 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
         break;
     case ikConstraintClass: {
         auto& item = dynamic_cast<IQXStatementClass&>(*place.owner);
+        if (!showsParts(item)) break;
         addFolder(nodes, ikParameters, txParameters, item.getParameters().getCount());
         if (!item.isPredefined()) addFolder(nodes, ikInnerConstraints, txModel, item.getStatements().getCount());
         break;

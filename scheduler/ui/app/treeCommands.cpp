@@ -187,10 +187,11 @@ void QXUITree::addObjectCommands() {
         cmdDescription,
         [](const Selection& at) { return at.kind == ikProject || dynamic_cast<IQXComponent*>(at.object); },
         [](const Selection& at) {
+            const bool isInSolution = at.solution && at.object != at.solution;
             if (at.kind == ikProject)
                 at.session->openDescription(at.session->getProject()->getMainJob());
             else
-                at.session->openDescription(*at.object, at.solution || at.object->isPredefined());
+                at.session->openDescription(*at.object, isInSolution || at.object->isPredefined());
         });
     onObject(
         cmdProperties,

@@ -1,22 +1,19 @@
 #include "scheduler/ui/calendar/entryDialogs.h"
 
 #include "scheduler/ui/dialogs/CScrollDialog.h"
+#include "scheduler/ui/dialogs/DateField.h"
 #include "scheduler/ui/text.h"
 
 #include <QCheckBox>
-#include <QDateEdit>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLocale>
 #include <QRadioButton>
-#include <QTimeEdit>
 #include <QVBoxLayout>
 
 #include <algorithm>
 
 namespace {
-
-constexpr int holidayYear = 2004; // a leap year: 29 February can be a holiday
 
 class QXUITimeEditorDlg : public CScrollDialog {
 public:
@@ -33,22 +30,20 @@ public:
 
 protected:
     void OnOK() override {
-        const QXUITimeInterval chosen{minutes(*from_), minutes(*to_)};
+        const QXUITimeInterval chosen{minutesOf(from_->read().time()), minutesOf(to_->read().time())};
         if (chosen.from > chosen.to) Refuse(from_, desktop::GetText(txReversedBounds));
         if (chosen.from == chosen.to) Refuse(to_, desktop::GetText(txEmptyInterval));
         edited_ = chosen;
     }
 
 private:
-    static QTimeEdit* makeEdit(int minutes) {
-        auto* edit = new QTimeEdit(QTime(minutes / 60, minutes % 60));
-        edit->setDisplayFormat(QStringLiteral("HH:mm"));
-        return edit;
+    static DateField* makeEdit(int minutes) {
+        return new DateField(plainDate({2000, 1, 1}, QTime(minutes / 60, minutes % 60)), QStringLiteral("HH:mm"));
     }
-    static int minutes(const QTimeEdit& edit) { return edit.time().hour() * 60 + edit.time().minute(); }
+    static int minutesOf(const QTime& time) { return time.hour() * 60 + time.minute(); }
 
     QXUITimeInterval& edited_;
-    QTimeEdit *from_, *to_;
+    DateField *from_, *to_;
 };
 
 class QXUIHolidayEditorDlg : public CScrollDialog {
@@ -58,10 +53,7 @@ public:
           edited_(edited),
           isTaken_(isTaken),
           name_(new QLineEdit(edited.name)),
-          date_(new QDateEdit(edited.date)) {
-        date_->setDisplayFormat(monthDayFormat());
-        date_->setDateRange(QDate(holidayYear, 1, 1), QDate(holidayYear, 12, 31));
-        date_->setWrapping(true);
+          date_(new DateField(plainDate(edited.date), monthDayFormat())) {
         auto* form = new QFormLayout(content());
         form->addRow(QStringLiteral("&Description"), name_);
         form->addRow(QStringLiteral("D&ate"), date_);
@@ -70,15 +62,16 @@ public:
 
 protected:
     void OnOK() override {
-        if (isTaken_(date_->date())) Refuse(date_, desktop::GetText(txHolidayTaken));
-        edited_ = {name_->text(), date_->date()};
+        const QDate date = date_->read().date();
+        if (isTaken_(date)) Refuse(date_, desktop::GetText(txHolidayTaken));
+        edited_ = {name_->text(), date};
     }
 
 private:
     QXUIHoliday& edited_;
     const std::function<bool(const QDate&)>& isTaken_;
     QLineEdit* name_;
-    QDateEdit* date_;
+    DateField* date_;
 };
 
 // A day that differs from the rule: off, working, or with hours of its own.
@@ -91,13 +84,11 @@ public:
           calendar_(calendar),
           isTaken_(isTaken),
           hours_(edited.hours),
-          date_(new QDateEdit(edited.date)),
+          date_(new DateField(plainDate(edited.date), QLocale().dateFormat(QLocale::LongFormat))),
           working_(new QCheckBox(QStringLiteral("&Working Day"))),
           standard_(new QRadioButton(QStringLiteral("&Standard schedule"))),
           changed_(new QRadioButton(QStringLiteral("&Changed schedule"))),
           list_(new HoursList(hours_, [] {})) {
-        date_->setDisplayFormat(QLocale().dateFormat(QLocale::LongFormat));
-        date_->setCalendarPopup(true);
         working_->setChecked(edited.working);
         list_->giveLetters();
         (hours_.empty() ? standard_ : changed_)->setChecked(true);
@@ -125,7 +116,7 @@ public:
 protected:
     void OnOK() override {
         QXUIExceptionDate chosen;
-        chosen.date = date_->date();
+        chosen.date = date_->read().date();
         chosen.working = working_->isChecked();
         if (changed_->isChecked()) chosen.hours = hours_;
         const bool isRegular = calendar_.isWorkingDay(chosen.date, false);
@@ -143,7 +134,7 @@ private:
     const QXUICalendar& calendar_;
     const std::function<bool(const QDate&)>& isTaken_;
     WorkingHours hours_;
-    QDateEdit* date_;
+    DateField* date_;
     QCheckBox* working_;
     QRadioButton *standard_, *changed_;
     HoursList* list_;

@@ -2,11 +2,12 @@
 
 #include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
+#include "scheduler/ui/dialogs/CountField.h"
+#include "scheduler/ui/dialogs/DateField.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/dialogs/fields.h"
 
 #include <QCheckBox>
-#include <QDateEdit>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -142,7 +143,7 @@ public:
         : CScrollDialog(QStringLiteral("Profile properties")),
           edited_(edited),
           name_(new NameField(edited)),
-          solutions_(new QSpinBox),
+          solutions_(new CountField(0, mostSolutions, edited.getMaxSolutions())),
           accuracy_(new PrecisionField(1, edited.getAccuracyDigits())) {
         ObjectEntries entries;
         for (const IQXEnumValue& heuristic : edited.getHeuristics().getValues())
@@ -150,9 +151,6 @@ public:
         heuristics_ = new CheckList(std::move(entries), readOnly);
         heuristics_->setSpacing(2); // no images keep the rows apart
         heuristics_->setFixedHeight(heuristics_->sizeHintForRow(0) * 5);
-        solutions_->setRange(0, mostSolutions);
-        solutions_->setValue(edited.getMaxSolutions());
-        shownSolutions_ = solutions_->value();
         shownAccuracy_ = accuracy_->value();
 
         auto* form = new QFormLayout(content());
@@ -167,11 +165,12 @@ public:
 protected:
     void OnOK() override {
         name_->check();
+        const int solutions = solutions_->read();
         name_->store();
         heuristics_->forEach([this](const ObjectEntry& entry, int index, bool wasChecked) {
             if (entry.checked != wasChecked) edited_.getHeuristics().getValues().getAt(index)->setState(entry.checked);
         });
-        if (solutions_->value() != shownSolutions_) edited_.setMaxSolutions(solutions_->value());
+        if (solutions != edited_.getMaxSolutions()) edited_.setMaxSolutions(solutions);
         if (accuracy_->value() != shownAccuracy_) edited_.setAccuracyDigits(accuracy_->value());
     }
 
@@ -179,9 +178,9 @@ private:
     IQXProfile& edited_;
     NameField* name_;
     CheckList* heuristics_;
-    QSpinBox* solutions_;
+    CountField* solutions_;
     PrecisionField* accuracy_;
-    int shownSolutions_, shownAccuracy_;
+    int shownAccuracy_;
 };
 
 class QXUIProjectCalendarDlg : public CScrollDialog {
@@ -191,15 +190,12 @@ public:
           edited_(edited),
           use_(new QRadioButton(QStringLiteral("U&se calendar"))),
           file_(new QLineEdit(edited.file)),
-          origin_(new QDateEdit(edited.origin.date())),
+          origin_(new DateField(edited.origin, ProjectTime::getDatePattern())),
           unit_(new QComboBox),
-          horizon_(new QSpinBox) {
+          horizon_(new CountField(1, longestHorizon, edited.horizonYears)) {
         file_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
-        origin_->setCalendarPopup(true);
         for (int unit = tuSecond; unit <= tuDay; ++unit) unit_->addItem(desktop::GetText(txSecond + unit));
         unit_->setCurrentIndex(edited.unit);
-        horizon_->setRange(1, longestHorizon);
-        horizon_->setValue(edited.horizonYears);
         auto* browse = new QPushButton(QStringLiteral("&Browse"));
         browse->setAutoDefault(false);
         connect(browse, &QPushButton::clicked, this, [this] {
@@ -233,20 +229,22 @@ public:
 
 protected:
     void OnOK() override {
+        const QDateTime origin = origin_->read();
+        const int horizon = horizon_->read();
         edited_.used = use_->isChecked();
         edited_.file = file_->text();
-        if (origin_->date() != edited_.origin.date()) edited_.origin = plainDate(origin_->date());
+        edited_.origin = origin;
         if (unit_->currentIndex() >= 0) edited_.unit = TimeUnit(unit_->currentIndex()); // a file may count months
-        edited_.horizonYears = horizon_->value();
+        edited_.horizonYears = horizon;
     }
 
 private:
     CalendarUsage& edited_;
     QRadioButton* use_;
     QLineEdit* file_;
-    QDateEdit* origin_;
+    DateField* origin_;
     QComboBox* unit_;
-    QSpinBox* horizon_;
+    CountField* horizon_;
 };
 
 } // namespace

@@ -3,6 +3,7 @@
 
 #include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
+#include "scheduler/ui/dialogs/CountField.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/dialogs/fields.h"
 #include "scheduler/ui/dialogs/usages.h"
@@ -13,7 +14,6 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QRadioButton>
-#include <QSpinBox>
 
 #include <limits>
 
@@ -89,13 +89,11 @@ public:
           name_(new NameField(edited)),
           exclusive_(new QCheckBox(QStringLiteral("&Exclusively"))),
           arbitrary_(new QCheckBox(QStringLiteral("&Arbitrary appointment"))),
-          units_(new QSpinBox),
+          units_(new CountField(0, std::numeric_limits<int>::max(), edited.getQuantity())),
           powers_(new QGroupBox(QStringLiteral("Power Characteristics"))),
           power_(new ObjectBox),
           volume_(new ObjectBox) {
         fillSides(job, resource);
-        units_->setMaximum(std::numeric_limits<int>::max());
-        units_->setValue(edited.getQuantity());
         exclusive_->setChecked(edited.isExclusive());
         arbitrary_->setChecked(edited.isArbitrary());
         showResource(edited.getPower(), edited.getVolume());
@@ -130,7 +128,8 @@ protected:
         auto* power = power_->get<IQXClassSlot>();
         auto* volume = volume_->get<IQXVariable>();
         if (!pool && !resource) Refuse(resource_, desktop::GetText(txResourceMissing));
-        if (pool && units_->value() == 0) Refuse(units_, desktop::GetText(txUnitsMissing));
+        const int units = pool ? units_->read() : 0;
+        if (pool && units == 0) Refuse(units_, desktop::GetText(txUnitsMissing));
         if (!job) Refuse(job_, desktop::GetText(txJobMissing));
         if (power && !volume) refusePlainly(volume_, txVolumeMissing);
         if (volume && !power) refusePlainly(power_, txPowerMissing);
@@ -138,7 +137,7 @@ protected:
         name_->store();
         if (pool) {
             if (pool != edited_.getResource()) edited_.setResource(pool);
-            if (units_->value() != edited_.getQuantity()) edited_.setQuantity(units_->value());
+            if (units != edited_.getQuantity()) edited_.setQuantity(units);
             if (arbitrary_->isChecked() != edited_.isArbitrary()) edited_.setArbitrary(arbitrary_->isChecked());
         } else if (resource != edited_.getResource()) {
             edited_.setResource(resource);
@@ -197,7 +196,7 @@ private:
     ObjectBox *job_, *resource_;
     NameField* name_;
     QCheckBox *exclusive_, *arbitrary_;
-    QSpinBox* units_;
+    CountField* units_;
     QGroupBox* powers_;
     ObjectBox *power_, *volume_;
     bool isOtherResource_ = false; // or was meanwhile

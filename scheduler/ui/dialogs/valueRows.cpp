@@ -1,11 +1,11 @@
 #include "scheduler/ui/dialogs/valueRows.h"
 
 #include "desktop/Dialog.h"
+#include "scheduler/ui/dialogs/DateField.h"
 #include "scheduler/ui/session/ProjectTime.h"
 #include "scheduler/ui/text.h"
 
 #include <QCheckBox>
-#include <QDateTimeEdit>
 #include <QFormLayout>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -27,12 +27,11 @@ QString shown(const TIValue& value, TIValueBound bound, const ProjectTime& proje
 // A slot may be called "R&D".
 QString plainLabel(QString text) { return text.replace(QLatin1Char('&'), QLatin1String("&&")); }
 
-// Fields side by side; the row passes its focus on to the first.
+// Fields side by side; the row passes its focus on to the first. Tab goes to the fields themselves.
 QHBoxLayout* beginFields(QWidget& row, QWidget& first) {
     auto* layout = new QHBoxLayout(&row);
     layout->setContentsMargins({});
     layout->addWidget(&first, qobject_cast<QCheckBox*>(&first) ? 0 : 1);
-    row.setFocusPolicy(Qt::StrongFocus);
     row.setFocusProxy(&first);
     return layout;
 }
@@ -81,20 +80,13 @@ public:
     DatedBound(int time, double value, NumberKind kind, Side side, const ProjectTime& projectTime, bool preferStart)
         : value_(value), kind_(kind), side_(side), projectTime_(projectTime) {
         const std::optional<QDateTime> date = projectTime.timeToDate(time, preferStart);
-        edit_->setTimeSpec(Qt::UTC);
-        edit_->setDisplayFormat(projectTime.getDateTimePattern());
-        edit_->setCalendarPopup(true);
-        edit_->setMinimumDateTime(never);
-        edit_->setSpecialValueText(date ? infinityText() : projectTime.timeText(time, vkTime));
-        edit_->setDateTime(date.value_or(projectTime.getUsage().origin));
+        edit_ = new DateField(date.value_or(projectTime.getUsage().origin), projectTime.getDateTimePattern());
         mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
-        if (!date) showDate(false);
         marked_ = date.has_value();
-        shown_ = edit_->dateTime();
+        if (!date) showDate(false, projectTime.timeText(time, vkTime));
         connect(mark_, &QCheckBox::toggled, this, [this](bool on) {
-            edit_->setSpecialValueText(infinityText());
-            showDate(on);
+            showDate(on, QLatin1String(side_ == Side::Lower ? "-INF" : "INF"));
             if (on && mark_->hasFocus()) edit_->setFocus();
         });
 
@@ -102,34 +94,29 @@ public:
         if (date) setFocusProxy(edit_);
     }
     QWidget* field() override { return this; }
-    bool isTouched() const override { return mark_->isChecked() != marked_ || edit_->dateTime() != shown_; }
+    bool isTouched() const override { return mark_->isChecked() != marked_ || (marked_ && edit_->isTouched()); }
     std::optional<double> read() override {
         if (!isTouched()) return value_;
         if (!mark_->isChecked()) return side_ == Side::Lower ? -kind_.infinity : kind_.infinity;
-        const QDateTime date = edit_->dateTime();
+        const QDateTime date = edit_->read();
         if (date < projectTime_.getUsage().origin) desktop::Dialog::Refuse(edit_, desktop::GetText(txIncorrectValue));
         const int time = projectTime_.dateToWorkingTime(date);
         return projectTime_.isPlusInf(time) ? kind_.infinity : time;
     }
 
 private:
-    QString infinityText() const { return QLatin1String(side_ == Side::Lower ? "-INF" : "INF"); }
-    void showDate(bool on) {
-        if (!on) hidden_ = edit_->dateTime();
-        edit_->setDateTime(on ? hidden_ : never);
+    void showDate(bool on, const QString& infinity) {
+        edit_->showInstead(on ? QString() : infinity);
         edit_->setEnabled(on);
     }
-    static inline const QDateTime never = plainDate(QDate(1800, 1, 1)); // is shown as infinite
 
     double value_;
     NumberKind kind_;
     Side side_;
     const ProjectTime& projectTime_;
     QCheckBox* mark_ = new QCheckBox;
-    QDateTimeEdit* edit_ = new QDateTimeEdit;
-    QDateTime hidden_; // while the mark is off
+    DateField* edit_;
     bool marked_;
-    QDateTime shown_;
 };
 
 class NumberRow : public ValueRow {

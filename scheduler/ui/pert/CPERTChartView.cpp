@@ -95,7 +95,7 @@ void CPERTChartView::OnUpdate(View*, const desktop::Hint& raw) {
         exchangeObject(hint.object, hint.other);
     }
     if (hint.news == News::Created && hint.type == otJob && newPlace_) createdJob_ = hint.object;
-    if (hint.news != News::CommitEdits && hint.news != News::EditStatement && !refresh_.isActive()) refresh_.start();
+    if (hint.news != News::CommitEdits && !refresh_.isActive()) refresh_.start();
 }
 
 void CPERTChartView::closeSoon() {
@@ -177,7 +177,12 @@ void CPERTChartView::showSubdiagram(IQXJob* root) {
     build();
     runLayouter();
     enterHistory();
-    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(nameOf(root_));
+    showTitle();
+}
+
+void CPERTChartView::showTitle() {
+    const QString detail = solution_ ? QStringLiteral(", ") + nameOf(solution_) : QString();
+    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(nameOf(root_) + detail);
 }
 
 void CPERTChartView::enterHistory() {
@@ -208,7 +213,7 @@ void CPERTChartView::synchronise() {
         box->seen = pass_;
         growTo(box->getRect());
     }
-    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(nameOf(root_));
+    showTitle();
 }
 
 // Boxes that this pass makes are marked by its negative number until they have a place.

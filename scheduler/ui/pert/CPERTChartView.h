@@ -74,6 +74,7 @@ private:
     void removeObject(const IQXObject* object);
     void exchangeObject(const IQXObject* old, IQXObject* now);
     void closeSoon();
+    void showTitle();
     void enterHistory();
 
     // What the user does

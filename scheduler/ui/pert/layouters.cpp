@@ -157,11 +157,20 @@ void placeConstraints(PERTGraph& graph) {
         if (!graph[node].isJob) placeConstraint(graph, node);
 }
 
+// Five places a row; a box that is larger than one takes several.
 bool layOutSamples(PERTGraph& graph) {
-    QPoint corner(10, 10);
+    constexpr int margin = 10, placeWidth = 200, placeHeight = 100, rowEnd = 1000;
+    QPoint corner(margin, margin);
+    int deepest = 0;
     for (PERTNode& node : graph) {
+        const int wanted = (node.place.width() / placeWidth + 1) * placeWidth;
+        if (corner.x() > margin && corner.x() + wanted > margin + rowEnd) {
+            corner = {margin, corner.y() + (deepest / placeHeight + 1) * placeHeight};
+            deepest = 0;
+        }
         node.place.moveTopLeft(corner);
-        corner = corner.x() < 800 ? corner + QPoint(200, 0) : QPoint(10, corner.y() + 100);
+        corner.rx() += wanted;
+        deepest = std::max(deepest, node.place.height());
     }
     return true;
 }

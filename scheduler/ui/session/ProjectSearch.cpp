@@ -26,6 +26,8 @@ void lowerPriority() {
 #endif
 }
 
+TQXOutcome failed(const char* reason) { return {TQXOutcome::End::Failed, reason, {}}; }
+
 } // namespace
 
 ProjectSearch::ProjectSearch(Listener listener) : listener_(std::move(listener)) {
@@ -50,7 +52,7 @@ void ProjectSearch::start(IQXSession& session, Work work) {
     try {
         worker_ = std::thread([this, work] { calculate(work); });
     } catch (const std::system_error& error) {
-        outcome_.failure = QString::fromUtf8(error.what());
+        outcome_.result = failed(error.what());
         done_ = true;
         end();
         return;
@@ -66,12 +68,11 @@ bool ProjectSearch::isAbortRequested() {
 void ProjectSearch::calculate(Work work) {
     lowerPriority();
     try {
-        outcome_.succeeded =
-            work == Work::Refine ? session_->calculate() : session_->findSolutions(work == Work::Exact);
+        outcome_.result = work == Work::Refine ? session_->calculate() : session_->findSolutions(work == Work::Exact);
     } catch (const std::exception& error) {
-        outcome_.failure = QString::fromUtf8(error.what());
+        outcome_.result = failed(error.what());
     } catch (...) {
-        outcome_.failure = QStringLiteral("unknown error");
+        outcome_.result = failed("unknown error");
     }
     done_ = true;
     QMetaObject::invokeMethod(
@@ -92,7 +93,7 @@ void ProjectSearch::end() {
     session_->unlockNotifications(-1);
     session_->setAbortProc(nullptr);
     seconds_ = clock_.elapsed() / 1000;
-    outcome_.stopped = stopped_;
+    if (stopped_ && outcome_.result.end != TQXOutcome::End::Failed) outcome_.result.end = TQXOutcome::End::Stopped;
     outcome_.found = getFound();
     session_ = nullptr;
     listener_.onEnded(outcome_);

@@ -5,6 +5,7 @@
 // second, and when it has ended, on this thread.
 
 #include "scheduler/base/TQXAbortProc.h"
+#include "scheduler/model/TQXOutcome.h"
 
 #include <QElapsedTimer>
 #include <QObject>
@@ -25,10 +26,8 @@ public:
 
     struct Outcome {
         Work work = Work::Refine;
-        bool stopped = false;
-        bool succeeded = false; // otherwise the last error may say why
-        QString failure;        // it ended early, by an exception
-        int found = 0;          // schedules
+        TQXOutcome result;
+        int found = 0; // schedules
     };
     struct Listener {
         std::function<void()> onTick;                // it goes on

@@ -241,8 +241,12 @@ QString ProjectTime::getValueText(const IQXVariable& variable, const IQXSolution
     return toQString(value.asString(vbBoth, getFormat()));
 }
 
+QString ProjectTime::getDatePattern() {
+    return arranged(QStringLiteral("dd"), QStringLiteral("MM"), QStringLiteral("yyyy"));
+}
+
 QString ProjectTime::getDateTimePattern() const {
-    QString pattern = arranged(QStringLiteral("dd"), QStringLiteral("MM"), QStringLiteral("yyyy"));
+    QString pattern = getDatePattern();
     if (usage_.unit >= tuDay) return pattern;
     const QChar separator = dateStyle().timeSeparator;
     pattern +=

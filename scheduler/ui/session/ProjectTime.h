@@ -53,7 +53,9 @@ public:
     QString getValueText(const IQXVariable& variable, const IQXSolution* solution) const;
     // That reads as the date at which work goes on (preferStart), all other times as that at which it ended.
     static bool isStartOfJob(const IQXVariable& variable);
-    QString getDateTimePattern() const; // for a QDateTimeEdit
+    // Of a field for dates, in the user's order of day, month and year.
+    static QString getDatePattern();
+    QString getDateTimePattern() const; // and as fine as the project's unit
     QString getTimeUnitName() const;    // "hours"
 
 private:

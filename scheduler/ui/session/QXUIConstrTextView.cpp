@@ -69,18 +69,6 @@ bool QXUIConstrTextView::canCloseFrame() {
     return true;
 }
 
-void QXUIConstrTextView::OnUpdate(desktop::View* sender, const desktop::Hint& about) {
-    const ModelHint hint = ModelHint::of(about);
-    if (hint.news == News::EditStatement) {
-        if (!object() || hint.object != object()) return;
-        GetFrame()->showNormal();
-        GetFrame()->Activate();
-        getSession()->setStatementOpened();
-        return;
-    }
-    TextView::OnUpdate(sender, about);
-}
-
 void QXUIConstrTextView::OnActivateView(bool active) {
     if (active)
         showCaret();

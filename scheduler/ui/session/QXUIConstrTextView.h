@@ -8,7 +8,6 @@ public:
     QXUIConstrTextView();
 
     void OnInitialUpdate() override;
-    void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
     void OnActivateView(bool active) override;
 
     // Compiles first and asks when that fails; a text that is empty takes its constraint with it.

@@ -7,12 +7,14 @@
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/providerDialogs.h"
-#include "scheduler/ui/session/TextView.h"
+#include "scheduler/ui/session/QXUIConstrTextView.h"
+#include "scheduler/ui/session/QXUIDescrView.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 
-#include <cfloat>
-#include <climits>
+#include <QFileInfo>
+
+#include <algorithm>
 
 const QString QXUISession::existingProject = QStringLiteral("Existing");
 
@@ -66,6 +68,26 @@ bool QXUISession::openPlace(const std::function<IQXSession*()>& open) {
     return true;
 }
 
+// Another project of the workspace that is stored at the same place: the last one saved would win.
+QXUISession* QXUISession::findOther(IQXSession& place) const {
+    const auto isSame = [](IQXParam& a, IQXParam& b) {
+        const QString one = toQString(a.getValue()), other = toQString(b.getValue());
+        return one == other || (a.getType() == patFile && QFileInfo(one) == QFileInfo(other));
+    };
+    const auto isThere = [&](const QXUISession* project) {
+        IQXSession* open = project == this || project->unplaced_ ? nullptr : project->session_;
+        if (!open || &open->getProvider() != &place.getProvider() || place.getParams().getCount() == 0) return false;
+        for (int i = 0; i < place.getParams().getCount(); ++i)
+            if (!isSame(*place.getParams().getAt(i), *open->getParams().getAt(i))) return false;
+        return true;
+    };
+    const QXUIDoc* workspace = app_.getWorkspace();
+    if (!workspace) return nullptr;
+    const auto& projects = workspace->getSessions();
+    const auto found = std::find_if(projects.begin(), projects.end(), isThere);
+    return found == projects.end() ? nullptr : *found;
+}
+
 bool QXUISession::OnNewDocument() {
     return openPlace([this]() -> IQXSession* {
         IQXSession* session = nullptr;
@@ -84,13 +106,24 @@ bool QXUISession::OnNewDocument() {
     });
 }
 
+// The path is that of a project's own file, or of a session file that says where the project is.
+IQXSession* QXUISession::openFile(const QString& path) const {
+    IQXProvider* provider = findFileProvider(app_.getVM().getProviders(), path);
+    IQXSession* session = provider ? &provider->createSession() : app_.getVM().openSession(toDstring(path));
+    if (provider) session->getParams().getAt(0)->setValue(toDstring(path));
+    if (session) calculateRanges(*session);
+    return session;
+}
+
 bool QXUISession::OnOpenDocument(const QString& path) {
     return openPlace([&]() -> IQXSession* {
-        const bool isSessionFile = path != existingProject;
-        IQXSession* session = isSessionFile ? app_.getVM().openSession(toDstring(path)) : chooseProvider(false);
-        if (session && isSessionFile) calculateRanges(*session);
-        if (session && session->load()) return session;
-        if (isSessionFile)
+        const bool isFile = path != existingProject;
+        IQXSession* session = isFile ? openFile(path) : chooseProvider(false);
+        QXUISession* open = session ? findOther(*session) : nullptr;
+        if (session && !open && session->load()) return session;
+        if (open)
+            open->comeUp();
+        else if (isFile)
             showText(txSessionNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()),
                      desktop::BoxIcon::Information);
         else if (session)
@@ -128,6 +161,12 @@ bool QXUISession::saveProject(bool ask) {
     if (needsPlace) {
         target = chooseProvider(true);
         if (!target) return false;
+        if (const QXUISession* open = findOther(*target)) {
+            target->getProvider().destroySession(*target);
+            desktop::ShowBox(QStringLiteral("%1 is stored there, and open. Close it first, or choose another place.")
+                                 .arg(open->GetTitle()));
+            return false;
+        }
         const desktop::WaitCursor waiting;
         target->copyFrom(*session_);
     }
@@ -228,6 +267,11 @@ void QXUISession::openWindow(desktop::DocumentTemplate& from, const WindowSubjec
     subject_ = {};
 }
 
+void QXUISession::comeUp() {
+    const std::vector<desktop::ChildFrame*> frames = GetFrames();
+    frames.empty() ? openMultiview() : frames.front()->Activate();
+}
+
 void QXUISession::openMultiview(IQXSolution* solution) {
     openWindow(app_.getMultiviewTemplate(), {solution, nullptr, solution != nullptr});
 }
@@ -236,15 +280,19 @@ void QXUISession::openPERT(IQXSolution* solution, IQXJob* root) {
     openWindow(app_.getPERTTemplate(), {solution, root, solution != nullptr});
 }
 
-void QXUISession::openDescription(IQXObject& object, bool readOnly) {
-    openWindow(app_.getDescriptionTemplate(), {nullptr, &object, readOnly});
+template <class Window>
+void QXUISession::openText(desktop::DocumentTemplate& from, IQXObject& object, bool readOnly) {
+    for (desktop::View* view : GetViews())
+        if (auto* window = dynamic_cast<Window*>(view); window && window->comeUp(object, readOnly)) return;
+    openWindow(from, {nullptr, &object, readOnly});
 }
 
-// A text has a window of its own; one that shows the statement already comes to the front.
+void QXUISession::openDescription(IQXObject& object, bool readOnly) {
+    openText<QXUIDescrView>(app_.getDescriptionTemplate(), object, readOnly);
+}
+
 void QXUISession::openConstraintText(IQXStatement& statement, bool readOnly) {
-    statementOpened_ = false;
-    tell({News::EditStatement, statement});
-    if (!statementOpened_) openWindow(app_.getConstraintTextTemplate(), {nullptr, &statement, readOnly});
+    openText<QXUIConstrTextView>(app_.getConstraintTextTemplate(), statement, readOnly);
 }
 
 bool QXUISession::CanCloseFrame(desktop::ChildFrame& frame) {

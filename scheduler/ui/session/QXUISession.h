@@ -64,12 +64,13 @@ public:
     void adopt(IQXSession& session);
 
     // Windows
+    void comeUp();
     const WindowSubject& getSubject() const { return subject_; }
     void openMultiview(IQXSolution* solution = nullptr);
     void openPERT(IQXSolution* solution = nullptr, IQXJob* root = nullptr);
+    // An object has one text window of each kind, which comes to the front.
     void openDescription(IQXObject& object, bool readOnly = false);
     void openConstraintText(IQXStatement& statement, bool readOnly);
-    void setStatementOpened() { statementOpened_ = true; }
     void refreshViews() { tell(News::Refresh); }
     void tell(const ModelHint& hint) { UpdateAllViews(nullptr, hint); }
 
@@ -106,9 +107,13 @@ private:
     void remapObjects(IQXProject& before, IQXProject& now);
     IQXSession* chooseProvider(bool requireWrite);
     bool openPlace(const std::function<IQXSession*()>& open);
+    IQXSession* openFile(const QString& path) const;
+    QXUISession* findOther(IQXSession& place) const;
     bool hasFinishEstimate() const;
     void start(ProjectSearch::Work work);
     void openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject);
+    template <class Window>
+    void openText(desktop::DocumentTemplate& from, IQXObject& object, bool readOnly);
     void onSearchTick();
     void onSearchChanged();
     void onSearchEnded(const ProjectSearch::Outcome& outcome);
@@ -121,7 +126,6 @@ private:
     int handler_ = -1;
     bool ignoring_ = false; // notifications, while a project is set up or closes
     bool unplaced_ = false; // made from a solution, not stored yet
-    bool statementOpened_ = false;
     WindowSubject subject_;
 
     ProjectTime time_;

@@ -46,6 +46,7 @@ void TextView::addEditCommands() {
 
 void TextView::show(IQXObject& object, const QString& text, bool readOnly) {
     object_ = &object;
+    subject_ = &object;
     readOnly_ = readOnly;
     edit_->setPlainText(text);
     edit_->setReadOnly(readOnly || getSession()->isSearching());
@@ -56,6 +57,17 @@ void TextView::show(IQXObject& object, const QString& text, bool readOnly) {
         object_ = solution;
         titleStays_ = true;
     }
+}
+
+bool TextView::comeUp(const IQXObject& shown, bool readOnly) {
+    if (!object_ || subject_ != &shown) return false;
+    if (readOnly_ && !readOnly) {
+        readOnly_ = false;
+        edit_->setReadOnly(getSession()->isSearching());
+    }
+    if (GetFrame()->isMinimized()) GetFrame()->showNormal();
+    GetFrame()->Activate();
+    return true;
 }
 
 void TextView::setTitle(const QString& title) {
@@ -71,6 +83,7 @@ void TextView::OnUpdate(desktop::View*, const desktop::Hint& about) {
         edit_->setReadOnly(readOnly_ || getSession()->isSearching());
     } else if (hint.news == News::Replaced) {
         if (hint.object == object_) object_ = hint.other;
+        if (hint.object == subject_) subject_ = hint.other;
     } else if (hint.news == News::Destroyed) {
         if (hint.object != object_) return;
         object_ = nullptr;

@@ -19,6 +19,8 @@ public:
     int GetPageCount(QPrinter& printer) override;
     bool IsPrintable() override { return true; }
     void OnPrint(QPainter& painter, QPrinter& printer, int page) override;
+    // When it shows the object, it comes to the front; then a text that was only to be read may be changed, too.
+    bool comeUp(const IQXObject& shown, bool readOnly);
     // Asked before the window closes.
     virtual bool canCloseFrame() {
         commit();
@@ -43,6 +45,7 @@ private:
     QPlainTextEdit* edit_;
     std::unique_ptr<QTextDocument> pages_; // the text as it is printed
     IQXObject* object_ = nullptr;
+    const IQXObject* subject_ = nullptr; // whose text it is, for comparing only
     bool readOnly_ = false;
     bool titleStays_ = false;
 };

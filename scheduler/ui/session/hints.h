@@ -16,11 +16,10 @@ enum class News {
     Replaced,  // by `other`: the project has come from another session
     Attached,  // `other`, to the object
     Detached,
-    Search,        // one of the project began or ended
-    Calendar,      // the project's one or its use
-    Format,        // digits of values
-    CommitEdits,   // take over open in-place edits: the project is about to be saved or searched
-    EditStatement, // a text window that shows the statement answers with setStatementOpened
+    Search,      // one of the project began or ended
+    Calendar,    // the project's one or its use
+    Format,      // digits of values
+    CommitEdits, // take over open in-place edits: the project is about to be saved or searched
 };
 
 struct ModelHint : desktop::Hint {

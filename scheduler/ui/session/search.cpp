@@ -1,12 +1,13 @@
 // Refining values and searching for schedules, and what becomes of these.
 
-#include "scheduler/base/TError.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/text.h"
+
+#include <algorithm>
 
 // With discrete resources the engine needs to know how far the plan can reach.
 bool QXUISession::hasFinishEstimate() const {
@@ -32,7 +33,6 @@ void QXUISession::start(ProjectSearch::Work work) {
     if (!hasFinishEstimate()) return;
     // Windows may still show the old solutions, so these end on this thread.
     destroySolutions();
-    getLastError();
     search_.start(*session_, work);
     if (isSearching()) onSearchChanged();
 }
@@ -49,30 +49,53 @@ void QXUISession::onSearchChanged() {
     app_.getFrame()->showProgress();
 }
 
+namespace {
+
+// Texts of constraints that the calculation had to do without; the first ones, in a long list.
+QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut) {
+    constexpr std::size_t most = 10;
+    if (leftOut.empty()) return {};
+    QString text = QStringLiteral("\n\nThese texts can't be used and were left out:");
+    for (std::size_t i = 0; i < std::min(leftOut.size(), most); ++i)
+        text += QStringLiteral("\n%1: %2").arg(toQString(leftOut[i].name), toQString(leftOut[i].reason).trimmed());
+    if (leftOut.size() > most) text += QStringLiteral("\nand %1 more").arg(leftOut.size() - most);
+    return text;
+}
+
+// For the status bar, after a search
+QString resultOf(const ProjectSearch::Outcome& outcome) {
+    if (outcome.result.end == TQXOutcome::End::Undecided)
+        return QStringLiteral("there is nothing to search for; Refine says all");
+    return QStringLiteral("no schedule was found");
+}
+
+} // namespace
+
 void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
+    using End = TQXOutcome::End;
+    const auto& [end, reason, leftOut] = outcome.result;
     const bool refined = outcome.work == ProjectSearch::Work::Refine;
     if (refined) search_.forgetProgress(); // it leaves no schedules to count
     onSearchChanged();
     if (ignoring_) return;
 
-    if (!outcome.failure.isEmpty()) {
-        desktop::ShowBox(QStringLiteral("The calculation of %1 ended early: %2").arg(GetTitle(), outcome.failure),
-                         desktop::BoxIcon::Error);
+    if (end == End::Failed) {
+        const QString title = QStringLiteral("The calculation of %1 ended early: ").arg(GetTitle());
+        desktop::ShowBox(title + toQString(reason) + leftOutText(leftOut), desktop::BoxIcon::Error);
         return;
     }
     if (!refined)
         app_.getFrame()->SetPrompt(GetTitle() + QStringLiteral(": ") +
-                                   (outcome.found > 0 ? getProgressText() : QStringLiteral("no schedule was found")));
+                                   (outcome.found > 0 ? getProgressText() : resultOf(outcome)));
     // Nobody should look for what was found.
     if (workspace_ && outcome.found > 0) app_.getFrame()->getTree().reveal(*solutions_.back());
-    if (outcome.stopped) return;
+    if (end == End::Stopped) return;
     QApplication::beep();
-    // A text that doesn't compile, or another thing that the user can mend.
-    if (TErrorPtr error = outcome.succeeded ? nullptr : getLastError()) {
-        showLastError(std::move(error));
-        return;
-    }
-    if (refined) showText(outcome.succeeded ? txRefined : txContradictory, {}, desktop::BoxIcon::Information);
+    if (refined)
+        showText(end == End::Contradictory ? txContradictory : txRefined, leftOutText(leftOut),
+                 desktop::BoxIcon::Information);
+    else if (!leftOut.empty())
+        desktop::ShowBox(QStringLiteral("The search of %1 has ended.").arg(GetTitle()) + leftOutText(leftOut));
 }
 
 void QXUISession::noteCreatedSolution(IQXSolution& solution) {

@@ -4,54 +4,12 @@
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
+#include "scheduler/ui/tests/support/Workshop.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
 
-class Dialogs : public Program {
-protected:
-    void SetUp() override {
-        Program::SetUp();
-        session = &newProject();
-        project = session->getProject();
-        saw = &addJob(*session, "Saw", 3);
-        polish = &addJob(*session, "Polish", 4);
-        machine = &project->createClass(*project->getResourceClasses().getAt(0));
-        machine->setName("Machine");
-        addSlot(vkPower, vtIntervalReal, "Speed");
-        addSlot(vkCommon, vtIntervalBoolean, "Free");
-        addSlot(vkCommon, vtString, "Note");
-        addSlot(vkCommon, vtReal, "Price");
-        lathe = &project->createResource(machine);
-        lathe->setName("Lathe");
-        mill = &project->createResource(machine);
-        mill->setName("Mill");
-        pool = &project->createResourcePool();
-        pool->setName("Tools");
-        pool->attachResource(*lathe);
-        steel = &project->createQuantity(nullptr);
-        steel->setName("Steel");
-        workers = &project->createDiscrete(nullptr);
-        workers->setName("Workers");
-        volume = &project->createVariable(vkVolume, vtIntervalReal);
-        volume->setName("Amount");
-        volume->setValue(TIValue(ireal(0.123456, 7)));
-    }
-    void addSlot(TQXVariableKind kind, TQXVariableType type, const char* name) {
-        machine->addSlot(kind, type).setName(name);
-    }
-    std::string dump() const { return TQXDump::of(*project); }
-
-    QXUISession* session = nullptr;
-    IQXProject* project = nullptr;
-    IQXJob *saw = nullptr, *polish = nullptr;
-    IQXClass* machine = nullptr;
-    IQXResource *lathe = nullptr, *mill = nullptr;
-    IQXResourcePool* pool = nullptr;
-    IQXQuantity* steel = nullptr;
-    IQXDiscrete* workers = nullptr;
-    IQXVariable* volume = nullptr;
-};
+using Dialogs = Workshop;
 
 TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
     IQXStatementClass& rule = project->createConstraintClass();
@@ -163,7 +121,7 @@ TEST_F(Dialogs, ListsAndCalendarUsageAreKept) {
 
     CalendarUsage usage;
     boxes->files = {"/plans/shifts.cld"};
-    EXPECT_TRUE(withDialog([&] { return runCalendarUsage(usage); }, [](QDialog&) { press("|\t\t \t\t\t\tD\t3\r"); }));
+    EXPECT_TRUE(withDialog([&] { return runCalendarUsage(usage); }, [](QDialog&) { press("|\t\t \t\tD\t3\r"); }));
     EXPECT_TRUE(usage.used);
     EXPECT_EQ(usage.file, "/plans/shifts.cld");
     EXPECT_EQ(usage.unit, tuDay);

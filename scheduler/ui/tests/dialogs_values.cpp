@@ -3,8 +3,6 @@
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 
-#include <QDateTimeEdit>
-
 enum Refusal { lowAboveHigh = txReversedBounds, incorrectValue = txIncorrectValue, valueMissing = txValueMissing };
 
 TEST_F(Program, TypedTextsBecomeValues) {
@@ -76,19 +74,24 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     const int infinity = session.getTime().getIntInf();
     IQXVariable& time = session.getProject()->createVariable(vkTime, vtIntervalInteger);
 
-    const auto edit = [&](TIInt before,
-                          const std::function<void(QDateTimeEdit & lower, QDateTimeEdit & upper)>& change) {
+    const auto edit = [&](TIInt before, const std::function<void(DateField & lower, DateField & upper)>& change) {
         time.setValue(TIValue(before));
         boxes->said.clear();
         withDialog([&] { return runVariableValue(time, session, nullptr, false); },
                    [&](QDialog& dialog) {
-                       const auto dates = dialog.findChildren<QDateTimeEdit*>();
-                       ASSERT_EQ(dates.size(), 2);
+                       const auto dates = findDates(dialog);
+                       ASSERT_EQ(dates.size(), 2u);
                        change(*dates[0], *dates[1]);
-                       dialog.accept();
+                       QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
                    });
         const TIInt after = time.getValue().asIInt();
         return std::pair(after.lo, after.hi);
+    };
+    // From its first part on, as somebody types a whole date.
+    const auto retype = [&](DateField& field, const QDateTime& date) {
+        field.setFocus();
+        QTest::keyClick(&field, Qt::Key_Home);
+        QTest::keyClicks(&field, date.toString(session.getTime().getDateTimePattern()));
     };
     const auto at = [&](int days, int hour) { return monday.addDays(days).addSecs(hour * 3600); };
     using Times = std::pair<int, int>;
@@ -98,15 +101,15 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({-infinity, 9},
                    [&](auto& lower, auto& upper) {
                        EXPECT_EQ(lower.text(), "-INF");
-                       upper.setDateTime(at(1, 10));
+                       retype(upper, at(1, 10));
                    }),
               Times(-infinity, 11));
-    EXPECT_EQ(edit({3, 9}, [](auto&, auto&) { press("\b \t\t\t\t\t"); }), Times(-infinity, 9));
-    EXPECT_EQ(edit({3, infinity}, [&](auto& lower, auto&) { lower.setDateTime(at(0, 9)); }), Times(1, infinity));
+    EXPECT_EQ(edit({3, 9}, [](auto&, auto&) { press("\b "); }), Times(-infinity, 9));
+    EXPECT_EQ(edit({3, infinity}, [&](auto& lower, auto&) { retype(lower, at(0, 9)); }), Times(1, infinity));
 
-    EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { lower.setDateTime(at(4, 9)); }), Times(3, 9));
+    EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(4, 9)); }), Times(3, 9));
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(lowAboveHigh)));
-    EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { lower.setDateTime(at(-3, 9)); }), Times(3, 9));
+    EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(-3, 9)); }), Times(3, 9));
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(incorrectValue)));
 
     // A job starts when work goes on, like in the table, and finishes when it ended.
@@ -115,8 +118,8 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     job.getSlots().getAt(finishSlot)->setValue(TIValue(iint(18)));
     withDialog([&] { return runStructProperties(job, session, nullptr, -1, false); },
                [&](QDialog& dialog) {
-                   const auto dates = dialog.findChildren<QDateTimeEdit*>();
-                   EXPECT_EQ(dates[0]->dateTime(), at(1, 8));
-                   EXPECT_EQ(dates[2]->dateTime(), at(1, 17));
+                   const auto dates = findDates(dialog);
+                   EXPECT_EQ(dates[0]->read(), at(1, 8));
+                   EXPECT_EQ(dates[2]->read(), at(1, 17));
                });
 }

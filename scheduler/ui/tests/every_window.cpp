@@ -164,6 +164,7 @@ TEST_F(Windows, OpenFilesThatWereDropped) {
     QApplication::sendEvent(app().getFrame(), &enter);
     QDropEvent drop({10, 10}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(app().getFrame(), &drop);
+    settle();
     ASSERT_TRUE(app().getActiveProject());
     EXPECT_EQ(app().getActiveProject()->getProject()->getJobs().getCount(), 1);
 }

@@ -50,6 +50,8 @@ TEST_F(Texts, DescriptionsAreKeptWhateverEndsTheWindow) {
     boxes->files = {file("texts.qxp")};
     ASSERT_TRUE(session.saveProject(false));
     EXPECT_EQ(session.getProject()->getJobs().getAt(0)->getDescr(), "hotter");
+    window().close();
+    settle();
 
     session.openDescription(*session.getProject()->getJobs().getAt(0), true);
     QTest::keyClicks(&editor(), "!");

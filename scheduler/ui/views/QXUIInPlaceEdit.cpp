@@ -62,9 +62,13 @@ bool QXUIInPlaceEdit::event(QEvent* event) {
     return true;
 }
 
+// Menus and other programs take the focus only for a while; the text stays marked, for Copy and Cut.
 void QXUIInPlaceEdit::focusOutEvent(QFocusEvent* event) {
+    const Qt::FocusReason reason = event->reason();
+    if (reason == Qt::MenuBarFocusReason) {
+        QFocusEvent popup(QEvent::FocusOut, Qt::PopupFocusReason);
+        return QLineEdit::focusOutEvent(&popup);
+    }
     QLineEdit::focusOutEvent(event);
-    // Its own menu and other programs take the focus only for a while.
-    const bool returns = event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason;
-    if (!returns) end(End::Done);
+    if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason) end(End::Done);
 }

@@ -67,7 +67,7 @@ void DiagramPane::contextMenuEvent(QContextMenuEvent* event) {
     if (!shown_) return;
     const bool byMouse = event->reason() == QContextMenuEvent::Mouse;
     setFocus();
-    desktop::ShowPopup(popupMenu(getObjectImage(shown_)), byMouse ? event->globalPos() : mapToGlobal(QPoint()));
+    desktop::ShowPopup(objectMenu(shown_->getObjectType()), byMouse ? event->globalPos() : mapToGlobal(QPoint()));
 }
 
 // Diagram ------------------------------------------------------------------------------------------------------------

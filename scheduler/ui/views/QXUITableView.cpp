@@ -19,7 +19,6 @@
 #include <QStandardItemModel>
 #include <QToolTip>
 
-#include <map>
 #include <set>
 
 namespace {
@@ -27,20 +26,15 @@ namespace {
 constexpr int iconSize = 16, gap = 3;
 constexpr int measuredRows = 500; // wide values further down are cut; a double click on the header's edge widens
 
+bool hasRow(TQXObjectType type) {
+    return type == otJob || type == otResource || type == otQuantity || type == otDiscrete;
+}
+
 // The slots of all rows are the columns.
 bool changesColumns(const ModelHint& hint) {
-    switch (hint.type) {
-    case otSlot:
-    case otClassSlot:
+    if (hint.type == otSlot || hint.type == otClassSlot)
         return hint.news == News::Created || hint.news == News::Renamed || hint.news == News::Destroyed;
-    case otJob:
-    case otResource:
-    case otQuantity:
-    case otDiscrete:
-        return hint.news == News::Created;
-    default:
-        return false;
-    }
+    return hint.news == News::Created && hasRow(hint.type);
 }
 
 } // namespace
@@ -54,13 +48,16 @@ QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
     header_->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     header_->setMinimumSectionSize(30);
     header_->setHighlightSections(false);
-    connect(header_, &QHeaderView::sectionResized, this, [this](int column) {
+    connect(header_, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         if (fitting_) return;
-        if (column == 0) nameResized_ = true;
+        chosenWidths_[getTitle(column)] = width;
         frame_.layoutPaneRow(getPaneKind());
     });
-    connect(header_, &QHeaderView::sectionHandleDoubleClicked, this,
-            [this](int column) { header_->resizeSection(column, measure(column)); });
+    // It fits again; a name gets all the room that it needs.
+    connect(header_, &QHeaderView::sectionHandleDoubleClicked, this, [this](int column) {
+        header_->resizeSection(column, measure(column));
+        if (column > 0) chosenWidths_.remove(getTitle(column));
+    });
     connect(horizontalBar_, &QScrollBar::valueChanged, this, [this](int offset) {
         header_->setOffset(offset);
         if (editor_) editor_->end(QXUIInPlaceEdit::End::Done);
@@ -108,7 +105,7 @@ void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
     switch (hint.news) {
     case News::Calendar:
     case News::Format:
-        columnsStale_ = widthsStale_ = true;
+        widthsStale_ = true;
         break;
     case News::CommitEdits:
         endEdit();
@@ -118,6 +115,7 @@ void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
         break;
     default:
         if (changesColumns(hint)) columnsStale_ = true;
+        if (hint.news == News::Changed && (hasRow(hint.type) || hint.type == otSolution)) widthsStale_ = true;
     }
     // An editor doesn't outlive its object, nor the place where that is kept.
     if (edited_ && hint.isGone() && hint.object == edited_) {
@@ -129,13 +127,7 @@ void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
 // The union of the slot names of all rows, in the order of their appearance.
 void QXUITableView::collectColumns() {
     const QScopedValueRollback fitting(fitting_, true);
-    std::map<std::string_view, int> widths;
-    for (std::size_t i = 0; i < slotNames_.size(); ++i)
-        if (!widthsStale_ && header_->sectionSize(int(i) + 1) > 0)
-            widths[slotNames_[i].view()] = header_->sectionSize(int(i) + 1);
-    const std::vector<dstring> before = slotNames_; // keeps the keys of the widths
     slotNames_.clear();
-
     std::set<const IQXClass*> known;
     for (int row = 0; row < getRows().getCount(); ++row) {
         const auto* shown = dynamic_cast<const IQXStruct*>(getRows().getObject(row));
@@ -150,10 +142,23 @@ void QXUITableView::collectColumns() {
     for (int column = 1; column < getColumnCount(); ++column) {
         titles_->setHeaderData(column, Qt::Horizontal, toQString(slotNames_[column - 1]));
         header_->setSectionHidden(column, namesOnly_);
-        const auto width = widths.find(slotNames_[column - 1].view());
-        header_->resizeSection(column, std::max(measure(column), width == widths.end() ? 0 : width->second));
     }
-    columnsStale_ = widthsStale_ = false;
+    columnsStale_ = false;
+    widthsStale_ = true;
+}
+
+QString QXUITableView::getTitle(int column) const {
+    return column == 0 ? QString() : toQString(slotNames_[std::size_t(column) - 1]);
+}
+
+// Columns follow their values, except where the user has chosen the width.
+void QXUITableView::fitValues() {
+    const QScopedValueRollback fitting(fitting_, true);
+    widthsStale_ = false;
+    for (int column = 1; column < getColumnCount(); ++column) {
+        const auto chosen = chosenWidths_.constFind(getTitle(column));
+        header_->resizeSection(column, chosen == chosenWidths_.constEnd() ? measure(column) : *chosen);
+    }
 }
 
 int QXUITableView::measure(int column) const {
@@ -170,14 +175,13 @@ int QXUITableView::measure(int column) const {
 void QXUITableView::fitNames() {
     const QScopedValueRollback fitting(fitting_, true);
     const int all = getBody().width(), room = all - (header_->length() - header_->sectionSize(0));
-    if (namesOnly_)
-        header_->resizeSection(0, std::max(measure(0), all));
-    else if (!nameResized_)
-        header_->resizeSection(0, std::max(std::min(measure(0), all / 2), room));
+    const int fitted = namesOnly_ ? std::max(measure(0), all) : std::max(std::min(measure(0), all / 2), room);
+    header_->resizeSection(0, namesOnly_ ? fitted : chosenWidths_.value(getTitle(0), fitted));
 }
 
 void QXUITableView::layoutContent() {
     if (columnsStale_) collectColumns();
+    if (widthsStale_ && !namesOnly_) fitValues();
     QXUIRowsView::layoutContent();
     const QRect body = getBody();
     fitNames();

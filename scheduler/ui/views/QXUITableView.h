@@ -5,6 +5,7 @@
 #include "scheduler/base/dstring.h"
 #include "scheduler/ui/views/QXUIRowsView.h"
 
+#include <QHash>
 #include <QPointer>
 #include <QTimer>
 
@@ -19,7 +20,7 @@ public:
     QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind);
 
     void setNamesOnly(bool namesOnly);
-    void collectColumnsAnew() { columnsStale_ = widthsStale_ = true; }
+    void collectColumnsAnew() { columnsStale_ = true; }
     int getWantedHeader() const override;
     bool needsHorizontalBar() const override;
     void layoutContent() override;
@@ -42,7 +43,9 @@ protected:
 
 private:
     void collectColumns();
+    QString getTitle(int column) const; // empty for the names
     int measure(int column) const;
+    void fitValues();
     void fitNames();
     int columnAt(int x) const;
     int getMarkEnd() const;
@@ -60,8 +63,8 @@ private:
     std::vector<dstring> slotNames_; // of column 1 and the following
     bool namesOnly_ = false;
     bool columnsStale_ = true, widthsStale_ = true;
-    bool fitting_ = false;     // the widths change by themselves
-    bool nameResized_ = false; // by the user
+    bool fitting_ = false;              // the widths change by themselves
+    QHash<QString, int> chosenWidths_; // by the user, for the column of that title
 
     QPointer<QXUIInPlaceEdit> editor_;
     IQXObject* edited_ = nullptr;

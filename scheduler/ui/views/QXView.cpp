@@ -102,8 +102,7 @@ void QXView::showMenu(const IQXObject* object, const QPoint& screenPosition) {
     }
     if (object) {
         if (!entries.empty()) entries.push_back({});
-        for (const desktop::MenuEntry& entry :
-             popupMenu(getObjectImage(object), object->getObjectType() == otQuantityUsage))
+        for (const desktop::MenuEntry& entry : objectMenu(object->getObjectType()))
             if (entry.command != cmdDetach) entries.push_back(entry); // rows don't tell which parent is meant
     }
     if (!entries.empty()) desktop::ShowPopup(entries, screenPosition);

@@ -27,9 +27,18 @@ std::optional<double> toNumber(const QString& text, double) {
     return valid ? std::optional(value) : std::nullopt;
 }
 
-// A number or an infinity, and after a minus sign perhaps another one. A word with "INF" reaches to the next blank.
+// The present interval and how the cell writes its ends.
 template <class Number>
-std::optional<Bounds<Number>> readBounds(const QString& text, const char* number, Number infinity) {
+struct Present {
+    Bounds<Number> bounds;
+    QString lower, upper;
+};
+
+// A number or an infinity, and after a minus sign perhaps another one. A word with "INF" reaches to the next blank. The
+// end of an interval whose text is still the same stays exact, however it was rounded.
+template <class Number>
+std::optional<Bounds<Number>> readBounds(const QString& text, const char* number, Number infinity,
+                                         const Present<Number>& present) {
     const QString bound = QStringLiteral("(\\S*INF\\S*|%1)").arg(QLatin1String(number));
     const QRegularExpression form(QStringLiteral("^\\s*%1\\s*(?:-\\s*%1\\s*)?$").arg(bound));
     const QRegularExpressionMatch match = form.match(text);
@@ -39,10 +48,12 @@ std::optional<Bounds<Number>> readBounds(const QString& text, const char* number
         return value && *value >= -infinity && *value <= infinity ? value : std::nullopt;
     };
     if (!match.hasMatch()) return {};
-    const auto lower = read(match.captured(1));
-    const auto upper = match.captured(2).isEmpty() ? lower : read(match.captured(2));
+    const QString first = match.captured(1), second = match.captured(2);
+    const auto lower = read(first), upper = second.isEmpty() ? lower : read(second);
     if (!lower || !upper) return {};
-    return Bounds<Number>{*lower, *upper};
+    if (second.isEmpty()) return Bounds<Number>{*lower, *upper};
+    return Bounds<Number>{first == present.lower ? present.bounds.lower : *lower,
+                          second == present.upper ? present.bounds.upper : *upper};
 }
 
 constexpr const char *integer = "[+-]?\\d+", *real = "[+-]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][+-]?\\d+)?";
@@ -54,14 +65,17 @@ struct Reading {
 };
 
 template <class Number, class Make>
-Reading readInterval(const QString& text, const char* number, Number infinity, Make make) {
-    const auto bounds = readBounds(text, number, infinity);
+Reading readInterval(const QString& text, const char* number, Number infinity, const Present<Number>& present,
+                     Make make) {
+    const auto bounds = readBounds(text, number, infinity, present);
     if (!bounds) return {};
     if (bounds->lower > bounds->upper) return {{}, txReversedBounds};
     return {TIValue(make(bounds->lower, bounds->upper))};
 }
 
-Reading readCell(const QString& text, TIValue::TType type, const ProjectTime& projectTime) {
+Reading readCell(const QString& text, const TIValue& value, const ProjectTime& projectTime) {
+    const TIValue::TType type = value.getType();
+    const auto shown = [&](TIValueBound bound) { return toQString(value.asString(bound, projectTime.getFormat())); };
     const QString word = text.trimmed();
     switch (type) {
     case TIValue::ttBool:
@@ -73,10 +87,11 @@ Reading readCell(const QString& text, TIValue::TType type, const ProjectTime& pr
         }
         return {};
     case TIValue::ttIInt:
-        return readInterval(text, integer, projectTime.getIntInf(),
+        return readInterval(text, integer, projectTime.getIntInf(), {{value.asIInt().lo, value.asIInt().hi}, {}, {}},
                             [](int lower, int upper) { return iint(lower, upper); });
     case TIValue::ttIReal:
         return readInterval(text, real, projectTime.getRealInf(),
+                            {{value.asIReal().lo, value.asIReal().hi}, shown(vbLower), shown(vbUpper)},
                             [](double lower, double upper) { return ireal(lower, upper); });
     case TIValue::ttInt: {
         const auto number = toNumber(word, 0);
@@ -96,7 +111,8 @@ Reading readCell(const QString& text, TIValue::TType type, const ProjectTime& pr
 } // namespace
 
 bool storeCellText(IQXVariable& slot, const QString& text, const ProjectTime& projectTime) {
-    const Reading read = readCell(text, slot.getValue().getType(), projectTime);
+    if (text == projectTime.getValueText(slot, nullptr)) return true;
+    const Reading read = readCell(text, slot.getValue(), projectTime);
     if (!read.value) {
         showText(read.refusal);
         return false;

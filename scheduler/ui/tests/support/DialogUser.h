@@ -1,6 +1,7 @@
 #pragma once
 // Somebody who fills dialogs by the keyboard.
 
+#include "scheduler/ui/dialogs/DateField.h"
 #include "scheduler/ui/tests/support/Program.h"
 
 #include <QAbstractSpinBox>
@@ -44,6 +45,13 @@ inline void press(const QString& keys) {
         else
             QTest::keyClick(field, key.toLatin1());
     }
+}
+
+inline std::vector<DateField*> findDates(const QDialog& dialog) {
+    std::vector<DateField*> found;
+    for (auto* field : dialog.findChildren<QAbstractSpinBox*>())
+        if (auto* date = dynamic_cast<DateField*>(field)) found.push_back(date);
+    return found;
 }
 
 // What all fields show that are in use, one after the other.

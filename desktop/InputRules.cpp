@@ -1,0 +1,92 @@
+#include "desktop/InputRules.h"
+
+#include "desktop/Application.h"
+#include "desktop/MainFrame.h"
+
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QContextMenuEvent>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QProxyStyle>
+#include <QTimer>
+#include <QUrl>
+
+namespace desktop {
+
+namespace {
+
+constexpr int shownEntries = 12;
+
+// Some styles lay a list over its field instead, as long as the screen is high.
+class ListStyle : public QProxyStyle {
+public:
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* data) const override {
+        return hint == SH_ComboBox_Popup ? 0 : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+};
+
+bool HasValue(const QWidget& widget) {
+    return qobject_cast<const QAbstractSpinBox*>(&widget) || qobject_cast<const QComboBox*>(&widget);
+}
+
+} // namespace
+
+InputRules::InputRules(QApplication& application) : QObject(&application) {
+    QApplication::setStyle(new ListStyle);
+    application.installEventFilter(this);
+}
+
+bool InputRules::eventFilter(QObject* receiver, QEvent* event) {
+    auto* widget = receiver->isWidgetType() ? static_cast<QWidget*>(receiver) : nullptr;
+    if (!widget) return false;
+    switch (event->type()) {
+    case QEvent::Polish:
+        Prepare(*widget);
+        return false;
+    case QEvent::Wheel:
+        if (!HasValue(*widget) || widget->hasFocus()) return false;
+        event->ignore(); // goes on to what is around it
+        return true;
+    case QEvent::KeyPress:
+        return OpenMenu(*widget, static_cast<const QKeyEvent&>(*event));
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+        return TakeFiles(*widget, static_cast<QDropEvent&>(*event));
+    default:
+        return false;
+    }
+}
+
+void InputRules::Prepare(QWidget& widget) {
+    if (widget.focusPolicy() == Qt::WheelFocus) widget.setFocusPolicy(Qt::StrongFocus);
+    if (auto* list = qobject_cast<QComboBox*>(&widget)) list->setMaxVisibleItems(shownEntries);
+}
+
+// Where the caret or the selected entry is, as with the menu key.
+bool InputRules::OpenMenu(QWidget& widget, const QKeyEvent& event) {
+    if (event.key() != Qt::Key_F10 || event.modifiers() != Qt::ShiftModifier) return false;
+    const QPoint place = widget.inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
+    QContextMenuEvent request(QContextMenuEvent::Keyboard, place, widget.mapToGlobal(place));
+    QCoreApplication::sendEvent(&widget, &request);
+    return true;
+}
+
+bool InputRules::TakeFiles(QWidget& widget, QDropEvent& event) {
+    if (widget.window() != Application::Get().GetMainFrame()) return false;
+    QStringList files;
+    for (const QUrl& url : event.mimeData()->urls())
+        if (url.isLocalFile()) files << url.toLocalFile();
+    if (files.isEmpty()) return false;
+    event.acceptProposedAction();
+    // The other program waits until the drop is over; questions come after that.
+    if (event.type() == QEvent::Drop)
+        QTimer::singleShot(0, qApp, [files] {
+            for (const QString& file : files) Application::Get().OpenDocumentFile(file);
+        });
+    return true;
+}
+
+} // namespace desktop

@@ -1,0 +1,31 @@
+#pragma once
+// What people expect of every window and Qt's widgets do otherwise, for a whole program at once:
+// - The wheel changes a number, date or drop-down list only while that has the focus; else it scrolls what is around
+// it,
+//   and it never moves the focus.
+// - A drop-down list opens below its field, with at most twelve entries and a scroll bar.
+// - Shift+F10 opens the context menu.
+// - Files that are dropped anywhere onto the main window open.
+
+#include <QObject>
+
+class QApplication;
+class QDropEvent;
+class QKeyEvent;
+class QWidget;
+
+namespace desktop {
+
+class InputRules : public QObject {
+public:
+    explicit InputRules(QApplication& application);
+
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    static void Prepare(QWidget& widget);
+    static bool OpenMenu(QWidget& widget, const QKeyEvent& event);
+    static bool TakeFiles(QWidget& widget, QDropEvent& event);
+};
+
+} // namespace desktop

@@ -1,0 +1,61 @@
+#pragma once
+// A date, a time, or both, as text.
+//
+// One part of it is marked at a time (the day, the month, the hours): the one that was clicked, or the next one with an
+// arrow key. What is typed replaces that part; a separator, or a full number of digits, leads to the next. So a whole
+// date can be typed from the first part on or over everything, and pasted in any usual form. Up and Down change the
+// marked part, F4 opens a calendar. What can't be read stays as it is until read() refuses it.
+
+#include <QAbstractSpinBox>
+#include <QDateTime>
+
+#include <optional>
+#include <vector>
+
+class DateField : public QAbstractSpinBox {
+public:
+    // The pattern is one of QLocale::toString. What it doesn't show is taken from the date that was given.
+    DateField(const QDateTime& given, const QString& pattern);
+
+    bool isTouched() const { return text() != shown_; }
+    // Call it from a dialog's OnOK. The date as it was given, as long as nobody touched it.
+    QDateTime read();
+    std::optional<QDateTime> parse(const QString& text) const;
+    // Shows that text instead, as for a time that is infinite; an empty one brings the date back.
+    void showInstead(const QString& text);
+
+    void stepBy(int steps) override;
+    QSize sizeHint() const override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+protected:
+    StepEnabled stepEnabled() const override { return isReadOnly() ? StepNone : StepUpEnabled | StepDownEnabled; }
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    // Zeros stand for minutes that aren't counted.
+    enum class Part { Weekday, Day, Month, Year, Hour, Minute, Second, Zeros };
+    // A number or a word of the text, one for each part while the text is complete.
+    struct Piece {
+        int start, end;
+    };
+    static std::vector<Piece> piecesOf(const QString& text);
+
+    void readPattern();
+    bool shows(Part part) const;
+    QString textOf(const QDateTime& moment) const;
+    bool isComplete() const { return piecesOf(text()).size() == parts_.size(); }
+    int getPiece() const; // the one with the caret
+    bool mark(int piece); // false: there is none
+    void followTyping();
+    void openCalendar();
+
+    QString pattern_;
+    std::vector<Part> parts_; // in the pattern's order
+    QDateTime given_;
+    QString shown_;  // the text of what was given
+    QString hidden_; // while another text is shown
+    int caret_ = 0;  // where the last key or paste went
+};

@@ -1,0 +1,161 @@
+// The main window without a mouse: its menus act on what had the focus before them, and a whole day's work goes by
+// keys.
+
+#include "scheduler/ui/tests/support/DialogUser.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/QXUITableView.h"
+
+#include <QClipboard>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPrinter>
+
+namespace {
+
+class Keyboard : public Program {
+protected:
+    // A window manager would give the main window its focus back when a dialog closes.
+    static void comeBack() {
+        app().getFrame()->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(app().getFrame()));
+    }
+    // Alt with the first letter opens a menu of the bar; the others choose in it.
+    static void choose(const char* letters) {
+        comeBack();
+        QTest::keyClick(QApplication::focusWidget(), *letters, Qt::AltModifier);
+        while (*++letters) {
+            ASSERT_TRUE(QApplication::activePopupWidget()) << letters;
+            QTest::keyClick(QApplication::activePopupWidget(), *letters);
+        }
+    }
+    // The same for an item that opens a dialog, which the keys then fill.
+    static void fill(const std::string& letters, const std::function<void(QDialog&)>& user) {
+        choose(letters.substr(0, letters.size() - 1).c_str());
+        withDialog([&] { QTest::keyClick(QApplication::activePopupWidget(), letters.back()); }, user);
+    }
+    static void fill(const std::string& letters, const char* keys) {
+        fill(letters, [keys](QDialog&) { press(keys); });
+    }
+    // The tree finds an entry by its first letters.
+    static void select(const char* name) {
+        comeBack();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_0, Qt::AltModifier);
+        ASSERT_EQ(QApplication::focusWidget(), &tree());
+        QTest::qWait(QApplication::keyboardInputInterval() + 50);
+        QTest::keyClicks(&tree(), name);
+        ASSERT_TRUE(tree().currentItem()->text(0).startsWith(name)) << tree().currentItem()->text(0).toStdString();
+    }
+    // The letters that choose the items which can be chosen, as they stand when the menu opens
+    static QString lettersOf(QMenu& menu) {
+        emit menu.aboutToShow();
+        QString letters;
+        for (const QAction* action : menu.actions())
+            if (action->isEnabled() && !action->isSeparator())
+                letters += action->text()[action->text().indexOf('&') + 1].toLower();
+        return letters;
+    }
+    static QStringList enabledItems(QMenu& menu) {
+        QStringList texts;
+        for (const QAction* action : menu.actions())
+            if (action->isEnabled() && !action->isSeparator()) texts << action->text().remove('&');
+        return texts;
+    }
+};
+
+} // namespace
+
+TEST_F(Keyboard, MenusActOnWhatHadTheFocus) {
+    QXUISession& session = newProject();
+    addJob(session, "Weld", 2);
+    select("Weld");
+    for (QMenu* each : app().getFrame()->menuBar()->findChildren<QMenu*>()) {
+        const QString letters = lettersOf(*each);
+        EXPECT_EQ(QSet<QChar>(letters.begin(), letters.end()).size(), letters.size())
+            << each->title().toStdString() << ": " << letters.toStdString();
+    }
+    choose("O");
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    EXPECT_TRUE(enabledItems(*menu).contains("Delete")) << enabledItems(*menu).join('|').toStdString();
+    QTest::keyClick(menu, Qt::Key_D);
+    settle();
+    EXPECT_EQ(session.getProject()->getJobs().getCount(), 0);
+}
+
+TEST_F(Keyboard, MenusLeaveTheEditorOfACellAsItIs) {
+    addJob(newProject(), "Weld", 2);
+    comeBack();
+    auto& frame = dynamic_cast<QXUIMultiViewFrm&>(*app().getActiveFrame());
+    auto* table = dynamic_cast<QXUITableView*>(frame.GetActiveView());
+    ASSERT_TRUE(table);
+    table->setFocus();
+    frame.bringUpToDate();
+    table->edit(1, 0);
+    QApplication::clipboard()->setText("before");
+    choose("EC");
+    EXPECT_EQ(QApplication::clipboard()->text(), "Weld");
+    EXPECT_TRUE(table->findChild<QLineEdit*>());
+
+    // Shift+F10 is the menu key.
+    ASSERT_TRUE(table->endEdit());
+    table->setFocus();
+    QTimer::singleShot(0, qApp, [&] {
+        auto* popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(popup);
+        EXPECT_TRUE(enabledItems(*popup).contains("Delete"));
+        popup->close();
+    });
+    QTest::keyClick(table, Qt::Key_F10, Qt::ShiftModifier);
+}
+
+TEST_F(Keyboard, ADaysWorkNeedsNoMouse) {
+    boxes->files = {file("day.qxp")};
+    ASSERT_TRUE(newProject().saveProject(true));
+    app().closeWorkspace();
+    settle();
+
+    choose("FOP");
+    ASSERT_TRUE(app().getActiveProject());
+    QXUISession& session = *app().getActiveProject();
+    const IQXProject& project = *session.getProject();
+    fill("PDJ", "Saw\t\t\t\t\t3\r");
+    fill("PDJ", "Polish\t\t\t\t\t4\r");
+    fill("PDR", "Lathe\r");
+    fill("PDC", [](QDialog&) { // the kind of the constraint first
+        QTimer::singleShot(50, qApp, [] { press("Saw\t\t\t\tPolish\r"); });
+        press("\r");
+    });
+    ASSERT_EQ(project.getStatements().getCount(), 1);
+    for (const char* job : {"Saw", "Polish"}) {
+        select(job);
+        fill("OR", "Lathe\twork\t \r");
+    }
+    ASSERT_EQ(project.getResourceUsages().getCount(), 2);
+
+    const auto ended = [&] { return !session.isSearching(); };
+    choose("PN");
+    ASSERT_TRUE(QTest::qWaitFor(ended, 10000));
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txRefined)));
+    choose("PE");
+    ASSERT_TRUE(QTest::qWaitFor(ended, 10000));
+    ASSERT_GE(session.getSolutions().size(), 2u);
+    select(session.getSolutions().back()->getName().str());
+    choose("OC");
+    const IQXJob* polish = session.getProject()->findJob("Polish");
+    EXPECT_EQ(polish->getSlots().getAt(startSlot)->getValue().asIInt().lo, 3);
+    EXPECT_EQ(polish->getSlots().getAt(startSlot)->getValue().asIInt().hi, 3);
+
+    choose("VR");
+    app().GetPrinter().setOutputFormat(QPrinter::PdfFormat);
+    app().GetPrinter().setOutputFileName(file("day.pdf"));
+    fill("FP", "\r");
+    EXPECT_GT(QFileInfo(file("day.pdf")).size(), 1000);
+
+    choose("FSP");
+    EXPECT_FALSE(session.IsModified());
+    choose("FC");
+    settle();
+    EXPECT_FALSE(app().getWorkspace());
+    ASSERT_TRUE(app().OpenDocumentFile(file("day.qxp")));
+    EXPECT_EQ(app().getActiveProject()->getProject()->getJobs().getCount(), 2);
+}
