@@ -208,7 +208,10 @@ int DPKDecomposition::TakeApart() {
 }
 
 int DPKDecomposition::takeApart(DPKCluster*& cluster) {
-    if (!context_.Options().clustering) return DPKDone;
+    if (!context_.Options().clustering) {
+        context_.SetSurplusMayHide(true);
+        return DPKDone;
+    }
     DPKIntClustering clustering(cluster);
     const int result = clustering.Run();
     if (result == DPKDone) cluster = clustering.Result();

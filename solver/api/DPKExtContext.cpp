@@ -50,6 +50,7 @@ DPKCluster& DPKExtContext::root() const { return decomposition_->Root(); }
 void DPKExtContext::changeStructure() {
     decomposition_.reset();
     figures_.reset();
+    forgetSurplus();
     SetPending(DPKPending::Structure | DPKPending::Values);
 }
 

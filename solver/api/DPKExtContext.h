@@ -26,12 +26,13 @@ class DPKExtGeoObject;
 class DPKExtObject;
 class DPKExtRigidSet;
 class DPKIntFigures;
+class DPKSurplusSearch;
 struct DPKObjectData;
 
 // Ways to a solution, in the order in which they are tried: the drawing in rigid parts; the same with constraints on
-// the other of their two sides; everything at once.
-enum class DPKRoad { RigidParts, OtherSides, Whole };
-inline constexpr std::size_t DPKRoadCount = 3;
+// the other of their two sides; everything at once; without what follows from other constraints.
+enum class DPKRoad { RigidParts, OtherSides, Whole, WithoutSurplus };
+inline constexpr std::size_t DPKRoadCount = 4;
 
 class DPKExtContext final : public DPKIntModel {
 public:
@@ -112,6 +113,7 @@ private:
     friend class DPKExtObject; // its state is one of the records
     friend class DPKExtGeoObject;
     friend class DPKDecomposition; // visits all objects
+    friend class DPKSurplusSearch;
 
     DPKScriptJournal journal_; // first: its last line tells that the context goes
     std::vector<char> stream_;
@@ -125,9 +127,15 @@ private:
     void changeStructure();
     int walkRoads();
     void restart();
-    bool isOpen(DPKRoad road) const;
+    bool isOpen(DPKRoad road);
     int walk(DPKRoad road);
     int changeSides();
+    int solveWithoutSurplus();
+    bool doOthersHold() const;
+    void findSurplus();
+    void findSurplusAsDrawn();
+    void noteSurplus(const DPKSurplusSearch& search);
+    void forgetSurplus();
     std::vector<DPKExtConstraint*> collectSided() const;
     // One try: with the rigid parts that the clustering finds, or without.
     int pass(bool clustering, bool forgetChanges = true);
@@ -160,8 +168,10 @@ private:
     struct Record {
         int32_t kind = 0;
         uint32_t state = 0;
-        bool isMoved = false;     // geometry that the next write-back reports as changed, whatever it finds
-        bool joinsPoints = false; // a constraint that makes points one
+        uint32_t number = 0;       // counts objects as they came
+        uint32_t surplusState = 0; // of a constraint that follows from others, or from which others do
+        bool isMoved = false;      // geometry that the next write-back reports as changed, whatever it finds
+        bool joinsPoints = false;  // a constraint that makes points one
     };
     std::vector<Record> records_{1};
     std::array<int, 48> counts_{}; // by kind
@@ -177,6 +187,11 @@ private:
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
     std::vector<DPKExtConstraint*> leftOut_; // of the pass at hand
+
+    // What follows from other constraints: found once for each structure.
+    bool isSurplusKnown_ = false;
+    bool isAnyInvolved_ = false;
+    std::vector<DPKExtConstraint*> surplus_;
 
     uint32_t solveNumber_ = 1;
     int solveMode_ = FirstPass;

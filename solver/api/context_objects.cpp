@@ -177,6 +177,7 @@ int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
     ++counts_[CounterIndex(object.GetKind())];
     if (handle >= records_.size()) records_.resize(handle + std::size_t{1});
     records_[handle].kind = object.GetKind();
+    records_[handle].number = NextNumber();
     const int refused = object.Translate();
     if (refused) {
         removeAlone(object);

@@ -6,6 +6,7 @@
 
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtSegment.h"
+#include "solver/api/DPKSurplusSearch.h"
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKIntFigures.h"
@@ -38,7 +39,7 @@ int DPKExtContext::ApplyChanges() {
 int DPKExtContext::walkRoads() {
     int result = DPKDone;
     bool isFirst = true;
-    for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole}) {
+    for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole, DPKRoad::WithoutSurplus}) {
         if (!isOpen(road)) continue;
         if (!std::exchange(isFirst, false)) restart();
         result = walk(road);
@@ -55,7 +56,7 @@ void DPKExtContext::restart() {
     SetPending(DPKPending::Structure | DPKPending::Values);
 }
 
-bool DPKExtContext::isOpen(DPKRoad road) const {
+bool DPKExtContext::isOpen(DPKRoad road) {
     switch (road) {
     case DPKRoad::RigidParts:
         return solveMode_ & FirstPass;
@@ -63,17 +64,27 @@ bool DPKExtContext::isOpen(DPKRoad road) const {
         return (solveMode_ & FirstPass) && !collectSided().empty();
     case DPKRoad::Whole:
         return (solveMode_ & SecondPass) || Options().retryFailed || (Fallback() & DPKFallback::Construction);
+    case DPKRoad::WithoutSurplus:
+        if (!isSurplusKnown_) findSurplusAsDrawn();
+        return !surplus_.empty();
     }
     return false;
 }
 
 int DPKExtContext::walk(DPKRoad road) {
-    // One road's clusters don't serve another.
-    const bool isWhole = road == DPKRoad::Whole;
-    if (isWhole != (lastRoad_ == DPKRoad::Whole)) SetPending(DPKPending::Structure | DPKPending::Values);
+    // The clusters of the last two don't serve any other.
+    if (road != lastRoad_ && std::max(road, lastRoad_) >= DPKRoad::Whole)
+        SetPending(DPKPending::Structure | DPKPending::Values);
     lastRoad_ = road;
     ++walked_[static_cast<std::size_t>(road)];
-    return road == DPKRoad::OtherSides ? changeSides() : pass(!isWhole);
+    switch (road) {
+    case DPKRoad::OtherSides:
+        return changeSides();
+    case DPKRoad::WithoutSurplus:
+        return solveWithoutSurplus();
+    default:
+        return pass(road == DPKRoad::RigidParts);
+    }
 }
 
 std::vector<DPKExtConstraint*> DPKExtContext::collectSided() const {
@@ -87,10 +98,10 @@ std::vector<DPKExtConstraint*> DPKExtContext::collectSided() const {
 // A circle touches a line on the side where it was drawn, and equal distances keep their signs. Where that can't be,
 // the rest is solved without such constraints first: they begin on the side where it leads.
 int DPKExtContext::changeSides() {
-    const std::vector<DPKExtConstraint*> sided = collectSided();
-    leftOut_ = sided;
+    const std::vector<DPKExtConstraint*> sided = collectSided(), leftOut = leftOut_;
+    leftOut_.insert(leftOut_.end(), sided.begin(), sided.end());
     int result = pass(true);
-    leftOut_.clear();
+    leftOut_ = leftOut;
     SetPending(DPKPending::Structure | DPKPending::Values);
     if (result == DPKDone) {
         if (Status() & DPKStatus::Satisfied)
@@ -106,6 +117,26 @@ int DPKExtContext::changeSides() {
         for (DPKExtConstraint* constraint : sided) constraint->InitFromGeometry(); // what stayed as drawn has its sides
     }
     return result;
+}
+
+// A surplus constraint that contradicts the others is told, and they hold.
+int DPKExtContext::solveWithoutSurplus() {
+    leftOut_ = surplus_;
+    int result = pass(true);
+    if (result == DPKDone && !doOthersHold() && !collectSided().empty()) {
+        restart();
+        result = changeSides();
+    }
+    leftOut_.clear();
+    return result;
+}
+
+bool DPKExtContext::doOthersHold() const {
+    bool allHold = true;
+    forEachObject<DPKExtConstraint>([&](const DPKExtConstraint& constraint) {
+        allHold &= constraint.IsLeftToRigidSet() || (constraint.GetState() & DPK_STATE_SATISFIED);
+    });
+    return allHold;
 }
 
 int DPKExtContext::pass(bool clustering, bool forgetChanges) {
@@ -129,10 +160,12 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
         if (leftOut_.empty()) NoteSolved();
         ClearStatusBits(DPKStatus::Violated);
         SetStatusBits(DPKStatus::Satisfied);
+        if (leftOut_.empty()) findSurplus();
     } else {
         ClearStatusBits(DPKStatus::Satisfied);
         SetStatusBits(DPKStatus::Violated | DPKStatus::CheckFailed);
     }
+    if (isAnyInvolved_) SetStatusBits(DPKStatus::Rejected);
     ClearPending(~0u);
     return DPKDone;
 }
@@ -140,16 +173,52 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
 int DPKExtContext::buildDecomposition() {
     decomposition_.reset();
     ClearStatusBits(DPKStatus::Rejected);
+    SetSurplusMayHide(false);
     for (Record& record : records_)
         if (record.kind > DPK_ANY_CONSTRAINT) record.state = 0;
     // On all roads the figures are those of the first.
     if (isBeginning_) {
         mayAnythingMiss_ = true;
+        forgetSurplus();
         figures_.reset();
         if (ModelCluster()->Dependencies().empty()) figures_ = std::make_unique<DPKIntFigures>(*this);
     }
     decomposition_ = std::make_unique<DPKDecomposition>(*this, leftOut_, isBeginning_ ? figures_.get() : nullptr);
     return decomposition_->TakeApart();
+}
+
+// --- constraints that follow from others -----------------------------------------------------------------------------
+
+// The first solution of a structure shows them.
+void DPKExtContext::findSurplus() {
+    if (std::exchange(isSurplusKnown_, true) || !MaySurplusHide()) return;
+    noteSurplus(DPKSurplusSearch(*this, false));
+}
+
+// Where nothing can be solved, the drawing shows them as well.
+void DPKExtContext::findSurplusAsDrawn() {
+    isSurplusKnown_ = true;
+    if (!figures_) return;
+    figures_->Swap();
+    noteSurplus(DPKSurplusSearch(*this, true));
+    figures_->Swap();
+}
+
+void DPKExtContext::noteSurplus(const DPKSurplusSearch& search) {
+    surplus_ = search.Surplus();
+    isAnyInvolved_ = !search.Involved().empty();
+    for (const DPKExtConstraint* constraint : search.Involved())
+        records_[constraint->GetHandle()].surplusState = DPK_STATE_ACTIVE;
+    for (const DPKExtConstraint* constraint : surplus_)
+        records_[constraint->GetHandle()].surplusState |= DPK_STATE_ABSORBED;
+    for (Record& record : records_) record.state |= record.surplusState;
+}
+
+void DPKExtContext::forgetSurplus() {
+    if (std::exchange(isAnyInvolved_, false))
+        for (Record& record : records_) record.surplusState = 0;
+    surplus_.clear();
+    isSurplusKnown_ = false;
 }
 
 // --- solving ---------------------------------------------------------------------------------------------------------
@@ -256,9 +325,10 @@ bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
     Record& record = records_[constraint.GetHandle()];
     uint32_t state = record.state & keptBits;
     if (constraint.IsLeftToRigidSet()) {
-        // Between fixed objects there is nothing to solve, but what doesn't fit is told.
-        if (!constraint.IsInRigidSet(*defaultRigidSet_)) return true;
-        constraint.InitFromGeometry();
+        // Between fixed objects there is nothing to solve, but what doesn't fit is told; so is what was left out.
+        const bool isSurplus = lastRoad_ == DPKRoad::WithoutSurplus && (record.surplusState & DPK_STATE_ABSORBED);
+        if (!isSurplus && !constraint.IsInRigidSet(*defaultRigidSet_)) return true;
+        if (!isSurplus) constraint.InitFromGeometry();
         state = DPK_STATE_ABSORBED;
     } else {
         const bool isAnythingSurplus = Status() & DPKStatus::Rejected;
@@ -267,6 +337,7 @@ bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
         if ((isAnythingSurplus || record.joinsPoints) && constraint.AreAllIntConstraintsSwitchedOff())
             state |= DPK_STATE_ABSORBED;
     }
+    state |= record.surplusState;
     const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance());
     if (!holds && constraint.IsLeftToRigidSet()) state |= DPK_STATE_ACTIVE;
     record.state = holds ? state | DPK_STATE_SATISFIED : state;

@@ -32,6 +32,8 @@ public:
     DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options);
     ~DPKGCAssembly();
 
+    // Whether it took more than counting to see that no constraint is surplus, or some may be.
+    bool MaySurplusHide() const { return maySurplusHide_; }
     bool IsSurplus(int constraint) const { return surplus_[constraint]; }
     bool IsInvolved(int constraint) const { return involved_[constraint]; }
     // The rigid part that an object belongs to, by the number of one of its objects.

@@ -37,10 +37,12 @@ int DPKIntClustering::Run() {
     result_ = input_;
     auto presolve = std::make_unique<DPKIntPresolve>(*input_);
     DPKSBFigure figure(*input_);
-    if (presolve->IsAnyOpen() || figure.IsAnyValueUnknown() || input_->Context()->Options().agClustering)
+    if (presolve->IsAnyOpen() || figure.IsAnyValueUnknown() || input_->Context()->Options().agClustering) {
+        input_->Context()->SetSurplusMayHide(true);
         separate(*presolve, figure);
-    else
+    } else {
         input_->SetBlock(std::make_unique<DPKSBParts>(*input_, std::move(presolve), std::move(figure)));
+    }
     return DPKDone;
 }
 

@@ -107,6 +107,10 @@ public:
     void SetFallback(uint32_t bits) { fallback_ |= bits; }
     void ClearFallback(uint32_t bits) { fallback_ &= ~bits; }
 
+    // Whether the way in which the model was taken apart leaves it open if a constraint follows from others.
+    bool MaySurplusHide() const { return maySurplusHide_; }
+    void SetSurplusMayHide(bool may) { maySurplusHide_ = may; }
+
     // --- what waits for the next solve ---
     uint32_t Pending() const { return pending_; }
     void SetPending(uint32_t bits) { pending_ |= bits; }
@@ -206,6 +210,7 @@ private:
     uint32_t status_ = 0;
     uint32_t fallback_ = 0;
     uint32_t pending_ = 0;
+    bool maySurplusHide_ = false;
     uint32_t number_ = 0;
     uint32_t figureNumber_ = 0;
     uint32_t solvedNumber_ = 0;

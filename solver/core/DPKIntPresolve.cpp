@@ -58,11 +58,13 @@ DPKIntPresolve::DPKIntPresolve(const DPKCluster& cluster) : isStale_(cluster.Eng
     for (std::size_t i = 0; i < gives.size(); ++i) {
         DPKIntEngConstraint* equation = equations[i];
         if (gives[i] || onlyUnknown(*equation) != -1) continue;
+        bool isAnyFound = false;
         for (int k = 0; k < equation->VariableCount(); ++k)
-            if (equation->Variable(k)->CurrentActive() == Found) {
-                surplus_.push_back(equation);
-                break;
-            }
+            isAnyFound |= equation->Variable(k)->CurrentActive() == Found;
+        if (isAnyFound)
+            surplus_.push_back(equation);
+        else
+            isAnyIdle_ = true;
     }
 }
 

@@ -38,6 +38,8 @@ public:
     const std::vector<Step>& Steps() const { return steps_; }
     // Equations that others leave no unknown to.
     const std::vector<DPKIntEngConstraint*>& Surplus() const { return surplus_; }
+    // Whether an equation speaks of given values only, such as the distance of points that are one.
+    bool IsAnyIdle() const { return isAnyIdle_; }
     // Whether equations with several unknowns are left.
     bool IsAnyOpen() const { return isAnyOpen_; }
 
@@ -48,6 +50,7 @@ private:
     std::vector<char> isStale_;      // by equation
     std::vector<char> isUnsolvable_; // by step
     std::vector<DPKIntEngConstraint*> surplus_;
+    bool isAnyIdle_ = false;
     bool isAnyOpen_ = false;
     std::vector<DPKIntVariable*> changed_;
     std::vector<double> values_;

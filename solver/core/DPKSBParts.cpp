@@ -16,6 +16,8 @@ DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> pres
                 {.cutHinges = cluster.Context()->Options().geoComponenting,
                  .closedForms = cluster.Context()->Options().vDecomposition}) {
     markSurplus(cluster);
+    if (assembly_.MaySurplusHide() || !presolve_->Surplus().empty() || presolve_->IsAnyIdle())
+        cluster.Context()->SetSurplusMayHide(true);
 }
 
 void DPKSBParts::markSurplus(const DPKCluster& cluster) {

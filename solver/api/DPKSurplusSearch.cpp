@@ -1,0 +1,178 @@
+#include "solver/api/DPKSurplusSearch.h"
+
+#include "solver/api/visit_objects.h"
+#include "solver/core/DPKIntLinesAngle.h"
+
+#include <algorithm>
+
+namespace {
+
+// Below this a factor of a sum, whose largest is 1, is none.
+constexpr double Nothing = 1e-6;
+
+// Calls visit(object) for the points, lines, rigid sets and unknown values that an internal constraint speaks of.
+template <class Visit>
+void ForEachArgument(const DPKIntGenericConstraint& constraint, const Visit& visit) {
+    for (int i = 0; i < constraint.VariableCount(); ++i)
+        if (!constraint.Variable(i)->DefaultActive()) visit(*constraint.Variable(i));
+    if (constraint.GetKind() == DPKIntKindEquation) return;
+    for (int i : {0, 1}) visit(*static_cast<const DPKIntConstraint&>(constraint).GeoObject(i));
+}
+
+} // namespace
+
+DPKSurplusSearch::DPKSurplusSearch(const DPKExtContext& context, bool doesAnythingMiss) : context_(context) {
+    context.forEachObject<DPKExtConstraint>([this](DPKExtConstraint& constraint) {
+        if (!constraint.IsLeftToRigidSet() && !constraint.GetIntConstraints().empty())
+            constraints_.push_back(&constraint);
+    });
+    std::sort(constraints_.begin(), constraints_.end(), [&](const auto* a, const auto* b) {
+        return context.records_[a->GetHandle()].number < context.records_[b->GetHandle()].number;
+    });
+    findDoubled();
+    for (const auto& terms : DPKIntRank(context, doesAnythingMiss).FindSums()) {
+        sums_.emplace_back();
+        for (const auto& [condition, factor] : terms) sums_.back()[{condition.constraint, condition.part}] = factor;
+    }
+    if (!sums_.empty()) findFollowing();
+}
+
+// A parallelity beside an angle of 0 or a distance of the same lines shares all it consists of with them, so no
+// condition is there twice.
+void DPKSurplusSearch::findDoubled() {
+    std::unordered_map<const DPKIntGenericConstraint*, DPKExtConstraint*> older;
+    std::erase_if(constraints_, [&](DPKExtConstraint* constraint) {
+        const auto& parts = constraint->GetIntConstraints();
+        if (std::all_of(parts.begin(), parts.end(), [&](auto* part) { return older.contains(part); })) {
+            surplus_.push_back(constraint);
+            involved_.insert(involved_.end(), {constraint, older.at(*parts.begin())});
+            return true;
+        }
+        for (const DPKIntGenericConstraint* part : parts) older.try_emplace(part, constraint);
+        return false;
+    });
+}
+
+void DPKSurplusSearch::findFollowing() {
+    dropAuxiliaryAngles();
+    countUses();
+    // What a constraint says twice by itself, as the sine and cosine of one angle, is nobody's surplus.
+    std::vector<std::pair<DPKExtConstraint*, Own>> candidates;
+    const auto isInSums = [this](const DPKIntGenericConstraint* part) {
+        return std::any_of(sums_.begin(), sums_.end(), [&](const Sum& sum) {
+            const auto found = sum.lower_bound({part, 0});
+            return found != sum.end() && found->first.first == part;
+        });
+    };
+    for (DPKExtConstraint* constraint : constraints_) {
+        const auto& parts = constraint->GetIntConstraints();
+        if (std::any_of(parts.begin(), parts.end(), isInSums))
+            candidates.emplace_back(constraint, findOwn(*constraint));
+    }
+    for (const auto& [constraint, own] : candidates) {
+        const auto& parts = constraint->GetIntConstraints();
+        if (std::any_of(parts.begin(), parts.end(), isInSums)) involved_.push_back(constraint);
+    }
+    for (auto candidate = candidates.rbegin(); candidate != candidates.rend() && !sums_.empty(); ++candidate)
+        if (candidate->second.asked > 0 && use(candidate->second.conditions, candidate->second.asked))
+            surplus_.push_back(candidate->first);
+}
+
+// Nobody has asked for them, so they may say what is known anyway.
+void DPKSurplusSearch::dropAuxiliaryAngles() {
+    std::vector<Condition> angles;
+    for (const Sum& sum : sums_)
+        for (const auto& [condition, factor] : sum)
+            if (condition.first->GetKind() == DPKIntKindLinesAngle &&
+                static_cast<const DPKIntLinesAngle*>(condition.first)->IsAuxiliary())
+                angles.push_back(condition);
+    for (const Condition& angle : angles) use({&angle, 1}, 1);
+}
+
+void DPKSurplusSearch::countUses() {
+    for (const DPKExtConstraint* constraint : constraints_)
+        for (const DPKIntGenericConstraint* part : constraint->GetIntConstraints()) ++uses_[part];
+    const auto count = [this](const DPKIntGenericConstraint* part) {
+        ForEachArgument(*part, [this](const DPKIntObject& object) { ++uses_[&object]; });
+    };
+    const DPKCluster& model = *context_.ModelCluster();
+    std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), count);
+    std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), count);
+}
+
+DPKSurplusSearch::Own DPKSurplusSearch::findOwn(const DPKExtConstraint& constraint) {
+    Own own;
+    const auto& parts = constraint.GetIntConstraints();
+    std::copy_if(parts.begin(), parts.end(), std::back_inserter(own.parts), [this](auto* p) { return uses_[p] == 1; });
+    if (own.parts.empty()) own.parts.assign(parts.begin(), parts.end()); // it only repeats what others need
+
+    const DPKIntRank::IsFree isAnything = [](const DPKIntObject&) { return true; };
+    const DPKIntRank::IsFree isUnknown = [&](const DPKIntObject& object) {
+        return isOwnUnknown(object, constraint, own);
+    };
+    std::vector<Condition> repeated;
+    for (const auto& sum : DPKIntRank(context_, own.parts, isAnything).FindSums()) {
+        if (sum.size() == 1) continue; // it holds whatever moves: between points that are one
+        const auto largest = std::max_element(sum.begin(), sum.end(), [](const auto& a, const auto& b) {
+            return std::abs(a.factor) < std::abs(b.factor);
+        });
+        repeated.push_back({largest->condition.constraint, largest->condition.part});
+        use({&repeated.back(), 1}, 1);
+    }
+    own.asked = static_cast<int>(DPKIntRank(context_, own.parts, isUnknown).FindSums().size() - repeated.size());
+    for (const DPKIntGenericConstraint* part : own.parts)
+        for (const int side : {0, 1}) own.conditions.push_back({part, side});
+    return own;
+}
+
+// Drawn objects belong to the user, whoever speaks of them.
+bool DPKSurplusSearch::isOwnUnknown(const DPKIntObject& object, const DPKExtConstraint& constraint,
+                                    const Own& own) const {
+    int uses = 0;
+    for (const DPKIntGenericConstraint* part : own.parts)
+        ForEachArgument(*part, [&](const DPKIntObject& argument) { uses += &argument == &object; });
+    if (const auto all = uses_.find(&object); all == uses_.end() || all->second != uses) return false;
+    for (int i = 0; i < constraint.GetRefCount(); ++i) {
+        const DPKExtGeoObject* drawn = context_.GetGeoObject(constraint.GetRef(i));
+        if (!drawn) continue;
+        for (int k = 0; k < drawn->GetIntObjectCount(); ++k)
+            if (drawn->GetIntObject(k, true) == &object) return false;
+        for (const DPKIntVariable* size : drawn->GetSizeVariables())
+            if (size == &object) return false;
+    }
+    return true;
+}
+
+// Whether so many independent sums pass through the conditions. If so, they are used up: those that are left pass by.
+bool DPKSurplusSearch::use(std::span<const Condition> conditions, int count) {
+    const auto passes = [&](const Sum& sum) {
+        return std::any_of(conditions.begin(), conditions.end(), [&](const Condition& c) { return sum.contains(c); });
+    };
+    std::vector<Sum> passing;
+    std::copy_if(sums_.begin(), sums_.end(), std::back_inserter(passing), passes);
+    int found = 0;
+    for (const Condition& condition : conditions) {
+        const auto factorIn = [&](const Sum& sum) {
+            const auto term = sum.find(condition);
+            return term == sum.end() ? 0 : term->second;
+        };
+        const auto largest = std::max_element(passing.begin(), passing.end(), [&](const Sum& a, const Sum& b) {
+            return std::abs(factorIn(a)) < std::abs(factorIn(b));
+        });
+        if (largest == passing.end() || std::abs(factorIn(*largest)) <= Nothing) continue;
+        const Sum used = std::move(*largest);
+        passing.erase(largest);
+        ++found;
+        for (Sum& sum : passing) {
+            const double times = factorIn(sum) / used.at(condition);
+            if (times == 0) continue;
+            for (const auto& [other, factor] : used) sum[other] -= times * factor;
+            sum.erase(condition);
+            std::erase_if(sum, [](const auto& term) { return std::abs(term.second) <= Nothing; });
+        }
+    }
+    if (found < count) return false;
+    std::erase_if(sums_, passes);
+    std::move(passing.begin(), passing.end(), std::back_inserter(sums_));
+    return true;
+}
