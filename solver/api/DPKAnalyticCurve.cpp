@@ -1,5 +1,7 @@
 #include "solver/api/DPKAnalyticCurve.h"
 
+#include "solver/api/DPKExtObject.h"
+
 #include <cmath>
 #include <cstring>
 
@@ -12,8 +14,9 @@ DPKAnalyticCurve DPKAnalyticCurve::Hyperbola(double focalDistance, double eccent
 }
 
 bool DPKAnalyticCurve::IsValid() const {
-    return std::isfinite(size_) && size_ > 0 && std::isfinite(first_) && std::isfinite(last_) && first_ <= last_ &&
-           (type_ == Type::Parabola || (std::isfinite(eccentricity_) && eccentricity_ > 1));
+    return size_ > 0 && first_ <= last_ && (type_ == Type::Parabola || eccentricity_ > 1) &&
+           DPKAreUsable(std::array{size_, eccentricity_, first_, last_}) && DPKAreUsable(Evaluate(first_)) &&
+           DPKAreUsable(Evaluate(last_));
 }
 
 std::array<double, 8> DPKAnalyticCurve::Evaluate(double u) const {
@@ -52,10 +55,22 @@ int DPKAnalyticCurve::Answer(int32_t request, void* data) {
 
 void DPKAnalyticCurve::FillData() {
     const auto put = [this](std::size_t offset, auto value) { std::memcpy(&data_[offset], &value, sizeof value); };
-    put(0, type_);
-    put(8, first_);
-    put(16, last_);
-    put(24, size_);
-    put(32, eccentricity_);
-    put(40, int32_t{1});
+    put(TypeAt, type_);
+    put(FirstAt, first_);
+    put(LastAt, last_);
+    put(SizeAt, size_);
+    put(EccentricityAt, eccentricity_);
+    put(FlagAt, int32_t{1});
+}
+
+std::optional<DPKAnalyticCurve> DPKAnalyticCurve::FromData(std::span<const char> data) {
+    if (data.size() != std::tuple_size_v<decltype(data_)>) return std::nullopt;
+    const auto get = [&]<class Value>(std::size_t offset, Value value) {
+        std::memcpy(&value, &data[offset], sizeof value);
+        return value;
+    };
+    const auto type = static_cast<Type>(get(TypeAt, int32_t{}));
+    if (type != Type::Parabola && type != Type::Hyperbola) return std::nullopt;
+    const DPKAnalyticCurve curve(type, get(SizeAt, 0.0), get(EccentricityAt, 0.0), get(FirstAt, 0.0), get(LastAt, 0.0));
+    return curve.IsValid() ? std::optional(curve) : std::nullopt;
 }

@@ -4,6 +4,8 @@
 
 #include <array>
 #include <cstddef>
+#include <optional>
+#include <span>
 
 // A parabola or hyperbola that the solver evaluates itself. It answers the requests that otherwise go to the
 // application, its data included, so that a saved model can be read by a program with curves of its own.
@@ -16,7 +18,10 @@ public:
     // By the distance from the centre to a focus and the eccentricity, which is above 1.
     static DPKAnalyticCurve Hyperbola(double focalDistance, double eccentricity, double first, double last);
 
-    // False when no such curve exists.
+    // From the data that a saved model has with the curve; nothing when they are no such curve's.
+    static std::optional<DPKAnalyticCurve> FromData(std::span<const char> data);
+
+    // False when no such curve exists, or when a drawing couldn't hold it.
     bool IsValid() const;
     // 0, or 1 for a request that it doesn't know.
     int Answer(int32_t request, void* data);
@@ -30,6 +35,8 @@ private:
     // x, y and three derivatives of each.
     std::array<double, 8> Evaluate(double u) const;
     void FillData();
+
+    enum Offset : std::size_t { TypeAt = 0, FirstAt = 8, LastAt = 16, SizeAt = 24, EccentricityAt = 32, FlagAt = 40 };
 
     Type type_;
     double size_; // focal length or focal distance

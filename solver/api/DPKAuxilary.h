@@ -4,6 +4,7 @@
 
 #include "DPKPublicAPI.h"
 
+#include <cmath>
 #include <cstddef>
 #include <deque>
 

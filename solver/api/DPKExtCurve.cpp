@@ -25,7 +25,7 @@ void DPKExtCurve::GetMotion(Geo2DMotion& motion) {
     double point[2], direction[2];
     context_.RequestCurveReset(GetHandle(), point, direction);
     context_.TakeRequestFailure(); // the outputs are sound all the same
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < 2 && DPKAreUsable(point) && DPKAreUsable(direction); ++i) {
         SetParam(i, point[i]);
         SetParam(2 + i, direction[i]);
     }

@@ -2,6 +2,8 @@
 
 #include "solver/api/DPKPublicAPI.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <span>
 
@@ -9,6 +11,12 @@ class DPKExtContext;
 
 // What getters answer for a parameter that doesn't exist.
 inline constexpr double DPKNoValue = -1e9;
+
+// Whether all are numbers that a drawing can have. Larger ones are coarser than any tolerance.
+inline bool DPKAreUsable(std::span<const double> values) {
+    constexpr double largest = 1e12;
+    return std::all_of(values.begin(), values.end(), [](double value) { return std::abs(value) <= largest; });
+}
 
 // The data that an object of any kind is created from, and that it shows again afterwards.
 struct DPKObjectData {

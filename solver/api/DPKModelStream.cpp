@@ -1,7 +1,8 @@
 #include "solver/api/DPKModelStream.h"
 
+#include "solver/api/DPKAnalyticCurve.h"
 #include "solver/api/DPKExtContext.h"
-#include "solver/api/DPKExtObject.h"
+#include "solver/api/DPKExtCurve.h"
 #include "solver/foundation/ReplaceFile.h"
 
 #include <algorithm>
@@ -110,8 +111,7 @@ void WriteObject(Writer& out, DPKExtContext& context, const DPKExtObject& object
     for (int i = 0; i < object.GetIntCount(); ++i) out.Put(object.GetInt(i));
 
     DPKDataRequest request{0, object.GetUserData(), nullptr};
-    const bool isAnswered = context.HasRequestCallback() &&
-                            context.Request(object.GetHandle(), DPK_REQUEST_SAVE_DATA, &request) == 0 &&
+    const bool isAnswered = context.Request(object.GetHandle(), DPK_REQUEST_SAVE_DATA, &request) == 0 &&
                             request.length > 0 && request.bytes;
     const int32_t length = isAnswered ? request.length : 0;
     out.Put(length);
@@ -142,13 +142,26 @@ Record ReadRecord(Reader& in) {
     return record;
 }
 
+// Without an application that knows the curve, the solver has to know its shape.
+bool CreateOwnCurve(DPKExtContext& context, const Record& record) {
+    const auto shape = DPKAnalyticCurve::FromData(record.data);
+    constexpr std::size_t frameReals = 4;
+    if (!shape || record.reals.size() != frameReals || !DPKAreUsable(record.reals)) return false;
+    auto curve = std::make_unique<DPKExtCurve>(context, DPKObjectData{DPK_CURVE, record.reals, {}, {}});
+    curve->SetShape(std::make_unique<DPKAnalyticCurve>(*shape));
+    return context.SetHandle(record.handle, std::move(curve)) == DPK_OK;
+}
+
 void CreateObject(DPKContext context, const Record& record) {
     if (record.handle == 0) return;
     const auto count = [](const auto& items) { return static_cast<int32_t>(items.size()); };
-    if (!DPKCreateObject(context, record.kind, record.handle, count(record.reals), record.reals.data(),
-                         count(record.references), record.references.data(), count(record.integers),
-                         record.integers.data()))
-        return;
+    const bool isCreated =
+        record.kind == DPK_CURVE && !context->HasRequestCallback()
+            ? CreateOwnCurve(*context, record)
+            : DPKCreateObject(context, record.kind, record.handle, count(record.reals), record.reals.data(),
+                              count(record.references), record.references.data(), count(record.integers),
+                              record.integers.data()) != 0;
+    if (!isCreated) return;
     DPKDataRequest request{static_cast<int32_t>(record.data.size()), nullptr, record.data.data()};
     const bool isAnswered =
         context->HasRequestCallback() && context->Request(record.handle, DPK_REQUEST_LOAD_DATA, &request) == 0;

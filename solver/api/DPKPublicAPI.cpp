@@ -3,6 +3,7 @@
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtGeoObject.h"
 
+#include <array>
 #include <initializer_list>
 #include <new>
 #include <span>
@@ -20,12 +21,13 @@ using Object = DPKScriptJournal::Object;
 template <typename... Arguments>
 DPKHandle Create(DPKContext context, int32_t kind, std::initializer_list<double> reals,
                  std::initializer_list<DPKHandle> references, const char* name, const Arguments&... arguments) {
-    const DPKHandle created = context->AddHandle(
-        context->CreateObject({kind, {reals.begin(), reals.size()}, {references.begin(), references.size()}, {}}));
+    const DPKObjectData data{kind, {reals.begin(), reals.size()}, {references.begin(), references.size()}, {}};
+    const DPKHandle created = DPKAreUsable(data.reals) ? context->AddHandle(context->CreateObject(data)) : 0;
     return context->Journal().Create(created, name, arguments...);
 }
 
 using Pair = DPKScriptJournal::Pair;
+using Frame = DPKScriptJournal::Frame;
 
 bool HasIndex(int count, uint32_t index) { return count > 0 && index < static_cast<uint32_t>(count); }
 
@@ -50,6 +52,7 @@ int32_t DPKRemoveContext(DPKContext context) {
 
 int32_t DPKSetPrecision(DPKContext context, double precision) {
     context->Journal().Call("DPKSetPrecision", precision);
+    if (!DPKAreUsable({&precision, 1})) return DPK_REFUSED;
     context->SetPrecision(precision);
     return DPK_OK;
 }
@@ -71,7 +74,8 @@ uint32_t DPKGetStatus(DPKContext context) { return context->Status(); }
 
 int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy) {
     context->Journal().Call("DPKMoveObjects", Span(count, objects), dx, dy);
-    return context->MoveObjects(Span(count, objects), dx, dy);
+    const bool isWay = DPKAreUsable(std::array{dx, dy});
+    return context->MoveObjects(isWay ? Span(count, objects) : std::span<const DPKHandle>(), dx, dy);
 }
 
 int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value) {
@@ -79,7 +83,7 @@ int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t
     const DPKExtObject* found = context->GetObject(object);
     if (!found) return DPK_INVALID_HANDLE;
     if (!HasIndex(found->GetParamCount(), index)) return DPK_INVALID_INDEX;
-    return context->ModifyParam(object, index, value);
+    return DPKAreUsable({&value, 1}) ? context->ModifyParam(object, index, value) : int32_t{DPK_REFUSED};
 }
 
 int32_t DPKObjectModified(DPKContext context, DPKHandle object) {
@@ -105,7 +109,7 @@ DPKHandle DPKCreateObject(DPKContext context, int32_t kind, DPKHandle handle, in
     if (kind == DPK_CURVE && !context->HasRequestCallback()) return 0; // not a call that a journal could repeat
     const DPKObjectData data{kind, Span(realCount, reals), Span(referenceCount, references),
                              Span(integerCount, integers)};
-    auto object = context->CreateObject(data);
+    auto object = DPKAreUsable(data.reals) ? context->CreateObject(data) : nullptr;
     DPKHandle created = handle;
     if (!object || handle == 0)
         created = context->AddHandle(std::move(object));
@@ -184,7 +188,7 @@ DPKHandle DPKCreatePoint(DPKContext context, const double point[2]) {
 
 DPKHandle DPKCreateLine(DPKContext context, const double location[2], const double direction[2]) {
     return Create(context, DPK_LINE, {location[0], location[1], direction[0], direction[1]}, {}, "DPKCreateLine",
-                  Pair{location}, Pair{direction});
+                  Frame{location, direction});
 }
 
 DPKHandle DPKCreateCircle(DPKContext context, const double centre[2], double radius) {
@@ -194,13 +198,13 @@ DPKHandle DPKCreateCircle(DPKContext context, const double centre[2], double rad
 DPKHandle DPKCreateEllipse(DPKContext context, const double centre[2], const double direction[2], double majorRadius,
                            double minorRadius) {
     return Create(context, DPK_ELLIPSE, {centre[0], centre[1], direction[0], direction[1], majorRadius, minorRadius},
-                  {}, "DPKCreateEllipse", Pair{centre}, Pair{direction}, majorRadius, minorRadius);
+                  {}, "DPKCreateEllipse", Frame{centre, direction}, majorRadius, minorRadius);
 }
 
 DPKHandle DPKCreateCurve(DPKContext context, const double location[2], const double direction[2]) {
     if (!context->HasRequestCallback()) return 0;
     return Create(context, DPK_CURVE, {location[0], location[1], direction[0], direction[1]}, {}, "DPKCreateCurve",
-                  Pair{location}, Pair{direction});
+                  Frame{location, direction});
 }
 
 DPKHandle DPKCreateFixation(DPKContext context, DPKHandle object) {

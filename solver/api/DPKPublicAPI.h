@@ -18,7 +18,8 @@
  *
  * Objects are named by handles; 0 names nothing. A handle lives until its object is removed, directly or because it
  * depends on another object that is. Points and directions are arrays of two reals, angles are in radians and grow
- * counter-clockwise. One context serves one thread at a time; several contexts are independent of each other.
+ * counter-clockwise. What is no number, or beyond 1e12, is refused. One context serves one thread at a time; several
+ * contexts are independent of each other.
  */
 
 #include <stdint.h>
@@ -78,7 +79,8 @@ typedef enum DPKObjectKind {
     DPK_CURVE_DEPENDENCY = 0x1000015
 } DPKObjectKind;
 
-/* Bits of DPKGetStatus: how the last solve ended. 0 while changes are pending. */
+/* Bits of DPKGetStatus: how the last solve ended. 0 from the time an object is created or removed until the next solve;
+ * an edited value leaves it as it was until then. */
 enum {
     DPK_STATUS_SATISFIED = 1, /* every constraint and rigid set holds */
     DPK_STATUS_VIOLATED = 2,  /* solved as far as possible, something doesn't hold */

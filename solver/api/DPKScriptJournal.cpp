@@ -1,6 +1,7 @@
 #include "solver/api/DPKScriptJournal.h"
 
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <string_view>
 
@@ -28,13 +29,15 @@ DPKScriptJournal::~DPKScriptJournal() {
 void DPKScriptJournal::Write(const std::string& statement) { file_ << statement << "\n  " << std::flush; }
 
 std::string DPKScriptJournal::Text(double value) {
+    if (std::isnan(value)) return "NAN";
+    if (std::isinf(value)) return value < 0 ? "-INFINITY" : "INFINITY";
     char text[40];
     return {text, std::to_chars(text, text + sizeof text, value, std::chars_format::general, SignificantDigits).ptr};
 }
 
 template <typename Item, typename ItemText>
-std::string DPKScriptJournal::Declare(const char* type, std::span<const Item> items, ItemText text) {
-    const std::string name = "vect_" + std::to_string(++vectors_);
+std::string DPKScriptJournal::Declare(const char* type, const std::string& name, std::span<const Item> items,
+                                      ItemText text) {
     std::string declaration = type + (' ' + name) + '[' + std::to_string(items.size()) + "]={";
     for (std::size_t i = 0; i < items.size(); ++i) {
         if (i > 0) declaration += ", ";
@@ -52,19 +55,29 @@ static std::string WithCount(std::size_t count, Name name) {
 
 std::string DPKScriptJournal::Text(std::span<const DPKHandle> handles) {
     return WithCount(handles.size(), [&] {
-        return Declare("DPKObject", handles, [](DPKHandle handle) { return Text(Object{handle}); });
+        return Declare("DPKObject", NextVector(), handles, [](DPKHandle handle) { return Text(Object{handle}); });
     });
 }
 
 std::string DPKScriptJournal::Text(std::span<const int32_t> integers) {
-    return WithCount(integers.size(),
-                     [&] { return Declare("DPKInt", integers, [](int32_t value) { return Text(value); }); });
+    return WithCount(integers.size(), [&] {
+        return Declare("DPKInt", NextVector(), integers, [](int32_t value) { return Text(value); });
+    });
 }
 
 std::string DPKScriptJournal::Text(std::span<const double> reals) {
-    return WithCount(reals.size(), [&] { return Declare("DPKReal", reals, [](double value) { return Text(value); }); });
+    return WithCount(reals.size(),
+                     [&] { return Declare("DPKReal", NextVector(), reals, [](double value) { return Text(value); }); });
 }
 
-std::string DPKScriptJournal::Text(Pair pair) {
-    return Declare("DPKReal", std::span<const double>(pair.first, 2), [](double value) { return Text(value); });
+std::string DPKScriptJournal::DeclarePair(const std::string& name, const double* first) {
+    return Declare("DPKReal", name, std::span<const double>(first, 2), [](double value) { return Text(value); });
+}
+
+std::string DPKScriptJournal::Text(Pair pair) { return DeclarePair(NextVector(), pair.first); }
+
+std::string DPKScriptJournal::Text(Frame frame) {
+    const std::string name = NextVector();
+    const std::string location = DeclarePair(name + "_1", frame.location);
+    return location + ", " + DeclarePair(name + "_2", frame.direction);
 }

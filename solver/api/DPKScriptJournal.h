@@ -21,6 +21,10 @@ public:
     struct Pair {
         const double* first;
     };
+    // A place and the direction there.
+    struct Frame {
+        const double *location, *direction;
+    };
 
     DPKScriptJournal(double linearTolerance, double angularTolerance);
     ~DPKScriptJournal();
@@ -54,9 +58,12 @@ private:
     std::string Text(std::span<const int32_t> integers);
     std::string Text(std::span<const double> reals);
     std::string Text(Pair pair);
+    std::string Text(Frame frame);
 
+    std::string NextVector() { return "vect_" + std::to_string(++vectors_); }
     template <typename Item, typename ItemText>
-    std::string Declare(const char* type, std::span<const Item> items, ItemText text);
+    std::string Declare(const char* type, const std::string& name, std::span<const Item> items, ItemText text);
+    std::string DeclarePair(const std::string& name, const double* first);
     void Write(const std::string& statement);
 
     std::ofstream file_;

@@ -1,3 +1,4 @@
+#include "solver/api/DPKAuxilary.h"
 #include "solver/api/tests/support/Sketch.h"
 #include "solver/api/tests/support/fullModel.h"
 
@@ -114,6 +115,27 @@ TEST_F(Exchange, KeepsTheApplicationsData) {
     EXPECT_EQ(DPKGetObjectUserData(again, without), nullptr);
     DPKRemoveContext(again);
     DPKRemoveContext(told);
+}
+
+TEST_F(Exchange, KeepsParabolasAndHyperbolas) {
+    const double location[] = {1, 2}, direction[] = {0, 1}, place[] = {3, 3.5};
+    const DPKHandle curves[] = {DPKCreateCurveParabola(context, 0.5, location, direction, -3, 3),
+                                DPKCreateCurveHyperbola(context, 5, 1.25, location, direction, -1, 1)};
+    for (const DPKHandle curve : curves) {
+        DPKCreateFixation(context, curve);
+        DPKCreateIncidence(context, DPKCreatePoint(context, place), curve);
+    }
+    ASSERT_EQ(DPKSaveContextToFile(context, path.c_str()), 0);
+    DPKContext again = DPKLoadContextFromFile(path.c_str(), nullptr);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(Stream(again), Stream(context));
+    EXPECT_EQ(DPKGetObjectCount(again, DPK_CURVE, 0), 2);
+    EXPECT_EQ(DPKApplyChanges(again), DPK_OK);
+    EXPECT_TRUE(DPKGetStatus(again) & DPK_STATUS_SATISFIED);
+    const DPKHandle point = DPKGetFirstObject(again, DPK_POINT, 0);
+    const double x = DPKGetObjectParam(again, point, 0) - 1, y = DPKGetObjectParam(again, point, 1) - 2;
+    EXPECT_NEAR(y, x * x / 2, 2e-6);
+    DPKRemoveContext(again);
 }
 
 TEST_F(Exchange, DamagedFilesGiveNothingOrASoundModel) {

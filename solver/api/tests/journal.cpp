@@ -1,5 +1,6 @@
 // A journal is a program: it is compiled as it stands and run.
 
+#include "solver/api/DPKAuxilary.h"
 #include "solver/api/tests/support/Sketch.h"
 #include "solver/api/tests/support/fullModel.h"
 
@@ -72,6 +73,14 @@ TEST_F(Journal, RepeatsASessionWithEveryKindOfCall) {
     EXPECT_EQ(DPKCreateCurve(context, pair, pair), 0u);
     EXPECT_EQ(ReadFile(folder / "dpk_scr.cpp").find("Curve"), std::string::npos) << "it can't be repeated";
     CreateFullModel(context);
+    const double nowhere[] = {std::nan(""), INFINITY};
+    DPKCreatePoint(context, nowhere); // refused in the replay, too
+    const DPKHandle curves[] = {DPKCreateCurveParabola(context, 2, pair, pair, -3, 3),
+                                DPKCreateCurveHyperbola(context, 5, 1.25, pair, pair, -1, 1)};
+    DPKModifyCurveParabola(context, curves[0], 3, pair, pair, -2, 2);
+    DPKCreateFixation(context, curves[1]);
+    const std::string program = ReadFile(folder / "dpk_scr.cpp");
+    EXPECT_NE(program.find("vect_6_1, vect_6_2"), std::string::npos) << "two vectors of one call";
     DPKSaveContextToFile(context, (folder / "first.dkx").c_str());
     DPKRemoveContext(context);
     Replay();
@@ -79,8 +88,10 @@ TEST_F(Journal, RepeatsASessionWithEveryKindOfCall) {
     ExpectSame();
     setenv("DPK_SCR", "TRUE", 1);
 
-    // A loaded model is repeated with its tolerances and handles.
+    // A loaded model is repeated with its tolerances and handles; not its curves, which only their calls can make.
     context = DPKLoadContextFromFile((folder / "first.dkx").c_str(), nullptr);
+    EXPECT_EQ(DPKGetObjectCount(context, DPK_CURVE, 0), 2);
+    for (const DPKHandle curve : curves) DPKRemoveObject(context, curve);
     const double place[] = {50, 50};
     DPKCreatePoint(context, place);
     DPKSaveContextToFile(context, (folder / "first.dkx").c_str());
