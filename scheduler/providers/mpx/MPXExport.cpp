@@ -1,42 +1,36 @@
 #include "scheduler/providers/mpx/MPXExport.h"
 
-#include "scheduler/base/text.h"
 #include "scheduler/model/TQXUid.h"
 
 #include <unordered_set>
 
-static constexpr char separator = ';';
-
-static dstring cell(const dstring& value) { return value; }
-static dstring cell(const std::string& value) { return dstring(value.c_str()); }
-static dstring cell(const char* value) { return value; }
-static dstring cell(int value) { return dstring(value); }
+static std::string cell(const dstring& value) { return std::string(value.view()); }
+static std::string cell(const std::string& value) { return value; }
+static std::string cell(const char* value) { return value; }
+static std::string cell(int value) { return std::to_string(value); }
 
 template <class... Cells>
 void MPXExport::line(const Cells&... cells) {
-    const char* between = "";
-    dstring out;
-    ((out += between, encodeToCSV(out, cell(cells), separator), between = ";"), ...);
-    text.append(out.view()) += '\n';
+    text += form.line({cell(cells)...});
 }
 
 std::string MPXExport::run() {
-    text = "MPX;$arnolith;4,0;1251\n"
-           "10;$;1;0; ;,\n"
-           "11;1;0;1;8,00;40,00;$0/h;$0/h;1;1\n"
-           "12;1;1;480;.;:;;;9\n"
-           "20;Standard;0;1;1;1;1;1;0\n"
-           "25;1\n"
-           "25;2;8:00;12:00;13:00;17:00\n"
-           "25;3;8:00;12:00;13:00;17:00\n"
-           "25;4;8:00;12:00;13:00;17:00\n"
-           "25;5;8:00;12:00;13:00;17:00\n"
-           "25;6;8:00;12:00;13:00;17:00\n"
-           "25;7\n";
-    line("30", project.getMainJob().getName(), "", "", "Standard");
+    const auto isFixed = [this](const IQXJob& job) { return fixedTime(job, startSlot) || fixedTime(job, finishSlot); };
+    hasDates = isFixed(project.getMainJob());
+    for (const IQXJob& job : project.getJobs()) hasDates = hasDates || isFixed(job);
+    if (hasDates && !form.isDated()) form.beginToday();
+    form.setName(project.getMainJob().getName().str());
+
+    text = form.asString();
     writeResources();
-    line("60", "ID", "Unique ID", "Name", "Start", "Finish", "Duration", "Predecessors", "Outline Level");
-    line("61", "90", "98", "1", "50", "51", "40", "70", "3");
+    std::vector<std::string> names{"60",     "ID",       "Unique ID",    "Name",         "Start",
+                                   "Finish", "Duration", "Predecessors", "Outline Level"};
+    std::vector<std::string> fields{"61", "90", "98", "1", "50", "51", "40", "70", "3"};
+    if (hasDates) {
+        names.insert(names.end(), {"Baseline Start", "Baseline Finish"});
+        fields.insert(fields.end(), {"56", "57"});
+    }
+    text += form.line(names) + form.line(fields);
     numberJobs();
     readOrders();
     writeJobs();
@@ -51,10 +45,12 @@ void MPXExport::writeResources() {
         writeResource(discrete, discrete.getSlots().getAt(0)->getValue().asInt());
 }
 
-void MPXExport::writeResource(const IQXComponent& resource, int units) {
+void MPXExport::writeResource(const IQXStruct& resource, int units) {
     const int number = numbers[&resource] = ++resourceCount;
-    line("50", number, number, resource.getName(), units, "$0/h");
-    line("55", "Standard", "2", "2", "2", "2", "2", "2", "2");
+    const IQXSlot* rate = project.findSlot(resource, MPXFile::rateSlot);
+    line("50", number, number, resource.getName(), units, form.moneyText(rate ? rate->getValue().asReal() : 0) + "/h");
+    if (const std::string& calendar = form.getCalendarName(); !calendar.empty())
+        line("55", calendar, "2", "2", "2", "2", "2", "2", "2");
 }
 
 // A job's number is followed by those of its sub-jobs; jobs without any come last.
@@ -76,6 +72,8 @@ void MPXExport::numberJobs() {
         if (numbers.try_emplace(&job, last + 1).second) ++last;
 }
 
+// The format knows one relation: the successor's end is no earlier than the predecessor's and the lag. Times are whole
+// numbers, so "earlier" is "one earlier or more".
 void MPXExport::readOrders() {
     enum Relation { lessOrEqual, greaterOrEqual, less, greater, equal };
     static const std::string ends = "SF";
@@ -94,18 +92,18 @@ void MPXExport::readOrders() {
         }
         const int relation = args.getAt(3)->getValue().asInt();
         if (relation <= lessOrEqual || relation == less || relation == equal)
-            addPredecessor(*second, *first, forward, lag);
+            addPredecessor(*second, *first, forward, relation == less ? lag + 1 : lag);
         if (relation == greaterOrEqual || relation == greater || relation == equal)
-            addPredecessor(*first, *second, backward, lag);
+            addPredecessor(*first, *second, backward, relation == greater ? 1 - lag : -lag);
     }
 }
 
 void MPXExport::addPredecessor(const IQXJob& job, const IQXJob& predecessor, const std::string& ends, int lag) {
     std::string& all = predecessors[&job];
-    if (!all.empty()) all += separator;
+    if (!all.empty()) all += form.getSeparator();
     all += std::to_string(numbers[&predecessor]) + ends;
     if (lag > 0) all += '+';
-    if (lag != 0) all += std::to_string(lag);
+    if (lag != 0) all += form.durationText(lag * unit);
 }
 
 // Each job once, below its first parent, those with sub-jobs before the others.
@@ -139,8 +137,22 @@ void MPXExport::writeJobs() {
 
 void MPXExport::writeJob(const IQXJob& job, int level) {
     const int number = numbers[&job];
-    line("70", number, number, job.getName(), timeOf(job, startSlot), timeOf(job, finishSlot),
-         timeOf(job, durationSlot), predecessors[&job], level);
+    const std::optional<int> duration = latest(job, durationSlot);
+    std::vector<std::string> cells{"70",
+                                   cell(number),
+                                   cell(number),
+                                   cell(job.getName()),
+                                   countText(latest(job, startSlot)),
+                                   countText(latest(job, finishSlot)),
+                                   duration ? form.durationText(*duration * unit) : std::string(),
+                                   predecessors[&job],
+                                   cell(level)};
+    if (hasDates)
+        for (const JobSlot slot : {startSlot, finishSlot}) {
+            const std::optional<int> time = fixedTime(job, slot);
+            cells.push_back(time ? form.dateText(*time * unit, slot == finishSlot) : std::string());
+        }
+    text += form.line(cells);
     for (const IQXResourceUsage& usage : job.getResources()) writeUsage(usage.getResource(), usage.isExclusive());
     for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
         const IQXVariable* amount = usage.getType() == dutVariable ? usage.getConsumptionVariable() : nullptr;
@@ -148,13 +160,24 @@ void MPXExport::writeJob(const IQXJob& job, int level) {
     }
 }
 
-std::string MPXExport::timeOf(const IQXJob& job, JobSlot slot) const {
-    const int latest = job.getSlots().getAt(slot)->getValue().asIInt().hi;
-    return latest >= infinity || latest <= -infinity ? std::string() : std::to_string(latest);
+std::string MPXExport::countText(std::optional<int> time) { return time ? std::to_string(*time) : std::string(); }
+
+std::optional<int> MPXExport::latest(const IQXJob& job, JobSlot slot) const {
+    const int time = job.getSlots().getAt(slot)->getValue().asIInt().hi;
+    return time >= infinity || time <= -infinity ? std::nullopt : std::optional(time);
+}
+
+// Every project starts at 0, which says nothing.
+std::optional<int> MPXExport::fixedTime(const IQXJob& job, JobSlot slot) const {
+    const TIInt time = job.getSlots().getAt(slot)->getValue().asIInt();
+    const bool isFixed = time.lo == time.hi && time.lo >= (job.isMainJob() ? 1 : 0);
+    return isFixed ? latest(job, slot) : std::nullopt;
 }
 
 void MPXExport::writeUsage(const IQXObject* resource, int units) {
     const auto found = numbers.find(resource);
     if (found == numbers.end()) return;
-    line("75", found->second, units, "0h", "0h", "0h", "0h", "$0", "$0", "$0", "NA", "NA", "0d", found->second);
+    const std::string nothing = form.moneyText(0);
+    line("75", found->second, units, "0h", "0h", "0h", "0h", nothing, nothing, nothing, "NA", "NA", "0d",
+         found->second);
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "scheduler/model/model.h"
+#include "scheduler/providers/mpx/MPXFile.h"
 
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -9,26 +11,34 @@
 // Writes jobs, resources, discretes, usages and job orders as an MPX 4.0 text. The format holds nothing else.
 class MPXExport {
 public:
-    // Times from the infinity on are open: their cells stay empty.
-    MPXExport(const IQXProject& project, int infinity) : project(project), infinity(infinity) {}
+    // In the form of another file, with so many minutes to a unit of the project's time. Times from the infinity on are
+    // open: their cells stay empty.
+    MPXExport(const IQXProject& project, int infinity, MPXFile form, double unit)
+        : project(project), infinity(infinity), form(std::move(form)), unit(unit) {}
     std::string run();
+    const MPXFile& getForm() const { return form; }
 
 private:
     template <class... Cells>
     void line(const Cells&... cells);
 
     void writeResources();
-    void writeResource(const IQXComponent& resource, int units);
+    void writeResource(const IQXStruct& resource, int units);
     void numberJobs();
     void readOrders();
     void addPredecessor(const IQXJob& job, const IQXJob& predecessor, const std::string& ends, int lag);
     void writeJobs();
     void writeJob(const IQXJob& job, int level);
-    std::string timeOf(const IQXJob& job, JobSlot slot) const;
+    static std::string countText(std::optional<int> time);
+    std::optional<int> latest(const IQXJob& job, JobSlot slot) const;
+    std::optional<int> fixedTime(const IQXJob& job, JobSlot slot) const;
     void writeUsage(const IQXObject* resource, int units);
 
     const IQXProject& project;
     const int infinity;
+    MPXFile form;
+    const double unit;
+    bool hasDates = false; // of jobs whose time is fixed
     std::string text;
     std::unordered_map<const IQXObject*, int> numbers; // of resources, discretes and jobs
     int resourceCount = 0;

@@ -11,7 +11,8 @@
 
 static constexpr int noonBreakStart = 12 * 60, noonBreakEnd = 13 * 60, workStart = 8 * 60, workEnd = 17 * 60;
 static constexpr int minutesOfDay = 24 * 60;
-static constexpr long longestPlan = 400 * 366; // days; a date beyond is a slip of the pen
+static constexpr int headerName = 1, headerCalendar = 4, headerStart = 5; // cells
+static constexpr long longestPlan = 400 * 366;                            // days; a date beyond is a slip of the pen
 
 const std::string& MPXFile::Record::cell(int index) const {
     static const std::string none;
@@ -50,7 +51,10 @@ std::optional<MPXFile> MPXFile::parse(std::string_view text) {
         if (end > at) {
             Record record{0, file.split(text.substr(at, end - at))};
             record.kind = toInt(record.cell(0));
-            if (record.kind > 0) file.records.push_back(std::move(record));
+            if (at == 0)
+                file.firstLine = std::move(record.cells);
+            else if (record.kind > 0)
+                file.records.push_back(std::move(record));
         }
         at = end + 1;
     }
@@ -182,7 +186,7 @@ void MPXFile::readCalendar() {
     for (int day = 1; day <= 5; ++day) weekdays[day] = usual;
 
     const Record* project = find(header);
-    const std::string wanted = project ? project->cell(4) : std::string();
+    const std::string wanted = project ? project->cell(headerCalendar) : std::string();
     auto start = records.end();
     for (auto record = records.begin(); record != records.end(); ++record) {
         if (record->kind != calendar) continue;
@@ -190,6 +194,7 @@ void MPXFile::readCalendar() {
         if (record->cell(1) == wanted) break;
     }
     if (start != records.end()) {
+        calendarName = start->cell(1);
         for (int day = 0; day < 7; ++day)
             if (start->cell(2 + day) == "0") weekdays[day].clear();
         for (auto record = start + 1; record != records.end(); ++record) {
@@ -209,7 +214,7 @@ void MPXFile::readCalendar() {
     }
 
     // Time zero: the project's start, else the earliest date of a task.
-    std::optional<Moment> earliest = project ? readDate(project->cell(5)) : std::nullopt;
+    std::optional<Moment> earliest = project ? readDate(project->cell(headerStart)) : std::nullopt;
     if (!earliest) {
         for (const Record& record : records) {
             if (record.kind != task) continue;
@@ -219,7 +224,7 @@ void MPXFile::readCalendar() {
             }
         }
     }
-    if (earliest) origin = *earliest;
+    if (earliest) setOrigin(*earliest);
 }
 
 std::optional<MPXFile::Moment> MPXFile::readDate(std::string_view text) const {
@@ -269,4 +274,145 @@ std::optional<double> MPXFile::minutesUntil(std::string_view date) const {
     if (!moment || moment->day - origin.day > longestPlan) return std::nullopt;
     if (moment->day < origin.day) return 0;
     return std::max(0.0, workBefore(*moment) - workBefore(origin));
+}
+
+void MPXFile::setOrigin(const Moment& moment) {
+    origin = moment;
+    dated = true;
+}
+
+// ---- writing
+
+MPXFile MPXFile::getOwnForm() {
+    return *parse("MPX;$arnolith;4,0;1251\n"
+                  "10;$;1;0; ;,\n"
+                  "11;1;0;1;8,00;40,00;$0/h;$0/h;1;1\n"
+                  "12;1;1;480;.;:;;;9\n"
+                  "20;Standard;0;1;1;1;1;1;0\n"
+                  "25;1\n"
+                  "25;2;8:00;12:00;13:00;17:00\n"
+                  "25;3;8:00;12:00;13:00;17:00\n"
+                  "25;4;8:00;12:00;13:00;17:00\n"
+                  "25;5;8:00;12:00;13:00;17:00\n"
+                  "25;6;8:00;12:00;13:00;17:00\n"
+                  "25;7\n"
+                  "30;;;;Standard\n");
+}
+
+MPXFile MPXFile::getForm() const {
+    MPXFile form = *this;
+    form.firstLine.resize(4);
+    form.firstLine[1] = "$arnolith"; // whoever writes the file now
+    std::erase_if(form.records, [](const Record& record) { return record.kind > header; });
+    if (!form.find(header)) form.records.push_back({header, {std::to_string(header), "", "", "", calendarName}});
+    if (dated) form.setStart();
+    for (Record& record : form.records) // empty cells at the end are lost when they are read
+        while (record.cells.back().empty()) record.cells.pop_back();
+    return form;
+}
+
+void MPXFile::beginToday() {
+    const auto today = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+    setOrigin({today.time_since_epoch().count(), defaultTime});
+    workedBy.clear();
+    setStart();
+}
+
+// What the header says decides, whatever the dates of the tasks are.
+void MPXFile::setStart() { setHeader(headerStart, momentText(origin)); }
+void MPXFile::setName(const std::string& name) { setHeader(headerName, name); }
+
+void MPXFile::setHeader(std::size_t cell, const std::string& text) {
+    for (Record& record : records) {
+        if (record.kind != header) continue;
+        record.cells.resize(std::max(record.cells.size(), cell + 1));
+        record.cells[cell] = text;
+    }
+}
+
+std::string MPXFile::asString() const {
+    std::string text = line(firstLine);
+    for (const Record& record : records) text += line(record.cells);
+    return text;
+}
+
+std::string MPXFile::line(const std::vector<std::string>& cells) const {
+    std::string text;
+    for (const std::string& cell : cells) {
+        if (&cell != &cells.front()) text += separator;
+        encodeToCSV(text, cell, separator);
+    }
+    return text += '\n';
+}
+
+std::string MPXFile::numberText(double value) const {
+    std::array<char, 400> digits;
+    std::string text(digits.data(),
+                     std::to_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::fixed).ptr);
+    std::replace(text.begin(), text.end(), '.', decimal);
+    return text;
+}
+
+std::string MPXFile::durationText(double minutes) const {
+    const std::array<double, 4> sizes{1, 60, minutesPerDay, minutesPerWeek};
+    int unit = defaultUnit;
+    const auto rounded = [&] { return std::round(100 * minutes / sizes[unit]) / 100; };
+    while (unit > 0 && std::abs(rounded() * sizes[unit] - minutes) > 1e-6) --unit;
+    std::string text = numberText(rounded());
+    if (unit != defaultUnit) text += "mhdw"[unit];
+    return text;
+}
+
+std::string MPXFile::moneyText(double amount) const {
+    enum Position { after, before, afterBlank, beforeBlank };
+    const Record* money = find(currency);
+    const std::string number = numberText(amount);
+    switch (money ? toInt(money->cell(2)) : after) {
+    case before:
+        return currencySymbol + number;
+    case beforeBlank:
+        return currencySymbol + ' ' + number;
+    case afterBlank:
+        return number + ' ' + currencySymbol;
+    default:
+        return number + currencySymbol;
+    }
+}
+
+std::string MPXFile::momentText(const Moment& moment) const {
+    const std::chrono::year_month_day date{std::chrono::sys_days(std::chrono::days(moment.day))};
+    const Record* form = find(dates);
+    const auto cell = [form](int index, const char* otherwise) {
+        return form && !form->cell(index).empty() ? form->cell(index) : std::string(otherwise);
+    };
+    const auto two = [](unsigned number) { return (number < 10 ? "0" : "") + std::to_string(number); };
+    const std::string day = two(unsigned(date.day())), month = two(unsigned(date.month())),
+                      year = std::to_string(int(date.year())), mark = cell(4, "/");
+    std::string text = dateOrder == 1   ? day + mark + month + mark + year
+                       : dateOrder == 2 ? year + mark + month + mark + day
+                                        : month + mark + day + mark + year;
+    const int hour = moment.minute / 60;
+    const std::string minute = cell(5, ":") + two(moment.minute % 60);
+    if (cell(2, "0") != "0") return text + ' ' + two(hour) + minute;
+    return text + ' ' + std::to_string((hour + 11) % 12 + 1) + minute + ' ' +
+           (hour < 12 ? cell(6, "AM") : cell(7, "PM"));
+}
+
+// The first working moment from which on the rest is done, or the last one before which all of it is.
+std::string MPXFile::dateText(double minutes, bool isFinish) const {
+    const double wanted = minutes + workBefore(origin);
+    while (workedBy.back() <= wanted && long(workedBy.size()) <= longestPlan)
+        workBefore({origin.day + long(workedBy.size()), 0});
+    if (workedBy.back() <= wanted) return {};
+    const bool isLate = isFinish && wanted > 0;
+    const auto next = isLate ? std::lower_bound(workedBy.begin(), workedBy.end(), wanted)
+                             : std::upper_bound(workedBy.begin(), workedBy.end(), wanted);
+    const long day = origin.day + (next - workedBy.begin()) - 1;
+    double left = wanted - *(next - 1);
+    for (const Span& span : hoursOf(day)) {
+        const int length = span.to - span.from;
+        if (left < length || (isLate && left == length)) return momentText({day, span.from + int(std::lround(left))});
+        left -= length;
+    }
+    return {};
 }

@@ -10,8 +10,8 @@
 #include <vector>
 
 // An MPX file: one record a line, whose first cell tells its kind. This class knows how other planners write them:
-// separators, field lists, numbers, durations and dates as the file's own records state them. All times are minutes of
-// working time.
+// separators, field lists, numbers, durations and dates as the file's own records state them, and writes them so, too.
+// All times are minutes of working time.
 class MPXFile {
 public:
     enum Kind {
@@ -31,6 +31,8 @@ public:
         assignment = 75,
     };
 
+    static constexpr const char* rateSlot = "standartRate"; // of the resources that come from such files
+
     struct Record {
         int kind;
         std::vector<std::string> cells; // the kind included
@@ -39,6 +41,13 @@ public:
 
     // Nothing when the text doesn't begin like an MPX file.
     static std::optional<MPXFile> parse(std::string_view text);
+
+    // The same file without its resources and tasks: the form in which a new one can be written.
+    MPXFile getForm() const;
+    // That of plans that come from nowhere else: hours, five days a week.
+    static MPXFile getOwnForm();
+    std::string asString() const;
+    void setName(const std::string& name); // of the plan
 
     const std::vector<Record>& getRecords() const { return records; }
     const std::string& getCurrency() const { return currencySymbol; }
@@ -58,8 +67,26 @@ public:
 
     std::vector<std::string> split(std::string_view line) const;
 
+    // The texts that the functions above read again as the same. Durations stand in the file's own unit where two
+    // digits behind the point are enough.
+    std::string line(const std::vector<std::string>& cells) const;
+    std::string durationText(double minutes) const;
+    std::string dateText(double minutes, bool isFinish) const;
+    std::string moneyText(double amount) const;
+    const std::string& getCalendarName() const { return calendarName; }
+    char getSeparator() const { return separator; }
+
+    // Time zero, for plans without any date.
+    bool isDated() const { return dated; }
+    void beginToday();
+
 private:
     using Places = std::unordered_map<int, int>;
+    struct Moment {
+        long day;
+        int minute;
+        auto operator<=>(const Moment&) const = default;
+    };
     struct Span {
         int from, to; // minutes of the day
     };
@@ -76,17 +103,20 @@ private:
     void readCalendar();
     std::vector<Span> readHours(const Record& record, int firstCell) const;
     int readTime(std::string_view text) const;
-    struct Moment {
-        long day;
-        int minute;
-        auto operator<=>(const Moment&) const = default;
-    };
     std::optional<Moment> readDate(std::string_view text) const;
     const std::vector<Span>& hoursOf(long day) const;
     double workBefore(const Moment& moment) const; // counted from the origin's midnight
 
+    std::string numberText(double value) const;
+    std::string momentText(const Moment& moment) const;
+    void setOrigin(const Moment& moment);
+    void setStart();
+    void setHeader(std::size_t cell, const std::string& text);
+
     std::vector<Record> records;
+    std::vector<std::string> firstLine;
     char separator = ',';
+    std::string calendarName;
     std::string currencySymbol;
     char thousands = ',';
     char decimal = '.';
@@ -98,5 +128,6 @@ private:
     std::vector<Span> weekdays[7];
     std::vector<Exception> exceptions;
     Moment origin{0, 0};
+    bool dated = false;
     mutable std::vector<double> workedBy; // working time from the origin's midnight to that of each later day
 };

@@ -35,8 +35,8 @@ void MPXImport::run() {
     readResources();
     readTasks();
     readOrders();
-    readTimes();
     readOutline();
+    readTimes();
 }
 
 // ---- resources
@@ -46,7 +46,7 @@ IQXClass& MPXImport::createMoneyClass(const TUid& base, const char* descr) {
     item.setName("employee");
     item.setDescr(descr);
     IQXClassSlot& rate = item.addSlot(vkVolume, vtReal);
-    rate.setName("standartRate");
+    rate.setName(MPXFile::rateSlot);
     rate.setValue(TIValue(0));
     return item;
 }
@@ -102,9 +102,12 @@ void MPXImport::readResources() {
 
 // ---- tasks
 
-double MPXImport::duration(const MPXFile::Record& record) const {
+std::optional<double> MPXImport::duration(const MPXFile::Record& record) const {
     const double actual = file.minutes(record.cell(file.taskField(actualDuration)));
-    return actual != 0 ? actual : file.minutes(record.cell(file.taskField(plannedDuration)));
+    if (actual != 0) return actual;
+    const std::string& planned = record.cell(file.taskField(plannedDuration));
+    const bool isKnown = planned.find_first_of("0123456789") != planned.npos;
+    return isKnown ? std::optional(file.minutes(planned)) : std::nullopt;
 }
 
 void MPXImport::readTasks() {
@@ -162,8 +165,8 @@ void MPXImport::readOrders() {
             const auto found = taskByID.find(link.predecessor);
             if (found == taskByID.end()) continue;
             const Task& before = tasks[found->second];
-            orders.push_back(
-                {before.job, task.job, link.firstSlot, link.secondSlot, file.minutes(link.lag, before.duration)});
+            orders.push_back({before.job, task.job, link.firstSlot, link.secondSlot,
+                              file.minutes(link.lag, before.duration.value_or(0))});
         }
     }
 }
@@ -180,14 +183,16 @@ void MPXImport::readTimes() {
         return found ? found : file.minutesUntil(task.record->cell(file.taskField(planned)));
     };
     for (const Task& task : tasks) {
+        // Whoever has parts may stand there with 0, since they make its length.
+        const bool hasDuration = task.duration && (*task.duration != 0 || !isOuter(task));
         const auto slot = [&](JobSlot place) { return task.job->getSlots().getAt(place); };
         const auto start = date(task, actualStart, plannedStart);
         auto finish = date(task, actualFinish, plannedFinish);
         // The format's dates round; a duration is what the planner typed.
-        if (start && finish && task.duration != 0) finish = *start + task.duration;
+        if (start && finish && hasDuration) finish = *start + *task.duration;
         if (start) times.push_back({slot(startSlot), *start});
         if (finish) times.push_back({slot(finishSlot), *finish});
-        if (task.duration != 0) times.push_back({slot(durationSlot), task.duration});
+        if (hasDuration) times.push_back({slot(durationSlot), *task.duration});
     }
 
     const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1e-6; };
@@ -201,6 +206,8 @@ void MPXImport::readTimes() {
             break;
         }
     }
+    project.addProperty(formProperty) = TIValue(file.getForm().asString().c_str(), TIValue::ttString);
+    project.addProperty(unitProperty) = TIValue(unit);
     const auto counted = [unit](double minutes) {
         constexpr double most = std::numeric_limits<int>::max() - 2;
         return TIValue(int(std::clamp(std::round(minutes / unit), -most, most)));

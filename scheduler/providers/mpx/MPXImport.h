@@ -3,6 +3,7 @@
 #include "scheduler/model/model.h"
 #include "scheduler/providers/mpx/MPXFile.h"
 
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -11,6 +12,10 @@
 // finer one when some value isn't whole in it.
 class MPXImport {
 public:
+    // What the project keeps of the file, to be written in the same form: its settings, and the minutes of a time unit.
+    static constexpr const char* formProperty = "ExchangeForm";
+    static constexpr const char* unitProperty = "ExchangeUnit";
+
     MPXImport(const MPXFile& file, IQXProject& project, IQXSession& session)
         : file(file), project(project), session(session) {}
     void run();
@@ -29,7 +34,7 @@ private:
     struct Task {
         const MPXFile::Record* record;
         IQXJob* job;
-        double duration = 0; // minutes
+        std::optional<double> duration; // minutes
         std::vector<Link> links;
     };
     struct Order {
@@ -47,7 +52,8 @@ private:
     void readOrders();
     void readTimes();
     void readOutline();
-    double duration(const MPXFile::Record& record) const;
+    std::optional<double> duration(const MPXFile::Record& record) const;
+    static bool isOuter(const Task& task) { return task.job->isMainJob() || task.job->getJobs().getCount() > 0; }
 
     const MPXFile& file;
     IQXProject& project;

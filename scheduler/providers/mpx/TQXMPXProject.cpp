@@ -22,10 +22,20 @@ bool TQXMPXProject::load(const IQXParams& params) {
     return true;
 }
 
+// From the first save on a plan keeps its form, and with it the day on which it begins.
 bool TQXMPXProject::save(const IQXParams& params) {
-    const std::string text = MPXExport(*this, getSession().getIntInf()).run();
+    constexpr double hour = 60;
+    const TIValue *form = findProperty(MPXImport::formProperty), *unit = findProperty(MPXImport::unitProperty);
+    const auto known = form && unit ? MPXFile::parse(form->asString().view()) : std::nullopt;
+    MPXExport exchange(*this, getSession().getIntInf(), known.value_or(MPXFile::getOwnForm()),
+                       known ? unit->asReal() : hour);
+    const std::string text = exchange.run();
     const dstring path = placeOf(params);
     if (!replaceFile(path, [&](std::ostream& out) { out << text; })) return fail(10001, "Saving project", path);
+    if (!known) {
+        addProperty(MPXImport::formProperty, TIValue(exchange.getForm().asString().c_str(), TIValue::ttString));
+        addProperty(MPXImport::unitProperty, TIValue(hour));
+    }
     return true;
 }
 

@@ -196,7 +196,9 @@ TEST_F(MPXProject, OtherFilesAreRefusedAndDamagedOnesReadAsFarAsTheyGo) {
             std::string damaged = sound;
             damaged[at] = c;
             write(damaged);
-            Store(file).load();
+            Store store(file);
+            // Whatever was understood is written in a form that reads again.
+            if (store.load() && c == '9') EXPECT_TRUE(store.save() && Store(file).load());
         }
     }
 }
