@@ -58,67 +58,31 @@ void QXEResource::PreGenerate() {
     GetScheduler()->GetMainJob()->GetDuration()->Narrow(int(least), largest);
 }
 
-namespace {
-
-struct User {
-    const QXEJob* job;
-    uir_task task;
-};
-
-// A job has a resource once: directly or by one of its choices.
-void requireOnce(const Nodes& nodes, std::vector<User> users) {
-    std::stable_sort(users.begin(), users.end(), [](const User& a, const User& b) { return QXEOrder{}(a.job, b.job); });
-    for (std::size_t i = 0; i < users.size(); ++i)
-        for (std::size_t j = i + 1; j < users.size() && users[j].job == users[i].job; ++j) {
-            const unsigned a = users[i].task.used, b = users[j].task.used;
-            const unsigned both = a && b ? nodes.apply(op_and, a, b) : a ? a : b;
-            nodes.require(uir_create_unary_op(nodes.model, op_not, both));
-        }
+// Those that need it alone, as a machine. Who else may use it is a matter of all pools together (ResourceUses.h).
+void QXEResource::Generate(unsigned model) {
+    std::vector<uir_task> tasks;
+    for (const QXEResourceUsage* usage : users_)
+        if (usage->exclusive) tasks.push_back(usage->job->Task());
+    if (tasks.size() < 2) return;
+    Nodes{model}.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
+    if (!IsInPool() && tasks.size() == users_.size()) GetScheduler()->AddMachine(tasks);
 }
 
-} // namespace
-
-void QXEResource::Generate(unsigned model) {
-    const Nodes nodes{model};
-    std::vector<User> alone, sharing;
+std::vector<std::vector<uir_task>> QXEResource::Machines(unsigned model) const {
+    std::vector<uir_task> alone, sharing;
     const auto add = [&](const QXEJob* job, bool exclusive, unsigned used) {
         uir_task task = job->Task();
         task.used = used;
-        (exclusive ? alone : sharing).push_back({job, task});
+        (exclusive ? alone : sharing).push_back(task);
     };
     for (const QXEResourceUsage* usage : users_) add(usage->job, usage->exclusive, 0);
     for (const QXEResourcePool* pool : pools_)
         for (QXEPoolUsage* usage : pool->GetUsages())
             add(usage->GetJob(), usage->IsExclusive(), usage->ChosenNode(model, this));
-    std::vector<User> all = alone;
-    all.insert(all.end(), sharing.begin(), sharing.end());
-    requireOnce(nodes, std::move(all));
-
-    if (alone.empty()) return;
-    std::vector<uir_task> tasks;
-    for (const User& user : alone) tasks.push_back(user.task);
-    if (sharing.size() == 1) tasks.push_back(sharing[0].task);
-    if (tasks.size() > 1) {
-        GetScheduler()->AddMachine(tasks);
-        nodes.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
-    }
-    if (sharing.size() < 2) return;
-
-    // The sharing users take one place each, and each of the others takes them all.
-    for (const User& a : alone)
-        for (const User& b : sharing) GetScheduler()->AddMachine({a.task, b.task});
-    const unsigned places = nodes.number(int(sharing.size()));
-    for (uir_task& task : tasks) task.amount = places;
-    for (const User& user : sharing) tasks.push_back(user.task);
-    nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), places));
-    // Jobs that may take no time take no place either, but lie in no other's inside.
-    const auto mayBeEmpty = [](const User& user) { return user.job->GetDuration()->Range().low <= 0; };
-    for (const User& a : alone)
-        for (const User& b : sharing) {
-            if (!mayBeEmpty(a) && !mayBeEmpty(b)) continue;
-            const uir_task pair[] = {a.task, b.task};
-            nodes.require(uir_create_no_overlap(model, pair, 2));
-        }
+    std::vector<std::vector<uir_task>> machines{alone};
+    for (const uir_task& a : alone)
+        for (const uir_task& b : sharing) machines.push_back({a, b});
+    return machines;
 }
 
 // ---- factories

@@ -13,7 +13,6 @@ public:
     using QXEClass::QXEClass;
 };
 
-// One statement of the solver keeps all users of a resource apart, those that may choose it from pools included.
 class QXEResource : public QXEConsumer, public virtual IQXEResource {
 public:
     QXEResource(const char* name, QXEScheduler* scheduler, QXEResourceClass* resourceClass);
@@ -31,6 +30,9 @@ public:
 
     void PreGenerate(); // the main job takes no less time than its users one after the other
     void Generate(unsigned model);
+    bool IsInPool() const { return !pools_.empty(); }
+    // The tasks that it keeps apart, those included that may choose it from a pool.
+    std::vector<std::vector<uir_task>> Machines(unsigned model) const;
 
 private:
     std::vector<QXEResourceUsage*> users_;

@@ -1,6 +1,7 @@
 #include "scheduler/engine/QXEScheduler.h"
 #include "scheduler/base/TError.h"
 #include "scheduler/base/TQXAbortProc.h"
+#include "scheduler/engine/ResourceUses.h"
 #include "scheduler/engine/SolutionSearch.h"
 #include "scheduler/engine/nodes.h"
 
@@ -128,6 +129,7 @@ int QXEScheduler::Generate() {
     if (RunAbortProc() || generate(constraints) || generate(jobs) || generate(resources) || generate(pools) ||
         generate(discretes) || generate(quantities))
         return 1;
+    GenerateResourceUses(*this, uir_);
     for (QXEGoal* goal : goals)
         if (const unsigned objective = goal->Generate(uir_)) objectives_.push_back(objective);
     const Nodes nodes{uir_};

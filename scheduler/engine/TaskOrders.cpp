@@ -37,11 +37,13 @@ unsigned makeOrder(unsigned model, const uir_task& a, const uir_task& b) {
 
 std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std::function<bool()>& stops) const {
     std::vector<unsigned> orders;
-    for (const std::vector<uir_task>& machine : machines_)
-        for (std::size_t i = 0; i < machine.size(); ++i) {
-            if (stops()) return {};
-            for (std::size_t j = i + 1; j < machine.size(); ++j)
-                if (isOpen(model, machine[i], machine[j])) orders.push_back(makeOrder(model, machine[i], machine[j]));
-        }
+    for (const auto& find : machines_)
+        for (const std::vector<uir_task>& machine : find())
+            for (std::size_t i = 0; i < machine.size(); ++i) {
+                if (stops()) return {};
+                for (std::size_t j = i + 1; j < machine.size(); ++j)
+                    if (isOpen(model, machine[i], machine[j]))
+                        orders.push_back(makeOrder(model, machine[i], machine[j]));
+            }
     return orders;
 }

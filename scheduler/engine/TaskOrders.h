@@ -10,7 +10,9 @@
 // decides.
 class TaskOrders {
 public:
-    void AddMachine(std::vector<uir_task> tasks) { machines_.push_back(std::move(tasks)); }
+    using Machines = std::vector<std::vector<uir_task>>;
+
+    void Add(std::function<Machines()> machines) { machines_.push_back(std::move(machines)); } // asked by Make alone
     void Clear() { machines_.clear(); }
     bool IsEmpty() const { return machines_.empty(); }
 
@@ -19,5 +21,5 @@ public:
     std::optional<std::vector<unsigned>> Make(unsigned model, const std::function<bool()>& stops) const;
 
 private:
-    std::vector<std::vector<uir_task>> machines_;
+    std::vector<std::function<Machines()>> machines_;
 };
