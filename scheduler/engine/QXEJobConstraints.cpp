@@ -30,11 +30,11 @@ void QXEConstraintJobOrder::AddTo(PlanBuilder& plan) const {
     case rtLessEqual:
         return plan.AddOrder(first, lag, second);
     case rtLess:
-        return plan.AddOrder(first, lag + 1, second);
+        return plan.AddOrder(first, lag, second, true);
     case rtGreaterEqual:
         return plan.AddOrder(second, -lag, first);
     case rtGreater:
-        return plan.AddOrder(second, 1 - lag, first);
+        return plan.AddOrder(second, -lag, first, true);
     case rtEqual:
         return plan.AddDistance(first, lag, second);
     }

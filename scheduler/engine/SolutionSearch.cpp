@@ -5,13 +5,27 @@
 namespace {
 
 // Of work, in units of 10 microseconds.
-constexpr unsigned unlimited = 0, toComplete = 20'000, firstTurn = 10'000, longestTurn = 100'000, toImprove = 2'000;
+constexpr unsigned unlimited = 0, toBegin = 30 /* for each job */, toImprove = 2'000;
+
+constexpr std::chrono::milliseconds lastMoment{60}; // in which a stopped search may still complete a schedule
+
+// The solver and the plan take turns that get longer and longer.
+class Turn {
+public:
+    unsigned Work() const { return unsigned(work_); }
+    void Grow() { work_ = std::min(1.3 * work_, longest); }
+
+private:
+    static constexpr double first = 1000, longest = 100'000;
+    double work_ = first;
+};
 
 } // namespace
 
 SolutionSearch::SolutionSearch(SearchTask task)
     : task_(std::move(task)),
       values_(task_.model, task_.environment),
+      adoption_(task_, values_),
       asked_(task_.schedule),
       all_(values_.Take()),
       root_(all_) {
@@ -78,16 +92,10 @@ bool SolutionSearch::IsStopped(bound_answer answer) const {
 // ---- a schedule to begin with
 
 SolutionState SolutionSearch::Begin() {
-    constexpr std::chrono::milliseconds lastMoment{60}; // a stopped search may still complete its first schedule
     Snapshot found;
     if (task_.plan && !ladder_) {
-        task_.holdStops(lastMoment);
         ladder_ = std::make_unique<Ladder>(*task_.plan, task_.stops);
-        if (ladder_->FindFirst()) {
-            if (task_.objectives.empty()) ladder_->Improve(toImprove);
-            found = Adopt();
-        }
-        task_.holdStops({});
+        if (AskPlan(toBegin * unsigned(task_.plan->jobs), found) == ssNone) return ssNone;
     }
     if (!found && task_.minimisesLength) return ssFound; // its own search finds schedules as fast
     if (!found)
@@ -101,31 +109,17 @@ SolutionState SolutionSearch::Begin() {
     return ssFound;
 }
 
-// The plan's best schedule as a solution of the whole model; null: it doesn't fit.
-Snapshot SolutionSearch::Adopt() {
-    const ProjectPlan& plan = *task_.plan;
-    const ListSchedule::Schedule& schedule = ladder_->Best();
-    values_.Use(root_);
-    for (const ProjectPlan::Moment& moment : plan.moments)
-        if (!values_.Fix(moment.variable, int(schedule.starts[moment.block] + moment.delay))) return {};
-    for (std::size_t i = 0; i < plan.choices.size(); ++i)
-        if (!values_.Fix(plan.choices[i], schedule.choices[i])) return {};
-    if (!values_.Narrow()) return {};
-
-    // What nothing ties to the schedule, like the project's end, is as little as can be.
-    const Snapshot scheduled = values_.Take();
-    const auto isExact = [this](unsigned variable) { return values_.IsExact(variable); };
-    for (const std::vector<unsigned>* variables : {&std::as_const(asked_), &task_.reals})
-        for (const unsigned variable : *variables)
-            if (!isExact(variable)) values_.FixLowest(variable);
-    if (values_.Narrow() && std::all_of(asked_.begin(), asked_.end(), isExact)) return values_.Take();
-
-    Prepare(scheduled, task_.length, false);
-    LimitWork(toComplete);
-    Snapshot solution;
-    Run(solution);
-    method_ = {};
-    return solution;
+// Looks on in the plan for a schedule that fits the whole model. ssNone: there can't be one; ssNotStarted: not yet.
+SolutionState SolutionSearch::AskPlan(unsigned work, Snapshot& solution) {
+    if (!ladder_ || root_ != all_) return ssNotStarted;
+    task_.holdStops(lastMoment);
+    const Ladder::First answer = ladder_->FindNext(work);
+    if (answer == Ladder::First::found) {
+        if (task_.objectives.empty()) ladder_->Improve(toImprove);
+        solution = adoption_.Adopt(ladder_->Best(), root_);
+    }
+    task_.holdStops({});
+    return solution ? ssFound : answer == Ladder::First::none ? ssNone : ssNotStarted;
 }
 
 // Where times have no end, bounds can creep for long. Whoever wants a short schedule looks only so far at first. False:
@@ -138,16 +132,25 @@ bool SolutionSearch::PrepareAmple(unsigned length, bool proves) {
     return true;
 }
 
+// By the solver, in turns with the plan.
 SolutionState SolutionSearch::FindShort(Snapshot& solution) {
-    const bool mayBeLonger = PrepareAmple(task_.length, false);
-    bound_answer answer = Run(solution);
-    if (mayBeLonger && answer == bound_none && !IsStopped(answer)) {
-        Prepare(root_, task_.length, false);
-        answer = Run(solution);
+    bool mayBeLonger = PrepareAmple(task_.length, false);
+    for (Turn turn;; turn.Grow()) {
+        LimitWork(turn.Work());
+        const bound_answer answer = Run(solution);
+        if (solution) break;
+        if (IsStopped(answer)) return ssAborted;
+        if (answer == bound_none) {
+            if (!std::exchange(mayBeLonger, false)) return ssNone;
+            Prepare(root_, task_.length, false);
+        } else if (const SolutionState found = AskPlan(turn.Work(), solution); found != ssNotStarted) {
+            method_ = {};
+            return found;
+        }
     }
-    const bool stopped = IsStopped(answer);
-    if (!solution || !task_.objectives.empty()) method_ = {}; // else it goes on to list those that are no longer
-    return solution ? ssFound : stopped ? ssAborted : ssNone;
+    if (!task_.objectives.empty()) method_ = {}; // else it goes on to list those that are no longer
+    LimitWork(unlimited);
+    return ssFound;
 }
 
 // All solutions up to the present length have been listed.
@@ -207,35 +210,27 @@ SolutionState SolutionSearch::FindBest(Snapshot& solution) {
 // ssNone: the plan alone can't tell.
 SolutionState SolutionSearch::Climb() {
     const Ladder::Answer answer = ladder_->Climb();
-    const int length = values_.RangeOf(Objective(), best_).high;
-    if (ladder_->Best().length < length) {
-        constexpr std::chrono::milliseconds lastMoment{60};
-        task_.holdStops(lastMoment);
-        if (Snapshot better = Adopt()) best_ = std::move(better);
-        task_.holdStops({});
-    }
+    TakeFromPlan();
     if (answer == Ladder::Answer::stopped) return ssAborted;
     return values_.RangeOf(Objective(), best_).high <= ladder_->Bound() ? ssFound : ssNone;
 }
 
 // By the whole model. While it minimises the length, the plan goes on to look for shorter schedules in turn.
 SolutionState SolutionSearch::Prove(Snapshot& solution) {
-    const bool byLength = objective_ == 0 && task_.minimisesLength, takesTurns = byLength && best_;
+    const bool byLength = objective_ == 0 && task_.minimisesLength;
     const bool isWhole = values_.KindOf(Objective()) != kind_real;
-    const auto valueOf = [this](const Snapshot& table) { return values_.RangeOf(Objective(), table).high; };
-    bool mayBeLonger = false;
+    const auto valueOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
     if (best_ && !isWhole) Limit(Objective(), best_, false);
-    if (byLength && !best_)
-        mayBeLonger = PrepareAmple(Objective(), true);
-    else
-        Prepare(root_, Objective(), true);
-    for (double turn = firstTurn;; turn = std::min(turn * 1.3, double(longestTurn))) {
+    bool mayBeLonger = byLength && !best_ && PrepareAmple(Objective(), true);
+    if (!mayBeLonger) Prepare(root_, Objective(), true);
+    for (Turn turn;; turn.Grow()) {
         if (best_ && isWhole) LookBelow(valueOf(best_));
-        LimitWork(takesTurns ? unsigned(turn) : unlimited);
+        LimitWork(byLength ? turn.Work() : unlimited);
         Snapshot found;
         const bound_answer answer = Run(found);
         if (found && (!best_ || !isWhole || valueOf(found) < valueOf(best_))) best_ = found;
         if (answer == bound_found) {
+            LimitWork(unlimited);
             solution = found;
             return ssFound;
         }
@@ -249,17 +244,19 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
             solution = first_ = best_;
             return best_ ? ssFound : ssNone;
         }
-        ImprovePlan(unsigned(turn));
+        if (best_ && ladder_ && ladder_->Improve(turn.Work())) TakeFromPlan();
+        if (!best_ && AskPlan(turn.Work(), best_) == ssNone) return ssNone;
     }
 }
 
-bool SolutionSearch::ImprovePlan(unsigned work) {
-    if (!ladder_->Improve(work) || ladder_->Best().length >= values_.RangeOf(Objective(), best_).high) return false;
-    Method running = std::move(method_);
-    Snapshot better = Adopt();
-    method_ = std::move(running);
-    if (better) best_ = std::move(better);
-    return better != nullptr;
+// The plan's best schedule, if it is shorter than the best solution so far.
+void SolutionSearch::TakeFromPlan() {
+    const auto lengthOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
+    if (ladder_->Best().length >= lengthOf(best_)) return;
+    task_.holdStops(lastMoment);
+    const Snapshot better = adoption_.Adopt(ladder_->Best(), root_);
+    task_.holdStops({});
+    if (better && lengthOf(better) < lengthOf(best_)) best_ = better;
 }
 
 // The objective can't be worse than in the solution; or, when that is the optimum, is the same.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scheduler/engine/Adoption.h"
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/SearchTask.h"
 #include "scheduler/engine/Values.h"
@@ -34,6 +35,7 @@ private:
 
     const SearchTask task_;
     const Values values_;
+    const Adoption adoption_;
     Stage stage_ = Stage::beginning;
     int steps_ = 0;
     std::vector<unsigned> asked_; // solutions differ in one of these
@@ -66,7 +68,7 @@ private:
 
     // A schedule to begin with.
     SolutionState Begin();
-    Snapshot Adopt();
+    SolutionState AskPlan(unsigned work, Snapshot& solution);
     SolutionState FindShort(Snapshot& solution);
     bool PrepareAmple(unsigned length, bool proves);
 
@@ -75,7 +77,7 @@ private:
     SolutionState FindBest(Snapshot& solution);
     SolutionState Climb();
     SolutionState Prove(Snapshot& solution);
-    bool ImprovePlan(unsigned work);
+    void TakeFromPlan();
     void Limit(unsigned objective, const Snapshot& solution, bool isOptimum);
     bool NextLength();
 

@@ -14,7 +14,13 @@ constexpr int mostJobs = 3000;  // for a proof
 Ladder::Ladder(const ProjectPlan& plan, std::function<bool()> stops)
     : plan_(plan), stops_(stops), search_(plan, stops), workload_(plan) {}
 
-bool Ladder::FindFirst() { return search_.FindFirst() || Improve(unsigned(patience * plan_.jobs)); }
+Ladder::First Ladder::FindNext(unsigned work) {
+    if (!search_.HasSchedule() && search_.FindFirst()) return First::found;
+    if (Improve(work)) return First::found;
+    const bool isDone = Prove(work);
+    if (isDone && proof_ && proof_->Starts().empty() && !search_.HasSchedule()) return First::none;
+    return Improve(work) ? First::found : First::open;
+}
 
 bool Ladder::Improve(unsigned work) {
     constexpr long steps = 1000; // a unit

@@ -15,7 +15,9 @@ public:
 
     Ladder(const ProjectPlan& plan, std::function<bool()> stops);
 
-    bool FindFirst(); // false: no schedule keeps all times, as far as a short search tells
+    // A first schedule, or a better one. None: there can't be any; open: none was found that keeps all times.
+    enum class First { found, none, open };
+    First FindNext(unsigned work); // in units of 10 microseconds
     // To the shortest schedule, or to where this plan's own bound and schedules get no closer to each other (open).
     Answer Climb();
     bool Improve(unsigned work); // in units of 10 microseconds; true: the schedule is shorter

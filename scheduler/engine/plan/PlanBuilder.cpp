@@ -104,9 +104,9 @@ PlanBuilder::Moment PlanBuilder::MomentOf(End end) const {
 
 // ---- orders
 
-void PlanBuilder::AddOrder(End first, Time lag, End second) {
+void PlanBuilder::AddOrder(End first, Time lag, End second, bool strictly) {
     if (!Find(first.job) || !Find(second.job)) return;
-    arcs_.push_back({MomentOf(first), MomentOf(second), lag});
+    arcs_.push_back({MomentOf(first), MomentOf(second), lag, strictly});
     Divide(lag);
 }
 
@@ -123,11 +123,17 @@ void PlanBuilder::AddDistance(End first, Time lag, End second) {
 }
 
 void PlanBuilder::ReadSubjobs() {
-    for (const Job& parent : jobs_)
+    for (const Job& parent : jobs_) {
+        if (!parent.job->IsComplex()) continue;
+        const End start{parent.job, false}, finish{parent.job, true};
         for (const QXEJob* sub : parent.job->GetSubjobs()) {
-            AddOrder({parent.job, false}, 0, {sub, false});
-            AddOrder({sub, true}, 0, {parent.job, true});
+            AddOrder(start, 0, {sub, false});
+            AddOrder({sub, true}, 0, finish);
         }
+        const boxarith::int_ival duration = parent.job->GetDuration()->StatedRange();
+        if (duration.low > 0) AddOrder(start, duration.low, finish);
+        if (duration.high < scheduler_.GetIntBound()) AddOrder(finish, -Time(duration.high), start);
+    }
 }
 
 void PlanBuilder::MakeBlocks() {
@@ -155,7 +161,7 @@ void PlanBuilder::LimitStarts(const Job& job) {
         block.earliest = std::max(block.earliest, range.low - place.delay);
         block.latest = std::min(block.latest, range.high - place.delay);
         block.length = std::max(block.length, place.delay + length);
-        plan_.moments.push_back({place, variable->GetVarHandle()});
+        plan_.moments.push_back({place, variable->GetVarHandle(), job.job->IsComplex()});
     };
     const auto state = [&](const QXEIntVariable* variable, ProjectPlan::Place place, Time delay) {
         const Time earliest = std::max<Time>(0, Time(variable->StatedRange().low) - delay);
@@ -191,7 +197,8 @@ void PlanBuilder::MakeLinks() {
         const ProjectPlan::Place first = places_[arc.first.node], second = places_[arc.second.node];
         if (first.block == second.block) continue;
         const Time lag = first.delay + arc.first.delay + arc.lag - second.delay - arc.second.delay;
-        const ProjectPlan::Link link{0, lag, arc.second.doubt, arc.first.isEnd, arc.second.isEnd};
+        const ProjectPlan::Link link{
+            0, lag + arc.isStrict, arc.second.doubt, arc.first.isEnd, arc.second.isEnd, arc.isStrict};
         plan_.blocks[first.block].after.push_back(link);
         plan_.blocks[first.block].after.back().block = second.block;
         plan_.blocks[second.block].before.push_back(link);

@@ -25,7 +25,8 @@ public:
         const QXEJob* job;
         bool isFinish;
     };
-    void AddOrder(End first, Time lag, End second);    // the second comes at least `lag` after the first
+    // The second comes at least `lag` after the first; strictly: later than that.
+    void AddOrder(End first, Time lag, End second, bool strictly = false);
     void AddDistance(End first, Time lag, End second); // exactly
     void KeepApart(const std::vector<QXEJob*>& jobs) { apart_.push_back(jobs); }
     void KeepStartsDifferent(const std::vector<QXEJob*>& jobs) { different_.push_back(jobs); }
@@ -50,6 +51,7 @@ private:
     struct Arc {
         Moment first, second;
         Time lag;
+        bool isStrict;
     };
 
     QXEScheduler& scheduler_;

@@ -3,10 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <map>
 
 PlanProof::PlanProof(const ProjectPlan& plan, const Workload& workload, std::function<bool()> stops)
     : plan_(plan),
+      ticks_(plan),
       stops_(std::move(stops)),
       environment_(boxarith::env_create(1e-4)),
       model_(uir_create()),
@@ -15,6 +16,7 @@ PlanProof::PlanProof(const ProjectPlan& plan, const Workload& workload, std::fun
     uir_set_abort(
         model_, [](void* proof) { return static_cast<PlanProof*>(proof)->stops_(); }, this);
     StateLinks();
+    if (ticks_.CountMoments()) StateDifferentStarts();
     for (const Workload::Group& group : workload.Groups()) StateGroup(group);
     for (std::size_t i = 0; i < plan.stocks.size(); ++i) StateStock(int(i));
 }
@@ -25,35 +27,42 @@ PlanProof::~PlanProof() {
     boxarith::env_destroy(environment_);
 }
 
-int PlanProof::InUnits(Time time) const {
-    constexpr Time farthest = std::numeric_limits<int>::max() / 2; // beyond all times of a model
-    const Time whole = time / plan_.unit - (time % plan_.unit < 0 ? 1 : 0);
-    return int(std::clamp(whole, -farthest, farthest));
-}
-
 // ---- the plan as a model
 
 void PlanProof::StateLinks() {
     const Nodes nodes{model_};
     for (const ProjectPlan::Block& block : plan_.blocks) {
         blocks_.push_back(nodes.variable(kind_integer));
-        nodes.require(nodes.apply(op_greater_equal, blocks_.back(), nodes.number(InUnits(block.stated))));
-        nodes.require(uir_create_precedence(model_, blocks_.back(), InUnits(block.length), end_, 0));
+        nodes.require(nodes.apply(op_greater_equal, blocks_.back(), nodes.number(ticks_.Of(block.earliest))));
+        nodes.require(nodes.apply(op_less_equal, blocks_.back(), nodes.number(ticks_.Of(block.latest))));
+        nodes.require(uir_create_precedence(model_, blocks_.back(), ticks_.Of(block.length), end_, 0));
     }
     for (std::size_t b = 0; b < blocks_.size(); ++b)
-        for (const ProjectPlan::Link& link : plan_.blocks[b].after)
-            nodes.require(
-                uir_create_precedence(model_, blocks_[b], InUnits(link.lag - link.doubt), blocks_[link.block], 0));
-    nodes.require(nodes.apply(op_greater_equal, end_, nodes.number(InUnits(bound_))));
+        for (const ProjectPlan::Link& link : plan_.blocks[b].after) {
+            const int lag = ticks_.Of(link.lag - link.isStrict - link.doubt) + (link.isStrict && ticks_.CountMoments());
+            nodes.require(uir_create_precedence(model_, blocks_[b], lag, blocks_[link.block], 0));
+        }
+    nodes.require(nodes.apply(op_greater_equal, end_, nodes.number(ticks_.Of(bound_))));
 }
 
 uir_task PlanProof::TaskOf(int block, ProjectPlan::Stay stay, int amount) const {
     const Nodes nodes{model_};
     const auto later = [&](Time delay) {
-        return delay == 0 ? blocks_[block] : nodes.apply(op_plus, blocks_[block], nodes.number(InUnits(delay)));
+        return delay == 0 ? blocks_[block] : nodes.apply(op_plus, blocks_[block], nodes.number(ticks_.Of(delay)));
     };
-    return {later(stay.delay), nodes.number(InUnits(stay.duration)), later(stay.delay + stay.duration), 0,
+    return {later(stay.delay), nodes.number(ticks_.Of(stay.duration)), later(stay.delay + stay.duration), 0,
             amount == 1 ? 0 : nodes.number(amount)};
+}
+
+void PlanProof::StateDifferentStarts() {
+    std::map<int, Workload::Group> groups;
+    for (std::size_t b = 0; b < blocks_.size(); ++b)
+        for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
+            if (!use.isWhole) groups[use.group].tasks.push_back({use, int(b), 1});
+    for (auto& [number, group] : groups) {
+        group.capacity = 1;
+        StateGroup(group);
+    }
 }
 
 void PlanProof::StateGroup(const Workload::Group& group) {
@@ -119,7 +128,7 @@ void PlanProof::StateStock(int stock) {
     std::vector<uir_supply> later;
     for (std::size_t i = 1; i < supplies.size(); ++i)
         later.push_back(
-            {nodes.number(InUnits(supplies[i].time)), quantity(supplies[i].quantity - supplies[i - 1].quantity)});
+            {nodes.number(ticks_.Of(supplies[i].time)), quantity(supplies[i].quantity - supplies[i - 1].quantity)});
     nodes.require(uir_create_stock(model_, quantity(supplies[0].quantity), later.data(), later.size(), tasks.data(),
                                    takings.data(), tasks.size()));
 }
@@ -140,19 +149,18 @@ bool PlanProof::Prepare() {
 
 bool PlanProof::Run(unsigned work, Time length) {
     if (done_ || (!search_ && !Prepare())) return done_;
-    constexpr Time farthest = std::numeric_limits<int>::max();
-    const int below = int(std::min(farthest, (length + plan_.unit - 1) / plan_.unit));
+    const int below = ticks_.Of(length - 1) + 1;
     meth_set_param(search_, param_work, &work);
     meth_set_param(search_, param_below, &below);
     const int answer = meth_run(search_);
     if (const Table solution{meth_b_and_b_get_first_solution(search_)}) {
         starts_.clear();
         for (const unsigned start : blocks_)
-            starts_.push_back(uir_addr_get_int(uir_get_value_from_tbl(model_, start, solution.get())).low * plan_.unit);
+            starts_.push_back(
+                ticks_.TimeOf(uir_addr_get_int(uir_get_value_from_tbl(model_, start, solution.get())).low));
     }
     const bool isRefuted = answer == bound_none && meth_get_attr_int(search_, attr_inconsistent) != 0;
     done_ = answer == bound_found || isRefuted;
-    const Time proven = isRefuted ? below : meth_b_and_b_get_lower_bound(search_);
-    bound_ = std::max(bound_, isRefuted ? std::min(length, proven * plan_.unit) : proven * plan_.unit);
+    bound_ = std::max(bound_, isRefuted ? length : ticks_.TimeOf(meth_b_and_b_get_lower_bound(search_)));
     return done_;
 }

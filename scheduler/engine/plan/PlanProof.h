@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/engine/Method.h"
+#include "scheduler/engine/plan/Ticks.h"
 #include "scheduler/engine/plan/Workload.h"
 
 #include <functional>
@@ -30,6 +31,7 @@ public:
 
 private:
     const ProjectPlan& plan_;
+    const Ticks ticks_;
     const std::function<bool()> stops_;
     boxarith::env* const environment_;
     const unsigned model_, end_;
@@ -39,9 +41,9 @@ private:
     Time bound_;
     std::vector<Time> starts_;
 
-    int InUnits(Time time) const; // rounded down
     uir_task TaskOf(int block, ProjectPlan::Stay stay, int amount) const;
     void StateLinks();
+    void StateDifferentStarts();
     void StateGroup(const Workload::Group& group);
     void StateMisfits(std::vector<Workload::Task> tasks, int capacity);
     void StateStock(int stock);

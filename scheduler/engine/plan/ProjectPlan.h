@@ -21,7 +21,8 @@ struct ProjectPlan {
         Time doubt = 0;       // the solver may find durations with which so much less will do
         bool fromEnd = false; // of a job whose duration depends on who works
         bool toEnd = false;
-        bool orders = false; // list schedules place the second block behind the first
+        bool isStrict = false; // one moment of the lag only excludes the same time
+        bool orders = false;   // list schedules place the second block behind the first
     };
 
     struct Stay {
@@ -93,6 +94,7 @@ struct ProjectPlan {
 
     struct Moment : Place {
         unsigned variable; // of the solver's model
+        bool isOfParent;
     };
 
     std::vector<Block> blocks;

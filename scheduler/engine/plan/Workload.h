@@ -34,6 +34,8 @@ private:
     std::vector<People> FindPeople() const;
     void AddPeople(const People& people);
     void AddCrews();
-    bool Counts(const ProjectPlan::Stay& stay) const { return stay.duration > 0 && stay.duration % plan_.unit == 0; }
+    bool Counts(const ProjectPlan::Stay& stay) const {
+        return stay.isWhole && stay.duration > 0 && stay.duration % plan_.unit == 0;
+    }
     void Measure(const Group& group);
 };

@@ -1,0 +1,87 @@
+#include "scheduler/engine/Adoption.h"
+
+#include <algorithm>
+
+Adoption::Adoption(const SearchTask& task, const Values& values)
+    : task_(task), values_(values), counted_(task.schedule) {
+    counted_.insert(counted_.end(), task.others.begin(), task.others.end());
+}
+
+Snapshot Adoption::Adopt(const ListSchedule::Schedule& schedule, const Snapshot& root) const {
+    values_.Use(root);
+    const bool fits = Choose(schedule) && FixTimes(schedule) && values_.Narrow();
+    return fits || Dispatch(schedule, root) ? Complete() : nullptr;
+}
+
+bool Adoption::Choose(const ListSchedule::Schedule& schedule) const {
+    for (std::size_t i = 0; i < schedule.choices.size(); ++i)
+        if (!values_.Fix(task_.plan->choices[i], schedule.choices[i])) return false;
+    return true;
+}
+
+bool Adoption::FixTimes(const ListSchedule::Schedule& schedule) const {
+    const std::vector<ProjectPlan::Moment>& moments = task_.plan->moments;
+    return std::all_of(moments.begin(), moments.end(), [&](const ProjectPlan::Moment& moment) {
+        return values_.Fix(moment.variable, int(schedule.starts[moment.block] + moment.delay));
+    });
+}
+
+// Many jobs at once as long as that goes well, and one by one where it doesn't.
+bool Adoption::Dispatch(const ListSchedule::Schedule& schedule, const Snapshot& root) const {
+    constexpr int mostSteps = 300;
+    struct Start {
+        ProjectPlan::Time time;
+        unsigned variable;
+    };
+    std::vector<Start> starts;
+    for (const ProjectPlan::Moment& moment : task_.plan->moments)
+        if (!moment.isOfParent) starts.push_back({schedule.starts[moment.block] + moment.delay, moment.variable});
+    std::stable_sort(starts.begin(), starts.end(), [](const Start& a, const Start& b) { return a.time < b.time; });
+
+    values_.Use(root);
+    if (!Choose(schedule) || !values_.Narrow()) return false;
+    Snapshot placed = values_.Take();
+    std::size_t next = 0, together = starts.size() / 2 + 1;
+    for (int step = 0; next < starts.size(); ++step) {
+        if (step == mostSteps || task_.stops()) return false;
+        const std::size_t end = std::min(starts.size(), next + together);
+        bool fits = true;
+        for (std::size_t i = next; i < end && fits; ++i) {
+            const int earliest = values_.RangeOf(starts[i].variable).low;
+            fits = values_.Fix(starts[i].variable, std::max(earliest, together > 1 ? int(starts[i].time) : earliest));
+        }
+        if (fits && values_.Narrow()) {
+            placed = values_.Take();
+            next = end;
+            together *= 2;
+            continue;
+        }
+        if (together == 1) return false;
+        together = std::max<std::size_t>(1, together / 4);
+        values_.Use(placed);
+    }
+    return true;
+}
+
+// What nothing ties to the schedule, like the project's end, is as little as can be.
+Snapshot Adoption::Complete() const {
+    constexpr unsigned work = 20'000; // in units of 10 microseconds
+    const Snapshot scheduled = values_.Take();
+    const auto isExact = [this](unsigned variable) { return values_.IsExact(variable); };
+    for (const std::vector<unsigned>* variables : {&counted_, &task_.reals})
+        for (const unsigned variable : *variables)
+            if (!isExact(variable)) values_.FixLowest(variable);
+    if (values_.Narrow() && std::all_of(counted_.begin(), counted_.end(), isExact)) return values_.Take();
+
+    values_.Use(scheduled);
+    const Method search(meth_create_b_and_b(), task_.model, task_.environment);
+    const int proves = 0;
+    meth_set_param(search, param_objective, &task_.length);
+    meth_set_param(search, param_optimal, &proves);
+    meth_set_param(search, param_work, &work);
+    for (const unsigned variable : counted_) meth_set_param(search, param_variable, &variable);
+    meth_init(search);
+    meth_run(search);
+    Table solution(meth_b_and_b_get_first_solution(search));
+    return solution ? std::make_shared<Table>(std::move(solution)) : nullptr;
+}

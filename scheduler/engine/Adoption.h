@@ -1,0 +1,28 @@
+#pragma once
+
+#include "scheduler/engine/SearchTask.h"
+#include "scheduler/engine/Values.h"
+#include "scheduler/engine/plan/ListSchedule.h"
+
+// Makes solutions of the whole model from schedules of its plan.
+//
+// Mostly a schedule fits as it is. Where something wants it otherwise that no plan knows of, like a text, the jobs are
+// fixed one after the other in its order, each as soon as the model still allows then: as a foreman would go on when
+// the day turns out differently.
+class Adoption {
+public:
+    Adoption(const SearchTask& task, const Values& values);
+
+    // Within the given values. Null: it can't be made to fit, or not soon.
+    Snapshot Adopt(const ListSchedule::Schedule& schedule, const Snapshot& root) const;
+
+private:
+    const SearchTask& task_;
+    const Values& values_;
+    std::vector<unsigned> counted_; // all variables with whole values
+
+    bool Choose(const ListSchedule::Schedule& schedule) const;
+    bool FixTimes(const ListSchedule::Schedule& schedule) const;
+    bool Dispatch(const ListSchedule::Schedule& schedule, const Snapshot& root) const;
+    Snapshot Complete() const;
+};
