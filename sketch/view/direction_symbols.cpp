@@ -85,7 +85,7 @@ bool CDPKTestAISPerpendicular::DrawAtIntersection(SymbolBox& box, const gp_XY& c
     if (!AddCornerExtensions(box, corner, a, b)) return false;
     const auto wayAlong = [&](const AxisLine& line) {
         gp_Pnt2d end = line.NearerEnd(corner);
-        if (end.Distance(corner) < rounding) end = line.FartherEnd(corner);
+        if (end.Distance(corner) < handDrawn * (line.last - line.first)) end = line.FartherEnd(corner);
         return end.XY() - corner;
     };
     AddRightAngleMark(box, corner, wayAlong(a), wayAlong(b));
@@ -103,8 +103,8 @@ void CDPKTestAISAngleOX::Draw(SymbolBox& box) const {
     AddAxis(box, *edge);
     AxisLine line = *edge;
     const gp_Dir2d& way = line.axis.Direction();
-    const double angle = std::abs(gp::DX2d().Angle(way));
-    if (angle <= rounding || angle >= pi - rounding) return DrawOnParallel(box, line);
+    const auto isLevel = [](double turn) { return std::abs(std::remainder(turn, pi)) <= rounding; };
+    if (isLevel(gp::DX2d().Angle(way)) || isLevel(value)) return DrawOnParallel(box, line);
 
     if (std::abs(gp::DX2d().Angle(way.Reversed()) - value) < std::abs(gp::DX2d().Angle(way) - value)) {
         line.axis.Reverse();
@@ -118,7 +118,7 @@ void CDPKTestAISAngleOX::Draw(SymbolBox& box) const {
     SetValueText(box, value, place, place, base, false);
 }
 
-// A line that can't be told from the x axis gets a double arrow to a piece of it below.
+// A line that can't be told from the x axis, or has to lie there, gets a double arrow to a piece of it below.
 void CDPKTestAISAngleOX::DrawOnParallel(SymbolBox& box, const AxisLine& line) const {
     constexpr double half = 2.25;
     gp_Pnt2d on = line.axis.Location(), end = line.At(half);
@@ -160,8 +160,7 @@ void CDPKTestAISHorzVert::Draw(SymbolBox& box) const {
     const gp_Pnt2d anchor =
         line->IsBounded() ? MidPoint2d(line->At(line->first), line->At(line->last)) : line->axis.Location();
     const gp_Pnt2d place = OffsetPointLeft(line->axis, anchor, besideLine);
-    SetText(box, std::string(1, letter_), place, SignWithDeadZone(place.X() - anchor.X()),
-            SignWithDeadZone(place.Y() - anchor.Y()));
+    SetText(box, std::string(1, letter_), place, place.XY() - anchor.XY());
     box.text->isLetter = true;
     box.surroundings = anchor.XY();
 }

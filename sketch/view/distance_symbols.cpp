@@ -21,7 +21,7 @@ AxisLine AxisOf(const EdgeCurve& line) { return {line.Adaptor().Line().Position(
 void DrawBetweenPoints(SymbolBox& box, double value, const gp_Pnt2d& a, const gp_Pnt2d& b) {
     if (a.Distance(b) < rounding) {
         AddArrowPair(box, gp_Ax2d(a, gp::DX2d()), 0, 0);
-        SetText(box, ValueText(value), a.XY() + gp_XY(0, reach - lineAt), 0, 1);
+        SetText(box, ValueText(value), a.XY() + gp_XY(0, reach - lineAt), {0, 1});
         return;
     }
     const gp_XY aside = NormalOf(a, b);
@@ -30,8 +30,7 @@ void DrawBetweenPoints(SymbolBox& box, double value, const gp_Pnt2d& a, const gp
     box.AddSegment(a.XY(), a.XY() + reach * aside);
     box.AddSegment(b.XY(), b.XY() + reach * aside);
     AddArrowPair(box, MakeAxis2d(from, to), 0, a.Distance(b));
-    SetText(box, ValueText(value), MidPoint2d(a, b).XY() + reach * aside, SignWithDeadZone(reach * aside.X()),
-            SignWithDeadZone(reach * aside.Y()));
+    SetText(box, ValueText(value), MidPoint2d(a, b).XY() + reach * aside, aside);
 }
 
 void DrawToLine(SymbolBox& box, double value, const gp_Pnt2d& point, const AxisLine& line, int side) {
@@ -42,8 +41,7 @@ void DrawToLine(SymbolBox& box, double value, const gp_Pnt2d& point, const AxisL
                                            : gp_Ax2d(dimension.from, gp_Dir2d(-along.Y(), along.X()));
     AddArrowPair(box, way, 0, length);
     const gp_XY& offset = dimension.offset;
-    SetText(box, ValueText(value), MidPoint2d(point, dimension.foot).XY() + offset, SignWithDeadZone(offset.X()),
-            SignWithDeadZone(offset.Y()));
+    SetText(box, ValueText(value), MidPoint2d(point, dimension.foot).XY() + offset, offset);
 }
 
 // The shortest way between two objects. Answers its middle.
@@ -157,8 +155,7 @@ void CDPKTestAISHVDistance::Draw(SymbolBox& box) const {
     box.AddSegment(farther, at(farther, reach));
     box.AddSegment(other, at(other, reach));
     AddArrowPair(box, gp_Ax2d(level + lineAt * aside, gp_Dir2d(along)), farther * along, other * along);
-    SetText(box, ValueText(value), MidPoint2d(at(farther, reach), at(other, reach)), isVertical_ ? 1 : 0,
-            isVertical_ ? 0 : 1);
+    SetText(box, ValueText(value), MidPoint2d(at(farther, reach), at(other, reach)), aside);
 }
 
 void CDPKTestAISEqualDistance::Draw(SymbolBox& box) const {
@@ -182,7 +179,7 @@ void CDPKTestAISEqualRadii::Draw(SymbolBox& box) const {
     box.AddSegment(a.XY(), b.XY());
     const bool isConcentric = a.Distance(b) < rounding;
     const gp_XY aside = isConcentric ? gp_XY(0, reach - lineAt) : reach * NormalOf(a, b);
-    SetText(box, "R=R", MidPoint2d(a, b).XY() + aside, SignWithDeadZone(aside.X()), SignWithDeadZone(aside.Y()));
+    SetText(box, "R=R", MidPoint2d(a, b).XY() + aside, aside);
 }
 
 void CDPKTestAISSymmetric::Draw(SymbolBox& box) const {

@@ -95,7 +95,6 @@ void CDPKTestAISRadius::Draw(SymbolBox& box) const {
 
     // The text stands above the line.
     const gp_XY aside = textDistance * NormalOf(centre, end);
-    SetText(box, letter_ + ValueText(value), MidPoint2d(centre, end).XY() + aside, SignWithDeadZone(aside.X()),
-            SignWithDeadZone(aside.Y()));
+    SetText(box, letter_ + ValueText(value), MidPoint2d(centre, end).XY() + aside, aside);
     if (AngleDifference(edge.first, parameter_) > edge.last - edge.first) AddArcComplement(box, edge);
 }

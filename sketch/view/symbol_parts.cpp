@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr double deadZone = 0.001;
 constexpr double parallelSine = 1e-6; // solved lines are parallel to about 1e-12 and would meet far away
 constexpr double sameLine = 1e-6;
 constexpr double arrowLength = 3;
@@ -44,10 +43,8 @@ std::array<gp_Pnt2d, 2> EndsOf(const EdgeCurve& edge) {
 
 // Points and directions ----------------------------------------------------------------------------------------------
 
-int SignWithDeadZone(double value) { return std::abs(value) < deadZone ? 0 : value > 0 ? 1 : -1; }
-
 gp_Pnt2d LeftmostPoint(const gp_Pnt2d& a, const gp_Pnt2d& b) {
-    if (std::abs(b.X() - a.X()) > rounding) return b.X() < a.X() ? b : a;
+    if (std::abs(b.X() - a.X()) > handDrawn * a.Distance(b)) return b.X() < a.X() ? b : a;
     return b.Y() >= a.Y() ? b : a;
 }
 
@@ -83,10 +80,9 @@ std::pair<gp_Pnt2d, gp_Pnt2d> NearestPoints(const EdgeCurve& a, const EdgeCurve&
 }
 
 gp_XY NormalOf(const gp_Pnt2d& a, const gp_Pnt2d& b) {
-    const double dx = a.X() - b.X(), dy = a.Y() - b.Y();
-    const double length = std::hypot(dx, dy);
-    const double side = dx * dy < -rounding * length * length ? 1 : -1;
-    return gp_XY(side * std::abs(dy), std::abs(dx)) / length;
+    const gp_XY way = b.XY() - a.XY();
+    const gp_XY up = (way.Y() < 0 ? -way : way) / way.Modulus();
+    return up.X() < -handDrawn ? gp_XY(up.Y(), -up.X()) : gp_XY(-up.Y(), up.X());
 }
 
 AxisLine AxisLine::Bounded(double otherwiseFirst, double otherwiseLast) const {
@@ -96,14 +92,18 @@ AxisLine AxisLine::Bounded(double otherwiseFirst, double otherwiseLast) const {
     return bounded;
 }
 
+bool AxisLine::IsFirstNearer(const gp_Pnt2d& point) const {
+    return At(first).Distance(point) < At(last).Distance(point) - handDrawn * (last - first);
+}
+
 gp_Pnt2d AxisLine::NearerEnd(const gp_Pnt2d& point) const {
     if (!IsBounded()) return At(ParameterOf(point) + pastInfiniteEnd);
-    return At(first).Distance(point) < At(last).Distance(point) - rounding ? At(first) : At(last);
+    return At(IsFirstNearer(point) ? first : last);
 }
 
 gp_Pnt2d AxisLine::FartherEnd(const gp_Pnt2d& point) const {
     if (!IsBounded()) return At(ParameterOf(point) + pastInfiniteEnd);
-    return At(first).Distance(point) < At(last).Distance(point) - rounding ? At(last) : At(first);
+    return At(IsFirstNearer(point) ? last : first);
 }
 
 std::optional<AxisLine> GetEdgeAxisLine(const TopoDS_Shape& edge, const CDPKTestDoc& document) {
@@ -137,7 +137,7 @@ std::optional<AxisLine> GetEdgeAxisLine(const TopoDS_Shape& edge, const CDPKTest
 }
 
 gp_Pnt2d OffsetPointLeft(const gp_Ax2d& axis, const gp_Pnt2d& point, double distance) {
-    const gp_Dir2d way = axis.Direction().X() < -rounding ? axis.Direction().Reversed() : axis.Direction();
+    const gp_Dir2d way = axis.Direction().X() < -handDrawn ? axis.Direction().Reversed() : axis.Direction();
     return point.XY() + distance * gp_XY(-way.Y(), way.X());
 }
 
@@ -146,7 +146,7 @@ EndTowards FindEndTowards(const AxisLine& line, const AxisLine& other) {
     const auto wayToOther = [&](const gp_Pnt2d& end) {
         return end.Distance(other.At(other.first)) + end.Distance(other.At(other.last));
     };
-    if (wayToOther(last) > wayToOther(first) + rounding) return {first, -1};
+    if (wayToOther(last) > wayToOther(first) + rounding + handDrawn * (line.last - line.first)) return {first, -1};
     return {last, 1};
 }
 
@@ -173,9 +173,19 @@ void AddArrowPair(SymbolBox& box, const gp_Ax2d& axis, double from, double to) {
     AddArrowHead(box, axis, to, inwards, true);
 }
 
-void SetText(SymbolBox& box, std::string text, const gp_Pnt2d& place, int horizontal, int vertical) {
+static std::pair<int, int> SideOf(const gp_XY& way) {
+    const double least = std::max(handDrawn * way.Modulus(), rounding);
+    const auto sign = [&](double part) { return std::abs(part) < least ? 0 : part > 0 ? 1 : -1; };
+    return {sign(way.X()), sign(way.Y())};
+}
+
+static void SetText(SymbolBox& box, std::string text, const gp_Pnt2d& place, std::pair<int, int> side) {
     const double width = TextWidth(text);
-    box.text = BoxText{std::move(text), place.XY(), horizontal, vertical, width};
+    box.text = BoxText{std::move(text), place.XY(), side.first, side.second, width};
+}
+
+void SetText(SymbolBox& box, std::string text, const gp_Pnt2d& place, const gp_XY& side) {
+    SetText(box, std::move(text), place, SideOf(side));
 }
 
 std::string ValueText(double value) {
@@ -186,15 +196,12 @@ std::string ValueText(double value) {
 
 void SetValueText(SymbolBox& box, double value, const gp_Pnt2d& place, const gp_Pnt2d& towards, const gp_Pnt2d& from,
                   bool across) {
-    int h = SignWithDeadZone(towards.X() - from.X()), v = SignWithDeadZone(towards.Y() - from.Y());
+    auto side = SideOf(towards.XY() - from.XY());
     if (across) {
-        const auto turned = h == v   ? std::pair(-1, 1)
-                            : h == 0 ? std::pair(-1, 0)
-                            : v == 0 ? std::pair(0, 1)
-                                     : std::pair(-1, -1);
-        std::tie(h, v) = turned;
+        const auto [h, v] = side;
+        side = h == v ? std::pair(-1, 1) : h == 0 ? std::pair(-1, 0) : v == 0 ? std::pair(0, 1) : std::pair(-1, -1);
     }
-    SetText(box, ValueText(value), place, h, v);
+    SetText(box, ValueText(value), place, side);
 }
 
 // Lines that lead to geometry ----------------------------------------------------------------------------------------
@@ -250,7 +257,7 @@ PointToLine AddPointToLineDimension(SymbolBox& box, const gp_Pnt2d& point, const
     const double at = line.ParameterOf(point);
     const gp_Pnt2d foot = line.At(at);
     // A foot before the line's start leads further away from it, so that the prolonged line passes the foot.
-    if (line.IsBounded() && at < line.first - rounding) side = -1;
+    if (line.IsBounded() && at < line.first - dimensionLineAt * dimensionReach) side = -1;
     const double reach = at + dimensionReach * side;
     gp_Pnt2d end = line.At(reach);
     PointToLine dimension{foot, {}, {}, end.XY() - foot.XY()};

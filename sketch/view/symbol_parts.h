@@ -12,12 +12,14 @@
 
 class CDPKTestDoc;
 
-// Solved places are good to about this. What differs by less doesn't decide on which side something stands.
+// Solved places are good to about this.
 inline constexpr double rounding = 1e-6;
+// Lines drawn by hand are level, upright or as long as each other to about this part. Symbols change sides only beyond
+// it: no solve that straightens a sketch makes them hop.
+inline constexpr double handDrawn = 0.05;
 
 // Points and directions ----------------------------------------------------------------------------------------------
 
-int SignWithDeadZone(double value);
 gp_Pnt2d LeftmostPoint(const gp_Pnt2d& a, const gp_Pnt2d& b);
 gp_Pnt2d MidPoint2d(const gp_Pnt2d& a, const gp_Pnt2d& b);
 // A vertex's point, or what CurveLocation says of an edge.
@@ -25,7 +27,7 @@ gp_Pnt2d ShapeLocation(const TopoDS_Shape& shape, const CDPKTestDoc& document);
 gp_Pnt2d NearestPointOnCurve(const gp_Pnt2d& point, const Handle(Geom2d_Curve) & curve);
 // Where two edges come closest; where that isn't told, their nearest ends.
 std::pair<gp_Pnt2d, gp_Pnt2d> NearestPoints(const EdgeCurve& a, const EdgeCurve& b);
-// Of the line through two points, the unit normal that never points downwards; to the left of an upright one.
+// Of the line through two points, the unit normal that points upwards; to the left of an upright one.
 gp_XY NormalOf(const gp_Pnt2d& a, const gp_Pnt2d& b);
 
 // A line, or the main axis of an ellipse, hyperbola or parabola, and the part of it that the edge covers.
@@ -46,6 +48,9 @@ struct AxisLine {
     // Without an end there, 5 units further on.
     gp_Pnt2d NearerEnd(const gp_Pnt2d& point) const;
     gp_Pnt2d FartherEnd(const gp_Pnt2d& point) const;
+
+private:
+    bool IsFirstNearer(const gp_Pnt2d& point) const;
 };
 std::optional<AxisLine> GetEdgeAxisLine(const TopoDS_Shape& edge, const CDPKTestDoc& document);
 // To the left of the axis, taken to point to the right.
@@ -72,9 +77,10 @@ using SymbolBox = CDPKTestGraphic2dDimensionBox;
 void AddArrowHead(SymbolBox& box, const gp_Ax2d& axis, double parameter, int side, bool withShaft);
 // Both ends of a dimension line, and their replacements when it is short.
 void AddArrowPair(SymbolBox& box, const gp_Ax2d& axis, double from, double to);
-void SetText(SymbolBox& box, std::string text, const gp_Pnt2d& place, int horizontal, int vertical);
+// The text stands on that side of the place.
+void SetText(SymbolBox& box, std::string text, const gp_Pnt2d& place, const gp_XY& side);
 std::string ValueText(double value);
-// The text stands on the side of `towards` away from `from`; or across that way.
+// On the side of `towards` away from `from`; or across that way.
 void SetValueText(SymbolBox& box, double value, const gp_Pnt2d& place, const gp_Pnt2d& towards, const gp_Pnt2d& from,
                   bool across);
 

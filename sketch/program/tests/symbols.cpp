@@ -114,29 +114,30 @@ TEST_F(Dimensions, ATangentLineIsMarkedWhereItTouches) {
     EXPECT_LT((mark.parts.front().anchor - valley.XY()).Modulus(), 0.1);
 }
 
-// A solve leaves places some 1e-9 beside where they were. Symbols between level, upright and equally long things stay
-// on their side all the same.
-TEST_F(Dimensions, KeepTheirSidesWhateverRoundingSays) {
+// A solve leaves places some 1e-9 beside where they were, and straightens what was drawn by hand. Symbols between
+// level, upright and equally long things stay on their side all the same.
+TEST_F(Dimensions, KeepTheirSides) {
     using Places = std::vector<gp_XY>; // two for each segment, one for each point
     struct Case {
         int code;
         double value;
         std::vector<Places> objects;
+        bool touches = false; // drawn apart, it has a side of its own
     };
     const Places low{{0, 0}, {10, 0}}, high{{0, 5}, {10, 5}}, highBack{{10, 5}, {0, 5}}, up{{0, 0}, {0, 10}},
         down{{0, 10}, {0, 0}}, slant{{0, 0}, {6, 8}}, otherSlant{{0, 8}, {6, 0}};
     const Case cases[] = {
         {TDataXtd_DISTANCE, 4, {{{0, 0}}, {{0, 4}}}},
-        {TDataXtd_DISTANCE, 0, {{{3, 3}}, {{3, 3}}}},
+        {TDataXtd_DISTANCE, 0, {{{3, 3}}, {{3, 3}}}, true},
         {TDataXtd_DISTANCE, 5, {low, high}},
         {TDataXtd_DISTANCE, 5, {low, highBack}},
         {TDataXtd_DISTANCE, 4, {{{0, 4}}, low}},
         {TDataXtd_DISTANCE, 4, {{{10, 4}}, low}},
         {TDataXtd_PARALLEL, 0, {low, high}},
         {TDataXtd_PARALLEL, 0, {low, highBack}},
-        {TDataXtd_COINCIDENT, 0, {{{3, 3}}, {{3, 3}}}},
-        {TDataXtd_COINCIDENT, 0, {{{10, 0}}, low}},
-        {TDataXtd_CONCENTRIC, 0, {{{3, 3}}, {{3, 3}}}},
+        {TDataXtd_COINCIDENT, 0, {{{3, 3}}, {{3, 3}}}, true},
+        {TDataXtd_COINCIDENT, 0, {{{10, 0}}, low}, true},
+        {TDataXtd_CONCENTRIC, 0, {{{3, 3}}, {{3, 3}}}, true},
         {TDataXtd_PERPENDICULAR, 0, {low, up}},
         {TDataXtd_PERPENDICULAR, 0, {low, down}},
         {TDataXtd_ANGLE, pi / 2, {low, up}},
@@ -150,19 +151,17 @@ TEST_F(Dimensions, KeepTheirSidesWhateverRoundingSays) {
         {horizontalCode, 0, {low}},
         {angleOXCode, 0, {low}},
         {angleOXCode, pi / 2, {up}},
-        {horizontalDistanceCode, 0, {{{0, 0}}, {{0, 4}}}},
+        {horizontalDistanceCode, 0, {{{0, 0}}, {{0, 4}}}, true},
         {verticalDistanceCode, 4, {{{0, 0}}, {{0, 4}}}},
     };
     std::mt19937 random(5);
-    std::uniform_real_distribution<double> rounding(-1e-9, 1e-9);
     for (const Case& each : cases) {
         const std::string name = GetConstraintTypes()[ConstraintTypeIndex(each.code)].GetName().toStdString();
-        Places first;
-        for (int turn = 0; turn < 12; ++turn) {
+        const auto show = [&](double unsteadiness) {
+            std::uniform_real_distribution<double> hand(-unsteadiness, unsteadiness);
             std::vector<TopoDS_Shape> shapes;
             for (Places places : each.objects) {
-                for (gp_XY& place : places)
-                    if (turn > 0) place += {rounding(random), rounding(random)};
+                for (gp_XY& place : places) place += {hand(random), hand(random)};
                 shapes.push_back(places.size() == 1
                                      ? Point(places[0].X(), places[0].Y())
                                      : Segment(places[0].X(), places[0].Y(), places[1].X(), places[1].Y()));
@@ -174,11 +173,18 @@ TEST_F(Dimensions, KeepTheirSidesWhateverRoundingSays) {
             for (const BoxMark& mark : box.marks) shown.push_back(mark.InWindow(view));
             for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view))
                 if (part) shown.insert(shown.end(), {view.ToWindow(part->anchor), part->strokes.back().to});
-            if (turn == 0) first = shown;
-            ASSERT_EQ(shown.size(), first.size());
-            for (std::size_t i = 0; i < shown.size(); ++i)
-                EXPECT_LT((shown[i] - first[i]).Modulus(), 0.01)
-                    << name << ' ' << each.objects.front()[0].Y() << ' ' << i;
+            return shown;
+        };
+        const Places exact = show(0);
+        for (const double unsteadiness : {1e-9, 0.05}) {
+            if (each.touches && unsteadiness > 1e-6) continue;
+            for (int turn = 0; turn < 12; ++turn) {
+                for (const gp_XY& place : show(unsteadiness)) {
+                    double way = 1e9;
+                    for (const gp_XY& before : exact) way = std::min(way, (place - before).Modulus());
+                    EXPECT_LT(way, 0.01 + 40 * unsteadiness) << name << ' ' << each.objects.front()[0].Y();
+                }
+            }
         }
     }
 }
