@@ -74,7 +74,7 @@ private:
 };
 
 // The application evaluates the curve, by a parameter that may run through it at any speed. The unknown is therefore
-// the way along the curve from where it is drawn to be touched: steps along it count as much as steps beside it.
+// the way along the curve, the parameter times its usual speed: steps along the curve count as much as steps beside it.
 //
 // Where the curve has ends, a slack w keeps the place between them: with the ways a and b to the ends, a*b = (a+b)*w^2.
 class CurveContact final : public DPKShapeContact {
@@ -123,15 +123,15 @@ public:
     }
     void MoveTo(double parameter) override {
         range_ = GetRange();
-        start_ = std::clamp(parameter, range_.first, range_.last);
-        speed_ = speedAt(start_);
-        way_->SetValue(0);
+        takeSpeed();
+        const double inside = std::clamp(parameter, range_.first, range_.last), way = inside * speed_;
+        way_->SetValue(way);
         if (slack_) {
             // An exact end would hold the place there: nothing tells the slack which way to go.
             const double least = IsFree() ? 1e-10 * (range_.last - range_.first) * speed_ : 0;
-            slack_->SetValue(std::sqrt(std::max(room(0, 0), least)));
+            slack_->SetValue(std::sqrt(std::max(room(way, 0), least)));
         }
-        const Point point = Evaluate(start_);
+        const Point point = Evaluate(inside);
         put({point.x, point.y, point.dx / speed_, point.dy / speed_});
     }
     bool IsAngle() const override { return false; }
@@ -144,26 +144,26 @@ private:
     static constexpr int NextDerivative = 2; // of selectors
 
     double solvedParameter() const override { return parameterAt(way_->Value()); }
-    double parameterAt(double way) const { return std::clamp(start_ + way / speed_, range_.first, range_.last); }
+    double parameterAt(double way) const { return std::clamp(way / speed_, range_.first, range_.last); }
 
-    // Where the parameter hardly moves the place, it isn't measured by that.
-    double speedAt(double parameter) const {
+    // Ways that others remember keep their meaning as long as the curve has about the same size.
+    void takeSpeed() {
         constexpr int steps = 8;
         double length = 0;
         Point last = Evaluate(range_.first);
-        const double here = std::hypot(Evaluate(parameter).dx, Evaluate(parameter).dy);
         for (int i = 1; i <= steps; ++i) {
             const Point next = Evaluate(range_.first + (range_.last - range_.first) * i / steps);
             length += std::hypot(next.x - last.x, next.y - last.y);
             last = next;
         }
-        const double usual = range_.last > range_.first ? length / (range_.last - range_.first) : here;
-        const double speed = std::max(here, usual / 10);
-        return std::isfinite(speed) && speed > 0 ? speed : 1;
+        const double usual = length / (range_.last - range_.first);
+        const bool isUsable = std::isfinite(usual) && usual > 0;
+        if (!isUsable && speed_ == 0) speed_ = 1;
+        if (isUsable && (speed_ < usual / 2 || speed_ > 2 * usual)) speed_ = usual;
     }
 
     double room(double way, int derivative) const {
-        const double before = (start_ - range_.first) * speed_ + way, behind = (range_.last - start_) * speed_ - way;
+        const double before = way - range_.first * speed_, behind = range_.last * speed_ - way;
         const double length = before + behind;
         if (!(length > 0)) return 0;
         return derivative == 0 ? before * behind / length : derivative == 1 ? (behind - before) / length : -2 / length;
@@ -190,8 +190,7 @@ private:
     }
 
     Range range_{};
-    double start_ = 0; // where the way begins
-    double speed_ = 1; // of the place by the parameter there
+    double speed_ = 0; // of the place by the parameter
     DPKIntVariable* way_ = nullptr;
     DPKIntVariable* slack_ = nullptr;
 };

@@ -258,7 +258,8 @@ private:
     }
     void note(Fault fault, bool happened) {
         tally_.Note(fault, happened, number_);
-        if (happened && tally_.tellsFigures) std::cout << faults[fault].name << ":\n" << drawn_->figure;
+        if (happened && tally_.tellsFigures)
+            std::cout << faults[fault].name << ":\n" << drawn_->figure << " before:\n" << before_;
     }
 
     // Solves after a change of these shapes, and compares with what geometry asks for. There is a figure where all
@@ -266,7 +267,7 @@ private:
     bool solve(const std::vector<int>& changed, const Figure& meant, bool isFirst = false) {
         ++tally_.steps;
         drawn_->figure.FollowLines();
-        const Figure before = drawn_->figure;
+        const Figure before = before_ = drawn_->figure;
         const double start = ProcessorTime();
         DPKApplyChanges(drawn_->context);
         firstSolve_ = ProcessorTime() - start;
@@ -363,7 +364,7 @@ private:
 
     void tryTheImpossible() {
         const std::size_t relation = pickDimension();
-        const Figure before = drawn_->figure;
+        const Figure before = before_ = drawn_->figure;
         if (relation == before.relations.size()) return;
         const double old = before.relations[relation].value;
         if (before.relations[relation].kind != DPK_DISTANCE || !cannotGrow(before, relation)) return;
@@ -393,7 +394,7 @@ private:
             drawn_->figure.DependenceOf(dimension, generator_.random) != Figure::Dependence::Follows)
             return;
         ++tally_.steps;
-        const Figure before = drawn_->figure;
+        const Figure before = before_ = drawn_->figure;
         drawn_->Add(dimension);
         DPKApplyChanges(drawn_->context);
         note(SurplusUnnamed, !(drawn_->StateOf(before.relations.size()) & DPK_STATE_ABSORBED));
@@ -411,7 +412,7 @@ private:
         for (int i = 0; i < 8 && isGoing_; ++i) {
             ++tally_.steps;
             drawn_->figure.FollowLines();
-            const Figure before = drawn_->figure;
+            const Figure before = before_ = drawn_->figure;
             const int result =
                 DPKMoveObjects(drawn_->context, 1, &dragged, step * std::cos(angle), step * std::sin(angle));
             drawn_->Read();
@@ -432,6 +433,7 @@ private:
     Tally& tally_;
     FigureGenerator generator_;
     Drawn* drawn_ = nullptr;
+    Figure before_; // the change at hand
     double firstSolve_ = 0;
     bool isGoing_ = true;
 };

@@ -210,9 +210,12 @@ std::vector<double> Figure::Misses(const Relation& relation) const {
     const double dx = second.x - first.x, dy = second.y - first.y;
     switch (relation.kind) {
     case DPK_DISTANCE: {
-        const double miss = Measure(relation) - relation.value;
+        double miss = Measure(relation) - relation.value;
         if (isStraight(a) && isStraight(b)) return {miss, Arm * std::sin(turnBetween(a, b))};
-        if (first.kind == DPK_CIRCLE && second.kind == DPK_CIRCLE) return {miss, dx, dy};
+        if (first.kind == second.kind) return first.kind == DPK_CIRCLE ? Row{miss, dx, dy} : Row{miss};
+        // A value that reaches beyond the centre of a circle begins the way back.
+        for (const Shape* shape : {&first, &second})
+            if (shape->kind == DPK_CIRCLE) miss += 2 * std::min(shape->radii[0] + relation.value, 0.0);
         return {miss};
     }
     case DPK_ANGLE:
