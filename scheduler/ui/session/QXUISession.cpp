@@ -295,7 +295,11 @@ void QXUISession::openConstraintText(IQXStatement& statement, bool readOnly) {
     openText<QXUIConstrTextView>(app_.getConstraintTextTemplate(), statement, readOnly);
 }
 
+// A text that will not do keeps its window open.
 bool QXUISession::CanCloseFrame(desktop::ChildFrame& frame) {
+    desktop::OpenEditor* editor = app_.GetOpenEditor();
+    const auto* cell = dynamic_cast<const QWidget*>(editor);
+    if (cell && frame.isAncestorOf(cell) && !editor->EndEdit()) return false;
     auto* text = dynamic_cast<TextView*>(frame.GetActiveView());
     return !text || text->canCloseFrame();
 }

@@ -209,6 +209,10 @@ TEST_F(PERT, NewBoxesStandBesideTheOthers) {
         EXPECT_EQ(chart->getBoxes().size(), std::size_t(project->getJobs().getCount()) + 1);
         EXPECT_TRUE(standClear());
     }
+    for (int layouter = 0; layouter < layouterCount; ++layouter) {
+        ASSERT_TRUE(app().Execute(cmdFirstLayouter + layouter));
+        EXPECT_TRUE(standClear()) << layouters[layouter].name;
+    }
 
     // The key stays where it is while the chart is scrolled.
     CPERTTamrel* key = nullptr;

@@ -6,8 +6,10 @@
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/QXUIQDiagramView.h"
 #include "scheduler/ui/views/QXUITableView.h"
+#include "scheduler/ui/views/cellValue.h"
 
 #include <QContextMenuEvent>
+#include <QHeaderView>
 #include <QMenu>
 #include <QMouseEvent>
 
@@ -241,6 +243,84 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     project->destroyJob(first);
     settle();
     EXPECT_EQ(editor(), nullptr);
+}
+
+TEST_F(Multiview, OnlyTheEndThatWasTypedChanges) {
+    IQXVariable& speed = project->createVariable(vkPower, vtIntervalReal);
+    session->getSession()->getFormat().setAbsoluteDigits(2);
+    struct Case {
+        const char* typed;
+        TIReal after;
+    };
+    const TIReal exact{0.123456, 7.654321};
+    for (const Case& each : std::initializer_list<Case>{{"0.12 - 9", {exact.lo, 9}},
+                                                        {"0.5 - 7.66", {0.5, exact.hi}},
+                                                        {"0.12 - 7.66", exact},
+                                                        {"0.12", {0.12, 0.12}}}) {
+        speed.setValue(TIValue(exact));
+        ASSERT_EQ(session->getTime().getValueText(speed, nullptr), "0.12 - 7.66");
+        EXPECT_TRUE(storeCellText(speed, each.typed, session->getTime()));
+        EXPECT_EQ(speed.getValue().asIReal().lo, each.after.lo) << each.typed;
+        EXPECT_EQ(speed.getValue().asIReal().hi, each.after.hi) << each.typed;
+    }
+}
+
+TEST_F(Multiview, ABadTextKeepsItsWindowAndIsReportedOnce) {
+    const IQXJob& job = addTimed("Job", iint(0, 9), iint(0, 20), iint(3));
+    settle();
+    table().edit(rowOf(job), 1);
+    QTest::keyClicks(editor(), "9 - 2");
+    frame->close();
+    settle();
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txReversedBounds)));
+    ASSERT_NE(editor(), nullptr);
+    app().closeWorkspace(); // without a question
+    settle();
+    EXPECT_EQ(boxes->said.size(), 1);
+}
+
+TEST_F(Multiview, ColumnsFollowTheirValuesUnlessTheUserHasChosen) {
+    IQXJob& job = addTimed("Job", iint(1), iint(2), iint(1));
+    settle();
+    auto& header = *table().findChild<QHeaderView*>();
+    const auto fits = [&](int column) {
+        const QString text = table().getCellText(rowOf(job), column);
+        return table().fontMetrics().horizontalAdvance(text) < table().getCellRect(rowOf(job), column).width();
+    };
+    const int narrow = header.sectionSize(1);
+    job.getSlots().getAt(startSlot)->setValue(TIValue(iint(100'000'000, 200'000'000)));
+    settle();
+    EXPECT_TRUE(fits(1));
+    job.getSlots().getAt(startSlot)->setValue(TIValue(iint(1)));
+    settle();
+    EXPECT_EQ(header.sectionSize(1), narrow);
+
+    header.resizeSection(2, 200);
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(iint(100'000'000, 200'000'000)));
+    addTimed("Other", iint(1), iint(2), iint(1));
+    settle();
+    EXPECT_EQ(header.sectionSize(2), 200);
+}
+
+TEST_F(Multiview, UsagesHaveAMenuOfTheirOwn) {
+    IQXJob& job = addTimed("Job", iint(1), iint(2), iint(1));
+    IQXResource& lathe = project->createResource(nullptr);
+    IQXResourcePool& pool = project->createResourcePool();
+    IQXQuantity& steel = project->createQuantity(nullptr);
+    job.attachResource(lathe, true, nullptr, nullptr);
+    job.attachResource(pool, 1, true, false, nullptr, nullptr);
+    job.attachQuantity(steel, *steel.getSlots().getAt(0), ctPerTime);
+    settle();
+    frame->openRow(JobsRow, rowOf(job));
+    for (int below = 1; below <= 3; ++below) {
+        const int row = rowOf(job) + below;
+        for (QWidget* pane : {static_cast<QWidget*>(&table()), static_cast<QWidget*>(&chart())}) {
+            const QStringList entries = menuAt(*pane, {20, table().getCellRect(row, 0).center().y()});
+            EXPECT_TRUE(entries.contains("&Dismiss") && entries.contains("&Resource Properties"))
+                << below << ": " << entries.join('|').toStdString();
+            EXPECT_EQ(entries.contains("&Consumer Properties"), below == 3);
+        }
+    }
 }
 
 TEST_F(Multiview, AnEditorCanBeLeftAfterAFailure) {

@@ -24,6 +24,7 @@ bool QXUIInPlaceEdit::end(End how) {
     QScopedValueRollback ending(ending_, true);
     if (how != End::Cancel && isModified()) {
         auto back = qScopeGuard([this] { setFocus(); }); // after a refusal or a failure
+        refused_ = text();
         if (!owner_.store(text())) return false;
         back.dismiss();
     }
@@ -70,5 +71,6 @@ void QXUIInPlaceEdit::focusOutEvent(QFocusEvent* event) {
         return QLineEdit::focusOutEvent(&popup);
     }
     QLineEdit::focusOutEvent(event);
-    if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason) end(End::Done);
+    const bool returns = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
+    if (!returns && text() != refused_) end(End::Done); // nobody is told the same twice
 }

@@ -7,6 +7,7 @@
 #include <QLineEdit>
 
 #include <functional>
+#include <optional>
 
 class QXUIInPlaceEdit : public QLineEdit, public desktop::OpenEditor {
 public:
@@ -29,4 +30,5 @@ protected:
 private:
     Owner owner_;
     bool ending_ = false;
+    std::optional<QString> refused_;
 };
