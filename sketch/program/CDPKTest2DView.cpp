@@ -324,7 +324,8 @@ void CDPKTest2DView::DragOrSelect(const gp_XY& pixel) {
     ShowHit(pixel);
     CDPKTestDoc& sketch = GetSketch();
     if (!picked_.IsNull() && !context_->IsDragMode() && !sketch.IsBusy() && allowsDragging) {
-        const gp_XY from = mapping_.ToSketch(press_);
+        gp_XY from = mapping_.ToSketch(press_);
+        if (sketch.SnapsToPoint()) from = grid_.Snap(from);
         sketch.DragBegin(std::exchange(picked_, {}), from.X(), from.Y());
     }
     bandVisible_ = !context_->IsDragMode();

@@ -311,9 +311,12 @@ TEST_F(Mouse, DrawsOnTheGrid) {
     Do(CreateSegment);
     Click(0.3, 0.2);
     Click(7.8, 3.1);
-    Do(SnapToPoint);
     const TDF_Label drawn = Object(2);
     EXPECT_LT(At(Part(drawn, 0)).Distance({0, 0}) + At(Part(drawn, 1)).Distance({8, 3}), 1e-9);
+    Drag(4, 1.5, 5.2, 4.3);
+    EXPECT_LT(At(Part(drawn, 0)).Distance({1, 2}) + At(Part(drawn, 1)).Distance({9, 5}), 1e-9)
+        << "from grid point to grid point, wherever it was taken";
+    Do(SnapToPoint);
 }
 
 // However far the pointer goes at once, and also past half a turn.
