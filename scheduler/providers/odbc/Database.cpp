@@ -60,6 +60,12 @@ static void check(SQLRETURN answer, SQLSMALLINT kind, SQLHANDLE handle) {
     if (!SQL_SUCCEEDED(answer)) throw DatabaseError(diagnosis(kind, handle));
 }
 
+// To SQLite, which takes names that differ in the case of plain letters for the same.
+static bool isSameName(std::string_view a, std::string_view b) {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; };
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) { return lower(x) == lower(y); });
+}
+
 std::string realText(double value) {
     std::array<char, 32> text;
     return {text.data(), std::to_chars(text.data(), text.data() + text.size(), value).ptr};
@@ -201,24 +207,39 @@ void Database::commit() {
         check(SQLEndTran(SQL_HANDLE_DBC, connection, SQL_COMMIT), SQL_HANDLE_DBC, connection);
 }
 
-// Drivers also list tables of other schemas and, where there is none of that name, one in other letters.
-Database::Table Database::describe(const std::string& name) {
-    enum { schemaColumn = 2, tableColumn = 3, nameColumn = 4, typeColumn = 5, sizeColumn = 7 };
+// Asks for all at once: a server far away answers each question slowly.
+void Database::listTables() {
+    enum { tableColumn = 3, nameColumn = 4, typeColumn = 5, sizeColumn = 7 };
     const Statement statement(connection);
     SQLCHAR* own = schema.empty() ? nullptr : textOf(schema);
-    statement.done(SQLColumns(statement.handle, nullptr, 0, own, SQL_NTS, textOf(name), SQL_NTS, nullptr, 0));
-    Table table;
-    std::string spelled, column, type, size;
+    statement.done(SQLColumns(statement.handle, nullptr, 0, own, SQL_NTS, nullptr, 0, nullptr, 0));
+    tables.emplace();
+    std::string table, name, type, size;
     while (statement.next()) {
-        statement.read(tableColumn, spelled);
-        if (spelled != name && !isSQLite) continue; // which takes both for the same table
-        statement.read(nameColumn, column);
+        statement.read(tableColumn, table);
+        statement.read(nameColumn, name);
         statement.read(typeColumn, type);
         statement.read(sizeColumn, size);
-        table.name = spelled;
-        table.columns.push_back({column, std::atoi(type.c_str()), std::atol(size.c_str())});
+        if (tables->empty() || tables->back().name != table) tables->push_back({table, {}});
+        tables->back().columns.push_back({name, std::atoi(type.c_str()), std::atol(size.c_str())});
     }
-    return table;
+    // A view is no table of ours, and a stranger's may never end.
+    if (isSQLite)
+        select("SELECT \"name\" FROM \"sqlite_master\" WHERE \"type\" = 'view'",
+               [this](Row& row) { std::erase_if(*tables, [&](const Table& each) { return each.name == row[0]; }); });
+}
+
+Database::Table Database::describe(const std::string& name) {
+    if (!tables) listTables();
+    const auto found = std::find_if(tables->begin(), tables->end(), [&](const Table& each) {
+        return isSQLite ? isSameName(each.name, name) : each.name == name;
+    });
+    return found == tables->end() ? Table() : *found;
+}
+
+void Database::change(const std::string& statement) {
+    execute(statement);
+    tables.reset();
 }
 
 static bool isReal(int type) { return type == SQL_DOUBLE || type == SQL_FLOAT || type == SQL_REAL; }

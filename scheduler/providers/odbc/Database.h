@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -43,9 +44,10 @@ public:
     // Reals come back with 15 digits only.
     bool roundsReals() const { return isSQLite; }
 
-    // Without columns when there is no such table. SQLite takes names that differ in case only for the same.
+    // Without columns when there is no such table. SQLite may answer one whose name differs in case only.
     Table describe(const std::string& name);
     void execute(const std::string& statement);
+    void change(const std::string& statement); // makes, alters or drops a table
     // The cells as texts; what is NULL reads as empty.
     void select(const std::string& query, const std::function<void(Row&)>& take);
     void commit();
@@ -56,10 +58,13 @@ public:
 
 private:
     class Statement;
+    void listTables();
+
     std::shared_ptr<Link> link;
     void* connection;
     bool isSQLite = false;
-    std::string schema; // where a server keeps our tables; empty: there is only one
+    std::string schema;                       // where a server keeps our tables; empty: there is only one
+    std::optional<std::vector<Table>> tables; // once somebody has asked
 };
 
 // Puts rows into a table, many at a time. Empty cells of number columns go in as NULL.

@@ -185,19 +185,22 @@ void DatabaseTables::prepareSchema() {
     for (const Table& table : valueTables()) tables.push_back(table);
     const int version = readVersion();
     const bool isOld = version > 0 && version < schemaVersion;
-    for (const Table& table : tables) {
-        const Database::Table existing = database.describe(table.name);
+    std::vector<Database::Table> before;
+    for (const Table& table : tables) before.push_back(database.describe(table.name));
+    for (std::size_t i = 0; i < tables.size(); ++i) {
+        const Table& table = tables[i];
+        const Database::Table& existing = before[i];
         if (existing.columns.empty()) {
             create(table);
         } else if (isOld && existing.name == table.name) {
-            database.execute("DROP TABLE " + quoted(table.name));
+            database.change("DROP TABLE " + quoted(table.name));
             create(table);
         } else if (version < 0 || !isOurs(existing, table)) {
             throw DatabaseError("The table " + existing.name + " belongs to another program. Choose another database.");
         } else {
             for (const Database::Column& column : table.columns)
                 if (!hasColumn(existing, column.name))
-                    database.execute("ALTER TABLE " + quoted(table.name) + " ADD COLUMN " + definition(column));
+                    database.change("ALTER TABLE " + quoted(table.name) + " ADD COLUMN " + definition(column));
         }
     }
 }
@@ -205,7 +208,7 @@ void DatabaseTables::prepareSchema() {
 void DatabaseTables::create(const Table& table) {
     std::string columns;
     for (const Database::Column& column : table.columns) columns += (columns.empty() ? "" : ", ") + definition(column);
-    database.execute("CREATE TABLE " + quoted(table.name) + " (" + columns + ')');
+    database.change("CREATE TABLE " + quoted(table.name) + " (" + columns + ')');
     for (const std::size_t place : table.indexed) {
         const std::string& column = table.columns[place].name;
         database.execute("CREATE INDEX " + quoted(table.name + '_' + column) + " ON " + quoted(table.name) + " (" +

@@ -5,6 +5,7 @@
 #include "scheduler/model/tests/support/sampleProject.h"
 #include "scheduler/providers/common/tests/support/Store.h"
 #include "scheduler/providers/odbc/Database.h"
+#include "scheduler/providers/odbc/tests/support/TestServer.h"
 
 #include <gtest/gtest.h>
 
@@ -21,35 +22,17 @@ namespace fs = std::filesystem;
 // Every test runs on a database file and on a server that belongs to this program alone.
 class ODBCProject : public testing::TestWithParam<const char*> {
 protected:
-    static inline fs::path folder;
+    static inline std::unique_ptr<TestServer> server;
     static inline int databases = 0;
 
-    static std::string script(const std::string& command) {
-        return (fs::path(TEST_DATA) / "postgres.sh").string() + ' ' + command;
-    }
-    static void SetUpTestSuite() {
-        folder = fs::temp_directory_path() / ("qxodbc" + std::to_string(getpid()));
-        fs::create_directories(folder);
-        fs::permissions(folder, fs::perms::all);
-        ASSERT_EQ(std::system(script("start " + (folder / "server").string() + " 54329").c_str()), 0);
-    }
-    static void TearDownTestSuite() {
-        std::system(script("stop " + (folder / "server").string()).c_str());
-        fs::remove_all(folder);
-    }
+    static void SetUpTestSuite() { server = std::make_unique<TestServer>("qxodbc"); }
+    static void TearDownTestSuite() { server.reset(); }
 
     void SetUp() override {
         const std::string name = "test" + std::to_string(++databases);
-        if (GetParam() == std::string("SQLite")) {
-            place = "Driver=SQLite3;Database=" + (folder / name).string() + ";";
-            return;
-        }
-        const std::string server = "Driver=PostgreSQL Unicode;Servername=" + (folder / "server").string() +
-                                   ";Port=54329;Username=tester;Database=";
-        const std::string command = "psql -q -h " + (folder / "server").string() +
-                                    " -p 54329 -U tester postgres -c 'CREATE DATABASE " + name + "'";
-        ASSERT_EQ(std::system(command.c_str()), 0);
-        place = server + name + ";";
+        place = GetParam() == std::string("SQLite")
+                    ? "Driver=SQLite3;Database=" + (server->folder / name).string() + ";"
+                    : server->createDatabase(name);
     }
 
     static std::string lastError() {
