@@ -16,6 +16,11 @@ namespace {
 
 constexpr const char* title = "Scheduler Data";
 constexpr const char* commonSection = "COMMON";
+
+// The last section, which older programs skip. A file that promises it among its common data and lacks it was cut off.
+constexpr const char* endSection = "END";
+constexpr const char* endKey = "HasEnd";
+
 constexpr char separator = ',';
 constexpr int oldestVersion = 11;
 constexpr int versionWithProjectID = 12; // older files may lack it
@@ -48,6 +53,8 @@ TQXCommonData readCommon(const TFileStorage& storage) {
             common.getUid("ActiveProfileID")};
 }
 
+bool hasEnd(const TFSLines* section) { return section && TFSIniSection(*section).getInt(endKey, 0) != 0; }
+
 void readRows(const TFSLines& lines, TQXRows& rows) {
     std::vector<std::string> cells;
     for (const dstring& line : lines) {
@@ -71,11 +78,18 @@ void writeRows(const TQXRows& rows, TFSLines& lines) {
 
 void writeCommon(TFileStorage& storage, const TQXCommonData& data) {
     TFSIniSection common;
+    common.setInt(endKey, 1); // before the version, without which there is no project
     common.setInt("Version", data.version);
     common.setUid("ProjectID", data.project);
     common.setUid("MainJobID", data.mainJob);
     common.setUid("ActiveProfileID", data.activeProfile);
     common.compose(storage[commonSection]);
+}
+
+void writeEnd(TFileStorage& storage) {
+    TFSIniSection end;
+    end.setInt(endKey, 1);
+    end.compose(storage[endSection]);
 }
 
 } // namespace
@@ -96,7 +110,9 @@ bool TQXFileProject::load(const IQXParams& params) {
     if (version > TQXCommonData::currentVersion) return fail(tooNew, action, path);
     for (const TQXTable* table : allTables)
         if (const TFSLines* lines = storage.find(sectionOf(*table, version))) readRows(*lines, rows[*table]);
-    // A file that was cut off would open as an empty project, and the next save would make it one.
+    // A file that was cut off would open with the rest missing, and the next save would make that final. One of an
+    // older program shows it by its main job at best.
+    if (hasEnd(storage.find(commonSection)) && !hasEnd(storage.find(endSection))) return fail(damaged, action, path);
     const TQXRows& jobs = rows[tJobs];
     if (!rows.common.mainJob.isEmpty() && std::none_of(jobs.begin(), jobs.end(), [&](const TQXRow& job) {
             return job.getUid(tJobs.id) == rows.common.mainJob;
@@ -116,6 +132,7 @@ bool TQXFileProject::save(const IQXParams& params) {
     TFileStorage storage(title);
     writeCommon(storage, rows.common);
     for (const TQXTable* table : allTables) writeRows(rows[*table], storage[table->getName()]);
+    writeEnd(storage);
 
     const dstring path = placeOf(params);
     if (!replaceFile(path, [&](std::ostream& out) { storage.save(out); }))

@@ -169,14 +169,15 @@ TEST_F(FileProject, OneBadRowCostsOnlyItself) {
     EXPECT_EQ(other.project().findQuantity("Steel")->getBreaks().getAt(0)->getTime().asInt(), 5);
     EXPECT_EQ(other.project().findVariable("Motto")->getValue().asString(), "first\r\nsecond, \"third\"");
 
-    // Every tenth byte changed, every tenth of the file cut off.
-    for (std::size_t at = 0; at < sound.size(); at += 1 + sound.size() / 200) {
+    // Bytes changed everywhere, and cut off everywhere: no part of a project passes for the whole.
+    const std::size_t end = sound.find_last_not_of("\r\n");
+    for (std::size_t at = 0; at <= end; at += at + 40 > end ? 1 : 1 + sound.size() / 200) {
         std::string damaged = sound;
         damaged[at] = damaged[at] == '1' ? ',' : '1';
         writeFile(file, damaged);
         Store(file).load();
         writeFile(file, sound.substr(0, at));
-        Store(file).load();
+        EXPECT_FALSE(Store(file).load()) << at;
     }
 }
 
