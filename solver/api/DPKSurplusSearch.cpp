@@ -1,6 +1,7 @@
 #include "solver/api/DPKSurplusSearch.h"
 
 #include "solver/api/visit_objects.h"
+#include "solver/core/DPKCommonPerp.h"
 #include "solver/core/DPKIntLinesAngle.h"
 
 #include <algorithm>
@@ -37,7 +38,7 @@ DPKSurplusSearch::DPKSurplusSearch(const DPKExtContext& context, bool doesAnythi
     if (!sums_.empty()) findFollowing();
 }
 
-// A parallelity beside an angle of 0 or a distance of the same lines shares all it consists of with them, so no
+// A parallelity beside an angle of 0 or a distance of the same lines shares all it consists of with these, so no
 // condition is there twice.
 void DPKSurplusSearch::findDoubled() {
     std::unordered_map<const DPKIntGenericConstraint*, DPKExtConstraint*> older;
@@ -49,44 +50,76 @@ void DPKSurplusSearch::findDoubled() {
             return true;
         }
         for (const DPKIntGenericConstraint* part : parts) older.try_emplace(part, constraint);
+        if (constraint->GetKind() == DPK_DISTANCE)
+            if (const DPKCommonPerp* direction = context_.FindCommonPerp(constraint->GetRef(0), constraint->GetRef(1)))
+                for (const DPKIntConstraint* part : direction->Constraints()) older.try_emplace(part, constraint);
         return false;
     });
 }
 
 void DPKSurplusSearch::findFollowing() {
-    dropAuxiliaryAngles();
     countUses();
+    const auto isIn = [](const Sum& sum, const DPKIntGenericConstraint* part) {
+        const auto found = sum.lower_bound({part, 0});
+        return found != sum.end() && found->first.first == part;
+    };
+    const auto findCandidates = [&](const std::vector<Sum>& sums) {
+        std::vector<DPKExtConstraint*> candidates;
+        std::copy_if(constraints_.begin(), constraints_.end(), std::back_inserter(candidates), [&](auto* constraint) {
+            const auto& parts = constraint->GetIntConstraints();
+            return std::any_of(parts.begin(), parts.end(), [&](const DPKIntGenericConstraint* part) {
+                return std::any_of(sums.begin(), sums.end(), [&](const Sum& sum) { return isIn(sum, part); });
+            });
+        });
+        return candidates;
+    };
     // What a constraint says twice by itself, as the sine and cosine of one angle, is nobody's surplus.
     std::vector<std::pair<DPKExtConstraint*, Own>> candidates;
-    const auto isInSums = [this](const DPKIntGenericConstraint* part) {
-        return std::any_of(sums_.begin(), sums_.end(), [&](const Sum& sum) {
-            const auto found = sum.lower_bound({part, 0});
-            return found != sum.end() && found->first.first == part;
-        });
-    };
-    for (DPKExtConstraint* constraint : constraints_) {
-        const auto& parts = constraint->GetIntConstraints();
-        if (std::any_of(parts.begin(), parts.end(), isInSums))
-            candidates.emplace_back(constraint, findOwn(*constraint));
+    for (DPKExtConstraint* constraint : findCandidates(sums_))
+        candidates.emplace_back(constraint, findOwn(*constraint));
+
+    dropKnownDirections();
+    std::vector<Sum> told;
+    for (auto candidate = candidates.rbegin(); candidate != candidates.rend(); ++candidate) {
+        const auto& [constraint, own] = *candidate;
+        if (own.holdsAnyway) involved_.push_back(constraint);
+        if (own.holdsAnyway || (own.asked > 0 && use(own.conditions, own.asked, told))) surplus_.push_back(constraint);
+        dropAuxiliaryAngles(context_.records_[constraint->GetHandle()].number);
     }
-    for (const auto& [constraint, own] : candidates) {
-        const auto& parts = constraint->GetIntConstraints();
-        if (std::any_of(parts.begin(), parts.end(), isInSums)) involved_.push_back(constraint);
-    }
-    for (auto candidate = candidates.rbegin(); candidate != candidates.rend() && !sums_.empty(); ++candidate)
-        if (candidate->second.asked > 0 && use(candidate->second.conditions, candidate->second.asked))
-            surplus_.push_back(candidate->first);
+    told.insert(told.end(), sums_.begin(), sums_.end());
+    for (DPKExtConstraint* constraint : findCandidates(told)) involved_.push_back(constraint);
 }
 
-// Nobody has asked for them, so they may say what is known anyway.
-void DPKSurplusSearch::dropAuxiliaryAngles() {
-    std::vector<Condition> angles;
+// The conditions in the sums that are angles, or aren't.
+std::vector<DPKSurplusSearch::Condition> DPKSurplusSearch::collect(bool areAngles) const {
+    std::vector<Condition> conditions;
     for (const Sum& sum : sums_)
         for (const auto& [condition, factor] : sum)
-            if (condition.first->GetKind() == DPKIntKindLinesAngle &&
-                static_cast<const DPKIntLinesAngle*>(condition.first)->IsAuxiliary())
-                angles.push_back(condition);
-    for (const Condition& angle : angles) use({&angle, 1}, 1);
+            if ((condition.first->GetKind() == DPKIntKindLinesAngle) == areAngles) conditions.push_back(condition);
+    return conditions;
+}
+
+// Lines with a distance are parallel. When other angles say so, too, nobody has said anything twice.
+void DPKSurplusSearch::dropKnownDirections() {
+    const std::vector<Sum> all = sums_;
+    std::vector<Sum> others;
+    use(collect(false), 0, others); // leaves what angles alone say
+    std::vector<Condition> known;
+    for (const Condition& angle : collect(true))
+        if (isAuxiliary(angle) && use({&angle, 1}, 1, others)) known.push_back(angle);
+    sums_ = all;
+    for (const Condition& angle : known) use({&angle, 1}, 1, others);
+}
+
+// Those that came with the constraint of this number or later ones only serve these: they may say what older ones say.
+void DPKSurplusSearch::dropAuxiliaryAngles(uint32_t number) {
+    std::vector<Sum> untold;
+    for (const Condition& angle : collect(true))
+        if (angle.first->Number() > number && isAuxiliary(angle)) use({&angle, 1}, 1, untold);
+}
+
+bool DPKSurplusSearch::isAuxiliary(const Condition& angle) {
+    return static_cast<const DPKIntLinesAngle*>(angle.first)->IsAuxiliary();
 }
 
 void DPKSurplusSearch::countUses() {
@@ -104,7 +137,8 @@ DPKSurplusSearch::Own DPKSurplusSearch::findOwn(const DPKExtConstraint& constrai
     Own own;
     const auto& parts = constraint.GetIntConstraints();
     std::copy_if(parts.begin(), parts.end(), std::back_inserter(own.parts), [this](auto* p) { return uses_[p] == 1; });
-    if (own.parts.empty()) own.parts.assign(parts.begin(), parts.end()); // it only repeats what others need
+    if (own.parts.empty()) own.parts.assign(parts.begin(), parts.end());            // it only repeats what others need
+    std::erase_if(own.parts, [](auto* part) { return part->ClusterCount() == 0; }); // a distance of points that are one
 
     const DPKIntRank::IsFree isAnything = [](const DPKIntObject&) { return true; };
     const DPKIntRank::IsFree isUnknown = [&](const DPKIntObject& object) {
@@ -112,14 +146,15 @@ DPKSurplusSearch::Own DPKSurplusSearch::findOwn(const DPKExtConstraint& constrai
     };
     std::vector<Condition> repeated;
     for (const auto& sum : DPKIntRank(context_, own.parts, isAnything).FindSums()) {
-        if (sum.size() == 1) continue; // it holds whatever moves: between points that are one
         const auto largest = std::max_element(sum.begin(), sum.end(), [](const auto& a, const auto& b) {
             return std::abs(a.factor) < std::abs(b.factor);
         });
         repeated.push_back({largest->condition.constraint, largest->condition.part});
-        use({&repeated.back(), 1}, 1);
+        std::vector<Sum> untold;
+        use({&repeated.back(), 1}, 1, untold);
     }
     own.asked = static_cast<int>(DPKIntRank(context_, own.parts, isUnknown).FindSums().size() - repeated.size());
+    own.holdsAnyway = own.asked == 0 && !repeated.empty();
     for (const DPKIntGenericConstraint* part : own.parts)
         for (const int side : {0, 1}) own.conditions.push_back({part, side});
     return own;
@@ -144,13 +179,13 @@ bool DPKSurplusSearch::isOwnUnknown(const DPKIntObject& object, const DPKExtCons
 }
 
 // Whether so many independent sums pass through the conditions. If so, they are used up: those that are left pass by.
-bool DPKSurplusSearch::use(std::span<const Condition> conditions, int count) {
+bool DPKSurplusSearch::use(std::span<const Condition> conditions, int count, std::vector<Sum>& used) {
     const auto passes = [&](const Sum& sum) {
         return std::any_of(conditions.begin(), conditions.end(), [&](const Condition& c) { return sum.contains(c); });
     };
     std::vector<Sum> passing;
     std::copy_if(sums_.begin(), sums_.end(), std::back_inserter(passing), passes);
-    int found = 0;
+    std::vector<Sum> found;
     for (const Condition& condition : conditions) {
         const auto factorIn = [&](const Sum& sum) {
             const auto term = sum.find(condition);
@@ -160,18 +195,18 @@ bool DPKSurplusSearch::use(std::span<const Condition> conditions, int count) {
             return std::abs(factorIn(a)) < std::abs(factorIn(b));
         });
         if (largest == passing.end() || std::abs(factorIn(*largest)) <= Nothing) continue;
-        const Sum used = std::move(*largest);
+        found.push_back(std::move(*largest));
         passing.erase(largest);
-        ++found;
         for (Sum& sum : passing) {
-            const double times = factorIn(sum) / used.at(condition);
+            const double times = factorIn(sum) / found.back().at(condition);
             if (times == 0) continue;
-            for (const auto& [other, factor] : used) sum[other] -= times * factor;
+            for (const auto& [other, factor] : found.back()) sum[other] -= times * factor;
             sum.erase(condition);
             std::erase_if(sum, [](const auto& term) { return std::abs(term.second) <= Nothing; });
         }
     }
-    if (found < count) return false;
+    if (static_cast<int>(found.size()) < count) return false;
+    std::move(found.begin(), found.end(), std::back_inserter(used));
     std::erase_if(sums_, passes);
     std::move(passing.begin(), passing.end(), std::back_inserter(sums_));
     return true;

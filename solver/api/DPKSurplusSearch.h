@@ -37,15 +37,19 @@ private:
         std::vector<DPKIntGenericConstraint*> parts;
         std::vector<Condition> conditions; // that don't follow from each other
         int asked = 0;                     // of them, beyond finding unknowns
+        bool holdsAnyway = false;          // such as a distance of 0 between points that are one
     };
 
     void findDoubled();
     void findFollowing();
-    void dropAuxiliaryAngles();
+    std::vector<Condition> collect(bool areAngles) const;
+    void dropKnownDirections();
+    void dropAuxiliaryAngles(uint32_t number);
+    static bool isAuxiliary(const Condition& angle);
     void countUses();
     Own findOwn(const DPKExtConstraint& constraint);
     bool isOwnUnknown(const DPKIntObject& object, const DPKExtConstraint& constraint, const Own& own) const;
-    bool use(std::span<const Condition> conditions, int count);
+    bool use(std::span<const Condition> conditions, int count, std::vector<Sum>& used);
 
     const DPKExtContext& context_;
     std::vector<DPKExtConstraint*> constraints_;        // the youngest last

@@ -173,7 +173,7 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
 int DPKExtContext::buildDecomposition() {
     decomposition_.reset();
     ClearStatusBits(DPKStatus::Rejected);
-    SetSurplusMayHide(false);
+    SetSurplusMayHide(MayAnyCommonPerpBeSurplus());
     for (Record& record : records_)
         if (record.kind > DPK_ANY_CONSTRAINT) record.state = 0;
     // On all roads the figures are those of the first.

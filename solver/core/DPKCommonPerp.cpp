@@ -103,6 +103,11 @@ DPKCommonPerp* DPKIntModel::CreateCommonPerp(uint32_t first, uint32_t second) {
     return (perpendiculars_[{first, second}] = std::make_unique<DPKCommonPerp>(this, first, second)).get();
 }
 
+bool DPKIntModel::MayAnyCommonPerpBeSurplus() const {
+    return std::any_of(perpendiculars_.begin(), perpendiculars_.end(),
+                       [](const auto& entry) { return entry.second->MayBeSurplus(); });
+}
+
 void DPKIntModel::RemoveCommonPerp(DPKCommonPerp* perpendicular) {
     perpendiculars_.erase({perpendicular->First(), perpendicular->Second()});
 }

@@ -27,6 +27,8 @@ public:
     // Whether the lines shall be parallel for its own sake, not only because they have a distance.
     void AddWish() { setWishes(wishes_ + 1); }
     void RemoveWish() { setWishes(wishes_ - 1); }
+    // Whether somebody wishes what another user brings anyway.
+    bool MayBeSurplus() const { return wishes_ > 0 && users_ > 1; }
     // So that a constraint can list them as its own.
     std::vector<DPKIntConstraint*> Constraints() const;
 

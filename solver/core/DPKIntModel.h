@@ -188,6 +188,7 @@ public:
     DPKCommonPerp* FindCommonPerp(uint32_t first, uint32_t second) const;
     DPKCommonPerp* CreateCommonPerp(uint32_t first, uint32_t second);
     void RemoveCommonPerp(DPKCommonPerp* perpendicular);
+    bool MayAnyCommonPerpBeSurplus() const;
 
     // --- external objects by handle, for distances and directions that several constraints share ---
     virtual int32_t GetObjectKind(uint32_t handle) const;
