@@ -47,9 +47,13 @@ SearchTask::SearchTask(QXEScheduler& scheduler, std::vector<unsigned> toMinimise
     minimisesLength = !objectives.empty() &&
                       RangeOf(model, mainJob->GetStart()->GetVarHandle()) == boxarith::int_ival{0, 0} &&
                       (objectives[0] == length || objectives[0] == mainJob->GetDuration()->GetVarHandle());
-    for (const QXEJob* job : scheduler.jobs)
+    for (const QXEJob* job : scheduler.jobs) {
+        const std::size_t first = choices.size();
         for (const QXEPoolUsage* usage : job->GetPoolUsages())
             for (const QXEIntVariable* choice : usage->GetVariables()) choices.push_back(choice->GetVarHandle());
+        if (!job->IsComplex())
+            jobs.push_back({job->GetStart()->GetVarHandle(), {choices.begin() + std::ptrdiff_t(first), choices.end()}});
+    }
 
     Listed listed;
     schedule = choices;

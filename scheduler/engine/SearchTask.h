@@ -12,6 +12,11 @@ class QXEScheduler;
 
 // What the search for solutions needs to know of a model: handles of its variables, and its plain part as a plan.
 struct SearchTask {
+    struct Job { // without sub-jobs
+        unsigned start;
+        std::vector<unsigned> choices; // of resources
+    };
+
     SearchTask(QXEScheduler& scheduler, std::vector<unsigned> objectives); // once the model is calculated
 
     unsigned model;
@@ -20,6 +25,7 @@ struct SearchTask {
     unsigned length;                  // the project's end
     bool minimisesLength;             // the first objective is the end, counted from 0
     int ample; // a length that mostly suffices; what a schedule needs beyond it is looked for only when it doesn't
+    std::vector<Job> jobs;
     std::vector<unsigned> schedule;  // times and choices: what makes two schedules differ
     std::vector<unsigned> others;    // what else makes solutions differ
     std::vector<unsigned> reals;     // these have endless values, and make no other solutions

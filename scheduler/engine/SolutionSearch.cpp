@@ -77,6 +77,13 @@ void SolutionSearch::PrepareList(const Snapshot& root) {
     Prepare(wide, Objective(), false);
 }
 
+// False: all parts have been listed.
+bool SolutionSearch::PreparePart() {
+    const Snapshot part = surroundings_->Next(listed_);
+    if (part) Prepare(part, Objective(), true);
+    return part != nullptr;
+}
+
 bound_answer SolutionSearch::Run(Snapshot& solution) {
     ++steps_;
     const auto answer = bound_answer(meth_run(method_));
@@ -161,6 +168,7 @@ bool SolutionSearch::NextLength() {
     values_.Use(all_);
     values_.Limit(task_.length, listed + 1, longest);
     root_ = values_.Take();
+    surroundings_.reset();
     loose_.clear();
     looseValues_ = {};
     method_ = {};
@@ -193,6 +201,11 @@ SolutionState SolutionSearch::Optimise() {
         stage_ = isOnlyOne ? Stage::finished : Stage::listing;
         listed_ = root_;
         if (!GivesRanges()) FindLoose(solution);
+        if (!GivesRanges() && loose_.empty() && task_.jobs.size() >= Surroundings::least) {
+            surroundings_.emplace(task_, values_, solution);
+            first_ = solution;
+            method_ = {};
+        }
         if (method_) first_.reset();
         return Found(solution);
     }
@@ -330,7 +343,9 @@ SolutionState SolutionSearch::List() {
     for (;;) {
         if (!method_ && listsByLength_)
             Prepare(listed_, task_.length, false);
-        else if (!method_)
+        else if (!method_ && surroundings_) {
+            if (!PreparePart()) return ssNone;
+        } else if (!method_)
             PrepareList(listed_);
         Snapshot solution;
         const bound_answer answer = Run(solution);
@@ -343,6 +358,10 @@ SolutionState SolutionSearch::List() {
         }
         if (IsStopped(answer)) return ssAborted;
         if (std::exchange(listsByLength_, false)) {
+            method_ = {};
+            continue;
+        }
+        if (surroundings_) {
             method_ = {};
             continue;
         }

@@ -3,6 +3,7 @@
 #include "scheduler/engine/Adoption.h"
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/SearchTask.h"
+#include "scheduler/engine/Surroundings.h"
 #include "scheduler/engine/Values.h"
 #include "scheduler/engine/plan/Ladder.h"
 
@@ -46,11 +47,12 @@ private:
     Snapshot root_;                  // the same with the objectives as far as they are decided
     Snapshot best_;
 
-    Snapshot listed_;             // the values that the list ranges over
-    Snapshot first_;              // the solution that was found before the list, and will come once more
-    std::vector<unsigned> loose_; // open when the schedule is fixed
-    Snapshot firstLoose_;         // with their first values
-    Method looseValues_;          // goes through the others
+    Snapshot listed_;                          // the values that the list ranges over
+    Snapshot first_;                           // the solution that was found before the list, and will come once more
+    std::optional<Surroundings> surroundings_; // of the first one, which come first; none: all is listed at once
+    std::vector<unsigned> loose_;              // open when the schedule is fixed
+    Snapshot firstLoose_;                      // with their first values
+    Method looseValues_;                       // goes through the others
 
     bool listsByLength_ = false;         // ranges without objectives: those of short schedules first, then all
     std::set<std::vector<int>> decided_; // to tell which of them come again then
@@ -61,6 +63,7 @@ private:
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);
     void PrepareList(const Snapshot& root);
+    bool PreparePart();
     bound_answer Run(Snapshot& solution);
     bool IsStopped(bound_answer answer) const;
     void LookBelow(int value) { meth_set_param(method_, param_below, &value); }

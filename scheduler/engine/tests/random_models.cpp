@@ -18,7 +18,8 @@ TEST_P(RandomModels, AgreeWithBruteForce) {
         std::multiset<Schedule> left;
         for (const Schedule& schedule : expected) left.insert(asRead(schedule));
 
-        Project engine(m);
+        const bool isLarge = seed % 4 == 1; // then solutions near the first one come first
+        Project engine(m, isLarge ? 30 : 0);
         engine.s.SetOptStrategy(seed % 5);
         if (seed % 3 == 0) engine.s.HeuristicsOn(hJobShop);
         const bool possible = engine.prepare() == 0;

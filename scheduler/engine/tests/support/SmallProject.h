@@ -21,7 +21,8 @@ struct Project {
     std::vector<IQXEPoolUsage*> poolUsages; // by use; null: none
     std::vector<IQXEResource*> resources;
 
-    explicit Project(const Model& model) : m(model) {
+    // Others work beside: jobs that have nothing to do with the model, and no choice.
+    explicit Project(const Model& model, int others = 0) : m(model) {
         if (m.goals.empty())
             s.QXIGetMainJob()->SetFinishValue(m.horizon);
         else
@@ -41,6 +42,11 @@ struct Project {
                 &IQXEComparison::create(jobs[group[0]]->QXIGetStart(), 9, &IQXEIntConstant::create(0, &s), &s), &s);
         for (const auto& group : m.conveyors) IQXEConstraintConveyorJobs::create(&pool(group), &s);
         makeResources();
+        for (int i = 0; i < others; ++i) {
+            IQXEJob& other = IQXEJob::create("Other", &s, nullptr);
+            other.SetDurationValue(0);
+            other.SetStartValue(0);
+        }
         for (auto [job, sign] : m.goals) {
             if (job < 0)
                 IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
