@@ -168,6 +168,8 @@ int DateField::getPiece() const {
 bool DateField::mark(int piece) {
     const std::vector<Piece> pieces = piecesOf(text());
     if (piece < 0 || piece >= int(pieces.size())) return false;
+    // A weekday follows from the date, and can't be typed.
+    if (isComplete() && parts_[std::size_t(piece)] == Part::Weekday) return piece == 0 && mark(1);
     const auto [start, end] = pieces[std::size_t(piece)];
     lineEdit()->setSelection(start, end - start);
     return true;
@@ -199,6 +201,7 @@ bool DateField::eventFilter(QObject* watched, QEvent* event) {
 
 void DateField::keyPressEvent(QKeyEvent* event) {
     const bool isPlain = !(event->modifiers() & ~Qt::KeypadModifier);
+    const bool isText = !(event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier));
     const int last = int(piecesOf(text()).size()) - 1;
     const QString typed = event->text();
     switch (isPlain ? event->key() : 0) {
@@ -219,7 +222,7 @@ void DateField::keyPressEvent(QKeyEvent* event) {
         return;
     default:
         // A separator leads on; after a full number it has done so already.
-        if (!isPlain || typed.size() != 1 || !typed[0].isPrint() || typed[0].isLetterOrNumber() || !isComplete()) break;
+        if (!isText || typed.size() != 1 || !typed[0].isPrint() || typed[0].isLetterOrNumber() || !isComplete()) break;
         if (!lineEdit()->hasSelectedText()) mark(getPiece() + 1);
         return;
     }

@@ -32,10 +32,10 @@ void QXUIPropertiesDlg::beginGroup(const QString& title) {
 
 bool QXUIPropertiesDlg::run(bool readOnly, int focusRow) {
     setReadOnly(readOnly);
-    QWidget* first = focusRow >= 0 && focusRow < int(rows_.size()) ? rows_[std::size_t(focusRow)].fields
+    QWidget* first = focusRow >= 0 && focusRow < int(rows_.size()) ? rows_[std::size_t(focusRow)].fields->getField()
                      : name_                                       ? static_cast<QWidget*>(name_)
                      : rows_.empty()                               ? nullptr
-                                                                   : rows_.front().fields;
+                                                                   : rows_.front().fields->getField();
     if (first) first->setFocus(Qt::TabFocusReason); // selects the text
     return exec() == Accepted;
 }
@@ -48,7 +48,7 @@ void QXUIPropertiesDlg::OnOK() {
     for (std::size_t i = 0; i < values.size(); ++i) {
         if (!values[i] || rows_[i].store(*values[i])) continue;
         showRefusal();
-        Refuse(rows_[i].fields, {});
+        Refuse(rows_[i].fields->getField(), {});
     }
 }
 

@@ -120,7 +120,7 @@ private:
         QComboBox* choice = nullptr;
         ObjectBox* object = nullptr;
 
-        QWidget* field() const { return value ? value : choice ? choice : static_cast<QWidget*>(object); }
+        QWidget* field() const { return value ? value->getField() : choice ? choice : static_cast<QWidget*>(object); }
     };
 
     static void addChoice(QComboBox& box, const IQXEnumValue& value) {

@@ -27,12 +27,11 @@ QString shown(const TIValue& value, TIValueBound bound, const ProjectTime& proje
 // A slot may be called "R&D".
 QString plainLabel(QString text) { return text.replace(QLatin1Char('&'), QLatin1String("&&")); }
 
-// Fields side by side; the row passes its focus on to the first. Tab goes to the fields themselves.
+// Fields side by side
 QHBoxLayout* beginFields(QWidget& row, QWidget& first) {
     auto* layout = new QHBoxLayout(&row);
     layout->setContentsMargins({});
     layout->addWidget(&first, qobject_cast<QCheckBox*>(&first) ? 0 : 1);
-    row.setFocusProxy(&first);
     return layout;
 }
 
@@ -42,7 +41,8 @@ enum class Side { Only, Lower, Upper };
 class Bound {
 public:
     virtual ~Bound() = default;
-    virtual QWidget* field() = 0;
+    virtual QWidget* widget() = 0;
+    virtual QWidget* field() { return widget(); } // in it, for the focus
     virtual bool isTouched() const = 0;
     virtual std::optional<double> read() = 0; // nothing: blank
 };
@@ -58,7 +58,7 @@ public:
         : QLineEdit(text), shown_(text), value_(value), kind_(kind), side_(side) {
         setMinimumWidth(numberWidth * fontMetrics().horizontalAdvance(QLatin1Char('0')));
     }
-    QWidget* field() override { return this; }
+    QWidget* widget() override { return this; }
     bool isTouched() const override { return text() != shown_; }
     std::optional<double> read() override {
         if (!isTouched()) return shown_.isEmpty() ? std::nullopt : std::optional(value_);
@@ -91,9 +91,9 @@ public:
         });
 
         beginFields(*this, *mark_)->addWidget(edit_, 1);
-        if (date) setFocusProxy(edit_);
     }
-    QWidget* field() override { return this; }
+    QWidget* widget() override { return this; }
+    QWidget* field() override { return mark_->isChecked() ? static_cast<QWidget*>(edit_) : mark_; }
     bool isTouched() const override { return mark_->isChecked() != marked_ || (marked_ && edit_->isTouched()); }
     std::optional<double> read() override {
         if (!isTouched()) return value_;
@@ -141,16 +141,17 @@ public:
             return new TypedBound(text, bound, kind_, side);
         };
         lower_ = make(isInterval_ ? Side::Lower : Side::Only);
-        QHBoxLayout* layout = beginFields(*this, *lower_->field());
+        QHBoxLayout* layout = beginFields(*this, *lower_->widget());
         if (isInterval_) {
             upper_ = make(Side::Upper);
             layout->addWidget(new QLabel(QStringLiteral("\u2013")));
-            layout->addWidget(upper_->field(), 1);
+            layout->addWidget(upper_->widget(), 1);
         } else {
             layout->addStretch(1);
         }
     }
 
+    QWidget* getField() const override { return lower_->field(); }
     std::optional<TIValue> read() const override {
         if (!lower_->isTouched() && !(upper_ && upper_->isTouched())) return std::nullopt;
         const std::optional<double> low = lower_->read();
@@ -182,6 +183,7 @@ public:
     explicit TextRow(const QString& text) : edit_(new QLineEdit(text)), shown_(edit_->text()) {
         beginFields(*this, *edit_);
     }
+    QWidget* getField() const override { return edit_; }
     std::optional<TIValue> read() const override {
         if (edit_->text() == shown_) return std::nullopt;
         return TIValue(toDstring(edit_->text()), TIValue::ttString);
@@ -202,6 +204,7 @@ public:
         shown_ = box_->checkState();
         beginFields(*this, *box_);
     }
+    QWidget* getField() const override { return box_; }
     std::optional<TIValue> read() const override {
         const Qt::CheckState state = box_->checkState();
         if (state == shown_) return std::nullopt;

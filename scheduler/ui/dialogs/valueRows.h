@@ -21,9 +21,11 @@ struct TypedNumber {
 };
 TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool allowInf);
 
-// The fields for one value; setFocus goes to the first.
+// The fields for one value.
 class ValueRow : public QWidget {
 public:
+    // The one that gets the focus. (A focus proxy would keep Tab from the others.)
+    virtual QWidget* getField() const = 0;
     // The value when somebody changed it. What will not do refuses: call it from a dialog's OnOK.
     virtual std::optional<TIValue> read() const = 0;
 };

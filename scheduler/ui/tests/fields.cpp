@@ -14,6 +14,8 @@
 #include <QWindow>
 #include <qtestspontaneevent.h>
 
+#include <set>
+
 namespace {
 
 struct Dialog {
@@ -100,6 +102,13 @@ void turnWheel(QWidget& widget) {
     qApp->notify(widget.window()->windowHandle(), &wheel);
 }
 
+// Something that is filled or marked; of radio buttons the chosen one stands for all.
+bool isField(const QWidget& widget) {
+    if (!widget.isVisible() || !widget.isEnabled() || widget.focusProxy()) return false;
+    return qobject_cast<const QLineEdit*>(&widget) || qobject_cast<const QAbstractSpinBox*>(&widget) ||
+           qobject_cast<const QComboBox*>(&widget) || qobject_cast<const QCheckBox*>(&widget);
+}
+
 // Behind the last field
 bool isButton(const QWidget* widget) { return qobject_cast<const QDialogButtonBox*>(widget->parentWidget()); }
 
@@ -118,6 +127,13 @@ TEST_F(Fields, AreLeftAloneByWheelTabAndEnter) {
             }
             EXPECT_EQ(shownIn(dialog).join('|').toStdString(), shown.join('|').toStdString());
             EXPECT_EQ(QApplication::focusWidget(), focused);
+
+            std::set<const QWidget*> reached;
+            while (reached.insert(QApplication::focusWidget()).second) press("\t");
+            for (const auto* field : dialog.findChildren<QWidget*>())
+                if (isField(*field)) {
+                    EXPECT_TRUE(reached.contains(field)) << field->metaObject()->className();
+                }
         });
         // Enter is OK in each field that Tab leads to.
         for (int tabs = 0, left = 1; left; ++tabs) {
@@ -217,6 +233,11 @@ TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     QTest::keyClick(&field, Qt::Key_Home);
     EXPECT_EQ(type("5.6.2026 07:30"), "5.6.2026 07:30");
     EXPECT_EQ(field.read(), plainDate({2026, 6, 5}, {7, 30}));
+
+    DateField named(plainDate({2024, 3, 4}), "dddd, d MMMM yyyy");
+    QTest::keyClick(&named, Qt::Key_Home);
+    QTest::keyClicks(&named, "5.6.2026");
+    EXPECT_EQ(named.read(), plainDate({2026, 6, 5}));
 
     QTest::keyClick(&field, Qt::Key_Home);
     QTest::keyClick(&field, Qt::Key_Up);
