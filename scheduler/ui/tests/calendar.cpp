@@ -93,7 +93,7 @@ TEST(Calendar, AgreesWithACountOfMinutes) {
         const Minutes minutes(calendar, monday.date());
 
         for (int i = 0; i < 200; ++i) {
-            const int from = int(random() % txJobs), length = int(random() % 40000);
+            const int from = int(random() % 20'000), length = int(random() % 40000);
             qint64 expected = 0;
             for (int minute = from; minute < from + length; ++minute) expected += minutes.at(minute);
             bool endsInWork = false;

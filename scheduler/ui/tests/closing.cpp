@@ -30,7 +30,7 @@ TEST_F(Program, StartsWithAFileAndClosesDuringASearch) {
     profile.setMaxSolutions(1'000'000'000);
     session.getProject()->setActiveProfile(profile);
     session.startSearch(true);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return session.getSolutions().size() > 2; }, txJobs));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return session.getSolutions().size() > 2; }, 20'000));
 
     boxes->answers = {BoxAnswer::Cancel};
     EXPECT_FALSE(app().getFrame()->close());

@@ -99,7 +99,7 @@ TEST(PERTLayouts, PlacesFollowFromTheLinks) {
     EXPECT_EQ(placesOf(unordered), placesOf(nested)) << "without orders the hierarchy decides";
 
     // Deep and in circles: it ends, and no two boxes overlap.
-    constexpr int count = txJobs;
+    constexpr int count = 20'000;
     PERTGraph deep(count, PERTNode{.place = QRect(0, 0, 120, 80), .nested = {}, .followers = {}, .joined = {}});
     for (int i = 0; i < count; ++i) deep[std::size_t(i)].followers = {(i + 1) % count};
     layOut(deep, 2);
@@ -264,6 +264,12 @@ TEST_F(PERT, GoesInAndOutAndBack) {
     ASSERT_TRUE(app().Execute(cmdBack));
     EXPECT_EQ(chart->getRoot(), &project->getMainJob());
     ASSERT_TRUE(app().Execute(cmdNext));
+
+    // A schedule's chart tells which one it shows.
+    session->openPERT(&project->createSolution(false));
+    EXPECT_NE(session->GetFrames().back()->windowTitle(), session->GetFrames().front()->windowTitle());
+    project->initSolutions();
+    settle();
 
     const std::size_t windows = session->GetFrames().size();
     project->destroyJob(inner);

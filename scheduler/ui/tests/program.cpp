@@ -1,13 +1,15 @@
 // A planner's day: projects, tree, searches, saving and opening again.
 
-#include "scheduler/ui/tests/support/Program.h"
-#include "scheduler/ui/session/editing.h"
-
 #include "desktop/Archive.h"
 #include "desktop/commands.h"
+#include "scheduler/model/TQXUid.h"
+#include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/tests/support/Program.h"
 
 #include <QBuffer>
+#include <QDockWidget>
 #include <QFile>
+#include <QScrollBar>
 #include <QToolBar>
 
 using desktop::Archive;
@@ -366,7 +368,7 @@ TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
     EXPECT_TRUE(app().Query(cmdProperties).enabled);
 
     // Found schedules arrive while it runs.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return searching.getSolutions().size() > 2; }, txJobs));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return searching.getSolutions().size() > 2; }, 20'000));
     EXPECT_EQ(tree().currentItem()->text(0), "Job1");
 
     auto* other = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
@@ -403,6 +405,32 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     session.refine();
     waitForSearch(session);
     EXPECT_EQ(boxes->said.back(), desktop::GetText(txContradictory));
+
+    // A text that can't be used is left out, and the user told.
+    session.getProject()->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));
+    session.getProject()->addStatement(idPlandefCC)->setModel("nonsense", true);
+    session.refine();
+    waitForSearch(session);
+    EXPECT_TRUE(boxes->said.back().startsWith(desktop::GetText(txRefined)));
+    EXPECT_TRUE(boxes->said.back().contains("left out")) << boxes->said.back().toStdString();
+}
+
+TEST_F(Program, TheTreeStaysWhereItIsReadAndShowsOnlyWhatThereIs) {
+    newProject();
+    EXPECT_EQ(tree().horizontalScrollBar()->maximum(), 0) << "as wide as what every project has";
+    tree().setFocus();
+    tree().setCurrentItem(items("UnsimultaneousJobs").front());
+    QTest::keyClick(&tree(), Qt::Key_Plus, Qt::KeypadModifier);
+    EXPECT_EQ(tree().currentItem()->childCount(), 0);
+
+    auto& bar = *dynamic_cast<QDockWidget*>(tree().parentWidget());
+    app().getFrame()->resizeDocks({&bar}, {120}, Qt::Horizontal);
+    settle();
+    QTreeWidgetItem* item = items("Constraint Classes").front();
+    ASSERT_GT(tree().horizontalScrollBar()->maximum(), 0);
+    QTest::mouseClick(tree().viewport(), Qt::LeftButton, {}, QPoint(90, tree().visualItemRect(item).center().y()));
+    EXPECT_EQ(tree().currentItem(), item);
+    EXPECT_EQ(tree().horizontalScrollBar()->value(), 0);
 }
 
 TEST_F(Program, MakesAProjectOfASolution) {

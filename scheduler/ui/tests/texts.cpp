@@ -115,7 +115,7 @@ TEST_F(Texts, AUsageOfASolutionGoesWithIt) {
     usage.setDescr("by hand");
     job.attachResource(usage);
     session.startSearch(true);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, txJobs));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 20'000));
     ASSERT_GT(session.getSolutions().size(), 1u);
 
     const std::size_t before = windowCount();
@@ -183,6 +183,6 @@ TEST_F(Texts, ASearchTakesOpenTextsFirst) {
     EXPECT_EQ(job.getDescr(), "hot");
     EXPECT_TRUE(editor().isReadOnly());
     EXPECT_FALSE(app().Query(desktop::EditUndo).enabled);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, txJobs));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 20'000));
     EXPECT_FALSE(editor().isReadOnly());
 }
