@@ -176,12 +176,9 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
     const auto& hint = static_cast<const SketchHint&>(any);
     switch (hint.code) {
     case HintAdded:
-    case HintReleased:
-        context_->Present(hint.label);
-        break;
     case HintChanged:
     case HintArgumentsChanged:
-        context_->Unpresent(hint.label);
+    case HintReleased:
         context_->Present(hint.label);
         break;
     case HintRemoved:

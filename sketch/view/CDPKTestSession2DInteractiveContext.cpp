@@ -72,9 +72,10 @@ int CDPKTestSession2DInteractiveContext::ColorOfSet(const TDF_Label& member) con
 }
 
 void CDPKTestSession2DInteractiveContext::BindLabel(const TDF_Label& label, std::unique_ptr<CDPKTestAISShape> object) {
-    UnbindLabel(label);
-    if (!object) return;
-    CDPKTestAISShape& shown = Display(std::move(object));
+    if (!object) return UnbindLabel(label);
+    CDPKTestAISShape* before = FindLabel(label);
+    if (before) labels_.erase(before);
+    CDPKTestAISShape& shown = before ? Replace(*before, std::move(object)) : Display(std::move(object));
     objects_[label] = &shown;
     labels_[&shown] = label;
     if (document_.IsLabelSelected(label)) Highlight(shown);

@@ -1,6 +1,14 @@
 #include "sketch/view/ISession2D_InteractiveContext.h"
 
 #include <algorithm>
+#include <utility>
+
+const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveContext::GetDisplayed() const {
+    if (!std::exchange(hasGaps_, false)) return displayed_;
+    std::erase(displayed_, nullptr);
+    for (std::size_t i = 0; i < displayed_.size(); ++i) displayed_[i]->place_ = i;
+    return displayed_;
+}
 
 CDPKTestAISShape& ISession2D_InteractiveContext::Display(std::unique_ptr<CDPKTestAISShape> object) {
     object->place_ = displayed_.size();
@@ -9,13 +17,24 @@ CDPKTestAISShape& ISession2D_InteractiveContext::Display(std::unique_ptr<CDPKTes
     return *displayed_.back();
 }
 
+CDPKTestAISShape& ISession2D_InteractiveContext::Replace(CDPKTestAISShape& old,
+                                                         std::unique_ptr<CDPKTestAISShape> object) {
+    const std::size_t place = old.place_;
+    Forget(old);
+    object->place_ = place;
+    displayed_[place] = std::move(object);
+    return *displayed_[place];
+}
+
 void ISession2D_InteractiveContext::Remove(CDPKTestAISShape& object) {
+    Forget(object);
+    displayed_[object.place_].reset();
+    hasGaps_ = true;
+}
+
+void ISession2D_InteractiveContext::Forget(CDPKTestAISShape& object) {
     Detect({});
     Unhighlight(object);
-    const std::size_t place = object.place_;
-    std::swap(displayed_[place], displayed_.back());
-    displayed_[place]->place_ = place;
-    displayed_.pop_back();
     NoteChange();
 }
 
@@ -37,7 +56,7 @@ CDPKTestAISShape* ISession2D_InteractiveContext::Find(const gp_XY& pixel, Among 
     const PickedPart last = among == Among::NotSelected ? PickedPart::Leader : PickedPart::Surroundings;
     std::vector<Candidate> candidates; // the later ones are drawn over the others of their pen
     Pick best;
-    for (const auto& object : displayed_) {
+    for (const auto& object : GetDisplayed()) {
         const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
         if ((among == Among::NotSelected && object->isSelected_) || !box.IsVisible(mapping, around)) continue;
         const Pick pick = PickAt(box, mapping, pixel);
@@ -68,7 +87,7 @@ void ISession2D_InteractiveContext::SelectArea(const gp_XY& from, const gp_XY& t
     const Bounds pixels = Bounds::Between(from, to);
     const Bounds places = Bounds::Between(mapping.ToSketch(from), mapping.ToSketch(to));
     std::vector<CDPKTestAISShape*> found;
-    for (const auto& object : displayed_)
+    for (const auto& object : GetDisplayed())
         if (object->GetBox().IsVisible(mapping, places) && PickInside(object->GetBox(), mapping, pixels))
             found.push_back(object.get());
     Detect(std::move(found));

@@ -16,11 +16,13 @@ public:
     explicit ISession2D_InteractiveContext(const ViewMapping& mapping) : mapping(mapping) {}
     virtual ~ISession2D_InteractiveContext() = default;
 
-    // Its drawing is up to date.
+    // Its drawing is up to date. It lies over everything that is there.
     CDPKTestAISShape& Display(std::unique_ptr<CDPKTestAISShape> object);
+    // The new object lies where the old one lay.
+    CDPKTestAISShape& Replace(CDPKTestAISShape& old, std::unique_ptr<CDPKTestAISShape> object);
     void Remove(CDPKTestAISShape& object);
     void RemoveAll();
-    const std::vector<std::unique_ptr<CDPKTestAISShape>>& GetDisplayed() const { return displayed_; }
+    const std::vector<std::unique_ptr<CDPKTestAISShape>>& GetDisplayed() const;
 
     // Detects at most one object at the pixel, or all in the area.
     virtual void MoveTo(const gp_XY& pixel);
@@ -51,10 +53,12 @@ protected:
     const ViewMapping& mapping;
 
 private:
+    void Forget(CDPKTestAISShape& object);
     enum class Among { All, NotSelected };
     CDPKTestAISShape* Find(const gp_XY& pixel, Among among) const;
 
-    std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;
+    mutable std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;
+    mutable bool hasGaps_ = false; // many are removed at once: the others move up later
     std::vector<CDPKTestAISShape*> detected_;
     std::unordered_set<CDPKTestAISShape*> selected_;
     unsigned revision_ = 0;
