@@ -361,6 +361,13 @@ int EngineModel::fromEngine(int bound) const {
     return bound >= scheduler.GetIntBound() ? session.getIntInf() : bound;
 }
 
+// An open time stays open when durations were taken off it on the way. No sum of times that are known gets that far.
+int EngineModel::timeFromEngine(int bound) const {
+    const int farthest = scheduler.GetIntBound() / 2;
+    if (bound < -farthest) return -session.getIntInf();
+    return bound > farthest ? session.getIntInf() : bound;
+}
+
 double EngineModel::fromEngine(double bound) const {
     if (bound <= -scheduler.GetRealBound()) return -session.getRealInf();
     return bound >= scheduler.GetRealBound() ? session.getRealInf() : bound;
@@ -391,7 +398,9 @@ void EngineModel::getValue(const IQXVariable& variable, TIValue& value) const {
     } else if (dynamic_cast<IQXEIntVariable*>(source)) {
         TIInt bounds{};
         source->GetValue(bounds.lo, bounds.hi);
-        value.set(TIValue(TIInt{fromEngine(bounds.lo), fromEngine(bounds.hi)}));
+        const bool isTime = variable.getKind() == vkTime || variable.getKind() == vkDuration;
+        const auto read = [&](int bound) { return isTime ? timeFromEngine(bound) : fromEngine(bound); };
+        value.set(TIValue(TIInt{read(bounds.lo), read(bounds.hi)}));
     } else {
         TIReal bounds{};
         source->GetValue(bounds.lo, bounds.hi);

@@ -70,6 +70,7 @@ private:
     int toEngine(int bound) const;
     double toEngine(double bound) const;
     int fromEngine(int bound) const;
+    int timeFromEngine(int bound) const;
     double fromEngine(double bound) const;
 
     TQXSession& session;

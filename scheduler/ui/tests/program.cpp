@@ -415,6 +415,18 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     EXPECT_TRUE(boxes->said.back().contains("left out")) << boxes->said.back().toStdString();
 }
 
+TEST_F(Program, OpenTimesStayOpenWhenValuesAreRefinedAndConfirmed) {
+    QXUISession& session = newProject();
+    const IQXJob& job = addJob(session, "Weld", 3);
+    addJob(session, "Polish", 4);
+    for (int round = 0; round < 2; ++round) {
+        session.refine();
+        waitForSearch(session);
+        session.chooseSolution(*session.getSolutions().front());
+        EXPECT_EQ(session.getTime().getValueText(*job.getSlots().getAt(startSlot), nullptr), "0 - INF");
+    }
+}
+
 TEST_F(Program, TheTreeStaysWhereItIsReadAndShowsOnlyWhatThereIs) {
     newProject();
     EXPECT_EQ(tree().horizontalScrollBar()->maximum(), 0) << "as wide as what every project has";
