@@ -137,6 +137,7 @@ void DPKCluster::AllocateBuffers() {
 int DPKCluster::Solve() {
     if (failed_) return DPKNotSolved;
     if (solved_) return DPKDone;
+    dragging_.reset();
     int result = solveOnce();
     // What the clustering left out as redundant may have been needed after all.
     if (result == DPKNotSolved && !block_ && switchConstraintsOn()) result = solveOnce();
@@ -280,6 +281,7 @@ bool DPKCluster::checkOwnConstraints() const {
 }
 
 void DPKCluster::PrepareSolve() {
+    dragging_.reset();
     for (DPKCluster* part : Subclusters()) part->PrepareSolve();
     StoreCurrentValues();
     if (block_) block_->Prepare(*this);
@@ -291,6 +293,7 @@ void DPKCluster::PrepareSolve() {
 // --- changes --------------------------------------------------------------------------------------------------------
 
 void DPKCluster::NotifyChanged() {
+    dragging_.reset();
     if (!solved_ && !failed_) return; // then those that hold it aren't solved either
     solved_ = failed_ = false;
     forgetFound();
@@ -333,13 +336,18 @@ int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo
         targets.push_back(object->Values());
         object->Transform(&targets.back(), motion);
     }
-    // What the solve found may change again.
-    const std::vector<DPKIntVariable*> known = found_;
-    forgetFound();
-    DPKClusterProblem problem(*this, here);
-    const int result = problem.SolveNearTo(targets);
-    if (result == DPKDone) problem.TakeSolution();
-    makeKnown(result == DPKDone ? problem.Variables() : known);
+    if (dragging_ && dragging_->IsFor(here)) {
+        dragging_->Attach();
+        dragging_->Restart();
+    } else {
+        dragging_.reset();
+        forgetFound(); // what the solve found may change again
+        dragging_ = std::make_unique<DPKClusterProblem>(*this, here);
+        makeKnown(dragging_->Variables());
+    }
+    const int result = dragging_->SolveNearTo(targets);
+    if (result == DPKDone) dragging_->TakeSolution();
+    dragging_->Detach();
     return result;
 }
 
@@ -350,9 +358,12 @@ void DPKCluster::Transform(DPKValues* values, const Geo2DMotion& motion) const {
 }
 
 void DPKCluster::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
-    const double values[] = {start.motion.tx, start.motion.ty, start.motion.sin, start.motion.cos};
-    declare(problem, values, fixed);
+    declare(problem, start, fixed);
     if (!fixed) problem->AddUnitNormEquation(firstIndex_ + 2, firstIndex_ + 3);
+}
+
+void DPKCluster::SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const {
+    setStart(problem, {start.motion.tx, start.motion.ty, start.motion.sin, start.motion.cos});
 }
 
 void DPKCluster::AddToProblem(DPKNumericProblem*, const DPKValues&, const DPKCluster&) const {}

@@ -25,6 +25,8 @@
 #include <memory>
 #include <span>
 
+class DPKClusterProblem;
+
 class DPKCluster final : public DPKIntGeoObject {
 public:
     // The tree is where new clusters of the same decomposition come from (DPKClusterTree::NewCluster); the cluster that
@@ -114,6 +116,7 @@ public:
     void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
     int VariableCount() const override { return 4; }
     void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
+    void SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const override;
     void AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const override;
     DPKValues GetProblemValues(const DPKNumericProblem& problem) const override;
     void SetTarget(DPKNumericProblem*, const DPKValues&) const override {}
@@ -154,4 +157,5 @@ private:
 
     std::vector<DPKIntVariable*> found_; // unknowns that this cluster's solve made known
     std::unique_ptr<DPKStaticBuffer> block_;
+    std::unique_ptr<DPKClusterProblem> dragging_; // from the first step of a drag until anything else changes
 };

@@ -48,6 +48,29 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
 }
 
 DPKClusterProblem::~DPKClusterProblem() {
+    if (!isDetached_) letGo(); // otherwise they may be gone
+}
+
+void DPKClusterProblem::Detach() {
+    indices_.clear();
+    for (const DPKIntGeoObject* object : members_) indices_.push_back(object->FirstProblemIndex());
+    for (const Nested& nested : nested_) indices_.push_back(nested.object->FirstProblemIndex());
+    for (const DPKCluster* body : cluster_.Subclusters()) indices_.push_back(body->FirstProblemIndex());
+    for (const DPKIntVariable* variable : variables_) indices_.push_back(variable->ProblemIndex());
+    letGo();
+    isDetached_ = true;
+}
+
+void DPKClusterProblem::Attach() {
+    const int* index = indices_.data();
+    for (DPKIntGeoObject* object : members_) object->SetFirstProblemIndex(*index++);
+    for (const Nested& nested : nested_) nested.object->SetFirstProblemIndex(*index++);
+    for (DPKCluster* body : cluster_.Subclusters()) body->SetFirstProblemIndex(*index++);
+    for (DPKIntVariable* variable : variables_) variable->SetProblemIndex(*index++);
+    isDetached_ = false;
+}
+
+void DPKClusterProblem::letGo() {
     for (DPKIntGeoObject* object : members_) object->ResetProblemIndices();
     for (const Nested& nested : nested_) nested.object->ResetProblemIndices();
     for (DPKCluster* body : cluster_.Subclusters()) body->ResetProblemIndices();
@@ -129,6 +152,19 @@ void DPKClusterProblem::declare() {
     }
     for (DPKIntVariable* variable : variables_) variable->DeclareVariables(problem_.get());
     for (const DPKIntGenericConstraint* constraint : constraints_) constraint->AddToProblem(problem_.get());
+}
+
+void DPKClusterProblem::Restart() {
+    const auto start = [this](const DPKIntGeoObject& object, const DPKValues& values) {
+        object.SetStartValues(problem_.get(), values);
+    };
+    for (const DPKIntGeoObject* object : members_) start(*object, object->Values());
+    for (const auto& [object, body] : nested_)
+        if (!isAnchor_[body]) start(*object, object->Values());
+    for (const DPKCluster* body : cluster_.Subclusters())
+        if (body->IsInProblem()) start(*body, body->GetReferenceFrame());
+    for (const DPKIntVariable* variable : variables_)
+        problem_->SetStartValue(variable->ProblemIndex(), variable->Value());
 }
 
 int DPKClusterProblem::Solve() { return resultOf(problem_->Solve()); }

@@ -8,6 +8,8 @@
 
 #include "solver/core/DPKCluster.h"
 
+#include <algorithm>
+
 class DPKClusterProblem {
 public:
     // `moved`: objects that take part although no constraint may speak of them.
@@ -19,6 +21,14 @@ public:
     // A DPKResult. The solution is the best that was found.
     int Solve();
     int SolveBriefly(); // gives up soon
+
+    // --- a problem that is kept from one step of a drag to the next ---
+    bool IsFor(std::span<DPKIntGeoObject* const> moved) const { return std::ranges::equal(moved, moved_); }
+    // Others are solved with the same objects in between: these forget the problem, and come back to it.
+    void Detach();
+    void Attach();
+    // Begins where the drawing is now.
+    void Restart();
     // Among all solutions the one that has the objects nearest to `targets`.
     int SolveNearTo(std::span<const DPKValues> targets);
 
@@ -40,6 +50,7 @@ private:
     void gather(DPKIntVariable* variable);
     void chooseAnchors();
     void declare();
+    void letGo();
     // A number that is the same for all that moves with the object; -1 for what stands still.
     int bodyNumber(const DPKIntGeoObject* object) const;
 
@@ -52,4 +63,6 @@ private:
     std::vector<int> bodyUses_;  // for each sub-cluster, how many of its objects take part
     std::vector<char> isAnchor_; // for each sub-cluster
     std::unique_ptr<DPKNumericProblem> problem_;
+    std::vector<int> indices_; // while detached: of members, nested objects, sub-clusters and variables
+    bool isDetached_ = false;
 };

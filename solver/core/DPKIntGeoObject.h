@@ -7,7 +7,7 @@
 #include "solver/core/DPKIntObject.h"
 #include "solver/core/DPKValues.h"
 
-#include <span>
+#include <initializer_list>
 
 class DPKNumericProblem;
 
@@ -25,6 +25,7 @@ public:
     virtual int VariableCount() const = 0;
     // Declares them with the given start values; `fixed` makes them known.
     virtual void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) = 0;
+    virtual void SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const = 0;
     // Ties it to a moving frame in which it lies at `values`.
     virtual void AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const = 0;
     virtual DPKValues GetProblemValues(const DPKNumericProblem& problem) const = 0;
@@ -33,12 +34,14 @@ public:
     int FirstProblemIndex() const { return firstIndex_; }
     void MarkInProblem() { firstIndex_ = 0; } // until it declares its unknowns
     void ResetProblemIndices() { firstIndex_ = -1; }
+    void SetFirstProblemIndex(int index) { firstIndex_ = index; }
 
 protected:
     using DPKIntObject::DPKIntObject;
 
     // One unknown for each value.
-    void declare(DPKNumericProblem* problem, std::span<const double> start, bool fixed);
+    void declare(DPKNumericProblem* problem, const DPKValues& start, bool fixed);
+    void setStart(DPKNumericProblem* problem, std::initializer_list<double> values) const;
 
     DPKValues values_;
     int firstIndex_ = -1; // its unknowns stand one behind the other

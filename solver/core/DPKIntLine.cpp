@@ -7,9 +7,12 @@ void DPKIntLine::Transform(DPKValues* values, const Geo2DMotion& motion) const {
 }
 
 void DPKIntLine::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
-    const double values[] = {start.line.sin, start.line.cos, start.line.d};
-    declare(problem, values, fixed);
+    declare(problem, start, fixed);
     if (!fixed) problem->AddLine(ProblemIndices());
+}
+
+void DPKIntLine::SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const {
+    setStart(problem, {start.line.sin, start.line.cos, start.line.d});
 }
 
 void DPKIntLine::AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const {

@@ -15,6 +15,7 @@ public:
 
     int VariableCount() const override { return 3; }
     void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
+    void SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const override;
     void AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const override;
     DPKValues GetProblemValues(const DPKNumericProblem& problem) const override;
     void SetTarget(DPKNumericProblem* problem, const DPKValues& target) const override;

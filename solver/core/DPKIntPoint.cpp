@@ -17,8 +17,11 @@ void DPKIntPoint::Transform(DPKValues* values, const Geo2DMotion& motion) const 
 }
 
 void DPKIntPoint::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
-    const double values[] = {start.point.x, start.point.y};
-    declare(problem, values, fixed);
+    declare(problem, start, fixed);
+}
+
+void DPKIntPoint::SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const {
+    setStart(problem, {start.point.x, start.point.y});
 }
 
 void DPKIntPoint::AddToProblem(DPKNumericProblem* problem, const DPKValues& values, const DPKCluster& frame) const {

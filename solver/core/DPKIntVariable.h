@@ -47,6 +47,7 @@ public:
     int ProblemIndex() const { return problemIndex_; }
     void MarkInProblem() { problemIndex_ = 0; } // until it declares its unknown
     void ResetProblemIndices() { problemIndex_ = -1; }
+    void SetProblemIndex(int index) { problemIndex_ = index; }
     // Its unknown, or its value when that is known.
     EPOperand Operand() const;
 

@@ -9,7 +9,7 @@ namespace {
 constexpr int MostSteps = 100;
 constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // what H is raised by; the targets themselves have 1
 constexpr double Regularisation = 1e-11;
-constexpr double SmallestStep = 1e-9, SmallestGain = 1e-9;
+constexpr double Worthwhile = 0.1; // a step or gain, as a part of the tolerance: less can't be told from rounding
 constexpr int MostPushes = 3;
 constexpr double PushLength = 1e-3;
 } // namespace
@@ -38,7 +38,8 @@ void DPKEPObjectiveSolver::Conditions::Build(DPKEPSystem& system, const Block& c
         auto unknowns = system.UnknownsOf(equation);
         slopes.resize(unknowns.size());
         system.Slopes(equation, slopes.data());
-        for (size_t i = 0; i < unknowns.size(); ++i) use(place[unknowns[i]], slopes[i]);
+        for (size_t i = 0; i < unknowns.size(); ++i)
+            if (place[unknowns[i]] >= 0) use(place[unknowns[i]], slopes[i]); // all others stay
     };
     for (int t : targets) {
         double distance = system.Residual(t);
@@ -58,7 +59,7 @@ void DPKEPObjectiveSolver::Conditions::Build(DPKEPSystem& system, const Block& c
         fixedPart.emplace_back(n + k, n + k, -Regularisation);
     }
     for (const EPEntry& e : curvature)
-        if (int i = place[e.row], j = place[e.column]; i >= j) fixedPart.emplace_back(i, j, e.value);
+        if (int i = place[e.row], j = place[e.column]; i >= j && j >= 0) fixedPart.emplace_back(i, j, e.value);
 }
 
 // False when the step would lead to a saddle or a maximum.
@@ -97,6 +98,7 @@ DPKEPFront::Result DPKEPObjectiveSolver::Solve(bool mayMiss) {
     for (const Block& all : blocks_.Components()) {
         // Equations are listed in ascending order, so the targets come last.
         auto middle = std::lower_bound(all.equations.begin(), all.equations.end(), firstTarget_);
+        if (middle == all.equations.end()) continue; // nothing there is dragged
         Block constraints = all;
         constraints.equations = {all.equations.begin(), middle};
         constraints.free = constraints.equations.size() < all.unknowns.size();
@@ -118,10 +120,44 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     }
     if (newton_.IsTiny(newton_.WorstResidual(targets))) return DPKEPNewton::Converged;
 
-    DPKEPNewton::Outcome outcome = newton_.RunBriefly(all, true);
-    if (outcome != DPKEPNewton::Stuck) return outcome;
-    newton_.Undo();
-    return mayMiss ? Descend(constraints, targets) : DPKEPNewton::Stuck;
+    const std::vector<double> before = system_.Values();
+    DPKEPNewton::Outcome outcome = SolveNearby(targets);
+    if (outcome == DPKEPNewton::Stuck) {
+        outcome = newton_.RunBriefly(all, true);
+        if (outcome == DPKEPNewton::Stuck) newton_.Undo();
+    }
+    if (!mayMiss) return outcome;
+    if (outcome == DPKEPNewton::Stuck) outcome = Descend(constraints, targets);
+    if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(before)) return outcome;
+    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed.
+    system_.PutBack(all.unknowns, before);
+    std::vector<int> others(all.unknowns.begin(), all.unknowns.end());
+    std::erase_if(others, [this](int unknown) { return system_.Tag(unknown) > 0; });
+    Block sized = constraints;
+    sized.unknowns = others;
+    return Descend(sized, targets);
+}
+
+DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targets) {
+    DPKEPSurroundings& around = surroundings_.try_emplace(targets.front(), system_, targets).first->second;
+    const std::vector<double> before = system_.Values();
+    const double wanted = newton_.WorstResidual(targets);
+    for (; !around.IsAll(); around.Widen()) {
+        const DPKEPNewton::Outcome outcome = newton_.RunBriefly(around.AsBlock(), true);
+        if (outcome == DPKEPNewton::Stopped) return outcome;
+        if (outcome == DPKEPNewton::Converged && !IsStretched(around.AsBlock(), wanted, before)) return outcome;
+        newton_.Undo();
+    }
+    return DPKEPNewton::Stuck;
+}
+
+// Whether a point or a length goes much further than what is dragged: then more had better move, each by less.
+bool DPKEPObjectiveSolver::IsStretched(const Block& block, double wanted, const std::vector<double>& before) const {
+    constexpr double most = 2;
+    return std::any_of(block.unknowns.begin(), block.unknowns.end(), [&](int unknown) {
+        const int variable = system_.PlainVariable(unknown);
+        return variable >= 0 && std::fabs(system_.Values()[variable] - before[variable]) > most * wanted;
+    });
 }
 
 double DPKEPObjectiveSolver::Sum(std::span<const int> targets) const {
@@ -137,7 +173,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
 
     DPKEPNewton::Outcome outcome = DPKEPNewton::Converged;
     double stiffness = LeastStiffness;
-    int pushes = 0;
+    int pushes = 0, mostPushes = MostPushes;
     for (int i = 0; i < MostSteps && outcome != DPKEPNewton::Stopped; ++i) {
         if (newton_.IsToStop()) {
             outcome = DPKEPNewton::Stopped;
@@ -145,8 +181,11 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
         }
         const double before = std::sqrt(Sum(targets));
         outcome = Step(constraints, targets, stiffness);
-        if (before - std::sqrt(Sum(targets)) >= SmallestGain) continue;
-        if (outcome == DPKEPNewton::Stopped || pushes++ == MostPushes || !IsSaddle(constraints, targets)) break;
+        if (before - std::sqrt(Sum(targets)) >= Worthwhile * tolerance_) {
+            mostPushes = 1; // who came here downhill is hardly on a saddle
+            continue;
+        }
+        if (outcome == DPKEPNewton::Stopped || pushes++ >= mostPushes || !IsSaddle(constraints, targets)) break;
         Push(constraints);
         stiffness = LeastStiffness;
     }
@@ -168,7 +207,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::s
         if (outcome == DPKEPNewton::Stopped) return outcome;
         const bool lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
         if (!lower) system_.PutBack(constraints.unknowns, here);
-        if (lower || conditions_->step.head(n).cwiseAbs().maxCoeff() < SmallestStep) {
+        if (lower || conditions_->step.head(n).cwiseAbs().maxCoeff() < Worthwhile * tolerance_) {
             conditions_->forces = conditions_->step.tail(m);
             stiffness = std::max(stiffness / 10, LeastStiffness);
             return DPKEPNewton::Converged;

@@ -1,13 +1,17 @@
 #pragma once
 
 #include "solver/foundation/DPKEPFront.h"
+#include "solver/foundation/DPKEPSurroundings.h"
+
+#include <map>
 
 // Dragging: satisfies all equations of a system but the last few, the targets, and brings the targets' sum of squares
 // as low as the equations allow.
 //
 // Mostly the targets can be reached: then they are equations like the others, and the shortest steps move everything
-// else least. Otherwise the solver walks on the
-// surface where the equations hold. Each step comes from the conditions of Lagrange for the least sum,
+// else least. That is tried near the targets first, where the rest of a large figure costs nothing; further away only
+// when something would go much farther than it is asked to. Otherwise the solver walks on the surface where the
+// equations hold. Each step comes from the conditions of Lagrange for the least sum,
 //     [H J'] [ d]   [-g]      g, H  slopes and second derivatives of the sum, H with the bending of the surface
 //     [J 0 ] [ y] = [ 0]      J     slopes of the equations, y the forces with which they hold against the pull
 // and is then put back on the surface. H is raised until the step leads to a minimum (the factorisation shows it by
@@ -30,6 +34,8 @@ private:
     DPKEPFront::Result Solve(bool mayMiss);
     DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets,
                                         bool mayMiss);
+    DPKEPNewton::Outcome SolveNearby(std::span<const int> targets);
+    bool IsStretched(const Block& block, double wanted, const std::vector<double>& before) const;
     DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);
     DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double& stiffness);
     bool IsSaddle(const Block& constraints, std::span<const int> targets);
@@ -42,4 +48,5 @@ private:
     DPKEPNewton newton_;
     DPKEPBlockSolver blocks_;
     std::unique_ptr<Conditions> conditions_;
+    std::map<int, DPKEPSurroundings> surroundings_; // by the first target there: they serve a whole drag
 };

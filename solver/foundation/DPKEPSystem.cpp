@@ -93,6 +93,18 @@ void DPKEPSystem::SetRadius(int cos, double radius) {
         unknowns_[dependences_[cos].turn].radius = radius;
 }
 
+int DPKEPSystem::PlainVariable(int unknown) const {
+    const int variable = unknowns_[unknown].variable;
+    return variable >= 0 && dependences_[variable].turn < 0 ? variable : -1;
+}
+
+bool DPKEPSystem::IsAnyLengthLost(const std::vector<double>& valuesBefore) const {
+    constexpr double allButLost = 0.1;
+    for (std::size_t i = 0; i < x_.size(); ++i)
+        if (nonNegative_[i] && !known_[i] && std::fabs(x_[i]) < allButLost * std::fabs(valuesBefore[i])) return true;
+    return false;
+}
+
 int DPKEPSystem::UnknownOf(int variable) const {
     const Dependence& d = dependences_[variable];
     return d.own >= 0 ? d.own : d.turn;

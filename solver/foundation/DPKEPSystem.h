@@ -52,6 +52,10 @@ public:
     std::span<const int> EquationsOf(int unknown) const { return unknownEquations_[unknown]; }
     // The variables that change with an unknown.
     std::span<const int> VariablesOf(int unknown) const { return unknownVariables_[unknown]; }
+    // The variable that an unknown is, when nothing else moves it: a coordinate of a point, or a length. -1 for others.
+    int PlainVariable(int unknown) const;
+    // Whether a distance or radius has all but vanished.
+    bool IsAnyLengthLost(const std::vector<double>& valuesBefore) const;
     int Tag(int unknown) const { return unknowns_[unknown].tag; }
     int UnknownOf(int variable) const;
 
