@@ -13,6 +13,7 @@ constexpr int creepLimit = 1000; // beyond, the search had better split
 constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
 constexpr double leastGain = 0.05;
 constexpr int stepsPerMove = 10, stepsPerWatch = 4; // measured, in units of 10 nanoseconds
+constexpr std::size_t mostPerRun = std::size_t{64} << 20; // bytes of the trail: what creeps goes on after a split
 constexpr auto askEvery = std::chrono::milliseconds(10);
 } // namespace
 
@@ -97,6 +98,7 @@ bool Core::set(Literal l, const Statement& by, int note) {
 
 bool Core::set(Literal l, std::span<const Literal> because) {
     if (isTrue(l)) return true;
+    if (levels.empty()) return set(l, Reason{}); // nobody asks why the root is as it is
     const int place = static_cast<int>(storedReasons.size());
     storedReasons.push_back({static_cast<Side>(because.size()), 0});
     storedReasons.insert(storedReasons.end(), because.begin(), because.end());
@@ -188,6 +190,7 @@ void Core::reduceLearnt(std::size_t keep, long conflictNumber) {
 bool Core::propagate() {
     if (contradictory) return false;
     creeping = false;
+    trailLimit = trailBytes() + mostPerRun;
     const bool consistent = run();
     for (Side side : moved) moves[side] = 0;
     moved.clear();
@@ -209,6 +212,7 @@ bool Core::propagate() {
 bool Core::run() {
     if (!settlePrecedences()) return false;
     for (;;) {
+        if (trailBytes() > trailLimit) creeping = true;
         while (head < position()) {
             if (creeping || ((++polls & 1023) == 0 && stopped())) return true;
             const Entry entry = trail[head++];

@@ -120,6 +120,7 @@ public:
     const Literals& conflict() const { return contradiction; }
     bool stopping() const { return stopRequest; } // what was left undone is kept for a later run
     void resume() { stopRequest = false; }
+    std::size_t trailBytes() const { return trail.size() * sizeof(Entry) + storedReasons.size() * sizeof(Literal); }
     long work() const { return steps; } // done so far, in units of some 10 nanoseconds
 
     // Whoever is about to decide says who it is. True: the levels are as it left them; else another one was here, and
@@ -206,6 +207,7 @@ private:
     int restsAfter = -1;                      // the running statement, if its own moves need not wake it
     std::vector<Side> moved;
     bool creeping = false;
+    std::size_t trailLimit = 0; // bytes, in this run
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
 
     std::function<bool()> stopRequested;

@@ -255,7 +255,7 @@ Search::Descent Search::goDown() {
         }
         if (options.learning) {
             if (conflictsLeft <= 0) return Descent::restart;
-            if (core.position() > longestTrail) { // bounds that creep fill it: looking back over it takes long
+            if (core.trailBytes() > longestTrail) { // bounds that creep fill it: looking back over it takes long
                 if (learnsNothing) longestTrail *= 2; // or the next descent would be the same
                 return Descent::restart;
             }

@@ -91,7 +91,7 @@ private:
     bool descending = false;      // paused within a descent
     long conflictsLeft = 0;       // in it
     bool learnsNothing = false;   // so far, in it
-    int longestTrail = 1'000'000; // entries; some 50 MB
+    std::size_t longestTrail = std::size_t{64} << 20; // bytes
     Literal whileListing = noLiteral;
     int modelSize = 0;               // variables before the statements made theirs for the tree search
     std::size_t readyStatements = 0; // those that did; it begins when all are

@@ -17,12 +17,6 @@ double share(Value start, Value finish, Value time, double amount) {
     return amount * static_cast<double>(time - start) / static_cast<double>(finish - start);
 }
 
-double least(const Core& core, const Quantity& q) {
-    return q.whole ? static_cast<double>(core.low(q.term)) : cellLow(core.low(q.term));
-}
-double most(const Core& core, const Quantity& q) {
-    return q.whole ? static_cast<double>(core.high(q.term)) : cellHigh(core.high(q.term));
-}
 double atLowest(const Core& core, const Quantity& q) {
     const Value value = atLowest(core, q.term);
     return q.whole ? static_cast<double>(value) : cellLow(value);
@@ -30,8 +24,10 @@ double atLowest(const Core& core, const Quantity& q) {
 Literal atMost(const Quantity& q, double limit) {
     return atMost(q.term, q.whole ? static_cast<Value>(std::floor(limit)) : cellOf(limit));
 }
-Literal leastNow(const Core& core, const Quantity& q) { return atLeast(q.term, core.low(q.term)); }
-Literal mostNow(const Core& core, const Quantity& q) { return atMost(q.term, core.high(q.term)); }
+
+// What was found of a task: it takes less, is left out, or begins later.
+enum Finding { takesLess, isLeftOut, beginsLater };
+constexpr int findings = 3;
 } // namespace
 
 Stock::Stock(Quantity initial, std::vector<Supply> all, std::vector<StockUse> users)
@@ -54,16 +50,25 @@ bool Stock::propagate(Core& core) {
     return true;
 }
 
-// Just before this supply arrives; the one behind the last is the end of time.
+double Stock::View::least(const Quantity& q) const {
+    return q.whole ? static_cast<double>(low(q.term)) : cellLow(low(q.term));
+}
+
+double Stock::View::most(const Quantity& q) const {
+    return q.whole ? static_cast<double>(high(q.term)) : cellHigh(high(q.term));
+}
+
+// Just before this supply arrives.
 bool Stock::lookBefore(Core& core, int supply) {
-    const bool last = supply == static_cast<int>(supplies.size());
-    const Value time = last ? endOfTime : core.low(supplies[supply].time);
+    const View now{core, core.position()};
+    const Value time = isLast(supply) ? endOfTime : core.low(supplies[supply].time);
     const int count = static_cast<int>(uses.size());
     double all = 0;
-    for (int j = 0; j < count; ++j) all += taken[j] = leastTaken(core, uses[j], time);
-    const double come = mostCome(core, supply);
+    for (int j = 0; j < count; ++j) all += taken[j] = leastTaken(now, uses[j], time);
+    const double come = mostCome(now, supply);
     if (all > come + rounding) {
-        explain(core, supply, time, -1);
+        Literals because;
+        explainShortage(now, supply, -1, because);
         return core.fail(because);
     }
     for (int j = 0; j < count; ++j)
@@ -71,102 +76,114 @@ bool Stock::lookBefore(Core& core, int supply) {
     return true;
 }
 
-double Stock::leastTaken(const Core& core, const StockUse& use, Value time) const {
-    const double amount = least(core, use.amount);
-    if (amount <= 0 || (use.task.used.exists() && !core.isTrue(use.task.used))) return 0;
+double Stock::leastTaken(const View& view, const StockUse& use, Value time) const {
+    const double amount = view.least(use.amount);
+    if (amount <= 0 || !view.holds(use.task.used)) return 0;
     if (time == endOfTime) return amount;
-    const Value start = core.high(momentOf(use));
-    return share(start, use.taking == Taking::evenly ? core.high(use.task.finish) : start, time, amount);
+    const Value start = view.high(momentOf(use));
+    return share(start, use.taking == Taking::evenly ? view.high(use.task.finish) : start, time, amount);
 }
 
-double Stock::mostCome(const Core& core, int supply) const {
-    double sum = most(core, initial);
+double Stock::mostCome(const View& view, int supply) const {
+    double sum = view.most(initial);
     for (int i = 0; i < static_cast<int>(supplies.size()); ++i) {
         if (i == supply) continue;
-        const double quantity = most(core, supplies[i].quantity);
-        const bool last = supply == static_cast<int>(supplies.size());
-        if (last || core.high(supplies[i].time) < core.low(supplies[supply].time))
+        const double quantity = view.most(supplies[i].quantity);
+        if (isLast(supply) || view.high(supplies[i].time) < view.low(supplies[supply].time))
             sum += quantity;
-        else if (core.low(supplies[i].time) < core.high(supplies[supply].time))
+        else if (view.low(supplies[i].time) < view.high(supplies[supply].time))
             sum += std::max(0.0, quantity);
     }
     return sum;
 }
 
-void Stock::explain(const Core& core, int supply, Value time, int except) {
-    because.clear();
-    const auto add = [this](Term t, Literal l) {
+// All others leave so much for this one before `time`.
+bool Stock::narrow(Core& core, int j, int supply, Value time, double left) {
+    const auto& [task, quantity, taking] = uses[j];
+    const View now{core, core.position()};
+    const Term& moment = momentOf(uses[j]);
+    const double amount = now.least(quantity);
+    const bool open = !now.holds(task.used), evenly = taking == Taking::evenly;
+    if (now.most(quantity) <= left || (open && core.isFalse(task.used))) return true;
+
+    const auto note = [&](Finding finding) {
+        return (supply * static_cast<int>(uses.size()) + j) * findings + finding;
+    };
+    if (time == endOfTime || core.high(moment) < time) {
+        const bool whole = time == endOfTime || !evenly || core.high(task.finish) <= time;
+        if (whole) { // it has surely taken all by then, if it takes part
+            if (!open) return core.set(atMost(quantity, left), *this, note(takesLess));
+            return amount <= left || core.set(~task.used, *this, note(isLeftOut));
+        }
+    }
+    if (open || amount <= left) return true;
+
+    Value earliest = time;
+    if (evenly) { // of the longest duration, the part before `time` takes no more than what is left
+        const double longest = static_cast<double>(core.high(task.duration));
+        earliest = time - static_cast<Value>(std::floor(std::min(left / amount * longest, longest)));
+    }
+    return core.set(atLeast(moment, earliest), *this, note(beginsLater));
+}
+
+// ---- explanation
+
+void Stock::explain(const Core& core, Literal, int before, int note, Literals& because) const {
+    const int count = static_cast<int>(uses.size()), supply = note / findings / count, j = note / findings % count;
+    const View then{core, before};
+    const auto& [task, quantity, taking] = uses[j];
+    const auto add = [&because](Term t, Literal l) {
+        if (!isConstant(t)) because.push_back(l);
+    };
+    explainShortage(then, supply, j, because);
+    const int finding = note % findings;
+    if (finding != isLeftOut && task.used.exists()) because.push_back(task.used);
+    if (finding != takesLess) add(quantity.term, atLeast(quantity.term, then.low(quantity.term)));
+    if (finding == beginsLater) {
+        if (taking == Taking::evenly) add(task.duration, atMost(task.duration, then.high(task.duration)));
+    } else if (!isLast(supply)) {
+        const Value time = then.low(supplies[supply].time);
+        add(momentOf(uses[j]), atMost(momentOf(uses[j]), time - 1));
+        if (taking == Taking::evenly) add(task.finish, atMost(task.finish, time));
+    }
+}
+
+// What all but one have surely taken by then, and why no more can have come.
+void Stock::explainShortage(const View& view, int supply, int except, Literals& because) const {
+    const Value time = isLast(supply) ? endOfTime : view.low(supplies[supply].time);
+    const auto add = [&because](Term t, Literal l) {
         if (!isConstant(t)) because.push_back(l);
     };
     for (int j = 0; j < static_cast<int>(uses.size()); ++j) {
-        if (j == except || taken[j] <= 0) continue;
+        if (j == except || leastTaken(view, uses[j], time) <= 0) continue;
         const auto& [task, amount, taking] = uses[j];
         if (task.used.exists()) because.push_back(task.used);
-        add(amount.term, leastNow(core, amount));
+        add(amount.term, atLeast(amount.term, view.low(amount.term)));
         if (time == endOfTime) continue;
         const bool evenly = taking == Taking::evenly;
-        const bool partly = evenly && core.high(task.finish) > time;
+        const bool partly = evenly && view.high(task.finish) > time;
         const Term& moment = momentOf(uses[j]);
-        add(moment, atMost(moment, partly ? core.high(task.start) : time - 1));
-        if (evenly) add(task.finish, atMost(task.finish, partly ? core.high(task.finish) : time));
+        add(moment, atMost(moment, partly ? view.high(task.start) : time - 1));
+        if (evenly) add(task.finish, atMost(task.finish, partly ? view.high(task.finish) : time));
     }
-    add(initial.term, mostNow(core, initial));
+    add(initial.term, atMost(initial.term, view.high(initial.term)));
     for (int i = 0; i < static_cast<int>(supplies.size()); ++i) {
         if (i == supply) continue;
         const auto& [arrival, quantity] = supplies[i];
-        add(quantity.term, mostNow(core, quantity));
+        add(quantity.term, atMost(quantity.term, view.high(quantity.term)));
         if (time == endOfTime) continue;
-        const Value latest = core.high(supplies[supply].time);
-        if (core.low(arrival) >= latest) {
+        const Value latest = view.high(supplies[supply].time);
+        if (view.low(arrival) >= latest) {
             add(arrival, atLeast(arrival, latest));
             add(supplies[supply].time, atMost(supplies[supply].time, latest));
-        } else if (core.high(arrival) < time) {
+        } else if (view.high(arrival) < time) {
             add(arrival, atMost(arrival, time - 1));
         }
     }
     if (time != endOfTime) add(supplies[supply].time, atLeast(supplies[supply].time, time));
 }
 
-// All others leave so much for this one before `time`.
-bool Stock::narrow(Core& core, int j, int supply, Value time, double left) {
-    const auto& [task, quantity, taking] = uses[j];
-    const Term& moment = momentOf(uses[j]);
-    const double amount = least(core, quantity);
-    const bool open = task.used.exists() && !core.isTrue(task.used), evenly = taking == Taking::evenly;
-    if (most(core, quantity) <= left || (open && core.isFalse(task.used))) return true;
-
-    if (time == endOfTime || core.high(moment) < time) {
-        const bool whole = time == endOfTime || !evenly || core.high(task.finish) <= time;
-        if (whole) { // it has surely taken all by then, if it takes part
-            if (open && amount <= left) return true;
-            explain(core, supply, time, j);
-            if (time != endOfTime) {
-                because.push_back(atMost(moment, time - 1));
-                if (evenly) because.push_back(atMost(task.finish, time));
-            }
-            if (!open) {
-                if (task.used.exists()) because.push_back(task.used);
-                return core.set(atMost(quantity, left), because);
-            }
-            because.push_back(leastNow(core, quantity));
-            return core.set(~task.used, because);
-        }
-    }
-    if (open || amount <= left) return true;
-
-    Value earliest = time;
-    const Value longest = core.high(task.duration);
-    if (evenly) { // of the longest duration, the part before `time` takes no more than what is left
-        const double part = left / amount * static_cast<double>(longest);
-        earliest = time - static_cast<Value>(std::floor(std::min(part, static_cast<double>(longest))));
-    }
-    if (core.low(moment) >= earliest) return true;
-    explain(core, supply, time, j);
-    if (task.used.exists()) because.push_back(task.used);
-    if (!isConstant(quantity.term)) because.push_back(leastNow(core, quantity));
-    if (evenly && !isConstant(task.duration)) because.push_back(atMost(task.duration, longest));
-    return core.set(atLeast(moment, earliest), because);
-}
+// ---- branching
 
 // Where every variable is at its lowest, the first shortage: one task has to wait for the supply.
 Literal Stock::branch(const Core& core, const std::vector<Value>* best) const {

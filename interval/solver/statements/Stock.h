@@ -17,6 +17,7 @@ public:
     Stock(Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses);
 
     bool propagate(Core& core) override;
+    void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
 private:
@@ -26,13 +27,23 @@ private:
     double rounding = 0;       // of sums of quantities
     std::vector<double> taken; // at the present point in time, at least
 
-    Literals because;
+    // Bounds as they were before a position of the trail. The supply behind the last is the end of time.
+    struct View {
+        const Core& core;
+        int before;
 
+        Value low(Term t) const { return t.offset + core.boundBefore(t.side, before); }
+        Value high(Term t) const { return t.offset - core.boundBefore(opposite(t.side), before); }
+        double least(const Quantity& q) const;
+        double most(const Quantity& q) const;
+        bool holds(Literal l) const { return !l.exists() || core.boundBefore(l.side, before) >= l.bound; }
+    };
+    bool isLast(int supply) const { return supply == static_cast<int>(supplies.size()); }
     bool lookBefore(Core& core, int supply);
-    double leastTaken(const Core& core, const StockUse& use, Value time) const;
-    double mostCome(const Core& core, int supply) const;
-    void explain(const Core& core, int supply, Value time, int except);
+    double leastTaken(const View& view, const StockUse& use, Value time) const;
+    double mostCome(const View& view, int supply) const;
     bool narrow(Core& core, int j, int supply, Value time, double left);
+    void explainShortage(const View& view, int supply, int except, Literals& because) const;
     static const Term& momentOf(const StockUse& use) { // from which on it takes
         return use.taking == Taking::atFinish ? use.task.finish : use.task.start;
     }
