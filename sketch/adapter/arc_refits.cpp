@@ -36,16 +36,6 @@ std::optional<Conic> RotateOntoPoint(const Conic& conic, const gp_Pnt2d& pivot, 
     return best;
 }
 
-// Turns the ellipse about its centre until it is this far across along the chord, or its long axis lies there.
-void TurnTowards(const gp_XY& chord, gp_Elips2d& ellipse) {
-    const double a = ellipse.MajorRadius(), b = ellipse.MinorRadius();
-    const double reach = std::min(chord.Modulus() / 2, a);
-    const double angle = std::remainder(ellipse.XAxis().Direction().Angle(gp_Dir2d(chord)), pi);
-    // Of the angle at which the ellipse is as far from its centre.
-    const double sine = a > b ? b / reach * std::sqrt((a * a - reach * reach) / (a * a - b * b)) : 0;
-    ellipse.Rotate(ellipse.Location(), angle - std::copysign(std::asin(std::min(sine, 1.0)), angle));
-}
-
 TopoDS_Edge ArcOf(const gp_Elips2d& ellipse, const ArcEnds& ends, const TopoDS_Face& face) {
     return MakeEllipseArcEdge(ellipse.Location(), ellipse.MajorRadius(), ellipse.MinorRadius(),
                               gp::DX2d().Angle(ellipse.XAxis().Direction()), ElCLib::Parameter(ellipse, ends[0]),
@@ -61,6 +51,8 @@ double AngleDifference(double a, double b) {
     return difference;
 }
 
+// On the perpendicular bisector of the ends, on the side where the centre was. A chord longer than the diameter gets a
+// half circle, and the circle stays for a drag that comes back.
 TopoDS_Edge RefitCircularArc(gp_Circ2d& circle, const ArcEnds& ends, const TopoDS_Face& face) {
     const double chord = ends[0].Distance(ends[1]);
     const gp_Pnt2d middle((ends[0].XY() + ends[1].XY()) / 2);
@@ -70,40 +62,38 @@ TopoDS_Edge RefitCircularArc(gp_Circ2d& circle, const ArcEnds& ends, const TopoD
         centre = middle;
         radius = chord / 2;
     } else if (chord > samePlace) {
-        // On the perpendicular bisector, on the side where it was.
         const gp_XY along = Towards(ends[0], ends[1]).XY();
         const gp_XY across(-along.Y(), along.X());
         const double before = (centre.XY() - middle.XY()).Dot(across);
         const double height = std::sqrt(radius * radius - chord * chord / 4);
         centre = middle.XY() + across * (before >= 0 ? height : -height);
+        circle.SetLocation(centre);
     }
-    circle.SetLocation(centre);
     const gp_Circ2d fitted(gp_Ax2d(centre, gp::DX2d()), radius);
     return MakeCircleEdge(centre, radius, ElCLib::Parameter(fitted, ends[0]), ElCLib::Parameter(fitted, ends[1]), face);
 }
 
-// Measured in its radii along its axes, the ellipse is a circle, and its centre moves as a circle's does. Ends that are
-// too far apart for that become opposite ones: the ellipse turns its long axis towards them, and grows when even that
-// is too short.
+// Measured in its radii along its axes, the ellipse is a circle, and does as that does.
 TopoDS_Edge RefitEllipticArc(gp_Elips2d& ellipse, const ArcEnds& ends, const TopoDS_Face& face) {
-    const gp_XY middle = (ends[0].XY() + ends[1].XY()) / 2, chord = ends[1].XY() - ends[0].XY();
-    if (chord.Modulus() < samePlace) return ArcOf(ellipse, ends, face);
     const gp_XY x = ellipse.XAxis().Direction().XY() * ellipse.MajorRadius();
     const gp_XY y = ellipse.YAxis().Direction().XY() * ellipse.MinorRadius();
     const auto measure = [&](const gp_XY& way) {
         return gp_XY(way * x / x.SquareModulus(), way * y / y.SquareModulus());
     };
-    const gp_XY along = measure(chord), before = measure(ellipse.Location().XY() - middle);
-    const double length = along.Modulus();
-    if (length < 2) {
-        const gp_XY across = gp_XY(-along.Y(), along.X()) / length;
-        const double height = std::copysign(std::sqrt(1 - length * length / 4), before * across);
-        ellipse.SetLocation(middle + height * (across.X() * x + across.Y() * y));
-        return ArcOf(ellipse, ends, face);
+    const gp_XY middle = (ends[0].XY() + ends[1].XY()) / 2;
+    const gp_XY along = measure(ends[1].XY() - ends[0].XY()), before = measure(ellipse.Location().XY() - middle);
+    const double chord = along.Modulus();
+    if (chord >= 2) {
+        gp_Elips2d grown = ellipse.Scaled(ellipse.Location(), chord / 2);
+        grown.SetLocation(middle);
+        return ArcOf(grown, ends, face);
     }
-    ellipse.SetLocation(middle);
-    TurnTowards(chord, ellipse);
-    return ArcOf(ellipse.Scaled(middle, std::max(1.0, chord.Modulus() / 2 / ellipse.MajorRadius())), ends, face);
+    if (ends[0].Distance(ends[1]) > samePlace) {
+        const gp_XY across = gp_XY(-along.Y(), along.X()) / chord;
+        const double height = std::copysign(std::sqrt(1 - chord * chord / 4), before * across);
+        ellipse.SetLocation(middle + height * (across.X() * x + across.Y() * y));
+    }
+    return ArcOf(ellipse, ends, face);
 }
 
 TopoDS_Edge RefitParabolicArc(gp_Parab2d& parabola, const ArcEnds& ends, int fixed, int moving,

@@ -82,31 +82,37 @@ TEST(ArcRefits, TheArcPassesThroughBothEnds) {
     });
 }
 
-TEST(ArcRefits, AnEllipseTooShortForItsEndsIsStretchedBetweenThem) {
+TEST(ArcRefits, AnEllipseTooShortForItsEndsGrowsBetweenThem) {
     gp_Elips2d ellipse(gp::OX2d(), 5, 3);
-    const ArcEnds ends{ElCLib::Value(0.3, ellipse), gp_Pnt2d(-20, 4)};
-    const gp_Elips2d fitted = GetEdgeCurve(RefitEllipticArc(ellipse, ends, face), face).Adaptor().Ellipse();
-    const double chord = ends[0].Distance(ends[1]);
-    EXPECT_NEAR(2 * fitted.MajorRadius(), chord, 1e-9);
-    EXPECT_NEAR(fitted.MinorRadius(), 3 * chord / 10, 1e-9);
-    EXPECT_LT(fitted.Location().Distance(gp_Pnt2d((ends[0].XY() + ends[1].XY()) / 2)), 1e-9);
-    EXPECT_DOUBLE_EQ(ellipse.MajorRadius(), 5) << "the drag goes on with the old radii";
+    for (const gp_XY& chord : {gp_XY(20, 0), gp_XY(0, -12), gp_XY(30, 18)}) {
+        const ArcEnds ends{gp_Pnt2d(1, 2), gp_Pnt2d(gp_XY(1, 2) + chord)};
+        const gp_Elips2d fitted = GetEdgeCurve(RefitEllipticArc(ellipse, ends, face), face).Adaptor().Ellipse();
+        const double growth = std::hypot(chord.X() / 10, chord.Y() / 6);
+        EXPECT_NEAR(fitted.MajorRadius(), 5 * growth, 1e-9);
+        EXPECT_NEAR(fitted.MinorRadius(), 3 * growth, 1e-9);
+        EXPECT_LT(fitted.Location().Distance(gp_Pnt2d((ends[0].XY() + ends[1].XY()) / 2)), 1e-9);
+        EXPECT_DOUBLE_EQ(ellipse.MajorRadius(), 5) << "the drag goes on with the old radii";
+    }
 }
 
-// Small steps of the dragged end, in and out of the ellipse's reach: every one moves the arc a little only.
+// Pulls the end out of the ellipse's reach and back: each small step moves the arc a little
+// only.
 TEST(ArcRefits, AnEllipticArcFollowsItsEndWithoutJumps) {
     for (const double minor : {1.0, 3.0, 5.0}) {
-        gp_Elips2d ellipse(gp_Ax2d({2, 1}, gp_Dir2d(0.8, 0.6)), 5, minor);
-        const ArcEnds start{ElCLib::Value(0.3, ellipse), ElCLib::Value(2, ellipse)};
-        gp_Pnt2d last = ElCLib::Value(1.15, ellipse);
-        for (int step = 0; step <= 4000; ++step) {
-            const double turn = 2 * pi * step / 1000;
-            const gp_XY way = 0.004 * step * gp_XY(std::sin(turn), std::cos(turn) - 1);
-            const ArcEnds ends{start[0], start[1].XY() + way};
-            const EdgeCurve arc = GetEdgeCurve(RefitEllipticArc(ellipse, ends, face), face);
-            const gp_Pnt2d middle = arc.curve->Value((arc.first + arc.last) / 2);
-            ASSERT_LT(middle.Distance(last), step ? 1 : 1e-6) << minor << " " << step;
-            last = middle;
+        for (const double angle : {0, 1, 2, 3, 4, 5}) {
+            gp_Elips2d ellipse(gp_Ax2d({2, 1}, gp_Dir2d(0.8, 0.6)), 5, minor);
+            const ArcEnds start{ElCLib::Value(0.3, ellipse), ElCLib::Value(2, ellipse)};
+            const gp_Pnt2d first = ElCLib::Value(1.15, ellipse);
+            gp_Pnt2d last = first;
+            for (int step = 0; step <= 4000; ++step) {
+                const gp_XY way = 0.01 * std::min(step, 4000 - step) * gp_XY(std::cos(angle), std::sin(angle));
+                const EdgeCurve arc =
+                    GetEdgeCurve(RefitEllipticArc(ellipse, {start[0], start[1].XY() + way}, face), face);
+                const gp_Pnt2d middle = arc.curve->Value((arc.first + arc.last) / 2);
+                ASSERT_LT(middle.Distance(last), step ? 1 : 1e-6) << minor << " " << angle << " " << step;
+                last = middle;
+            }
+            EXPECT_LT(last.Distance(first), 1e-6) << minor << " " << angle;
         }
     }
 }
