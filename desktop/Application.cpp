@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <csignal>
 #include <exception>
 #include <thread>
 #include <typeinfo>
@@ -29,6 +30,8 @@ Application::Application(int& argc, char** argv, const QString& company, const Q
     : QApplication(argc, argv), profile_(company, name, recentFiles) {
     setApplicationName(name);
     setOrganizationName(company);
+    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more fails to be saved, and nothing else
+    WatchForEnding();
     updateTimer_.setSingleShot(true);
     updateTimer_.setInterval(toolBarDelay);
     connect(&updateTimer_, &QTimer::timeout, this, [this] {
@@ -192,6 +195,7 @@ bool Application::Guard(const std::function<void()>& action) {
 
 bool Application::notify(QObject* receiver, QEvent* event) {
     const QEvent::Type type = event->type();
+    if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress || type == QEvent::Drop) hasSettled_ = false;
     if (receiver != &updateTimer_ && !updateTimer_.isActive()) {
         switch (type) {
         case QEvent::KeyPress:

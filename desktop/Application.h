@@ -18,6 +18,7 @@
 #include <vector>
 
 class QPrinter;
+class QSessionManager;
 
 namespace desktop {
 
@@ -62,6 +63,8 @@ public:
     virtual Document* OpenDocumentFile(const QString& path);
     virtual bool SaveAllModified();
     virtual void CloseAllDocuments();
+    // Asks about what isn't saved, unless the user has just decided that for the session manager.
+    bool MayLeave();
     // From then on the file manager opens the files of offered templates with this program.
     void RegisterFileTypes() const;
 
@@ -95,6 +98,9 @@ private:
     QString DescribeException() const;
     void ReportPaintFailure(const QObject* receiver);
     void CarryOutCloses();
+    void WatchForEnding();
+    void SettleWith(QSessionManager& manager);
+    void CloseSoon();
 
     Profile profile_;
     std::unique_ptr<QPrinter> printer_;
@@ -109,6 +115,7 @@ private:
     QTimer updateTimer_;
     QPointer<QWidget> focusBeforeMenu_;
     int depth_ = 0;
+    bool hasSettled_ = false; // the user has decided about every change, and touched nothing since
 };
 
 class WaitCursor {

@@ -199,7 +199,7 @@ void MainFrame::OnActivateFrame(ChildFrame*) {}
 void MainFrame::closeEvent(QCloseEvent* event) {
     Application& application = Application::Get();
     if (closed_) return;
-    if (application.PostponeClose(this) || !application.SaveAllModified()) {
+    if (application.PostponeClose(this) || !application.MayLeave()) {
         event->ignore();
         return;
     }
