@@ -13,6 +13,10 @@ namespace desktop {
 
 namespace {
 
+QColor Between(const QColor& a, const QColor& b) {
+    return QColor((a.red() + b.red()) / 2, (a.green() + b.green()) / 2, (a.blue() + b.blue()) / 2);
+}
+
 class StrokeEngine : public QIconEngine {
 public:
     StrokeEngine(QByteArray drawing, QColor accent) : drawing_(std::move(drawing)), accent_(std::move(accent)) {}
@@ -28,12 +32,16 @@ public:
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State) override {
         const QPalette palette = QApplication::palette();
         const auto group = mode == QIcon::Disabled ? QPalette::Disabled : QPalette::Active;
-        const auto role = mode == QIcon::Selected ? QPalette::HighlightedText : QPalette::WindowText;
-        const QByteArray ink = palette.color(group, role).name().toLatin1();
-        // On the colour of a selection, an accent could be lost.
-        const bool colourful = accent_.isValid() && mode != QIcon::Disabled && mode != QIcon::Selected;
+        const bool isSelected = mode == QIcon::Selected;
+        const QColor text = palette.color(group, isSelected ? QPalette::HighlightedText : QPalette::WindowText);
+        const QColor background = palette.color(group, isSelected ? QPalette::Highlight : QPalette::Window);
+        const QByteArray ink = text.name().toLatin1();
+        // On the colour of a selection, an accent could be lost. Surfaces get a shade on which strokes still show.
+        const bool colourful = accent_.isValid() && mode != QIcon::Disabled && !isSelected;
+        const QByteArray surface = (colourful ? accent_ : Between(text, background)).name().toLatin1();
         QByteArray body = drawing_;
-        body.replace("accent", colourful ? accent_.name().toLatin1() : ink);
+        body.replace('\'', '"').replace("fill=\"accent\"", "fill=\"" + surface + '"');
+        body.replace("accent", colourful ? surface : ink);
 
         const QString key = QString::fromLatin1(ink + body) + QString::number(size.width());
         QPixmap pixmap;

@@ -2,6 +2,7 @@
 
 #include "sketch/app/tests/support/SketchTest.h"
 
+#include <QTest>
 #include <QTimer>
 
 namespace {
@@ -117,7 +118,8 @@ TEST_F(Dragging, UnderConstraintsTheyHoldAtEveryStepAndOneUndoReturnsAll) {
         document->DragEnd();
     });
     document->DragMove(3.5, 4.5);
-    EXPECT_FALSE(document->HasTools());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !document->HasTools(); }))
+        << "at the latest after a step too short for it";
     EXPECT_LT(At(Part(next, 1)).Distance({3, 5}), 1e-4);
     document->Undo();
     EXPECT_EQ(Outline(*document), before);

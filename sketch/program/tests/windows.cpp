@@ -107,7 +107,10 @@ TEST_F(Windows, TheOutlineScrollsAsFarAsItsLinesGo) {
 // Its accent would be lost on the colour of the selection.
 TEST_F(Windows, IconsOfSelectedLinesAreComplete) {
     const QImage icon = KindIcon(OutlineKind::Segment).pixmap(QSize(18, 18), QIcon::Selected).toImage();
-    EXPECT_EQ(icon.pixelColor(4, 14), App().palette().color(QPalette::HighlightedText)) << "the dot at its end";
+    const QColor dot = icon.pixelColor(4, 14), line = icon.pixelColor(8, 9);
+    EXPECT_EQ(dot.alpha(), 255) << "the dot at its end";
+    EXPECT_GT(dot.lightness(), App().palette().color(QPalette::Highlight).lightness() + 30);
+    EXPECT_GT(line.lightness(), dot.lightness() + 30);
 }
 
 // Disabled items have none.
