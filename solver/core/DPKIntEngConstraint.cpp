@@ -43,18 +43,14 @@ void DPKIntEngConstraint::ReadValues(std::vector<double>& values) const {
     values.push_back(given_);
 }
 
-double DPKIntEngConstraint::Residual(const DPKCluster&) const {
-    std::vector<double> values;
+double DPKIntEngConstraint::miss() const {
+    static thread_local std::vector<double> values; // called for every equation again and again
     ReadValues(values);
     return std::abs(form_->Value(values.data()));
 }
 
 // Its variables are what the drawing has; those of lengths are no more exact than that.
-bool DPKIntEngConstraint::HoldsAsDrawn() const {
-    static thread_local std::vector<double> values;
-    ReadValues(values);
-    return std::abs(form_->Value(values.data())) <= Context()->LinearTolerance();
-}
+bool DPKIntEngConstraint::HoldsAsDrawn() const { return miss() <= Context()->LinearTolerance(); }
 
 double DPKIntEngConstraint::Tolerance() const { return Context()->Precision(); }
 

@@ -38,7 +38,7 @@ public:
     // All that the form speaks of.
     void ReadValues(std::vector<double>& values) const;
 
-    double Residual(const DPKCluster& cluster) const override;
+    double Residual(const DPKCluster&) const override { return miss(); }
     bool HoldsAsDrawn() const override;
     double Tolerance() const override;
     void AddToProblem(DPKNumericProblem* problem) const override;
@@ -48,6 +48,8 @@ public:
     }
 
 private:
+    double miss() const;
+
     DPKShortList<DPKIntVariable*, 2> variables_;
     DPKEquationForm form_;
     double given_;

@@ -57,13 +57,17 @@ void DPKIntFigures::joinUnknowns(const DPKIntGenericConstraint& constraint, int&
     for (int i = 0; i < constraint.VariableCount(); ++i) {
         DPKIntVariable& variable = *constraint.Variable(i);
         if (variable.DefaultActive()) continue;
-        if (figureOf(variable) == None) {
-            variable.SetFigureNumber(model_.NextFigureNumber());
-            groups_.Add();
-            ++figureCount_;
-            unknowns_.push_back({&variable, 0});
+        if (variable.FigureNumber() >= firstNumber_) {
+            join(one, figureOf(variable));
+            continue;
         }
-        join(one, figureOf(variable));
+        if (one == None) {
+            one = groups_.Add();
+            model_.NextFigureNumber();
+            ++figureCount_;
+        }
+        variable.SetFigureNumber(firstNumber_ + static_cast<uint32_t>(one));
+        unknowns_.push_back({&variable, 0});
     }
 }
 

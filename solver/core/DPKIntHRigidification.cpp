@@ -100,11 +100,13 @@ bool DPKIntHRigidification::isWorthwhile() const {
 // From the equations that don't hold, through every equation that shares an unknown with them.
 void DPKIntHRigidification::findChangingVariables() {
     std::vector<DPKIntEngConstraint*> open;
-    for (DPKIntEngConstraint* equation : cluster_.EngConstraints())
-        if (cluster_.Heeds(*equation) && !equation->CheckTolerance(cluster_)) {
-            open.push_back(equation);
-            largestMiss_ = std::max(largestMiss_, equation->Residual(cluster_));
-        }
+    for (DPKIntEngConstraint* equation : cluster_.EngConstraints()) {
+        if (!cluster_.Heeds(*equation)) continue;
+        const double missed = equation->Residual(cluster_);
+        if (missed <= equation->Tolerance()) continue;
+        open.push_back(equation);
+        largestMiss_ = std::max(largestMiss_, missed);
+    }
     follow(std::move(open));
 }
 

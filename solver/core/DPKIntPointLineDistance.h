@@ -16,6 +16,7 @@ public:
     DPKIntKind GetKind() const override { return DPKIntKindPointLineDistance; }
     DPKIntGeoObject* GeoObject(int index) const override;
     DPKIntPoint* Point() const { return point_->Representative(); }
+    DPKIntLine* Line() const { return line_; }
     int VariableCount() const override { return variable_ ? 1 : 0; }
     DPKIntVariable* Variable(int) const override { return variable_; }
     double Value() const override { return variable_ ? variable_->Value() : given_; }

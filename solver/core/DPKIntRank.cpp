@@ -189,6 +189,7 @@ double DPKIntRank::valueOf(const DPKIntVariable& variable, const std::vector<dou
 DPKIntRank::DPKIntRank(const DPKIntModel& model, bool doesAnythingMiss) : model_(model) {
     const auto isFree = [](const DPKIntObject&) { return true; };
     const DPKCluster& all = *model.ModelCluster();
+    numbers_.reserve(all.GeoObjects().size() + all.Variables().size());
     for (const DPKIntConstraint* constraint : all.GeoConstraints()) enter(*constraint, isFree);
     for (const DPKIntEngConstraint* equation : all.EngConstraints()) enter(*equation, isFree);
     // The youngest last.

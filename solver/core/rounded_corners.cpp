@@ -54,14 +54,11 @@ private:
 // How far points lie from lines: 0, or one of the sizes.
 class Offsets {
 public:
-    Offsets(const DPKCluster& cluster, const Sizes& sizes) {
-        for (const DPKIntConstraint* constraint : cluster.GeoConstraints()) {
-            if (constraint->GetKind() != DPKIntKindPointLineDistance) continue;
-            const auto& distance = static_cast<const DPKIntPointLineDistance&>(*constraint);
-            const bool isOnLine = distance.VariableCount() == 0 && distance.Value() == 0;
-            const int size = distance.VariableCount() ? sizes.Of(distance.Variable(0)) : NoSize;
-            if (isOnLine || size != NoSize)
-                offsets_.push_back({distance.Point()->Number(), size, static_cast<DPKIntLine*>(distance.GeoObject(1))});
+    Offsets(const std::vector<const DPKIntPointLineDistance*>& distances, const Sizes& sizes) {
+        for (const DPKIntPointLineDistance* distance : distances) {
+            const int size = distance->VariableCount() ? sizes.Of(distance->Variable(0)) : NoSize;
+            if (distance->VariableCount() == 0 || size != NoSize)
+                offsets_.push_back({distance->Point()->Number(), size, distance->Line()});
         }
         std::sort(offsets_.begin(), offsets_.end(), isBefore);
     }
@@ -91,12 +88,29 @@ private:
     std::vector<Offset> offsets_;
 };
 
+// Of points on lines, and of those that a line may touch the circle around. Empty unless there are both.
+std::vector<const DPKIntPointLineDistance*> findDistances(const DPKCluster& cluster) {
+    std::vector<const DPKIntPointLineDistance*> distances;
+    bool isAnyOnLine = false, isAnyMeasured = false;
+    for (const DPKIntConstraint* constraint : cluster.GeoConstraints()) {
+        if (constraint->GetKind() != DPKIntKindPointLineDistance) continue;
+        const bool isMeasured = constraint->VariableCount() > 0, isOnLine = !isMeasured && constraint->Value() == 0;
+        isAnyMeasured |= isMeasured;
+        isAnyOnLine |= isOnLine;
+        if (isMeasured || isOnLine) distances.push_back(static_cast<const DPKIntPointLineDistance*>(constraint));
+    }
+    if (!isAnyOnLine || !isAnyMeasured) distances.clear();
+    return distances;
+}
+
 } // namespace
 
 void DPKMarkRoundedCorners(const DPKCluster& cluster) {
+    const std::vector<const DPKIntPointLineDistance*> distances = findDistances(cluster);
+    if (distances.empty()) return;
     const Sizes sizes(cluster);
     if (sizes.IsEmpty()) return;
-    const Offsets offsets(cluster, sizes);
+    const Offsets offsets(distances, sizes);
     for (DPKIntConstraint* constraint : cluster.GeoConstraints()) {
         if (constraint->GetKind() != DPKIntKindPointsDistance) continue;
         auto& distance = static_cast<DPKIntPointsDistance&>(*constraint);
