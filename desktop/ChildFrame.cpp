@@ -65,19 +65,20 @@ void ChildFrame::Activate() {
     if (View* view = GetActiveView()) view->setFocus();
 }
 
+// The title of a frame whose view sets it has a place for the mark, too, as soon as it is set.
 void ChildFrame::UpdateTitle() {
-    if (!isNumbered) return;
     const Document* document = GetDocument();
     if (!document) return;
-    QString title = document->GetTitle();
-    std::vector<ChildFrame*> frames = document->GetFrames();
+    if (isNumbered) setWindowTitle(NumberedTitle(*document) + GetTitleDetail() + QStringLiteral("[*]"));
+    if (windowTitle().contains(QLatin1String("[*]"))) setWindowModified(document->IsModified());
+}
+
+QString ChildFrame::NumberedTitle(const Document& document) const {
+    std::vector<ChildFrame*> frames = document.GetFrames();
     std::erase_if(frames, [](const ChildFrame* frame) { return !frame->isNumbered; });
-    if (frames.size() > 1) {
-        const auto place = std::find(frames.begin(), frames.end(), this) - frames.begin();
-        title += ':' + QString::number(place + 1);
-    }
-    setWindowTitle(title + GetTitleDetail() + QStringLiteral("[*]"));
-    setWindowModified(document->IsModified());
+    if (frames.size() < 2) return document.GetTitle();
+    const auto place = std::find(frames.begin(), frames.end(), this) - frames.begin();
+    return document.GetTitle() + ':' + QString::number(place + 1);
 }
 
 void ChildFrame::Destroy() {

@@ -49,6 +49,8 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    QString NumberedTitle(const Document& document) const;
+
     QPointer<View> activeView_;
     bool closingForGood_ = false;
 };

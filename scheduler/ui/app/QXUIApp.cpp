@@ -183,6 +183,11 @@ void QXUIApp::onCalendarSaved() {
 }
 
 desktop::Document* QXUIApp::OpenDocumentFile(const QString& path) {
+    for (QXUISession* project : workspace_ ? workspace_->getSessions() : std::vector<QXUISession*>())
+        if (project->isStoredIn(path)) {
+            project->comeUp();
+            return project;
+        }
     if (multiviewTemplate_->MatchesPath(path) || findFileProvider(vm_.getProviders(), path))
         return multiviewTemplate_->OpenDocumentFile(QFileInfo(path).absoluteFilePath());
     // Cancelled is not the same as a file that can't be opened: that leaves the recent ones.

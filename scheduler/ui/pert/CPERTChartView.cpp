@@ -182,7 +182,8 @@ void CPERTChartView::showSubdiagram(IQXJob* root) {
 
 void CPERTChartView::showTitle() {
     const QString detail = solution_ ? QStringLiteral(", ") + nameOf(solution_) : QString();
-    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(nameOf(root_) + detail);
+    if (desktop::ChildFrame* frame = GetFrame())
+        frame->setWindowTitle(nameOf(root_) + detail + QStringLiteral("[*]"));
 }
 
 void CPERTChartView::enterHistory() {

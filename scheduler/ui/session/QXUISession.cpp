@@ -188,6 +188,12 @@ bool QXUISession::saveProject(bool ask) {
     return true;
 }
 
+bool QXUISession::isStoredIn(const QString& file) const {
+    if (!session_ || unplaced_ || session_->getParams().getCount() != 1) return false;
+    const QString own = toQString(session_->getParams().getAt(0)->getValue());
+    return !own.isEmpty() && QFileInfo(own) == QFileInfo(file);
+}
+
 bool QXUISession::OnSaveDocument(const QString& path) {
     if (!session_) return false;
     const dstring before = session_->getName();

@@ -56,6 +56,7 @@ public:
 
     // Asks for a place when there is none yet, or when `ask` says so. False: cancelled or failed, and the user knows.
     bool saveProject(bool ask);
+    bool isStoredIn(const QString& file) const;
     // Takes another session, whose project has the same objects; windows and tree follow.
     void replaceSession(IQXSession& session);
     void appendProject(IQXJob* target);

@@ -71,7 +71,7 @@ bool TextView::comeUp(const IQXObject& shown, bool readOnly) {
 }
 
 void TextView::setTitle(const QString& title) {
-    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(title);
+    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(title + QStringLiteral("[*]"));
 }
 
 void TextView::OnUpdate(desktop::View*, const desktop::Hint& about) {

@@ -19,7 +19,7 @@ TEST_F(Program, StartsWithAFileAndClosesDuringASearch) {
     QStringList titles;
     for (desktop::ChildFrame* frame : app().getFrame()->GetFrames()) titles << frame->windowTitle();
     EXPECT_EQ(titles.size(), 2);
-    EXPECT_TRUE(titles.contains("Description of " + app().getActiveProject()->GetTitle()))
+    EXPECT_TRUE(titles.contains("Description of " + app().getActiveProject()->GetTitle() + "[*]"))
         << titles.join('|').toStdString();
 
     QXUISession& session = *app().getActiveProject();

@@ -8,6 +8,7 @@
 
 #include <QDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QMimeData>
 #include <QTimer>
@@ -188,6 +189,21 @@ TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
     const bool saved = session.saveProject(true);
     app().setDefaultProviderId(fileProvider);
     ASSERT_TRUE(saved) << boxes->said.join('|').toStdString();
+
+    // Without a default the user chooses the provider first; the main window has the focus again after both dialogs.
+    app().setDefaultProviderId(-1);
+    focusTree();
+    whenOpen<QDialog>([](QDialog& providers) {
+        whenOpen<QDialog>([](QDialog& parameters) {
+            focusedField(parameters).setText("Driver=SQLite3;Database=" + file("others.db"));
+            QTest::keyClick(&parameters, Qt::Key_Return);
+        });
+        QTest::keyClick(providers.findChild<QListWidget*>(), Qt::Key_Home);
+        QTest::keyClick(&providers, Qt::Key_Return);
+    });
+    EXPECT_TRUE(session.saveProject(true)) << boxes->said.join('|').toStdString();
+    app().setDefaultProviderId(fileProvider);
+    EXPECT_TRUE(QTest::qWaitForWindowActive(app().getFrame()));
 
     boxes->files = {file("database.qxw")};
     ASSERT_TRUE(app().getWorkspace()->DoSave({}));

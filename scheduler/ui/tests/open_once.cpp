@@ -52,12 +52,14 @@ TEST_F(OpenOnce, CalendarsAndProjects) {
     settle();
 
     const QXUISession& session = storedProject(*boxes, "plan.qxp");
-    for (const auto& openAgain : std::initializer_list<std::function<void()>>{
-             [] { app().getMultiviewTemplate().OpenDocumentFile(QXUISession::existingProject); },
-             [] { app().OpenDocumentFile(file("plan.qxp")); }}) {
+    const auto openInWorkspace = [] {
         QTimer::singleShot(0, [] { // "Add to current workspace"
             QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return);
         });
+        app().Execute(cmdOpenProject);
+    };
+    const auto openByFile = [] { EXPECT_TRUE(app().OpenDocumentFile(file("plan.qxp"))); };
+    for (const auto& openAgain : std::initializer_list<std::function<void()>>{openInWorkspace, openByFile}) {
         openAgain();
         settle();
         EXPECT_EQ(app().getWorkspace()->getSessions().size(), 1u);

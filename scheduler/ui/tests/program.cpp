@@ -117,7 +117,8 @@ TEST_F(Program, FrameTellsWhatIsInFront) {
     session.getProject()->getMainJob().setName("Bridge");
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler - Bridge"; }));
     app().getActiveFrame()->showMaximized();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler - [Bridge]"; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler - [Bridge[*]]"; }));
+    EXPECT_TRUE(frame.isWindowModified());
     for (desktop::ChildFrame* each : frame.GetFrames()) each->close();
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame.windowTitle() == "Scheduler"; }))
         << frame.windowTitle().toStdString();

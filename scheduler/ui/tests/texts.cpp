@@ -35,7 +35,7 @@ TEST_F(Texts, DescriptionsAreKeptWhateverEndsTheWindow) {
     QXUISession& session = newProject();
     IQXJob& job = addJob(session, "Weld", 2);
     session.openDescription(job);
-    EXPECT_EQ(window().windowTitle(), "Description of Weld");
+    EXPECT_EQ(window().windowTitle(), "Description of Weld[*]");
     QTest::keyClicks(&editor(), "hot");
     window().close();
     settle();
@@ -43,7 +43,7 @@ TEST_F(Texts, DescriptionsAreKeptWhateverEndsTheWindow) {
 
     session.openDescription(job);
     job.setName("Solder");
-    EXPECT_EQ(window().windowTitle(), "Description of Solder");
+    EXPECT_EQ(window().windowTitle(), "Description of Solder[*]");
     session.SetModified(false);
     QTest::keyClicks(&editor(), "ter");
     EXPECT_TRUE(session.IsModified());
