@@ -51,7 +51,8 @@ bool CDPKTestDoc::RunSolve(SketchSolver& solver, int extraText) {
     if (script_) script_->ApplyChanges();
     DPK_SolverEx& adapter = solver.GetAdapter();
     const std::optional<int> solved = RunOnWorker([&] { return adapter.Solve(); });
-    if (!solved.value_or(0)) {
+    // Who stops a solve that is just done wants no change, either.
+    if (!solved.value_or(0) || stop_) {
         UpdateConstraintStates(solver);
         ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText);
         return false;
