@@ -56,7 +56,7 @@ void DPKIntFigures::join(int& one, int other) {
 void DPKIntFigures::joinUnknowns(const DPKIntGenericConstraint& constraint, int& one) {
     for (int i = 0; i < constraint.VariableCount(); ++i) {
         DPKIntVariable& variable = *constraint.Variable(i);
-        if (variable.DefaultActive()) continue;
+        if (variable.IsActive()) continue; // given, or the size of something in a rigid set
         if (variable.FigureNumber() >= firstNumber_) {
             join(one, figureOf(variable));
             continue;
@@ -141,6 +141,7 @@ void DPKIntFigures::Begin(std::span<DPKIntGenericConstraint* const> changed) {
 }
 
 void DPKIntFigures::BeginDrag(std::span<DPKIntGeoObject* const> moved) {
+    noteUnknowns();
     drawn_.clear();
     misses_.assign(groups_.Count(), 0);
     for (const DPKIntGeoObject* object : moved)
@@ -164,6 +165,8 @@ void DPKIntFigures::placeWhatMisses(const DPKCluster& root, const Geo2DMotion& p
         if (figure != None && !isSamePlace(object, object.Values(), solved)) elsewhere.push_back(&object);
         object.SetValues(object.Values()); // for points that have been merged with it
     });
+    for (const auto& [variable, drawn] : unknowns_)
+        if (const int figure = figureOf(*variable); figure != None && !misses_[figure]) variable->SetValue(drawn);
     // Whoever solved with them has them where they aren't.
     for (DPKIntGeoObject* object : elsewhere) object->NotifyChanged();
 }
