@@ -21,7 +21,7 @@ struct TQXOutcome {
         dstring reason;
     };
 
-    operator bool() const { return end == End::Done || end == End::Stopped; }
+    explicit operator bool() const { return end == End::Done || end == End::Stopped; }
 
     End end = End::Done;
     dstring reason;

@@ -10,7 +10,8 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int textNotAccepted = 420; // a message
+// Messages.
+static constexpr int textNotAccepted = 420, othersHold = 422;
 
 EngineModel::EngineModel(TQXSession& session)
     : session(session),
@@ -325,8 +326,20 @@ void EngineModel::addLanguageText(const IQXStatement& statement, const IQXCompou
     FindCounterpart finder(*this, names, object);
     dstring text;
     if (!takeText(statement, text)) return;
+    // Statements that name what was deleted can't hold any more; the others do.
+    std::string left(text.view());
+    dstring reason;
     PDParseError error;
-    if (!PDParse(text, finder, target, &error) && error.code != 0) leaveOut(statement, syntaxMessage(error));
+    while (!PDParse(left.c_str(), finder, target, &error)) {
+        if (error.code == 0) return;
+        if (reason.isEmpty()) reason = syntaxMessage(error);
+        const std::string name = deletedName(error);
+        if (!name.empty() && dropStatement(left, name)) continue;
+        return leaveOut(statement, reason);
+    }
+    if (reason.isEmpty()) return;
+    const bool hasOthers = left.find_first_not_of(" \t\r\n") != left.npos;
+    leaveOut(statement, hasOthers ? reason + " " + loadMessage("QXVM", othersHold) : reason);
 }
 
 void EngineModel::addSolverTexts() {

@@ -8,6 +8,7 @@
 #include "scheduler/session/TQXProvider.h"
 
 #include <cctype>
+#include <new>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -78,7 +79,7 @@ constexpr const char* builtInActions[actionTypeCount] = {"create", "copy",      
                                                          "change", "begin update", "end update", "destroy"};
 constexpr int firstTypeText = 100, firstActionText = 200, refinedText = 300;
 
-enum SessionError { cannotOpen = 410, cannotSave = 411 };
+enum SessionError { cannotOpen = 410, cannotSave = 411, tooLarge = 412 };
 
 bool fail(SessionError error, const char* action, const dstring& path) {
     setLastError("QXVM", error, errError, btnOk, action, path);
@@ -167,7 +168,12 @@ void TQXSession::unlock(TQXLockType) {
 bool TQXSession::load() {
     const TQXAutoUpdate update(*project);
     const Loading running(*this);
-    return loadParams() && provider.mayOpenPlace(*this) && project->load(params);
+    try {
+        return loadParams() && provider.mayOpenPlace(*this) && project->load(params);
+    } catch (const std::bad_alloc&) {
+        project->init();
+        return fail(tooLarge, "Loading session", name);
+    }
 }
 
 bool TQXSession::loadParams() {

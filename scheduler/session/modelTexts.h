@@ -4,6 +4,7 @@
 #include "scheduler/model/model.h"
 
 #include <functional>
+#include <string>
 
 // Texts of the modelling language are stored with identifiers in place of names, so that they survive renaming. An
 // identifier is written as a name of the language: id_1a2b3c4d_...
@@ -36,3 +37,9 @@ TUid identifierOf(const dstring& text);
 
 // The message of the reader, with its line.
 dstring syntaxMessage(const PDParseError& error);
+
+// How a stored text names what the reader misses because it was destroyed; empty for other mistakes.
+std::string deletedName(const PDParseError& error);
+
+// Blanks out the first statement with that name and leaves the lines as they are. False: there is none.
+bool dropStatement(std::string& text, const std::string& name);

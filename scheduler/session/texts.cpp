@@ -5,7 +5,11 @@
 #include "scheduler/session/modelTexts.h"
 #include "scheduler/session/solverNames.h"
 
+#include <algorithm>
+#include <cctype>
 #include <string>
+
+static constexpr int namesDeleted = 421; // a message
 
 // ---- identifiers
 
@@ -165,15 +169,47 @@ const IQXCompound* scopeOf(const IQXStatement& statement) {
 } // namespace
 
 dstring syntaxMessage(const PDParseError& error) {
-    std::string message(loadMessage("PDPARSER", error.code).view());
+    const bool isGone = !deletedName(error).empty();
+    std::string message(isGone ? loadMessage("QXVM", namesDeleted).view() : loadMessage("PDPARSER", error.code).view());
     if (message.empty()) message = "Message " + std::to_string(error.code) + " of the modelling language: %s, %s";
-    for (const char* argument : {error.text, error.extra}) {
-        const std::size_t place = message.find("%s");
-        if (!argument || place == message.npos) continue;
-        const bool isGone = !identifierOf(argument).isEmpty(); // what is destroyed leaves its identifier in the text
-        message.replace(place, 2, isGone ? "(deleted object)" : argument);
-    }
+    for (const char* argument : {error.text, error.extra})
+        if (const std::size_t place = message.find("%s"); argument && place != message.npos)
+            message.replace(place, 2, argument);
     return ("Line " + std::to_string(error.line) + ": " + message).c_str();
+}
+
+// What is destroyed leaves its identifier in the texts.
+std::string deletedName(const PDParseError& error) {
+    if (!error.text || identifierOf(error.text).isEmpty()) return {};
+    const bool isMember = error.extra && !identifierOf(error.extra).isEmpty();
+    return isMember ? std::string(error.text) + "." + error.extra : error.text;
+}
+
+// Statements end with a semicolon; those with a block of their own may do without.
+bool dropStatement(std::string& text, const std::string& name) {
+    const auto skipped = [&](std::size_t at) { // the comment that begins there
+        if (text.compare(at, 2, "//") == 0) return std::min(text.find('\n', at), text.size());
+        if (text.compare(at, 2, "/*") == 0) return std::min(text.find("*/", at + 2), text.size() - 2) + 2;
+        return at;
+    };
+    int depth = 0;
+    for (std::size_t at = 0, start = 0; at < text.size(); ++at) {
+        at = skipped(at);
+        if (at >= text.size()) break;
+        const char c = text[at];
+        depth += c == '{' || c == '(' ? 1 : c == '}' || c == ')' ? -1 : 0;
+        const std::size_t next = std::min(text.find_first_not_of(" \t\r\n", at + 1), text.size());
+        const bool endsBlock =
+            c == '}' && (next == text.size() || std::isalpha(static_cast<unsigned char>(text[next])));
+        if (depth > 0 || (c != ';' && !endsBlock)) continue;
+        if (text.substr(start, at - start).find(name) != text.npos) {
+            std::replace_if(
+                text.begin() + start, text.begin() + at + 1, [](char each) { return each != '\n'; }, ' ');
+            return true;
+        }
+        start = at + 1;
+    }
+    return false;
 }
 
 void TQXSession::followName(const IQXComponent& component, const dstring& before) {

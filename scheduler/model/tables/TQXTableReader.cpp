@@ -5,6 +5,8 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/tables/values.h"
 
+#include <new>
+
 // Versions that changed what a column means.
 static constexpr int versionWithArbitrary = 13;
 static constexpr int versionWithOwnedVariables = 14;
@@ -114,7 +116,15 @@ bool TQXTableReader::readValue(const TUid& object, int objectType, const TUid& s
     return row.getCount() > 0;
 }
 
+// Each object has all the slots of its class, so a small file can ask for a thousand times its size.
+void TQXTableReader::countSlots(int made) {
+    constexpr int mostSlots = 1'000'000;
+    slotCount += made;
+    if (slotCount > mostSlots) throw std::bad_alloc();
+}
+
 void TQXTableReader::readStruct(const TQXRow& row, IQXStruct& item) {
+    countSlots(item.getSlots().getCount());
     readCompound(row, item);
     for (IQXSlot& slot : item.getSlots()) {
         readValue(item.getID(), otSlot, slot.getID(), slot.getValue());
@@ -143,6 +153,7 @@ void TQXTableReader::readClasses() {
     for (const TQXRow& row : rows[tClasses]) {
         IQXClass* item = project.createClass(row.getUid(tClasses.baseClassID));
         if (!item) continue;
+        countSlots(item->getSlots().getCount());
         readCompound(row, *item);
         for (const TQXRow& slotRow : slots.takeOrdered({item->getID()}, tSlots.order)) {
             IQXClassSlot& slot = item->addSlot(TQXVariableKind(slotRow.getInt(tSlots.kind, 0)),

@@ -10,7 +10,8 @@
 // another object; so the order of the tables doesn't matter, and what can't be resolved is passed over alone.
 class TQXTableReader {
 public:
-    // The project has been emptied. Takes the identifiers of the common data, too.
+    // The project has been emptied. Takes the identifiers of the common data, too. Throws std::bad_alloc when the
+    // project grows beyond all that anybody plans.
     static void read(const TQXRowSets& rows, IQXProject& project);
     // Adds to what the project has: its main job and the active profile stay as they are.
     static void append(const TQXRowSets& rows, IQXProject& project);
@@ -31,6 +32,7 @@ private:
     void readProfiles();
 
     void readProperties(IQXObject& object, const TUid& owner = {});
+    void countSlots(int made);
     void readObject(const TUid& id, IQXObject& object);
     void readComponent(const TQXRow& row, IQXComponent& component);
     void readCompound(const TQXRow& row, IQXCompound& compound);
@@ -51,6 +53,7 @@ private:
     const bool appending;
     TQXRowIndex args, breaks, discreteUsages, heuristics, models, parameters, pools, properties, quantityUsages,
         resourceUsages, chosenResources, slots, statements, values, solutionValues;
+    int slotCount = 0;
     std::vector<IQXCompound*> compounds;      // their statements come when every statement class exists
     std::vector<std::function<void()>> links; // run when every object exists
 };

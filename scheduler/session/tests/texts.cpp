@@ -1,3 +1,4 @@
+#include "scheduler/base/TError.h"
 #include "scheduler/session/tests/support/OpenSession.h"
 
 #include <map>
@@ -12,7 +13,10 @@ protected:
     IQXProject& project = session.getProject();
     IQXJob &cut = addJob(project, "Cut", 5), &weld = addJob(project, "Weld", 2);
 
-    void SetUp() override { finishBy(project, 30); }
+    void SetUp() override {
+        finishBy(project, 30);
+        loadMessages(std::filesystem::read_symlink("/proc/self/exe").parent_path().c_str());
+    }
 
     static IQXStatement& write(IQXCompound& owner, const TUid& statementClass, const char* text) {
         IQXStatement& statement = *owner.addStatement(statementClass);
@@ -81,7 +85,8 @@ TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
     rate.setName("Rate");
     IQXStatement& clash = write(project, idFreeHandCC, "int Speed; Speed = 2; Rate >= Speed;");
     IQXStatement& gone = write(project, idFreeHandCC, "Weld_Start >= Cut_Finish;");
-    IQXStatement& goneInLanguage = write(project, idPlandefCC, "Weld.Start >= 1;\r\nWeld.Start >= Cut.Finish;");
+    IQXStatement& goneInLanguage =
+        write(project, idPlandefCC, "Weld.Start >= 1;\r\n/* ; */ Weld.Start >= Cut.Finish;\r\nWeld.Start >= 4;");
     IQXStatement& wrong = *project.addStatement(idFreeHandCC);
     EXPECT_FALSE(wrong.setModel("Weld_Start >= ;", true));
     project.addStatement(idFreeHandCC); // nothing is written yet
@@ -97,8 +102,10 @@ TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
     }
     EXPECT_EQ(told.size(), 4u);
     EXPECT_NE(told[gone.getID()].find("Cut_Finish"), std::string::npos) << told[gone.getID()];
-    EXPECT_EQ(told[goneInLanguage.getID()].substr(0, 7), "Line 2:") << told[goneInLanguage.getID()];
-    EXPECT_EQ(told[goneInLanguage.getID()].find("id_"), std::string::npos);
+    EXPECT_EQ(told[goneInLanguage.getID()], "Line 2: This statement names something that was deleted. "
+                                            "The other statements of the text hold.");
+    const IQXSlot& start = *weld.getSlots().getAt(startSlot);
+    EXPECT_EQ(project.getSolutions().getAt(0)->findObject(start)->asIInt().lo, 4);
     EXPECT_TRUE(told.contains(clash.getID()) && told.contains(wrong.getID()));
 }
 
