@@ -36,7 +36,8 @@ TEST_F(Road, ADrawnSegmentIsSolvedUndoneSavedAndOpened) {
     document->Redo();
     EXPECT_EQ(Outline(*document), solved);
 
-    ASSERT_TRUE(document->DoSave(Path("road.dpk")));
+    ASSERT_TRUE(document->DoSave(Path("road")));
+    EXPECT_EQ(document->GetPathName(), Path("road.dpk"));
     EXPECT_FALSE(document->IsModified());
     CDPKTestDoc opened;
     ASSERT_TRUE(opened.OnOpenDocument(Path("road.dpk"))) << boxes->said.join("\n").toStdString();
@@ -203,11 +204,22 @@ TEST_F(Road, IncrementalSolvingBeginsEmptyAndFollowsEveryEdit) {
     EXPECT_EQ(boxes->said, QStringList("Solution not found. \nSwitched to non-incremental mode"));
 }
 
-TEST_F(Road, AFailedSaveLeavesTheOldFile) {
+TEST_F(Road, SavingSettlesTheNameAndKeepsTheOldFileWhenItFails) {
     AddSegment({0, 0}, {1, 0});
-    ASSERT_TRUE(document->DoSave(Path("plan.dpk")));
+    // Only the file's own name counts, not the folder's.
+    ASSERT_TRUE(QDir().mkpath(Path("folder.old")));
+    ASSERT_TRUE(document->DoSave(Path("folder.old/plan")));
+    EXPECT_TRUE(QFile::exists(Path("folder.old/plan.dpk")));
+    EXPECT_FALSE(QFile::exists(Path("folder.old/plan")));
+    EXPECT_TRUE(boxes->said.isEmpty());
+
+    CDPKTestDoc other;
+    ASSERT_TRUE(other.OnNewDocument());
+    boxes->answers = {desktop::BoxAnswer::No};
+    EXPECT_FALSE(other.DoSave(Path("folder.old/plan")));
+    EXPECT_TRUE(other.GetPathName().isEmpty());
     CDPKTestDoc opened;
-    ASSERT_TRUE(opened.OnOpenDocument(Path("plan.dpk")));
+    ASSERT_TRUE(opened.OnOpenDocument(Path("folder.old/plan.dpk")));
     EXPECT_EQ(Outline(opened), Outline(*document));
 
     AddSegment({0, 0}, {0, 1});
