@@ -19,7 +19,7 @@ enum DatabaseMessage {
     cannotLoad = 10000,
     cannotSave = 10001,
     notReplaced = 10002,
-    holdsOther = 10003,
+    holdsProject = 10003,
     changedMeanwhile = 10004
 };
 
@@ -39,11 +39,11 @@ DatabaseTables::LastSave signSave(const TUid& project) {
 }
 
 // Tells who would lose what. Without a window to ask in, nothing is replaced.
-bool askToReplace(const DatabaseTables::LastSave& there, bool isSameProject) {
+bool askToReplace(const DatabaseTables::LastSave& there, bool wasOpened) {
     std::string save = there.name;
     if (!there.person.empty()) save += ", saved by " + there.person + " on " + there.time;
     const dstring question = parseLastError(std::make_unique<const TError>(
-        TError{"QXODBC", isSameProject ? changedMeanwhile : holdsOther, {}, errWarning, {}, save.c_str()}));
+        TError{"QXODBC", wasOpened ? changedMeanwhile : holdsProject, {}, errWarning, {}, save.c_str()}));
     return mbox(question, "Saving project", boxQuestion | boxYesNo | boxSecondIsDefault) == boxPressedYes;
 }
 
@@ -124,7 +124,8 @@ bool TQXODBCProject::save(const IQXParams& params) {
             return fail(cannotSave, action, error.what());
         }
         // Others use the database while the user thinks.
-        if (!askToReplace(there, there.project == getID())) return fail(notReplaced, action, "");
+        const bool wasOpened = place == knownPlace && there.project == known.project;
+        if (!askToReplace(there, wasOpened)) return fail(notReplaced, action, "");
         knownPlace = place;
         known = there;
     }
