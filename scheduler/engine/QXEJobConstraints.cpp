@@ -60,7 +60,11 @@ unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
     if (!IsPart()) {
         std::vector<uir_task> tasks;
         for (const QXEJob* job : jobs_) tasks.push_back(job->Task());
-        GetScheduler()->AddMachine(tasks);
+        GetScheduler()->AddMachine([this] {
+            TaskOrders::Machine machine;
+            for (const QXEJob* job : jobs_) machine.push_back({job->Task(), true, {}, 0});
+            return machine;
+        });
         return uir_create_no_overlap(model, tasks.data(), tasks.size());
     }
     const Nodes nodes{model};

@@ -65,24 +65,20 @@ void QXEResource::Generate(unsigned model) {
         if (usage->exclusive) tasks.push_back(usage->job->Task());
     if (tasks.size() < 2) return;
     Nodes{model}.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
-    if (!IsInPool() && tasks.size() == users_.size()) GetScheduler()->AddMachine(tasks);
+    if (!IsInPool() && tasks.size() == users_.size()) GetScheduler()->AddMachine([this] { return AllUses(); });
 }
 
-std::vector<std::vector<uir_task>> QXEResource::Machines(unsigned model) const {
-    std::vector<uir_task> alone, sharing;
-    const auto add = [&](const QXEJob* job, bool exclusive, unsigned used) {
-        uir_task task = job->Task();
-        task.used = used;
-        (exclusive ? alone : sharing).push_back(task);
-    };
-    for (const QXEResourceUsage* usage : users_) add(usage->job, usage->exclusive, 0);
+TaskOrders::Machine QXEResource::AllUses() const {
+    TaskOrders::Machine uses;
+    for (const QXEResourceUsage* usage : users_) uses.push_back({usage->job->Task(), usage->exclusive, {}, 0});
     for (const QXEResourcePool* pool : pools_)
-        for (QXEPoolUsage* usage : pool->GetUsages())
-            add(usage->GetJob(), usage->IsExclusive(), usage->ChosenNode(model, this));
-    std::vector<std::vector<uir_task>> machines{alone};
-    for (const uir_task& a : alone)
-        for (const uir_task& b : sharing) machines.push_back({a, b});
-    return machines;
+        for (const QXEPoolUsage* usage : pool->GetUsages()) {
+            uses.push_back({usage->GetJob()->Task(), usage->IsExclusive(), {}, int(pool->IndexOfResource(this))});
+            for (const QXEIntVariable* choice : usage->GetVariables())
+                uses.back().choices.push_back(choice->GetVarHandle());
+            if (uses.back().choices.empty()) uses.pop_back(); // no unit at all
+        }
+    return uses;
 }
 
 // ---- factories

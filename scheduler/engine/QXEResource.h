@@ -2,6 +2,7 @@
 
 #include "scheduler/engine/IQXEResource.h"
 #include "scheduler/engine/QXEConsumer.h"
+#include "scheduler/engine/TaskOrders.h"
 
 class QXEJob;
 class QXEPoolUsage;
@@ -32,7 +33,7 @@ public:
     void Generate(unsigned model);
     bool IsInPool() const { return !pools_.empty(); }
     // The tasks that it keeps apart, those included that may choose it from a pool.
-    std::vector<std::vector<uir_task>> Machines(unsigned model) const;
+    TaskOrders::Machine AllUses() const; // those from pools included
 
 private:
     std::vector<QXEResourceUsage*> users_;

@@ -191,7 +191,7 @@ std::unique_ptr<SolutionSearch> QXEScheduler::MakeSearch() {
     task.holdStops = [this](std::chrono::milliseconds time) { patience_ = std::chrono::steady_clock::now() + time; };
     if (option_ == soNarrowed) {
         if (objectives_.empty() && orders_.IsEmpty() && task.choices.empty()) return nullptr;
-        task.orders = [this] { return orders_.Make(uir_, [this] { return RunAbortProc(); }); };
+        task.orders = &orders_;
     }
     return std::make_unique<SolutionSearch>(std::move(task));
 }

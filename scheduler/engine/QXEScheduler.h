@@ -83,10 +83,7 @@ public:
     unsigned ShownNumber() const { return shownNumber_; }
 
     // Tasks that the model keeps apart: a narrowed solution tells their order.
-    void AddMachine(std::vector<uir_task> tasks) {
-        AddMachines([machine = TaskOrders::Machines{std::move(tasks)}] { return machine; });
-    }
-    void AddMachines(std::function<TaskOrders::Machines()> machines) { orders_.Add(std::move(machines)); }
+    void AddMachine(std::function<TaskOrders::Machine()> machine) { orders_.Add(std::move(machine)); }
 
     // Reads a text into the solver's model and answers what it has against it. The first lines may be our own: the user
     // never sees them. Check posts the refusal as the last error.

@@ -99,8 +99,7 @@ void GenerateResourceUses(QXEScheduler& scheduler, unsigned model) {
     const Groups groups(scheduler);
     for (const auto& [chief, group] : groups.All()) {
         if (!keepApart(group, model)) continue;
-        for (QXEResource* resource : group.resources)
-            scheduler.AddMachines([resource, model] { return resource->Machines(model); });
+        for (QXEResource* resource : group.resources) scheduler.AddMachine([resource] { return resource->AllUses(); });
     }
     for (const QXEJob* job : scheduler.jobs)
         if (job->GetPoolUsages().size() + job->GetResourceUsages().size() > 1) requireOnce(*job, model);

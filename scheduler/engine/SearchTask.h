@@ -9,6 +9,7 @@
 #include <vector>
 
 class QXEScheduler;
+class TaskOrders;
 
 // What the search for solutions needs to know of a model: handles of its variables, and its plain part as a plan.
 struct SearchTask {
@@ -35,8 +36,8 @@ struct SearchTask {
     std::function<bool()> stops; // asked now and then; true: the user wants no more
     std::function<void(std::chrono::milliseconds)> holdStops; // for so long: a schedule is about to be there
 
-    // For narrowed solutions: puts variables for the orders that they decide into the model and answers them; nothing:
-    // stopped. Such a solution fixes only these, the choices and the objectives, and leaves ranges elsewhere.
-    std::function<std::optional<std::vector<unsigned>>()> orders;
+    // For narrowed solutions, which fix only these, the choices and the objectives, and leave ranges elsewhere. Null:
+    // solutions are exact.
+    const TaskOrders* orders = nullptr;
     std::vector<unsigned> choices; // of resources
 };

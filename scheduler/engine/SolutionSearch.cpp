@@ -77,6 +77,13 @@ void SolutionSearch::PrepareList(const Snapshot& root) {
     Prepare(wide, Objective(), false);
 }
 
+// False: the plan is small enough to be listed as a whole.
+bool SolutionSearch::ListFromNear(const Snapshot& solution) {
+    if (task_.jobs.size() < Surroundings::least) return false;
+    surroundings_.emplace(task_, values_, solution);
+    return true;
+}
+
 // False: all parts have been listed.
 bool SolutionSearch::PreparePart() {
     const Snapshot part = surroundings_->Next(listed_);
@@ -193,16 +200,15 @@ SolutionState SolutionSearch::Optimise() {
             method_ = {};
             continue;
         }
-        if (GivesRanges()) {
-            if (!Decide(solution)) return ssAborted;
-            Repeats(solution);
-        }
-        const bool isOnlyOne = GivesRanges() && asked_.empty();
-        stage_ = isOnlyOne ? Stage::finished : Stage::listing;
+        stage_ = Stage::listing;
         listed_ = root_;
-        if (!GivesRanges()) FindLoose(solution);
-        if (!GivesRanges() && loose_.empty() && task_.jobs.size() >= Surroundings::least) {
-            surroundings_.emplace(task_, values_, solution);
+        if (GivesRanges()) {
+            undecided_ = solution;
+            ShowOrders(solution);
+            return ssFound;
+        }
+        FindLoose(solution);
+        if (loose_.empty() && ListFromNear(solution)) {
             first_ = solution;
             method_ = {};
         }
@@ -286,27 +292,41 @@ void SolutionSearch::Limit(unsigned objective, const Snapshot& solution, bool is
 
 // ---- narrowed solutions
 
-// From now on solutions differ in their decisions. The first one follows from the schedule that was found.
-bool SolutionSearch::Decide(Snapshot& solution) {
+// What the orders and choices of a solution leave open. To show that, no other orders need to be known yet.
+void SolutionSearch::ShowOrders(const Snapshot& solution) {
     values_.Use(root_);
-    const std::optional<std::vector<unsigned>> orders = task_.orders();
+    const unsigned hold = task_.orders->Follow(task_.model, values_, solution);
+    uir_unfold(task_.model, task_.environment);
+    values_.SetTrue(hold);
+    for (const unsigned choice : task_.choices) values_.Copy(choice, solution);
+    values_.Narrow();
+}
+
+// From now on solutions differ in their decisions. The first one follows from the schedule that was found. False:
+// stopped.
+bool SolutionSearch::Decide() {
+    if (!undecided_) return true;
+    values_.Use(root_);
+    const std::optional<std::vector<unsigned>> orders = task_.orders->Make(task_.model, task_.stops);
     if (!orders) return false;
     uir_unfold(task_.model, task_.environment);
     asked_ = task_.choices;
     asked_.insert(asked_.end(), orders->begin(), orders->end());
     values_.Use(root_);
     values_.Narrow();
-    for (const unsigned variable : task_.schedule) values_.Copy(variable, solution);
+    for (const unsigned variable : task_.schedule) values_.Copy(variable, undecided_);
     if (!values_.Narrow()) return false;
-    solution = first_ = values_.Take();
+    first_ = values_.Take();
+    undecided_.reset();
     method_ = {};
-    listsByLength_ = task_.objectives.empty();
+    listsByLength_ = task_.objectives.empty() && !ListFromNear(first_);
+    Repeats(first_);
     return true;
 }
 
 // Whether the same decisions were listed before.
 bool SolutionSearch::Repeats(const Snapshot& solution) {
-    if (!GivesRanges() || !task_.objectives.empty()) return false;
+    if (!GivesRanges()) return false;
     std::vector<int> decisions;
     for (const unsigned variable : asked_) decisions.push_back(values_.RangeOf(variable, solution).low);
     return !decided_.insert(std::move(decisions)).second;
@@ -340,6 +360,8 @@ void SolutionSearch::FindLoose(const Snapshot& solution) {
 }
 
 SolutionState SolutionSearch::List() {
+    if (!Decide()) return ssAborted;
+    if (GivesRanges() && asked_.empty()) return ssNone; // there was only one
     for (;;) {
         if (!method_ && listsByLength_)
             Prepare(listed_, task_.length, false);

@@ -4,6 +4,7 @@
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/SearchTask.h"
 #include "scheduler/engine/Surroundings.h"
+#include "scheduler/engine/TaskOrders.h"
 #include "scheduler/engine/Values.h"
 #include "scheduler/engine/plan/Ladder.h"
 
@@ -54,6 +55,7 @@ private:
     Snapshot firstLoose_;                      // with their first values
     Method looseValues_;                       // goes through the others
 
+    Snapshot undecided_;                 // a narrowed solution that was shown before its decisions were known
     bool listsByLength_ = false;         // ranges without objectives: those of short schedules first, then all
     std::set<std::vector<int>> decided_; // to tell which of them come again then
 
@@ -63,6 +65,7 @@ private:
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);
     void PrepareList(const Snapshot& root);
+    bool ListFromNear(const Snapshot& solution);
     bool PreparePart();
     bound_answer Run(Snapshot& solution);
     bool IsStopped(bound_answer answer) const;
@@ -85,7 +88,8 @@ private:
     bool NextLength();
 
     // The others.
-    bool Decide(Snapshot& solution);
+    void ShowOrders(const Snapshot& solution);
+    bool Decide();
     bool Repeats(const Snapshot& solution);
     SolutionState Found(const Snapshot& solution);
     void FindLoose(const Snapshot& solution);

@@ -1,49 +1,138 @@
 #include "scheduler/engine/TaskOrders.h"
-#include "scheduler/engine/Method.h"
 #include "scheduler/engine/nodes.h"
 
+#include <algorithm>
+#include <tuple>
+#include <unordered_map>
+
 namespace {
+
+using Use = TaskOrders::Use;
 
 bool isOpen(unsigned model, const uir_task& a, const uir_task& b) {
     return RangeOf(model, a.finish).high > RangeOf(model, b.start).low &&
            RangeOf(model, b.finish).high > RangeOf(model, a.start).low;
 }
 
-// A boolean that tells which of the two comes first.
-unsigned makeOrder(unsigned model, const uir_task& a, const uir_task& b) {
+// Two tasks that may meet on some machines.
+struct Meeting {
+    const Use *a, *b; // on the first of them
+    bool isCertain;
+    std::vector<std::pair<const Use*, const Use*>> uses; // where it depends on choices
+};
+
+// Whether they do, as a node. Mostly both are chosen from the same pool: then they meet when the choices are equal.
+unsigned meet(unsigned model, const Meeting& meeting) {
     const Nodes nodes{model};
-    const unsigned aFirst = nodes.variable(kind_boolean);
-    const auto mayBeEmpty = [model](const uir_task& task) { return RangeOf(model, task.duration).low <= 0; };
-    if (!a.used && !b.used && (!mayBeEmpty(a) || !mayBeEmpty(b))) {
-        const unsigned bFirst = uir_create_unary_op(model, op_not, aFirst);
-        nodes.require(uir_create_precedence(model, a.finish, 0, b.start, aFirst));
-        nodes.require(uir_create_precedence(model, b.finish, 0, a.start, bFirst));
-        return aFirst;
+    const auto isAlike = [](const auto& uses) {
+        const auto& [a, b] = uses;
+        return a->choices.size() == 1 && b->choices.size() == 1 && a->place == b->place;
+    };
+    if (std::all_of(meeting.uses.begin(), meeting.uses.end(), isAlike)) {
+        const unsigned a = meeting.a->choices[0], b = meeting.b->choices[0];
+        const boxarith::int_ival everywhere{1, int(meeting.uses.size())};
+        if (RangeOf(model, a) == everywhere && RangeOf(model, b) == everywhere) return nodes.apply(op_equal, a, b);
     }
-    const unsigned ab = nodes.apply(op_less_equal, a.finish, b.start),
-                   ba = nodes.apply(op_less_equal, b.finish, a.start);
-    const unsigned either = nodes.apply(op_and, ab, ba);
-    unsigned apart = 0; // tasks that don't take part have one order only
-    for (const unsigned used : {a.used, b.used})
-        if (used) apart = nodes.join(op_or, apart, uir_create_unary_op(model, op_not, used));
-    nodes.require(nodes.join(op_or, apart, nodes.apply(op_implies, aFirst, ab)));
-    nodes.require(nodes.apply(op_or, aFirst, ba));
-    // So have empty ones at the same moment.
-    nodes.require(nodes.apply(op_implies, apart ? nodes.apply(op_or, apart, either) : either, aFirst));
+    const auto isUsed = [&](const Use& use) {
+        unsigned used = 0;
+        for (const unsigned choice : use.choices)
+            used = nodes.join(op_or, used, nodes.apply(op_equal, choice, nodes.number(use.place)));
+        return used;
+    };
+    unsigned all = 0;
+    for (const auto& [a, b] : meeting.uses) {
+        unsigned both = 0;
+        for (const Use* use : {a, b})
+            if (!use->choices.empty()) both = nodes.join(op_and, both, isUsed(*use));
+        all = nodes.join(op_or, all, both);
+    }
+    return all;
+}
+
+// A boolean that tells which of the two comes first. Those that don't meet have one order only, and so have empty ones
+// at the same moment.
+unsigned makeOrder(unsigned model, const Meeting& meeting) {
+    const Nodes nodes{model};
+    const uir_task &a = meeting.a->task, &b = meeting.b->task;
+    const unsigned aFirst = nodes.variable(kind_boolean), bFirst = uir_create_unary_op(model, op_not, aFirst);
+    const unsigned together = meeting.isCertain ? 0 : meet(model, meeting);
+    nodes.require(uir_create_precedence(model, a.finish, 0, b.start, nodes.join(op_and, together, aFirst)));
+    nodes.require(uir_create_precedence(model, b.finish, 0, a.start, bFirst));
+    if (together) nodes.require(nodes.apply(op_or, together, aFirst));
+    const auto mayBeEmpty = [model](const uir_task& task) { return RangeOf(model, task.duration).low <= 0; };
+    if (mayBeEmpty(a) && mayBeEmpty(b))
+        nodes.require(nodes.apply(
+            op_or, aFirst,
+            nodes.apply(op_or, nodes.apply(op_less, b.start, a.finish), nodes.apply(op_less, a.start, b.finish))));
     return aFirst;
 }
 
 } // namespace
 
-std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std::function<bool()>& stops) const {
-    std::vector<unsigned> orders;
-    for (const auto& find : machines_)
-        for (const std::vector<uir_task>& machine : find())
-            for (std::size_t i = 0; i < machine.size(); ++i) {
-                if (stops()) return {};
-                for (std::size_t j = i + 1; j < machine.size(); ++j)
-                    if (isOpen(model, machine[i], machine[j]))
-                        orders.push_back(makeOrder(model, machine[i], machine[j]));
+unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot& solution) const {
+    const Nodes nodes{model};
+    const unsigned holds = nodes.variable(kind_boolean);
+    const auto valueOf = [&](unsigned variable) { return values.RangeOf(variable, solution).low; };
+    const auto order = [&](const Use* a, const Use* b) {
+        nodes.require(uir_create_precedence(model, a->task.finish, 0, b->task.start, holds));
+    };
+    for (const auto& find : machines_) {
+        const Machine machine = find();
+        std::vector<const Use*> uses;
+        for (const Use& use : machine) {
+            const auto isChosen = [&](unsigned choice) { return valueOf(choice) == use.place; };
+            if (use.choices.empty() || std::any_of(use.choices.begin(), use.choices.end(), isChosen))
+                uses.push_back(&use);
+        }
+        const auto placeOf = [&](const Use* use) {
+            return std::tuple{valueOf(use->task.start), valueOf(use->task.finish), use->task.start};
+        };
+        std::sort(uses.begin(), uses.end(), [&](const Use* a, const Use* b) { return placeOf(a) < placeOf(b); });
+        const Use* alone = nullptr;      // the last exclusive one
+        std::vector<const Use*> sharing; // since then
+        for (const Use* use : uses) {
+            if (alone && (sharing.empty() || !use->isExclusive)) order(alone, use);
+            if (!use->isExclusive) {
+                sharing.push_back(use);
+                continue;
             }
+            for (const Use* other : sharing) order(other, use);
+            sharing.clear();
+            alone = use;
+        }
+    }
+    return holds;
+}
+
+std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std::function<bool()>& stops) const {
+    constexpr std::size_t most = 100'000;
+    std::vector<Machine> machines;
+    std::vector<Meeting> meetings;
+    std::unordered_map<std::uint64_t, std::size_t> numbers; // by the two starts
+    for (const auto& find : machines_) machines.push_back(find());
+    for (const Machine& machine : machines)
+        for (std::size_t i = 0; i < machine.size(); ++i) {
+            if (stops() || meetings.size() > most) return {};
+            for (std::size_t j = i + 1; j < machine.size(); ++j) {
+                const Use *a = &machine[i], *b = &machine[j];
+                if (a->task.start > b->task.start) std::swap(a, b);
+                if (a->task.start == b->task.start || (!a->isExclusive && !b->isExclusive)) continue;
+                if (!isOpen(model, a->task, b->task)) continue;
+                const std::uint64_t starts = std::uint64_t(a->task.start) << 32 | b->task.start;
+                const auto [number, isNew] = numbers.try_emplace(starts, meetings.size());
+                if (isNew) meetings.push_back({a, b, false, {}});
+                Meeting& meeting = meetings[number->second];
+                if (a->choices.empty() && b->choices.empty())
+                    meeting.isCertain = true;
+                else
+                    meeting.uses.push_back({a, b});
+            }
+        }
+    constexpr std::size_t asksAfter = 100;
+    std::vector<unsigned> orders;
+    for (const Meeting& meeting : meetings) {
+        if (orders.size() % asksAfter == 0 && stops()) return {};
+        orders.push_back(makeOrder(model, meeting));
+    }
     return orders;
 }

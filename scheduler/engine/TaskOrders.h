@@ -1,6 +1,6 @@
 #pragma once
 
-#include "interval/solver/solver.h"
+#include "scheduler/engine/Values.h"
 
 #include <functional>
 #include <optional>
@@ -10,16 +10,25 @@
 // decides.
 class TaskOrders {
 public:
-    using Machines = std::vector<std::vector<uir_task>>;
+    struct Use {
+        uir_task task;
+        bool isExclusive = true;       // others may share it with each other
+        std::vector<unsigned> choices; // it is used only when one of these has the value `place`; none: always
+        int place = 0;
+    };
+    using Machine = std::vector<Use>; // all uses of one resource
 
-    void Add(std::function<Machines()> machines) { machines_.push_back(std::move(machines)); } // asked by Make alone
+    void Add(std::function<Machine()> machine) { machines_.push_back(std::move(machine)); } // asked when it is needed
     void Clear() { machines_.clear(); }
     bool IsEmpty() const { return machines_.empty(); }
 
-    // Puts a boolean into the model for each order that its current values leave open, and answers them. Nothing:
-    // stopped.
+    // Puts the orders that a solution has into the model. They hold together with a boolean, which is answered.
+    unsigned Follow(unsigned model, const Values& values, const Snapshot& solution) const;
+
+    // Puts a boolean into the model for each two tasks whose order its current values leave open, and answers them.
+    // Nothing: stopped, or there are more than anybody could list.
     std::optional<std::vector<unsigned>> Make(unsigned model, const std::function<bool()>& stops) const;
 
 private:
-    std::vector<std::function<Machines()>> machines_;
+    std::vector<std::function<Machine()>> machines_;
 };

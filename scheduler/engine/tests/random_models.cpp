@@ -47,7 +47,7 @@ TEST_P(RandomModels, NarrowedSolutionsHoldAllSchedules) {
         std::set<Schedule> schedules = allSchedules(m);
         if (schedules.size() > mostSchedules) continue;
         SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
-        Project engine(m);
+        Project engine(m, seed % 8 == 1 ? 30 : 0);
         engine.s.SetSolutionOption(IQXEScheduler::soNarrowed);
         ASSERT_EQ(engine.prepare() == 0 || schedules.empty(), true);
         SolutionState state;
