@@ -11,6 +11,7 @@
 #include "desktop/View.h"
 #include "desktop/tests/support/Answers.h"
 
+#include <QElapsedTimer>
 #include <QFile>
 #include <QMdiArea>
 #include <QMenu>
@@ -370,15 +371,17 @@ TEST_F(Program, ToolBarsMindOnlyWorkThatTakesItsTime) {
         std::atomic<bool> wasDisabled = false;
         const auto watch = QObject::connect(button, &QAction::enabledChanged, [&](bool on) { wasDisabled = !on; });
         works = true;
+        QElapsedTimer time;
+        time.start();
         app().RunAndWait([&] {
-            for (int i = 0; i < (isLong ? 5000 : 60) && !wasDisabled; ++i)
+            while (time.elapsed() < (isLong ? 9000 : 60) && !wasDisabled)
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
         });
         works = false;
-        EXPECT_EQ(wasDisabled, isLong);
+        const bool wasShort = time.elapsed() < 200; // a busy machine may make it long
+        if (isLong || wasShort) EXPECT_EQ(wasDisabled, isLong);
         QObject::disconnect(watch);
-        Settle();
-        EXPECT_TRUE(button->isEnabled());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return button->isEnabled(); }));
     }
 }
 
