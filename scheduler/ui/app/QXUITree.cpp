@@ -64,7 +64,7 @@ QXUITree::QXUITree() {
 // As wide as what every project has.
 QSize QXUITree::sizeHint() const {
     constexpr int depth = 4; // below the workspace, the project and its classes
-    const int text = fontMetrics().horizontalAdvance(desktop::GetText(txQuantityClasses) + QStringLiteral("  "));
+    const int text = fontMetrics().horizontalAdvance(desktop::GetText(txQuantityClasses) + QStringLiteral("MM"));
     const int bar = verticalScrollBar()->sizeHint().width() + 2 * frameWidth();
     return {depth * indentation() + iconSize().width() + text + bar, 400};
 }
