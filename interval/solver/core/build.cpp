@@ -116,8 +116,13 @@ bool Core::addPrecedence(Term a, Value lag, Term b, Literal condition) {
 }
 
 bool Core::addArcs(Side from, Value lag, Side to, Literal condition) {
-    // One before the other and the other before the one: not both. Few precedences join the same two.
-    constexpr std::size_t mostCompared = 16;
+    constexpr std::size_t mostCompared = 16; // few precedences join the same two
+    // Every statement about a task says again how long it takes.
+    const std::vector<Arc>& known = following[from];
+    const auto last = known.end() - static_cast<std::ptrdiff_t>(std::min(known.size(), mostCompared));
+    const auto saysIt = [&](const Arc& arc) { return arc.to == to && arc.lag >= lag && arc.condition == condition; };
+    if (std::any_of(last, known.end(), saysIt)) return true;
+    // One before the other and the other before the one: not both.
     const bool mirrored = following[opposite(from)].size() < following[to].size();
     const std::vector<Arc>& back = mirrored ? following[opposite(from)] : following[to];
     for (std::size_t i = back.size(); i > 0 && back.size() - i < mostCompared; --i) {

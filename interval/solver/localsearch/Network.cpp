@@ -125,11 +125,12 @@ bool fits(std::vector<std::pair<int, Network::Use>> uses, const std::vector<Valu
 
 } // namespace
 
-std::optional<Network> Network::read(const Core& core, Variable objective) {
+std::optional<Network> Network::read(Core& core, Variable objective) {
     Network network;
     std::vector<TaskUse> tasks;
-    if (!collectTasks(core, tasks, network.capacities)) return {};
+    if (!collectTasks(core, tasks, network.capacities) || core.stopped()) return {};
     const std::vector<Arc> arcs = collectArcs(core, tasks);
+    if (core.stopped()) return {};
     Groups groups(core.variableCount());
     joinFixedDistances(arcs, groups);
 
@@ -165,7 +166,7 @@ std::optional<Network> Network::read(const Core& core, Variable objective) {
         uses.push_back({moment, {resource, delay + task->start.offset, duration, amount}});
     }
 
-    if (!fits(uses, network.capacities)) return {};
+    if (core.stopped() || !fits(uses, network.capacities) || core.stopped()) return {};
 
     std::vector<std::pair<int, Link>> before, after;
     for (const Arc& arc : arcs) {
@@ -185,7 +186,7 @@ std::optional<Network> Network::read(const Core& core, Variable objective) {
     network.successors.fill(size, after);
     network.allUses.fill(size, uses);
     network.members.fill(size, members);
-    if (network.before(goal).empty() || !network.sort()) return {};
+    if (network.before(goal).empty() || core.stopped() || !network.sort()) return {};
     network.measure();
     return network;
 }

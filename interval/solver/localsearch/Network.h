@@ -25,8 +25,9 @@ public:
         Value delay;
     };
 
-    // Nothing when no precedence leads to the objective, no task needs a resource, or who takes part is open.
-    static std::optional<Network> read(const Core& core, Variable objective);
+    // Nothing when no precedence leads to the objective, no task needs a resource, who takes part is open, or the
+    // search is stopped.
+    static std::optional<Network> read(Core& core, Variable objective);
 
     int size() const { return static_cast<int>(release.size()); }
     std::span<const Link> before(int moment) const { return predecessors.of(moment); }

@@ -3,9 +3,9 @@
 
 namespace interval {
 
-std::unique_ptr<LocalSearch> makeLocalSearch(const Core& core, Variable objective) {
+std::unique_ptr<LocalSearch> makeLocalSearch(Core& core, Variable objective) {
     std::optional<Network> network = Network::read(core, objective);
-    if (!network) return nullptr;
+    if (!network || core.stopped()) return nullptr;
     if (ShopSearch::knows(*network)) return std::make_unique<ShopSearch>(std::move(*network));
     return std::make_unique<ProjectSearch>(std::move(*network));
 }

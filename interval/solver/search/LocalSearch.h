@@ -24,7 +24,7 @@ public:
     virtual bool wantsTree() const { return true; }
 };
 
-// Null when the model has no shape that a local search knows. The objective is minimised.
-std::unique_ptr<LocalSearch> makeLocalSearch(const Core& core, Variable objective);
+// Null when the model has no shape that a local search knows, or the search is stopped. The objective is minimised.
+std::unique_ptr<LocalSearch> makeLocalSearch(Core& core, Variable objective);
 
 } // namespace interval

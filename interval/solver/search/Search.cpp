@@ -74,8 +74,9 @@ Search::Answer Search::optimise() {
             if (core.stopping()) return Answer::stopped;
             if (proven()) return bestOrNone();
             if (!started) {
-                started = true;
                 if (objective >= 0 && within.empty() && options.learning) local = makeLocalSearch(core, objective);
+                if (core.stopping()) return Answer::stopped;
+                started = true;
             }
             if (local) {
                 askLocalSearch();
@@ -255,7 +256,7 @@ Search::Descent Search::goDown() {
         }
         if (options.learning) {
             if (conflictsLeft <= 0) return Descent::restart;
-            if (core.trailBytes() > longestTrail) { // bounds that creep fill it: looking back over it takes long
+            if (core.trailBytes() > longestTrail) {   // bounds that creep fill it: looking back over it takes long
                 if (learnsNothing) longestTrail *= 2; // or the next descent would be the same
                 return Descent::restart;
             }

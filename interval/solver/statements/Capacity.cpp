@@ -58,8 +58,11 @@ bool Capacity::propagate(Core& core) {
     if (changed && !buildProfile(core)) return false;
     if (tight.empty()) return true;
     if (changed) {
-        for (int j = 0; j < static_cast<int>(tasks.size()); ++j)
+        constexpr int asksAfter = 256; // tasks
+        for (int j = 0; j < static_cast<int>(tasks.size()); ++j) {
+            if (j % asksAfter == asksAfter - 1 && core.stopped()) return true;
             if (now[j].open && !narrow(core, j)) return false;
+        }
         return true;
     }
     for (int j : touched)
@@ -118,6 +121,9 @@ bool Capacity::buildProfile(Core& core) {
     for (Event& event : ends) event.time = now[event.task].earliestFinish;
     sortAgain(begins);
     sortAgain(ends);
+
+    longestRun = 0;
+    for (const Event& event : begins) longestRun = std::max(longestRun, now[event.task].earliestFinish - event.time);
 
     Value largestOpen = 0;
     for (const Bounds& bounds : now)
@@ -220,7 +226,9 @@ bool Capacity::pushFinish(Core& core, int j) {
 // A task that may still be left out: where it would surely run, is there room?
 bool Capacity::limitUncertain(Core& core, int j) {
     if (now[j].amount <= 0) return true;
-    for (const Segment& block : tight) {
+    for (std::size_t i = firstBehind(tightEnds, now[j].latestStart); i < tight.size(); ++i) {
+        const Segment& block = tight[i];
+        if (block.begin >= now[j].earliestFinish) break;
         const Value from = std::max(block.begin, now[j].latestStart), to = std::min(block.end, now[j].earliestFinish);
         if (from >= to || block.load + now[j].amount <= room) continue;
         because.clear();
@@ -234,8 +242,9 @@ bool Capacity::limitUncertain(Core& core, int j) {
 }
 
 bool Capacity::limitAmount(Core& core, int j) {
-    for (const Segment& block : tight) {
-        if (block.begin < now[j].latestStart || block.end > now[j].earliestFinish) continue;
+    for (std::size_t i = firstBehind(tightBegins, now[j].latestStart - 1); i < tight.size(); ++i) {
+        const Segment& block = tight[i];
+        if (block.end > now[j].earliestFinish) break;
         const Value others = block.load - (now[j].surelyRuns() ? now[j].amount : 0);
         if (core.high(tasks[j].amount) + others <= room) continue;
         because.clear();
@@ -266,8 +275,10 @@ void Capacity::explainAmount(int j) {
 void Capacity::explainLoad(Value from, Value to, int except, Value load) {
     running.clear();
     Value sum = 0;
-    for (auto [begin, task] : begins) {
-        if (begin > from) break;
+    const auto first = std::upper_bound(begins.begin(), begins.end(), from - longestRun,
+                                        [](Value time, const Event& event) { return time < event.time; });
+    for (auto event = first; event != begins.end() && event->time <= from; ++event) {
+        const int task = event->task;
         if (now[task].earliestFinish <= to || task == except) continue;
         running.push_back({now[task].amount, task});
         sum += now[task].amount;

@@ -52,7 +52,7 @@ private:
     std::vector<Event> begins, ends; // of the tasks that surely run; almost sorted from run to run
     std::vector<Segment> tight;      // of the profile, only where some open task doesn't fit
     std::vector<Value> tightBegins, tightEnds;
-    Value peak = 0;
+    Value peak = 0, longestRun = 0; // load, and how long a task surely runs
     Literals because;
     std::vector<std::pair<Value, int>> running;
 
