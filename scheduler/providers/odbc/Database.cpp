@@ -20,7 +20,7 @@ static constexpr std::chrono::seconds longestConnecting{6};
 static constexpr std::string_view timeoutKey = "Timeout=";
 static constexpr int longestWait = 5000; // milliseconds
 
-// SQLite makes a database that isn't there, unless told not to. Other drivers don't know the word.
+// SQLite makes a database that isn't there, unless told not to. Other drivers pass the word over.
 static constexpr std::string_view noNewFile = "NoCreat=1;";
 
 // Its driver has functions that read and write any file. A view or trigger in a stranger's database can't call them.
@@ -31,7 +31,7 @@ static constexpr const char* pageCache = "PRAGMA cache_size = -65536";
 
 static SQLCHAR* textOf(const std::string& text) { return reinterpret_cast<SQLCHAR*>(const_cast<char*>(text.c_str())); }
 
-// Whether the driver gave up because of another program: SQLite by its own number, servers by the standard's state.
+// Whether the driver gave up because of another program: SQLite tells it in words, servers by a state.
 static bool isRival(std::string_view state, std::string_view text) {
     constexpr std::string_view lockWaitOver = "55P03", deadlock = "40P01", changedMeanwhile = "40001";
     return state == lockWaitOver || state == deadlock || state == changedMeanwhile ||

@@ -222,10 +222,12 @@ void DatabaseTables::create(const Table& table) {
 class DatabaseTables::NewRows {
 public:
     NewRows(Database& database, const Table& table)
-        : cells(table.columns.size()),
-          table(table.name),
-          existing(database.describe(table.name).columns),
-          insertion(database, table.name, table.columns) {
+        : cells(table.columns.size()), table(table.name), insertion(database, table.name, table.columns) {
+        for (const Database::Column& column : database.describe(table.name).columns) {
+            const bool isLimited = column.type == SQL_VARCHAR || column.type == SQL_CHAR || column.type == SQL_WVARCHAR;
+            for (std::size_t i = 0; isLimited && column.size > 0 && i < table.columns.size(); ++i)
+                if (table.columns[i].name == column.name) limits.push_back({i, column});
+        }
         database.execute("DELETE FROM " + quoted(table.name));
     }
 
@@ -248,19 +250,20 @@ public:
 private:
     // A table from before may have narrower columns; nothing is cut to fit.
     void checkSizes() const {
-        for (std::size_t i = 0; i < std::min(existing.size(), cells.size()); ++i) {
-            const Database::Column& column = existing[i];
+        for (const auto& [cell, column] : limits) {
             const std::size_t size = column.size;
-            if (cells[i].size() <= size || size == 0) continue;
-            if (column.type != SQL_VARCHAR && column.type != SQL_CHAR && column.type != SQL_WVARCHAR) continue;
-            if (characters(cells[i]) > size)
+            if (cells[cell].size() > size && characters(cells[cell]) > size)
                 throw DatabaseError("A text is longer than the column " + column.name + " of the table " + table +
-                                    " can hold: " + cells[i]);
+                                    " can hold: " + cells[cell]);
         }
     }
 
     const std::string table;
-    const std::vector<Database::Column> existing;
+    struct Limit {
+        std::size_t cell;
+        Database::Column column;
+    };
+    std::vector<Limit> limits;
     Database::Insertion insertion;
     int number = 0;
 };
@@ -357,6 +360,7 @@ DatabaseTables::LastSave DatabaseTables::readLastSave() {
     const auto common = readCommon();
     read(lastSaveTable(), [&](Database::Row& row) { last = {{}, {}, row[0], row[1], row[2]}; });
     last.project = TUid(common[projectRow]);
+    if (!isOurs(database.describe(tJobs.getName()), tableFor(tJobs))) return last;
     const std::string mainJob(identifierToCell(TUid(common[mainJobRow]).asString().view()));
     database.select("SELECT \"Name\" FROM \"JOBS\" WHERE \"ID\" = '" + mainJob + "'",
                     [&](Database::Row& row) { last.name = row[0]; });
