@@ -17,7 +17,7 @@ bool DPKExtIncidencePointShape::build() {
 void DPKExtIncidencePointShape::findContact(bool isInPlace) {
     DPKContactPartner partner;
     partner.centre = ArgumentOfKind(DPK_POINT)->GetIntPoint()->Representative()->Place();
-    contact(0).MoveTo(isInPlace ? contact(0).Parameter() : DPKFindContact(contact(0), partner));
+    contact(0).MoveTo(isInPlace ? contact(0).Parameter() : DPKFindContact(contact(0), partner).first);
 }
 
 bool DPKExtIncidencePointShape::holds(double linearTolerance, double) const {

@@ -4,6 +4,7 @@
 #include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
 
+#include <algorithm>
 #include <cmath>
 
 DPKExtGeoObject* DPKExtShapeTangency::partner() const {
@@ -37,27 +38,36 @@ bool DPKExtShapeTangency::build() {
     return true;
 }
 
+DPKFoundContact DPKExtShapeTangency::storedContact() {
+    staysClear_ = areWhole() && !doCross();
+    return {contact(0).Parameter(), partner() ? 0 : contact(1).Parameter()};
+}
+
+DPKFoundContact DPKExtShapeTangency::searchContact() {
+    staysClear_ = false;
+    DPKIsWellPlaced isClear;
+    if (areWhole()) isClear = [this](double dx, double dy) { return staysClear_ = !doCross(dx, dy); };
+    const DPKExtGeoObject* other = partner();
+    if (!other) return DPKFindContact(contact(0), contact(1), isClear);
+    DPKContactPartner partner;
+    partner.isLine = !other->GetRadiusVariable();
+    if (partner.isLine) {
+        partner.line = line_->Place();
+    } else {
+        partner.centre = other->GetIntPoint()->Representative()->Place();
+        partner.radius = other->GetRadiusVariable()->Value();
+    }
+    return DPKFindContact(contact(0), partner, isClear);
+}
+
 void DPKExtShapeTangency::findContact(bool isInPlace) {
     const DPKExtGeoObject* other = partner();
-    double parameters[2] = {};
-    if (isInPlace) {
-        for (int i = 0; i < GetParamCount(); ++i) parameters[i] = contact(i).Parameter();
-    } else if (!other) {
-        std::tie(parameters[0], parameters[1]) = DPKFindContact(contact(0), contact(1));
-    } else {
-        DPKContactPartner partner;
-        partner.isLine = !other->GetRadiusVariable();
-        if (partner.isLine) {
-            partner.line = line_->Place();
-        } else {
-            partner.centre = other->GetIntPoint()->Representative()->Place();
-            partner.radius = other->GetRadiusVariable()->Value();
-        }
-        parameters[0] = DPKFindContact(contact(0), partner);
-    }
-    for (int i = 0; i < GetParamCount(); ++i) contact(i).MoveTo(parameters[i]);
+    const DPKFoundContact found = isInPlace ? storedContact() : searchContact();
+    contact(0).MoveTo(found.first);
+    if (!other) contact(1).MoveTo(found.second);
+    for (int i = 0; i < GetParamCount(); ++i) contact(i).PreferToStay(!found.isNearest);
 
-    const DPKContactPlace place = DPKPlaceOf(contact(0), parameters[0]);
+    const DPKContactPlace place = DPKPlaceOf(contact(0), found.first);
     point_->SetValues(place.point);
     point_->NotifyChanged();
     if (other && !other->GetRadiusVariable()) return; // the line is there
@@ -74,9 +84,45 @@ void DPKExtShapeTangency::findContact(bool isInPlace) {
     line_->NotifyChanged();
 }
 
+bool DPKExtShapeTangency::areWhole() const {
+    const auto isWhole = [this](int index) {
+        const DPKExtGeoObject& shape = *Argument(index);
+        if (shape.GetKind() != DPK_CIRCLE && shape.GetKind() != DPK_ELLIPSE) return false;
+        return std::none_of(shape.GetConstraints().begin(), shape.GetConstraints().end(),
+                            [](const DPKExtConstraint* c) { return c->GetKind() == DPK_INCIDENCE; });
+    };
+    return isWhole(0) && isWhole(1);
+}
+
+bool DPKExtShapeTangency::doCross(double dx, double dy) const {
+    const auto ovalOf = [](const DPKExtGeoObject& shape) -> DPKOval {
+        DPKOval oval{shape.GetParam(0), shape.GetParam(1), 1, 0, shape.GetParam(2), shape.GetParam(2)};
+        if (shape.GetKind() == DPK_CIRCLE) return oval;
+        shape.GetDirection(oval.dx, oval.dy);
+        oval.first = shape.GetParam(4);
+        oval.second = shape.GetParam(5);
+        return oval;
+    };
+    // The first contact's shape stays, the other is shifted.
+    const bool isFirst = Argument(0) == &contact(0).Shape();
+    DPKOval other = ovalOf(*Argument(isFirst ? 1 : 0));
+    other.x += dx;
+    other.y += dy;
+    return DPKDoCross(ovalOf(contact(0).Shape()), other);
+}
+
+// Where a solve has led across, the next one begins at the place where they would touch without that.
+bool DPKExtShapeTangency::UpdateFromSolution(double linearTolerance, double angularTolerance) {
+    const bool isChanged = DPKExtShapeConstraint::UpdateFromSolution(linearTolerance, angularTolerance);
+    if (!staysClear_ || !areWhole() || !doCross()) return isChanged;
+    findContact(false);
+    return DPKExtShapeConstraint::UpdateFromSolution(linearTolerance, angularTolerance) || isChanged;
+}
+
 bool DPKExtShapeTangency::holds(double linearTolerance, double angularTolerance) const {
     const DPKExtGeoObject* other = partner();
     if (other && other->GetKind() == DPK_SEGMENT) return true;
+    if (staysClear_ && areWhole() && doCross()) return false;
     const Touch touch = touchOf(contact(0));
     double gap, turn; // between the two at the contact
     if (!other) {

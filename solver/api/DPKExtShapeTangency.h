@@ -1,6 +1,7 @@
 #pragma once
 
 #include "solver/api/DPKExtShapeConstraint.h"
+#include "solver/api/contact_search.h"
 
 // An ellipse or a curve touches a line, a segment, a circle, or another ellipse or curve.
 //
@@ -10,14 +11,24 @@ class DPKExtShapeTangency final : public DPKExtShapeConstraint {
 public:
     using DPKExtShapeConstraint::DPKExtShapeConstraint;
 
+    bool UpdateFromSolution(double linearTolerance, double angularTolerance) override;
+
 private:
     bool build() override;
     void findContact(bool isInPlace) override;
     bool holds(double linearTolerance, double angularTolerance) const override;
 
+    DPKFoundContact storedContact();
+    DPKFoundContact searchContact();
     // The argument that is neither ellipse nor curve; null when both are.
     DPKExtGeoObject* partner() const;
 
+    // Whole circles and ellipses that touch don't cross elsewhere. With points on them, they may be arcs of which only
+    // a part counts.
+    bool doCross(double dx = 0, double dy = 0) const;
+    bool areWhole() const;
+
+    bool staysClear_ = false; // drawn so that they touch without crossing
     DPKIntPoint* point_ = nullptr;
     DPKIntLine* line_ = nullptr;
 };

@@ -220,6 +220,11 @@ void DPKShapeContact::put(const Point& point) {
     for (DPKIntVariable* variable : ParameterVariables()) variable->NotifyChanged();
 }
 
+void DPKShapeContact::PreferToStay(bool stays) {
+    constexpr int contactTag = 5; // it gives way before radii do
+    for (DPKIntVariable* variable : ParameterVariables()) variable->SetTag(stays ? contactTag : 0);
+}
+
 bool DPKShapeContact::TakeSolution(double tolerance) {
     const double solved = solvedParameter();
     const bool changed = std::abs(solved - parameter_) > tolerance;

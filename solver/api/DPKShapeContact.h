@@ -54,6 +54,8 @@ public:
     virtual std::vector<DPKIntVariable*> ParameterVariables() const = 0;
     // Puts the unknowns there; they are told.
     virtual void MoveTo(double parameter) = 0;
+    // Then the place of contact is changed only if the others can't do without it.
+    void PreferToStay(bool stays);
     // Takes the solved parameter over; true when it changed by more than the tolerance.
     bool TakeSolution(double tolerance);
     // An angle of an ellipse is compared with the angular tolerance, the parameter of a curve with the linear one.

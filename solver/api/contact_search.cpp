@@ -61,62 +61,92 @@ struct Samples {
 class ContactSearch {
 public:
     using WaysBetween = std::function<Ways(const DPKContactPlace&, const DPKContactPlace&)>;
-    using Pair = std::array<double, 2>; // of parameters
 
     ContactSearch(Samples first, Samples second, WaysBetween waysBetween)
         : samples_{std::move(first), std::move(second)}, waysBetween_(std::move(waysBetween)) {}
 
-    Pair Run() {
+    DPKFoundContact Run(const DPKIsWellPlaced& isWellPlaced) {
         const int rows = samples_[0].Count(), columns = samples_[1].Count();
-        std::vector<double> squares;
         for (const DPKContactPlace& first : samples_[0].places)
             for (const DPKContactPlace& second : samples_[1].places)
-                squares.push_back(SquareOf(waysBetween_(first, second)));
-        const auto isLeast = [&](int i, int j) {
-            for (int k = std::max(i - 1, 0); k <= std::min(i + 1, rows - 1); ++k)
-                for (int l = std::max(j - 1, 0); l <= std::min(j + 1, columns - 1); ++l)
-                    if (squares[k * columns + l] < squares[i * columns + j]) return false;
-            return true;
-        };
+                squares_.push_back(SquareOf(waysBetween_(first, second)));
+        Candidate nearest;
         for (int i = 0; i < rows; ++i)
             for (int j = 0; j < columns; ++j)
-                if (isLeast(i, j)) refine({samples_[0].parameters[i], samples_[1].parameters[j]});
-        return best_;
+                if (isLeast(i, j))
+                    nearest = std::min(nearest, refined({samples_[0].parameters[i], samples_[1].parameters[j]}, false));
+        const auto doesWell = [&](const Candidate& candidate) {
+            const Ways ways = waysAt(candidate.at);
+            return isWellPlaced(ways[0], ways[1]);
+        };
+        if (!isWellPlaced || doesWell(nearest)) return {nearest.at[0], nearest.at[1]};
+
+        // Then beside it: the best that each place of the first shape can do.
+        std::vector<Candidate> others;
+        for (int i = 0; i < rows; ++i) {
+            const auto row = squares_.begin() + i * columns;
+            const auto best = std::min_element(row, row + columns) - row;
+            others.push_back(refined({samples_[0].parameters[i], samples_[1].parameters[best]}, true));
+        }
+        std::sort(others.begin(), others.end());
+        const auto found = std::find_if(others.begin(), others.end(), doesWell);
+        return found == others.end() ? DPKFoundContact{nearest.at[0], nearest.at[1]}
+                                     : DPKFoundContact{found->at[0], found->at[1], false};
     }
 
 private:
-    Ways waysAt(const Pair& at) const { return waysBetween_(samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])); }
+    using Pair = std::array<double, 2>; // of parameters
+    struct Candidate {
+        Pair at{};
+        double square = std::numeric_limits<double>::infinity();
+        bool operator<(const Candidate& other) const { return square < other.square; }
+    };
 
-    void refine(Pair at) {
+    bool isLeast(int i, int j) const {
+        const int rows = samples_[0].Count(), columns = samples_[1].Count();
+        for (int k = std::max(i - 1, 0); k <= std::min(i + 1, rows - 1); ++k)
+            for (int l = std::max(j - 1, 0); l <= std::min(j + 1, columns - 1); ++l)
+                if (squares_[k * columns + l] < squares_[i * columns + j]) return false;
+        return true;
+    }
+
+    Ways waysAt(const Pair& at) const { return waysBetween_(samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])); }
+    // The same for a place of the first shape that stays: then they should touch by a shift alone.
+    Ways waysAt(const Pair& at, bool firstStays) const {
+        constexpr double againstTurns = 20;
+        Ways ways = waysAt(at);
+        if (firstStays) ways[2] *= againstTurns;
+        return ways;
+    }
+
+    Candidate refined(Pair at, bool firstStays) const {
         constexpr int mostSteps = 20, mostHalvings = 6;
-        double square = SquareOf(waysAt(at));
+        double square = SquareOf(waysAt(at, firstStays));
         for (int step = 0; step < mostSteps; ++step) {
-            Pair way = stepFrom(at);
+            Pair way = stepFrom(at, firstStays);
             bool isNearer = false;
             for (int i = 0; i < mostHalvings && !isNearer; ++i) {
                 const Pair next{samples_[0].Clamp(at[0] + way[0]), samples_[1].Clamp(at[1] + way[1])};
-                const double there = SquareOf(waysAt(next));
+                const double there = SquareOf(waysAt(next, firstStays));
                 isNearer = there < square;
                 if (isNearer) std::tie(at, square) = std::pair(next, there);
                 way = {way[0] / 2, way[1] / 2};
             }
             if (!isNearer) break;
         }
-        if (!(square < bestSquare_)) return;
-        bestSquare_ = square;
-        best_ = at;
+        return {at, square};
     }
 
     // To where the ways would be least if they were linear. What stands at an end and would leave it stays.
-    Pair stepFrom(const Pair& at) const {
-        const Ways now = waysAt(at);
+    Pair stepFrom(const Pair& at, bool firstStays) const {
+        const Ways now = waysAt(at, firstStays);
         std::array<Ways, 2> slopes{};
         for (int i = 0; i < 2; ++i) {
-            if (!samples_[i].IsFree()) continue;
+            if (!samples_[i].IsFree() || (i == 0 && firstStays)) continue;
             const double small = 1e-6 * samples_[i].Width();
             Pair beside = at;
             beside[i] += samples_[i].Clamp(at[i] + small) > at[i] ? small : -small;
-            const Ways there = waysAt(beside);
+            const Ways there = waysAt(beside, firstStays);
             for (int k = 0; k < 3; ++k) slopes[i][k] = (there[k] - now[k]) / (beside[i] - at[i]);
         }
         Pair step = shortest(slopes, now);
@@ -138,8 +168,7 @@ private:
 
     Samples samples_[2];
     WaysBetween waysBetween_;
-    Pair best_{};
-    double bestSquare_ = std::numeric_limits<double>::infinity();
+    std::vector<double> squares_; // of the ways between the samples
 };
 
 } // namespace
@@ -154,8 +183,9 @@ DPKContactPlace DPKPlaceOf(const DPKShapeContact& contact, double parameter) {
             local.dx * uy + local.dy * ux};
 }
 
-double DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner) {
-    if (!shape.IsFree()) return shape.Parameter();
+DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner,
+                               const DPKIsWellPlaced& isWellPlaced) {
+    if (!shape.IsFree()) return {shape.Parameter()};
     Samples samples(shape);
     const double halfExtent = samples.HalfExtent();
     const auto waysTo = [&](const DPKContactPlace& place, const DPKContactPlace&) -> Ways {
@@ -172,15 +202,36 @@ double DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& par
         }
         return {x, y, 0};
     };
-    return ContactSearch(std::move(samples), {}, waysTo).Run()[0];
+    return ContactSearch(std::move(samples), {}, waysTo).Run(isWellPlaced);
 }
 
-std::pair<double, double> DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second) {
+DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second,
+                               const DPKIsWellPlaced& isWellPlaced) {
     Samples a(first), b(second);
     const double halfExtent = std::max(std::min(a.HalfExtent(), b.HalfExtent()), 1e-9);
-    const auto found = ContactSearch(std::move(a), std::move(b), [&](const auto& here, const auto& there) -> Ways {
-                           return {there.point.x - here.point.x, there.point.y - here.point.y,
-                                   halfExtent * SineBetween(here.dx, here.dy, there.dx, there.dy)};
-                       }).Run();
-    return {found[0], found[1]};
+    const auto waysBetween = [&](const DPKContactPlace& here, const DPKContactPlace& there) -> Ways {
+        return {here.point.x - there.point.x, here.point.y - there.point.y,
+                halfExtent * SineBetween(here.dx, here.dy, there.dx, there.dy)};
+    };
+    return ContactSearch(std::move(a), std::move(b), waysBetween).Run(isWellPlaced);
+}
+
+// The first one's edge lies on one side of the second's. Between the steps of a walk the extremes follow a parabola.
+bool DPKDoCross(const DPKOval& a, const DPKOval& b) {
+    constexpr int steps = 64;
+    constexpr double touches = 3e-4; // by the size of the second
+    std::array<double, steps> sides;
+    for (int i = 0; i < steps; ++i) {
+        const double angle = 2 * Geo2DPi * i / steps, u = a.first * std::cos(angle), v = a.second * std::sin(angle);
+        const double x = a.x + u * a.dx - v * a.dy - b.x, y = a.y + u * a.dy + v * a.dx - b.y;
+        sides[i] = std::hypot((x * b.dx + y * b.dy) / b.first, (y * b.dx - x * b.dy) / b.second) - 1;
+    }
+    const auto refined = [&](auto extreme) {
+        const int i = static_cast<int>(extreme - sides.begin());
+        const double before = sides[(i + steps - 1) % steps], after = sides[(i + 1) % steps], slope = after - before;
+        const double bend = before - 2 * *extreme + after;
+        return bend == 0 ? *extreme : *extreme - slope * slope / (8 * bend);
+    };
+    const auto [least, most] = std::minmax_element(sides.begin(), sides.end());
+    return refined(least) < -touches && refined(most) > touches;
 }

@@ -7,6 +7,8 @@
 
 #include "solver/api/DPKShapeContact.h"
 
+#include <functional>
+
 // A place on a shape in the drawing, and its derivative by the parameter.
 struct DPKContactPlace {
     Geo2DPoint point;
@@ -22,7 +24,23 @@ struct DPKContactPartner {
     Geo2DPoint centre;
     double radius = 0;
 };
-double DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner);
+// Whether the partner, or the second shape, would be well placed after this shift. Other contacts are only taken where
+// there is none such.
+using DPKIsWellPlaced = std::function<bool(double dx, double dy)>;
 
-// Both parameters, those of shapes that are not free as they are stored.
-std::pair<double, double> DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second);
+// The parameters, those of shapes that are not free as they are stored.
+struct DPKFoundContact {
+    double first = 0, second = 0;
+    bool isNearest = true; // or there is a nearer one, which isn't well placed
+};
+DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner,
+                               const DPKIsWellPlaced& isWellPlaced = nullptr);
+DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second,
+                               const DPKIsWellPlaced& isWellPlaced = nullptr);
+
+// A circle or an ellipse, with the direction of its first axis.
+struct DPKOval {
+    double x, y, dx, dy, first, second;
+};
+// Whether one reaches through the other's edge; not where they only touch.
+bool DPKDoCross(const DPKOval& a, const DPKOval& b);

@@ -128,6 +128,44 @@ TEST_F(ShapeContacts, EllipseAndCircleTouchFromTheSideTheyWereDrawnOn) {
     }
 }
 
+// Drawn by a hand that is a little off; one may lie within the other, and just fit there.
+TEST_F(ShapeContacts, EllipseAndCircleThatTouchDontCross) {
+    constexpr int drawings = 300, dragSteps = 5;
+    std::mt19937 random(5);
+    const auto real = [&](double from, double to) { return std::uniform_real_distribution<>(from, to)(random); };
+    int crossings = 0, crossingDrags = 0;
+    for (int i = 0; i < drawings;) {
+        const double a = real(1, 3), b = a * real(0.4, 0.9), turn = real(0, 2 * M_PI), on = real(0, 2 * M_PI);
+        const DPKHandle ellipse = Ellipse(0, 0, std::cos(turn), std::sin(turn), a, b);
+        const auto places = Walk(ellipse);
+        const double speed = std::hypot(a * std::sin(on), b * std::cos(on)), r = real(0.3, 3);
+        const double u = a * std::cos(on), v = b * std::sin(on), side = i % 2 ? r : -r;
+        const double cu = u + side * b * std::cos(on) / speed, cv = v + side * a * std::sin(on) / speed;
+        const double x = cu * std::cos(turn) - cv * std::sin(turn), y = cu * std::sin(turn) + cv * std::cos(turn);
+        const auto gap = [](const std::pair<double, double>& extent, double radius) {
+            return std::min(std::abs(extent.first - radius), std::abs(extent.second - radius));
+        };
+        if (gap(Extent(places, x, y), r) > 1e-5) {
+            DPKRemoveObject(context, ellipse); // it would cross elsewhere
+            continue;
+        }
+        const double off = 0.03;
+        const DPKHandle circle = Circle(x + real(-off, off), y + real(-off, off), r + real(-off, off));
+        if (++i % 3 == 0) DPKCreateFixation(context, ellipse);
+        DPKCreateTangency(context, ellipse, circle);
+        ExpectSolved();
+        crossings += gap(Extent(Walk(ellipse), X(circle), Y(circle)), Param(circle, 2)) > 1e-3;
+        for (int step = 0; step < dragSteps; ++step) {
+            Drag(circle, 0.1, 0);
+            crossingDrags += gap(Extent(Walk(ellipse), X(circle), Y(circle)), Param(circle, 2)) > 1e-3;
+        }
+        DPKRemoveObject(context, ellipse);
+        DPKRemoveObject(context, circle);
+    }
+    EXPECT_LE(crossings, 1);
+    EXPECT_LE(crossingDrags, 5);
+}
+
 TEST_F(ShapeContacts, LinesTouchEllipsesAndCurves) {
     std::mt19937 random(3);
     std::uniform_real_distribution<> angle(0, 2 * M_PI), off(-0.3, 0.3);

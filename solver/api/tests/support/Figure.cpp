@@ -111,7 +111,14 @@ double Figure::sideOf(int shape, double px, double py) const {
     }
 }
 
-// The shapes touch where one that is walked along comes nearest to the other's edge, from whichever side.
+bool Figure::mayBeArc(int shape) const {
+    return std::any_of(relations.begin(), relations.end(), [&](const Relation& relation) {
+        return relation.kind == DPK_INCIDENCE && (relation.shapes[0] == shape || relation.shapes[1] == shape);
+    });
+}
+
+// The shapes touch where one that is walked along comes nearest to the other's edge, from whichever side. Arcs, which
+// have points on them, may do so where it is only nearer than right beside.
 double Figure::extremeSide(int walked, int object) const {
     constexpr int steps = 48;
     const Shape& s = shapes[walked];
@@ -125,11 +132,14 @@ double Figure::extremeSide(int walked, int object) const {
         return sideOf(object, ray.x + u * ray.dx - v * ray.dy, ray.y + u * ray.dy + v * ray.dx);
     };
     double least = first, most = first;
+    std::vector<double> extremes;
     for (int i = 0; i <= steps; ++i) {
-        const double t = first + width * i / steps;
+        const double step = width / steps, t = first + i * step;
         if (at(t) < at(least)) least = t;
         if (at(t) > at(most)) most = t;
+        if ((at(t) - at(t - step)) * (at(t + step) - at(t)) <= 0) extremes.push_back(t);
     }
+    if (!mayBeArc(walked) && !mayBeArc(object)) extremes = {least, most};
     const auto refine = [&](double t) { // by parabolas
         for (double step = width / steps; step > 1e-5; step /= 4) {
             const double before = at(t - step), here = at(t), after = at(t + step), bend = before - 2 * here + after;
@@ -137,7 +147,9 @@ double Figure::extremeSide(int walked, int object) const {
         }
         return at(t);
     };
-    return Least(refine(least), refine(most));
+    double nearest = INFINITY;
+    for (const double t : extremes) nearest = Least(nearest, refine(t));
+    return nearest;
 }
 
 // A point that lies on both, if relations put one there.

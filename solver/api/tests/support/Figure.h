@@ -84,6 +84,7 @@ private:
     // One length for each condition that the relation makes.
     Row conditions(const Relation& relation) const;
     double touch(int a, int b) const;
+    bool mayBeArc(int shape) const;
     double extremeSide(int walked, int object) const;
     int sharedPoint(int a, int b) const;
     double directionAt(int shape, int point) const;
