@@ -340,6 +340,21 @@ TEST_F(Mouse, AnArcFollowsTheSweepOfAFastMouse) {
     }
 }
 
+TEST_F(Mouse, AnEllipticArcKeepsItsFormWhileItsEndIsDragged) {
+    Do(CreateEllipticArc);
+    for (const gp_XY& place : {gp_XY(0, 0), gp_XY(9, 0), gp_XY(0, 5), gp_XY(-7, 1)}) Click(place.X(), place.Y());
+    const TDF_Label arc = Object(2);
+    const auto ellipse = [&] { return GetEdgeCurve(GetLabelShape(arc), Sketch().GetSketchFace()).Adaptor().Ellipse(); };
+    const gp_Elips2d before = ellipse();
+    const gp_Pnt2d end = At(Part(arc, 1)), to(end.X() + 1, end.Y() - 1);
+    Drag(end.X(), end.Y(), to.X(), to.Y());
+    EXPECT_LT(At(Part(arc, 1)).Distance(to), 1e-6);
+    EXPECT_LT(ellipse().Location().Distance(before.Location()), 2);
+    EXPECT_LT(std::abs(ellipse().XAxis().Direction().Angle(before.XAxis().Direction())), 1e-9);
+    EXPECT_NEAR(ellipse().MajorRadius(), before.MajorRadius(), 1e-9);
+    EXPECT_NEAR(ellipse().MinorRadius(), before.MinorRadius(), 1e-9);
+}
+
 // Every tool, click by click.
 TEST_F(Mouse, EveryToolDrawsItsShape) {
     struct Case {
