@@ -193,6 +193,9 @@ int meth_run(unsigned m);      // a bisect_answer, a bound_answer; propagation: 
 void meth_restart(unsigned m); // back to the root values; what was set from outside since the last run stays
 uir_table* meth_b_and_b_get_first_solution(unsigned m); // the best solution, owned by the caller
 int meth_b_and_b_get_lower_bound(unsigned m);           // what is proven of a whole objective so far
+// Between two runs: a solution found elsewhere, by the values of the variables asked for (param_variable). The next run
+// checks it; if it is better than its own, it goes on from there. 0: there is nothing to take from it.
+int meth_b_and_b_offer(unsigned m, uir_table* solution);
 
 // Asked now and then by unfolding, propagation and search; true ends them within a tenth of a second.
 void uir_set_abort(unsigned u, bool (*requested)(void*), void* data);

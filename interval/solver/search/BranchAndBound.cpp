@@ -93,6 +93,22 @@ int BranchAndBound::run() {
     return bound_none;
 }
 
+bool BranchAndBound::offer(uir_table& offered) {
+    Problem* problem = findProblem(model);
+    if (!search || !problem || problem->unfoldings() != unfoldings) return false;
+    Search::Values values;
+    for (unsigned handle : chosen) {
+        const uir_value* value = uir_get_value_from_tbl(model, handle, &offered);
+        const Variable x = problem->variableOf(handle);
+        if (!value || x < 0 || problem->core()->kind(x) == Kind::real) continue;
+        if (const boxarith::int_ival range = uir_addr_get_int(value); range.low == range.high)
+            values.push_back({x, range.low});
+    }
+    if (values.empty()) return false;
+    search->offer(std::move(values));
+    return true;
+}
+
 int BranchAndBound::lowerBound() const {
     constexpr Value lowest = std::numeric_limits<int>::min(), highest = std::numeric_limits<int>::max();
     return search ? static_cast<int>(std::clamp(search->lowerBound(), lowest, highest)) : static_cast<int>(lowest);

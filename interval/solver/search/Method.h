@@ -23,6 +23,7 @@ public:
     virtual int run() = 0;
     virtual void restart() = 0;
     virtual uir_table* takeSolution() { return nullptr; }
+    virtual bool offer(uir_table& /*solution*/) { return false; }
     virtual int lowerBound() const { return 0; }
     virtual int workOfLastRun() const { return 0; } // in units of param_work
 
@@ -83,6 +84,7 @@ public:
     int run() override;
     void restart() override;
     uir_table* takeSolution() override { return std::exchange(solution, nullptr); }
+    bool offer(uir_table& solution) override;
     int lowerBound() const override;
     int workOfLastRun() const override { return lastWork; }
 

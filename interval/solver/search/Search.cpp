@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace interval {
 
@@ -77,6 +78,11 @@ Search::Answer Search::optimise() {
                 if (objective >= 0 && within.empty() && options.learning) local = makeLocalSearch(core, objective);
                 if (core.stopping()) return Answer::stopped;
                 started = true;
+            }
+            if (!offered.empty()) {
+                adopt(std::exchange(offered, {}), hasSolution() ? bestLow[objective] - 1 : core.high(objective));
+                if (core.stopping()) return Answer::stopped;
+                if (proven()) return bestOrNone();
             }
             if (local) {
                 askLocalSearch();
@@ -438,14 +444,14 @@ void Search::askLocalSearch() {
         if (workIsDone()) return;
         const long granted = std::min(localBudget, workEnd - workDone());
         long left = granted;
-        std::vector<std::pair<Variable, Value>> schedule;
+        Values schedule;
         const bool better = local->improve(core, std::min(best(), core.high(objective) + 1), left, schedule);
         counts.localWork += granted - left;
         if (left == granted && !better) break;
         if (local->wantsTree()) localBudget -= granted - left;
         if (!better) continue;
         ++counts.schedules;
-        if (adopt(schedule)) {
+        if (adopt(schedule, std::min(best() - 1, core.high(objective)))) {
             localShare = share = most;
             rejected = 0;
         } else if (++rejected > mostRejected) {
@@ -456,15 +462,15 @@ void Search::askLocalSearch() {
     localShare = share;
 }
 
-bool Search::adopt(const std::vector<std::pair<Variable, Value>>& schedule) {
-    Literals all;
-    for (auto [x, value] : schedule) {
+bool Search::adopt(const Values& solution, Value most) {
+    Literals all = within;
+    for (auto [x, value] : solution) {
         all.push_back(atLeast(x, value));
         all.push_back(atMost(x, value));
     }
-    if (hasGoal()) all.push_back(atMost(objective, best() - 1));
+    all.push_back(atMost(objective, most));
     bool holds = core.assume(all) && core.propagate();
-    while (holds && !core.stopping()) { // what the schedule leaves open follows, or is free
+    while (holds && !core.stopping()) { // what the solution leaves open follows, or is free
         Literal next = mendLowest();
         if (!next.exists() && tryLowest()) break;
         if (!next.exists()) next = nextOpen();

@@ -58,6 +58,13 @@ public:
         if (objective >= 0 && core.kind(objective) != Kind::real) ceiling = std::min(ceiling, limit);
     }
     Value lowerBound() const { return provenBound; } // of the objective, as far as it is proven
+    // A solution found elsewhere, by the values of the variables that decide it. If the model takes it and it is
+    // better, it becomes the best so far, and the search goes on from there.
+    using Values = std::vector<std::pair<Variable, Value>>;
+    void offer(Values values) {
+        offered = std::move(values);
+        descending = false;
+    }
 
     // The last solution, by variable. Only reals have low < high, by less than the accuracy.
     const std::vector<Value>& low() const { return bestLow; }
@@ -87,11 +94,12 @@ private:
     long stride = 1;  // how far below the best it lies, in steps
     bool started = false, listing = false, finished = false;
     long workBefore = 0;
-    long workEnd = unlimited;     // of this call
-    bool descending = false;      // paused within a descent
-    long conflictsLeft = 0;       // in it
-    bool learnsNothing = false;   // so far, in it
+    long workEnd = unlimited;                         // of this call
+    bool descending = false;                          // paused within a descent
+    long conflictsLeft = 0;                           // in it
+    bool learnsNothing = false;                       // so far, in it
     std::size_t longestTrail = std::size_t{64} << 20; // bytes
+    Values offered;
     Literal whileListing = noLiteral;
     int modelSize = 0;               // variables before the statements made theirs for the tree search
     std::size_t readyStatements = 0; // those that did; it begins when all are
@@ -145,7 +153,7 @@ private:
 
     void keepSolution();
     void askLocalSearch();
-    bool adopt(const std::vector<std::pair<Variable, Value>>& schedule);
+    bool adopt(const Values& solution, Value most);
 };
 
 } // namespace interval

@@ -91,6 +91,11 @@ uir_table* meth_b_and_b_get_first_solution(unsigned m) {
     return method ? method->takeSolution() : nullptr;
 }
 
+int meth_b_and_b_offer(unsigned m, uir_table* solution) {
+    Method* method = find(m);
+    return method && solution && method->offer(*solution);
+}
+
 int meth_b_and_b_get_lower_bound(unsigned m) {
     const Method* method = find(m);
     return method ? method->lowerBound() : 0;

@@ -245,6 +245,31 @@ TEST(BranchAndBound, LooksOnlyBelowWhatIsKnown) {
     }
 }
 
+TEST(BranchAndBound, GoesOnFromAnOfferedSolution) {
+    SmallShop shop;
+    int turns = 0;
+    const int optimum = shop.next(shop.shortest(), 0, turns).back();
+    const unsigned again = shop.shortest(), little = 1;
+    meth_run(again);
+    uir_table* best = meth_b_and_b_get_first_solution(again);
+
+    const unsigned method = shop.shortest();
+    EXPECT_EQ(meth_b_and_b_offer(method, best), 1);
+    meth_set_param(method, param_work, &little);
+    EXPECT_NE(meth_run(method), bound_none);
+    uir_table* taken = meth_b_and_b_get_first_solution(method);
+    ASSERT_NE(taken, nullptr);
+    EXPECT_EQ(uir_addr_get_int(uir_get_value_from_tbl(shop.u, shop.length, taken)).low, optimum);
+    uir_free_val_tbl(taken);
+
+    // One that breaks the rules changes nothing.
+    const unsigned other = shop.shortest();
+    for (unsigned start : shop.starts) uir_addr_set_int(uir_get_value_from_tbl(shop.u, start, best), 0, 0);
+    EXPECT_EQ(meth_b_and_b_offer(other, best), 1);
+    EXPECT_EQ(shop.next(other, 0, turns).back(), optimum);
+    uir_free_val_tbl(best);
+}
+
 // Another method that works on the same model in between finds the model as it is, and the search its way back.
 TEST(BranchAndBound, SharesTheModelWhilePaused) {
     SmallShop shop;
