@@ -5,6 +5,7 @@
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntPointLineDistance.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -84,14 +85,17 @@ DPKIntPoint* DPKExtSymmetric::pointOn(DPKIntLine* line) {
     return point;
 }
 
+// Near the axis's own place, so that the figure solves alike wherever it lies.
+Geo2DPoint DPKExtSymmetric::footOnFirst(const Geo2DLine& line) const {
+    const Geo2DPoint near = placeOf(*Argument(0));
+    const double off = Geo2DPointLineDistance(&near, &line);
+    return {near.x - off * line.cos, near.y - off * line.sin};
+}
+
 int DPKExtSymmetric::InitFromGeometry() {
     const Geo2DLine& axisPlace = axis()->Place();
     if (feet_[0]) {
-        // Near the axis's own place, so that the figure solves alike wherever it lies.
-        const Geo2DPoint near = placeOf(*Argument(0));
-        const Geo2DLine& line = Argument(1)->GetIntLine()->Place();
-        const double off = Geo2DPointLineDistance(&near, &line);
-        const Geo2DPoint foot{near.x - off * line.cos, near.y - off * line.sin};
+        const Geo2DPoint foot = footOnFirst(Argument(1)->GetIntLine()->Place());
         feet_[0]->SetValues(foot);
         feet_[1]->SetValues(mirrored(foot, axisPlace));
         for (DPKIntPoint* point : feet_) point->NotifyChanged();
@@ -111,17 +115,25 @@ int DPKExtSymmetric::InitFromGeometry() {
     return DPKDone;
 }
 
+// The line between two mirrored places is judged by its direction, like every angle: an axis that is upright only to
+// within its tolerance doesn't break the symmetry of a wide figure.
 bool DPKExtSymmetric::IsSatisfied(double linearTolerance, double angularTolerance) {
     const DPKExtGeoObject &first = *Argument(1), &second = *Argument(2);
     const Geo2DLine axis = lineOf(*Argument(0));
-    const Geo2DPoint image = mirrored(placeOf(first), axis), place = placeOf(second);
     if (mirroredKind() == DPK_LINE || mirroredKind() == DPK_ELLIPSE) {
         const Geo2DLine a = lineOf(first), b = lineOf(second);
         const double turns = Geo2DDirectionsAngle(&axis, &a) + Geo2DDirectionsAngle(&axis, &b);
         if (std::abs(std::remainder(turns, Geo2DPi)) > angularTolerance) return false;
-        if (mirroredKind() == DPK_LINE) return std::abs(Geo2DPointLineDistance(&image, &b)) <= linearTolerance;
+        if (mirroredKind() == DPK_LINE) {
+            const Geo2DPoint image = mirrored(footOnFirst(a), axis);
+            return std::abs(Geo2DPointLineDistance(&image, &b)) <= linearTolerance;
+        }
     }
     for (int size = mirroredKind() == DPK_ELLIPSE ? 4 : 2; size < first.GetParamCount(); ++size)
         if (std::abs(first.GetParam(size) - second.GetParam(size)) > linearTolerance) return false;
-    return Geo2DPointsDistance(&image, &place) <= linearTolerance;
+    const Geo2DPoint a = placeOf(first), b = placeOf(second);
+    const double offA = Geo2DPointLineDistance(&a, &axis), offB = Geo2DPointLineDistance(&b, &axis);
+    const double along = (b.x - a.x) * axis.sin - (b.y - a.y) * axis.cos;
+    return std::abs(offA + offB) <= linearTolerance &&
+           std::abs(along) <= std::max(linearTolerance, angularTolerance * std::abs(offA - offB));
 }

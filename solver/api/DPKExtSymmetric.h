@@ -20,6 +20,7 @@ private:
     void mirrorPoints(DPKIntPoint* first, DPKIntPoint* second);
     void mirrorDirections(DPKIntLine* first, DPKIntLine* second);
     DPKIntPoint* pointOn(DPKIntLine* line);
+    Geo2DPoint footOnFirst(const Geo2DLine& line) const;
     DPKIntLine* axis() const;
     int32_t mirroredKind() const;
 

@@ -57,6 +57,39 @@ TEST_F(Symmetry, ObjectsBecomeMirrorImages) {
     }
 }
 
+// A box and its image. After a solve, lines and axes are level or upright only to within the tolerances.
+TEST_F(Symmetry, LevelFiguresHaveImagesInAnUprightAxis) {
+    const double xs[] = {0, 3, 3, 0}, ys[] = {0, 0, 2, 2};
+    for (const double tilt : {0.0, 1e-16, 1e-12, 1e-7, 4e-7})
+        for (int choice = 0; choice < 16; ++choice) {
+            SCOPED_TRACE(testing::Message() << "tilt " << tilt << ", choice " << choice);
+            DPKRemoveContext(context);
+            context = DPKCreateContext(1e-6, 1e-6);
+            const DPKHandle axis = Line(5, 0, tilt, 1);
+            (choice & 1 ? DPKCreateFixation : DPKCreateVerticality)(context, axis);
+            std::vector<DPKHandle> points, lines;
+            for (int i = 0; i < 8; ++i) {
+                const int corner = i % 4, next = (corner + 1) % 4;
+                const double x = i < 4 ? xs[corner] : 10 - xs[corner], dx = xs[next] - xs[corner];
+                points.push_back(Point(x, ys[corner]));
+                lines.push_back(Line(x, ys[corner], (i < 4 ? dx : -dx) + tilt, ys[next] - ys[corner]));
+                if (choice & (i < 4 ? 2 : 4))
+                    (i % 2 ? DPKCreateVerticality : DPKCreateHorizontality)(context, lines[i]);
+            }
+            for (int i = 0; i < 8; ++i) {
+                DPKCreateIncidence(context, points[i], lines[i]);
+                DPKCreateIncidence(context, points[i / 4 * 4 + (i + 1) % 4], lines[i]);
+            }
+            const DPKHandle width = DPKCreateDistance(context, 3.1, points[0], points[1]);
+            const auto& mirrored = choice & 8 ? points : lines;
+            for (int i = 0; i < 4; ++i) DPKCreateSymmetric(context, axis, mirrored[i], mirrored[i + 4]);
+            ExpectSolved();
+            Edit(width, 0, 3.5);
+            ExpectSolved();
+            EXPECT_NEAR(Distance(points[4], points[5]), 3.5, 1e-5);
+        }
+}
+
 TEST_F(Symmetry, RefusesWhatHasNoMirrorImage) {
     const DPKHandle axis = Line(0, 0, 0, 1), point = Point(1, 0), circle = Circle(2, 0, 1);
     EXPECT_EQ(DPKCreateSymmetric(context, axis, point, circle), 0u);
