@@ -12,11 +12,20 @@ int Analysis::conflictLevel() const {
     return level;
 }
 
+int Analysis::entryOf(Literal l) {
+    if (l.bound <= core.rootBound(l.side)) return -1;
+    auto& [run, entry] = lookups[l.side];
+    if (run != runs || core.trail[entry].value < l.bound) entry = core.newest[l.side];
+    run = runs;
+    while (core.trail[entry].old >= l.bound) entry = core.trail[entry].previous;
+    return entry;
+}
+
 void Analysis::need(Literal l, int levelStart) {
     if (l.bound <= core.rootBound(l.side)) return;
     int& at = place[l.side];
     if (at >= 0 && needed[l.side] >= l.bound) return;
-    const int entry = core.entryOf(l);
+    const int entry = entryOf(l);
     if (at < 0) seen.push_back(l.side);
     if (entry >= levelStart && at < levelStart) ++openOnLevel;
     needed[l.side] = l.bound;
@@ -30,6 +39,8 @@ bool Analysis::run(long conflictNumber) {
     core.backTo(level);
     needed.resize(core.bounds.size());
     place.resize(core.bounds.size(), -1);
+    lookups.resize(core.bounds.size());
+    ++runs;
     seen.clear();
     openOnLevel = 0;
 
@@ -115,7 +126,7 @@ bool Analysis::impliedBefore(int entry, Literal l, int depth) {
     if (l.bound <= core.rootBound(l.side)) return true;
     if (place[l.side] >= 0 && needed[l.side] >= l.bound && place[l.side] < entry) return true;
     if (depth > deepest) return false;
-    const int source = core.entryOf(l);
+    const int source = entryOf(l);
     if (core.trail[source].reason.cause == Core::Cause::decision) return false;
     if (known[source] == unknown) {
         const bool implied = reasonImplied(source, {l.side, core.trail[source].value}, depth + 1);

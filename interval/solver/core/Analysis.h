@@ -34,10 +34,19 @@ private:
     std::vector<int> place;
     std::vector<Side> seen;
     int openOnLevel = 0;
+    // By side: the entry that was looked up last in this run. What is needed next mostly lies just before it, and a side
+    // that crept has thousands of entries.
+    struct Lookup {
+        long run = 0;
+        int entry = 0;
+    };
+    std::vector<Lookup> lookups;
+    long runs = 0;
     std::vector<signed char> known; // by entry
     std::vector<int> knownEntries;
     Literals reasons; // used as a stack
 
+    int entryOf(Literal l); // as Core::entryOf
     void need(Literal l, int levelStart);
     void dropImplied(Side first);
     bool impliedBefore(int entry, Literal l, int depth);
