@@ -61,10 +61,21 @@ void CDPKTestAISAngleBase::Draw(SymbolBox& box) const {
     box.AddSegment(apart.place, apart.middle2);
 }
 
+// The value counts from one line's direction to the other's. Where only one of them leads to the corner, that is the
+// angle to the other line's continuation.
 bool CDPKTestAISAngle::DrawAtIntersection(SymbolBox& box, const gp_XY& corner, const AxisLine& a,
                                           const AxisLine& b) const {
     gp_Pnt2d endA = a.FartherEnd(corner), endB = b.FartherEnd(corner);
-    const double radiusA = endA.Distance(corner), radiusB = endB.Distance(corner);
+    double radiusA = endA.Distance(corner), radiusB = endB.Distance(corner);
+    const double between = std::abs(gp_Vec2d(corner, endA).Angle(gp_Vec2d(corner, endB)));
+    const double wanted = std::abs(std::remainder(value, 2 * pi));
+    if (std::abs(pi - between - wanted) < std::abs(between - wanted) - handDrawn) {
+        const double radius = std::min(radiusA, radiusB) / 2;
+        endA = corner + radius / radiusA * (endA.XY() - corner);
+        endB = corner - radius / radiusB * (endB.XY() - corner);
+        box.AddSegment(corner, endB.XY());
+        radiusA = radiusB = radius;
+    }
     if (radiusA < radiusB) endA = ExtendToRadius(box, a, corner, radiusB);
     if (radiusB < radiusA) endB = ExtendToRadius(box, b, corner, radiusA);
     const gp_Pnt2d place = AddAngleArc(box, value, corner, endA, endB, std::max(radiusA, radiusB));

@@ -82,15 +82,22 @@ TEST_F(Dimensions, StandBesideWhatTheyMeasure) {
 }
 
 TEST_F(Dimensions, AnglesTakeTheArcThatTheirValueMeans) {
+    const auto length = [](const CDPKTestGraphic2dDimensionBox& box) {
+        const std::vector<gp_XY>& arc = box.curves.at(0).Follow(0.01);
+        double sum = 0;
+        for (std::size_t i = 1; i < arc.size(); ++i) sum += (arc[i] - arc[i - 1]).Modulus();
+        return sum;
+    };
     for (const double value : {pi / 2, 3 * pi / 2}) {
         const auto& box = Show(TDataXtd_ANGLE, {Segment(0, 0, 10, 0), Segment(0, 0, 0, 5)}, value);
-        ASSERT_EQ(box.curves.size(), 1u);
-        const std::vector<gp_XY>& arc = box.curves[0].Follow(0.01);
-        double length = 0;
-        for (std::size_t i = 1; i < arc.size(); ++i) length += (arc[i] - arc[i - 1]).Modulus();
-        EXPECT_NEAR(length, 10 * value, 0.1) << "as far out as the longer side";
+        EXPECT_NEAR(length(box), 10 * value, 0.1) << "as far out as the longer side";
         EXPECT_TRUE(HasSegment(box, {0, 5}, {0, 10}));
     }
+    // From side to side of a triangle, the direction turns by the outer angle.
+    const double outer = 3 * pi / 4;
+    const auto& box = Show(TDataXtd_ANGLE, {Segment(10, 0, 0, 0), Segment(0, 0, 5, 5)}, -outer);
+    EXPECT_NEAR(length(box), std::sqrt(50) / 2 * outer, 0.1);
+    EXPECT_TRUE(HasSegment(box, {0, 0}, {-2.5, -2.5}));
 }
 
 TEST_F(Dimensions, AnArcIsCompletedWhereADimensionNeedsIt) {
