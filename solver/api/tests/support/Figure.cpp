@@ -118,7 +118,8 @@ bool Figure::mayBeArc(int shape) const {
 }
 
 // The shapes touch where one that is walked along comes nearest to the other's edge, from whichever side. Arcs, which
-// have points on them, may do so where it is only nearer than right beside.
+// have points on them, and curves may do so where it is only nearer than right beside; curves also at an end, if they
+// run the same way as the other there.
 double Figure::extremeSide(int walked, int object) const {
     constexpr int steps = 48;
     const Shape& s = shapes[walked];
@@ -126,7 +127,6 @@ double Figure::extremeSide(int walked, int object) const {
     const bool isCurve = s.kind == DPK_CURVE;
     const double first = isCurve ? -HalfCurve : 0, width = isCurve ? 2 * HalfCurve : 2 * Pi;
     const auto at = [&](double t) {
-        if (isCurve) t = std::clamp(t, -HalfCurve, HalfCurve);
         const double u = isCurve ? t * t / 4 : s.radii[0] * std::cos(t);
         const double v = isCurve ? t : s.radii[1] * std::sin(t);
         return sideOf(object, ray.x + u * ray.dx - v * ray.dy, ray.y + u * ray.dy + v * ray.dx);
@@ -139,16 +139,21 @@ double Figure::extremeSide(int walked, int object) const {
         if (at(t) > at(most)) most = t;
         if ((at(t) - at(t - step)) * (at(t + step) - at(t)) <= 0) extremes.push_back(t);
     }
-    if (!mayBeArc(walked) && !mayBeArc(object)) extremes = {least, most};
-    const auto refine = [&](double t) { // by parabolas
-        for (double step = width / steps; step > 1e-5; step /= 4) {
+    if (!isCurve && !mayBeArc(walked) && !mayBeArc(object)) extremes = {least, most};
+    double nearest = INFINITY;
+    for (double t : extremes) {
+        for (double step = width / steps; step > 1e-5; step /= 4) { // by parabolas
             const double before = at(t - step), here = at(t), after = at(t + step), bend = before - 2 * here + after;
             if (bend != 0) t += std::clamp((before - after) / (2 * bend), -1.0, 1.0) * step;
         }
-        return at(t);
-    };
-    double nearest = INFINITY;
-    for (const double t : extremes) nearest = Least(nearest, refine(t));
+        if (!isCurve || std::abs(t) <= HalfCurve) nearest = Least(nearest, at(t));
+    }
+    for (const double end : {-HalfCurve, HalfCurve}) {
+        if (!isCurve) break;
+        constexpr double step = 1e-4;
+        const double turn = (at(end + step) - at(end - step)) / (2 * step * std::hypot(end / 2, 1));
+        nearest = Least(nearest, std::hypot(at(end), Arm * turn));
+    }
     return nearest;
 }
 
@@ -225,6 +230,9 @@ std::vector<double> Figure::Misses(const Relation& relation) const {
         double miss = Measure(relation) - relation.value;
         if (isStraight(a) && isStraight(b)) return {miss, Arm * std::sin(turnBetween(a, b))};
         if (first.kind == second.kind) return first.kind == DPK_CIRCLE ? Row{miss, dx, dy} : Row{miss};
+        // As do segments that are turned far: their sides change places.
+        if (first.kind == DPK_SEGMENT || second.kind == DPK_SEGMENT)
+            miss = Least(miss, Measure(relation) + relation.value);
         // A value that reaches beyond the centre of a circle begins the way back.
         for (const Shape* shape : {&first, &second})
             if (shape->kind == DPK_CIRCLE) miss += 2 * std::min(shape->radii[0] + relation.value, 0.0);
