@@ -32,7 +32,7 @@ bool Ladder::Prove(unsigned work) {
     if (plan_.jobs > mostJobs) return true;
     if (!proof_) proof_ = std::make_unique<PlanProof>(plan_, workload_, stops_);
     const std::vector<Time> before = proof_->Starts();
-    const bool done = proof_->Run(work, Best().length);
+    const bool done = proof_->Run(work, Best());
     if (proof_->Starts() != before) search_.Take(proof_->Starts());
     return done;
 }

@@ -147,9 +147,21 @@ bool PlanProof::Prepare() {
     return meth_init(search_) != 0;
 }
 
-bool PlanProof::Run(unsigned work, Time length) {
+// The search has more from a schedule than from its length: it looks for better ones near by.
+void PlanProof::Offer(const ListSchedule::Schedule& schedule) {
+    offered_ = schedule.length;
+    const Table values(uir_clone_val_tbl(model_));
+    for (std::size_t b = 0; b < blocks_.size(); ++b) {
+        const int start = ticks_.Of(schedule.starts[b]);
+        uir_addr_set_int(uir_get_value_from_tbl(model_, blocks_[b], values.get()), start, start);
+    }
+    meth_b_and_b_offer(search_, values.get());
+}
+
+bool PlanProof::Run(unsigned work, const ListSchedule::Schedule& best) {
     if (done_ || (!search_ && !Prepare())) return done_;
-    const int below = ticks_.Of(length - 1) + 1;
+    if (best.length < offered_) Offer(best);
+    const int below = ticks_.Of(best.length - 1) + 1;
     meth_set_param(search_, param_work, &work);
     meth_set_param(search_, param_below, &below);
     const int answer = meth_run(search_);
@@ -161,6 +173,6 @@ bool PlanProof::Run(unsigned work, Time length) {
     }
     const bool isRefuted = answer == bound_none && meth_get_attr_int(search_, attr_inconsistent) != 0;
     done_ = answer == bound_found || isRefuted;
-    bound_ = std::max(bound_, isRefuted ? length : ticks_.TimeOf(meth_b_and_b_get_lower_bound(search_)));
+    bound_ = std::max(bound_, isRefuted ? best.length : ticks_.TimeOf(meth_b_and_b_get_lower_bound(search_)));
     return done_;
 }

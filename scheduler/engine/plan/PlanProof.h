@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/engine/Method.h"
+#include "scheduler/engine/plan/ListSchedule.h"
 #include "scheduler/engine/plan/Ticks.h"
 #include "scheduler/engine/plan/Workload.h"
 
@@ -22,9 +23,9 @@ public:
     PlanProof(const PlanProof&) = delete;
     PlanProof& operator=(const PlanProof&) = delete;
 
-    // Looks for schedules below that length, for so much work in units of 10 microseconds (0: until it is done).
-    // True: it is done, and knows the shortest one, or that there is none.
-    bool Run(unsigned work, Time length);
+    // Looks for schedules shorter than the best one so far, for so much work in units of 10 microseconds (0: until it
+    // is done). True: it is done, and knows the shortest one, or that there is none.
+    bool Run(unsigned work, const ListSchedule::Schedule& best);
 
     Time Bound() const { return bound_; }                       // no schedule is shorter
     const std::vector<Time>& Starts() const { return starts_; } // by block, of the last schedule found; empty: none
@@ -39,6 +40,7 @@ private:
     Method search_;
     bool done_ = false;
     Time bound_;
+    Time offered_ = ProjectPlan::never; // length of the last schedule that came from elsewhere
     std::vector<Time> starts_;
 
     uir_task TaskOf(int block, ProjectPlan::Stay stay, int amount) const;
@@ -48,4 +50,5 @@ private:
     void StateMisfits(std::vector<Workload::Task> tasks, int capacity);
     void StateStock(int stock);
     bool Prepare();
+    void Offer(const ListSchedule::Schedule& schedule);
 };
