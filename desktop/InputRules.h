@@ -1,8 +1,7 @@
 #pragma once
 // What people expect of every window and Qt's widgets do otherwise, for a whole program at once:
-// - The wheel changes a number, date or drop-down list only while that has the focus; else it scrolls what is around
-// it,
-//   and it never moves the focus.
+// - The wheel changes a number, date or drop-down list only while that has the focus; else it scrolls what is around.
+//   It never moves the focus.
 // - A drop-down list opens below its field, with at most twelve entries and a scroll bar.
 // - Shift+F10 opens the context menu.
 // - Files that are dropped anywhere onto the main window open.
