@@ -89,8 +89,9 @@ void QXEBoolConstraint::Relink(QXEVariable* from, QXEVariable* to) {
     if (second_) second_->Relink(from, to);
 }
 
-bool QXEBoolConstraint::Concerns(const QXEJob* job) const {
-    return (first_ && first_->Concerns(job)) || (second_ && second_->Concerns(job));
+bool QXEBoolConstraint::Release(const QXEJob* job) {
+    const bool first = first_ && first_->Release(job), second = second_ && second_->Release(job);
+    return first || second;
 }
 
 unsigned QXEBoolConstraint::Build(unsigned model) {

@@ -26,7 +26,7 @@ public:
     bool IsPart() const { return part_; }
     void MakePart() { part_ = true; }
 
-    virtual bool Concerns(const QXEJob*) const { return false; }
+    virtual bool Release(const QXEJob*) { return false; } // a job goes; true: the constraint means nothing without it
     virtual void AddTo(PlanBuilder&) const {} // what a plan knows of it
 
     void Generate(unsigned model);
@@ -87,7 +87,7 @@ public:
     QXEConstraint* Clone() const override { return new QXEBoolConstraint(*this); }
     using QXEConstraint::Relink;
     void Relink(QXEVariable* from, QXEVariable* to) override;
-    bool Concerns(const QXEJob* job) const override;
+    bool Release(const QXEJob* job) override;
 
 protected:
     unsigned Build(unsigned model) override;

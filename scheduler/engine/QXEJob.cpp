@@ -46,7 +46,7 @@ QXEJob::~QXEJob() {
     for (QXEJob* job : GetScheduler()->jobs) job->DetachSubjob(this);
     std::vector<QXEConstraint*> concerned;
     for (QXEConstraint* constraint : GetScheduler()->constraints)
-        if (constraint->Concerns(this)) concerned.push_back(constraint);
+        if (constraint->Release(this)) concerned.push_back(constraint);
     for (QXEConstraint* constraint : concerned) delete constraint;
     for (const auto& usage : resourceUsages_) usage->resource->RemoveUser(usage.get());
     while (!poolUsages_.empty()) delete poolUsages_.back();

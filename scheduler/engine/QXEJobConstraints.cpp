@@ -45,7 +45,10 @@ void QXEConstraintJobOrder::AddTo(PlanBuilder& plan) const {
 QXEConstraintJobs::QXEConstraintJobs(const QXEJobPool* jobs, QXEScheduler* scheduler)
     : QXEConstraint(scheduler), jobs_(jobs ? jobs->GetJobs() : std::vector<QXEJob*>{}) {}
 
-bool QXEConstraintJobs::Concerns(const QXEJob* job) const { return PlaceOf(jobs_, job) > 0; }
+bool QXEConstraintJobs::Release(const QXEJob* job) {
+    std::erase(jobs_, job);
+    return false;
+}
 
 unsigned QXEConstraintJobs::NothingToKeepApart(unsigned model) const { return IsPart() ? Nodes{model}.truth(true) : 0; }
 

@@ -12,7 +12,7 @@ public:
     QXEConstraint* Clone() const override { return new QXEConstraintJobOrder(*this); }
     using QXEConstraint::Relink;
     void Relink(QXEVariable*, QXEVariable*) override {}
-    bool Concerns(const QXEJob* job) const override { return job == first_ || job == second_; }
+    bool Release(const QXEJob* job) override { return job == first_ || job == second_; }
     void AddTo(PlanBuilder& plan) const override;
 
 protected:
@@ -32,10 +32,10 @@ public:
 
     using QXEConstraint::Relink;
     void Relink(QXEVariable*, QXEVariable*) override {}
-    bool Concerns(const QXEJob* job) const override;
+    bool Release(const QXEJob* job) override; // the others stay
 
 protected:
-    const std::vector<QXEJob*> jobs_;
+    std::vector<QXEJob*> jobs_;
 
     unsigned NothingToKeepApart(unsigned model) const; // with fewer than two jobs it always holds
 };

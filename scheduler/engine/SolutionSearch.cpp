@@ -360,7 +360,7 @@ void SolutionSearch::FindLoose(const Snapshot& solution) {
 }
 
 SolutionState SolutionSearch::List() {
-    if (!Decide()) return ssAborted;
+    if (task_.stops() || !Decide()) return ssAborted;
     if (GivesRanges() && asked_.empty()) return ssNone; // there was only one
     for (;;) {
         if (!method_ && listsByLength_)

@@ -106,4 +106,21 @@ TEST_F(Objects, DestroyedOnesLeaveNothingBehind) {
     EXPECT_EQ(whole(*s.QXIGetMainJob()->QXIGetDuration()), std::pair(4, 4)); // both on the one resource that is left
 }
 
+TEST_F(Objects, UnsimultaneousJobsStayApartWhenOneOfThemGoes) {
+    IQXEJobPool& together = IQXEJobPool::create(&s);
+    std::vector<IQXEJob*> jobs;
+    for (int i = 0; i < 3; ++i) {
+        jobs.push_back(&IQXEJob::create("Job", &s, nullptr));
+        jobs.back()->SetDurationValue(2);
+        together.QXIAddJob(*jobs.back());
+    }
+    IQXEConstraintUnsimultJobs::create(&together, &s);
+    IQXEObject::destroy(*jobs[1]);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
+    ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+    s.GetCurrentSolution();
+    EXPECT_EQ(whole(*s.QXIGetMainJob()->QXIGetDuration()), std::pair(4, 4));
+}
+
 } // namespace

@@ -1,0 +1,165 @@
+#include "scheduler/engine/engine.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <random>
+
+// Plans as people make them every day, too large to try all schedules: each one found has to keep to all that was said.
+namespace {
+
+struct StopAfter : TQXAbortProc {
+    int questions;
+    explicit StopAfter(int questions) : questions(questions) {}
+    bool isAbortRequested() override { return --questions < 0; }
+};
+
+// Jobs for people from two pools that share some, or for one certain person, in orders, with a crew and deliveries.
+class Everyday {
+public:
+    struct Job {
+        IQXEJob* job;
+        int duration, before = -1, crew = 0, parts = 0;
+        IQXEPoolUsage* pool = nullptr;
+        IQXEResource* person = nullptr;
+    };
+    static constexpr int crewSize = 5;
+
+    Everyday(unsigned seed, int count, int unit) : random_(seed), unit_(unit) {
+        for (int i = 0; i < 7; ++i) people_.push_back(&IQXEResource::create("Person", &s, nullptr));
+        std::array<IQXEResourcePool*, 2> pools{&IQXEResourcePool::create(&s), &IQXEResourcePool::create(&s)};
+        for (int i = 0; i < 7; ++i) {
+            if (i < 5) pools[0]->QXIAddResource(*people_[i]);
+            if (i > 2) pools[1]->QXIAddResource(*people_[i]);
+        }
+        IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+        crew.SetCapacityValue(crewSize, crewSize);
+        IQXEQuantityResource& stock = IQXEQuantityResource::create("Parts", &s, nullptr);
+        for (int i = 0; i < count; ++i) {
+            Job& job = jobs.emplace_back(Job{&IQXEJob::create("Job", &s, nullptr), pick(1, 8) * unit});
+            job.job->SetDurationValue(job.duration);
+            if (i > 0 && pick(0, 2) == 0) {
+                job.before = pick(std::max(0, i - 10), i - 1);
+                IQXEConstraintJobOrder::create(jobs[job.before].job, job.job, jspFinishStart, rtLessEqual, 0, &s);
+            }
+            if (pick(0, 3) == 0) {
+                job.person = people_[pick(0, 6)];
+                job.job->QXIAttachResource(job.person, "", true, nullptr, nullptr);
+            } else {
+                job.pool = &IQXEPoolUsage::create(pools[pick(0, 1)], 1, true, true, nullptr, nullptr, &s);
+                job.job->QXIAttachPool(job.pool);
+            }
+            if (pick(0, 4) == 0) {
+                job.crew = pick(1, 3);
+                job.job->QXIAttachDiscreteResource(
+                    &IQXEDiscreteResourceUsage::create("", &crew, job.crew, job.crew, &s));
+            }
+            if (pick(0, 5) == 0) {
+                job.parts = pick(1, 4);
+                job.job->QXIAttachQuantityResource(
+                    &IQXEQuantityResourceUsage::create("", &stock, job.parts, job.parts, consumedAtStart, &s));
+            }
+            parts_ += job.parts;
+        }
+        delivered_ = 10 * unit;
+        stock.SetInitialQuantityValue(parts_ / 2, parts_ / 2);
+        stock.AddBreak(delivered_, delivered_, parts_ - parts_ / 2, parts_ - parts_ / 2);
+    }
+    ~Everyday() { IQXEScheduler::destroy(s); }
+
+    bool prepare() { return !(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()); }
+
+    // The starts in the solution that shows.
+    std::vector<int> starts() const {
+        std::vector<int> all;
+        for (const Job& job : jobs) {
+            int low, high;
+            job.job->GetStartValue(low, high);
+            EXPECT_EQ(low, high);
+            all.push_back(low);
+        }
+        return all;
+    }
+
+    void expectValid() {
+        const std::vector<int> start = starts();
+        const auto finish = [&](std::size_t i) { return start[i] + jobs[i].duration; };
+        std::map<IQXEResource*, std::vector<std::size_t>> work;
+        int early = 0;
+        for (std::size_t i = 0; i < jobs.size(); ++i) {
+            if (jobs[i].before >= 0) {
+                EXPECT_LE(finish(jobs[i].before), start[i]);
+            }
+            if (start[i] < delivered_) early += jobs[i].parts;
+            int crew = 0;
+            for (std::size_t j = 0; j < jobs.size(); ++j)
+                if (start[j] <= start[i] && start[i] < finish(j)) crew += jobs[j].crew;
+            EXPECT_LE(crew, crewSize);
+            jobs[i].job->ForEachResource(
+                [](IQXEResource& person, void* found) { *static_cast<IQXEResource**>(found) = &person; },
+                &jobs[i].person);
+            work[jobs[i].person].push_back(i);
+        }
+        EXPECT_LE(early, parts_ / 2);
+        for (auto& [person, mine] : work) {
+            std::sort(mine.begin(), mine.end(), [&](auto a, auto b) { return start[a] < start[b]; });
+            for (std::size_t k = 1; k < mine.size(); ++k) EXPECT_LE(finish(mine[k - 1]), start[mine[k]]);
+        }
+    }
+
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    std::vector<Job> jobs;
+
+private:
+    std::mt19937 random_;
+    const int unit_;
+    std::vector<IQXEResource*> people_;
+    int parts_ = 0, delivered_ = 0;
+
+    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
+};
+
+TEST(Everyday, SchedulesKeepToThePlan) {
+    for (unsigned seed = 0; seed < 12; ++seed) {
+        SCOPED_TRACE(seed);
+        Everyday plan(seed, seed % 3 ? 60 : 300, seed % 2 ? 3600 : 1);
+        ASSERT_TRUE(plan.prepare());
+        for (int i = 0; i < 3; ++i) {
+            ASSERT_EQ(plan.s.SkipToNextSolution(), ssFound);
+            plan.s.GetCurrentSolution();
+            plan.expectValid();
+        }
+    }
+}
+
+// Nothing is timed: a search that is done gives the same schedule each time.
+TEST(Everyday, EqualSearchesFindEqualSchedules) {
+    for (unsigned seed = 0; seed < 4; ++seed) {
+        std::vector<std::vector<int>> found;
+        for (int run = 0; run < 2; ++run) {
+            Everyday plan(seed, 25, 60);
+            IQXEMinimizeJobDuration::create(plan.s.QXIGetMainJob(), &plan.s);
+            ASSERT_TRUE(plan.prepare());
+            ASSERT_EQ(plan.s.SkipToNextSolution(), ssFound);
+            plan.s.GetCurrentSolution();
+            plan.expectValid();
+            found.push_back(plan.starts());
+        }
+        EXPECT_EQ(found[0], found[1]) << seed;
+    }
+}
+
+TEST(Everyday, AStopBetweenTwoSolutionsIsNoEnd) {
+    Everyday plan(1, 40, 1);
+    ASSERT_TRUE(plan.prepare());
+    ASSERT_EQ(plan.s.SkipToNextSolution(), ssFound);
+    StopAfter atOnce(0);
+    plan.s.SetAbortProc(&atOnce);
+    EXPECT_EQ(plan.s.SkipToNextSolution(), ssAborted);
+    plan.s.SetAbortProc(nullptr);
+    EXPECT_EQ(plan.s.SkipToNextSolution(), ssFound);
+}
+
+} // namespace
