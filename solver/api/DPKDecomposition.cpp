@@ -135,19 +135,12 @@ void DPKDecomposition::fillRoot(DPKIntFigures* figures) {
     if (figures)
         for (const DPKCluster* body : root_->Subclusters())
             if (body != context_.GetFrameCluster()) figures->EnterBody(*body);
-    Geo2DPoint sum;
-    int points = 0;
     DPKVisitAhead(model.GeoObjects(), [&](DPKIntGeoObject* object) {
         if (!object->StateFlags()) {
             root_->AddMember(object);
             if (figures) figures->Enter(*object);
         }
-        if (object->GetKind() != DPKIntKindPoint || object == context_.FramePoint()) return;
-        const Geo2DPoint& point = object->Values().point;
-        sum = {sum.x + point.x, sum.y + point.y};
-        ++points;
     });
-    context_.SetMiddle(points ? Geo2DPoint{sum.x / points, sum.y / points} : Geo2DPoint{});
     // Only the analysis of dependencies looks for variables by themselves.
     const bool areVariablesNeeded = !model.Dependencies().empty();
     const auto addVariables = [&](const DPKIntGenericConstraint& constraint) {

@@ -2,7 +2,16 @@
 
 #include <cmath>
 
-int DPKExtLine::Translate() { return context_.AddIntGeoObject(line_.emplace(&context_, GetIntPlace(0).line)); }
+int DPKExtLine::Translate() {
+    line_.emplace(&context_, GetIntPlace(0).line)->SetDrawnAt({X(), Y()});
+    return context_.AddIntGeoObject(line_.get());
+}
+
+int DPKExtLine::SetParam(int index, double value) {
+    const int refused = DPKExtShape::SetParam(index, value);
+    if (line_) line_->SetDrawnAt({X(), Y()});
+    return refused;
+}
 
 void DPKExtLine::ReleaseInternal() { context_.RemoveIntGeoObject(line_.get()); }
 

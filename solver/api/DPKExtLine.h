@@ -12,6 +12,7 @@ public:
 
     int Translate() override;
     void ReleaseInternal() override;
+    int SetParam(int index, double value) override;
     bool UpdateFromSolution(double linearTolerance, double angularTolerance) override;
     int GetIntObjectCount() const override { return 1; }
     DPKIntGeoObject* GetIntObject(int index, bool resolve) const override;

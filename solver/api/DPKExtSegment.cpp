@@ -16,7 +16,8 @@ DPKExtPoint& DPKExtSegment::GetEndPoint(int index) const {
 int DPKExtSegment::Translate() {
     GetEndPoint(0).AttachDependent(*this);
     GetEndPoint(1).AttachDependent(*this);
-    return context_.AddIntGeoObject(line_.emplace(&context_, GetLinePlace()));
+    line_.emplace(&context_, GetLinePlace())->SetDrawnAt({GetEndPoint(0).GetX(), GetEndPoint(0).GetY()});
+    return context_.AddIntGeoObject(line_.get());
 }
 
 void DPKExtSegment::ReleaseInternal() {

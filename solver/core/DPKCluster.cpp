@@ -3,6 +3,7 @@
 #include "solver/core/DPKClusterFrame.h"
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKIntHRigidification.h"
+#include "solver/core/DPKIntLine.h"
 #include "solver/core/DPKIntModel.h"
 #include "solver/core/visit_ahead.h"
 
@@ -359,7 +360,27 @@ void DPKCluster::Transform(DPKValues* values, const Geo2DMotion& motion) const {
 
 void DPKCluster::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
     declare(problem, start, fixed);
-    if (!fixed) problem->AddUnitNormEquation(firstIndex_ + 2, firstIndex_ + 3);
+    if (fixed) return;
+    const Geo2DPoint middle = Geo2DMoved(drawnMiddle(), Geo2DInverseMotion(&start.motion));
+    problem->AddBody(ProblemIndices(), middle.x, middle.y);
+}
+
+// Of its points in the drawing or, without any, of where its lines were drawn.
+Geo2DPoint DPKCluster::drawnMiddle() const {
+    Geo2DPoint points, lines;
+    int pointCount = 0, lineCount = 0;
+    const auto add = [](Geo2DPoint& sum, int& count, const Geo2DPoint& point) {
+        sum = {sum.x + point.x, sum.y + point.y};
+        ++count;
+    };
+    for (const DPKIntGeoObject* object : GeoObjects())
+        if (object->GetKind() == DPKIntKindPoint)
+            add(points, pointCount, object->Values().point);
+        else
+            add(lines, lineCount, static_cast<const DPKIntLine*>(object)->DrawnAt());
+    for (const DPKCluster* part : Subclusters()) add(points, pointCount, part->drawnMiddle());
+    if (pointCount) return {points.x / pointCount, points.y / pointCount};
+    return lineCount ? Geo2DPoint{lines.x / lineCount, lines.y / lineCount} : Geo2DPoint{};
 }
 
 void DPKCluster::SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const {

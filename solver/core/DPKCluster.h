@@ -131,6 +131,7 @@ private:
         if (members) NotifyChanged();
         return members;
     }
+    Geo2DPoint drawnMiddle() const;
     int solveOnce();
     int solveParts();
     int solveNumerically();

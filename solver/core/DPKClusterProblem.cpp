@@ -133,7 +133,6 @@ void DPKClusterProblem::declare() {
     DPKIntModel* context = cluster_.Context();
     problem_ =
         std::make_unique<DPKNumericProblem>(static_cast<unsigned>(unknowns), context->Precision(), pollAbort, context);
-    problem_->SetMiddle(context->Middle().x, context->Middle().y);
 
     std::vector<Geo2DMotion> frames(bodies.size());
     for (int i = 0; i < static_cast<int>(bodies.size()); ++i)

@@ -35,10 +35,13 @@ int DPKCommonPerp::build() {
     Geo2DLine across;
     across.cos = -first->Place().sin;
     across.sin = first->Place().cos;
+    // Where the first line was drawn: seen from afar, a turn would carry it along the lines.
+    const Geo2DPoint near = first->DrawnAt();
+    across.d = across.cos * near.x + across.sin * near.y;
     line_.emplace(context_, across);
     firstAngle_.emplace(first, line_.get(), Geo2DPi / 2);
     secondAngle_.emplace(second, line_.get(), Geo2DPi / 2);
-    throughOrigin_.emplace(context_->FramePoint(), line_.get(), 0.0);
+    keptInPlace_.emplace(context_->FramePoint(), line_.get(), -across.d);
     orient();
     setWishes(wishes_);
 
@@ -52,7 +55,7 @@ void DPKCommonPerp::takeDown() {
     if (!line_) return;
     for (DPKIntConstraint* constraint : Constraints()) context_->RemoveIntConstraint(constraint);
     context_->RemoveIntGeoObject(line_.get());
-    throughOrigin_.reset();
+    keptInPlace_.reset();
     secondAngle_.reset();
     firstAngle_.reset();
     line_.reset();
@@ -60,7 +63,7 @@ void DPKCommonPerp::takeDown() {
 
 std::vector<DPKIntConstraint*> DPKCommonPerp::Constraints() const {
     if (!line_) return {};
-    return {firstAngle_.get(), throughOrigin_.get(), secondAngle_.get()};
+    return {firstAngle_.get(), keptInPlace_.get(), secondAngle_.get()};
 }
 
 void DPKCommonPerp::orient() {

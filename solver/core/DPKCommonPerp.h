@@ -1,6 +1,6 @@
-// A direction that two straight objects have in common: a line through the origin at right angles to both. Parallel
-// lines, angles of 0 and pi, and the distance of two lines go by it together; it exists once for each pair
-// (DPKIntModel::FindCommonPerp).
+// A direction that two straight objects have in common: a line at right angles to both, which keeps its distance from
+// the origin and so doesn't slide. Parallel lines, angles of 0 and pi, and the distance of two lines go by it together;
+// it exists once for each pair (DPKIntModel::FindCommonPerp).
 #pragma once
 
 #include "solver/core/DPKIntLinesAngle.h"
@@ -56,5 +56,5 @@ private:
     Mode mode_ = Free;
     DPKInPlace<DPKIntLine> line_;
     DPKInPlace<DPKIntLinesAngle> firstAngle_, secondAngle_;
-    DPKInPlace<DPKIntPointLineDistance> throughOrigin_;
+    DPKInPlace<DPKIntPointLineDistance> keptInPlace_;
 };

@@ -224,10 +224,13 @@ protected:
     }
 
 private:
-    // Where the common direction through the origin meets the second line.
+    // Where the line across both meets the second.
     Geo2DPoint foot() const {
-        const Geo2DLine& line = context_->GetIntLineOf(second_)->Place();
-        return {line.d * line.cos, line.d * line.sin};
+        const Geo2DLine &line = context_->GetIntLineOf(second_)->Place(),
+                        &across = perpendicular_->SharedLine()->Place();
+        const double sine = line.cos * across.sin - line.sin * across.cos;
+        if (std::abs(sine) < Geo2DEpsilon) return context_->GetIntLineOf(second_)->DrawnAt();
+        return {(line.d * across.sin - across.d * line.sin) / sine, (line.cos * across.d - across.cos * line.d) / sine};
     }
 
     DPKCommonPerp* perpendicular_ = nullptr;

@@ -41,7 +41,10 @@ void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
         origin_.y += drawn[i].point.y;
         ++points;
     }
-    origin_ = points ? Geo2DPoint{origin_.x / points, origin_.y / points} : figure_.middle;
+    if (points)
+        origin_ = {origin_.x / points, origin_.y / points};
+    else if (!figure_.pivots.empty())
+        origin_ = figure_.pivots.front().point;
     const Geo2DMotion toOrigin{-origin_.x, -origin_.y, 1, 0};
     drawn_.resize(objects);
     for (int i = 0; i < objects; ++i) {
@@ -79,24 +82,23 @@ void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
 
 void DPKGCAssembly::measureLines() {
     pointsOnLines_.assign(figure_.ObjectCount(), {});
-    for (const DPKGCFigure::Constraint& distance : figure_.constraints) {
-        if (distance.relation != Relation::PointLineDistance) continue;
-        const Geo2DPoint& point = drawn_[distance.a].point;
-        const Geo2DLine& line = drawn_[distance.b].line;
+    const auto add = [this](int number, const Geo2DPoint& point) {
+        const Geo2DLine& line = drawn_[number].line;
         const double along = point.y * line.cos - point.x * line.sin;
-        PointsOnLine& points = pointsOnLines_[distance.b];
+        PointsOnLine& points = pointsOnLines_[number];
         points.count += 1;
         points.along += along;
         points.square += along * along;
-    }
+    };
+    for (const DPKGCFigure::Constraint& distance : figure_.constraints)
+        if (distance.relation == Relation::PointLineDistance) add(distance.b, drawn_[distance.a].point);
+    for (const DPKGCFigure::Pivot& pivot : figure_.pivots) add(pivot.line, pivot.point - origin_);
 }
 
 Geo2DPoint DPKGCAssembly::middleOf(int object) const {
     const Geo2DLine& line = drawn_[object].line;
     const PointsOnLine& points = pointsOnLines_[object];
-    // A line without points turns where it passes the middle of the drawing.
-    const Geo2DPoint middle = figure_.middle - origin_;
-    const double along = points.count ? points.along / points.count : middle.y * line.cos - middle.x * line.sin;
+    const double along = points.count ? points.along / points.count : 0;
     return {line.cos * line.d - line.sin * along, line.sin * line.d + line.cos * along};
 }
 

@@ -168,7 +168,10 @@ void DPKGCDragging::declare() {
                 first = static_cast<int>(problem_->VariableCount());
                 unknowns_.push_back({object, first});
                 for (int i = assembly_.figure_.isLine[object] ? 3 : 2; i > 0; --i) problem_->AddVariable();
-                if (assembly_.figure_.isLine[object]) problem_->AddLine(lineAt(object));
+                if (assembly_.figure_.isLine[object]) {
+                    const Geo2DPoint middle = assembly_.middleOf(object);
+                    problem_->AddLine(lineAt(object), middle.x, middle.y);
+                }
             }
             if (roles_[body] != Role::Held) continue;
             const DPKPlace place = placeOf(object);
@@ -188,7 +191,7 @@ void DPKGCDragging::declare() {
         if (roles_[body] != Role::Body) continue;
         const int first = firstMotion_[body] = static_cast<int>(problem_->VariableCount());
         for (int i = 0; i < 4; ++i) problem_->AddVariable();
-        problem_->AddUnitNormEquation(first + 2, first + 3);
+        problem_->AddBody({first, first + 1, first + 2, first + 3}, 0, 0); // its own places are seen from its middle
     }
 }
 

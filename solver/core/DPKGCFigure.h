@@ -34,8 +34,13 @@ struct DPKGCFigure {
     std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it
     int bodyCount = 0;
     int heldBody = -1;
-    int origin = -1;     // of the frame of the drawing: what only passes through it doesn't hinge on it
-    Geo2DPoint middle{}; // of the drawing: lines without points turn where they pass it
+    int origin = -1; // of the frame of the drawing: what only passes through it doesn't hinge on it
+    // Where lines were drawn: they turn there when no point lies on them.
+    struct Pivot {
+        int line;
+        Geo2DPoint point;
+    };
+    std::vector<Pivot> pivots;
 
     int ObjectCount() const { return static_cast<int>(isLine.size()); }
     int AddPoint(double x, double y);

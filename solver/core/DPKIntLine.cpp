@@ -2,13 +2,18 @@
 
 #include "solver/core/DPKCluster.h"
 
+Geo2DPoint DPKIntLine::DrawnAt() const {
+    const double off = Geo2DPointLineDistance(&drawnAt_, &Place());
+    return {drawnAt_.x - off * Place().cos, drawnAt_.y - off * Place().sin};
+}
+
 void DPKIntLine::Transform(DPKValues* values, const Geo2DMotion& motion) const {
     Geo2DApplyToLine(&values->line, &motion);
 }
 
 void DPKIntLine::DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) {
     declare(problem, start, fixed);
-    if (!fixed) problem->AddLine(ProblemIndices());
+    if (!fixed) problem->AddLine(ProblemIndices(), DrawnAt().x, DrawnAt().y);
 }
 
 void DPKIntLine::SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const {

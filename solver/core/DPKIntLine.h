@@ -11,6 +11,10 @@ public:
     DPKIntKind GetKind() const override { return DPKIntKindLine; }
 
     const Geo2DLine& Place() const { return values_.line; }
+    // A line lies everywhere, but was drawn somewhere: it turns near that place when no point lies on it. Where it
+    // passes it now.
+    Geo2DPoint DrawnAt() const;
+    void SetDrawnAt(const Geo2DPoint& point) { drawnAt_ = point; }
     void Transform(DPKValues* values, const Geo2DMotion& motion) const override;
 
     int VariableCount() const override { return 3; }
@@ -20,4 +24,7 @@ public:
     DPKValues GetProblemValues(const DPKNumericProblem& problem) const override;
     void SetTarget(DPKNumericProblem* problem, const DPKValues& target) const override;
     EPLineIndices ProblemIndices() const { return {firstIndex_, firstIndex_ + 1, firstIndex_ + 2}; }
+
+private:
+    Geo2DPoint drawnAt_;
 };

@@ -6,7 +6,6 @@
 #pragma once
 
 #include "solver/core/DPKCoreConstants.h"
-#include "solver/core/Geo2D.h"
 
 #include <algorithm>
 #include <map>
@@ -28,6 +27,7 @@ class DPKIntObject;
 class DPKIntPoint;
 class DPKIntVariable;
 class DPKMemberListBase;
+struct Geo2DMotion;
 
 // Switches of the decomposition and of cluster solving.
 struct DPKSolveOptions {
@@ -174,10 +174,6 @@ public:
     DPKIntPoint* FramePoint() const { return framePoint_; }
     void SetFramePoint(DPKIntPoint* point) { framePoint_ = point; }
 
-    // The middle of what is drawn: lines without points turn where they pass it.
-    const Geo2DPoint& Middle() const { return middle_; }
-    void SetMiddle(const Geo2DPoint& middle) { middle_ = middle; }
-
     // --- distances and directions that several constraints share, one for each pair of external objects ---
     // For this pair in either order, as far as it serves both; null when there is none.
     DPKDistance* FindDistanceEntity(uint32_t first, uint32_t second) const;
@@ -227,5 +223,4 @@ private:
     std::map<Pair, std::unique_ptr<DPKCommonPerp>> perpendiculars_;
     DPKCluster* frameCluster_ = nullptr;
     DPKIntPoint* framePoint_ = nullptr;
-    Geo2DPoint middle_{};
 };

@@ -213,9 +213,12 @@ void DPKIntRank::enter(const DPKIntGenericConstraint& constraint, const IsFree& 
     if (constraint.GetKind() == DPKIntKindEquation) return;
     const auto& relation = static_cast<const DPKIntConstraint&>(constraint);
     const DPKIntGeoObject &a = *relation.GeoObject(0), &b = *relation.GeoObject(1);
-    const bool isPoint = a.GetKind() == DPKIntKindPoint;
-    enter(a, isPoint ? a.Values().point : model_.Middle(), isFree);
-    enter(b, isPoint ? a.Values().point : model_.Middle(), isFree);
+    const auto placeOf = [](const DPKIntGeoObject& object) {
+        return object.GetKind() == DPKIntKindPoint ? object.Values().point
+                                                   : static_cast<const DPKIntLine&>(object).DrawnAt();
+    };
+    enter(a, placeOf(a), isFree);
+    enter(b, placeOf(a.GetKind() == DPKIntKindPoint ? a : b), isFree);
     const bool isMeasured = constraint.VariableCount() && !constraint.Variable(0)->DefaultActive();
     const bool isOnePlace = constraint.GetKind() == DPKIntKindPointsDistance && !isMeasured && relation.Value() == 0;
     if ((constraint.GetKind() == DPKIntKindLinesAngle && isMeasured) || isOnePlace)

@@ -65,10 +65,23 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
             noteFoot(static_cast<const DPKIntPointsDistance&>(*constraint), b);
     });
     for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values().place);
-    figure_.middle = cluster.Context()->Middle();
+    findPivots();
     if (const DPKIntPoint* origin = cluster.Context()->FramePoint(); origin && figure_.heldBody >= 0)
         figure_.origin = NumberOf(origin);
     for (const Foot& foot : feet_) drawAcross(foot);
+}
+
+void DPKSBFigure::findPivots() {
+    std::vector<char> hasPoints(figure_.isLine.size());
+    for (const DPKGCFigure::Constraint& constraint : figure_.constraints)
+        if (constraint.relation == DPKGCFigure::Relation::PointLineDistance) hasPoints[constraint.b] = true;
+    const auto note = [&](int number, const DPKIntGeoObject* object) {
+        if (figure_.isLine[number] && !hasPoints[number])
+            figure_.pivots.push_back({number, static_cast<const DPKIntLine*>(object)->DrawnAt()});
+    };
+    int number = 0;
+    for (const DPKIntGeoObject* object : cluster_.GeoObjects()) note(number++, object);
+    for (const DPKIntGeoObject* object : nested_) note(number++, object);
 }
 
 void DPKSBFigure::noteFoot(const DPKIntPointsDistance& distance, int centre) {

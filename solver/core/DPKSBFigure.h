@@ -46,6 +46,7 @@ private:
 
     int enter(const DPKIntGeoObject* object);
     int addNested(const DPKIntGeoObject* object, int body);
+    void findPivots();
     void noteFoot(const DPKIntPointsDistance& distance, int centre);
     void drawAcross(const Foot& foot);
     DPKPlace placeAcross(const Foot& foot) const;

@@ -155,9 +155,15 @@ int DPKNumericProblem::AddUnitNormEquation(int i, int j) {
     return 0;
 }
 
-int DPKNumericProblem::AddLine(EPLineIndices line) {
+int DPKNumericProblem::AddLine(EPLineIndices line, double x, double y) {
     if (const int refused = AddUnitNormEquation(line.sin, line.cos)) return refused;
-    lines_.push_back(line);
+    lines_.push_back({line, x, y});
+    return 0;
+}
+
+int DPKNumericProblem::AddBody(EPMotionIndices frame, double x, double y) {
+    if (const int refused = AddUnitNormEquation(frame.sin, frame.cos)) return refused;
+    bodies_.push_back({frame, x, y});
     return 0;
 }
 
@@ -219,7 +225,7 @@ std::unique_ptr<DPKNumericProblem::Numerics> DPKNumericProblem::Build() const {
     AddAngles(*numerics);
     for (const PointOnLine& p : pointsOnLines_) system.Carry(p.line.dist, p.line.cos);
     for (const PlacedLine& p : placedLines_) system.Carry(p.line.dist, p.line.cos);
-    for (const EPLineIndices& line : lines_) system.Carry(line.dist, line.cos);
+    for (const Line& l : lines_) system.Carry(l.line.dist, l.line.cos);
     const auto carryFrame = [&](const EPMotionIndices& frame) {
         system.Carry(frame.x, frame.cos);
         system.Carry(frame.y, frame.cos);
@@ -276,26 +282,29 @@ struct DPKNumericProblem::Middle {
     double Radius() const { return count > 0 ? std::sqrt(squares / count) : 0.0; }
 };
 
-// Rigid bodies turn about the middle of what lies in them. A line lies everywhere: what counts is the place where it
-// passes the points of its body or, without any, the middle of the drawing. Its foot seen from the origin may be far
-// from both, and a turn about that would throw the body away.
-std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(const std::vector<double>& x) const {
-    std::vector<Middle> bodies(placedPoints_.empty() && placedLines_.empty() ? 0 : used_);
-    for (const PlacedPoint& p : placedPoints_) bodies[p.frame.cos].Add(p.x, p.y);
-    if (placedLines_.empty()) return bodies;
-    const std::vector<Middle> points = bodies;
+// Rigid bodies turn about the middle of what lies in them. A line lies everywhere: what counts are the points that are
+// measured from it or, without any, the place where it passes the points, or the middle, of the body. Its foot seen
+// from the origin may be far away, and a turn about that would throw the body off.
+std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(const std::vector<double>& x,
+                                                                              const std::vector<Middle>& lines) const {
+    std::vector<Middle> middles(placedPoints_.empty() && placedLines_.empty() ? 0 : used_);
+    for (const PlacedPoint& p : placedPoints_) middles[p.frame.cos].Add(p.x, p.y);
+    if (placedLines_.empty()) return middles;
+    std::vector<Middle> points = middles;
+    for (const auto& [frame, bodyX, bodyY] : bodies_)
+        if (points[frame.cos].count == 0) points[frame.cos].Add(bodyX, bodyY);
     for (const PlacedLine& p : placedLines_) {
-        double nearX = points[p.frame.cos].x, nearY = points[p.frame.cos].y;
-        if (points[p.frame.cos].count == 0) {
+        const Middle &near = points[p.frame.cos], &measured = lines[p.line.dist];
+        if (measured.count > 0) {
             const double c = x[p.frame.cos], s = x[p.frame.sin];
-            const double dx = middleX_ - x[p.frame.x], dy = middleY_ - x[p.frame.y];
-            nearX = dx * c + dy * s;
-            nearY = dy * c - dx * s;
+            const double dx = measured.x - x[p.frame.x], dy = measured.y - x[p.frame.y];
+            middles[p.frame.cos].Add(dx * c + dy * s, dy * c - dx * s);
+        } else {
+            const double off = near.x * p.cos + near.y * p.sin - p.dist;
+            middles[p.frame.cos].Add(near.x - off * p.cos, near.y - off * p.sin);
         }
-        const double off = nearX * p.cos + nearY * p.sin - p.dist;
-        bodies[p.frame.cos].Add(nearX - off * p.cos, nearY - off * p.sin);
     }
-    return bodies;
+    return middles;
 }
 
 // Lines turn about the middle of their own points, or of the body that holds them.
@@ -303,7 +312,9 @@ void DPKNumericProblem::SetLevers(Numerics& numerics) const {
     DPKEPSystem& system = numerics.system;
     const std::vector<double>& x = system.Values();
 
-    const std::vector<Middle> bodies = FindMiddlesOfBodies(x);
+    std::vector<Middle> lines(used_);
+    for (const PointOnLine& p : pointsOnLines_) lines[p.line.dist].Add(x[p.point.x], x[p.point.y]);
+    const std::vector<Middle> bodies = FindMiddlesOfBodies(x, lines);
     const auto setFrame = [&](const EPMotionIndices& frame) {
         const Middle& m = bodies[frame.cos];
         system.SetLever(frame.x, frame.cos, -m.x, m.y);
@@ -313,8 +324,6 @@ void DPKNumericProblem::SetLevers(Numerics& numerics) const {
     for (const PlacedPoint& p : placedPoints_) setFrame(p.frame);
     for (const PlacedLine& p : placedLines_) setFrame(p.frame);
 
-    std::vector<Middle> lines(used_);
-    for (const PointOnLine& p : pointsOnLines_) lines[p.line.dist].Add(x[p.point.x], x[p.point.y]);
     for (const PlacedLine& p : placedLines_) {
         const Middle& m = bodies[p.frame.cos];
         const double c = x[p.frame.cos], s = x[p.frame.sin];
@@ -328,9 +337,9 @@ void DPKNumericProblem::SetLevers(Numerics& numerics) const {
     };
     for (const PointOnLine& p : pointsOnLines_) setLine(p.line);
     for (const PlacedLine& p : placedLines_) setLine(p.line);
-    for (const EPLineIndices& line : lines_) {
+    for (const auto& [line, drawnX, drawnY] : lines_) {
         if (lines[line.dist].count > 0) continue;
-        const double c = x[line.cos], s = x[line.sin], d = x[line.dist], along = middleY_ * c - middleX_ * s;
+        const double c = x[line.cos], s = x[line.sin], d = x[line.dist], along = drawnY * c - drawnX * s;
         system.SetLever(line.dist, line.cos, c * d - s * along, s * d + c * along);
     }
 }

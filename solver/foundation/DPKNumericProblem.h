@@ -71,9 +71,11 @@ public:
     int FixVariable(int index, double value);
     // x_i^2 + x_j^2 = 1: a direction.
     int AddUnitNormEquation(int i, int j);
-    // The unknowns are a line: it has a direction, and turns where it passes the middle unless points lie near it.
-    int AddLine(EPLineIndices line);
-    void SetMiddle(double x, double y) { middleX_ = x, middleY_ = y; }
+    // The unknowns are a line: it has a direction. It turns near the given place when no points lie on it.
+    int AddLine(EPLineIndices line, double x, double y);
+    // The unknowns are the motion of a body, which has a direction. Given in its own frame is the middle of the body,
+    // about which it turns unless points are placed in it.
+    int AddBody(EPMotionIndices frame, double x, double y);
     // A line, or a point, keeps its place (given in the moving frame) while the frame moves.
     int AddLinePlacement(EPLineIndices line, double cos, double sin, double dist, EPMotionIndices frame);
     int AddPointPlacement(EPPointIndices point, double x, double y, EPMotionIndices frame);
@@ -108,6 +110,14 @@ private:
         EPMotionIndices frame;
         double x, y;
     };
+    struct Line {
+        EPLineIndices line;
+        double x, y; // where it was drawn
+    };
+    struct Body {
+        EPMotionIndices frame;
+        double x, y;
+    };
     struct PlacedLine {
         EPMotionIndices frame;
         EPLineIndices line;
@@ -122,7 +132,7 @@ private:
     DPKEPFront& PrepareSolving();
     DPKEPObjectiveSolver& PrepareDragging();
     void SetValues(Numerics& numerics);
-    std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x) const;
+    std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x, const std::vector<Middle>& lines) const;
     void SetLevers(Numerics& numerics) const;
     Result Finish(const Numerics& numerics, int result);
     void Changed();
@@ -139,8 +149,8 @@ private:
     std::vector<PointOnLine> pointsOnLines_;
     std::vector<PlacedPoint> placedPoints_;
     std::vector<PlacedLine> placedLines_;
-    std::vector<EPLineIndices> lines_;
-    double middleX_ = 0, middleY_ = 0;
+    std::vector<Line> lines_;
+    std::vector<Body> bodies_;
     std::vector<std::unique_ptr<DPKEPTarget>> targets_;
     std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };

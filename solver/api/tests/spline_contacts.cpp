@@ -211,11 +211,11 @@ TEST_F(SplineContacts, GoNoFartherThanTheyMust) {
         int32_t kind;
         const char* name;
         int jumpsWithOtherFixed; // a curve that is free to turn does so a little too gladly
-    } kinds[] = {{DPK_POINT, "point", 30},
-                 {DPK_LINE, "line", 6},
-                 {DPK_CIRCLE, "circle", 8},
-                 {DPK_ELLIPSE, "ellipse", 3},
-                 {DPK_CURVE, "spline", 3}};
+    } kinds[] = {{DPK_POINT, "point", 1},
+                 {DPK_LINE, "line", 1},
+                 {DPK_CIRCLE, "circle", 3},
+                 {DPK_ELLIPSE, "ellipse", 5},
+                 {DPK_CURVE, "spline", 1}};
     for (const auto& [kind, name, jumpsWithOtherFixed] : kinds)
         for (const Held held : {TheSpline, Nothing, ItsPoints, TheOther}) {
             SCOPED_TRACE(std::string(name) + ", " + heldNames[held]);
