@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <tuple>
 #include <vector>
 
 namespace {
@@ -216,22 +217,29 @@ DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeConta
     return ContactSearch(std::move(a), std::move(b), waysBetween).Run(isWellPlaced);
 }
 
-// The first one's edge lies on one side of the second's. Between the steps of a walk the extremes follow a parabola.
+// Otherwise the edge of the first one lies on one side of the second's.
 bool DPKDoCross(const DPKOval& a, const DPKOval& b) {
     constexpr int steps = 64;
-    constexpr double touches = 3e-4; // by the size of the second
-    std::array<double, steps> sides;
-    for (int i = 0; i < steps; ++i) {
-        const double angle = 2 * Geo2DPi * i / steps, u = a.first * std::cos(angle), v = a.second * std::sin(angle);
+    constexpr double touches = 1e-5, fineness = 1e-4; // by the size of the second, and in angles
+    const auto sideAt = [&](double angle) {
+        const double u = a.first * std::cos(angle), v = a.second * std::sin(angle);
         const double x = a.x + u * a.dx - v * a.dy - b.x, y = a.y + u * a.dy + v * a.dx - b.y;
-        sides[i] = std::hypot((x * b.dx + y * b.dy) / b.first, (y * b.dx - x * b.dy) / b.second) - 1;
-    }
-    const auto refined = [&](auto extreme) {
-        const int i = static_cast<int>(extreme - sides.begin());
-        const double before = sides[(i + steps - 1) % steps], after = sides[(i + 1) % steps], slope = after - before;
-        const double bend = before - 2 * *extreme + after;
-        return bend == 0 ? *extreme : *extreme - slope * slope / (8 * bend);
+        return std::hypot((x * b.dx + y * b.dy) / b.first, (y * b.dx - x * b.dy) / b.second) - 1;
     };
-    const auto [least, most] = std::minmax_element(sides.begin(), sides.end());
-    return refined(least) < -touches && refined(most) > touches;
+    double least = 0, most = 0; // where they are
+    double leastSide = sideAt(0), mostSide = leastSide;
+    for (int i = 1; i < steps; ++i) {
+        const double angle = 2 * Geo2DPi * i / steps, side = sideAt(angle);
+        if (side < leastSide) std::tie(least, leastSide) = std::pair(angle, side);
+        if (side > mostSide) std::tie(most, mostSide) = std::pair(angle, side);
+    }
+    const auto refined = [&](double angle) { // by parabolas
+        for (double step = 2 * Geo2DPi / steps; step > fineness; step /= 4) {
+            const double before = sideAt(angle - step), after = sideAt(angle + step);
+            const double bend = before - 2 * sideAt(angle) + after;
+            if (bend != 0) angle += std::clamp((before - after) / (2 * bend), -1.0, 1.0) * step;
+        }
+        return sideAt(angle);
+    };
+    return mostSide > touches && leastSide < touches && refined(least) < -touches && refined(most) > touches;
 }

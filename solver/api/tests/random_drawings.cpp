@@ -43,17 +43,17 @@ constexpr struct {
     int most; // in the short run
     const char* name;
 } faults[FaultCount] = {
-    {80, "a change moves what nothing connects to it"},
-    {25, "a change moves what held already"},
-    {32, "jumps: over 5 times the least way + 0.2"},
-    {4, "not solved although it can be"},
-    {4, "told solved although something doesn't hold"},
-    {30, "rounded corner off by over 1e-8"},
-    {3, "impossible value taken back: not home"},
-    {90, "agreeing surplus dimension not named"},
-    {0, "surplus told where nothing is"},
-    {1, "drag step refused or breaking something"},
-    {5, "drag step jumps"},
+    {3, "a change moves what nothing connects to it"},
+    {2, "a change moves what held already"},
+    {3, "jumps: over 5 times the least way + 0.2"},
+    {3, "not solved although it can be"},
+    {3, "told solved although something doesn't hold"},
+    {15, "rounded corner off by over 1e-8"},
+    {1, "impossible value taken back: not home"},
+    {3, "agreeing surplus dimension not named"},
+    {1, "surplus told where nothing is"},
+    {2, "drag step refused or breaking something"},
+    {4, "drag step jumps"},
     {0, "first solve takes over 20 times the median"}, // only in the report
 };
 
@@ -224,9 +224,9 @@ public:
         static constexpr struct {
             int weight;
             Action action;
-        } actions[] = {{35, &Session::edit},  {15, &Session::addRelation},     {10, &Session::removeRelation},
-                       {3, &Session::remove}, {8, &Session::tryTheImpossible}, {12, &Session::addSurplus},
-                       {17, &Session::drag}};
+        } actions[] = {{33, &Session::edit},       {15, &Session::addRelation}, {10, &Session::removeRelation},
+                       {5, &Session::addRigidSet}, {3, &Session::remove},       {8, &Session::tryTheImpossible},
+                       {10, &Session::addSurplus}, {16, &Session::drag}};
         for (int step = 0; step < 12 && isGoing_; ++step) {
             int choice = generator_.Below(100);
             for (const auto& [weight, action] : actions)
@@ -340,6 +340,13 @@ private:
     void addRelation() {
         Figure meant = drawn_->figure;
         if (!generator_.AddRelation(meant)) return;
+        drawn_->Add(meant.relations.back());
+        isGoing_ = solve(meant.relations.back().shapes, meant);
+    }
+
+    void addRigidSet() {
+        Figure meant = drawn_->figure;
+        if (!generator_.AddRigidSet(meant)) return;
         drawn_->Add(meant.relations.back());
         isGoing_ = solve(meant.relations.back().shapes, meant);
     }

@@ -220,6 +220,26 @@ double Figure::Measure(const Relation& relation) const {
     }
 }
 
+std::vector<double> Figure::FormOf(const std::vector<int>& members) const {
+    const Shape &origin = shapes[members[0]], &end = shapes[members[1]];
+    const double length = distance(members[0], members[1]);
+    const Ray frame{origin.x, origin.y, (end.x - origin.x) / length, (end.y - origin.y) / length};
+    const double turn = std::atan2(frame.dy, frame.dx);
+    Row form{length};
+    for (std::size_t i = 2; i < members.size(); ++i) {
+        const Shape& member = shapes[members[i]];
+        const bool isLine = member.kind == DPK_LINE;
+        const double x = member.x - frame.x, y = member.y - frame.y;
+        if (!isLine) form.push_back(x * frame.dx + y * frame.dy);
+        form.push_back(isLine ? rayOf(members[i]).OffsetOf(frame.x, frame.y) : y * frame.dx - x * frame.dy);
+        if (isLine || member.kind == DPK_ELLIPSE || member.kind == DPK_CURVE)
+            form.push_back(Arm * std::remainder(member.angle - turn, 2 * Pi));
+        const int radii = member.kind == DPK_CIRCLE ? 1 : member.kind == DPK_ELLIPSE ? 2 : 0;
+        form.insert(form.end(), member.radii, member.radii + radii);
+    }
+    return form;
+}
+
 std::vector<double> Figure::Misses(const Relation& relation) const {
     const std::vector<int>& of = relation.shapes;
     const int a = of.front(), b = of.back();
@@ -243,6 +263,12 @@ std::vector<double> Figure::Misses(const Relation& relation) const {
         // A segment that is turned far may come to point the other way along its line.
         const bool isRound = first.kind != DPK_SEGMENT && second.kind != DPK_SEGMENT;
         return {Arm * std::remainder(Measure(relation) - relation.value, isRound ? 2 * Pi : Pi)};
+    }
+    case DPK_RIGID_SET: {
+        Row misses = FormOf(of);
+        for (std::size_t i = 0; i < misses.size(); ++i) // a whole turn is none
+            misses[i] = std::remainder(misses[i] - relation.form[i], 2 * Pi * Arm);
+        return misses;
     }
     case DPK_INCIDENCE:
         if (isStraight(a) && isStraight(b))
@@ -564,7 +590,8 @@ std::ostream& operator<<(std::ostream& out, const Figure& figure) {
                 << ", " << shape.radii[1] << '\n';
     }
     for (const Figure::Relation& relation : figure.relations) {
-        out << "  " << relations[relation.kind - DPK_FIXATION] << " of";
+        out << "  " << (relation.kind == DPK_RIGID_SET ? "rigid set" : relations[relation.kind - DPK_FIXATION])
+            << " of";
         for (const int shape : relation.shapes) out << ' ' << shape;
         if (Figure::HasValue(relation.kind)) out << " = " << relation.value;
         out << ", off by";

@@ -28,6 +28,7 @@ public:
         int32_t kind;
         std::vector<int> shapes;
         double value = 0;
+        std::vector<double> form = {}; // that a rigid set keeps
     };
     std::vector<Shape> shapes;
     std::vector<Relation> relations;
@@ -42,6 +43,9 @@ public:
     // Lengths that are 0 where it holds.
     std::vector<double> Misses(const Relation& relation) const;
     double WorstMiss() const;
+    // Of the members of a rigid set, the first two of which are points: their distance, then where the others lie in
+    // the frame that these two make, how they are turned and how large they are.
+    std::vector<double> FormOf(const std::vector<int>& members) const;
     // Where shapes touch in a point that both go through: how far the place is off in which they would touch exactly.
     double WorstCorner() const;
     bool Holds() const { return WorstMiss() <= Tolerance; }

@@ -172,6 +172,27 @@ bool FigureGenerator::AddRelation(Figure& figure) {
     return false;
 }
 
+bool FigureGenerator::AddRigidSet(Figure& figure) {
+    std::vector<int> points, others;
+    const Figure::Shape& centre = figure.shapes[Below(static_cast<int>(figure.shapes.size()))];
+    for (int i = 0; i < static_cast<int>(figure.shapes.size()); ++i) {
+        const Figure::Shape& shape = figure.shapes[i];
+        const bool isNear = std::hypot(shape.x - centre.x, shape.y - centre.y) < Size;
+        if (isNear && !shape.isFixed && shape.kind != DPK_SEGMENT)
+            (shape.kind == DPK_POINT ? points : others).push_back(i);
+    }
+    if (points.size() < 2) return false;
+    std::shuffle(points.begin(), points.end(), random);
+    std::shuffle(others.begin(), others.end(), random);
+    points.resize(std::min<std::size_t>(points.size(), 2 + Below(2)));
+    points.insert(points.end(), others.begin(), others.begin() + std::min<std::ptrdiff_t>(others.size(), Below(3)));
+    Figure tried = figure;
+    tried.relations.push_back({DPK_RIGID_SET, points, 0, figure.FormOf(points)});
+    if (!IsTame(tried)) return false;
+    figure = std::move(tried);
+    return true;
+}
+
 bool FigureGenerator::ChangeValue(Figure& figure, std::size_t relation) {
     Figure tried = figure;
     double& value = tried.relations[relation].value;

@@ -14,6 +14,8 @@ public:
     bool AddRelation(Figure& figure);
     // The same with another value in place of that of a relation.
     bool ChangeValue(Figure& figure, std::size_t relation);
+    // Makes some shapes a rigid set as they lie; false when there are too few, or others hold them already.
+    bool AddRigidSet(Figure& figure);
     // A relation with a value that the figure has, whatever else it has.
     bool PickDimension(const Figure& figure, Figure::Relation& dimension);
 
