@@ -10,6 +10,8 @@
 
 #include <QPlainTextEdit>
 
+#include <algorithm>
+
 QXUIConstrTextView::QXUIConstrTextView() {
     edit().setFont(constraintTextFont());
     edit().setLineWrapMode(QPlainTextEdit::NoWrap);
@@ -67,6 +69,21 @@ bool QXUIConstrTextView::canCloseFrame() {
     forgetObject();
     if (isDeserted) editing::destroyObject(*getSession(), *shown);
     return true;
+}
+
+void QXUIConstrTextView::OnUpdate(desktop::View* sender, const desktop::Hint& about) {
+    TextView::OnUpdate(sender, about);
+    const ModelHint hint = ModelHint::of(about);
+    const bool isAffected = hint.news == News::Renamed || (hint.news == News::Changed && hint.object == object());
+    if (!isAffected || !statement() || edit().document()->isModified()) return;
+    dstring buffer;
+    const QString text = toQString(statement()->getModel(buffer, true));
+    if (text == edit().toPlainText()) return;
+    QTextCursor caret = edit().textCursor();
+    const int position = caret.position();
+    edit().setPlainText(text);
+    caret.setPosition(std::min(position, edit().document()->characterCount() - 1));
+    edit().setTextCursor(caret);
 }
 
 void QXUIConstrTextView::OnActivateView(bool active) {

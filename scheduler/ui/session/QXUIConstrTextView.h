@@ -8,6 +8,8 @@ public:
     QXUIConstrTextView();
 
     void OnInitialUpdate() override;
+    // The names in a text that nobody is editing follow the model.
+    void OnUpdate(desktop::View* sender, const desktop::Hint& hint) override;
     void OnActivateView(bool active) override;
 
     // Compiles first and asks when that fails; a text that is empty takes its constraint with it.

@@ -166,6 +166,7 @@ TEST_F(Texts, AMistakeIsNamedAndTheTextStays) {
     EXPECT_FALSE(app().Query(cmdCompile).enabled);
     session.getProject()->getJobs().getAt(0)->setName("Solder");
     EXPECT_TRUE(std::string(textOf(statement).view()).starts_with("Solder.Start"));
+    EXPECT_TRUE(editor().toPlainText().startsWith("Solder.Start")) << "also in the open window";
 
     editor().clear();
     window().close();
