@@ -67,7 +67,6 @@ DPKDecomposition::~DPKDecomposition() {
     const DPKCluster& model = *context_.ModelCluster();
     for (DPKIntVariable* variable : model.Variables()) variable->SetCurrentActive(variable->DefaultActive());
     const auto forget = [](DPKIntGenericConstraint* constraint) {
-        constraint->SetActive(false);
         constraint->SetEnabled(false);
         constraint->SetStateFlags(0);
     };

@@ -31,13 +31,8 @@ DPKHandle DPKExtConstraint::GetRef(int index) const {
     return index >= 0 && index < GetRefCount() ? references_[index] : 0;
 }
 
-bool DPKExtConstraint::IsAnyIntConstraintActive() const {
-    return std::any_of(intConstraints_.begin(), intConstraints_.end(), [](const auto* c) { return c->IsActive(); });
-}
-
-bool DPKExtConstraint::AreAllIntConstraintsSwitchedOff() const {
-    return std::all_of(intConstraints_.begin(), intConstraints_.end(), [](const auto* c) { return c->IsEnabled(); }) &&
-           std::all_of(incidences_.begin(), incidences_.end(), [](const auto* i) { return i->IsSurplus(); });
+bool DPKExtConstraint::AreIncidencesSurplus() const {
+    return std::all_of(incidences_.begin(), incidences_.end(), [](const auto* i) { return i->IsSurplus(); });
 }
 
 void DPKExtConstraint::LeaveToRigidSet(bool left) {

@@ -33,9 +33,8 @@ public:
     int GetRefCount() const override { return static_cast<int>(references_.size()); }
     DPKHandle GetRef(int index) const override;
 
-    // Whether an internal constraint is active after the solve, and whether all of them are switched off as redundant.
-    virtual bool IsAnyIntConstraintActive() const;
-    virtual bool AreAllIntConstraintsSwitchedOff() const;
+    // Whether others join all points that it joins.
+    bool AreIncidencesSurplus() const;
     const DPKShortList<DPKIntGenericConstraint*, 2>& GetIntConstraints() const { return intConstraints_; }
     const DPKShortList<DPKIntIncidencePointPoint*, 1>& GetIncidences() const { return incidences_; }
     // Whether it holds on two sides, of which it keeps the one that InitFromGeometry finds.

@@ -11,7 +11,6 @@ public:
     void ReleaseInternal() override;
     // Judges points, lines, circles, ellipses and curves; all else is judged by what it is made of.
     bool IsSatisfied(double linearTolerance, double angularTolerance) override;
-    bool AreAllIntConstraintsSwitchedOff() const override { return false; }
 
 private:
     bool fixed_ = false;

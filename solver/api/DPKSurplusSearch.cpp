@@ -83,7 +83,8 @@ void DPKSurplusSearch::findFollowing() {
     for (auto candidate = candidates.rbegin(); candidate != candidates.rend(); ++candidate) {
         const auto& [constraint, own] = *candidate;
         if (own.holdsAnyway) involved_.push_back(constraint);
-        if (own.holdsAnyway || (own.asked > 0 && use(own.conditions, own.asked, told))) surplus_.push_back(constraint);
+        const bool follows = own.holdsAnyway || (own.asked > 0 && use(own.conditions, own.asked, told));
+        if (follows && constraint->AreIncidencesSurplus()) surplus_.push_back(constraint);
         dropAuxiliaryAngles(context_.records_[constraint->GetHandle()].number);
     }
     told.insert(told.end(), sums_.begin(), sums_.end());

@@ -331,10 +331,8 @@ bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
         if (!isSurplus) constraint.InitFromGeometry();
         state = DPK_STATE_ABSORBED;
     } else {
-        const bool isAnythingSurplus = Status() & DPKStatus::Rejected;
         if (constraint.UpdateFromSolution(LinearTolerance(), AngularTolerance())) state |= DPK_STATE_CHANGED;
-        if (isAnythingSurplus && constraint.IsAnyIntConstraintActive()) state |= DPK_STATE_ACTIVE;
-        if ((isAnythingSurplus || record.joinsPoints) && constraint.AreAllIntConstraintsSwitchedOff())
+        if (record.joinsPoints && constraint.GetIntConstraints().empty() && constraint.AreIncidencesSurplus())
             state |= DPK_STATE_ABSORBED;
     }
     state |= record.surplusState;

@@ -35,7 +35,6 @@ public:
     // Whether it took more than counting to see that no constraint is surplus, or some may be.
     bool MaySurplusHide() const { return maySurplusHide_; }
     bool IsSurplus(int constraint) const { return surplus_[constraint]; }
-    bool IsInvolved(int constraint) const { return involved_[constraint]; }
     // The rigid part that an object belongs to, by the number of one of its objects.
     int PartOf(int object) const { return top(object); }
 
@@ -165,7 +164,7 @@ private:
     int givenObjects_;
     double tolerance_;
     Options options_;
-    std::vector<char> surplus_, involved_;
+    std::vector<char> surplus_;
     bool maySurplusHide_ = false; // after a first look that takes none for surplus
     DPKGCDirections directions_;
     std::vector<int> angleLinks_; // by constraint, -1 for none

@@ -106,14 +106,6 @@ bool DPKGCFlow::findUnit(std::span<const int> ends) {
     return false;
 }
 
-std::vector<int> DPKGCFlow::ReachedEdges() const {
-    std::vector<int> edges;
-    for (int vertex : queue_)
-        edges.insert(edges.end(), takers_[vertex].begin(), takers_[vertex].begin() + taken_[vertex]);
-    std::sort(edges.begin(), edges.end());
-    return edges;
-}
-
 void DPKGCFlow::Take(int edge) {
     for (int i = 0; i < endCount_; ++i)
         if (held_[i] > 0) return give(ends_[i], edge);

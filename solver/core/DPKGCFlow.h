@@ -42,8 +42,6 @@ public:
     // the bodies that the search went through.
     int Find(int edge, int units);
     const std::vector<int>& Reached() const { return reachedBodies_; }
-    // The edges whose units the last search met: with the edge itself, those that depend on each other.
-    std::vector<int> ReachedEdges() const;
     // The edge takes one of the units that the last search found.
     void Take(int edge);
     // Takes the edge out again.

@@ -40,99 +40,21 @@ void DPKGCMergeBodies(const DPKGCFigure& figure, DPKGCFlow& flow) {
     }
 }
 
-class DPKGCSurplus::Forest {
-public:
-    explicit Forest(int nodes) : edges_(nodes) {}
-
-    void Add(int a, int b, int constraint) {
-        edges_[a].push_back({b, constraint});
-        edges_[b].push_back({a, constraint});
-        rooted_ = false;
-    }
-    // Calls visit with each constraint on the way from a to b; those of bodies are left out.
-    template <class Visit>
-    void Walk(int a, int b, Visit visit) {
-        if (!rooted_) root();
-        while (a != b) {
-            int& deeper = depth_[a] >= depth_[b] ? a : b;
-            if (above_[deeper].node < 0) return;
-            if (above_[deeper].constraint >= 0) visit(above_[deeper].constraint);
-            deeper = above_[deeper].node;
-        }
-    }
-
-private:
-    struct Edge {
-        int node;
-        int constraint;
-    };
-
-    void root() {
-        rooted_ = true;
-        const int nodes = static_cast<int>(edges_.size());
-        above_.assign(nodes, {-1, -1});
-        depth_.assign(nodes, -1);
-        std::vector<int> open;
-        for (int start = 0; start < nodes; ++start) {
-            if (depth_[start] >= 0) continue;
-            depth_[start] = 0;
-            open.push_back(start);
-            while (!open.empty()) {
-                const int node = open.back();
-                open.pop_back();
-                for (const Edge& edge : edges_[node]) {
-                    if (depth_[edge.node] >= 0) continue;
-                    depth_[edge.node] = depth_[node] + 1;
-                    above_[edge.node] = {node, edge.constraint};
-                    open.push_back(edge.node);
-                }
-            }
-        }
-    }
-
-    std::vector<std::vector<Edge>> edges_;
-    std::vector<Edge> above_;
-    std::vector<int> depth_;
-    bool rooted_ = false;
-};
-
 DPKGCSurplus::DPKGCSurplus(const DPKGCFigure& figure)
-    : figure_(figure),
-      directions_(figure.ObjectCount()),
-      surplus_(figure.constraints.size(), 0),
-      involved_(figure.constraints.size(), 0) {
-    Forest angles(figure.ObjectCount());
+    : figure_(figure), directions_(figure.ObjectCount()), surplus_(figure.constraints.size(), 0) {
     DPKGCTieBodies(figure, directions_);
-    countAngles(angles);
+    countAngles();
     countOffsets();
-    countFreedoms(angles);
+    countFreedoms();
 }
 
-void DPKGCSurplus::countAngles(Forest& angles) {
-    for (const std::vector<int>& members : membersByBody(figure_)) {
-        int last = -1;
-        for (int object : members) {
-            if (!figure_.isLine[object]) continue;
-            if (last >= 0) angles.Add(last, object, -1);
-            last = object;
-        }
-    }
-    std::vector<int> closing;
+void DPKGCSurplus::countAngles() {
     for (const bool isAuxiliary : {false, true}) // so that of a cycle with an auxiliary angle that one is left out
         for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i) {
             const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
             if (constraint.relation != Relation::LinesAngle || constraint.isAuxiliary != isAuxiliary) continue;
-            if (directions_.Join(constraint.a, constraint.b, constraint.value) >= 0)
-                angles.Add(constraint.a, constraint.b, i);
-            else if (isAuxiliary)
-                surplus_[i] = anySurplus_ = true;
-            else
-                closing.push_back(i);
+            if (directions_.Join(constraint.a, constraint.b, constraint.value) < 0) accuse(i);
         }
-    for (int i : closing) {
-        accuse(i);
-        angles.Walk(figure_.constraints[i].a, figure_.constraints[i].b, [&](int other) { involved_[other] = true; });
-    }
 }
 
 void DPKGCSurplus::countOffsets() {
@@ -183,10 +105,8 @@ void DPKGCSurplus::countOffsets() {
     const int objects = figure_.ObjectCount();
     std::vector<int> local(objects + figure_.bodyCount), seen(local.size(), -1); // numbers within the family at hand
     DPKGroups groups;
-    std::vector<int> closing;
     for (int f = 0; f < families; ++f) {
         groups.Clear();
-        closing.clear();
         const auto node = [&](int object, int line) {
             const int body = bodyOf[object];
             const bool isKnown = body >= 0 && firstLine[body] >= 0 && directions_.AreTied(firstLine[body], line);
@@ -201,52 +121,25 @@ void DPKGCSurplus::countOffsets() {
             const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
             const int a = node(constraint.a, constraint.b), b = node(constraint.b, constraint.b);
             if (groups.Find(a) == groups.Find(b))
-                closing.push_back(i);
+                accuse(i);
             else
                 groups.Join(a, b);
-        }
-        if (closing.empty()) continue;
-        Forest forest(groups.Count());
-        const auto end = [&](int i, bool second) {
-            const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
-            return node(second ? constraint.b : constraint.a, constraint.b);
-        };
-        for (int i : distances[f])
-            if (!std::binary_search(closing.begin(), closing.end(), i)) forest.Add(end(i, false), end(i, true), i);
-        for (int i : closing) {
-            accuse(i);
-            forest.Walk(end(i, false), end(i, true), [&](int other) { involved_[other] = true; });
         }
     }
 }
 
-void DPKGCSurplus::countFreedoms(Forest& angles) {
+void DPKGCSurplus::countFreedoms() {
     DPKGCFlow flow(figure_.isLine, directions_);
     DPKGCMergeBodies(figure_, flow);
-    std::vector<int> constraintOf;
     for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i) {
         const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
         if (surplus_[i] || constraint.relation == Relation::LinesAngle) continue;
         const int edge = flow.AddEdge(constraint.a, constraint.b);
-        constraintOf.push_back(i);
         if (flow.Find(edge, 1 + DPKGCFlow::RigidFreedom) == 1 + DPKGCFlow::RigidFreedom) {
             flow.Take(edge);
-            continue;
+        } else {
+            accuse(i);
+            flow.Drop(edge);
         }
-        accuse(i);
-        // What the search met, with the angles that tie the directions of its lines.
-        std::vector<int> lines;
-        for (int other : flow.ReachedEdges()) {
-            involved_[constraintOf[other]] = true;
-            if (const int line = figure_.constraints[constraintOf[other]].b; figure_.isLine[line])
-                lines.push_back(line);
-        }
-        if (figure_.isLine[constraint.b]) lines.push_back(constraint.b);
-        std::sort(lines.begin(), lines.end(),
-                  [&](int a, int b) { return std::pair(directions_.Root(a), a) < std::pair(directions_.Root(b), b); });
-        for (std::size_t k = 1; k < lines.size(); ++k)
-            if (directions_.AreTied(lines[k - 1], lines[k]))
-                angles.Walk(lines[k - 1], lines[k], [&](int other) { involved_[other] = true; });
-        flow.Drop(edge);
     }
 }

@@ -1,4 +1,5 @@
-// Names the constraints of a figure that others already imply, and which those are.
+// Names constraints of a figure that others already imply, so that it can be solved without them. By counting alone it
+// doesn't find all: what the user is told comes from DPKGCRank.
 //
 // Three counts, from the narrowest to the widest:
 // 1. Angles between lines form a forest; one that closes a cycle is surplus.
@@ -23,21 +24,16 @@ public:
     explicit DPKGCSurplus(const DPKGCFigure& figure);
 
     bool IsSurplus(int constraint) const { return surplus_[constraint]; }
-    // Surplus, or one of those that imply a surplus one. Auxiliary angles don't count: they may be left out quietly.
-    bool IsInvolved(int constraint) const { return involved_[constraint]; }
     bool IsAnySurplus() const { return anySurplus_; }
 
 private:
-    // Constraints that never close a cycle, to ask for the way between two of their objects.
-    class Forest;
-
-    void accuse(int constraint) { surplus_[constraint] = involved_[constraint] = anySurplus_ = true; }
-    void countAngles(Forest& angles);
+    void accuse(int constraint) { surplus_[constraint] = anySurplus_ = true; }
+    void countAngles();
     void countOffsets();
-    void countFreedoms(Forest& angles);
+    void countFreedoms();
 
     const DPKGCFigure& figure_;
     DPKGCDirections directions_;
-    std::vector<char> surplus_, involved_;
+    std::vector<char> surplus_;
     bool anySurplus_ = false;
 };

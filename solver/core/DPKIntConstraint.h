@@ -1,9 +1,8 @@
 // Internal constraints: a relation between two points or lines, whose value is given or carried by one or two
 // variables, or an equation between variables alone.
 //
-// Beware of two old names: IsEnabled() answers true for a constraint that is switched OFF, that is left out of the
-// equations of its cluster because it is redundant or already solved; IsActive() for one that takes part in a
-// redundancy.
+// Beware of an old name: IsEnabled() answers true for a constraint that is switched OFF, that is left out of the
+// equations of its cluster because it is redundant or already solved.
 #pragma once
 
 #include "solver/core/DPKIntGeoObject.h"
@@ -35,15 +34,12 @@ public:
 
     void SetEnabled(bool switchedOff) { switchedOff_ = switchedOff; }
     bool IsEnabled() const { return switchedOff_; }
-    void SetActive(bool involved) { involved_ = involved; }
-    bool IsActive() const { return involved_; }
 
 protected:
     using DPKIntObject::DPKIntObject;
 
 private:
     bool switchedOff_ = false;
-    bool involved_ = false;
 };
 
 class DPKIntConstraint : public DPKIntGenericConstraint {

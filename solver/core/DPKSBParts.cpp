@@ -15,33 +15,17 @@ DPKSBParts::DPKSBParts(DPKCluster& cluster, std::unique_ptr<DPKIntPresolve> pres
       assembly_(figure_.TakeFigure(), NegligibleDeviation(cluster),
                 {.cutHinges = cluster.Context()->Options().geoComponenting,
                  .closedForms = cluster.Context()->Options().vDecomposition}) {
-    markSurplus(cluster);
+    setSurplusAside();
     if (assembly_.MaySurplusHide() || !presolve_->Surplus().empty() || presolve_->IsAnyIdle())
         cluster.Context()->SetSurplusMayHide(true);
 }
 
-void DPKSBParts::markSurplus(const DPKCluster& cluster) {
-    bool isAnyInvolved = false;
+// They are left out, and checked against the solution.
+void DPKSBParts::setSurplusAside() {
     for (int i = 0; i < figure_.ConstraintCount(); ++i) {
-        if (assembly_.IsInvolved(i)) figure_.Constraint(i)->SetActive(isAnyInvolved = true);
         if (!assembly_.IsSurplus(i)) continue;
         figure_.Constraint(i)->SetEnabled(true);
         surplus_.push_back(figure_.Constraint(i));
-    }
-    if (!isAnyInvolved && presolve_->Surplus().empty()) return;
-    cluster.Context()->SetStatusBits(DPKStatus::Rejected);
-
-    // An equation goes with what it gives a value to.
-    for (const DPKIntPresolve::Step& step : presolve_->Steps()) {
-        const auto& users = step.Variable()->Constraints();
-        const auto isOff = [](const DPKIntConstraint* user) { return user->IsEnabled(); };
-        if (!users.empty() && std::all_of(users.begin(), users.end(), isOff)) step.equation->SetEnabled(true);
-    }
-    for (DPKIntEngConstraint* equation : presolve_->Surplus()) {
-        equation->SetEnabled(true);
-        equation->SetActive(true);
-        for (int i = 0; i < equation->VariableCount(); ++i)
-            for (DPKIntEngConstraint* other : equation->Variable(i)->EngConstraints()) other->SetActive(true);
     }
 }
 

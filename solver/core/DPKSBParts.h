@@ -2,7 +2,7 @@
 // parts (DPKGCAssembly). Distances that follow from equations alone, such as those of touching circles with given
 // radii, are found first.
 //
-// Surplus constraints are switched off and marked, with those that imply them.
+// Surplus constraints are switched off: they are only checked in the end.
 #pragma once
 
 #include "solver/core/DPKGCDragging.h"
@@ -25,7 +25,7 @@ public:
     static double NegligibleDeviation(const DPKCluster& cluster);
 
 private:
-    void markSurplus(const DPKCluster& cluster);
+    void setSurplusAside();
     bool readValues(const DPKCluster& cluster);
     DPKGCAssembly::Result solveTogether(DPKCluster& cluster, const std::vector<DPKPlace>& drawn);
     bool doSurplusHold(const DPKCluster& cluster) const;

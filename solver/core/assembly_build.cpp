@@ -39,15 +39,11 @@ DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options optio
 
     const int constraints = static_cast<int>(figure_.constraints.size());
     surplus_.assign(constraints, 0);
-    involved_.assign(constraints, 0);
     build();
     // When every constraint found its use in placing something, none can be surplus.
     if (maySurplusHide_ && options_.findParts) {
         const DPKGCSurplus surplus(figure_);
-        for (int i = 0; i < constraints && surplus.IsAnySurplus(); ++i) {
-            surplus_[i] = surplus.IsSurplus(i);
-            involved_[i] = surplus.IsInvolved(i);
-        }
+        for (int i = 0; i < constraints && surplus.IsAnySurplus(); ++i) surplus_[i] = surplus.IsSurplus(i);
         if (surplus.IsAnySurplus()) build();
     }
     figure_.drawn = {};
@@ -106,7 +102,7 @@ void DPKGCAssembly::enter(int number) {
     const int found = flow.Find(edge, units + 1);
     if (found < units) {
         flow.Drop(edge);
-        surplus_[number] = involved_[number] = maySurplusHide_ = true;
+        surplus_[number] = maySurplusHide_ = true;
         return;
     }
     flow.Take(edge);
@@ -119,7 +115,7 @@ void DPKGCAssembly::enter(int number) {
         // bodies meet that may be so in the solution only, as with circles that touch: then it is needed all the same.
         flow.Drop(edge);
         maySurplusHide_ = true;
-        surplus_[number] = involved_[number] = !building_->isMeeting;
+        surplus_[number] = !building_->isMeeting;
         building_->kept.push_back(number);
     }
 }

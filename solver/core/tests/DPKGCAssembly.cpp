@@ -209,9 +209,7 @@ TEST(DPKGCAssembly, SquareWithBothDiagonalsNamesOneOfSix) {
     f.Distance(p[1], p[3]);
     const int q[] = {f.AddPoint(5, 0), f.AddPoint(7, 0), f.AddPoint(6, 2)};
     for (int i = 0; i < 3; ++i) f.Distance(q[i], q[(i + 1) % 3]);
-    const DPKGCAssembly assembly(f, Tolerance, {});
     EXPECT_EQ(surplusOf(f), std::vector<int>{5});
-    for (int i = 0; i < 9; ++i) EXPECT_EQ(assembly.IsInvolved(i), i < 6) << i;
 }
 
 // Horizontal and vertical lines leave their points one direction only: a length too many shows by directions alone.

@@ -1,0 +1,188 @@
+// Constraints that follow from others, however a drawing is solved: who is named, and what becomes of the rest when one
+// contradicts them.
+
+#include "solver/api/tests/support/Sketch.h"
+
+#include <cstdlib>
+#include <functional>
+#include <memory>
+
+namespace {
+
+// A context that solves as the variable of the environment asks.
+std::unique_ptr<Drawing> DrawingWith(const char* variable, const char* value) {
+    if (variable) setenv(variable, value, 1);
+    auto drawing = std::make_unique<Drawing>();
+    if (variable) unsetenv(variable);
+    return drawing;
+}
+constexpr const char* modes[][2] = {{nullptr, nullptr}, {"DPKAGD", "1"}, {"DPKThread", "2"}, {"DPKNOVD", "1"}};
+
+struct Figure {
+    const char* name;
+    // Draws a little beside the figure that is meant, and answers all dimensions and relations, the youngest last.
+    std::function<std::vector<DPKHandle>(Drawing&)> draw;
+    double value = 0; // of the youngest, if it has one
+};
+
+DPKHandle HorizontalLine(Drawing& d, double y) { return d.Line(0.3, y, 1, 0.02); }
+
+const Figure surplusFigures[] = {
+    {"total of a chain of widths",
+     [](Drawing& d) {
+         const DPKHandle a = HorizontalLine(d, 0), b = HorizontalLine(d, 3.1), c = HorizontalLine(d, 7.2);
+         DPKCreateFixation(d.context, a);
+         return std::vector{DPKCreateDistance(d.context, 3, a, b), DPKCreateDistance(d.context, 4, b, c),
+                            DPKCreateDistance(d.context, 7, a, c)};
+     },
+     7},
+    {"three angles of a triangle",
+     [](Drawing& d) {
+         const DPKHandle a = d.Line(0, 0, 1, 0.1), b = d.Line(4, 0, -0.5, 1), c = d.Line(0, 0.2, 0.6, 1);
+         const double sharp = std::acos(-1.0) / 3;
+         return std::vector{DPKCreateAngle(d.context, sharp, a, c), DPKCreateAngle(d.context, sharp, c, b),
+                            DPKCreateAngle(d.context, 2 * sharp, a, b)};
+     },
+     2.0943951023931953},
+    {"distance beside its two parts",
+     [](Drawing& d) {
+         const DPKHandle a = d.Point(0, 0), b = d.Point(3.1, 4.2);
+         return std::vector{DPKCreateHorizontalDistance(d.context, 3, a, b),
+                            DPKCreateVerticalDistance(d.context, 4, a, b), DPKCreateDistance(d.context, 5, a, b)};
+     },
+     5},
+    {"second length of a rectangle",
+     [](Drawing& d) {
+         const DPKHandle points[] = {d.Point(0, 0), d.Point(5.1, 0.1), d.Point(5, 3.1), d.Point(0.1, 2.9)};
+         std::vector<DPKHandle> made;
+         for (int i = 0; i < 4; ++i) {
+             const DPKHandle side = i % 2 ? d.Line(d.X(points[i]), 1, 0.1, 1) : d.Line(1, d.Y(points[i]), 1, 0.1);
+             made.push_back(DPKCreateIncidence(d.context, points[i], side));
+             made.push_back(DPKCreateIncidence(d.context, points[(i + 1) % 4], side));
+             made.push_back((i % 2 ? DPKCreateVerticality : DPKCreateHorizontality)(d.context, side));
+         }
+         made.push_back(DPKCreateDistance(d.context, 5, points[0], points[1]));
+         made.push_back(DPKCreateDistance(d.context, 5, points[2], points[3]));
+         return made;
+     },
+     5},
+    {"radius of the second of two equal circles",
+     [](Drawing& d) {
+         const DPKHandle a = d.Circle(0, 0, 1.1), b = d.Circle(5, 1, 1.9);
+         return std::vector{DPKCreateEqualRadius(d.context, a, b), DPKCreateRadius(d.context, 1.5, a),
+                            DPKCreateRadius(d.context, 1.5, b)};
+     },
+     1.5},
+    {"parallel lines at an angle of 0",
+     [](Drawing& d) {
+         const DPKHandle a = d.Line(0, 0, 1, 0.1), b = d.Line(0, 3, 1, -0.1);
+         return std::vector{DPKCreateParallelity(d.context, a, b), DPKCreateAngle(d.context, 0, a, b)};
+     }},
+    {"distance of points that are one",
+     [](Drawing& d) {
+         const DPKHandle a = d.Point(1, 1), b = d.Point(1.2, 1.1);
+         return std::vector{DPKCreateIncidence(d.context, a, b), DPKCreateDistance(d.context, 0, a, b)};
+     }},
+};
+
+const Figure soundFigures[] = {
+    {"triangle",
+     [](Drawing& d) {
+         const DPKHandle a = d.Point(0, 0), b = d.Point(3.1, 0), c = d.Point(0, 4.1);
+         return std::vector{DPKCreateDistance(d.context, 3, a, b), DPKCreateDistance(d.context, 4, a, c),
+                            DPKCreateDistance(d.context, 5, b, c)};
+     }},
+    // Its corners lie on one line, but only for these values.
+    {"flat triangle",
+     [](Drawing& d) {
+         const DPKHandle a = d.Point(0, 0), b = d.Point(3, 0.1), c = d.Point(7, 0);
+         return std::vector{DPKCreateDistance(d.context, 3, a, b), DPKCreateDistance(d.context, 4, b, c),
+                            DPKCreateDistance(d.context, 7, a, c)};
+     }},
+    {"rounded corner",
+     [](Drawing& d) {
+         const DPKHandle line = d.Line(0, 0.1, 1, 0), circle = d.Circle(3, 1.1, 1), end = d.Point(3.1, 0.1);
+         return std::vector{DPKCreateIncidence(d.context, end, line), DPKCreateIncidence(d.context, end, circle),
+                            DPKCreateTangency(d.context, circle, line), DPKCreateRadius(d.context, 1, circle)};
+     }},
+    // Their directions are equal by the distance already: nobody says that twice.
+    {"level lines with a distance",
+     [](Drawing& d) {
+         const DPKHandle a = HorizontalLine(d, 0), b = HorizontalLine(d, 3);
+         return std::vector{DPKCreateHorizontality(d.context, a), DPKCreateHorizontality(d.context, b),
+                            DPKCreateDistance(d.context, 3, a, b)};
+     }},
+    {"mirrored lines",
+     [](Drawing& d) {
+         const DPKHandle axis = d.Line(0, 0, 0, 1), a = d.Line(2, 0, 1, 1), b = d.Line(-2.1, 0, -1, 1.1);
+         return std::vector{DPKCreateVerticality(d.context, axis), DPKCreateSymmetric(d.context, axis, a, b)};
+     }},
+};
+
+constexpr uint32_t Agrees = DPK_STATUS_SATISFIED | DPK_STATUS_REJECTED;
+constexpr uint32_t Contradicts = DPK_STATUS_VIOLATED | DPK_STATUS_REJECTED | DPK_STATUS_CHECK_FAILED;
+
+std::vector<double> PlacesIn(const Drawing& drawing) {
+    std::vector<double> places;
+    for (DPKHandle h = DPKGetFirstObject(drawing.context, DPK_ANY_GEOMETRY, 0); h;
+         h = DPKGetNextObject(drawing.context, DPK_ANY_GEOMETRY, 0, h))
+        for (int i = 0; i < DPKGetObjectParamCount(drawing.context, h); ++i) places.push_back(drawing.Param(h, i));
+    return places;
+}
+
+void ExpectOnlyTheYoungestSurplus(const Drawing& drawing, const std::vector<DPKHandle>& constraints, bool holds) {
+    for (const DPKHandle constraint : constraints) {
+        const bool isYoungest = constraint == constraints.back();
+        const uint32_t state = DPKGetObjectState(drawing.context, constraint);
+        EXPECT_EQ((state & DPK_STATE_ABSORBED) != 0, isYoungest) << constraint;
+        EXPECT_EQ((state & DPK_STATE_SATISFIED) != 0, holds || !isYoungest) << constraint;
+    }
+}
+
+TEST(Surplus, TheYoungestIsNamedAndTheOthersHoldWhateverItSays) {
+    for (const auto& [variable, setting] : modes)
+        for (const Figure& figure : surplusFigures) {
+            SCOPED_TRACE(std::string(figure.name) + ", " + (variable ? variable : "as usual"));
+            const auto drawing = DrawingWith(variable, setting);
+            const std::vector<DPKHandle> constraints = figure.draw(*drawing);
+            EXPECT_EQ(drawing->Solve(), Agrees);
+            ExpectOnlyTheYoungestSurplus(*drawing, constraints, true);
+            if (figure.value == 0) continue;
+
+            const std::vector<double> solved = PlacesIn(*drawing);
+            drawing->Edit(constraints.back(), 0, figure.value * 1.1);
+            EXPECT_EQ(drawing->Solve(), Contradicts);
+            ExpectOnlyTheYoungestSurplus(*drawing, constraints, false);
+            EXPECT_EQ(PlacesIn(*drawing), solved) << "nothing moves";
+            drawing->Edit(constraints.back(), 0, figure.value);
+            EXPECT_EQ(drawing->Solve(), Agrees);
+            EXPECT_EQ(PlacesIn(*drawing), solved) << "at home";
+        }
+}
+
+TEST(Surplus, AWrongOneIsNamedFromTheFirstSolve) {
+    for (const Figure& figure : surplusFigures) {
+        if (figure.value == 0) continue;
+        SCOPED_TRACE(figure.name);
+        Drawing drawing;
+        const std::vector<DPKHandle> constraints = figure.draw(drawing);
+        drawing.Edit(constraints.back(), 0, figure.value * 1.1);
+        EXPECT_EQ(drawing.Solve(), Contradicts);
+        ExpectOnlyTheYoungestSurplus(drawing, constraints, false);
+    }
+}
+
+TEST(Surplus, NothingIsAccusedWithoutReason) {
+    for (const auto& [variable, setting] : modes)
+        for (const Figure& figure : soundFigures) {
+            SCOPED_TRACE(std::string(figure.name) + ", " + (variable ? variable : "as usual"));
+            const auto drawing = DrawingWith(variable, setting);
+            const std::vector<DPKHandle> constraints = figure.draw(*drawing);
+            EXPECT_EQ(drawing->Solve(), uint32_t{DPK_STATUS_SATISFIED});
+            for (const DPKHandle constraint : constraints)
+                EXPECT_EQ(DPKGetObjectState(drawing->context, constraint) & (DPK_STATE_ACTIVE | DPK_STATE_ABSORBED), 0u)
+                    << constraint;
+        }
+}
+
+} // namespace
