@@ -7,6 +7,7 @@
 #include "scheduler/model/model.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <iostream>
 #include <stdexcept>
@@ -18,6 +19,22 @@ namespace fs = std::filesystem;
 
 constexpr int fileProvider = 2;
 enum Slot { start, finish, duration };
+
+// A folder that nobody else writes to and that is gone afterwards.
+struct OwnFolder {
+    OwnFolder() {
+        std::string name = fs::temp_directory_path() / "houseXXXXXX";
+        if (!mkdtemp(name.data())) throw std::runtime_error("no folder for temporary files can be made");
+        path = name;
+    }
+    ~OwnFolder() {
+        std::error_code ignored;
+        fs::remove_all(path, ignored);
+    }
+    OwnFolder(const OwnFolder&) = delete;
+    OwnFolder& operator=(const OwnFolder&) = delete;
+    fs::path path;
+};
 
 // The session layer with its stores, as the scheduler program has it.
 struct Scheduler {
@@ -131,7 +148,8 @@ void draw(const IQXProject& project, const IQXSolution& solution) {
 
 void showPlan() {
     const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
-    const fs::path file = fs::temp_directory_path() / "house.qxp";
+    const OwnFolder folder;
+    const fs::path file = folder.path / "house.qxp";
     Scheduler scheduler(programs);
     {
         IQXSession& session = scheduler.open(file);
@@ -140,7 +158,6 @@ void showPlan() {
     }
     IQXSession& session = scheduler.open(file);
     const bool opened = session.load();
-    fs::remove(file);
     if (!opened || !session.findSolutions(true)) throw std::runtime_error("the project has no schedule");
     const IQXProject& project = session.getProject();
     const IQXSolution& refined = *project.getSolutions().getAt(0);

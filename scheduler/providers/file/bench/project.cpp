@@ -1,5 +1,7 @@
+#include "scheduler/base/tests/support/TempFolder.h"
 #include "scheduler/providers/common/bench/measureStore.h"
 
-#include <filesystem>
-
-int main() { measureStore(std::filesystem::temp_directory_path() / "bench.qxp"); }
+int main() {
+    const TempFolder folder;
+    measureStore(folder / "bench.qxp");
+}

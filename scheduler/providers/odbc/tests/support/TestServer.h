@@ -14,6 +14,7 @@ public:
         std::filesystem::create_directories(folder);
         std::filesystem::permissions(folder, std::filesystem::perms::all);
         run(script("start ") + " 54329");
+        setenv("ODBCSYSINI", (folder / "server").c_str(), 1);
     }
     ~TestServer() {
         [[maybe_unused]] const int ignored = std::system(script("stop ").c_str());
