@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QRegularExpression>
 #include <QThread>
 
 #include <utility>
@@ -73,16 +74,27 @@ QString Boxes::OpenFile(const FileQuestion& question) {
 QString Boxes::SaveFile(const FileQuestion& question) {
     // The dialog itself can't ask about a file whose extension is only added afterwards.
     for (QString start = question.start;;) {
-        QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), question.title, start,
-                                                    question.filter, nullptr, QFileDialog::DontConfirmOverwrite);
+        const QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), question.title, start,
+                                                          question.filter, nullptr, QFileDialog::DontConfirmOverwrite);
         if (path.isEmpty()) return path;
-        const QString named = question.folderDotCounts ? path : QFileInfo(path).fileName();
-        if (!named.contains('.')) path += question.extension;
-        if (!QFileInfo::exists(path) || ShowBox(QStringLiteral("%1 already exists. Replace it?").arg(path),
-                                                BoxIcon::Question, BoxButtons::YesNo) == BoxAnswer::Yes)
-            return path;
+        if (const QString settled = SettleFileName(path, question); !settled.isEmpty()) return settled;
         start = path;
     }
+}
+
+static bool HasExtension(const QString& path, const FileQuestion& question) {
+    static const QRegularExpression pattern(QStringLiteral("\\*(\\.\\w+)"));
+    if (path.endsWith(question.extension, Qt::CaseInsensitive)) return true;
+    for (auto each = pattern.globalMatch(question.filter); each.hasNext();)
+        if (path.endsWith(each.next().captured(1), Qt::CaseInsensitive)) return true;
+    return false;
+}
+
+QString SettleFileName(const QString& path, const FileQuestion& question) {
+    const QString whole = HasExtension(path, question) ? path : path + question.extension;
+    const bool stays = QFileInfo::exists(whole) && ShowBox(QStringLiteral("%1 already exists. Replace it?").arg(whole),
+                                                           BoxIcon::Question, BoxButtons::YesNo) != BoxAnswer::Yes;
+    return stays ? QString() : whole;
 }
 
 // Whoever waits with an hourglass answers with the arrow.

@@ -17,9 +17,8 @@ enum class BoxAnswer { Ok, Cancel, Yes, No, Retry };
 struct FileQuestion {
     QString title;
     QString filter;    // "Sketches (*.dpk);;All files (*)"
-    QString extension; // with its dot; added to a name that has none when saving
+    QString extension; // with its dot; see SettleFileName
     QString start;     // a folder or a proposed file
-    bool folderDotCounts = false; // a dot in a folder's name, too, means that there is an extension
 };
 
 class Boxes {
@@ -28,7 +27,7 @@ public:
     virtual BoxAnswer Show(const QString& text, BoxIcon icon, BoxButtons buttons);
     // An empty answer means Cancel.
     virtual QString OpenFile(const FileQuestion& question);
-    // Asks before an existing file is replaced, after the extension was added.
+    // The name is settled.
     virtual QString SaveFile(const FileQuestion& question);
 };
 
@@ -36,5 +35,8 @@ void InstallBoxes(std::unique_ptr<Boxes> boxes);
 BoxAnswer ShowBox(const QString& text, BoxIcon icon = BoxIcon::Warning, BoxButtons buttons = BoxButtons::Ok);
 QString AskOpenFile(const FileQuestion& question);
 QString AskSaveFile(const FileQuestion& question);
+// What a new file will be called: "bracket 1.5" becomes "bracket 1.5.dpk", as only a name that ends in one of the
+// filter's extensions is whole. Asks before another file is replaced; empty: it shall stay.
+QString SettleFileName(const QString& path, const FileQuestion& question);
 
 } // namespace desktop

@@ -98,8 +98,8 @@ static QString WhyNot(const ArchiveError& error) {
 
 bool Document::OnOpenDocument(const QString& path) {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) {
-        ShowBox(QStringLiteral("%1 can't be opened. %2").arg(path, file.errorString()));
+    if (const QString reason = OpenForReading(file); !reason.isEmpty()) {
+        ShowBox(QStringLiteral("%1 can't be opened. %2").arg(path, reason));
         return false;
     }
     DeleteContents();
@@ -162,16 +162,17 @@ bool Document::SaveModified() {
 bool Document::DoFileSave() { return DoSave(path_); }
 
 bool Document::DoSave(const QString& path) {
-    QString target = path;
-    if (target.isEmpty()) {
-        FileQuestion question{QStringLiteral("Save As"), {}, {}, path_.isEmpty() ? title_ : path_};
-        if (template_) {
-            question.filter = template_->GetTexts().FileFilter();
-            question.extension = template_->GetTexts().extension;
-        }
-        target = AskSaveFile(question);
-        if (target.isEmpty()) return false;
+    FileQuestion question{QStringLiteral("Save As"), {}, {}, path_.isEmpty() ? title_ : path_};
+    if (template_) {
+        question.filter = template_->GetTexts().FileFilter();
+        question.extension = template_->GetTexts().extension;
     }
+    QString target = path;
+    if (path.isEmpty())
+        target = AskSaveFile(question);
+    else if (path != path_)
+        target = SettleFileName(path, question);
+    if (target.isEmpty()) return false;
     if (!OnSaveDocument(target)) return false;
     if (target != path_) SetPathName(target);
     return true;

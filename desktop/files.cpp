@@ -3,6 +3,7 @@
 #include "solver/foundation/ReplaceFile.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 #include <cstring>
 
@@ -11,6 +12,12 @@ namespace desktop {
 QString WriteFile(const QString& path, const QByteArray& bytes) {
     if (ReplaceFile(QFile::encodeName(path).toStdString(), {bytes.constData(), std::size_t(bytes.size())})) return {};
     return QString::fromLocal8Bit(std::strerror(errno)) + '.';
+}
+
+QString OpenForReading(QFile& file) {
+    const QFileInfo info(file.fileName());
+    if (info.exists() && !info.isFile()) return QStringLiteral("It is no ordinary file.");
+    return file.open(QIODevice::ReadOnly) ? QString() : file.errorString();
 }
 
 } // namespace desktop

@@ -1,6 +1,7 @@
 #pragma once
 
 class QByteArray;
+class QFile;
 class QString;
 
 namespace desktop {
@@ -8,5 +9,8 @@ namespace desktop {
 // Puts the bytes in place of the file at the path. Empty when they are on the disk, otherwise the reason, and the old
 // file is as it was.
 QString WriteFile(const QString& path, const QByteArray& bytes);
+
+// Opens a file that is one: devices and pipes can block or have no end. Empty when it is open, otherwise the reason.
+QString OpenForReading(QFile& file);
 
 } // namespace desktop

@@ -8,7 +8,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <fcntl.h>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <spawn.h>
@@ -18,7 +18,9 @@
 #include <unistd.h>
 
 std::istringstream openText(const dstring& path) {
-    std::ifstream file(path.str(), std::ios::binary);
+    std::error_code none;
+    std::ifstream file;
+    if (std::filesystem::is_regular_file(path.str(), none)) file.open(path.str(), std::ios::binary);
     std::ostringstream content;
     if (file.peek() != std::ifstream::traits_type::eof()) content << file.rdbuf();
     std::string text = std::move(content).str();

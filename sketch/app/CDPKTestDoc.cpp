@@ -237,31 +237,14 @@ bool CDPKTestDoc::RepairArc(const TDF_Label& object) {
     return true;
 }
 
-bool CDPKTestDoc::SettleName(QString& path) const {
-    if (QFileInfo(path).fileName().contains(QLatin1Char('.'))) return true;
-    path += QStringLiteral(".dpk");
-    if (path == GetPathName() || !QFileInfo::exists(path)) return true;
-    return ShowBox(QStringLiteral("%1 already exists. Replace it?").arg(path), desktop::BoxIcon::Question,
-                   desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
-}
-
-bool CDPKTestDoc::DoSave(const QString& path) {
-    QString target = path;
-    if (!target.isEmpty() && !SettleName(target)) return false;
-    return Document::DoSave(target);
-}
-
 bool CDPKTestDoc::OnSaveDocument(const QString& path) {
-    QString target = path;
-    if (!SettleName(target)) return false;
     StopTools();
     TDataStd_Integer::Set(sketch_, shapeCounter_);
-    if (const QString failure = DPKTestApp::Get()->Write(data_, target); !failure.isEmpty()) {
-        ShowBox(QStringLiteral("%1 can't be saved. %2").arg(target, failure));
+    if (const QString failure = DPKTestApp::Get()->Write(data_, path); !failure.isEmpty()) {
+        ShowBox(QStringLiteral("%1 can't be saved. %2").arg(path, failure));
         return false;
     }
     SetModified(false);
-    if (target != path) SetPathName(target);
     return true;
 }
 

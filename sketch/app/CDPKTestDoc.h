@@ -83,7 +83,6 @@ public:
     bool OnNewDocument() override;
     bool OnOpenDocument(const QString& path) override;
     bool OnSaveDocument(const QString& path) override;
-    bool DoSave(const QString& path) override;
     void OnCloseDocument() override;
     void DeleteContents() override;
     bool Reload();
@@ -224,7 +223,6 @@ private:
     bool RepairSketch();
     bool RepairArc(const TDF_Label& object);
     void StartAnew(const std::function<void()>& change);
-    bool SettleName(QString& path) const;
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);

@@ -65,13 +65,19 @@ bool HaveSides(const TopoDS_Shape& shape) {
     return true;
 }
 
+// Whoever draws an arc follows every turn that it says it makes.
+bool MakesOneTurnAtMost(const EdgeCurve& edge) {
+    const Geom2dAdaptor_Curve curve = edge.Adaptor();
+    return !curve.IsPeriodic() || edge.last - edge.first <= curve.Period() + samePlace;
+}
+
 // A point, or an edge whose curve can be followed.
 bool IsSoundShape(const TopoDS_Shape& shape, const TopoDS_Face& face) {
     if (shape.IsNull() || !HaveSides(shape)) return false;
     if (shape.ShapeType() == TopAbs_VERTEX) return IsFinite(GetVertexPoint(shape, GetFacePlane(face)));
     if (shape.ShapeType() != TopAbs_EDGE) return true;
     const EdgeCurve curve = GetEdgeCurve(shape, face);
-    if (!(curve.first < curve.last)) return false;
+    if (!(curve.first < curve.last) || !MakesOneTurnAtMost(curve)) return false;
     for (const double parameter : {curve.first, curve.last})
         if (IsFiniteParameter(parameter) && !IsFinite(curve.curve->Value(parameter))) return false;
     for (const TopoDS_Shape& part : CollectVertices(shape))
@@ -159,7 +165,7 @@ QString DPKTestApp::Write(const Handle(TDocStd_Document) & document, const QStri
 int DPKTestApp::Read(const QString& path, Handle(TDocStd_Document) & document) {
     QFile file(path);
     if (!QFileInfo::exists(path)) return UnknownDocument;
-    if (!file.open(QIODevice::ReadOnly)) return PermissionDenied;
+    if (!desktop::OpenForReading(file).isEmpty()) return PermissionDenied;
     const QByteArray bytes = file.readAll();
 
     const auto read = [&](Handle(TDocStd_Document) & opened) {

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <limits>
 #include <memory>
@@ -269,6 +270,8 @@ int32_t DPKSaveContextToFile(DPKContext context, const char* path) try {
 }
 
 DPKContext DPKLoadContextFromFile(const char* path, DPKRequestCallback callback) try {
+    std::error_code none;
+    if (!std::filesystem::is_regular_file(path, none)) return nullptr; // a pipe may never end
     std::ifstream file(path, std::ios::binary | std::ios::ate);
     const std::streamoff size = file ? static_cast<std::streamoff>(file.tellg()) : 0;
     if (size <= 0 || size > std::numeric_limits<int32_t>::max()) return nullptr;

@@ -5,6 +5,8 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/tables/values.h"
 
+#include <algorithm>
+#include <map>
 #include <new>
 
 // Versions that changed what a column means.
@@ -14,6 +16,28 @@ static constexpr int versionWithOwnedVariables = 14;
 static const TUid nil;
 
 using Key = TQXRowIndex::Key;
+
+// Each object has all the slots of its class, and each class those of its base: a small file can ask for a thousand
+// times its size.
+static void checkSize(const TQXRowSets& rows) {
+    constexpr std::size_t mostSlots = 2'000'000;
+    std::map<TUid, std::size_t> slotsOf; // by class
+    for (const TQXRow& row : rows[tSlots]) ++slotsOf[row.getUid(tSlots.classID)];
+    std::size_t count = 0;
+    for (const TQXRow& row : rows[tClasses]) {
+        std::size_t& own = slotsOf[row.getUid(tClasses.id)];
+        own = std::min(own + slotsOf[row.getUid(tClasses.baseClassID)], mostSlots + 1);
+        count += own;
+    }
+    const auto add = [&](const auto& table) {
+        for (const TQXRow& row : rows[table]) count += slotsOf[row.getUid(table.classID)];
+    };
+    add(tJobs);
+    add(tResources);
+    add(tDiscretes);
+    add(tQuantities);
+    if (count > mostSlots) throw std::bad_alloc();
+}
 
 TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool appending)
     : rows(rows),
@@ -37,6 +61,7 @@ TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool
       solutionValues(rows, tValues, {tValues.solutionID}) {}
 
 void TQXTableReader::read(const TQXRowSets& rows, IQXProject& project) {
+    checkSize(rows);
     const TQXAutoUpdate update(project);
     project.setID(rows.common.project);
     project.getMainJob().setID(rows.common.mainJob);
@@ -116,15 +141,7 @@ bool TQXTableReader::readValue(const TUid& object, int objectType, const TUid& s
     return row.getCount() > 0;
 }
 
-// Each object has all the slots of its class, so a small file can ask for a thousand times its size.
-void TQXTableReader::countSlots(int made) {
-    constexpr int mostSlots = 1'000'000;
-    slotCount += made;
-    if (slotCount > mostSlots) throw std::bad_alloc();
-}
-
 void TQXTableReader::readStruct(const TQXRow& row, IQXStruct& item) {
-    countSlots(item.getSlots().getCount());
     readCompound(row, item);
     for (IQXSlot& slot : item.getSlots()) {
         readValue(item.getID(), otSlot, slot.getID(), slot.getValue());
@@ -153,7 +170,6 @@ void TQXTableReader::readClasses() {
     for (const TQXRow& row : rows[tClasses]) {
         IQXClass* item = project.createClass(row.getUid(tClasses.baseClassID));
         if (!item) continue;
-        countSlots(item->getSlots().getCount());
         readCompound(row, *item);
         for (const TQXRow& slotRow : slots.takeOrdered({item->getID()}, tSlots.order)) {
             IQXClassSlot& slot = item->addSlot(TQXVariableKind(slotRow.getInt(tSlots.kind, 0)),

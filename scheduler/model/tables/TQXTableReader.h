@@ -32,7 +32,6 @@ private:
     void readProfiles();
 
     void readProperties(IQXObject& object, const TUid& owner = {});
-    void countSlots(int made);
     void readObject(const TUid& id, IQXObject& object);
     void readComponent(const TQXRow& row, IQXComponent& component);
     void readCompound(const TQXRow& row, IQXCompound& compound);
@@ -53,7 +52,6 @@ private:
     const bool appending;
     TQXRowIndex args, breaks, discreteUsages, heuristics, models, parameters, pools, properties, quantityUsages,
         resourceUsages, chosenResources, slots, statements, values, solutionValues;
-    int slotCount = 0;
     std::vector<IQXCompound*> compounds;      // their statements come when every statement class exists
     std::vector<std::function<void()>> links; // run when every object exists
 };

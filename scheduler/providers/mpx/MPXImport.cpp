@@ -112,6 +112,8 @@ std::optional<double> MPXImport::duration(const MPXFile::Record& record) const {
 
 void MPXImport::readTasks() {
     const int idPlace = file.taskField(taskID);
+    constexpr std::size_t mostLinks = 100'000;
+    std::size_t linkCount = 0;
     IQXJob* job = nullptr;
     for (const MPXFile::Record& record : file.getRecords()) {
         if (record.kind == MPXFile::assignment && job) readAssignment(record, *job);
@@ -121,6 +123,8 @@ void MPXImport::readTasks() {
         job->setName(textOf(record.cell(file.taskField(taskName))));
         taskByID[id] = tasks.size();
         tasks.push_back({&record, job, duration(record), readLinks(record.cell(file.taskField(predecessors)))});
+        linkCount += tasks.back().links.size();
+        if (linkCount > mostLinks) throw std::bad_alloc(); // nobody plans so much
     }
 }
 

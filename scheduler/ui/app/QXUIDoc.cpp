@@ -19,7 +19,7 @@ namespace {
 const QByteArray magic = "SCHD";
 constexpr int currentVersion = 6;
 constexpr int versionWithExtraNumber = 5;
-constexpr int mostProjects = 10'000;
+constexpr int mostProjects = 1000, mostTold = 3;
 
 } // namespace
 
@@ -110,16 +110,22 @@ void QXUIDoc::Serialize(desktop::Archive& archive) {
 
     QXUIApp::get().setWorkspace(this);
     desktop::DocumentTemplate& projects = QXUIApp::get().getMultiviewTemplate();
+    int lost = 0;
     for (int i = 0; i < count; ++i) {
         auto* session = static_cast<QXUISession*>(projects.CreateNewDocument());
         try {
-            session->readRecord(archive, version);
+            session->readRecord(archive, version, lost < mostTold);
         } catch (const ArchiveError& error) {
             projects.RemoveDocument(session);
             if (error.cause != ArchiveError::Cause::None) throw;
-            hasLostProjects_ = true;
+            ++lost;
         }
     }
+    hasLostProjects_ = lost > 0;
+    if (lost > mostTold)
+        desktop::ShowBox(QStringLiteral("%1 more projects of this workspace are left out: they can't be opened, or stand "
+                                        "in it twice.")
+                             .arg(lost - mostTold));
 }
 
 // Closing -----------------------------------------------------------------------------------------------------------

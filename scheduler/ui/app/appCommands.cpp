@@ -154,7 +154,7 @@ void QXUIApp::addProjectCommands() {
 
 void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {
     const QString path = desktop::AskOpenFile(
-        {QStringLiteral("Open"), kind.GetTexts().FileFilter(), kind.GetTexts().extension, {}, false});
+        {QStringLiteral("Open"), kind.GetTexts().FileFilter(), kind.GetTexts().extension, {}});
     if (!path.isEmpty()) kind.OpenDocumentFile(path);
 }
 

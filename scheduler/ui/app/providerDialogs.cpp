@@ -103,7 +103,7 @@ IQXSession& createSession(IQXProvider& provider) {
 QString askProjectFile(const QString& extension, bool forSave, const QString& start) {
     const QString filter = QStringLiteral("Scheduler Projects (*%1);;All (*)").arg(extension);
     const desktop::FileQuestion question{forSave ? QStringLiteral("Save Project As") : QStringLiteral("Open Project"),
-                                         filter, extension, start, true};
+                                         filter, extension, start};
     return forSave ? desktop::AskSaveFile(question) : desktop::AskOpenFile(question);
 }
 

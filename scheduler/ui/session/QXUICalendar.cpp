@@ -1,6 +1,7 @@
 #include "scheduler/ui/session/QXUICalendar.h"
 
 #include "desktop/Archive.h"
+#include "desktop/files.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/text.h"
@@ -328,10 +329,8 @@ void QXUICalendar::Serialize(desktop::Archive& archive) {
 
 bool QXUICalendar::read(const QString& path, QString& failure) {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) {
-        failure = file.errorString();
-        return false;
-    }
+    failure = desktop::OpenForReading(file);
+    if (!failure.isEmpty()) return false;
     DeleteContents();
     try {
         desktop::Archive archive(file, desktop::Archive::Mode::Load, path);

@@ -49,7 +49,7 @@ public:
     // The project's record in a workspace file. Reading throws ArchiveError; without a cause the user knows why, and
     // only this record is lost.
     void writeRecord(desktop::Archive& archive) const;
-    void readRecord(desktop::Archive& archive, int version);
+    void readRecord(desktop::Archive& archive, int version, bool tells = true);
     void SetPathName(const QString& path, bool addToRecent = true) override;
     bool CanCloseFrame(desktop::ChildFrame& frame) override;
     static const QString existingProject;

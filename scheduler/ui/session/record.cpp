@@ -71,7 +71,7 @@ void QXUISession::writeRecord(desktop::Archive& archive) const {
     }
 }
 
-void QXUISession::readRecord(desktop::Archive& archive, int version) {
+void QXUISession::readRecord(desktop::Archive& archive, int version, bool tells) {
     if (version < 4) archive.ReadInt();
     CalendarUsage usage;
     usage.used = archive.ReadInt() != 0;
@@ -96,7 +96,7 @@ void QXUISession::readRecord(desktop::Archive& archive, int version) {
 
     IQXProvider* provider = app_.getVM().findProvider(providerId, 0, 0);
     if (!provider) {
-        showText(txProviderMissing, providerName);
+        if (tells) showText(txProviderMissing, providerName);
         dropRecord();
     }
     IQXSession& session = createSession(*provider);
@@ -106,8 +106,11 @@ void QXUISession::readRecord(desktop::Archive& archive, int version) {
             if (stored.known && param.getName() == toDstring(stored.name))
                 isAccepted = isAccepted && param.setValue(toDstring(stored.value));
     session.setName({});
-    if (!isAccepted || !session.load()) {
-        showRefusal();
+    if (findOther(session) || !isAccepted || !session.load()) {
+        if (tells)
+            showRefusal();
+        else
+            takeRefusal();
         provider->destroySession(session);
         dropRecord();
     }

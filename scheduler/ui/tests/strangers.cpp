@@ -1,6 +1,7 @@
 // Files that somebody else sent: opening one says what is wrong and does nothing else.
 
 #include "desktop/Archive.h"
+#include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/tests/support/Program.h"
 
 #include <QDirIterator>
@@ -8,13 +9,14 @@
 #include <QFile>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 using desktop::Archive;
 using desktop::BoxAnswer;
 
 namespace {
 
-enum ProviderId { fileProvider = 2, databaseProvider = 3 };
+constexpr int databaseProvider = 3, planProvider = 4;
 
 void store(const QString& path, const QByteArray& content) {
     QFile file(path);
@@ -92,6 +94,78 @@ TEST_F(Program, AStrangersDataSourceDoesNothing) {
             app().closeWorkspace();
             settle();
         }
+    }
+}
+
+namespace {
+
+// A class of many slots and as many jobs of it.
+QByteArray hugeProject() {
+    constexpr int many = 5000;
+    const auto id = [](int kind, int number) {
+        return QStringLiteral("{%1-0000-4000-8000-%2}").arg(kind, 8, 16, QChar('0')).arg(number, 12, 16, QChar('0'));
+    };
+    const QString jobClass = QString::fromUtf8(TUid(idStandardJC).asString().str());
+    QString slotRows, jobs;
+    for (int i = 1; i <= many; ++i) {
+        slotRows += id(1, i) + ",S" + QString::number(i) + ",," + id(2, 1) + "," + QString::number(i) + ",0,1\n";
+        jobs += id(3, i) + ",J" + QString::number(i) + ",," + id(2, 1) + ",0\n";
+    }
+    return ("# This is the generated Scheduler Data file\n\n[COMMON]\nVersion=17\nMainJobID=" + id(3, 1) +
+            "\n\n[CLASSES]\n" + id(2, 1) + ",Big,," + jobClass + "\n\n[SLOTS]\n" + slotRows + "\n[JOBS]\n" + jobs)
+        .toUtf8();
+}
+
+QByteArray endlessPlan() {
+    QByteArray plan = "MPX,Planner,4.0,ANSI\r\n61,90,1,70\r\n70,1,First,\r\n";
+    for (int task = 2; task <= 1001; ++task)
+        plan += "70," + QByteArray::number(task) + ",Task,\"" + QByteArray("1,").repeated(1000) + "1\"\r\n";
+    return plan;
+}
+
+} // namespace
+
+TEST_F(Program, NothingHangsOrFillsTheMemory) {
+    ASSERT_EQ(mkfifo(file("pipe.qxp").toUtf8(), 0600), 0);
+    ASSERT_EQ(symlink("/dev/zero", file("zero.qxp").toUtf8()), 0);
+    store(file("huge.qxp"), hugeProject());
+    store(file("endless.mpx"), endlessPlan());
+    QXUISession& own = newProject();
+    boxes->files = {file("own.qxp")};
+    ASSERT_TRUE(own.saveProject(true));
+    struct Case {
+        int provider;
+        QStringList places;
+        std::size_t opened;
+    };
+    const QStringList missing(1000, file("gone.qxp")), copies(1000, file("own.qxp"));
+    const std::vector<Case> cases = {{fileProvider, {file("pipe.qxp")}, 0},
+                                     {fileProvider, {file("zero.qxp")}, 0},
+                                     {fileProvider, {file("huge.qxp")}, 0},
+                                     {planProvider, {file("endless.mpx")}, 0},
+                                     {fileProvider, missing, 0},
+                                     {fileProvider, copies, 1}};
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.places.front().toStdString());
+        app().getWorkspace()->SetModified(false);
+        app().closeWorkspace();
+        storeWorkspace(file("theirs.qxw"), each.provider, each.places);
+        boxes->said.clear();
+        QElapsedTimer clock;
+        clock.start();
+        ASSERT_TRUE(app().OpenDocumentFile(file("theirs.qxw")));
+        std::cout << each.places.front().toStdString() << ' ' << clock.elapsed() << " ms\n";
+        EXPECT_EQ(app().getWorkspace()->getSessions().size(), each.opened);
+        EXPECT_GE(boxes->said.size(), 1);
+        EXPECT_LE(boxes->said.size(), 4);
+    }
+    app().getWorkspace()->SetModified(false);
+    app().closeWorkspace();
+    for (const char* name : {"pipe.qxw", "pipe.cld", "pipe.qxs"}) {
+        ASSERT_EQ(mkfifo(file(name).toUtf8(), 0600), 0);
+        boxes->said.clear();
+        app().OpenDocumentFile(file(name));
+        EXPECT_EQ(boxes->said.size(), 1) << name;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "sketch/app/tests/support/SketchTest.h"
 
+#include <BRep_Builder.hxx>
 #include <QFile>
 #include <TDF_Reference.hxx>
 #include <TDF_TagSource.hxx>
@@ -69,6 +70,17 @@ TEST_F(DamagedFiles, WhatIsWrongIsTold) {
     EXPECT_FALSE(Opens("empty.dpk"));
     ASSERT_EQ(boxes->said.size(), 3);
     EXPECT_EQ(boxes->said[0], "Unknown document");
+}
+
+TEST_F(DamagedFiles, NoArcTurnsForEver) {
+    for (const double turns : {0.5, 1.0, 1.01, 160'000.0}) {
+        TopoDS_Edge arc = MakeCircleEdge({20, 0}, 5, 0, 1, Face(*document));
+        BRep_Builder().Range(arc, 0, turns * 2 * pi);
+        document->OnNewDocument();
+        Add(arc);
+        ASSERT_TRUE(document->OnSaveDocument(Path("turning.dpk")));
+        EXPECT_EQ(Opens("turning.dpk"), turns <= 1) << turns;
+    }
 }
 
 TEST_F(DamagedFiles, IncompleteSketchesAreRepaired) {

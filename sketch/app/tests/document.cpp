@@ -36,8 +36,7 @@ TEST_F(Road, ADrawnSegmentIsSolvedUndoneSavedAndOpened) {
     document->Redo();
     EXPECT_EQ(Outline(*document), solved);
 
-    ASSERT_TRUE(document->DoSave(Path("road")));
-    EXPECT_EQ(document->GetPathName(), Path("road.dpk"));
+    ASSERT_TRUE(document->DoSave(Path("road.dpk")));
     EXPECT_FALSE(document->IsModified());
     CDPKTestDoc opened;
     ASSERT_TRUE(opened.OnOpenDocument(Path("road.dpk"))) << boxes->said.join("\n").toStdString();
@@ -204,22 +203,11 @@ TEST_F(Road, IncrementalSolvingBeginsEmptyAndFollowsEveryEdit) {
     EXPECT_EQ(boxes->said, QStringList("Solution not found. \nSwitched to non-incremental mode"));
 }
 
-TEST_F(Road, SavingSettlesTheNameAndKeepsTheOldFileWhenItFails) {
+TEST_F(Road, AFailedSaveLeavesTheOldFile) {
     AddSegment({0, 0}, {1, 0});
-    // Only the file's own name counts, not the folder's.
-    ASSERT_TRUE(QDir().mkpath(Path("folder.old")));
-    ASSERT_TRUE(document->DoSave(Path("folder.old/plan")));
-    EXPECT_TRUE(QFile::exists(Path("folder.old/plan.dpk")));
-    EXPECT_FALSE(QFile::exists(Path("folder.old/plan")));
-    EXPECT_TRUE(boxes->said.isEmpty());
-
-    CDPKTestDoc other;
-    ASSERT_TRUE(other.OnNewDocument());
-    boxes->answers = {desktop::BoxAnswer::No};
-    EXPECT_FALSE(other.DoSave(Path("folder.old/plan")));
-    EXPECT_TRUE(other.GetPathName().isEmpty());
+    ASSERT_TRUE(document->DoSave(Path("plan.dpk")));
     CDPKTestDoc opened;
-    ASSERT_TRUE(opened.OnOpenDocument(Path("folder.old/plan.dpk")));
+    ASSERT_TRUE(opened.OnOpenDocument(Path("plan.dpk")));
     EXPECT_EQ(Outline(opened), Outline(*document));
 
     AddSegment({0, 0}, {0, 1});
