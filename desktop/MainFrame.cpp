@@ -185,13 +185,20 @@ void MainFrame::FollowActiveFrame() {
     activeFrame_ = frame;
     if (before) before->OnActivate(false);
     if (frame) frame->OnActivate(true);
-    // The title of a maximised window stands in this one's; Qt takes over only later changes of its mark.
-    setWindowModified(frame && frame->isWindowModified());
+    ShowModified();
 
     const std::vector<MenuEntry>* menu = frame && frame->GetMenu() ? frame->GetMenu() : &menus_;
     if (menu != shownMenu_) FillMenuBar(*menuBar(), *menu);
     shownMenu_ = menu;
     OnActivateFrame(frame);
+}
+
+// The title of a maximised window stands in this one's. Qt takes over later changes of its mark, but those of a window
+// that is just closing, too.
+void MainFrame::ShowModified() {
+    const ChildFrame* frame = GetActiveFrame();
+    const bool isModified = frame && frame->isWindowModified();
+    if (isWindowModified() != isModified) setWindowModified(isModified);
 }
 
 void MainFrame::OnActivateFrame(ChildFrame*) {}
@@ -213,6 +220,7 @@ bool MainFrame::event(QEvent* event) {
     if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Show) ShowLockKeys();
     if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyRelease)
         QTimer::singleShot(0, this, [this] { ShowLockKeys(); });
+    if (event->type() == QEvent::ModifiedChange) ShowModified();
     return QMainWindow::event(event);
 }
 

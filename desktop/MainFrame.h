@@ -51,6 +51,7 @@ private:
     void EnterCommands();
     void ShowLockKeys();
     void FollowActiveFrame();
+    void ShowModified();
 
     QMdiArea* area_;
     QLabel* prompt_;

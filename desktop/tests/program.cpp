@@ -11,6 +11,7 @@
 #include "desktop/View.h"
 #include "desktop/tests/support/Answers.h"
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QMdiArea>
@@ -222,6 +223,49 @@ TEST_F(Program, OnlyTheLastWindowAsksAboutSaving) {
     EXPECT_TRUE(QFile::exists(answers->files.back()));
 }
 
+TEST_F(Program, WhatWasSavedOpensAgainWhateverItsName) {
+    ASSERT_TRUE(QDir().mkpath(folder().filePath("old.files")));
+    const std::pair<const char*, const char*> names[] = {{"bracket 1.5", "bracket 1.5.num"},
+                                                         {"old.files/plan", "old.files/plan.num"},
+                                                         {"a.txt", "a.txt.num"},
+                                                         {"Loud.NUM", "Loud.NUM"}};
+    for (const auto& [name, whole] : names) {
+        Numbers& document = NewDocument();
+        ASSERT_TRUE(document.DoSave(folder().filePath(name)));
+        EXPECT_EQ(document.GetPathName(), folder().filePath(whole));
+        document.OnCloseDocument();
+        Settle();
+        EXPECT_TRUE(app().OpenDocumentFile(folder().filePath(whole))) << whole;
+    }
+    EXPECT_TRUE(answers->said.isEmpty());
+
+    // The name that it gets in the end may be another file's.
+    answers->answers = {BoxAnswer::No, BoxAnswer::Yes};
+    Numbers& other = NewDocument();
+    EXPECT_FALSE(other.DoSave(folder().filePath("bracket 1.5")));
+    EXPECT_TRUE(other.GetPathName().isEmpty());
+    EXPECT_TRUE(other.DoSave(folder().filePath("bracket 1.5")));
+    EXPECT_TRUE(other.DoFileSave());
+    EXPECT_EQ(answers->said.size(), 2);
+}
+
+TEST_F(Program, TheCaptionKeepsItsMarkWhenAnotherWindowCloses) {
+    Numbers& changed = NewDocument();
+    changed.GetFrames().front()->showMaximized();
+    app().Execute(Add);
+    Settle();
+    EXPECT_TRUE(frame().isWindowModified());
+    Numbers& other = NewDocument();
+    Settle();
+    EXPECT_FALSE(frame().isWindowModified());
+    other.OnCloseDocument();
+    Settle();
+    EXPECT_EQ(frame().GetActiveFrame(), changed.GetFrames().front());
+    EXPECT_TRUE(frame().isWindowModified()) << frame().windowTitle().toStdString();
+    changed.SetModified(false);
+    EXPECT_FALSE(frame().isWindowModified());
+}
+
 TEST_F(Program, OpensFilesOnceAndForgetsThoseThatAreGone) {
     const QString path = folder().filePath("open.num");
     answers->files = {path};
@@ -379,7 +423,9 @@ TEST_F(Program, ToolBarsMindOnlyWorkThatTakesItsTime) {
         });
         works = false;
         const bool wasShort = time.elapsed() < 200; // a busy machine may make it long
-        if (isLong || wasShort) EXPECT_EQ(wasDisabled, isLong);
+        if (isLong || wasShort) {
+            EXPECT_EQ(wasDisabled, isLong);
+        }
         QObject::disconnect(watch);
         EXPECT_TRUE(QTest::qWaitFor([&] { return button->isEnabled(); }));
     }
