@@ -67,6 +67,9 @@ public:
     bool MayLeave();
     // From then on the file manager opens the files of offered templates with this program.
     void RegisterFileTypes() const;
+    // Gives the files of the command line to the program that runs in this session already. False: there is none, and
+    // from now on it is this one, or it doesn't answer.
+    bool HandOver();
 
     // Commands -------------------------------------------------------------------------------------------------------
     // From the focused widget outwards; without one, from the active view. While the menu bar has the focus, what had
@@ -101,6 +104,8 @@ private:
     void WatchForEnding();
     void SettleWith(QSessionManager& manager);
     void CloseSoon();
+    void Listen();
+    void OpenSoon(const QString& file);
 
     Profile profile_;
     std::unique_ptr<QPrinter> printer_;

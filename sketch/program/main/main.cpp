@@ -4,6 +4,7 @@
 
 int main(int argc, char** argv) {
     CDPKTestApp program(argc, argv);
+    if (program.HandOver()) return 0;
     program.Start();
     return CDPKTestApp::exec();
 }
