@@ -84,10 +84,21 @@ bool SolutionSearch::ListFromNear(const Snapshot& solution) {
     return true;
 }
 
-// False: all parts have been listed.
-bool SolutionSearch::PreparePart() {
+// What is to be listed next with the present values of what is loose. False: nothing is left.
+bool SolutionSearch::PrepareNext() {
+    if (listsByLength_) {
+        Prepare(listed_, task_.length, false);
+        return true;
+    }
+    if (!surroundings_) {
+        PrepareList(listed_);
+        return true;
+    }
     const Snapshot part = surroundings_->Next(listed_);
-    if (part) Prepare(part, Objective(), true);
+    if (part)
+        Prepare(part, Objective(), true);
+    else
+        surroundings_.reset();
     return part != nullptr;
 }
 
@@ -208,7 +219,7 @@ SolutionState SolutionSearch::Optimise() {
             return ssFound;
         }
         FindLoose(solution);
-        if (loose_.empty() && ListFromNear(solution)) {
+        if (ListFromNear(solution)) {
             first_ = solution;
             method_ = {};
         }
@@ -363,12 +374,11 @@ SolutionState SolutionSearch::List() {
     if (task_.stops() || !Decide()) return ssAborted;
     if (GivesRanges() && asked_.empty()) return ssNone; // there was only one
     for (;;) {
-        if (!method_ && listsByLength_)
-            Prepare(listed_, task_.length, false);
-        else if (!method_ && surroundings_) {
-            if (!PreparePart()) return ssNone;
-        } else if (!method_)
-            PrepareList(listed_);
+        if (!method_ && !PrepareNext()) {
+            const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
+            if (next != ssFound) return next;
+            continue;
+        }
         Snapshot solution;
         const bound_answer answer = Run(solution);
         if (answer == bound_found) {
@@ -379,14 +389,8 @@ SolutionState SolutionSearch::List() {
             continue;
         }
         if (IsStopped(answer)) return ssAborted;
-        if (std::exchange(listsByLength_, false)) {
-            method_ = {};
-            continue;
-        }
-        if (surroundings_) {
-            method_ = {};
-            continue;
-        }
+        method_ = {};
+        if (surroundings_ || std::exchange(listsByLength_, false)) continue;
         const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
         if (next != ssFound) return next;
     }

@@ -66,7 +66,7 @@ private:
     void Prepare(const Snapshot& root, unsigned objective, bool proves);
     void PrepareList(const Snapshot& root);
     bool ListFromNear(const Snapshot& solution);
-    bool PreparePart();
+    bool PrepareNext();
     bound_answer Run(Snapshot& solution);
     bool IsStopped(bound_answer answer) const;
     void LookBelow(int value) { meth_set_param(method_, param_below, &value); }

@@ -22,6 +22,8 @@ public:
         return {moment, later};
     }
 
+    bool IsAlone(int moment) const { return moments_[Find(moment).first].size == 1; }
+
     // `b` is so much later than `a`. It says nothing new about moments whose distance is known already.
     void Join(int a, int b, Time later) {
         auto [first, toA] = Find(a);

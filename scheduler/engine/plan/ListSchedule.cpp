@@ -59,17 +59,43 @@ void ListSchedule::Clear() {
     }
     crews_.resize(plan_.crews.size());
     for (std::size_t i = 0; i < crews_.size(); ++i) crews_[i].Reset(plan_.crews[i]);
+    held_.assign(plan_.holds.size(), {});
     stocks_.resize(plan_.stocks.size());
     for (std::size_t i = 0; i < stocks_.size(); ++i) stocks_[i].Reset(plan_.stocks[i]);
 }
 
-bool ListSchedule::PlaceAll(const std::vector<int>& order) {
+// What a parent holds may keep others from beginning until it is done: these are tried again then. A parent that holds
+// something and waits for one that can't have it would never be done: so it begins only when nothing outside has to
+// come first, or when there is no other way.
+bool ListSchedule::PlaceAll(std::vector<int> order) {
     constexpr int asksAfter = 256;
     Clear();
-    int placed = 0;
-    for (const int b : order) {
-        if (++placed % asksAfter == 0 && stops_()) return false;
-        if (!Place(b)) return false;
+    int tried = 0;
+    bool isPatient = true;
+    for (std::vector<int> waiting; !order.empty(); order.swap(waiting)) {
+        waiting.clear();
+        for (const int b : order) {
+            if (++tried % asksAfter == 0 && stops_()) return false;
+            const bool isPlaced = IsReady(b, isPatient) && Place(b);
+            if (!isPlaced) waiting.push_back(b);
+            isPatient = isPatient || isPlaced; // one way out is enough
+        }
+        const bool isStuck = waiting.size() == order.size();
+        if (isStuck && (!isPatient || plan_.holds.empty())) return false;
+        isPatient = !isStuck;
+    }
+    return true;
+}
+
+bool ListSchedule::IsReady(int b, bool isPatient) const {
+    if (plan_.holds.empty()) return true;
+    const auto isPlaced = [this](int other) { return now_.starts[other] != ProjectPlan::never; };
+    const ProjectPlan::Block& block = plan_.blocks[b];
+    for (const ProjectPlan::Link& link : backward_ ? block.after : block.before)
+        if (link.orders && !isPlaced(link.block)) return false;
+    for (const int hold : backward_ ? block.holdsTo : block.holdsFrom) {
+        const std::vector<int>& first = backward_ ? plan_.holds[hold].after : plan_.holds[hold].before;
+        if (isPatient && !std::all_of(first.begin(), first.end(), isPlaced)) return false;
     }
     return true;
 }
@@ -151,7 +177,7 @@ ProjectPlan::Time ListSchedule::FirstFit(Time start) {
     for (Time before = -ProjectPlan::never; before != start && start < tooLate;) {
         before = start;
         for (const ProjectPlan::PeopleUse& use : block_->people)
-            if (!use.byTeam) moveTo(use, [&](Time begin) { return FirstFree(use, begin); });
+            if (!use.byTeam) moveTo(use, [&](Time begin) { return FirstFree(use, begin, LengthOf(use)); });
         if (team_)
             for (const ProjectPlan::Member& member : team_->members)
                 if (member.person >= 0)
@@ -160,6 +186,12 @@ ProjectPlan::Time ListSchedule::FirstFit(Time start) {
                     });
         for (const ProjectPlan::CrewUse& use : block_->crews)
             moveTo(use, [&](Time begin) { return crews_[use.crew].FirstFree(begin, LengthOf(use), use.amount); });
+        for (const int hold : Opening()) {
+            for (const ProjectPlan::PeopleUse& use : plan_.holds[hold].people)
+                start = FirstFree(use, start, ProjectPlan::never);
+            for (const ProjectPlan::CrewUse& use : plan_.holds[hold].crews)
+                start = crews_[use.crew].FirstFree(start, ProjectPlan::never, use.amount);
+        }
         if (backward_) continue;
         for (const ProjectPlan::StockUse& use : block_->stocks)
             moveTo(use, [&](Time begin) {
@@ -170,9 +202,8 @@ ProjectPlan::Time ListSchedule::FirstFit(Time start) {
 }
 
 // When so many of the group are free.
-ProjectPlan::Time ListSchedule::FirstFree(const ProjectPlan::PeopleUse& use, Time begin) {
+ProjectPlan::Time ListSchedule::FirstFree(const ProjectPlan::PeopleUse& use, Time begin, Time duration) {
     const std::vector<int>& group = plan_.groups[use.group];
-    const Time duration = LengthOf(use);
     work_ += 3 * long(group.size());
     if (group.size() == 1) return FirstFree(group[0], use.exclusive, begin, duration);
     if (use.count > int(group.size())) return ProjectPlan::never;
@@ -205,12 +236,15 @@ ProjectPlan::Time ListSchedule::ChoosePeople(Time start) {
     chosen_.clear();
     if (team_)
         for (const ProjectPlan::Member& member : team_->members)
-            chosen_.push_back({&teamStay_, member.person, member.exclusive, member.choice, member.place});
+            chosen_.push_back({&teamStay_, member.person, member.exclusive, member.choice, member.place, -1});
     for (const ProjectPlan::PeopleUse& use : block_->people)
-        if (!use.byTeam && !ChooseFor(use, start)) return NextChange(start);
+        if (!use.byTeam && !ChooseFor(use, start, -1)) return NextChange(start);
+    for (const int hold : Opening())
+        for (const ProjectPlan::PeopleUse& use : plan_.holds[hold].people)
+            if (!ChooseFor(use, start, hold)) return ProjectPlan::never;
     if (backward_) return start;
     for (const Chosen& chosen : chosen_) {
-        if (chosen.choice < 0 || chosen.person < 0) continue;
+        if (chosen.choice < 0 || chosen.person < 0 || chosen.hold >= 0) continue;
         for (const ProjectPlan::StockTaking& taking : plan_.people[chosen.person].takings) {
             const Time begin = BeginOf(*chosen.stay, start);
             const Time fit =
@@ -222,14 +256,14 @@ ProjectPlan::Time ListSchedule::ChoosePeople(Time start) {
 }
 
 // False: another use of the same block has taken those that are free.
-bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start) {
+bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int hold) {
     const std::vector<int>& group = plan_.groups[use.group];
     if (group.size() == 1 && use.firstChoice < 0) {
         if (block_->people.size() > 1 && IsChosen(group[0])) return false;
-        chosen_.push_back({&use, group[0], use.exclusive, -1, 0});
+        chosen_.push_back({&use, group[0], use.exclusive, -1, 0, hold});
         return true;
     }
-    const Time begin = BeginOf(use, start), duration = LengthOf(use);
+    const Time begin = hold < 0 ? BeginOf(use, start) : start, duration = hold < 0 ? LengthOf(use) : ProjectPlan::never;
     work_ += 5 * long(group.size());
     candidates_.clear();
     for (std::size_t i = 0; i < group.size(); ++i)
@@ -240,7 +274,7 @@ bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start) {
     for (int i = 0; i < use.count; ++i) {
         const int place = candidates_[i].place;
         const int choice = use.firstChoice < 0 ? -1 : use.firstChoice + i;
-        chosen_.push_back({&use, group[place], use.exclusive, choice, place + 1});
+        chosen_.push_back({&use, group[place], use.exclusive, choice, place + 1, hold});
     }
     return true;
 }
@@ -281,7 +315,8 @@ void ListSchedule::Take(int b, Time start) {
     now_.starts[b] = start;
     for (const Chosen& chosen : chosen_) {
         if (chosen.choice >= 0) now_.choices[chosen.choice] = chosen.place;
-        if (chosen.person < 0) continue;
+        if (chosen.hold >= 0) held_[chosen.hold].people.push_back(chosen.person);
+        if (chosen.person < 0 || chosen.hold >= 0) continue;
         Person& person = people_[chosen.person];
         const Time begin = BeginOf(*chosen.stay, start), duration = LengthOf(*chosen.stay);
         (chosen.exclusive ? person.alone : person.sharing).Take(begin, begin + duration);
@@ -294,9 +329,38 @@ void ListSchedule::Take(int b, Time start) {
         const Time begin = BeginOf(use, start);
         crews_[use.crew].Take(begin, begin + LengthOf(use), use.amount);
     }
+    for (const int hold : Opening()) Open(hold, start);
+    for (const int hold : Closing()) Close(hold, start);
     if (backward_) return;
     for (const ProjectPlan::StockUse& use : block_->stocks)
         stocks_[use.stock].Take(BeginOf(use, start), LengthOf(use), use.amount, use.taking);
+}
+
+// ---- what parents hold
+
+// Nobody knows yet for how long.
+void ListSchedule::Open(int hold, Time begin) {
+    held_[hold].begin = begin;
+    for (const int person : held_[hold].people) people_[person].alone.Take(begin, begin + ProjectPlan::never);
+    for (const ProjectPlan::CrewUse& use : plan_.holds[hold].crews)
+        crews_[use.crew].Take(begin, begin + ProjectPlan::never, use.amount);
+}
+
+// The parent needn't begin before the first of its sub-jobs.
+void ListSchedule::Close(int number, Time end) {
+    const ProjectPlan::Hold& hold = plan_.holds[number];
+    const Time begin = held_[number].begin;
+    Time first = begin;
+    if (!backward_ && hold.block >= 0) {
+        first = end;
+        for (const auto& [block, delay] : hold.starts) first = std::min(first, now_.starts[block] + delay);
+        now_.starts[hold.block] = first;
+    }
+    for (const int person : held_[number].people) people_[person].alone.Shorten(begin, first, end);
+    for (const ProjectPlan::CrewUse& use : hold.crews) {
+        crews_[use.crew].Take(begin, first, -use.amount);
+        crews_[use.crew].Take(end, begin + ProjectPlan::never, -use.amount);
+    }
 }
 
 // ---- what the list couldn't see

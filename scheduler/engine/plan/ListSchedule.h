@@ -50,6 +50,7 @@ private:
         int person;
         bool exclusive;
         int choice, place; // -1: no choice
+        int hold;          // -1: none
     };
     struct Candidate {
         Time rank, next;
@@ -57,6 +58,11 @@ private:
         bool operator<(const Candidate& other) const {
             return std::tie(rank, next, place) < std::tie(other.rank, other.next, other.place);
         }
+    };
+
+    struct Held { // while a parent runs
+        Time begin = 0;
+        std::vector<int> people;
     };
 
     const ProjectPlan& plan_;
@@ -73,6 +79,7 @@ private:
     std::vector<Person> people_;
     std::vector<CrewTimes> crews_;
     std::vector<StockLevels> stocks_;
+    std::vector<Held> held_;
 
     // Of the block that is being placed.
     const ProjectPlan::Block* block_ = nullptr;
@@ -85,7 +92,8 @@ private:
 
     std::vector<int> InOrder(std::vector<Time> keys) const;
     void Clear();
-    bool PlaceAll(const std::vector<int>& order);
+    bool PlaceAll(std::vector<int> order);
+    bool IsReady(int block, bool isPatient) const;
     bool Place(int block);
     void UseTeam(int block, int team);
     void ChooseTeam(int block);
@@ -95,15 +103,19 @@ private:
     Time LengthOf(const ProjectPlan::Stay& stay) const { return stay.duration + (stay.isWhole ? stretch_ : 0); }
     Time EarliestStart(int block) const;
     Time FirstFit(Time start);
-    Time FirstFree(const ProjectPlan::PeopleUse& use, Time begin);
+    Time FirstFree(const ProjectPlan::PeopleUse& use, Time begin, Time duration);
     Time FirstFree(int person, bool exclusive, Time begin, Time duration) const;
 
     Time ChoosePeople(Time start);
-    bool ChooseFor(const ProjectPlan::PeopleUse& use, Time start);
+    bool ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int hold);
     bool IsChosen(int person) const;
     Candidate Rate(const ProjectPlan::PeopleUse& use, int place, Time begin);
     Time NextChange(Time start) const;
     void Take(int block, Time start);
+    void Open(int hold, Time begin);
+    void Close(int hold, Time end);
+    const std::vector<int>& Opening() const { return backward_ ? block_->holdsTo : block_->holdsFrom; }
+    const std::vector<int>& Closing() const { return backward_ ? block_->holdsFrom : block_->holdsTo; }
 
     void MoveTightEnds();
     bool PushLater();

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <set>
 
 std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     PlanBuilder builder(scheduler);
@@ -17,13 +18,15 @@ std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     for (const QXEConstraint* constraint : scheduler.constraints) constraint->AddTo(builder);
     builder.MakeBlocks();
     builder.MakeLinks();
-    for (const Job& job : builder.jobs_) builder.ReadUsers(job);
+    for (Job& job : builder.jobs_) builder.ReadUsers(job);
     for (const auto& jobs : builder.apart_) builder.AddPerson(jobs, true);
     for (const auto& jobs : builder.different_) builder.AddPerson(jobs, false);
     for (const QXEDiscreteResource* crew : scheduler.discretes) crew->AddTo(builder);
     for (const QXEQuantityResource* stock : scheduler.quantities) stock->AddTo(builder);
     builder.ReadTakings();
     builder.Sort();
+    for (const Job& job : builder.jobs_)
+        if (job.hold >= 0) builder.FindNeighbours(job);
     builder.Measure();
     builder.plan_.unit = std::max<Time>(1, builder.plan_.unit);
     return std::move(builder.plan_);
@@ -36,11 +39,6 @@ boxarith::int_ival PlanBuilder::RangeOf(const QXEVariable* variable) const {
 const PlanBuilder::Job* PlanBuilder::Find(const QXEJob* job) const {
     const int number = job && job->GetId() < numbers_.size() ? numbers_[job->GetId()] : -1;
     return number < 0 ? nullptr : &jobs_[number];
-}
-
-const PlanBuilder::Job* PlanBuilder::FindSimple(const QXEJob* job) const {
-    const Job* found = Find(job);
-    return found && !job->IsComplex() ? found : nullptr;
 }
 
 void PlanBuilder::Divide(Time time) { plan_.unit = std::gcd(plan_.unit, time); }
@@ -67,6 +65,10 @@ void PlanBuilder::ReadJobs() {
         Job& read = jobs_.emplace_back();
         read.job = job;
         read.node = distances_.Add();
+        for (const QXEPoolUsage* usage : job->GetPoolUsages()) {
+            choices_[usage] = int(plan_.choices.size());
+            for (const QXEIntVariable* choice : usage->GetVariables()) plan_.choices.push_back(choice->GetVarHandle());
+        }
         if (job->IsComplex()) {
             distances_.Add();
             continue;
@@ -75,10 +77,6 @@ void PlanBuilder::ReadJobs() {
         const boxarith::int_ival duration = RangeOf(job->GetDuration());
         read.shortest = duration.low;
         read.longest = duration.high;
-        for (const QXEPoolUsage* usage : job->GetPoolUsages()) {
-            choices_[usage] = int(plan_.choices.size());
-            for (const QXEIntVariable* choice : usage->GetVariables()) plan_.choices.push_back(choice->GetVarHandle());
-        }
         read.teams = FindTeams(*job, read.shortest, read.longest, people_, choices_);
         if (!read.teams.empty()) {
             const auto [fastest, slowest] =
@@ -208,7 +206,26 @@ void PlanBuilder::MakeLinks() {
 
 // ---- who works
 
-void PlanBuilder::AddPeopleUse(const Job& job, ProjectPlan::PeopleUse use) {
+ProjectPlan::Hold& PlanBuilder::HoldOf(Job& parent) {
+    if (parent.hold < 0) {
+        parent.hold = int(plan_.holds.size());
+        plan_.holds.emplace_back();
+        plan_.blocks[places_[parent.node].block].holdsFrom.push_back(parent.hold);
+        plan_.blocks[places_[parent.node + 1].block].holdsTo.push_back(parent.hold);
+        if (distances_.IsAlone(parent.node)) plan_.holds.back().block = places_[parent.node].block;
+        for (const QXEJob* sub : parent.job->GetSubjobs()) {
+            const ProjectPlan::Place start = places_[Find(sub)->node];
+            plan_.holds.back().starts.push_back({start.block, start.delay});
+        }
+    }
+    return plan_.holds[parent.hold];
+}
+
+void PlanBuilder::AddPeopleUse(Job& job, ProjectPlan::PeopleUse use) {
+    if (job.job->IsComplex()) {
+        HoldOf(job).people.push_back(use);
+        return;
+    }
     const ProjectPlan::Place place = places_[job.node];
     use.delay += place.delay;
     const std::vector<int>& group = plan_.groups[use.group];
@@ -216,8 +233,7 @@ void PlanBuilder::AddPeopleUse(const Job& job, ProjectPlan::PeopleUse use) {
     plan_.blocks[place.block].people.push_back(use);
 }
 
-void PlanBuilder::ReadUsers(const Job& job) {
-    if (job.job->IsComplex()) return;
+void PlanBuilder::ReadUsers(Job& job) {
     for (const auto& usage : job.job->GetResourceUsages()) {
         const auto [group, isNew] = groups_.try_emplace(usage->resource, int(plan_.groups.size()));
         if (isNew) plan_.groups.push_back({people_[usage->resource]});
@@ -239,7 +255,7 @@ void PlanBuilder::AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs) {
     plan_.groups.push_back({int(plan_.people.size())});
     plan_.people.emplace_back();
     for (const QXEJob* job : jobs)
-        if (const Job* known = FindSimple(job))
+        if (Job* known = Find(job); known && (wholeJobs || !job->IsComplex()))
             AddPeopleUse(*known, {{0, wholeJobs ? known->shortest : 1, wholeJobs}, group, 1, true});
 }
 
@@ -251,8 +267,12 @@ int PlanBuilder::AddCrew(int capacity) {
 }
 
 void PlanBuilder::AddCrewUse(const QXEJob* job, int crew, int amount) {
-    const Job* known = FindSimple(job);
+    Job* known = Find(job);
     if (!known || amount <= 0) return;
+    if (job->IsComplex()) {
+        HoldOf(*known).crews.push_back({{0, 0}, crew, amount});
+        return;
+    }
     const ProjectPlan::Place place = places_[known->node];
     plan_.blocks[place.block].crews.push_back({{place.delay, known->shortest}, crew, amount});
 }
@@ -268,8 +288,8 @@ void PlanBuilder::AddStock(const QXEObject* stock, std::vector<ProjectPlan::Supp
 }
 
 void PlanBuilder::AddStockUse(const QXEJob* job, const QXEObject* stock, double amount, ProjectPlan::Taking taking) {
-    const Job* known = FindSimple(job);
-    if (!known || amount <= 0) return;
+    const Job* known = Find(job);
+    if (!known || job->IsComplex() || amount <= 0) return;
     const ProjectPlan::Place place = places_[known->node];
     plan_.blocks[place.block].stocks.push_back({{place.delay, known->shortest}, stocks_.at(stock), amount, taking});
 }
@@ -323,6 +343,27 @@ void PlanBuilder::Sort() {
     };
     std::stable_sort(plan_.tightEnds.begin(), plan_.tightEnds.end(),
                      [&](const auto& a, const auto& b) { return fromInside(a) < fromInside(b); });
+}
+
+void PlanBuilder::FindNeighbours(const Job& parent) {
+    ProjectPlan::Hold& hold = plan_.holds[parent.hold];
+    std::set<int> inside, before, after;
+    std::vector<const Job*> jobs{&parent};
+    for (std::size_t i = 0; i < jobs.size(); ++i) {
+        inside.insert(places_[jobs[i]->node].block);
+        if (jobs[i]->job->IsComplex()) inside.insert(places_[jobs[i]->node + 1].block);
+        for (const QXEJob* sub : jobs[i]->job->GetSubjobs()) jobs.push_back(Find(sub));
+    }
+    const auto add = [&](const std::vector<ProjectPlan::Link>& links, std::set<int>& found) {
+        for (const ProjectPlan::Link& link : links)
+            if (link.orders && !inside.count(link.block)) found.insert(link.block);
+    };
+    for (const int b : inside) {
+        add(plan_.blocks[b].before, before);
+        add(plan_.blocks[b].after, after);
+    }
+    hold.before.assign(before.begin(), before.end());
+    hold.after.assign(after.begin(), after.end());
 }
 
 void PlanBuilder::Measure() {

@@ -42,6 +42,7 @@ private:
         int node = 0; // a parent's finish is the next one
         Time shortest = 0, longest = 0;
         std::vector<ProjectPlan::Team> teams;
+        int hold = -1; // of a parent; -1: it needs nothing itself
     };
     struct Moment { // a node, or the finish of its job
         int node;
@@ -69,7 +70,7 @@ private:
 
     boxarith::int_ival RangeOf(const QXEVariable* variable) const;
     const Job* Find(const QXEJob* job) const; // null: it takes no part
-    const Job* FindSimple(const QXEJob* job) const;
+    Job* Find(const QXEJob* job) { return const_cast<Job*>(std::as_const(*this).Find(job)); }
     Moment MomentOf(End end) const;
     void Divide(Time time); // into whole units
 
@@ -79,11 +80,13 @@ private:
     void MakeBlocks();
     void LimitStarts(const Job& job);
     void MakeLinks();
-    void ReadUsers(const Job& job);
+    void ReadUsers(Job& job);
     void ReadTightEnds(const Job& parent);
     void AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs);
-    void AddPeopleUse(const Job& job, ProjectPlan::PeopleUse use);
+    ProjectPlan::Hold& HoldOf(Job& parent);
+    void AddPeopleUse(Job& job, ProjectPlan::PeopleUse use);
     void ReadTakings();
     void Sort();
+    void FindNeighbours(const Job& parent);
     void Measure();
 };

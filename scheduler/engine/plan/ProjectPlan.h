@@ -56,6 +56,15 @@ struct ProjectPlan {
         std::vector<Member> members;
     };
 
+    // What a parent needs from its start to its finish, however long its sub-jobs take. So the uses have no duration.
+    struct Hold {
+        std::vector<PeopleUse> people;
+        std::vector<CrewUse> crews;
+        int block = -1;                           // where it begins; -1: something else begins there as well
+        std::vector<std::pair<int, Time>> starts; // of the sub-jobs: blocks and delays
+        std::vector<int> before, after;           // blocks that something inside waits for, or that wait for it
+    };
+
     struct Block {
         Time earliest = 0, latest = never; // start, as far as the whole model knows
         Time stated = 0;                   // earliest start by what was stated
@@ -64,6 +73,7 @@ struct ProjectPlan {
         std::vector<PeopleUse> people;
         std::vector<CrewUse> crews;
         std::vector<StockUse> stocks;
+        std::vector<int> holdsFrom, holdsTo; // that begin and end with it
         std::vector<Link> before, after;
         std::vector<Team> teams; // none: the duration is known. Else the block is one job
     };
@@ -98,7 +108,8 @@ struct ProjectPlan {
     };
 
     std::vector<Block> blocks;
-    std::vector<int> order;          // of the blocks: those before others come first
+    std::vector<int> order; // of the blocks: those before others come first
+    std::vector<Hold> holds;
     std::vector<TightEnd> tightEnds; // inner parents first
     std::vector<Person> people;
     std::vector<std::vector<int>> groups;    // of people, in order

@@ -28,6 +28,12 @@ void BusyTimes::Take(Time begin, Time end) {
     stretches_.erase(first + 1, last);
 }
 
+void BusyTimes::Shorten(Time begin, Time first, Time last) {
+    stretches_.back().end = begin;
+    if (stretches_.back().begin == begin) stretches_.pop_back();
+    Take(first, last);
+}
+
 ProjectPlan::Time BusyTimes::LastEnd(Time before) const {
     const auto next = std::upper_bound(stretches_.begin(), stretches_.end(), before,
                                        [](Time time, const Stretch& stretch) { return time < stretch.end; });

@@ -14,6 +14,8 @@ public:
 
     Time FirstFree(Time from, Time duration) const;
     void Take(Time begin, Time end);
+    // What was taken last, from `begin` on without an end, is only needed from one time to another.
+    void Shorten(Time begin, Time first, Time last);
     Time LastEnd(Time before) const; // when the last stretch before ended; -never: there was none
     Time NextEnd(Time after) const;  // never: there is none
     void Clear() { stretches_.clear(); }

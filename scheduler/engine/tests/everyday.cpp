@@ -63,6 +63,7 @@ public:
             }
             parts_ += job.parts;
         }
+        makePhases();
         delivered_ = 10 * unit;
         stock.SetInitialQuantityValue(parts_ / 2, parts_ / 2);
         stock.AddBreak(delivered_, delivered_, parts_ - parts_ / 2, parts_ - parts_ / 2);
@@ -103,6 +104,7 @@ public:
             work[jobs[i].person].push_back(i);
         }
         EXPECT_LE(early, parts_ / 2);
+        expectHalls(start);
         for (auto& [person, mine] : work) {
             std::sort(mine.begin(), mine.end(), [&](auto a, auto b) { return start[a] < start[b]; });
             for (std::size_t k = 1; k < mine.size(); ++k) EXPECT_LE(finish(mine[k - 1]), start[mine[k]]);
@@ -113,10 +115,50 @@ public:
     std::vector<Job> jobs;
 
 private:
+    struct Phase {
+        IQXEJob* job;
+        std::size_t first, end;
+    };
+
     std::mt19937 random_;
     const int unit_;
+    std::vector<Phase> phases_;
     std::vector<IQXEResource*> people_;
     int parts_ = 0, delivered_ = 0;
+
+    // Some jobs in a row are a phase, which needs a hall until the last of them is done.
+    void makePhases() {
+        constexpr std::size_t size = 8;
+        IQXEResourcePool& halls = IQXEResourcePool::create(&s);
+        for (int i = 0; i < 3; ++i) halls.QXIAddResource(IQXEResource::create("Hall", &s, nullptr));
+        for (std::size_t first = 0; first + size < jobs.size(); first += 2 * size) {
+            IQXEJob& phase = IQXEJob::create("Phase", &s, nullptr);
+            for (std::size_t i = first; i < first + size; ++i) phase.QXIAddSubjob(jobs[i].job, false);
+            phase.QXIAttachPool(&halls, 1, true, true, nullptr, nullptr);
+            phases_.push_back({&phase, first, first + size});
+        }
+    }
+
+    void expectHalls(const std::vector<int>& start) {
+        std::map<IQXEResource*, std::vector<std::pair<int, int>>> taken;
+        for (const Phase& phase : phases_) {
+            int from, to, high;
+            phase.job->GetStartValue(from, high);
+            phase.job->GetFinishValue(to, high);
+            for (std::size_t i = phase.first; i < phase.end; ++i) {
+                EXPECT_LE(from, start[i]);
+                EXPECT_LE(start[i] + jobs[i].duration, to);
+            }
+            IQXEResource* hall = nullptr;
+            phase.job->ForEachResource(
+                [](IQXEResource& found, void* hall) { *static_cast<IQXEResource**>(hall) = &found; }, &hall);
+            taken[hall].push_back({from, to});
+        }
+        for (auto& [hall, times] : taken) {
+            std::sort(times.begin(), times.end());
+            for (std::size_t k = 1; k < times.size(); ++k) EXPECT_LE(times[k - 1].second, times[k].first);
+        }
+    }
 
     int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
 };

@@ -289,6 +289,11 @@ private:
         if (chance(2)) m.orders.push_back(order(count + 1));
         if (chance(4)) m.unsimultaneous.push_back(group(count + 1));
         if (m.capacity > 0 && chance(3)) m.crew.push_back({count, 1});
+        if (m.resources > 0 && chance(2)) {
+            Use use{count};
+            use.resource = pick(0, m.resources - 1);
+            m.uses.push_back(use);
+        }
     }
 };
 
