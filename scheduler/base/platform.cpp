@@ -38,11 +38,13 @@ void* XPGetAddress(LibraryHandle library, const dstring& name) {
 
 bool XPFreeLibrary(LibraryHandle library) { return library && dlclose(library) == 0; }
 
-dstring XPGetUserName() {
+dstring XPGetUserName() { return XPGetUserName(geteuid()); }
+
+dstring XPGetUserName(unsigned id) {
     std::array<char, 4096> texts;
     passwd record;
     passwd* found = nullptr;
-    getpwuid_r(geteuid(), &record, texts.data(), texts.size(), &found);
+    getpwuid_r(id, &record, texts.data(), texts.size(), &found);
     return found ? dstring(found->pw_name) : dstring();
 }
 

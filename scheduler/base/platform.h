@@ -35,8 +35,9 @@ bool XPSetPriority(XPPriority priority);
 XPPriority XPGetPriority();
 int XPGetProcessId();
 
-// The login name of whoever runs the process; empty when the system doesn't know it.
+// A login name, by default of whoever runs the process; empty when the system doesn't know it.
 dstring XPGetUserName();
+dstring XPGetUserName(unsigned id);
 
 // Universally unique identifiers, stored with the lowest byte of each number first.
 struct XPUuid {

@@ -97,6 +97,7 @@ void writeEnd(TFileStorage& storage) {
 bool TQXFileProject::load(const IQXParams& params) {
     constexpr const char* action = "Loading project";
     const dstring path = placeOf(params);
+    const TQXLastSave there = TQXLastSave::ofFile(path);
     std::istringstream file = openText(path);
     if (!file) return fail(cannotOpen, action, path);
     TFileStorage storage(title);
@@ -119,6 +120,7 @@ bool TQXFileProject::load(const IQXParams& params) {
         }))
         return fail(damaged, action, path);
 
+    guard.remember(path, there);
     init();
     TQXTableReader::read(rows, *this);
     if (version != TQXCommonData::currentVersion) setModified(true);
@@ -135,8 +137,10 @@ bool TQXFileProject::save(const IQXParams& params) {
     writeEnd(storage);
 
     const dstring path = placeOf(params);
+    if (!guard.mayReplaceFile(path)) return false;
     if (!replaceFile(path, [&](std::ostream& out) { storage.save(out); }))
         return fail(cannotSave, "Saving project", path);
+    guard.rememberFile(path);
     return true;
 }
 

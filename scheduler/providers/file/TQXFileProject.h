@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/model/TQXProject.h"
+#include "scheduler/model/TQXSaveGuard.h"
 
 // A project that is kept in a file of its own: a storage file with one section for each table. The first parameter of
 // the session names the file.
@@ -12,4 +13,7 @@ public:
     bool load(const IQXParams& params) override;
     // False, with the last error set and the old file untouched, when anything goes wrong.
     bool save(const IQXParams& params) override;
+
+private:
+    TQXSaveGuard guard;
 };

@@ -15,10 +15,12 @@ static bool fail(int code, const char* action, const dstring& path) {
 
 bool TQXMPXProject::load(const IQXParams& params) {
     const dstring path = placeOf(params);
+    const TQXLastSave there = TQXLastSave::ofFile(path);
     const std::istringstream text = openText(path);
     const auto file = text ? MPXFile::parse(text.view()) : std::nullopt;
     if (!file) return fail(10000, "Loading project", path);
     MPXImport(*file, *this, getSession()).run();
+    guard.remember(path, there);
     return true;
 }
 
@@ -31,7 +33,9 @@ bool TQXMPXProject::save(const IQXParams& params) {
                        known ? unit->asReal() : hour);
     const std::string text = exchange.run();
     const dstring path = placeOf(params);
+    if (!guard.mayReplaceFile(path)) return false;
     if (!replaceFile(path, [&](std::ostream& out) { out << text; })) return fail(10001, "Saving project", path);
+    guard.rememberFile(path);
     if (!known) {
         addProperty(MPXImport::formProperty, TIValue(exchange.getForm().asString().c_str(), TIValue::ttString));
         addProperty(MPXImport::unitProperty, TIValue(hour));

@@ -1,6 +1,7 @@
 #include "scheduler/providers/odbc/DatabaseTables.h"
 
 #include "scheduler/base/intervals.h"
+#include "scheduler/base/platform.h"
 #include "scheduler/base/text.h"
 
 #include <sql.h>
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <ctime>
 #include <deque>
 
 namespace {
@@ -268,10 +270,13 @@ private:
     int number = 0;
 };
 
-void DatabaseTables::save(const TQXRowSets& rows, const LastSave& save) {
+void DatabaseTables::save(const TQXRowSets& rows) {
     prepareSchema();
     writeCommon(rows.common);
-    replaceRows(lastSaveTable(), {{save.stamp, save.person, save.time}});
+    TUid stamp;
+    stamp.generateUnique();
+    replaceRows(lastSaveTable(), {{std::string(identifierToCell(stamp.asString().view())), XPGetUserName().str(),
+                                   TQXLastSave::timeText(std::time(nullptr)).str()}});
     writeValues(rows);
     for (const TQXTable* table : allTables) {
         if (table == &tValues) continue;
@@ -354,16 +359,17 @@ std::array<std::string, DatabaseTables::commonRows> DatabaseTables::readCommon()
     return values;
 }
 
-DatabaseTables::LastSave DatabaseTables::readLastSave() {
-    LastSave last;
+// Older databases have no stamp of the save; that of the project tells it from others.
+TQXLastSave DatabaseTables::readLastSave() {
+    TQXLastSave last;
     if (readVersion() < schemaVersion) return last;
     const auto common = readCommon();
-    read(lastSaveTable(), [&](Database::Row& row) { last = {{}, {}, row[0], row[1], row[2]}; });
-    last.project = TUid(common[projectRow]);
+    read(lastSaveTable(), [&](Database::Row& row) { last = {row[0].c_str(), {}, row[1].c_str(), row[2].c_str()}; });
+    last.stamp += common[projectRow].c_str();
     if (!isOurs(database.describe(tJobs.getName()), tableFor(tJobs))) return last;
     const std::string mainJob(identifierToCell(TUid(common[mainJobRow]).asString().view()));
     database.select("SELECT \"Name\" FROM \"JOBS\" WHERE \"ID\" = '" + mainJob + "'",
-                    [&](Database::Row& row) { last.name = row[0]; });
+                    [&](Database::Row& row) { last.name = row[0].c_str(); });
     return last;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "scheduler/model/TQXSaveGuard.h"
 #include "scheduler/model/tables/TQXRowSets.h"
 #include "scheduler/providers/odbc/Database.h"
 
@@ -16,20 +17,14 @@
 //   - LASTSAVE has one row, which tells who saved the project and when, with a stamp that no two saves share.
 class DatabaseTables {
 public:
-    struct LastSave {
-        TUid project;     // nil: there is none
-        std::string name; // of the project
-        std::string stamp, person, time;
-    };
-
     explicit DatabaseTables(Database& database) : database(database) {}
 
-    LastSave readLastSave();
+    TQXLastSave readLastSave();
 
     // Throws a DatabaseError when there is no project of ours.
     void load(TQXRowSets& rows);
     // Makes the tables that are missing. Another program's tables of the same names are an error, not ours to touch.
-    void save(const TQXRowSets& rows, const LastSave& save);
+    void save(const TQXRowSets& rows);
 
 private:
     struct Table {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "scheduler/model/TQXProject.h"
-#include "scheduler/providers/odbc/DatabaseTables.h"
+#include "scheduler/model/TQXSaveGuard.h"
 
 // A project that is kept in a relational database, one project a database. The first parameter of the session names the
 // data source. A save is one transaction: others see the old project or the new one, never anything between.
@@ -15,9 +15,5 @@ public:
     bool save(const IQXParams& params) override;
 
 private:
-    bool isKnown(const std::string& place, const DatabaseTables::LastSave& there) const;
-
-    // What may be replaced without a question: it was read from there, written there, or the user has agreed.
-    std::string knownPlace;
-    DatabaseTables::LastSave known;
+    TQXSaveGuard guard;
 };

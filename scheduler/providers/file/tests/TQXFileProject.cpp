@@ -1,5 +1,6 @@
 #include "scheduler/providers/file/TQXFileProject.h"
 
+#include "scheduler/base/boxes.h"
 #include "scheduler/model/tests/support/sampleProject.h"
 #include "scheduler/providers/common/tests/support/Store.h"
 
@@ -179,6 +180,31 @@ TEST_F(FileProject, OneBadRowCostsOnlyItself) {
         writeFile(file, sound.substr(0, at));
         EXPECT_FALSE(Store(file).load()) << at;
     }
+}
+
+TEST_F(FileProject, AsksBeforeAColleagueLosesHisWork) {
+    std::vector<std::string> questions;
+    BoxResult answer = boxPressedNo;
+    setBoxFunction([&](void*, const dstring& text, const dstring&, unsigned short) {
+        questions.emplace_back(text.view());
+        return answer;
+    });
+    Store ann(file), ben(file), chosen(file);
+    ASSERT_TRUE(ann.save() && ann.save() && ben.load() && ben.save() && ben.save());
+    EXPECT_TRUE(questions.empty());
+    const std::string bens = readFile(file);
+    fillSampleProject(ann.project());
+    EXPECT_FALSE(ann.save());
+    EXPECT_EQ(questions.size(), 1u);
+    EXPECT_EQ(readFile(file), bens);
+    answer = boxPressedYes;
+    EXPECT_TRUE(ann.save() && ann.save());
+    EXPECT_EQ(questions.size(), 2u) << "one question is enough";
+    EXPECT_TRUE(chosen.save()) << "the dialog has asked whether to replace the file";
+    fs::remove(file);
+    EXPECT_TRUE(ben.save());
+    EXPECT_EQ(questions.size(), 2u);
+    setBoxFunction(nullptr);
 }
 
 TEST_F(FileProject, FailedSavesKeepTheOldFile) {

@@ -198,7 +198,8 @@ TEST_F(MPXProject, OtherFilesAreRefusedAndDamagedOnesReadAsFarAsTheyGo) {
             write(damaged);
             Store store(file);
             // Whatever was understood is written in a form that reads again.
-            if (store.load() && c == '9') EXPECT_TRUE(store.save() && Store(file).load());
+            const bool isRead = store.load() && c == '9';
+            EXPECT_TRUE(!isRead || (store.save() && Store(file).load()));
         }
     }
 }

@@ -159,7 +159,7 @@ TEST_P(ODBCProject, AsksBeforeOthersLoseTheirWork) {
     EXPECT_NE(questions[0].find("Somebody else has changed the project since you opened it: House, saved by "),
               std::string::npos)
         << questions[0];
-    EXPECT_NE(questions[1].find("holds a project already: House, saved by "), std::string::npos) << questions[1];
+    EXPECT_NE(questions[1].find("There is a project already: House, saved by "), std::string::npos) << questions[1];
 
     answer(boxPressedYes);
     EXPECT_TRUE(ann.save());

@@ -8,6 +8,9 @@
 
 #include <clocale>
 
+// The C library forgets to free the path of locales that it was told.
+extern "C" const char* __lsan_default_suppressions() { return "leak:__argz_add_sep\n"; }
+
 namespace {
 
 class EveryStore : public OpenSession {

@@ -1,0 +1,65 @@
+#include "scheduler/model/TQXSaveGuard.h"
+
+#include "scheduler/base/TError.h"
+#include "scheduler/base/boxes.h"
+#include "scheduler/base/paths.h"
+#include "scheduler/base/platform.h"
+
+#include <array>
+#include <ctime>
+#include <memory>
+#include <string>
+#include <sys/stat.h>
+
+namespace {
+
+constexpr const char* caption = "Saving project";
+
+enum Message { notReplaced = 10010, holdsProject = 10011, changedMeanwhile = 10012 };
+
+} // namespace
+
+dstring TQXLastSave::timeText(long seconds) {
+    const std::time_t time = seconds;
+    std::tm local;
+    std::array<char, 32> text;
+    std::strftime(text.data(), text.size(), "%Y-%m-%d %H:%M", localtime_r(&time, &local));
+    return text.data();
+}
+
+TQXLastSave TQXLastSave::ofFile(const dstring& path) {
+    struct stat file;
+    if (stat(path.str(), &file) != 0) return {};
+    std::string stamp;
+    for (const long part : {long(file.st_ino), long(file.st_size), file.st_mtim.tv_sec, file.st_mtim.tv_nsec})
+        stamp += std::to_string(part) + ' ';
+    return {stamp.c_str(), XPExtractFileName(path), XPGetUserName(file.st_uid), timeText(file.st_mtim.tv_sec)};
+}
+
+void TQXSaveGuard::remember(const dstring& place, const TQXLastSave& there) {
+    knownPlace = place;
+    knownStamp = there.stamp;
+}
+
+bool TQXSaveGuard::isKnown(const dstring& place, const TQXLastSave& there) const {
+    return there.stamp.isEmpty() || (place == knownPlace && there.stamp == knownStamp);
+}
+
+bool TQXSaveGuard::ask(const dstring& place, const TQXLastSave& there) {
+    dstring save = there.name;
+    if (!there.person.isEmpty()) save += ", saved by " + there.person + " on " + there.time;
+    const Message message = place == knownPlace ? changedMeanwhile : holdsProject;
+    const dstring question =
+        parseLastError(std::make_unique<const TError>(TError{"QXMEMORY", message, {}, errWarning, {}, save}));
+    if (mbox(question, caption, boxQuestion | boxYesNo | boxSecondIsDefault) != boxPressedYes) {
+        setLastError("QXMEMORY", notReplaced, errError, btnOk, caption);
+        return false;
+    }
+    remember(place, there);
+    return true;
+}
+
+bool TQXSaveGuard::mayReplaceFile(const dstring& path) {
+    const TQXLastSave there = TQXLastSave::ofFile(path);
+    return !(path == knownPlace) || isKnown(path, there) || ask(path, there);
+}

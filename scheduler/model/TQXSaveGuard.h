@@ -1,0 +1,33 @@
+#pragma once
+
+#include "scheduler/base/dstring.h"
+
+// What a store can tell of its last save.
+struct TQXLastSave {
+    dstring stamp; // another one after each save; empty: nothing is stored there
+    dstring name;  // of the project or its file
+    dstring person, time;
+
+    // Of a file; the stamp is its inode, size and time.
+    static TQXLastSave ofFile(const dstring& path);
+    static dstring timeText(long seconds); // since 1970, as the clock here shows it
+};
+
+// Keeps a project's save from undoing what others have made of it meanwhile. It knows the state of the store that the
+// project was read from or written to, and asks before another one is replaced.
+class TQXSaveGuard {
+public:
+    void remember(const dstring& place, const TQXLastSave& there);
+    bool isKnown(const dstring& place, const TQXLastSave& there) const;
+
+    // Tells who would lose what. Yes: that state counts as known. Without a window to ask in, nothing is replaced, and
+    // the last error says so.
+    bool ask(const dstring& place, const TQXLastSave& there);
+
+    // The same for a file. One that the project doesn't come from was chosen in a dialog, which has asked.
+    void rememberFile(const dstring& path) { remember(path, TQXLastSave::ofFile(path)); }
+    bool mayReplaceFile(const dstring& path);
+
+private:
+    dstring knownPlace, knownStamp;
+};
