@@ -65,7 +65,10 @@ DPKDecomposition::~DPKDecomposition() {
     for (DPKExtConstraint* constraint : left_) constraint->LeaveToRigidSet(false);
 
     const DPKCluster& model = *context_.ModelCluster();
-    for (DPKIntVariable* variable : model.Variables()) variable->SetCurrentActive(variable->DefaultActive());
+    for (DPKIntVariable* variable : model.Variables()) {
+        variable->SetCurrentActive(variable->DefaultActive());
+        variable->SetStateFlags(0);
+    }
     const auto forget = [](DPKIntGenericConstraint* constraint) {
         constraint->SetEnabled(false);
         constraint->SetStateFlags(0);

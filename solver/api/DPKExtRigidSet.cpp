@@ -107,7 +107,10 @@ DPKCluster* DPKExtRigidSet::BuildCluster(DPKClusterTree& tree) {
     }
     for (DPKExtGeoObject* member : CollectMembers()) {
         for (int i = 0; i < member->GetIntObjectCount(); ++i) hold(*member, i);
-        for (DPKIntVariable* size : member->GetSizeVariables()) size->SetCurrentActive(1);
+        for (DPKIntVariable* size : member->GetSizeVariables()) {
+            size->SetCurrentActive(1);
+            size->SetStateFlags(1);
+        }
     }
     cluster_->Solve();
     return cluster_;

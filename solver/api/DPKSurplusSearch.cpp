@@ -5,6 +5,7 @@
 #include "solver/core/DPKIntLinesAngle.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -50,7 +51,7 @@ void DPKSurplusSearch::findDoubled() {
             return true;
         }
         for (const DPKIntGenericConstraint* part : parts) older.try_emplace(part, constraint);
-        if (constraint->GetKind() == DPK_DISTANCE)
+        if (constraint->GetKind() == DPK_DISTANCE || constraint->GetKind() == DPK_INCIDENCE)
             if (const DPKCommonPerp* direction = context_.FindCommonPerp(constraint->GetRef(0), constraint->GetRef(1)))
                 for (const DPKIntConstraint* part : direction->Constraints()) older.try_emplace(part, constraint);
         return false;
@@ -91,23 +92,30 @@ void DPKSurplusSearch::findFollowing() {
     for (DPKExtConstraint* constraint : findCandidates(told)) involved_.push_back(constraint);
 }
 
-// The conditions in the sums that are angles, or aren't.
-std::vector<DPKSurplusSearch::Condition> DPKSurplusSearch::collect(bool areAngles) const {
+std::vector<DPKSurplusSearch::Condition> DPKSurplusSearch::collect(const IsWanted& isWanted) const {
     std::vector<Condition> conditions;
     for (const Sum& sum : sums_)
         for (const auto& [condition, factor] : sum)
-            if ((condition.first->GetKind() == DPKIntKindLinesAngle) == areAngles) conditions.push_back(condition);
+            if (isWanted(*condition.first)) conditions.push_back(condition);
     return conditions;
 }
 
-// Lines with a distance are parallel. When other angles say so, too, nobody has said anything twice.
+// Lines with a distance are parallel. When both are level or upright as well, nobody has said anything twice.
 void DPKSurplusSearch::dropKnownDirections() {
+    std::unordered_set<const DPKIntGenericConstraint*> wished;
+    for (const DPKExtConstraint* constraint : constraints_)
+        if (const int kind = constraint->GetKind();
+            kind == DPK_ANGLE || kind == DPK_PARALLELITY || kind == DPK_PERPENDICULARITY)
+            wished.insert(constraint->GetIntConstraints().begin(), constraint->GetIntConstraints().end());
     const std::vector<Sum> all = sums_;
     std::vector<Sum> others;
-    use(collect(false), 0, others); // leaves what angles alone say
+    use(collect([&](const DPKIntGenericConstraint& condition) {
+            return condition.GetKind() != DPKIntKindLinesAngle || wished.contains(&condition);
+        }),
+        0, others);
     std::vector<Condition> known;
-    for (const Condition& angle : collect(true))
-        if (isAuxiliary(angle) && use({&angle, 1}, 1, others)) known.push_back(angle);
+    for (const Condition& angle : collect(isAuxiliary))
+        if (use({&angle, 1}, 1, others)) known.push_back(angle);
     sums_ = all;
     for (const Condition& angle : known) use({&angle, 1}, 1, others);
 }
@@ -115,12 +123,13 @@ void DPKSurplusSearch::dropKnownDirections() {
 // Those that came with the constraint of this number or later ones only serve these: they may say what older ones say.
 void DPKSurplusSearch::dropAuxiliaryAngles(uint32_t number) {
     std::vector<Sum> untold;
-    for (const Condition& angle : collect(true))
-        if (angle.first->Number() > number && isAuxiliary(angle)) use({&angle, 1}, 1, untold);
+    for (const Condition& angle : collect(isAuxiliary))
+        if (angle.first->Number() > number) use({&angle, 1}, 1, untold);
 }
 
-bool DPKSurplusSearch::isAuxiliary(const Condition& angle) {
-    return static_cast<const DPKIntLinesAngle*>(angle.first)->IsAuxiliary();
+bool DPKSurplusSearch::isAuxiliary(const DPKIntGenericConstraint& constraint) {
+    return constraint.GetKind() == DPKIntKindLinesAngle &&
+           static_cast<const DPKIntLinesAngle&>(constraint).IsAuxiliary();
 }
 
 void DPKSurplusSearch::countUses() {

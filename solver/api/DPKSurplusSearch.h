@@ -42,10 +42,11 @@ private:
 
     void findDoubled();
     void findFollowing();
-    std::vector<Condition> collect(bool areAngles) const;
+    using IsWanted = std::function<bool(const DPKIntGenericConstraint& constraint)>;
+    std::vector<Condition> collect(const IsWanted& isWanted) const;
     void dropKnownDirections();
     void dropAuxiliaryAngles(uint32_t number);
-    static bool isAuxiliary(const Condition& angle);
+    static bool isAuxiliary(const DPKIntGenericConstraint& constraint);
     void countUses();
     Own findOwn(const DPKExtConstraint& constraint);
     bool isOwnUnknown(const DPKIntObject& object, const DPKExtConstraint& constraint, const Own& own) const;

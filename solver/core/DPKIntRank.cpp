@@ -247,7 +247,7 @@ void DPKIntRank::enter(const DPKIntGeoObject& object, const Geo2DPoint& near, co
 bool DPKIntRank::enterUnknowns(const DPKIntGenericConstraint& constraint, const IsFree& isFree) {
     bool isAny = false;
     for (int i = 0; i < constraint.VariableCount(); ++i) {
-        if (constraint.Variable(i)->DefaultActive()) continue;
+        if (constraint.Variable(i)->DefaultActive() || constraint.Variable(i)->StateFlags()) continue;
         isAny = true;
         if (isFree(*constraint.Variable(i))) enter(*constraint.Variable(i), Kind::Value, {});
     }
