@@ -6,7 +6,10 @@
 #include "desktop/InputRules.h"
 #include "desktop/MainFrame.h"
 #include "desktop/View.h"
+#include "desktop/fieldNames.h"
 
+#include <QDialog>
+#include <QDockWidget>
 #include <QFileInfo>
 #include <QMenuBar>
 #include <QPageSetupDialog>
@@ -213,6 +216,8 @@ bool Application::notify(QObject* receiver, QEvent* event) {
             break;
         }
     }
+    if (type == QEvent::Show && (qobject_cast<QDialog*>(receiver) || qobject_cast<QDockWidget*>(receiver)))
+        NameFields(*static_cast<QWidget*>(receiver));
     if (type == QEvent::Paint) {
         try {
             return QApplication::notify(receiver, event);

@@ -8,7 +8,8 @@ struct LockKeys {
     bool scroll = false;
 };
 
-// As the keyboard's lights show them; all off where there are none.
+// As the X server has them, which a far one takes its time to tell. On other displays the keyboard's lights show them;
+// all are off where there are none.
 LockKeys ReadLockKeys();
 
 } // namespace desktop

@@ -218,8 +218,11 @@ void MainFrame::closeEvent(QCloseEvent* event) {
 
 bool MainFrame::event(QEvent* event) {
     if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Show) ShowLockKeys();
-    if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyRelease)
-        QTimer::singleShot(0, this, [this] { ShowLockKeys(); });
+    if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyRelease) {
+        const int key = static_cast<const QKeyEvent*>(event)->key();
+        if (key == Qt::Key_CapsLock || key == Qt::Key_NumLock || key == Qt::Key_ScrollLock)
+            QTimer::singleShot(0, this, [this] { ShowLockKeys(); });
+    }
     if (event->type() == QEvent::ModifiedChange) ShowModified();
     return QMainWindow::event(event);
 }

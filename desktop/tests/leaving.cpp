@@ -8,6 +8,7 @@
 #include "desktop/MainFrame.h"
 #include "desktop/View.h"
 #include "desktop/tests/support/Answers.h"
+#include "desktop/tests/support/XServer.h"
 #include "desktop/tests/support/SessionManager.h"
 
 #include <QTemporaryDir>
@@ -19,51 +20,19 @@
 #include <csignal>
 #include <thread>
 
-#include <sys/prctl.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 using namespace desktop;
 
 namespace {
 
-class Display {
-public:
-    Display() {
-        int ready[2];
-        if (pipe(ready) != 0) return;
-        server = fork();
-        if (server == 0) {
-            prctl(PR_SET_PDEATHSIG, SIGKILL);
-            const std::string number = std::to_string(ready[1]);
-            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-nolisten", "tcp", nullptr);
-            _exit(1);
-        }
-        close(ready[1]);
-        std::string name = ":";
-        for (char c; read(ready[0], &c, 1) == 1 && c != '\n';) name += c;
-        close(ready[0]);
-        setenv("DISPLAY", name.c_str(), 1);
-        setenv("QT_QPA_PLATFORM", "xcb", 1);
-    }
-    ~Display() {
-        kill(server, SIGTERM);
-        waitpid(server, nullptr, 0);
-    }
-
-private:
-    pid_t server = -1;
-};
-
 class Leaving : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        display = std::make_unique<Display>();
+        server = std::make_unique<XServer>();
         manager = std::make_unique<SessionManager>();
     }
     static void TearDownTestSuite() {
         manager.reset();
-        display.reset();
+        server.reset();
     }
     void SetUp() override {
         QSettings::setPath(QSettings::IniFormat, QSettings::UserScope, folder.path());
@@ -99,7 +68,7 @@ protected:
 
     static inline int argc = 1;
     static inline char name[] = "program", *argv[] = {name, nullptr};
-    static inline std::unique_ptr<Display> display;
+    static inline std::unique_ptr<XServer> server;
     static inline std::unique_ptr<SessionManager> manager;
     QTemporaryDir folder;
     std::unique_ptr<Application> app;

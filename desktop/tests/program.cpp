@@ -11,14 +11,19 @@
 #include "desktop/View.h"
 #include "desktop/tests/support/Answers.h"
 
+#include <QCheckBox>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QGridLayout>
+#include <QLabel>
 #include <QMdiArea>
 #include <QMenu>
 #include <QMenuBar>
 #include <QPainter>
+#include <QPlainTextEdit>
 #include <QPrinter>
+#include <QSpinBox>
 #include <QSplitter>
 #include <QTemporaryDir>
 #include <QTest>
@@ -221,6 +226,30 @@ TEST_F(Program, OnlyTheLastWindowAsksAboutSaving) {
     last->close();
     EXPECT_TRUE(kind->GetDocuments().empty());
     EXPECT_TRUE(QFile::exists(answers->files.back()));
+}
+
+TEST_F(Program, FieldsAreNamedAfterWhatIsReadBesideThem) {
+    Dialog dialog("Job", &frame());
+    auto* rows = new QGridLayout(&dialog);
+    auto* name = new QLineEdit;
+    auto* label = new QLabel("&Name:");
+    label->setBuddy(name);
+    rows->addWidget(name, 0, 1);
+    rows->addWidget(label, 0, 2);
+    rows->addWidget(new QLabel("Start"), 1, 0);
+    rows->addWidget(new QSpinBox, 1, 1);
+    rows->addWidget(new QLabel("-"), 1, 2);
+    rows->addWidget(new QSpinBox, 1, 3);
+    rows->addWidget(new QCheckBox("&Tight"), 2, 0);
+    rows->addWidget(new QLabel("Description"), 3, 0, 1, 4);
+    rows->addWidget(new QPlainTextEdit, 4, 0, 1, 4);
+    dialog.show();
+    EXPECT_TRUE(dialog.findChild<QLineEdit*>("Name") == name);
+    EXPECT_TRUE(dialog.findChild<QSpinBox*>("Start"));
+    EXPECT_TRUE(dialog.findChild<QSpinBox*>("Start 2"));
+    EXPECT_TRUE(dialog.findChild<QCheckBox*>("Tight"));
+    EXPECT_TRUE(dialog.findChild<QPlainTextEdit*>("Description"));
+    EXPECT_EQ(dialog.findChild<QSpinBox*>("Start")->accessibleName(), "Start");
 }
 
 TEST_F(Program, WhatWasSavedOpensAgainWhateverItsName) {

@@ -123,6 +123,7 @@ SessionManager::SessionManager() {
     int commands[2], answers[2];
     if (pipe(commands) != 0 || pipe(answers) != 0) std::abort();
     child = fork();
+    if (child < 0) std::abort();
     if (child == 0) {
         close(commands[1]);
         serve(commands[0], answers[1]);

@@ -132,6 +132,7 @@ TEST_F(Fields, AreLeftAloneByWheelTabAndEnter) {
             while (reached.insert(QApplication::focusWidget()).second) press("\t");
             for (const auto* field : dialog.findChildren<QWidget*>())
                 if (isField(*field)) {
+                    EXPECT_FALSE(field->objectName().isEmpty()) << "nothing to find it by";
                     EXPECT_TRUE(reached.contains(field)) << field->metaObject()->className();
                 }
         });
