@@ -1,11 +1,30 @@
 #include "solver/api/DPKExtShapeTangency.h"
 
-#include "solver/api/contact_search.h"
 #include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
+
+namespace {
+
+// Those that constraints put on the object, that it ends in, or that it is drawn through.
+std::vector<DPKIntPoint*> PointsOn(const DPKExtContext& context, const DPKExtGeoObject& object) {
+    std::vector<DPKIntPoint*> points;
+    const auto take = [&](const DPKExtObject& referrer) {
+        for (int i = 0; i < referrer.GetRefCount(); ++i)
+            if (const DPKExtGeoObject* point = context.GetGeoObject(referrer.GetRef(i));
+                point && point->GetKind() == DPK_POINT)
+                points.push_back(point->GetIntPoint()->Representative());
+    };
+    if (object.GetKind() == DPK_SEGMENT) take(object);
+    for (const DPKExtConstraint* constraint : object.GetConstraints())
+        if (constraint->GetKind() == DPK_INCIDENCE || constraint->GetKind() == DPK_CURVE_DEPENDENCY) take(*constraint);
+    return points;
+}
+
+} // namespace
 
 DPKExtGeoObject* DPKExtShapeTangency::partner() const {
     if (GetParamCount() == 2) return nullptr;
@@ -43,8 +62,38 @@ DPKFoundContact DPKExtShapeTangency::storedContact() {
     return {contact(0).Parameter(), partner() ? 0 : contact(1).Parameter()};
 }
 
+// Shapes that have a point in common touch there, even if they would come to it more easily elsewhere.
+std::optional<DPKFoundContact> DPKExtShapeTangency::findJoint() const {
+    const std::vector<DPKIntPoint*> points = PointsOn(context_, *Argument(0)),
+                                    others = PointsOn(context_, *Argument(1));
+    std::optional<DPKFoundContact> joint;
+    // Points that a curve is drawn through may lie beside it, those that an incidence puts there may not do so yet.
+    const DPKShapeContact::Range range = contact(0).GetRange();
+    const Geo2DPoint start = DPKPlaceOf(contact(0), range.first).point;
+    const Geo2DPoint middle = DPKPlaceOf(contact(0), (range.first + range.last) / 2).point;
+    double leastGap = 0.1 * Geo2DPointsDistance(&start, &middle);
+    for (const DPKIntPoint* point : points) {
+        if (std::find(others.begin(), others.end(), point) == others.end()) continue;
+        DPKContactPartner partner;
+        partner.centre = point->Place();
+        DPKFoundContact found{DPKFindContact(contact(0), partner).first, 0, false};
+        const DPKContactPlace place = DPKPlaceOf(contact(0), found.first);
+        double gap = Geo2DPointsDistance(&place.point, &partner.centre);
+        if (GetParamCount() == 2) {
+            found.second = DPKFindContact(contact(1), partner).first;
+            const DPKContactPlace second = DPKPlaceOf(contact(1), found.second);
+            gap = std::max(gap, Geo2DPointsDistance(&second.point, &partner.centre));
+        }
+        if (!(gap < leastGap)) continue;
+        leastGap = gap;
+        joint = found;
+    }
+    return joint;
+}
+
 DPKFoundContact DPKExtShapeTangency::searchContact() {
     staysClear_ = false;
+    if (const auto joint = findJoint()) return *joint;
     DPKIsWellPlaced isClear;
     if (areWhole()) isClear = [this](double dx, double dy) { return staysClear_ = !doCross(dx, dy); };
     const DPKExtGeoObject* other = partner();
@@ -91,6 +140,8 @@ bool DPKExtShapeTangency::areWhole() const {
         return std::none_of(shape.GetConstraints().begin(), shape.GetConstraints().end(),
                             [](const DPKExtConstraint* c) { return c->GetKind() == DPK_INCIDENCE; });
     };
+    for (int i = 0; i < GetParamCount(); ++i)
+        if (!contact(i).IsFree()) return false;
     return isWhole(0) && isWhole(1);
 }
 
