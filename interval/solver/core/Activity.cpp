@@ -68,7 +68,7 @@ void Activity::ignore(std::vector<char> variables) {
 
 Literal Activity::topOrder() const {
     if (!ordersDecide) return noLiteral;
-    const auto room = [this](Term finish, Term start) { // times may be infinite
+    const auto roomFor = [this](Term finish, Term start) { // times may be infinite
         return std::max(0.0, static_cast<double>(core.high(start)) - static_cast<double>(core.low(finish)));
     };
     double most = 0;
@@ -78,9 +78,10 @@ Literal Activity::topOrder() const {
         if (node.activity <= most || core.fixed(x)) continue; // room only makes it worth less
         const Order* order = core.orderOf(x);
         if (!order) continue;
-        const double firstLeads = room(order->firstFinish, order->secondStart);
-        const double secondLeads = room(order->secondFinish, order->firstStart);
-        const double worth = node.activity / std::sqrt(std::sqrt(1 + std::min(firstLeads, secondLeads)));
+        const double firstLeads = roomFor(order->firstFinish, order->secondStart);
+        const double secondLeads = roomFor(order->secondFinish, order->firstStart);
+        const double room = countsRoom ? std::min(firstLeads, secondLeads) : 0;
+        const double worth = node.activity / std::sqrt(std::sqrt(1 + room));
         if (worth <= most) continue;
         most = worth;
         best = firstLeads <= secondLeads ? holds(x) : fails(x);

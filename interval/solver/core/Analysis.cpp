@@ -58,16 +58,20 @@ bool Analysis::run(long conflictNumber) {
         }
         place[entry.side] = -1; // it may come back with a lower bound
         --openOnLevel;
-        if (entry.reason.cause == Core::Cause::clause)
-            core.store[entry.reason.note].lastUse = static_cast<std::uint32_t>(conflictNumber);
         reasons.clear();
         core.explain(entry.reason, met, i, reasons);
+        if (entry.reason.cause == Core::Cause::clause) {
+            Clause& used = core.store[entry.reason.note];
+            used.lastUse = static_cast<std::uint32_t>(conflictNumber);
+            countLevels(used, level);
+        }
         for (Literal l : reasons) need(l, levelStart);
     }
 
-    std::erase_if(seen, [this](Side side) { return place[side] < 0; });
-    std::sort(seen.begin(), seen.end());
-    seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
+    forgetReplaced();
+    dropImplied(first);
+    mergeLevels(level);
+    forgetReplaced();
     dropImplied(first);
     collect(first);
     for (Side side : seen)
@@ -77,23 +81,95 @@ bool Analysis::run(long conflictNumber) {
     return true;
 }
 
+void Analysis::forgetReplaced() {
+    std::erase_if(seen, [this](Side side) { return place[side] < 0; });
+    std::sort(seen.begin(), seen.end());
+    seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
+}
+
 void Analysis::collect(Side first) {
     clause.assign(1, ~Literal{first, needed[first]});
     target = 0;
-    std::vector<int> spanned{core.trail[place[first]].level};
+    levelsOf.assign(1, core.trail[place[first]].level);
     for (Side side : seen) {
         if (place[side] < 0 || side == first) continue;
         clause.push_back(~Literal{side, needed[side]});
         const int level = core.trail[place[side]].level;
-        spanned.push_back(level);
+        levelsOf.push_back(level);
         if (level > target) {
             target = level;
             std::swap(clause[1], clause.back());
         }
     }
-    std::sort(spanned.begin(), spanned.end());
-    levels = static_cast<int>(std::unique(spanned.begin(), spanned.end()) - spanned.begin());
+    levels = differentLevels();
 }
+
+int Analysis::differentLevels() {
+    std::sort(levelsOf.begin(), levelsOf.end());
+    return static_cast<int>(std::unique(levelsOf.begin(), levelsOf.end()) - levelsOf.begin());
+}
+
+// A learnt clause that by now spans fewer levels is worth more: the number decides what is forgotten. `reasons` holds
+// its literals but the one that followed.
+void Analysis::countLevels(Clause& clause, int conflictLevel) {
+    constexpr int fewest = 2; // kept in any case
+    if (clause.permanent || clause.levels <= fewest) return;
+    levelsOf.assign(1, conflictLevel);
+    for (Literal l : reasons)
+        if (const int entry = entryOf(l); entry >= 0) levelsOf.push_back(core.trail[entry].level);
+    clause.levels = std::min<int>(clause.levels, differentLevels());
+}
+
+// ---- merging
+
+// The highest level first: what its reasons add to lower ones is merged there.
+void Analysis::mergeLevels(int conflictLevel) {
+    spans.assign(conflictLevel + 1, false);
+    for (Side side : seen)
+        if (place[side] >= 0) spans[core.trail[place[side]].level] = true;
+    for (int level = conflictLevel - 1; level > 0; --level) {
+        if (!spans[level] || mergeLevel(level)) continue;
+        for (auto former = replaced.rbegin(); former != replaced.rend(); ++former) {
+            place[former->side] = former->place;
+            needed[former->side] = former->needed;
+        }
+    }
+}
+
+// False: it can't be done. Either a reason lies on a level that the clause doesn't span, and one more level is worse
+// than some more literals; or several literals were assumed together, and have no common origin.
+bool Analysis::mergeLevel(int level) {
+    const int begin = core.levels[level - 1].trail, end = core.levels[level].trail;
+    int left = 0;
+    for (int i = begin; i < end; ++i) left += place[core.trail[i].side] == i;
+    const auto replace = [this](Side side, int by, Value bound) {
+        replaced.push_back({side, place[side], needed[side]});
+        place[side] = by;
+        needed[side] = bound;
+    };
+    replaced.clear();
+    for (int i = end - 1; left > 1; --i) {
+        const Core::Entry& entry = core.trail[i];
+        if (place[entry.side] != i) continue;
+        if (entry.reason.cause == Core::Cause::decision) return false;
+        reasons.clear();
+        core.explain(entry.reason, {entry.side, needed[entry.side]}, i, reasons);
+        replace(entry.side, -1, needed[entry.side]);
+        --left;
+        for (Literal l : reasons) {
+            const int known = place[l.side];
+            if (l.bound <= core.rootBound(l.side) || (known >= 0 && needed[l.side] >= l.bound)) continue;
+            const int source = entryOf(l);
+            if (!spans[core.trail[source].level]) return false;
+            if (known < 0) seen.push_back(l.side);
+            if (source >= begin && known < begin) ++left; // else the side was counted already
+            replace(l.side, source, l.bound);
+        }
+    }
+    return true;
+}
+
+// ---- what follows from the rest
 
 void Analysis::dropImplied(Side first) {
     known.resize(core.position(), unknown);

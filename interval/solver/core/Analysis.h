@@ -7,8 +7,13 @@
 // clause that holds for good.
 //
 // Of each side only the strongest bound needed is kept. The reason is asked for that bound, not for the one reached,
-// so weaker literals remain. At the end literals that follow from earlier ones are dropped; "earlier" compares
-// positions on the trail, else two bounds of one variable could justify each other.
+// so weaker literals remain.
+//
+// What remains of an earlier level are mostly bounds that follow from one another, some ten for each level. So the
+// literals of a level are merged: the latest one is replaced by its reason until one is left from which all follow.
+// Long facts are slow to walk and take memory; a search learns as much from the short ones. At the end literals that
+// follow from earlier ones are dropped; "earlier" compares positions on the trail, else two bounds of one variable
+// could justify each other.
 namespace interval {
 
 class Analysis {
@@ -33,25 +38,38 @@ private:
     std::vector<Value> needed;
     std::vector<int> place;
     std::vector<Side> seen;
+    std::vector<char> spans; // by level: the clause has a literal there
     int openOnLevel = 0;
-    // By side: the entry that was looked up last in this run. What is needed next mostly lies just before it, and a side
-    // that crept has thousands of entries.
+    // By side: the entry that was looked up last in this run. What is needed next mostly lies just before it, and a
+    // side that crept has thousands of entries.
     struct Lookup {
         long run = 0;
         int entry = 0;
     };
     std::vector<Lookup> lookups;
     long runs = 0;
+    struct Former { // what a merge replaced
+        Side side;
+        int place;
+        Value needed;
+    };
+    std::vector<Former> replaced;
+    std::vector<int> levelsOf;      // to count them
     std::vector<signed char> known; // by entry
     std::vector<int> knownEntries;
     Literals reasons; // used as a stack
 
     int entryOf(Literal l); // as Core::entryOf
     void need(Literal l, int levelStart);
+    void forgetReplaced();
+    void mergeLevels(int conflictLevel);
+    bool mergeLevel(int level);
     void dropImplied(Side first);
     bool impliedBefore(int entry, Literal l, int depth);
     bool reasonImplied(int entry, Literal l, int depth);
     void collect(Side first);
+    void countLevels(Clause& clause, int conflictLevel);
+    int differentLevels();
 };
 
 } // namespace interval

@@ -204,8 +204,8 @@ bool Search::proven() const {
     return cellLow(best()) - cellLow(provenBound) <= options.accuracy;
 }
 
-// Where the next descent looks: just below the best, further down while that goes well, and now and then far down while
-// much lies between: a refutation there raises the bound.
+// Where the next descent looks: just below the best, further down while that goes well. In long searches a share of the
+// work goes far down, where a refutation raises the bound: counted in conflicts, as descents differ 500-fold in length.
 void Search::aim() {
     constexpr long raisesBoundAfter = 5000;
     if (objective < 0 || !hasGoal()) return;
@@ -214,8 +214,10 @@ void Search::aim() {
         if (counts.restarts % 2) target = middleCell(provenBound, std::max(target, provenBound + 1));
         return;
     }
-    if (wideGap() && counts.conflicts > raisesBoundAfter && counts.restarts % 2 == 0)
-        target = provenBound + (best() - 1 - provenBound) / 4;
+    const double share = wideGap() ? 0.5 : 0.1;
+    const double allowed = share * static_cast<double>(counts.conflicts - raisesBoundAfter);
+    aimsLow = target > provenBound && static_cast<double>(lowConflicts) < allowed;
+    if (aimsLow) target = provenBound + (best() - 1 - provenBound) / (wideGap() ? 4 : 2);
 }
 
 void Search::prepareFirstDecisions() {
@@ -231,6 +233,24 @@ void Search::beginDescent() {
     prepareFirstDecisions();
     conflictsLeft = restartUnit * luby(counts.restarts++);
     learnsNothing = true;
+    judged = false;
+}
+
+// At the start of the next one, when all that follows from its aim is known. Only equal aims can be compared.
+void Search::judgeLastDescent() {
+    constexpr double fades = 0.95;
+    judged = true;
+    const auto value = [](const Way& way) { return way.gained / way.conflicts; };
+    Aim& last = lastAims[aimsLow];
+    const int following = core.position();
+    Way& way = activity.countsRoom ? byRoom : byActivity;
+    if (last.target == target) {
+        way.gained = fades * way.gained + std::max(0, following - last.following);
+        way.conflicts = fades * way.conflicts + static_cast<double>(counts.conflicts - conflictsBefore);
+    }
+    last = {target, following};
+    conflictsBefore = counts.conflicts;
+    activity.countsRoom = value(byRoom) >= value(byActivity);
 }
 
 Search::Descent Search::descend() {
@@ -245,6 +265,7 @@ Search::Descent Search::goDown() {
         if (!core.propagate()) {
             ++counts.conflicts;
             --conflictsLeft;
+            lowConflicts += aimsLow;
             learnsNothing = false;
             if (!resolveConflict()) return Descent::refuted;
             continue;
@@ -260,6 +281,7 @@ Search::Descent Search::goDown() {
             secondSide.resize(core.level());
             continue;
         }
+        if (!judged) judgeLastDescent();
         if (options.learning) {
             if (conflictsLeft <= 0) return Descent::restart;
             if (core.trailBytes() > longestTrail) {   // bounds that creep fill it: looking back over it takes long

@@ -90,8 +90,10 @@ private:
 
     std::vector<Value> bestLow, bestHigh;
     Value provenBound = -valueLimit, ceiling = valueLimit;
-    Value target = 0; // aim of this descent
-    long stride = 1;  // how far below the best it lies, in steps
+    Value target = 0;      // aim of this descent
+    long stride = 1;       // how far below the best it lies, in steps
+    bool aimsLow = false;  // to raise the bound; `target` then lies well below the best
+    long lowConflicts = 0; // of such descents
     bool started = false, listing = false, finished = false;
     long workBefore = 0;
     long workEnd = unlimited;                         // of this call
@@ -107,6 +109,19 @@ private:
     double localShare = 0.5; // of the work, for the local search
     long localBudget = 200'000, treeWork = 0;
     int rejected = 0; // schedules of the local search that the model refused, in a row
+
+    // Two ways to choose orders, and what their last descents achieved: how many more bounds follow from the aim alone
+    // than before. When all contradict it, it is refuted.
+    struct Way {
+        double gained, conflicts;
+    };
+    Way byRoom{4, 2500}, byActivity{1, 2500}; // as if they had done so much: room is the better one at first
+    struct Aim {
+        Value target = -valueLimit;
+        int following = 0;
+    } lastAims[2]; // high and low
+    long conflictsBefore = 0;
+    bool judged = false; // the way of the last descent
 
     std::vector<Literals> firstDecisions;
     std::vector<Literal> decisions; // without learning: by level, and whether the other side is done
@@ -135,6 +150,7 @@ private:
     void prepareFirstDecisions();
 
     void beginDescent();
+    void judgeLastDescent();
     Descent descend();
     Descent goDown();
     bool resolveConflict();

@@ -258,10 +258,11 @@ bool NoOverlap::dropUncertain(Core& core) {
 void NoOverlap::explain(const Core& core, Literal needed, int before, int note, Literals& reasons) const {
     const int pair = note / findings, first = pair / machine.size, second = pair % machine.size;
     if (note % findings == noLongerFits) {
-        const Term start = machine.start(second, forward);
-        const Value latest = start.offset - core.boundBefore(opposite(start.side), before);
-        reasons.push_back(atMost(start, latest));
-        reasons.push_back(atLeast(machine.finish(first, forward), latest + 1));
+        // Time to spare weakens the bound of the second: conflicts are about starts that come too late.
+        const Term finish = machine.finish(first, forward);
+        const Value end = finish.offset + core.boundBefore(finish.side, before);
+        reasons.push_back(atLeast(finish, end));
+        reasons.push_back(atMost(machine.start(second, forward), end - 1));
     } else {
         const auto d = static_cast<Direction>(note % findings);
         reasons.push_back(atLeast(machine.finish(first, d), needed.bound + machine.start(second, d).offset));
