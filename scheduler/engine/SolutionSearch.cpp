@@ -229,12 +229,11 @@ SolutionState SolutionSearch::Optimise() {
 }
 
 SolutionState SolutionSearch::FindBest(Snapshot& solution) {
-    if (objective_ == 0 && task_.minimisesLength && best_)
-        if (const SolutionState answer = Climb(); answer != ssNone) {
-            solution = first_ = best_;
-            return answer;
-        }
-    return Prove(solution);
+    const bool climbs = objective_ == 0 && task_.minimisesLength && best_;
+    const SolutionState answer = climbs ? Climb() : ssNone;
+    if (answer == ssNone) return Prove(solution);
+    if (answer == ssFound) solution = first_ = best_;
+    return answer;
 }
 
 // ssNone: the plan alone can't tell.
@@ -251,8 +250,11 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
     const bool isWhole = values_.KindOf(Objective()) != kind_real;
     const auto valueOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
     if (best_ && !isWhole) Limit(Objective(), best_, false);
-    bool mayBeLonger = byLength && !best_ && PrepareAmple(Objective(), true);
-    if (!mayBeLonger) Prepare(root_, Objective(), true);
+    bool mayBeLonger = false;
+    if (byLength && !best_)
+        mayBeLonger = PrepareAmple(Objective(), true);
+    else
+        Prepare(root_, Objective(), true);
     for (Turn turn;; turn.Grow()) {
         if (best_ && isWhole) LookBelow(valueOf(best_));
         LimitWork(byLength ? turn.Work() : unlimited);

@@ -60,7 +60,7 @@ void PlanBuilder::NumberPeople() {
 void PlanBuilder::ReadJobs() {
     for (const QXEJob* job : scheduler_.jobs) {
         if (job == scheduler_.GetMainJob()) continue;
-        numbers_.resize(job->GetId() + 1, -1);
+        numbers_.resize(std::max<std::size_t>(numbers_.size(), job->GetId() + 1), -1);
         numbers_[job->GetId()] = int(jobs_.size());
         Job& read = jobs_.emplace_back();
         read.job = job;
@@ -74,23 +74,26 @@ void PlanBuilder::ReadJobs() {
             continue;
         }
         ++plan_.jobs;
-        const boxarith::int_ival duration = RangeOf(job->GetDuration());
-        read.shortest = duration.low;
-        read.longest = duration.high;
-        read.teams = FindTeams(*job, read.shortest, read.longest, people_, choices_);
-        if (!read.teams.empty()) {
-            const auto [fastest, slowest] =
-                std::minmax_element(read.teams.begin(), read.teams.end(),
-                                    [](const auto& a, const auto& b) { return a.stretch < b.stretch; });
-            read.shortest = fastest->stretch;
-            read.longest = slowest->stretch;
-            for (ProjectPlan::Team& team : read.teams) {
-                Divide(team.stretch);
-                team.stretch -= read.shortest;
-            }
-        }
-        Divide(read.shortest);
+        ReadDuration(read);
     }
+}
+
+void PlanBuilder::ReadDuration(Job& job) {
+    const boxarith::int_ival duration = RangeOf(job.job->GetDuration());
+    job.shortest = duration.low;
+    job.longest = duration.high;
+    job.teams = FindTeams(*job.job, job.shortest, job.longest, people_, choices_);
+    if (!job.teams.empty()) {
+        const auto isFaster = [](const auto& a, const auto& b) { return a.stretch < b.stretch; };
+        const auto [fastest, slowest] = std::minmax_element(job.teams.begin(), job.teams.end(), isFaster);
+        job.longest = slowest->stretch;
+        job.shortest = fastest->stretch;
+    }
+    for (ProjectPlan::Team& team : job.teams) {
+        Divide(team.stretch);
+        team.stretch -= job.shortest;
+    }
+    Divide(job.shortest);
 }
 
 PlanBuilder::Moment PlanBuilder::MomentOf(End end) const {

@@ -76,6 +76,7 @@ private:
 
     void NumberPeople();
     void ReadJobs();
+    void ReadDuration(Job& job);
     void ReadSubjobs();
     void MakeBlocks();
     void LimitStarts(const Job& job);

@@ -204,4 +204,24 @@ TEST(Everyday, AStopBetweenTwoSolutionsIsNoEnd) {
     EXPECT_EQ(plan.s.SkipToNextSolution(), ssFound);
 }
 
+// Stopped again and again, a search still ends with the shortest schedule.
+TEST(Everyday, AStoppedSearchGoesOn) {
+    const auto shortest = [](int questions) {
+        Everyday plan(2, 25, 60);
+        IQXEMinimizeJobDuration::create(plan.s.QXIGetMainJob(), &plan.s);
+        EXPECT_TRUE(plan.prepare());
+        for (SolutionState state = ssAborted; state == ssAborted;) {
+            StopAfter stop(questions);
+            plan.s.SetAbortProc(&stop);
+            state = plan.s.SkipToNextSolution();
+            questions *= 2;
+        }
+        plan.s.GetCurrentSolution();
+        int low, high;
+        plan.s.QXIGetMainJob()->GetFinishValue(low, high);
+        return low;
+    };
+    EXPECT_EQ(shortest(1), shortest(1'000'000'000));
+}
+
 } // namespace
