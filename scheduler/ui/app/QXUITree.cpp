@@ -228,6 +228,9 @@ void QXUITree::reveal(const IQXObject& object) {
     refreshNow();
     const auto found = items_.constFind(&object);
     if (found == items_.constEnd()) return;
+    // The horizontal bar, which a longer text may call for, takes its room first.
+    resizeColumnToContents(0);
+    updateGeometries();
     scrollToItem(found.value());
 }
 
@@ -304,6 +307,15 @@ void QXUITree::contextMenuEvent(QContextMenuEvent* event) {
     if (menu.empty() && selected.object) menu = objectMenu(selected.object->getObjectType());
     setFocus();
     if (!menu.empty() && selected.session) desktop::ShowPopup(menu, place);
+}
+
+// A schedule is there to be looked at.
+void QXUITree::mouseDoubleClickEvent(QMouseEvent* event) {
+    const auto* item = static_cast<Item*>(itemAt(event->pos()));
+    if (event->button() == Qt::LeftButton && item && item == currentItem() && item->node.kind == ikSolution)
+        QXUIApp::get().Execute(cmdOpenSolution);
+    else
+        QTreeWidget::mouseDoubleClickEvent(event);
 }
 
 void QXUITree::keyPressEvent(QKeyEvent* event) {

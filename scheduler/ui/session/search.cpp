@@ -88,7 +88,7 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
         app_.getFrame()->SetPrompt(GetTitle() + QStringLiteral(": ") +
                                    (outcome.found > 0 ? getProgressText() : resultOf(outcome)));
     // Nobody should look for what was found.
-    if (workspace_ && outcome.found > 0) app_.getFrame()->getTree().reveal(*solutions_.back());
+    if (workspace_ && !solutions_.empty()) app_.getFrame()->getTree().reveal(*solutions_.back());
     if (end == End::Stopped) return;
     QApplication::beep();
     if (refined)

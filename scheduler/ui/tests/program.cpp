@@ -59,8 +59,13 @@ TEST_F(Program, PlansSavesAndOpensAgain) {
     EXPECT_FALSE(app().Query(cmdAddJob).enabled);
     waitForSearch(session);
     ASSERT_GE(session.getSolutions().size(), 2u);
+    QTest::qWait(50); // a bar may appear in front of it
     const QTreeWidgetItem* found = items(session.getSolutions().back()->getName().str()).front();
-    EXPECT_TRUE(tree().viewport()->rect().contains(tree().visualItemRect(found).center())) << "found, but out of sight";
+    const QPoint place = tree().visualItemRect(found).center();
+    EXPECT_TRUE(tree().viewport()->rect().contains(place)) << "found, but out of sight";
+    QTest::mouseClick(tree().viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseDClick(tree().viewport(), Qt::LeftButton, {}, place);
+    EXPECT_EQ(app().getActiveFrame()->GetTitleDetail(), ", " + toQString(session.getSolutions().back()->getName()));
     session.chooseSolution(*session.getSolutions().back());
     const std::string before = TQXDump::of(*session.getProject());
 

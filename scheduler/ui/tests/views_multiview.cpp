@@ -12,6 +12,7 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QSplitter>
 
 namespace {
 
@@ -389,6 +390,29 @@ TEST_F(Multiview, DraggedBarsStopAtTheirLimits) {
     IQXJob& odd = addTimed("Odd", iint(10, 12), iint(1, 5), iint(1));
     settle();
     drag(chart(), at(rowOf(odd), 10, 0.5), at(rowOf(odd), 2, 0.5));
+}
+
+TEST_F(Multiview, RoomGoesWhereItIsNeededUntilTheUserDecides) {
+    for (int i = 0; i < 14; ++i) addTimed("Job", iint(2), iint(6), iint(4));
+    project->createResource(nullptr);
+    settle();
+    EXPECT_GE(table().getRowsPerPage(), 15) << "the resources and the diagram have room to spare";
+    IQXDiscrete& workers = project->createDiscrete(nullptr);
+    settle();
+    EXPECT_GE(table().getRowsPerPage(), 15);
+    auto& diagram = pane<QXUIQDiagramView>(DiagramRow);
+    EXPECT_EQ(diagram.getSelectedObject(), &workers) << "the diagram isn't blank before somebody selects";
+    EXPECT_GT(diagram.height(), 150);
+
+    auto* rows = dynamic_cast<QSplitter*>(frame->widget());
+    const int before = rows->handle(1)->y();
+    const QPoint grip = rows->handle(1)->rect().center();
+    drag(*rows->handle(1), grip, grip - QPoint(0, 100));
+    const int chosen = rows->handle(1)->y();
+    ASSERT_LT(chosen, before);
+    addTimed("Job", iint(2), iint(6), iint(4));
+    settle();
+    EXPECT_EQ(rows->handle(1)->y(), chosen);
 }
 
 TEST_F(Multiview, TheDiagramFollowsSelectionAndUse) {

@@ -47,7 +47,7 @@ QXUIMultiViewFrm::~QXUIMultiViewFrm() {
 }
 
 bool QXUIMultiViewFrm::OnCreateClient(desktop::Document& document, const desktop::DocumentTemplate&) {
-    outer_ = new QXUISplitterWnd(Qt::Vertical);
+    outer_ = new QXUISplitterWnd(Qt::Vertical, [this](int room) { return shareHeight(room); });
     listener_ = new Listener(*this);
     for (const PaneKind kind : {JobsRow, ResourcesRow}) {
         tables_[kind] = new QXUITableView(*this, kind);
@@ -57,14 +57,14 @@ bool QXUIMultiViewFrm::OnCreateClient(desktop::Document& document, const desktop
     diagram_ = new QXUIQDiagramView(*this);
 
     for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) {
-        QXUISplitterWnd* splitter = splitters_[kind] = new QXUISplitterWnd(Qt::Horizontal);
+        QXUISplitterWnd* splitter = splitters_[kind] =
+            new QXUISplitterWnd(Qt::Horizontal, [this](int room) { return shareWidth(room); });
         for (QXView* pane : getPanes(kind)) splitter->addWidget(pane);
         outer_->addWidget(splitter);
         // The time axis is one for all charts, so their left edges stand below each other.
         connect(splitter, &QSplitter::splitterMoved, this, [this, splitter] {
-            leftShare_ = splitter->getShares()[0];
             for (QXUISplitterWnd* other : splitters_)
-                if (other != splitter) other->setShares(splitter->getShares());
+                if (other != splitter) other->choose(splitter->getShares());
         });
     }
     listener_->setParent(outer_->widget(0)); // beside the panes, but no pane
@@ -152,6 +152,8 @@ void QXUIMultiViewFrm::bringUpToDate() {
     for (RowList& rows : rows_) rows.refresh();
     extendRange();
     for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) layoutPaneRow(kind);
+    for (QXUISplitterWnd* splitter : splitters_) splitter->share();
+    outer_->share();
     showSelectedObject();
     UpdateTitle();
 }
@@ -194,8 +196,19 @@ void QXUIMultiViewFrm::selectRow(PaneKind kind, int row) {
     showSelectedObject();
 }
 
+int QXUIMultiViewFrm::findDiscrete() const {
+    const RowList& resources = rows_[ResourcesRow];
+    for (int row = 0; row < resources.getCount(); ++row)
+        if (const IQXObject* object = resources.getObject(row); object && object->getObjectType() == otDiscrete)
+            return row;
+    return -1;
+}
+
+// While no resource is selected, the diagram shows the first one that it has something to say about.
 void QXUIMultiViewFrm::showSelectedObject() {
-    IQXObject* object = rows_[ResourcesRow].getObject(rows_[ResourcesRow].getSelected());
+    const RowList& resources = rows_[ResourcesRow];
+    const int row = resources.getSelected() < 0 ? findDiscrete() : resources.getSelected();
+    IQXObject* object = resources.getObject(row);
     diagramHeader_->setShownObject(object);
     diagram_->setShownObject(object);
 }
@@ -237,19 +250,51 @@ bool QXUIMultiViewFrm::isLowestChart(PaneKind kind) const {
     return showsChart(kind);
 }
 
+bool QXUIMultiViewFrm::hasFullTable() const { return shown_.table[JobsRow] || shown_.table[ResourcesRow]; }
+
+// Half for the tables, unless they need less.
+std::vector<double> QXUIMultiViewFrm::shareWidth(int room) const {
+    double left = 0.2;
+    if (hasFullTable()) {
+        int wanted = 0;
+        for (const PaneKind kind : {JobsRow, ResourcesRow})
+            if (shown_.table[kind]) wanted = std::max(wanted, tables_[kind]->getWantedWidth());
+        left = std::clamp(double(wanted) / std::max(room, 1), 0.2, 0.5);
+    }
+    return {left, 1 - left};
+}
+
+// Equal parts, but jobs or resources that lack room get what the others leave empty, and a diagram without a discrete
+// resource is only a strip. Open rows don't count, so that nothing moves under the mouse.
+std::vector<double> QXUIMultiViewFrm::shareHeight(int room) const {
+    const auto wanted = [&](PaneKind kind, int rows) {
+        const QXView& pane = *getPanes(kind)[0];
+        return double(pane.height() - pane.getBody().height() + rows * rowHeight_ + 1) / std::max(room, 1);
+    };
+    const bool isStrip = showsRow(DiagramRow) && shownRows_ > 1 && findDiscrete() < 0;
+    const double strip = isStrip ? wanted(DiagramRow, 1) : 0, part = (1 - strip) / std::max(shownRows_ - isStrip, 1);
+    std::vector<double> shares(paneKindCount, 0);
+    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow})
+        if (showsRow(kind)) shares[kind] = kind == DiagramRow && isStrip ? strip : part;
+    if (!showsRow(JobsRow) || !showsRow(ResourcesRow)) return shares;
+
+    const double jobsLack = wanted(JobsRow, rows_[JobsRow].countTopRows()) - part;
+    const double resourcesLack = wanted(ResourcesRow, rows_[ResourcesRow].countTopRows()) - part;
+    const double moved =
+        jobsLack > 0 ? std::clamp(-resourcesLack, 0.0, jobsLack) : -std::clamp(resourcesLack, 0.0, -jobsLack);
+    shares[JobsRow] += moved;
+    shares[ResourcesRow] -= moved;
+    return shares;
+}
+
 // A hidden table leaves a column of names beside the chart. Widths and heights stay, but not between a table and a
 // column of names, nor when there are more or fewer rows of panes than before.
 void QXUIMultiViewFrm::arrangePanes() {
-    const bool hasFullTable = shown_.table[JobsRow] || shown_.table[ResourcesRow];
-    if (leftShare_ < 0 || hasFullTable != hadFullTable_) leftShare_ = hasFullTable ? 0.5 : 0.2;
-    hadFullTable_ = hasFullTable;
-
     int rows = 0;
     for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) {
         rows += showsRow(kind);
         splitters_[kind]->setVisible(showsRow(kind));
         getPanes(kind)[1]->setVisible(showsChart(kind));
-        splitters_[kind]->setShares({leftShare_, 1 - leftShare_});
         if (kind != DiagramRow) {
             tables_[kind]->setNamesOnly(!shown_.table[kind]);
             if (!showsRow(kind)) { // it begins anew when it comes back
@@ -259,9 +304,11 @@ void QXUIMultiViewFrm::arrangePanes() {
             }
         }
     }
-    if (rows != shownRows_) outer_->setShares({1.0 / rows, 1.0 / rows, 1.0 / rows});
-    shownRows_ = rows;
+    const bool otherWidth = std::exchange(hadFullTable_, hasFullTable()) != hasFullTable();
+    const bool otherRows = std::exchange(shownRows_, rows) != rows;
     for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) layoutPaneRow(kind);
+    for (QXUISplitterWnd* splitter : splitters_) otherWidth ? splitter->shareAnew() : splitter->share();
+    otherRows ? outer_->shareAnew() : outer_->share();
 }
 
 void QXUIMultiViewFrm::layoutPaneRow(PaneKind kind) {

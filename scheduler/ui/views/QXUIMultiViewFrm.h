@@ -82,6 +82,10 @@ private:
     void follow(const ModelHint& hint);
     void forgetProject();
     void arrangePanes();
+    bool hasFullTable() const;
+    std::vector<double> shareWidth(int room) const;
+    std::vector<double> shareHeight(int room) const;
+    int findDiscrete() const; // the first row of one, or -1
     void showSelectedObject();
     void resetTimescale();
     void applyTimescale();
@@ -108,7 +112,6 @@ private:
 
     Shown shown_;
     bool comparing_ = true;
-    double leftShare_ = -1;
     bool hadFullTable_ = false;
     int shownRows_ = 0;
     QXUISplitterWnd* outer_ = nullptr;

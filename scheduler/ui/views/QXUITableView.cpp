@@ -95,6 +95,9 @@ void QXUITableView::setNamesOnly(bool namesOnly) {
     columnsStale_ = true;
 }
 
+int QXUITableView::getWantedWidth() const {
+    return chosenWidths_.value(getTitle(0), measure(0)) + header_->length() - header_->sectionSize(0);
+}
 int QXUITableView::getWantedHeader() const { return namesOnly_ ? 0 : header_->sizeHint().height(); }
 bool QXUITableView::needsHorizontalBar() const { return header_->length() > getBody().width(); }
 

@@ -22,6 +22,7 @@ public:
     void setNamesOnly(bool namesOnly);
     void collectColumnsAnew() { columnsStale_ = true; }
     int getWantedHeader() const override;
+    int getWantedWidth() const; // to show all columns
     bool needsHorizontalBar() const override;
     void layoutContent() override;
     void onScrolled() override;

@@ -64,6 +64,10 @@ void RowList::remember(QXUIViewsObject& record) {
     if (record.context) byObject_.emplace(record.context, &record);
 }
 
+int RowList::countTopRows() const {
+    return int(std::count_if(rows_.begin(), rows_.end(), [](const Record& record) { return record->level == 0; }));
+}
+
 const QXUIViewsObject* RowList::getAt(int row) const {
     return row >= 0 && row < getCount() ? rows_[row].get() : nullptr;
 }

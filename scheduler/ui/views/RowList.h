@@ -25,6 +25,7 @@ public:
     void clear();
 
     int getCount() const { return int(rows_.size()); }
+    int countTopRows() const;
     const QXUIViewsObject* getAt(int row) const;
     IQXObject* getObject(int row) const;
     QXUIViewsObject::State getState(int row) const;
