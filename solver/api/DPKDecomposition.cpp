@@ -168,7 +168,10 @@ void DPKDecomposition::fillRoot(DPKIntFigures* figures) {
             addVariables(*constraint);
         }
     });
-    for (DPKIntDependency* dependency : model.Dependencies()) root_->AddDependency(dependency);
+    for (DPKIntDependency* dependency : model.Dependencies()) {
+        root_->AddDependency(dependency);
+        if (figures) figures->Join(*dependency);
+    }
 }
 
 // What lies between members of one set holds by itself. An unknown that such a constraint measures is known then.

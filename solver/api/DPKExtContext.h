@@ -143,6 +143,8 @@ private:
     DPKCluster& root() const;
     int refreshEdited();
     void moveSegmentsWithEnds();
+    void beginFigures();
+    bool hasDependentCurves() const;
     int solveRoot();
     void place(bool doAllHold);
     // Gives the geometry its solved values and judges every constraint and rigid set by them; true when all hold.
@@ -178,7 +180,7 @@ private:
     std::unique_ptr<DPKExtRigidSet> defaultRigidSet_;
 
     std::unique_ptr<DPKDecomposition> decomposition_; // null while the structure changes
-    std::unique_ptr<DPKIntFigures> figures_;          // null where curves depend on other geometry
+    std::unique_ptr<DPKIntFigures> figures_;          // of the first tree in which the changes at hand were solved
     bool isBeginning_ = false;                        // no pass of these changes has solved anything yet
     // Since everything held: whether anything may miss by now, and otherwise what has another value.
     bool mayAnythingMiss_ = true;

@@ -74,7 +74,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
         restoreParams();
         root().PrepareSolve();
     }
-    if (figures_) figures_->BeginDrag(moved);
+    figures_->BeginDrag(moved);
     int result = root().MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
     if (result == DPKDone) {
         place(true);

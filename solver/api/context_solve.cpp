@@ -52,7 +52,7 @@ int DPKExtContext::walkRoads() {
 
 void DPKExtContext::restart() {
     restoreParams();
-    if (figures_) figures_->NoteDrawing();
+    figures_->NoteDrawing();
     SetPending(DPKPending::Structure | DPKPending::Values);
 }
 
@@ -65,6 +65,7 @@ bool DPKExtContext::isOpen(DPKRoad road) {
     case DPKRoad::Whole:
         return (solveMode_ & SecondPass) || Options().retryFailed || (Fallback() & DPKFallback::Construction);
     case DPKRoad::WithoutSurplus:
+        if (!decomposition_) return false; // no other road is open
         if (!isSurplusKnown_) findSurplusAsDrawn();
         return !surplus_.empty();
     }
@@ -148,12 +149,11 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
         ClearPending(DPKPending::Structure);
     }
     if (const int result = refreshEdited()) return result;
-    if (std::exchange(isBeginning_, false) && figures_)
-        mayAnythingMiss_ ? figures_->Begin() : figures_->Begin(changed_);
+    if (std::exchange(isBeginning_, false)) beginFigures();
 
     const int result = solveRoot();
     // Geometry that curves depend on has taken its new values already.
-    if (result == DPKStopped && !ModelCluster()->Dependencies().empty()) restoreParams();
+    if (result == DPKStopped && hasDependentCurves()) restoreParams();
     if (result != DPKDone && result != DPKNotSolved) return result;
     place(result == DPKDone || !leftOut_.empty());
     if (writeBack(forgetChanges)) {
@@ -181,7 +181,7 @@ int DPKExtContext::buildDecomposition() {
         mayAnythingMiss_ = true;
         forgetSurplus();
         figures_.reset();
-        if (ModelCluster()->Dependencies().empty()) figures_ = std::make_unique<DPKIntFigures>(*this);
+        figures_ = std::make_unique<DPKIntFigures>(*this);
     }
     decomposition_ = std::make_unique<DPKDecomposition>(*this, leftOut_, isBeginning_ ? figures_.get() : nullptr);
     return decomposition_->TakeApart();
@@ -198,7 +198,6 @@ void DPKExtContext::findSurplus() {
 // Where nothing can be solved, the drawing shows them as well.
 void DPKExtContext::findSurplusAsDrawn() {
     isSurplusKnown_ = true;
-    if (!figures_) return;
     figures_->Swap();
     noteSurplus(DPKSurplusSearch(*this, true));
     figures_->Swap();
@@ -249,6 +248,13 @@ void DPKExtContext::moveSegmentsWithEnds() {
     }
 }
 
+void DPKExtContext::beginFigures() {
+    mayAnythingMiss_ ? figures_->Begin() : figures_->Begin(changed_);
+    if (hasDependentCurves()) figures_->NoteDrawing(); // what they depend on is written during the solve
+}
+
+bool DPKExtContext::hasDependentCurves() const { return !ModelCluster()->Dependencies().empty(); }
+
 int DPKExtContext::solveRoot() {
     const int result = root().Solve();
     if (result == DPKRejected) SetStatusBits(DPKStatus::Rejected);
@@ -262,10 +268,12 @@ void DPKExtContext::place(bool doAllHold) {
     DPKValues frame;
     const Geo2DMotion placement =
         root().GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion) : Geo2DMotion{};
-    if (figures_)
-        figures_->Place(root(), placement, doAllHold);
-    else
+    // Curves are computed from places that the solve found: these count, however little they differ from the drawn
+    // ones.
+    if (doAllHold && hasDependentCurves())
         root().UpdateMembers(placement);
+    else
+        figures_->Place(root(), placement, doAllHold);
 }
 
 // In one go through the drawing: each constraint is judged when all its objects have their values. Tiny moves aren't

@@ -195,11 +195,10 @@ int DPKCluster::solveNumerically() {
         return DPKFailed;
     }
     if (result == DPKStopped) return result;
+    problem.TakeSolution(); // or what comes nearest
     if (result == DPKDone) {
-        problem.TakeSolution();
         makeKnown(problem.Variables());
     } else {
-        problem.TakeSolvedGroups();
         Context()->SetStatusBits(DPKStatus::Violated | DPKStatus::NotConverged);
         // Parts that were solved for themselves may fit together only in another shape: the whole can tell.
         const auto isSolvedPart = [](const DPKCluster* part) { return part->Block() != nullptr; };

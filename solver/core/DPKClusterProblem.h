@@ -34,9 +34,6 @@ public:
 
     // Writes the solution to the records of the cluster's members and to the variables.
     void TakeSolution();
-    // The same when no solution was found: of what hangs together, all or nothing is solved, and the rest stays as
-    // drawn.
-    void TakeSolvedGroups();
     const std::vector<DPKIntVariable*>& Variables() const { return variables_; }
 
 private:
@@ -51,8 +48,6 @@ private:
     void chooseAnchors();
     void declare();
     void letGo();
-    // A number that is the same for all that moves with the object; -1 for what stands still.
-    int bodyNumber(const DPKIntGeoObject* object) const;
 
     DPKCluster& cluster_;
     std::vector<DPKIntGeoObject*> moved_;

@@ -14,13 +14,11 @@ DPKGCAssembly::Result DPKGCAssembly::Solve(std::span<const DPKPlace> drawn) {
 DPKGCAssembly::Result DPKGCAssembly::SolveAsBuilt() {
     layOut();
     if (!joints_.empty()) hangUp();
-    if (anyFailed_) keepDrawnFigures();
     return result_;
 }
 
 DPKPlace DPKGCAssembly::Place(int object) const {
-    const bool staysDrawn = !staysDrawn_.empty() && staysDrawn_[object];
-    DPKPlace place = staysDrawn ? drawn_[object] : solvedValue(object);
+    DPKPlace place = solvedValue(object);
     DPKGCFigure::Transform(place, figure_.isLine[object], Geo2DMotion{origin_.x, origin_.y, 1, 0});
     return place;
 }
@@ -57,9 +55,6 @@ void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
     frames_.clear();
     frames_.reserve(objects);
     frameOf_.assign(objects, -1);
-    failed_.assign(objects, 0);
-    anyFailed_ = false;
-    staysDrawn_.clear();
     result_ = Solved;
     // Rigid sets begin with all their objects.
     for (int i = 0; i < objects; ++i) {

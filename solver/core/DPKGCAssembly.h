@@ -8,8 +8,8 @@
 // value needs no bookkeeping of what depends on it. Then the parts are laid onto the drawing by best fit, the
 // constraints that are left between them are solved with the least motion, and hinged parts are hung up on each other.
 //
-// Which of two mirror solutions is meant is read off the drawing each time. A part whose values admit no figure stays
-// as it was drawn, unless more constraints hold in its best attempt.
+// Which of two mirror solutions is meant is read off the drawing each time. Where values admit no figure, the result
+// comes as near as it can.
 #pragma once
 
 #include "solver/core/DPKGCDirections.h"
@@ -139,7 +139,6 @@ private:
     void layOutGroup(Group& group);
     void hangUp();
     void moveComponent(int component, const Geo2DMotion& motion);
-    void keepDrawnFigures();
 
     DPKGCFigure::Constraint& constraint(int number) { return figure_.constraints[number]; }
     // Where an object lies in the frame of a body that holds it.
@@ -197,9 +196,6 @@ private:
         double count = 0, along = 0, square = 0;
     };
     std::vector<PointsOnLine> pointsOnLines_; // by object
-    std::vector<char> failed_;                // by body
-    bool anyFailed_ = false;
-    std::vector<char> staysDrawn_; // by object, when any figure couldn't be built
     Result result_ = Solved;
     DPKGCPoses poses_;
 };

@@ -82,6 +82,11 @@ void DPKIntFigures::Join(const DPKIntEngConstraint& equation) {
     joinUnknowns(equation, one);
 }
 
+void DPKIntFigures::Join(const DPKIntDependency& dependency) {
+    int one = figureOf(*dependency.Source());
+    join(one, figureOf(*dependency.Dependent()));
+}
+
 int DPKIntFigures::figureOf(const DPKIntConstraint& constraint) const {
     for (int i : {0, 1})
         if (const int figure = figureOf(*constraint.GeoObject(i)); figure != None) return figure;

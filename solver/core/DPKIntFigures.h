@@ -22,6 +22,7 @@ public:
     void EnterBody(const DPKCluster& body);
     void Join(const DPKIntConstraint& constraint);
     void Join(const DPKIntEngConstraint& equation);
+    void Join(const DPKIntDependency& dependency);
 
     // --- a solve ---
     // The drawing is as the user left it. Any constraint may miss, or only those given.

@@ -1,5 +1,5 @@
-// What an assembly does with its rigid parts: lays them onto the drawing, solves what is left between them, hangs
-// hinged ones on each other, and leaves alone what can't be built.
+// What an assembly does with its rigid parts: lays them onto the drawing, solves what is left between them, and hangs
+// hinged ones on each other.
 #include "solver/core/DPKGCAssembly.h"
 #include "solver/foundation/DPKGroups.h"
 
@@ -65,11 +65,7 @@ void DPKGCAssembly::layOutGroup(Group& group) {
         poses_.AddConstraint(distance.relation, distance.value, tie.bodies[0] + 1, end(distance.a, tie.bodies[0]),
                              tie.bodies[1] + 1, end(distance.b, tie.bodies[1]));
     }
-    if (!poses_.Solve()) {
-        for (const Moved& moved : group.bodies) failed_[moved.body] = true;
-        anyFailed_ = true;
-        result_ = NotConverged;
-    }
+    if (!poses_.Solve()) result_ = NotConverged;
     for (std::size_t i = 0; i < group.bodies.size(); ++i)
         frame(group.bodies[i].body).motion = poses_.Pose(static_cast<int>(i) + 1);
 }
@@ -143,36 +139,6 @@ double DPKGCAssembly::directionChange(int body) const {
     return std::atan2(drawn.x * solved.y - drawn.y * solved.x, drawn.x * solved.x + drawn.y * solved.y);
 }
 
-// ------------------------------------------------------------------------------------------- impossible values
-
 bool DPKGCAssembly::isViolated(const DPKGCFigure::Constraint& c, const DPKPlace& a, const DPKPlace& b) const {
     return !(std::abs(DPKGCFigure::Residual(c, a, b)) <= 10 * tolerance_);
-}
-
-// A figure that can't be built stays as it was drawn, unless the attempt made more constraints hold.
-void DPKGCAssembly::keepDrawnFigures() {
-    const int objects = figure_.ObjectCount();
-    // Figures by number of a top body's component, or by connected bodies when there are no hinges.
-    DPKGroups figures(objects);
-    std::vector<int> topOf(objects);
-    for (int i = 0; i < objects; ++i) topOf[i] = top(i);
-    for (const DPKGCFigure::Constraint& c : figure_.constraints) figures.Join(topOf[c.a], topOf[c.b]);
-    for (const Joint& joint : joints_) figures.Join(topOf[joint.objects[0]], topOf[joint.objects[1]]);
-
-    std::vector<int> gained(objects, 0);
-    std::vector<char> failed(objects, 0);
-    for (int body : topBodies_)
-        if (failed_[body]) failed[figures.Find(body)] = true;
-    for (const DPKGCFigure::Constraint& c : figure_.constraints) {
-        const int figure = figures.Find(topOf[c.a]);
-        if (!failed[figure]) continue;
-        gained[figure] += isViolated(c, drawn_[c.a], drawn_[c.b]);
-        gained[figure] -= isViolated(c, solvedValue(c.a), solvedValue(c.b));
-    }
-    staysDrawn_.assign(givenObjects_, 0);
-    for (int i = 0; i < givenObjects_; ++i) {
-        const int figure = figures.Find(topOf[i]);
-        if (!failed[figure] || gained[figure] > 0) continue;
-        staysDrawn_[i] = true;
-    }
 }

@@ -248,7 +248,6 @@ void DPKGCAssembly::settle(Step& step, Placement placement) {
             for (const Moved& moved : poseSteps_[step.moved].bodies) keep(moved.body);
         else
             keep(step.moved);
-        failed_[step.base] = anyFailed_ = true;
         if (placement == Placement::NotConverged || result_ == Solved)
             result_ = placement == Placement::NotConverged ? NotConverged : Impossible;
     }
@@ -260,7 +259,6 @@ void DPKGCAssembly::settle(Step& step, Placement placement) {
 }
 
 void DPKGCAssembly::absorb(int base, int body) {
-    failed_[base] |= failed_[body];
     DPKGCFit& fit = frame(base).fit;
     if (size_[body] > 1)
         fit.Add(frames_[frameOf_[body]].fit, frames_[frameOf_[body]].motion);
