@@ -1,0 +1,152 @@
+// Only what must move moves, and no farther than it has to.
+
+#include "solver/api/tests/support/Sketch.h"
+
+namespace {
+
+class Placing : public Sketch {
+protected:
+    // A triangle that is finished, beside which something else is worked on.
+    void SetUp() override {
+        const DPKHandle corners[] = {Point(50, 7), Point(53.1, 7.2), Point(50.2, 11.1)};
+        DPKCreateDistance(context, 3, corners[0], corners[1]);
+        DPKCreateDistance(context, 4, corners[0], corners[2]);
+        DPKCreateDistance(context, 5, corners[1], corners[2]);
+        ExpectSolved();
+        finished_.assign(std::begin(corners), std::end(corners));
+        places_ = Places(finished_);
+    }
+    void TearDown() override { EXPECT_EQ(Places(finished_), places_) << "not a digit of it changes"; }
+
+    std::vector<double> Places(const std::vector<DPKHandle>& points) const {
+        std::vector<double> places;
+        for (const DPKHandle point : points) places.insert(places.end(), {X(point), Y(point)});
+        return places;
+    }
+
+private:
+    std::vector<DPKHandle> finished_;
+    std::vector<double> places_;
+};
+
+TEST_F(Placing, LinesTurnWhereTheyLie) {
+    for (const double away : {0.0, 100.0, 1000.0})
+        for (const bool isAngle : {false, true}) {
+            SCOPED_TRACE(away);
+            const DPKHandle ends[] = {Point(away, away), Point(away + 5, away), Point(away, away + 3),
+                                      Point(away + 5, away + 3.9)};
+            const DPKHandle lines[] = {Line(away, away, 1, 0), Line(away, away + 3, 5, 0.9)};
+            for (int i = 0; i < 4; ++i) DPKCreateIncidence(context, ends[i], lines[i / 2]);
+            const std::vector<double> before = Places({ends, ends + 4});
+            isAngle ? DPKCreateAngle(context, 0, lines[0], lines[1])
+                    : DPKCreateParallelity(context, lines[0], lines[1]);
+            ExpectSolved();
+            const std::vector<double> after = Places({ends, ends + 4});
+            for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(std::abs(after[i] - before[i]), 0.9);
+        }
+}
+
+TEST_F(Placing, ImpossibleValueLeavesTheDrawingAloneAndTheOldOneBringsItHome) {
+    const DPKHandle a = FixedPoint(0, 0), b = FixedPoint(5, 0), top = Point(2, 3);
+    const DPKHandle length = DPKCreateDistance(context, 4, a, top);
+    DPKCreateDistance(context, 4, b, top);
+    ExpectSolved();
+    const std::vector<double> home = Places({top});
+    for (const double impossible : {12.0, 40.0, 0.5}) {
+        Edit(length, 0, impossible);
+        EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+        EXPECT_EQ(Places({top}), home);
+    }
+    Edit(length, 0, 4);
+    ExpectSolved();
+    EXPECT_EQ(Places({top}), home) << "not on the other side";
+}
+
+TEST_F(Placing, ContradictingConstraintLeavesTheDrawingAlone) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(3, 1), c = Point(2, 5);
+    DPKCreateDistance(context, 3, a, b);
+    DPKCreateDistance(context, 4, b, c);
+    ExpectSolved();
+    const std::vector<double> before = Places({b, c});
+    const DPKHandle tooLong = DPKCreateDistance(context, 8, a, c);
+    EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+    EXPECT_EQ(Places({b, c}), before);
+    DPKRemoveObject(context, tooLong);
+    ExpectSolved();
+    EXPECT_EQ(Places({b, c}), before);
+}
+
+TEST_F(Placing, WhatHangsOnAFixedPointTurnsNoMoreThanItMust) {
+    const DPKHandle hinge = FixedPoint(0, 0), end = Point(10, 0.1), tip = Point(10, 3);
+    DPKCreateDistance(context, 10, hinge, end);
+    DPKCreateDistance(context, 3, end, tip);
+    const DPKHandle reach = DPKCreateDistance(context, std::hypot(10, 3), hinge, tip);
+    ExpectSolved();
+    Edit(reach, 0, 10.6);
+    ExpectSolved();
+    EXPECT_NEAR(Y(end), 0, 0.3);
+    EXPECT_NEAR(Y(tip), 3, 0.5);
+}
+
+TEST_F(Placing, MembersOfARemovedRigidSetAreFree) {
+    const DPKHandle a = Point(0, 0), b = Point(3, 0);
+    const DPKHandle set = RigidSet({a, b});
+    ExpectSolved();
+    DPKRemoveObject(context, set);
+    DPKCreateDistance(context, 4, a, b);
+    ExpectSolved();
+    EXPECT_NEAR(Distance(a, b), 4, 2e-6);
+}
+
+TEST_F(Placing, DragWorksBesideAContradiction) {
+    const DPKHandle a = FixedPoint(0, 0), b = FixedPoint(1, 0), free = Point(20, 0), partner = Point(22, 0);
+    DPKCreateDistance(context, 5, a, b);
+    DPKCreateDistance(context, 2, free, partner);
+    EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+    EXPECT_EQ(Drag(free, 1, 2), DPK_OK);
+    ExpectAt(free, 21, 2);
+    EXPECT_NEAR(Distance(free, partner), 2, 2e-6);
+    EXPECT_EQ(Drag(a, 1, 0), DPK_OK) << "it has no freedom";
+    ExpectAt(a, 0, 0, 0);
+}
+
+// One arc after the other, tangent to the lines between which they lie; every fifth angle is free. Whoever drags the
+// end only moves what has to follow, and everything still holds.
+TEST_F(Placing, RoundedOutlineFollowsTheHand) {
+    constexpr int corners = 60;
+    constexpr double radius = 1, side = 8, turn = 0.8;
+    std::vector<DPKHandle> made;
+    double x = 0, y = 0, angle = 0;
+    DPKHandle lastLine = 0, lastEnd = 0;
+    for (int i = 0; i <= corners; ++i) {
+        const double dx = std::cos(angle), dy = std::sin(angle);
+        const DPKHandle line = Line(x, y, dx, dy), start = i ? Point(x, y) : FixedPoint(x, y);
+        x += side * dx, y += side * dy;
+        const DPKHandle end = Point(x, y);
+        for (const DPKHandle point : {start, end}) made.push_back(DPKCreateIncidence(context, point, line));
+        made.push_back(DPKCreateDistance(context, side, start, end));
+        if (i == 0) made.push_back(DPKCreateAngleOX(context, 0, line));
+        const double bend = i % 2 ? -turn : turn, outwards = bend > 0 ? 1 : -1;
+        if (i > 0) {
+            // The arc before this line, which turned by the opposite bend.
+            const DPKHandle arc = Circle(X(start) + outwards * dy * radius, Y(start) - outwards * dx * radius, radius);
+            for (const DPKHandle point : {lastEnd, start}) made.push_back(DPKCreateIncidence(context, point, arc));
+            for (const DPKHandle other : {lastLine, line}) made.push_back(DPKCreateTangency(context, arc, other));
+            if (i % 5) made.push_back(DPKCreateAngle(context, -bend, lastLine, line));
+        }
+        const double half = bend / 2, chord = 2 * radius * std::sin(std::abs(half));
+        x += chord * std::cos(angle + half), y += chord * std::sin(angle + half);
+        angle += bend;
+        lastLine = line, lastEnd = end;
+    }
+    ExpectSolved();
+    const std::vector<double> before = Places({lastEnd});
+    for (int step = 1; step <= 10; ++step) {
+        EXPECT_EQ(Drag(lastEnd, 0.2, -0.3), DPK_OK);
+        ExpectAt(lastEnd, before[0] + 0.2 * step, before[1] - 0.3 * step, 1e-5);
+        for (const DPKHandle constraint : made)
+            EXPECT_NE(DPKGetObjectState(context, constraint) & DPK_STATE_SATISFIED, 0u) << step << ' ' << constraint;
+    }
+}
+
+} // namespace
