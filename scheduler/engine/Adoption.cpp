@@ -7,39 +7,39 @@ Adoption::Adoption(const SearchTask& task, const Values& values)
     counted_.insert(counted_.end(), task.others.begin(), task.others.end());
 }
 
-Snapshot Adoption::Adopt(const ListSchedule::Schedule& schedule, const Snapshot& root) const {
+Snapshot Adoption::Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const {
     values_.Use(root);
-    const bool fits = Choose(schedule) && FixTimes(schedule) && values_.Narrow();
-    return fits || Dispatch(schedule, root) ? Complete() : nullptr;
+    const bool fits = Choose(plan, schedule) && FixTimes(plan, schedule) && values_.Narrow();
+    return fits || Dispatch(plan, schedule, root) ? Complete() : nullptr;
 }
 
-bool Adoption::Choose(const ListSchedule::Schedule& schedule) const {
+bool Adoption::Choose(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const {
     for (std::size_t i = 0; i < schedule.choices.size(); ++i)
-        if (!values_.Fix(task_.plan->choices[i], schedule.choices[i])) return false;
+        if (!values_.Fix(plan.choices[i], schedule.choices[i])) return false;
     return true;
 }
 
-bool Adoption::FixTimes(const ListSchedule::Schedule& schedule) const {
-    const std::vector<ProjectPlan::Moment>& moments = task_.plan->moments;
+bool Adoption::FixTimes(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const {
+    const std::vector<ProjectPlan::Moment>& moments = plan.moments;
     return std::all_of(moments.begin(), moments.end(), [&](const ProjectPlan::Moment& moment) {
         return values_.Fix(moment.variable, int(schedule.starts[moment.block] + moment.delay));
     });
 }
 
 // Many jobs at once as long as that goes well, and one by one where it doesn't.
-bool Adoption::Dispatch(const ListSchedule::Schedule& schedule, const Snapshot& root) const {
+bool Adoption::Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const {
     constexpr int mostSteps = 300;
     struct Start {
         ProjectPlan::Time time;
         unsigned variable;
     };
     std::vector<Start> starts;
-    for (const ProjectPlan::Moment& moment : task_.plan->moments)
+    for (const ProjectPlan::Moment& moment : plan.moments)
         if (!moment.isOfParent) starts.push_back({schedule.starts[moment.block] + moment.delay, moment.variable});
     std::stable_sort(starts.begin(), starts.end(), [](const Start& a, const Start& b) { return a.time < b.time; });
 
     values_.Use(root);
-    if (!Choose(schedule) || !values_.Narrow()) return false;
+    if (!Choose(plan, schedule) || !values_.Narrow()) return false;
     Snapshot placed = values_.Take();
     std::size_t next = 0, together = starts.size() / 2 + 1;
     for (int step = 0; next < starts.size(); ++step) {

@@ -14,15 +14,15 @@ public:
     Adoption(const SearchTask& task, const Values& values);
 
     // Within the given values. Null: it can't be made to fit, or not soon.
-    Snapshot Adopt(const ListSchedule::Schedule& schedule, const Snapshot& root) const;
+    Snapshot Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const;
 
 private:
     const SearchTask& task_;
     const Values& values_;
     std::vector<unsigned> counted_; // all variables with whole values
 
-    bool Choose(const ListSchedule::Schedule& schedule) const;
-    bool FixTimes(const ListSchedule::Schedule& schedule) const;
-    bool Dispatch(const ListSchedule::Schedule& schedule, const Snapshot& root) const;
+    bool Choose(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const;
+    bool FixTimes(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const;
+    bool Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const;
     Snapshot Complete() const;
 };

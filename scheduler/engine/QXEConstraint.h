@@ -27,7 +27,7 @@ public:
     void MakePart() { part_ = true; }
 
     virtual bool Release(const QXEJob*) { return false; } // a job goes; true: the constraint means nothing without it
-    virtual void AddTo(PlanBuilder&) const {} // what a plan knows of it
+    virtual void AddTo(PlanBuilder&) const {}             // what a plan knows of it
 
     void Generate(unsigned model);
     unsigned SetNode(unsigned model); // 0: nothing to state

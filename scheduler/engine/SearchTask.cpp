@@ -42,7 +42,8 @@ SearchTask::SearchTask(QXEScheduler& scheduler, std::vector<unsigned> toMinimise
       objectives(std::move(toMinimise)),
       length(scheduler.GetMainJob()->GetFinish()->GetVarHandle()),
       ample(ampleLength(scheduler)),
-      plan(PlanBuilder::Build(scheduler)) {
+      plan(PlanBuilder::Build(scheduler)),
+      readPlan([&scheduler] { return PlanBuilder::Build(scheduler); }) {
     const QXEJob* mainJob = scheduler.GetMainJob();
     minimisesLength = !objectives.empty() &&
                       RangeOf(model, mainJob->GetStart()->GetVarHandle()) == boxarith::int_ival{0, 0} &&

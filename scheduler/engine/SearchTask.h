@@ -27,10 +27,11 @@ struct SearchTask {
     bool minimisesLength;             // the first objective is the end, counted from 0
     int ample; // a length that mostly suffices; what a schedule needs beyond it is looked for only when it doesn't
     std::vector<Job> jobs;
-    std::vector<unsigned> schedule;  // times and choices: what makes two schedules differ
-    std::vector<unsigned> others;    // what else makes solutions differ
-    std::vector<unsigned> reals;     // these have endless values, and make no other solutions
-    std::optional<ProjectPlan> plan; // none: there are no jobs
+    std::vector<unsigned> schedule;                       // times and choices: what makes two schedules differ
+    std::vector<unsigned> others;                         // what else makes solutions differ
+    std::vector<unsigned> reals;                          // these have endless values, and make no other solutions
+    std::optional<ProjectPlan> plan;                      // none: there are no jobs
+    std::function<std::optional<ProjectPlan>()> readPlan; // anew, by the model's current values
 
     unsigned nothing = 0;        // a variable with one value, to list solutions without an objective
     std::function<bool()> stops; // asked now and then; true: the user wants no more

@@ -141,7 +141,7 @@ SolutionState SolutionSearch::AskPlan(unsigned work, Snapshot& solution) {
     const Ladder::First answer = ladder_->FindNext(work);
     if (answer == Ladder::First::found) {
         if (task_.objectives.empty()) ladder_->Improve(toImprove);
-        solution = adoption_.Adopt(ladder_->Best(), root_);
+        solution = adoption_.Adopt(*task_.plan, ladder_->Best(), root_);
     }
     task_.holdStops({});
     return solution ? ssFound : answer == Ladder::First::none ? ssNone : ssNotStarted;
@@ -249,6 +249,8 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
     const bool byLength = objective_ == 0 && task_.minimisesLength;
     const bool isWhole = values_.KindOf(Objective()) != kind_real;
     const auto valueOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
+    if (best_ && isWhole && !byLength && task_.plan)
+        best_ = GoalSearch(task_, values_, adoption_).Improve(Objective(), root_, best_);
     if (best_ && !isWhole) Limit(Objective(), best_, false);
     bool mayBeLonger = false;
     if (byLength && !best_)
@@ -286,7 +288,7 @@ void SolutionSearch::TakeFromPlan() {
     const auto lengthOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
     if (ladder_->Best().length >= lengthOf(best_)) return;
     task_.holdStops(lastMoment);
-    const Snapshot better = adoption_.Adopt(ladder_->Best(), root_);
+    const Snapshot better = adoption_.Adopt(*task_.plan, ladder_->Best(), root_);
     task_.holdStops({});
     if (better && lengthOf(better) < lengthOf(best_)) best_ = better;
 }

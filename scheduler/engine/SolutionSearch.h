@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scheduler/engine/Adoption.h"
+#include "scheduler/engine/GoalSearch.h"
 #include "scheduler/engine/IQXEScheduler.h"
 #include "scheduler/engine/SearchTask.h"
 #include "scheduler/engine/Surroundings.h"

@@ -41,8 +41,8 @@ public:
         return found ? since(timer.start) : -1;
     }
 
-    // The length that was found in the time; -1: none.
-    int shortest(bool& proven) {
+    // The length that was found in the time, in units; -1: none.
+    double shortest(bool& proven) {
         IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
         timer.start = Clock::now();
         if (!prepare()) return -1;
@@ -54,7 +54,7 @@ public:
             return -1;
         int length, high;
         s.QXIGetMainJob()->GetFinishValue(length, high);
-        return length / unit_;
+        return double(length) / unit_;
     }
 
     // What the work of people and machines, and orders, allow at least.
@@ -173,13 +173,13 @@ void run(int jobs, int plans, double seconds) {
         Everyday plan(unsigned(i), jobs, units[i % 3]);
         plan.timer.seconds = seconds;
         bool isProven = false;
-        const int length = plan.shortest(isProven);
+        const double length = plan.shortest(isProven);
         if (length < 0) {
             ++without;
             continue;
         }
         proven += isProven;
-        const double above = isProven ? 0 : 100.0 * (length - plan.bound()) / plan.bound();
+        const double above = isProven ? 0 : 100 * (length - plan.bound()) / plan.bound();
         sum += above;
         worst = std::max(worst, above);
     }

@@ -131,9 +131,12 @@ void PlanBuilder::ReadSubjobs() {
             AddOrder(start, 0, {sub, false});
             AddOrder({sub, true}, 0, finish);
         }
-        const boxarith::int_ival duration = parent.job->GetDuration()->StatedRange();
-        if (duration.low > 0) AddOrder(start, duration.low, finish);
-        if (duration.high < scheduler_.GetIntBound()) AddOrder(finish, -Time(duration.high), start);
+        const boxarith::int_ival stated = parent.job->GetDuration()->StatedRange();
+        if (stated.low > 0) AddOrder(start, stated.low, finish);
+        const Time window = Time(RangeOf(parent.job->GetFinish()).high) - RangeOf(parent.job->GetStart()).low;
+        const Time longest = RangeOf(parent.job->GetDuration()).high;
+        if (longest < window) arcs_.push_back({MomentOf(finish), MomentOf(start), -longest, false});
+        if (longest < window && longest == stated.high) Divide(longest);
     }
 }
 

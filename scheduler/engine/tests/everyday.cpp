@@ -176,6 +176,22 @@ TEST(Everyday, SchedulesKeepToThePlan) {
     }
 }
 
+// One job and those it waits for can have whom they need at once, if all others stand back.
+TEST(Everyday, OneJobCanComeFirst) {
+    for (unsigned seed = 0; seed < 6; ++seed) {
+        SCOPED_TRACE(seed);
+        Everyday plan(seed, 100, 3600);
+        int chain = 0;
+        for (int i = int(plan.jobs.size()) - 1; i >= 0; i = plan.jobs[i].before) chain += plan.jobs[i].duration;
+        IQXEMinimize::create(plan.jobs.back().job->QXIGetFinish(), &plan.s);
+        ASSERT_TRUE(plan.prepare());
+        ASSERT_EQ(plan.s.SkipToNextSolution(), ssFound);
+        plan.s.GetCurrentSolution();
+        plan.expectValid();
+        EXPECT_EQ(plan.starts().back() + plan.jobs.back().duration, chain);
+    }
+}
+
 // Nothing is timed: a search that is done gives the same schedule each time.
 TEST(Everyday, EqualSearchesFindEqualSchedules) {
     for (unsigned seed = 0; seed < 4; ++seed) {
