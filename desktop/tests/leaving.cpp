@@ -51,6 +51,7 @@ protected:
     }
     void TearDown() override {
         app->CloseAllDocuments();
+        QTest::qWait(0); // closed windows go with the next events
         InstallBoxes(nullptr);
         app.reset();
     }

@@ -435,7 +435,7 @@ TEST_F(Program, ACloseDuringWorkStopsItAndWaitsForTheCommand) {
 }
 
 TEST_F(Program, ToolBarsMindOnlyWorkThatTakesItsTime) {
-    bool works = false;
+    static bool works = false; // the bar goes on asking until its window is gone
     frame().OnCommand(
         Work, [] {}, [&](CommandState& state) { state.Enable(!works); });
     const QAction* button = frame().AddToolBar("Work", {Work})->actions().front();

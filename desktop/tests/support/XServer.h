@@ -27,6 +27,7 @@ public:
         close(ready[0]);
         setenv("DISPLAY", name.c_str(), 1);
         setenv("QT_QPA_PLATFORM", "xcb", 1);
+        setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // no desktop around it
     }
     ~XServer() {
         if (server <= 0) return; // no process but this one's children may hear of it

@@ -1,6 +1,7 @@
 // Keys as a real display reports them.
 
-#include "desktop/tests/support/RealDisplay.h"
+#include "desktop/tests/support/RealKeyboard.h"
+#include "desktop/tests/support/XServer.h"
 #include "sketch/program/tests/support/ProgramTest.h"
 
 #include <optional>
@@ -10,14 +11,17 @@ namespace {
 class Keyboard : public ProgramTest {
 protected:
     static void SetUpTestSuite() {
-        display.emplace();
+        server.emplace();
+        keyboard.emplace();
         ProgramTest::SetUpTestSuite();
     }
     static void TearDownTestSuite() {
         ProgramTest::TearDownTestSuite();
-        display.reset();
+        keyboard.reset();
+        server.reset();
     }
-    static inline std::optional<RealDisplay> display;
+    static inline std::optional<XServer> server;
+    static inline std::optional<RealKeyboard> keyboard;
 };
 
 TEST_F(Keyboard, TheKeypadOpensAndClosesBranchesOfTheOutline) {
@@ -26,9 +30,9 @@ TEST_F(Keyboard, TheKeypadOpensAndClosesBranchesOfTheOutline) {
     Outline().setFocus();
     Outline().GoTo(1, {});
     ASSERT_EQ(Outline().GetLines().size(), 3u);
-    display->Press(RealDisplay::KeypadPlus);
+    keyboard->Press(RealKeyboard::KeypadPlus);
     EXPECT_TRUE(QTest::qWaitFor([] { return Outline().GetLines().size() == 5; }));
-    display->Press(RealDisplay::KeypadMinus);
+    keyboard->Press(RealKeyboard::KeypadMinus);
     EXPECT_TRUE(QTest::qWaitFor([] { return Outline().GetLines().size() == 3; }));
 }
 
