@@ -50,6 +50,14 @@ public:
         return find(word, outer);
     }
 
+    // Whether a word of such a text, which is written otherwise now, has come to mean another slot.
+    bool isCaught(std::string_view word, std::string_view now, const IQXClass* of) const {
+        if (!of) return false;
+        for (const IQXClassSlot& slot : of->getSlots())
+            if (slot.getName().view() == now) return nameBefore(slot) != word;
+        return false;
+    }
+
 private:
     static const std::string* find(const std::string& word, const Words& words) {
         const auto found = words.find(word);
@@ -119,9 +127,11 @@ std::optional<std::string> rewrite(std::string_view text, const NewWords& words,
     WordScanner scanner(text);
     while (scanner.next()) {
         const std::string* word = words.find(std::string(scanner.word), of);
+        const std::string_view now = word ? *word : scanner.word;
+        if (words.isCaught(scanner.word, now, of)) return std::nullopt;
         out += scanner.gap;
-        out += word ? *word : scanner.word;
-        (word ? made : kept).emplace(word ? *word : scanner.word);
+        out += now;
+        (word ? made : kept).emplace(now);
     }
     out += scanner.gap;
     const bool clashes = std::any_of(made.begin(), made.end(), [&](const auto& word) { return kept.contains(word); });

@@ -6,8 +6,8 @@
 #include <vector>
 
 // Texts in the solver's notation are stored with the names in them: a variable's own, that of an object and its slot
-// with
-// "_" between or, in the texts of a class or object, that of the slot alone. So they follow when something is renamed.
+// with "_" between or, in the texts of a class or object, that of the slot alone. So they follow when something is
+// renamed.
 
 struct TQXRenaming {
     const IQXComponent* component; // has its new name

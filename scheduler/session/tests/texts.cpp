@@ -109,6 +109,22 @@ TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
     EXPECT_TRUE(told.contains(clash.getID()) && told.contains(wrong.getID()));
 }
 
+// A slot hides what has its name outside, so that name can't get into or stay in the texts of its class.
+TEST_F(Texts, OfAClassNeverChangeToAnotherSlot) {
+    IQXClass& sewing = project.createClass(*project.getJobClasses().getAt(0));
+    IQXClassSlot& seams = sewing.addSlot(vkCommon, vtInteger);
+    IQXVariable& gap = project.createVariable(vkCommon, vtInteger);
+    for (IQXComponent* renamed : {static_cast<IQXComponent*>(&seams), static_cast<IQXComponent*>(&gap)}) {
+        seams.setName("Seams");
+        gap.setName("Gap");
+        const IQXStatement& text = write(sewing, idClassFreeHandCC, "Start >= Gap;");
+        renamed->setName(renamed == &gap ? "Seams" : "Gap");
+        EXPECT_EQ(shown(text), "Start >= Gap;");
+        EXPECT_FALSE(text.isParsed());
+        sewing.initStatements();
+    }
+}
+
 TEST_F(Texts, OfAnAppendedProjectBindItsOwnObjects) {
     IQXSession& other = open();
     IQXProject& appended = other.getProject();
