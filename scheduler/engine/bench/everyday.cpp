@@ -2,9 +2,9 @@
 #include "scheduler/engine/engine.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <random>
 
 // Plans that people make every day: who does what and when. Jobs need somebody from a pool, or one certain person, a
@@ -14,13 +14,12 @@
 //     bench_scheduler_engine_everyday [seconds [jobs...]]
 namespace {
 
-using Clock = std::chrono::steady_clock;
-double since(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
+// Of the processor, so that other programs don't count.
+double seconds() { return double(std::clock()) / CLOCKS_PER_SEC; }
 
 struct Timer : TQXAbortProc {
-    Clock::time_point start = Clock::now();
-    double seconds = 1;
-    bool isAbortRequested() override { return since(start) > seconds; }
+    double start = seconds(), limit = 1;
+    bool isAbortRequested() override { return seconds() > start + limit; }
 };
 
 class Everyday {
@@ -36,15 +35,15 @@ public:
 
     // Seconds to the first schedule without a goal; -1: none.
     double first() {
-        timer.start = Clock::now();
+        timer.start = seconds();
         const bool found = prepare() && s.SkipToNextSolution() == ssFound;
-        return found ? since(timer.start) : -1;
+        return found ? seconds() - timer.start : -1;
     }
 
     // The length that was found in the time, in units; -1: none.
     double shortest(bool& proven) {
         IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
-        timer.start = Clock::now();
+        timer.start = seconds();
         if (!prepare()) return -1;
         const SolutionState state = s.SkipToNextSolution();
         proven = state == ssFound;
@@ -159,19 +158,19 @@ private:
     }
 };
 
-void run(int jobs, int plans, double seconds) {
+void run(int jobs, int plans, double limit) {
     constexpr int units[] = {1, 3600, 86'400};
     double slowest = 0, sum = 0, worst = 0;
     int withoutFirst = 0, without = 0, proven = 0;
     for (int i = 0; i < plans; ++i) {
         Everyday alone(unsigned(i), jobs, units[i % 3]);
-        alone.timer.seconds = 10;
+        alone.timer.limit = 10;
         const double first = alone.first();
         if (first < 0) ++withoutFirst;
         slowest = std::max(slowest, first);
 
         Everyday plan(unsigned(i), jobs, units[i % 3]);
-        plan.timer.seconds = seconds;
+        plan.timer.limit = limit;
         bool isProven = false;
         const double length = plan.shortest(isProven);
         if (length < 0) {
@@ -193,9 +192,9 @@ void run(int jobs, int plans, double seconds) {
 } // namespace
 
 int main(int count, char** arguments) {
-    const double seconds = count > 1 ? std::atof(arguments[1]) : 1;
+    const double limit = count > 1 ? std::atof(arguments[1]) : 1;
     std::vector<int> sizes;
     for (int i = 2; i < count; ++i) sizes.push_back(std::atoi(arguments[i]));
     if (sizes.empty()) sizes = {10, 30, 100, 300, 1000, 3000, 10'000};
-    for (const int jobs : sizes) run(jobs, jobs <= 300 ? 15 : 3, seconds);
+    for (const int jobs : sizes) run(jobs, jobs <= 300 ? 15 : 3, limit);
 }

@@ -81,7 +81,7 @@ bool ListSchedule::PlaceAll(std::vector<int> order) {
             isPatient = isPatient || isPlaced; // one way out is enough
         }
         const bool isStuck = waiting.size() == order.size();
-        if (isStuck && (!isPatient || plan_.holds.empty())) return false;
+        if (!waiting.empty() && (plan_.holds.empty() || (isStuck && !isPatient))) return false;
         isPatient = !isStuck;
     }
     return true;
@@ -104,7 +104,7 @@ bool ListSchedule::IsReady(int b, bool isPatient) const {
 
 bool ListSchedule::Place(int b) {
     block_ = &plan_.blocks[b];
-    work_ += 10;
+    work_ += 10 + 20 * long(block_->crews.size());
     if (!block_->teams.empty() && !backward_) ChooseTeam(b);
     UseTeam(b, teams_[b]);
     Time start = EarliestStart(b);
@@ -204,7 +204,7 @@ ProjectPlan::Time ListSchedule::FirstFit(Time start) {
 // When so many of the group are free.
 ProjectPlan::Time ListSchedule::FirstFree(const ProjectPlan::PeopleUse& use, Time begin, Time duration) {
     const std::vector<int>& group = plan_.groups[use.group];
-    work_ += 3 * long(group.size());
+    work_ += long(group.size());
     if (group.size() == 1) return FirstFree(group[0], use.exclusive, begin, duration);
     if (use.count > int(group.size())) return ProjectPlan::never;
     free_.clear();
@@ -264,7 +264,7 @@ bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int 
         return true;
     }
     const Time begin = hold < 0 ? BeginOf(use, start) : start, duration = hold < 0 ? LengthOf(use) : ProjectPlan::never;
-    work_ += 5 * long(group.size());
+    work_ += 2 * long(group.size());
     candidates_.clear();
     for (std::size_t i = 0; i < group.size(); ++i)
         if (FirstFree(group[i], use.exclusive, begin, duration) == begin && !IsChosen(group[i]))
