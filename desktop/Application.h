@@ -104,7 +104,7 @@ private:
     void WatchForEnding();
     void SettleWith(QSessionManager& manager);
     void CloseSoon();
-    void Listen();
+    void Listen(const QString& place);
     void OpenSoon(const QString& file);
 
     Profile profile_;

@@ -53,6 +53,8 @@ BoxAnswer Boxes::Show(const QString& text, BoxIcon icon, BoxButtons buttons) {
                     QApplication::activeWindow());
     box.setTextFormat(Qt::PlainText); // names come from files, and no tag in one hides the rest
     box.setText(text);
+    // Enter, pressed before the warning was read, does no harm.
+    if (icon == BoxIcon::Warning && buttons == BoxButtons::YesNo) box.setDefaultButton(QMessageBox::No);
     switch (box.exec()) {
     case QMessageBox::Yes:
         return BoxAnswer::Yes;

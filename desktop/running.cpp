@@ -14,51 +14,63 @@
 namespace desktop {
 
 static constexpr int longestSilence = 2000, untilNextTry = 200; // milliseconds
-static constexpr char endOfFile = '\n', taken = 'y';
 
-// In a folder that only this user can enter. Whoever is logged in twice has a program in each session.
+// What the two programs say: the files, "I can", "then do". Without the last word nothing opens, since the one that
+// asked has waited too long and opened the files itself.
+static constexpr char asked = '?', willing = 'y', agreed = '!';
+
+// In a folder that only this user can enter; empty without one. Whoever is logged in twice has a program in each
+// session.
 static QString MeetingPlace() {
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    if (folder.isEmpty()) return {};
     const QByteArray session = qgetenv("WAYLAND_DISPLAY") + qgetenv("DISPLAY");
     const QString name = QApplication::applicationName() + '-' + QString::fromLatin1(session.toHex());
-    return QDir(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation)).filePath(name);
+    return QDir(folder).filePath(name);
 }
 
 // A name may hold anything but a zero.
 static QByteArray Packed(const QStringList& files) {
     QByteArray all;
     for (const QString& file : files) all += QFile::encodeName(QFileInfo(file).absoluteFilePath()) + '\0';
-    return all + endOfFile;
+    return all + asked;
 }
 
 bool Application::HandOver() {
     const QStringList files = arguments().mid(1).filter(QRegularExpression(QStringLiteral("^[^-]")));
+    const QString place = MeetingPlace();
+    if (place.isEmpty()) return false;
     QLocalSocket other;
-    other.connectToServer(MeetingPlace());
+    other.connectToServer(place);
     if (!other.waitForConnected(longestSilence)) {
-        Listen();
+        Listen(place);
         return false;
     }
     if (files.isEmpty()) return false;
     other.write(Packed(files));
     char answer = 0;
-    return other.waitForReadyRead(longestSilence) && other.getChar(&answer) && answer == taken;
+    if (!other.waitForReadyRead(longestSilence) || !other.getChar(&answer) || answer != willing) return false;
+    other.putChar(agreed);
+    return other.waitForBytesWritten(longestSilence);
 }
 
-void Application::Listen() {
+void Application::Listen(const QString& place) {
     auto* server = new QLocalServer(this);
     server->setSocketOptions(QLocalServer::UserAccessOption);
-    QLocalServer::removeServer(MeetingPlace()); // what a program left that was killed
-    server->listen(MeetingPlace());
+    QLocalServer::removeServer(place); // what a program left that was killed
+    server->listen(place);
     connect(server, &QLocalServer::newConnection, this, [this, server] {
         QLocalSocket* other = server->nextPendingConnection();
         connect(other, &QLocalSocket::disconnected, other, &QObject::deleteLater);
         connect(other, &QLocalSocket::readyRead, this, [this, other] {
-            const QByteArray all = other->peek(other->bytesAvailable());
-            if (!all.endsWith(QByteArray(1, '\0') + endOfFile)) return;
+            const QByteArray all = other->peek(other->bytesAvailable()), end = QByteArray(1, '\0') + asked;
+            if (all.endsWith(end)) {
+                other->putChar(willing);
+                other->flush();
+            }
+            if (!all.endsWith(end + agreed)) return;
             other->readAll();
-            other->putChar(taken);
-            other->flush();
-            for (const QByteArray& name : all.chopped(2).split('\0')) OpenSoon(QFile::decodeName(name));
+            for (const QByteArray& name : all.chopped(end.size() + 1).split('\0')) OpenSoon(QFile::decodeName(name));
         });
     });
 }
@@ -66,15 +78,14 @@ void Application::Listen() {
 // Not in the midst of a command or behind a question.
 void Application::OpenSoon(const QString& file) {
     QTimer::singleShot(0, this, [this, file] {
+        if (!mainFrame_ || !mainFrame_->isVisible()) return; // it is just closing
         if (depth_ > 1 || activeModalWidget()) {
             QTimer::singleShot(untilNextTry, this, [this, file] { OpenSoon(file); });
             return;
         }
-        if (mainFrame_) {
-            mainFrame_->setWindowState((mainFrame_->windowState() & ~Qt::WindowMinimized) | Qt::WindowActive);
-            mainFrame_->raise();
-            mainFrame_->activateWindow();
-        }
+        mainFrame_->setWindowState((mainFrame_->windowState() & ~Qt::WindowMinimized) | Qt::WindowActive);
+        mainFrame_->raise();
+        mainFrame_->activateWindow();
         OpenDocumentFile(file);
     });
 }

@@ -105,7 +105,7 @@ void DataSource::add(std::string_view key, std::string_view value) {
     if (known == keys.end()) {
         std::string names;
         for (const Key& each : keys) (names += names.empty() ? "" : ", ") += each.name;
-        throw DatabaseError(inQuotes(key) + " can't be set here. A data source may have: " + names + ".");
+        throw DatabaseError(inQuotes(key) + " isn't allowed in a data source. It may have: " + names + ".");
     }
     if (find(known->name)) throw DatabaseError(inQuotes(known->name) + " stands twice in the data source.");
 

@@ -31,7 +31,7 @@ bool mayOpenPlace(const IQXSession& session) {
     if (database.isEmpty() || QXUIApp::get().GetProfile().GetString(section, keyFor(database)) == database) return true;
     const QString question = QStringLiteral("You haven't used this database before:\n\n%1\n\nDo you trust whoever made "
                                             "the file that names it, and want to connect?");
-    if (desktop::ShowBox(question.arg(database), desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) !=
+    if (desktop::ShowBox(question.arg(database), desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) !=
         desktop::BoxAnswer::Yes)
         return false;
     rememberPlace(session);

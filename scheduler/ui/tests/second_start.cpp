@@ -37,6 +37,8 @@ TEST_F(SecondStart, AProgramThatDoesntAnswerKeepsNoFileFromOpening) {
     QProcess second;
     second.start("./qxui", {path});
     EXPECT_FALSE(second.waitForFinished(6000)) << "it opens the file itself"; // meanwhile nothing answers here
+    QTest::qWait(300);
+    EXPECT_FALSE(app().getWorkspace()) << "two programs have it open";
     second.kill();
     second.waitForFinished();
 }
