@@ -16,9 +16,14 @@ using Ways = std::array<double, 3>;
 
 double SquareOf(const Ways& ways) { return ways[0] * ways[0] + ways[1] * ways[1] + ways[2] * ways[2]; }
 
-double SineBetween(double ax, double ay, double bx, double by) {
-    const double lengths = std::hypot(ax, ay) * std::hypot(bx, by);
-    return lengths > 0 ? (ax * by - ay * bx) / lengths : 0;
+// A place with a direction of length 1.
+DPKContactPlace PlaceWithUnit(const DPKShapeContact& contact, double parameter) {
+    DPKContactPlace place = DPKPlaceOf(contact, parameter);
+    if (const double speed = std::hypot(place.dx, place.dy); speed > 0) {
+        place.dx /= speed;
+        place.dy /= speed;
+    }
+    return place;
 }
 
 // A shape at equal steps of its parameter; one place alone where that is given, or where there is no shape.
@@ -39,7 +44,7 @@ struct Samples {
         for (int i = 0; i <= count; ++i) {
             const double share = count ? (i + begin) / count : 0;
             parameters.push_back(count ? range.first + (range.last - range.first) * share : contact.Parameter());
-            places.push_back(DPKPlaceOf(contact, parameters.back()));
+            places.push_back(PlaceWithUnit(contact, parameters.back()));
         }
     }
     int Count() const { return static_cast<int>(parameters.size()); }
@@ -48,7 +53,9 @@ struct Samples {
     double Clamp(double parameter) const {
         return range.isClosed || !IsFree() ? parameter : std::clamp(parameter, range.first, range.last);
     }
-    DPKContactPlace PlaceAt(double parameter) const { return shape ? DPKPlaceOf(*shape, parameter) : places.front(); }
+    DPKContactPlace PlaceAt(double parameter) const {
+        return shape ? PlaceWithUnit(*shape, parameter) : places.front();
+    }
     double HalfExtent() const {
         double most = 0;
         for (const DPKContactPlace& place : places)
@@ -59,10 +66,9 @@ struct Samples {
 
 // Looks for the places with the least ways: first among the samples, then from each that has less than its neighbours
 // by the method of Gauss and Newton, with slopes from small steps.
+template <class WaysBetween> // of two places
 class ContactSearch {
 public:
-    using WaysBetween = std::function<Ways(const DPKContactPlace&, const DPKContactPlace&)>;
-
     ContactSearch(Samples first, Samples second, WaysBetween waysBetween)
         : samples_{std::move(first), std::move(second)}, waysBetween_(std::move(waysBetween)) {}
 
@@ -192,12 +198,11 @@ DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPar
     const auto waysTo = [&](const DPKContactPlace& place, const DPKContactPlace&) -> Ways {
         if (partner.isLine)
             return {Geo2DPointLineDistance(&place.point, &partner.line), 0,
-                    halfExtent * SineBetween(place.dx, place.dy, partner.line.sin, -partner.line.cos)};
+                    halfExtent * (place.dx * partner.line.cos + place.dy * partner.line.sin)};
         double x = place.point.x - partner.centre.x, y = place.point.y - partner.centre.y;
-        const double speed = std::hypot(place.dx, place.dy);
-        if (partner.radius > 0 && speed > 0) {
+        if (partner.radius > 0) {
             // The centre goes to where the circle touches on the side that it is on.
-            const double side = x * place.dy - y * place.dx > 0 ? partner.radius / speed : -partner.radius / speed;
+            const double side = x * place.dy - y * place.dx > 0 ? partner.radius : -partner.radius;
             x -= side * place.dy;
             y += side * place.dx;
         }
@@ -212,7 +217,7 @@ DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeConta
     const double halfExtent = std::max(std::min(a.HalfExtent(), b.HalfExtent()), 1e-9);
     const auto waysBetween = [&](const DPKContactPlace& here, const DPKContactPlace& there) -> Ways {
         return {here.point.x - there.point.x, here.point.y - there.point.y,
-                halfExtent * SineBetween(here.dx, here.dy, there.dx, there.dy)};
+                halfExtent * (here.dx * there.dy - here.dy * there.dx)};
     };
     return ContactSearch(std::move(a), std::move(b), waysBetween).Run(isWellPlaced);
 }
