@@ -2,6 +2,8 @@
 
 #include "scheduler/model/IQXCompound.h"
 
+#include <vector>
+
 // Everything that one session plans with. The project makes every model object, owns it, finds it again, and before it
 // destroys one it removes whatever refers to it. Lists keep the order of creation; look-ups take the first match and
 // answer null when there is none.
@@ -210,6 +212,7 @@ public:
     virtual IQXStatement* findStatement(IQXCompound& owner, const dstring& name) const = 0;
     virtual const IQXStatement* findStatement(const IQXCompound& owner, const TUid& id) const = 0;
     virtual IQXStatement* findStatement(IQXCompound& owner, const TUid& id) const = 0;
+    virtual std::vector<IQXStatement*> findStatements(const TUid& statementClass) = 0; // wherever they stand
     virtual const IQXParameter* findParameter(const IQXStatementClass& owner, const dstring& name) const = 0;
     virtual IQXParameter* findParameter(IQXStatementClass& owner, const dstring& name) const = 0;
     virtual const IQXParameter* findParameter(const IQXStatementClass& owner, const TUid& id) const = 0;

@@ -201,6 +201,7 @@ public:
     IQXStatement* findStatement(IQXCompound& owner, const dstring& name) const override;
     const IQXStatement* findStatement(const IQXCompound& owner, const TUid& id) const override;
     IQXStatement* findStatement(IQXCompound& owner, const TUid& id) const override;
+    std::vector<IQXStatement*> findStatements(const TUid& statementClass) override;
     const IQXParameter* findParameter(const IQXStatementClass& owner, const dstring& name) const override;
     IQXParameter* findParameter(IQXStatementClass& owner, const dstring& name) const override;
     const IQXParameter* findParameter(const IQXStatementClass& owner, const TUid& id) const override;

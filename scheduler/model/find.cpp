@@ -1,4 +1,4 @@
-#include "scheduler/model/TQXProject.h"
+#include "scheduler/model/references.h"
 
 #include <algorithm>
 #include <tuple>
@@ -339,6 +339,12 @@ const IQXStatement* TQXProject::findStatement(const IQXCompound& owner, const TU
 }
 IQXStatement* TQXProject::findStatement(IQXCompound& owner, const TUid& id) const {
     return pick(implementation<const TQXCompound>(owner).statements, id);
+}
+std::vector<IQXStatement*> TQXProject::findStatements(const TUid& statementClass) {
+    const TQXStatementClass* item = lookForStatementClass(statementClass);
+    if (!item) return {};
+    const std::vector<TQXStatement*> found = referring(*item, &TQXStatement::baseClass);
+    return {found.begin(), found.end()};
 }
 
 const IQXParameter* TQXProject::findParameter(const IQXStatementClass& owner, const dstring& name) const {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "scheduler/engine/PDParse.h"
+#include "scheduler/model/TQXUid.h"
 #include "scheduler/model/model.h"
 
+#include <array>
 #include <functional>
 #include <string>
 
@@ -10,7 +12,8 @@
 // identifier is written as a name of the language: id_1a2b3c4d_...
 dstring identifierText(const TUid& id); // empty for nil
 
-// Whether the text of a statement is in the solver's own notation, which knows names only.
+// Texts of these are in the solver's own notation, which knows names only.
+inline constexpr std::array<TUid, 3> solverTextClasses{idFreeHandCC, idClassFreeHandCC, idStructFreeHandCC};
 bool isSolverText(const IQXStatement& statement);
 
 // Writes every identifier of a stored text anew; everything else stays to the byte.

@@ -145,18 +145,18 @@ void followNames(IQXSession& session, const std::vector<TQXRenaming>& renamings,
     IQXProject& project = session.getProject();
     const NewWords words(project, renamings);
     if (words.isEmpty()) return;
-    forEachConstrained(project, [&](IQXCompound& compound) {
-        for (IQXStatement& statement : compound.getStatements()) {
-            if (!isSolverText(statement) || !concerns(statement)) continue;
+    for (const TUid& statementClass : solverTextClasses) {
+        for (IQXStatement* statement : project.findStatements(statementClass)) {
+            if (!concerns(*statement)) continue;
             dstring text;
-            statement.getModel(text, false);
-            const std::optional<std::string> followed = rewrite(text.view(), words, classOf(&compound));
+            statement->getModel(text, false);
+            const std::optional<std::string> followed = rewrite(text.view(), words, classOf(statement->getCompound()));
             if (followed && *followed == text.view()) continue;
             if (followed)
-                statement.setModel(followed->c_str(), false);
+                statement->setModel(followed->c_str(), false);
             else
-                statement.setParsed(false);
-            session.sendNotification(&statement, atChange, nullptr);
+                statement->setParsed(false);
+            session.sendNotification(statement, atChange, nullptr);
         }
-    });
+    }
 }

@@ -21,8 +21,8 @@ static const TIValueFormat& identifierFormat() {
 dstring identifierText(const TUid& id) { return id.isEmpty() ? dstring() : id.asString(&identifierFormat()); }
 
 bool isSolverText(const IQXStatement& statement) {
-    const TUid id = statement.getBaseClass().getID();
-    return id == idFreeHandCC || id == idClassFreeHandCC || id == idStructFreeHandCC;
+    return std::find(solverTextClasses.begin(), solverTextClasses.end(), statement.getBaseClass().getID()) !=
+           solverTextClasses.end();
 }
 
 TUid identifierOf(const dstring& text) { return TUid(text, &identifierFormat()); }
