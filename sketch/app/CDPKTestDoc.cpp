@@ -104,7 +104,7 @@ void CDPKTestDoc::AddDocumentCommands() {
     AddCommand(
         CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
     OnCommand(
-        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(IsBusy()); });
+        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(busy_); });
     AddCommand(
         IncrementalSolving, [this] { SetIncremental(!IsIncremental()); },
         [this](CommandState& state) {

@@ -170,8 +170,8 @@ public:
     void SetSelectionListener(SelectionListener* listener) { listener_ = listener; }
 
     // Solver ---------------------------------------------------------------------------------------------------------
-    // The solver works: nothing else may change the sketch.
-    bool IsBusy() const { return busy_; }
+    // The solver works, or the sketch is closed and its windows are about to go: nothing else may change it.
+    bool IsBusy() const { return busy_ || data_.IsNull(); }
     bool CanCalculate() const;
     void Calculate();
     void StopSolver() { stop_ = true; }

@@ -47,7 +47,10 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     listLabel_->setBuddy(list_);
     sortLabel_->setBuddy(up_);
     up_->setArrowType(Qt::UpArrow);
+    up_->setObjectName(QStringLiteral("Up"));
     down_->setArrowType(Qt::DownArrow);
+    down_->setObjectName(QStringLiteral("Down"));
+    for (QToolButton* button : {up_, down_}) button->setAccessibleName(button->objectName());
     list_->setUniformItemSizes(true);
     list_->setMinimumHeight(4 * fontMetrics().height());
     layout->addWidget(listLabel_, layout->rowCount(), 0, 1, 3);

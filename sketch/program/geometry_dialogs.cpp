@@ -229,11 +229,14 @@ NumberField* ObjectDialog::AddNumber(const char* label, double value) {
 
 ObjectDialog::PointFields ObjectDialog::AddPoint(const char* label, const gp_Pnt2d& value) {
     const PointFields fields{MakeNumber(value.X()), MakeNumber(value.Y())};
+    const QString name = QString::fromLatin1(label).remove('&').remove(':');
     auto* row = new QHBoxLayout;
     for (const auto& [axis, field] :
          {std::pair(QStringLiteral("X"), fields.x), std::pair(QStringLiteral("Y"), fields.y)}) {
         row->addWidget(new QLabel(axis));
         row->addWidget(field);
+        field->setObjectName(name + QLatin1Char(' ') + axis);
+        field->setAccessibleName(field->objectName());
     }
     auto* text = new QLabel(QString::fromLatin1(label));
     text->setBuddy(fields.x);

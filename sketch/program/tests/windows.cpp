@@ -150,6 +150,24 @@ TEST_F(Windows, KeysOfTheOutlineMeanWhatIsSelectedInTheSketch) {
     EXPECT_FALSE(App().Query(ExpandOrGoDown).enabled) << "which of both?";
 }
 
+// Screen readers and tests find them by it.
+TEST_F(Windows, FieldsOfPointsHaveTheirNames) {
+    const TDF_Label segment = Add(MakeSegmentEdge({1, 2}, {3, 4}, Face()));
+    Sketch().SelectLabel(segment);
+    InDialog([](QDialog& dialog) {
+        const std::pair<const char*, const char*> fields[] = {
+            {"First vertex X", "1"}, {"First vertex Y", "2"}, {"Last vertex X", "3"}, {"Last vertex Y", "4"}};
+        for (const auto& [name, value] : fields) {
+            const auto* field = dialog.findChild<QLineEdit*>(name);
+            ASSERT_TRUE(field) << name;
+            EXPECT_EQ(field->text(), value);
+            EXPECT_EQ(field->accessibleName(), name);
+        }
+        dialog.reject();
+    });
+    Do(ShowProperties);
+}
+
 TEST_F(Windows, ADimensionIsTypedOver) {
     const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Face()));
     const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 10);
@@ -359,6 +377,21 @@ TEST_F(Windows, TheGridFollowsWhatIsTyped) {
     EXPECT_EQ(View().GetGrid().rectangular.xStep, 1);
     Do(EraseGrid);
     EXPECT_FALSE(App().Query(EditGridValues).enabled);
+}
+
+// The keys are in a window of the sketch that goes: tool bars still ask it once.
+TEST_F(Windows, ASketchClosesWithItsGridDialogOpen) {
+    Do(RectangularGridLines);
+    Do(EditGridValues);
+    for (QDialog* each : View().findChildren<QDialog*>()) {
+        each->activateWindow();
+        each->setFocus();
+    }
+    Settle();
+    Do(desktop::FileClose);
+    QTest::qSleep(50);
+    Settle();
+    EXPECT_TRUE(Main().GetFrames().empty());
 }
 
 TEST_F(Windows, PicturesAreWrittenInEveryFormat) {
