@@ -238,6 +238,7 @@ bool CDPKTestDoc::RepairArc(const TDF_Label& object) {
 }
 
 bool CDPKTestDoc::OnSaveDocument(const QString& path) {
+    LetGo();
     StopTools();
     TDataStd_Integer::Set(sketch_, shapeCounter_);
     if (const QString failure = DPKTestApp::Get()->Write(data_, path); !failure.isEmpty()) {

@@ -127,6 +127,18 @@ TEST_F(Dragging, UnderConstraintsTheyHoldAtEveryStepAndOneUndoReturnsAll) {
     EXPECT_LT(At(Part(next, 1)).Distance({3, 5}), 1e-4);
 }
 
+TEST_F(Dragging, ASaveTakesWhatTheHandStillHolds) {
+    const TDF_Label segment = AddSegment({0, 0}, {4, 0});
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    document->DragBegin(Part(segment, 1), 4, 0);
+    document->DragMove(4, 3);
+    ASSERT_TRUE(document->DoSave(Path("held.dpk")));
+    EXPECT_FALSE(document->HasTools());
+    EXPECT_LT(At(Part(segment, 1)).Distance({4, 3}), 1e-5);
+    EXPECT_FALSE(document->IsModified());
+}
+
 TEST_F(Dragging, APointOutOfReachPointsAtTheHand) {
     const TDF_Label segment = AddSegment({0, 0}, {4, 0});
     Constrain(TDataXtd_FIX, {Part(segment, 0)});
