@@ -209,13 +209,15 @@ void Database::commit() {
 
 // Asks for all at once: a server far away answers each question slowly.
 void Database::listTables() {
-    enum { tableColumn = 3, nameColumn = 4, typeColumn = 5, sizeColumn = 7 };
+    enum { schemaColumn = 2, tableColumn = 3, nameColumn = 4, typeColumn = 5, sizeColumn = 7 };
     const Statement statement(connection);
     SQLCHAR* own = schema.empty() ? nullptr : textOf(schema);
     statement.done(SQLColumns(statement.handle, nullptr, 0, own, SQL_NTS, nullptr, 0, nullptr, 0));
     tables.emplace();
-    std::string table, name, type, size;
+    std::string place, table, name, type, size;
     while (statement.next()) {
+        statement.read(schemaColumn, place);
+        if (!schema.empty() && place != schema) continue; // what was asked for is a pattern
         statement.read(tableColumn, table);
         statement.read(nameColumn, name);
         statement.read(typeColumn, type);

@@ -130,6 +130,21 @@ TEST_P(ODBCProject, TablesInOtherLettersAreOthersToo) {
     EXPECT_EQ(other.dump(), store.dump());
 }
 
+// Asked for tables of a schema, a server takes an underscore for any letter.
+TEST_P(ODBCProject, SchemasWithSimilarNamesAreOthers) {
+    if (GetParam() == std::string("SQLite")) return; // which has none
+    {
+        Database database(place, Database::Use::Write);
+        for (const std::string statement : {"CREATE SCHEMA our_plans", "CREATE SCHEMA \"our-plans\"",
+                                            "CREATE TABLE \"our-plans\".\"JOBS\" (\"Person\" VARCHAR(10))"})
+            database.execute(statement);
+        database.execute("ALTER DATABASE test" + std::to_string(databases) + " SET search_path = our_plans");
+        database.commit();
+    }
+    EXPECT_TRUE(Store(place).save()) << lastError();
+    EXPECT_TRUE(Store(place).load()) << lastError();
+}
+
 TEST_P(ODBCProject, TextsOfOldFilesBecomeUTF8) {
     Store store(place);
     store.project().getMainJob().setDescr("Gr\xF6\xDF"
