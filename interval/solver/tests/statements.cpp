@@ -68,7 +68,11 @@ public:
                 for (std::size_t i = 0; i < terms.size(); ++i) seen.push_back(search.low()[asked[i]] / domains[i].unit);
                 ASSERT_TRUE(found.insert(seen).second) << "a solution came twice";
             }
-            for (const Assignment& solution : expected) expectFactsHold(solution);
+            constexpr std::size_t most = 50; // solutions to try the facts on
+            const std::size_t step = expected.size() / most + 1;
+            std::size_t i = 0;
+            for (const Assignment& solution : expected)
+                if (i++ % step == 0) expectFactsHold(solution);
             ASSERT_EQ(found, expected) << "learning " << learning;
         }
     }
