@@ -217,8 +217,14 @@ bool FigureGenerator::IsTame(const Figure& figure) {
         const Figure::Shape &a = figure.shapes[shape.ends[0]], &b = figure.shapes[shape.ends[1]];
         if (std::hypot(a.x - b.x, a.y - b.y) < least) return false;
     }
-    // Places apart have to stay apart.
-    for (const Figure::Relation& relation : figure.relations)
-        if (relation.kind == DPK_DISTANCE && std::abs(relation.value) < 0.2) return false;
+    // Places apart have to stay apart, and nothing is measured from just where a circle has its centre.
+    for (const Figure::Relation& relation : figure.relations) {
+        if (relation.kind != DPK_DISTANCE) continue;
+        if (std::abs(relation.value) < 0.2) return false;
+        for (const int shape : relation.shapes)
+            if (figure.shapes[shape].kind == DPK_CIRCLE &&
+                std::abs(figure.shapes[shape].radii[0] + relation.value) < 0.1)
+                return false;
+    }
     return figure.Independence() > 0.05;
 }
