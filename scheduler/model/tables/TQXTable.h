@@ -9,7 +9,7 @@
 //
 //     inline constexpr auto tBreaks = makeTable<TQXBreaksTable>(1, "BREAKS");
 //     rows[tBreaks], row.getUid(tBreaks.objectID), tBreaks.getColumns()
-enum TQXColumnKind { ckIdentifier, ckInteger, ckName, ckText, ckValue };
+enum TQXColumnKind { ckIdentifier, ckInteger, ckText, ckValue };
 
 struct TQXColumn {
     const char* name;
@@ -51,7 +51,7 @@ constexpr Table makeTable(int number, const char* name) {
 
 struct TQXComponentTable : TQXTable {
     int id = column("ID", ckIdentifier);
-    int name = column("Name", ckName);
+    int name = column("Name", ckText);
     int descr = column("Description", ckText);
 };
 
@@ -131,7 +131,7 @@ struct TQXProfilesTable : TQXComponentTable {
 struct TQXPropertiesTable : TQXTable {
     int objectID = column("ObjectID", ckIdentifier);
     int subID = column("SubID", ckIdentifier);
-    int name = column("Name", ckName);
+    int name = column("Name", ckText);
     int type = column("Type", ckInteger);
     int value = column("Value", ckValue);
 };

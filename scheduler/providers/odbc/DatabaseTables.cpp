@@ -18,7 +18,7 @@ constexpr int schemaVersion = 12;
 constexpr const char* rowNumber = "RowNumber";
 // Of the value tables: the bounds stand in place of the logical table's value.
 constexpr int leftCell = tValues.value, rightCell = leftCell + 1;
-constexpr long identifierLength = 36, nameLength = 255, realTextLength = 32;
+constexpr long identifierLength = 36, realTextLength = 32;
 
 enum CommonRow { versionRow, mainJobRow, activeProfileRow, projectRow };
 enum ValueTable { integerValues, realValues, booleanValues, textValues };
@@ -52,8 +52,6 @@ Database::Column columnFor(const TQXColumn& column) {
         return {column.name, SQL_VARCHAR, identifierLength};
     case ckInteger:
         return {column.name, SQL_INTEGER, 10};
-    case ckName:
-        return {column.name, SQL_VARCHAR, nameLength};
     default:
         return {column.name, SQL_LONGVARCHAR, 0};
     }
@@ -124,7 +122,7 @@ DatabaseTables::Table DatabaseTables::commonTable() {
 
 DatabaseTables::Table DatabaseTables::lastSaveTable() {
     return {"LASTSAVE",
-            {{"Stamp", SQL_VARCHAR, identifierLength}, {"Person", SQL_VARCHAR, nameLength}, {"Time", SQL_VARCHAR, 32}},
+            {{"Stamp", SQL_VARCHAR, identifierLength}, {"Person", SQL_LONGVARCHAR, 0}, {"Time", SQL_VARCHAR, 32}},
             {}};
 }
 

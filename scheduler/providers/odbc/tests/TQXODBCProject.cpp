@@ -70,6 +70,7 @@ INSTANTIATE_TEST_SUITE_P(Databases, ODBCProject, testing::Values("SQLite", "Post
 
 TEST_P(ODBCProject, KeepsEverything) {
     Store store(place);
+    store.project().createJob(nullptr).setName(std::string(300, 'N').c_str());
     fillSampleProject(store.project());
     ASSERT_TRUE(store.save()) << lastError();
     const auto rows = allRows();
