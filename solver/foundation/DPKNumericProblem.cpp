@@ -279,6 +279,14 @@ struct DPKNumericProblem::Middle {
         y += dy / count;
         squares += dx * (px - x) + dy * (py - y);
     }
+    // The same points seen from elsewhere: their own middle lies at (px, py).
+    void Add(const Middle& others, double px, double py) {
+        const double all = count + others.count, share = others.count / all;
+        squares += others.squares + count * share * ((px - x) * (px - x) + (py - y) * (py - y));
+        x += share * (px - x);
+        y += share * (py - y);
+        count = all;
+    }
     double Radius() const { return count > 0 ? std::sqrt(squares / count) : 0.0; }
 };
 
@@ -298,7 +306,7 @@ std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(co
         if (measured.count > 0) {
             const double c = x[p.frame.cos], s = x[p.frame.sin];
             const double dx = measured.x - x[p.frame.x], dy = measured.y - x[p.frame.y];
-            middles[p.frame.cos].Add(dx * c + dy * s, dy * c - dx * s);
+            middles[p.frame.cos].Add(measured, dx * c + dy * s, dy * c - dx * s);
         } else {
             const double off = near.x * p.cos + near.y * p.sin - p.dist;
             middles[p.frame.cos].Add(near.x - off * p.cos, near.y - off * p.sin);
@@ -314,12 +322,14 @@ void DPKNumericProblem::SetLevers(Numerics& numerics) const {
 
     std::vector<Middle> lines(used_);
     for (const PointOnLine& p : pointsOnLines_) lines[p.line.dist].Add(x[p.point.x], x[p.point.y]);
+    // Shifts are straight, turns bend: where a body may as well do one as the other, steps of shifts come true.
+    constexpr double stiffness = 10;
     const std::vector<Middle> bodies = FindMiddlesOfBodies(x, lines);
     const auto setFrame = [&](const EPMotionIndices& frame) {
         const Middle& m = bodies[frame.cos];
         system.SetLever(frame.x, frame.cos, -m.x, m.y);
         system.SetLever(frame.y, frame.cos, -m.y, -m.x);
-        system.SetRadius(frame.cos, m.Radius());
+        system.SetRadius(frame.cos, stiffness * m.Radius());
     };
     for (const PlacedPoint& p : placedPoints_) setFrame(p.frame);
     for (const PlacedLine& p : placedLines_) setFrame(p.frame);
