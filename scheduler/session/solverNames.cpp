@@ -5,6 +5,7 @@
 #include "scheduler/session/modelTexts.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -13,9 +14,6 @@
 
 namespace {
 
-// The new word for each old one.
-using Words = std::unordered_map<std::string, std::string>;
-
 const IQXClass* classOf(const IQXCompound* compound) {
     const auto* item = dynamic_cast<const IQXStruct*>(compound);
     return item ? &item->getBaseClass() : dynamic_cast<const IQXClass*>(compound);
@@ -23,64 +21,62 @@ const IQXClass* classOf(const IQXCompound* compound) {
 
 class NewWords {
 public:
-    NewWords(const IQXProject& project, const std::vector<TQXRenaming>& renamings) {
+    NewWords(const IQXProject& project, const std::vector<TQXRenaming>& renamings) : project(project) {
         for (const TQXRenaming& renaming : renamings) before[renaming.component] = renaming.before.view();
         for (const TQXRenaming& renaming : renamings) {
             const IQXComponent& component = *renaming.component;
             if (const auto* slot = dynamic_cast<const IQXClassSlot*>(&component))
-                addSlot(project, *slot);
+                forEachStruct(project, [&](const IQXStruct& item) {
+                    if (&item.getBaseClass() == &slot->getClass()) addSlot(item, *slot);
+                });
             else if (const auto* item = dynamic_cast<const IQXStruct*>(&component))
-                for (const IQXSlot& own : item->getSlots()) addWord(*item, own.getBaseSlot());
+                for (const IQXSlot& own : item->getSlots()) addSlot(*item, own.getBaseSlot());
             else if (dynamic_cast<const IQXVariable*>(&component))
-                outer[nameBefore(component)] = component.getName().view();
+                add(std::string(nameBefore(component)), std::string(component.getName().view()));
         }
     }
 
-    bool isEmpty() const { return outer.empty() && inner.empty(); }
-
-    // Null: nothing in a text of that class, or of none, reads otherwise.
-    const std::string* find(const std::string& word, const IQXClass* of) const {
-        if (of) {
-            const auto slots = inner.find(of);
-            if (const std::string* found = slots == inner.end() ? nullptr : find(word, slots->second)) return found;
-            // A slot hides everything outside that has its name.
+    // How a word of a text is written now. The text is of that class, whose slots hide everything outside that has
+    // their names, or of none. Nothing when the new spelling means something else there.
+    std::optional<std::string_view> renew(std::string_view word, const IQXClass* of) const {
+        if (of)
             for (const IQXClassSlot& slot : of->getSlots())
-                if (slot.getName().view() == word) return nullptr;
-        }
-        return find(word, outer);
-    }
-
-    // Whether a word of such a text, which is written otherwise now, has come to mean another slot.
-    bool isCaught(std::string_view word, std::string_view now, const IQXClass* of) const {
-        if (!of) return false;
-        for (const IQXClassSlot& slot : of->getSlots())
-            if (slot.getName().view() == now) return nameBefore(slot) != word;
-        return false;
+                if (nameBefore(slot) == word) return slot.getName().view();
+        const auto renamed = outer.find(word);
+        const std::string_view now = renamed == outer.end() ? word : renamed->second;
+        if (now.empty() || (renamed == outer.end() && taken.contains(word))) return std::nullopt;
+        if (of)
+            for (const IQXClassSlot& slot : of->getSlots())
+                if (slot.getName().view() == now) return std::nullopt;
+        return now;
     }
 
 private:
-    static const std::string* find(const std::string& word, const Words& words) {
-        const auto found = words.find(word);
-        return found == words.end() ? nullptr : &found->second;
-    }
-    std::string nameBefore(const IQXComponent& component) const {
+    std::string_view nameBefore(const IQXComponent& component) const {
         const auto found = before.find(&component);
-        return std::string(found == before.end() ? component.getName().view() : found->second);
+        return found == before.end() ? component.getName().view() : found->second;
     }
-    void addWord(const IQXStruct& item, const IQXClassSlot& slot) {
-        outer[nameBefore(item) + '_' + nameBefore(slot)] =
-            std::string(item.getName().view()).append("_").append(slot.getName().view());
+    void addSlot(const IQXStruct& item, const IQXClassSlot& slot) {
+        add(std::string(nameBefore(item)).append("_").append(nameBefore(slot)),
+            std::string(item.getName().view()).append("_").append(slot.getName().view()));
     }
-    void addSlot(const IQXProject& project, const IQXClassSlot& slot) {
-        inner[&slot.getClass()][nameBefore(slot)] = slot.getName().view();
-        forEachStruct(project, [&](const IQXStruct& item) {
-            if (&item.getBaseClass() == &slot.getClass()) addWord(item, slot);
-        });
+    void add(const std::string& old, const std::string& now) {
+        outer[old] = countMeanings(now) == 1 ? now : std::string();
+        taken.insert(now);
+    }
+    // Names may hold the "_" that joins those of an object and its slot.
+    int countMeanings(const std::string& word) const {
+        int count = project.findVariable(word.c_str()) ? 1 : 0;
+        for (std::size_t at = word.find('_'); at != word.npos; at = word.find('_', at + 1))
+            if (project.findSlot(word.substr(0, at).c_str(), word.substr(at + 1).c_str())) ++count;
+        return count;
     }
 
+    const IQXProject& project;
     std::unordered_map<const IQXComponent*, std::string_view> before;
-    Words outer;
-    std::unordered_map<const IQXClass*, Words> inner;
+    // The new word for each old one outside of classes, or an empty one, and all new ones.
+    std::map<std::string, std::string, std::less<>> outer;
+    std::set<std::string, std::less<>> taken;
 };
 
 // Cuts a text into words, each with what stands before it: spaces, signs, numbers and comments.
@@ -120,22 +116,16 @@ private:
     std::string_view rest;
 };
 
-// Nothing when a new word means something else in the text already.
+// Nothing when a word can't follow.
 std::optional<std::string> rewrite(std::string_view text, const NewWords& words, const IQXClass* of) {
     std::string out;
-    std::set<std::string, std::less<>> kept, made;
     WordScanner scanner(text);
     while (scanner.next()) {
-        const std::string* word = words.find(std::string(scanner.word), of);
-        const std::string_view now = word ? *word : scanner.word;
-        if (words.isCaught(scanner.word, now, of)) return std::nullopt;
-        out += scanner.gap;
-        out += now;
-        (word ? made : kept).emplace(now);
+        const std::optional<std::string_view> now = words.renew(scanner.word, of);
+        if (!now) return std::nullopt;
+        out.append(scanner.gap).append(*now);
     }
-    out += scanner.gap;
-    const bool clashes = std::any_of(made.begin(), made.end(), [&](const auto& word) { return kept.contains(word); });
-    return clashes ? std::nullopt : std::optional(out);
+    return out.append(scanner.gap);
 }
 
 } // namespace
@@ -144,7 +134,6 @@ void followNames(IQXSession& session, const std::vector<TQXRenaming>& renamings,
                  const std::function<bool(const IQXStatement&)>& concerns) {
     IQXProject& project = session.getProject();
     const NewWords words(project, renamings);
-    if (words.isEmpty()) return;
     for (const TUid& statementClass : solverTextClasses) {
         for (IQXStatement* statement : project.findStatements(statementClass)) {
             if (!concerns(*statement)) continue;

@@ -125,6 +125,19 @@ TEST_F(Texts, OfAClassNeverChangeToAnotherSlot) {
     }
 }
 
+TEST_F(Texts, NeverChangeToWhatGetsTheSameName) {
+    IQXVariable& delivery = project.createVariable(vkCommon, vtInteger);
+    delivery.setName("Paint_Start");
+    const IQXStatement& ofVariable = write(project, idFreeHandCC, "Weld_Start >= Paint_Start;");
+    const IQXStatement& ofJob = write(project, idFreeHandCC, "Weld_Start >= Cut_Start;");
+    const IQXStatement& ofOthers = write(project, idFreeHandCC, "Weld_Start >= Cut_Finish;");
+    cut.setName("Paint");
+    EXPECT_FALSE(ofVariable.isParsed());
+    EXPECT_FALSE(ofJob.isParsed());
+    EXPECT_TRUE(ofOthers.isParsed());
+    EXPECT_EQ(shown(ofOthers), "Weld_Start >= Paint_Finish;");
+}
+
 TEST_F(Texts, OfAnAppendedProjectBindItsOwnObjects) {
     IQXSession& other = open();
     IQXProject& appended = other.getProject();
