@@ -616,4 +616,18 @@ TEST_F(Multiview, TheTimescaleCanBeCoarser) {
     EXPECT_EQ(pixel(chart(), at(row, 1)), background);
     EXPECT_EQ(pixel(chart(), at(row, 2)), barBody);
     EXPECT_EQ(pixel(chart(), at(row, 4)), background);
+    // Half of a day is half of a cell.
+    IQXJob& half = addTimed("Half", iint(0), iint(12), iint(12));
+    settle();
+    const int cell = frame->getAxis().cellWidth, y = at(rowOf(half), 0).y();
+    EXPECT_EQ(pixel(chart(), {cell / 4, y}), barBody);
+    EXPECT_EQ(pixel(chart(), {cell * 3 / 4, y}), background);
+
+    // A window shows a long plan in days from the beginning.
+    project->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(iint(60 * 23)));
+    session->openMultiview();
+    settle();
+    const auto* another = static_cast<QXUIMultiViewFrm*>(session->GetFrames().back());
+    ASSERT_NE(another, frame);
+    EXPECT_EQ(another->getAxis().unitsPerCell, 24);
 }

@@ -112,6 +112,7 @@ void QXUIMultiViewFrm::start() {
     resetTimescale();
     refresh_.start();
     bringUpToDate();
+    refresh_.start(); // once more when the window has its size
 }
 
 void QXUIMultiViewFrm::forgetProject() {
@@ -154,6 +155,7 @@ void QXUIMultiViewFrm::bringUpToDate() {
     for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) layoutPaneRow(kind);
     for (QXUISplitterWnd* splitter : splitters_) splitter->share();
     outer_->share();
+    fitTimescale();
     showSelectedObject();
     UpdateTitle();
 }

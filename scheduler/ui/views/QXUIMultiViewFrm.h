@@ -88,7 +88,9 @@ private:
     int findDiscrete() const; // the first row of one, or -1
     void showSelectedObject();
     void resetTimescale();
+    void fitTimescale();
     void applyTimescale();
+    std::optional<int> findPlanEnd() const;
     void extendRange();
     void editTimescale();
     void paintCalendarRuler(QPainter& painter, const QRect& strip) const;
@@ -106,6 +108,7 @@ private:
 
     TimeAxis axis_;
     TimeUnit cellUnit_ = tuNone, labelUnit_ = tuNone;
+    bool fitsScale_ = true; // once the plan has an end
     int rowHeight_ = 20;
     int rulerHeight_ = 36;
     int markedX_ = -1, markedLevel_ = -1;

@@ -1,5 +1,5 @@
 #pragma once
-// The time axis that all charts of a window share: a ruler of cells of equal width. Bars begin and end with cells.
+// The time axis that all charts of a window share: a ruler of cells of equal width.
 // Times are counts of the project's unit from its origin, free time included.
 
 #include <algorithm>
@@ -14,8 +14,8 @@ struct TimeAxis {
 
     int xOf(std::int64_t time) const {
         constexpr std::int64_t far = 1'000'000; // pixels
-        return int(std::clamp((time - position) / unitsPerCell * cellWidth, -far, far));
+        return int(std::clamp((time - position) * cellWidth / unitsPerCell, -far, far));
     }
-    std::int64_t timeAt(int x) const { return position + std::int64_t(x / cellWidth) * unitsPerCell; }
+    std::int64_t timeAt(int x) const { return position + std::int64_t(x) * unitsPerCell / cellWidth; }
     std::int64_t getEnd() const { return position + std::int64_t(visibleCells) * unitsPerCell; }
 };

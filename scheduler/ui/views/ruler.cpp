@@ -70,8 +70,23 @@ void QXUIMultiViewFrm::resetTimescale() {
     if (cellUnit_ != unit) {
         cellUnit_ = unit;
         labelUnit_ = unit == tuNone ? tuNone : TimeUnit(std::min<int>(unit + 1, tuYear));
+        fitsScale_ = true;
     }
     applyTimescale();
+}
+
+// As soon as the plan has an end, the cells are such that it can be seen, up to days: a few windows side by side at
+// most. From then on the scale is the user's.
+void QXUIMultiViewFrm::fitTimescale() {
+    constexpr int mostWindows = 4;
+    const std::optional<int> end = findPlanEnd();
+    if (!fitsScale_ || !isVisible() || !end || cellUnit_ == tuNone) return;
+    fitsScale_ = false;
+    while (cellUnit_<tuDay&& * end / axis_.unitsPerCell> mostWindows * std::int64_t(axis_.visibleCells)) {
+        cellUnit_ = TimeUnit(cellUnit_ + 1);
+        labelUnit_ = std::max(labelUnit_, TimeUnit(cellUnit_ + 1));
+        applyTimescale();
+    }
 }
 
 void QXUIMultiViewFrm::applyTimescale() {
@@ -91,17 +106,22 @@ void QXUIMultiViewFrm::applyTimescale() {
 
 void QXUIMultiViewFrm::editTimescale() {
     if (!runTimescale(getSession()->getTime().getUsage().unit, labelUnit_, cellUnit_)) return;
+    fitsScale_ = false;
     applyTimescale();
+}
+
+std::optional<int> QXUIMultiViewFrm::findPlanEnd() const {
+    const QXUISession& session = *getSession();
+    if (!session.getProject()) return {};
+    const JobTimes times = JobTimes::of(session.getProject()->getMainJob(), solution_, session.getTime());
+    return times.finish.upper ? times.finish.upper
+                              : addDuration(session.getTime(), times.start.upper, times.duration.upper);
 }
 
 // Far enough for the end of the whole project.
 void QXUIMultiViewFrm::extendRange() {
-    const QXUISession& session = *getSession();
-    if (!session.getProject()) return;
-    const JobTimes times = JobTimes::of(session.getProject()->getMainJob(), solution_, session.getTime());
-    const auto end = times.finish.upper ? times.finish.upper
-                                        : addDuration(session.getTime(), times.start.upper, times.duration.upper);
-    if (end) axis_.range = std::max<std::int64_t>(axis_.range, *end / axis_.unitsPerCell + 2);
+    if (const auto end = findPlanEnd())
+        axis_.range = std::max<std::int64_t>(axis_.range, *end / axis_.unitsPerCell + 2);
 }
 
 void QXUIMultiViewFrm::setTimePosition(std::int64_t position) {
