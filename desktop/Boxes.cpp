@@ -1,6 +1,7 @@
 #include "desktop/Boxes.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMessageBox>
@@ -69,17 +70,28 @@ BoxAnswer Boxes::Show(const QString& text, BoxIcon icon, BoxButtons buttons) {
     }
 }
 
+QString Boxes::StartOf(const FileQuestion& question) const {
+    const bool hasFolder = question.start.contains(QLatin1Char('/'));
+    return hasFolder || lastFolder_.isEmpty() ? question.start : QDir(lastFolder_).filePath(question.start);
+}
+
+QString Boxes::Remember(const QString& path) {
+    if (!path.isEmpty()) lastFolder_ = QFileInfo(path).absolutePath();
+    return path;
+}
+
 QString Boxes::OpenFile(const FileQuestion& question) {
-    return QFileDialog::getOpenFileName(QApplication::activeWindow(), question.title, question.start, question.filter);
+    return Remember(QFileDialog::getOpenFileName(QApplication::activeWindow(), question.title, StartOf(question),
+                                                 question.filter));
 }
 
 QString Boxes::SaveFile(const FileQuestion& question) {
     // The dialog itself can't ask about a file whose extension is only added afterwards.
-    for (QString start = question.start;;) {
+    for (QString start = StartOf(question);;) {
         const QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), question.title, start,
                                                           question.filter, nullptr, QFileDialog::DontConfirmOverwrite);
         if (path.isEmpty()) return path;
-        if (const QString settled = SettleFileName(path, question); !settled.isEmpty()) return settled;
+        if (const QString settled = SettleFileName(path, question); !settled.isEmpty()) return Remember(settled);
         start = path;
     }
 }

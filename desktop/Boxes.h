@@ -29,6 +29,13 @@ public:
     virtual QString OpenFile(const FileQuestion& question);
     // The name is settled.
     virtual QString SaveFile(const FileQuestion& question);
+
+private:
+    // What has no folder of its own begins where the last file was.
+    QString StartOf(const FileQuestion& question) const;
+    QString Remember(const QString& path);
+
+    QString lastFolder_;
 };
 
 void InstallBoxes(std::unique_ptr<Boxes> boxes);
