@@ -64,7 +64,8 @@ void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXC
     consumer.attachQuantity(usage);
 }
 
-// A resource whose assignments take other parts of it than all or nothing has a capacity.
+// A resource whose assignments take other parts of it than all or nothing has a capacity. So has one that nobody takes
+// yet and that is there more than once: written as a single one it would have lost the others.
 void MPXImport::readResources() {
     const int idPlace = file.resourceField(resourceID), unitsPlace = file.resourceField(maxUnits);
     std::unordered_map<std::string, std::set<double>> assigned;
@@ -85,8 +86,8 @@ void MPXImport::readResources() {
         Resource made;
         if (const std::string& units = record.cell(unitsPlace); !units.empty()) made.units = file.number(units);
         const std::set<double>& parts = assigned[record.cell(idPlace)];
-        const bool isShared = std::any_of(parts.begin(), parts.end(),
-                                          [&](double part) { return part != 0 && !(part == 1 && made.units == 1); });
+        const auto isPart = [&](double part) { return part != 0 && !(part == 1 && made.units == 1); };
+        const bool isShared = parts.empty() ? made.units > 1 : std::any_of(parts.begin(), parts.end(), isPart);
         if (isShared) {
             made.discrete = &project.createDiscrete(&shared);
             made.discrete->getSlots().getAt(0)->setValue(TIValue(int(made.units)));

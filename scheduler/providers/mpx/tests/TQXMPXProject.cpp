@@ -107,8 +107,8 @@ TEST_F(MPXProject, DatesCountWorkingTimeSinceTheStart) {
 }
 
 TEST_F(MPXProject, AssignmentsDecideWhatKindAResourceIs) {
-    write("MPX,X,4.0\n10,$,1,2,\",\",.\n41,40,1,41,42\n50,1,Ann,1,$10/h\n50,2,Crew,3,20$/h\n61,90,1,40\n"
-          "70,1,\"Shell, first\",1d\n75,1,1\n75,2,2\n70,2,B,1d\n75,1,0\n75,9,1\n");
+    write("MPX,X,4.0\n10,$,1,2,\",\",.\n41,40,1,41,42\n50,1,Ann,1,$10/h\n50,2,Crew,3,20$/h\n50,3,Vans,2\n"
+          "61,90,1,40\n70,1,\"Shell, first\",1d\n75,1,1\n75,2,2\n70,2,B,1d\n75,1,0\n75,9,1\n");
     Plan store(file);
     ASSERT_TRUE(store.load());
     IQXProject& project = store.project();
@@ -116,6 +116,7 @@ TEST_F(MPXProject, AssignmentsDecideWhatKindAResourceIs) {
     EXPECT_TRUE(job.getResources().getAt(0)->isExclusive());
     EXPECT_FALSE(project.findJob("B")->getResources().getAt(0)->isExclusive());
     EXPECT_EQ(project.findDiscrete("Crew")->getSlots().getAt(0)->getValue().asInt(), 3);
+    EXPECT_EQ(project.findDiscrete("Vans")->getSlots().getAt(0)->getValue().asInt(), 2) << "nobody takes them yet";
     EXPECT_EQ(job.getDiscretes().getAt(0)->getConsumptionValue().asInt(), 2);
     EXPECT_EQ(project.findSlot("Ann", "standartRate")->getValue().asReal(), 10);
     EXPECT_EQ(project.findSlot("Crew", "standartRate")->getValue().asReal(), 20);
