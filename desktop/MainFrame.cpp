@@ -30,6 +30,7 @@ MainFrame::MainFrame() : area_(new QMdiArea), prompt_(new QLabel) {
     area_->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     connect(area_, &QMdiArea::subWindowActivated, this, [this] { FollowActiveFrame(); });
 
+    prompt_->setTextFormat(Qt::PlainText);
     statusBar()->addWidget(prompt_, 1);
     AddPane(CapsLockPane, QStringLiteral("CAP"));
     AddPane(NumLockPane, QStringLiteral("NUM"));
@@ -126,6 +127,7 @@ void MainFrame::UpdateToolBars() {
 
 void MainFrame::AddPane(int pane, const QString& widest) {
     auto* label = new QLabel;
+    label->setTextFormat(Qt::PlainText);
     label->setMinimumWidth(label->fontMetrics().horizontalAdvance(widest));
     label->setObjectName(QStringLiteral("pane%1").arg(pane));
     // The lock keys, entered first, keep the right end; a program's panes stand between the prompt and them.

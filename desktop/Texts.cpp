@@ -1,5 +1,7 @@
 #include "desktop/Texts.h"
 
+#include <QTextDocument>
+
 #include <unordered_map>
 
 namespace desktop {
@@ -20,5 +22,9 @@ QString GetText(int number) {
 
 QString GetPrompt(int command) { return GetText(command).section('\n', 0, 0); }
 QString GetToolTip(int command) { return GetText(command).section('\n', 1, 1); }
+
+QString PlainTip(const QString& text) {
+    return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text;
+}
 
 } // namespace desktop

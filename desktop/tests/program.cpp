@@ -27,6 +27,7 @@
 #include <QSplitter>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTextDocument>
 #include <QTimer>
 #include <QToolBar>
 #include <QXmlStreamReader>
@@ -226,6 +227,15 @@ TEST_F(Program, OnlyTheLastWindowAsksAboutSaving) {
     last->close();
     EXPECT_TRUE(kind->GetDocuments().empty());
     EXPECT_TRUE(QFile::exists(answers->files.back()));
+}
+
+TEST_F(Program, TipsShowTagsAsTheyAre) {
+    EXPECT_EQ(PlainTip("a < b"), "a < b");
+    for (const char* text : {"<img src=\"/dev/zero\">", "<b>x</b> & y"}) {
+        QTextDocument shown;
+        shown.setHtml(PlainTip(text));
+        EXPECT_EQ(shown.toPlainText(), text);
+    }
 }
 
 TEST_F(Program, FieldsAreNamedAfterWhatIsReadBesideThem) {

@@ -1,5 +1,7 @@
 #include "scheduler/ui/dialogs/EntryList.h"
 
+#include "desktop/Texts.h"
+
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPushButton>
@@ -49,7 +51,8 @@ void EntryList::setRows(const std::vector<Row>& rows, int selected) {
     QList<QTreeWidgetItem*> items;
     for (const Row& row : rows) {
         auto* item = new QTreeWidgetItem(row.texts);
-        for (int column = 0; column < row.texts.size(); ++column) item->setToolTip(column, row.toolTip);
+        for (int column = 0; column < row.texts.size(); ++column)
+            item->setToolTip(column, desktop::PlainTip(row.toolTip));
         items << item;
     }
     list_->clear();

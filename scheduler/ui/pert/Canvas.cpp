@@ -1,5 +1,7 @@
 #include "scheduler/ui/pert/Canvas.h"
 
+#include "desktop/Texts.h"
+
 #include <QContextMenuEvent>
 #include <QHelpEvent>
 #include <QToolTip>
@@ -26,7 +28,8 @@ bool CPERTChartView::Canvas::event(QEvent* event) {
 bool CPERTChartView::Canvas::viewportEvent(QEvent* event) {
     if (event->type() != QEvent::ToolTip) return QGraphicsView::viewportEvent(event);
     const auto* help = static_cast<QHelpEvent*>(event);
-    QToolTip::showText(help->globalPos(), getTip(help->pos()), viewport(), QRect(help->pos(), QSize(2, 2)));
+    QToolTip::showText(help->globalPos(), desktop::PlainTip(getTip(help->pos())), viewport(),
+                       QRect(help->pos(), QSize(2, 2)));
     return true;
 }
 

@@ -266,7 +266,7 @@ bool QXUIChartsView::event(QEvent* event) {
         const auto* help = static_cast<QHelpEvent*>(event);
         frame_.bringUpToDate();
         if (getBody().contains(help->pos()) && !pressed_)
-            QToolTip::showText(help->globalPos(), getTip(rowAt(help->pos()), help->pos().x()), this,
+            QToolTip::showText(help->globalPos(), desktop::PlainTip(getTip(rowAt(help->pos()), help->pos().x())), this,
                                QRect(help->pos(), QSize(1, 1)));
         return true;
     }

@@ -297,7 +297,7 @@ bool QXUITableView::event(QEvent* event) {
     const int row = rowAt(help->pos()), column = columnAt(help->pos().x());
     const QString text = row >= 0 && column >= 0 ? getCellText(row, column) : QString();
     const bool isCut = !text.isEmpty() && fontMetrics().horizontalAdvance(text) > getTextRect(row, column).width();
-    QToolTip::showText(help->globalPos(), isCut ? text : QString(), this, getCellRect(row, column));
+    QToolTip::showText(help->globalPos(), isCut ? desktop::PlainTip(text) : QString(), this, getCellRect(row, column));
     return true;
 }
 
