@@ -7,6 +7,7 @@
 #include <QSessionManager>
 #include <QSocketNotifier>
 
+#include <cerrno>
 #include <csignal>
 
 #include <fcntl.h>
@@ -14,8 +15,23 @@
 
 namespace desktop {
 
-static constexpr int endings[] = {SIGTERM, SIGINT, SIGHUP};
 static int pipeEnds[2]; // a handler may do no more than write
+
+// Each is good for one signal: a second one that comes before the program has answered the first ends it at once.
+static void SetSignalHandlers() {
+    struct sigaction once {};
+    once.sa_flags = SA_RESETHAND | SA_RESTART;
+    once.sa_handler = [](int) {
+        const int before = errno;
+        [[maybe_unused]] const ssize_t written = write(pipeEnds[1], "", 1);
+        errno = before;
+    };
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+        struct sigaction before {};
+        sigaction(signal, nullptr, &before);
+        if (before.sa_handler != SIG_IGN) sigaction(signal, &once, nullptr);
+    }
+}
 
 void Application::WatchForEnding() {
     connect(this, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& manager) { SettleWith(manager); });
@@ -26,17 +42,10 @@ void Application::WatchForEnding() {
         char signal;
         while (read(pipeEnds[0], &signal, 1) > 0) {
         }
+        SetSignalHandlers();
         CloseSoon();
     });
-    // The second one ends a program that doesn't answer.
-    struct sigaction once {};
-    once.sa_flags = SA_RESETHAND | SA_RESTART;
-    once.sa_handler = [](int) { [[maybe_unused]] const ssize_t written = write(pipeEnds[1], "", 1); };
-    for (const int signal : endings) {
-        struct sigaction before {};
-        sigaction(signal, nullptr, &before);
-        if (before.sa_handler != SIG_IGN) sigaction(signal, &once, nullptr);
-    }
+    SetSignalHandlers();
 }
 
 // The session may go on after all, as another program can refuse to end, so nothing closes yet. When it does end, the

@@ -8,8 +8,8 @@
 #include "desktop/MainFrame.h"
 #include "desktop/View.h"
 #include "desktop/tests/support/Answers.h"
-#include "desktop/tests/support/XServer.h"
 #include "desktop/tests/support/SessionManager.h"
+#include "desktop/tests/support/XServer.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -98,13 +98,13 @@ TEST_F(Leaving, WorkAfterARefusedLogOffCountsAgain) {
 }
 
 TEST_F(Leaving, ASignalClosesTheDialogAndAsks) {
-    for (const int signal : {SIGTERM, SIGINT}) {
-        boxes->answers = {signal == SIGTERM ? BoxAnswer::Cancel : BoxAnswer::No};
+    for (const BoxAnswer answer : {BoxAnswer::Cancel, BoxAnswer::No}) {
+        boxes->answers = {answer};
         boxes->said.clear();
         Dialog dialog("Properties", app->GetMainFrame());
-        QTimer::singleShot(100, [&] { raise(signal); });
+        QTimer::singleShot(100, [] { raise(SIGTERM); });
         EXPECT_EQ(dialog.exec(), QDialog::Rejected);
-        EXPECT_EQ(ends(), signal == SIGINT);
+        EXPECT_EQ(ends(), answer == BoxAnswer::No);
         EXPECT_EQ(boxes->said.size(), 1);
     }
 }
