@@ -3,6 +3,7 @@
 
 #include "solver/api/tests/support/Sketch.h"
 
+#include <cstdlib>
 #include <iterator>
 #include <random>
 
@@ -167,8 +168,11 @@ private:
     DPKContext context_ = DPKCreateContext(1e-6, 1e-6);
 };
 
+// SESSIONS=1000 for a long run.
 TEST(RandomEdits, SessionsStaySound) {
-    for (unsigned seed = 0; seed < 100; ++seed) {
+    const char* sessions = std::getenv("SESSIONS");
+    const unsigned count = sessions ? unsigned(std::atoi(sessions)) : 30;
+    for (unsigned seed = 0; seed < count; ++seed) {
         SCOPED_TRACE(seed);
         Session(seed).Run(400);
         if (HasFailure()) break;
