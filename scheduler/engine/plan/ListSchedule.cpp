@@ -351,10 +351,10 @@ void ListSchedule::Close(int number, Time end) {
     const ProjectPlan::Hold& hold = plan_.holds[number];
     const Time begin = held_[number].begin;
     Time first = begin;
-    if (!backward_ && hold.block >= 0) {
+    if (!backward_ && hold.mayMove) {
         first = end;
         for (const auto& [block, delay] : hold.starts) first = std::min(first, now_.starts[block] + delay);
-        now_.starts[hold.block] = first;
+        now_.starts[hold.first] = first;
     }
     for (const int person : held_[number].people) people_[person].alone.Shorten(begin, first, end);
     for (const ProjectPlan::CrewUse& use : hold.crews) {

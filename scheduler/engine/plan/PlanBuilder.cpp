@@ -216,12 +216,16 @@ ProjectPlan::Hold& PlanBuilder::HoldOf(Job& parent) {
     if (parent.hold < 0) {
         parent.hold = int(plan_.holds.size());
         plan_.holds.emplace_back();
-        plan_.blocks[places_[parent.node].block].holdsFrom.push_back(parent.hold);
-        plan_.blocks[places_[parent.node + 1].block].holdsTo.push_back(parent.hold);
-        if (distances_.IsAlone(parent.node)) plan_.holds.back().block = places_[parent.node].block;
+        ProjectPlan::Hold& hold = plan_.holds.back();
+        hold.first = places_[parent.node].block;
+        hold.last = places_[parent.node + 1].block;
+        hold.isExact = places_[parent.node].delay == 0 && places_[parent.node + 1].delay == 0;
+        hold.mayMove = distances_.IsAlone(parent.node);
+        plan_.blocks[hold.first].holdsFrom.push_back(parent.hold);
+        plan_.blocks[hold.last].holdsTo.push_back(parent.hold);
         for (const QXEJob* sub : parent.job->GetSubjobs()) {
             const ProjectPlan::Place start = places_[Find(sub)->node];
-            plan_.holds.back().starts.push_back({start.block, start.delay});
+            hold.starts.push_back({start.block, start.delay});
         }
     }
     return plan_.holds[parent.hold];

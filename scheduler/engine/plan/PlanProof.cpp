@@ -45,6 +45,14 @@ void PlanProof::StateLinks() {
     nodes.require(nodes.apply(op_greater_equal, end_, nodes.number(ticks_.Of(bound_))));
 }
 
+uir_task PlanProof::TaskOf(const Workload::Task& task) const {
+    const Nodes nodes{model_};
+    if (task.last < 0) return TaskOf(task.block, task, task.amount);
+    const unsigned duration = nodes.variable(kind_integer), amount = task.amount == 1 ? 0 : nodes.number(task.amount);
+    nodes.require(nodes.apply(op_greater_equal, duration, nodes.number(0)));
+    return {blocks_[task.block], duration, blocks_[task.last], 0, amount};
+}
+
 uir_task PlanProof::TaskOf(int block, ProjectPlan::Stay stay, int amount) const {
     const Nodes nodes{model_};
     const auto later = [&](Time delay) {
@@ -69,7 +77,7 @@ void PlanProof::StateGroup(const Workload::Group& group) {
     if (group.tasks.size() < 2) return;
     const Nodes nodes{model_};
     std::vector<uir_task> tasks;
-    for (const Workload::Task& task : group.tasks) tasks.push_back(TaskOf(task.block, task, task.amount));
+    for (const Workload::Task& task : group.tasks) tasks.push_back(TaskOf(task));
     if (group.capacity == 1) {
         nodes.require(uir_create_no_overlap(model_, tasks.data(), tasks.size()));
         return;
@@ -86,6 +94,7 @@ void PlanProof::StateMisfits(std::vector<Workload::Task> needs, int capacity) {
     std::vector<uir_task> tasks;
     int smallest = capacity;
     for (const Workload::Task& need : needs) {
+        if (need.last >= 0) continue; // it may take no time, and then fits in everywhere
         if (smallest + need.amount <= capacity) break;
         smallest = need.amount;
         tasks.push_back(TaskOf(need.block, need, 1));

@@ -43,6 +43,7 @@ private:
     Time offered_ = ProjectPlan::never; // length of the last schedule that came from elsewhere
     std::vector<Time> starts_;
 
+    uir_task TaskOf(const Workload::Task& task) const;
     uir_task TaskOf(int block, ProjectPlan::Stay stay, int amount) const;
     void StateLinks();
     void StateDifferentStarts();

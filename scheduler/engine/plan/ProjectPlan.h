@@ -60,7 +60,9 @@ struct ProjectPlan {
     struct Hold {
         std::vector<PeopleUse> people;
         std::vector<CrewUse> crews;
-        int block = -1;                           // where it begins; -1: something else begins there as well
+        int first = 0, last = 0;                  // blocks where it begins and ends
+        bool isExact = false;                     // it does so at their very starts
+        bool mayMove = false;                     // the first one is nothing but its beginning
         std::vector<std::pair<int, Time>> starts; // of the sub-jobs: blocks and delays
         std::vector<int> before, after;           // blocks that something inside waits for, or that wait for it
     };

@@ -18,6 +18,8 @@ std::vector<Workload::People> Workload::FindPeople() const {
     std::vector<char> isUsed(plan_.groups.size());
     for (const ProjectPlan::Block& block : plan_.blocks)
         for (const ProjectPlan::PeopleUse& use : block.people) isUsed[use.group] |= use.exclusive && Counts(use);
+    for (const ProjectPlan::Hold& hold : plan_.holds)
+        for (const ProjectPlan::PeopleUse& use : hold.people) isUsed[use.group] |= use.exclusive;
     for (std::size_t i = 0; i < plan_.groups.size(); ++i)
         if (isUsed[i] && known.insert(plan_.groups[i]).second)
             (plan_.groups[i].size() == 1 ? single : several).push_back(plan_.groups[i]);
@@ -42,6 +44,10 @@ void Workload::AddPeople(const People& people) {
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
             if (use.exclusive && isInside[use.group] && Counts(use)) all.tasks.push_back({use, int(b), use.count});
+    for (const ProjectPlan::Hold& hold : plan_.holds)
+        for (const ProjectPlan::PeopleUse& use : hold.people)
+            if (hold.isExact && use.exclusive && isInside[use.group])
+                all.tasks.push_back({{0, 0}, hold.first, use.count, hold.last});
     groups_.push_back(std::move(all));
 }
 
@@ -51,17 +57,21 @@ void Workload::AddCrews() {
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         for (const ProjectPlan::CrewUse& use : plan_.blocks[b].crews)
             if (Counts(use)) groups_[first + use.crew].tasks.push_back({use, int(b), use.amount});
+    for (const ProjectPlan::Hold& hold : plan_.holds)
+        for (const ProjectPlan::CrewUse& use : hold.crews)
+            if (hold.isExact) groups_[first + use.crew].tasks.push_back({{0, 0}, hold.first, use.amount, hold.last});
 }
 
 void Workload::Measure(const Group& group) {
-    if (group.tasks.empty() || group.capacity <= 0) return;
     Time work = 0, head = ProjectPlan::never, tail = ProjectPlan::never;
     for (const Task& task : group.tasks) {
+        if (task.last >= 0) continue; // it may take no time
         const ProjectPlan::Block& block = plan_.blocks[task.block];
         work += task.duration * task.amount;
         head = std::min(head, block.head + task.delay);
         tail = std::min(tail, block.tail - task.delay - task.duration);
     }
+    if (work == 0 || group.capacity <= 0) return;
     const Time units = (work / plan_.unit + group.capacity - 1) / group.capacity;
     leastLength_ = std::max(leastLength_, head + units * plan_.unit + tail);
 }
