@@ -3,9 +3,10 @@
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCommonPerp.h"
 #include "solver/core/DPKIntLinesAngle.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
-#include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -58,38 +59,59 @@ void DPKSurplusSearch::findDoubled() {
     });
 }
 
+// A large drawing can have hundreds of them, each between a few constraints: what shares none is looked at by itself.
 void DPKSurplusSearch::findFollowing() {
     countUses();
-    const auto isIn = [](const Sum& sum, const DPKIntGenericConstraint* part) {
-        const auto found = sum.lower_bound({part, 0});
-        return found != sum.end() && found->first.first == part;
-    };
-    const auto findCandidates = [&](const std::vector<Sum>& sums) {
-        std::vector<DPKExtConstraint*> candidates;
-        std::copy_if(constraints_.begin(), constraints_.end(), std::back_inserter(candidates), [&](auto* constraint) {
-            const auto& parts = constraint->GetIntConstraints();
-            return std::any_of(parts.begin(), parts.end(), [&](const DPKIntGenericConstraint* part) {
-                return std::any_of(sums.begin(), sums.end(), [&](const Sum& sum) { return isIn(sum, part); });
-            });
-        });
-        return candidates;
-    };
+    std::vector<Sum> all = std::exchange(sums_, {});
+    std::unordered_map<const DPKIntGenericConstraint*, int> sumOf; // any one
+    DPKGroups groups(static_cast<int>(all.size()));
+    for (int i = 0; i < groups.Count(); ++i)
+        for (const auto& [condition, factor] : all[i])
+            groups.Join(i, sumOf.try_emplace(condition.first, i).first->second);
+
+    std::vector<std::pair<DPKExtConstraint*, int>> touched; // with one of the sums
+    for (DPKExtConstraint* constraint : constraints_) {
+        int one = -1;
+        for (const DPKIntGenericConstraint* part : constraint->GetIntConstraints())
+            if (const auto sum = sumOf.find(part); sum != sumOf.end()) {
+                if (one >= 0) groups.Join(one, sum->second);
+                one = sum->second;
+            }
+        if (one >= 0) touched.push_back({constraint, one});
+    }
+    std::vector<std::vector<Sum>> sums(all.size());
+    std::vector<std::vector<DPKExtConstraint*>> constraints(all.size());
+    for (int i = 0; i < groups.Count(); ++i) sums[groups.Find(i)].push_back(std::move(all[i]));
+    for (const auto& [constraint, sum] : touched) constraints[groups.Find(sum)].push_back(constraint);
+    for (std::size_t i = 0; i < sums.size(); ++i) {
+        if (sums[i].empty()) continue;
+        sums_ = std::move(sums[i]);
+        name(constraints[i]);
+    }
+}
+
+// All constraints that have to do with the sums, the youngest last.
+void DPKSurplusSearch::name(const std::vector<DPKExtConstraint*>& constraints) {
     // What a constraint says twice by itself, as the sine and cosine of one angle, is nobody's surplus.
-    std::vector<std::pair<DPKExtConstraint*, Own>> candidates;
-    for (DPKExtConstraint* constraint : findCandidates(sums_))
-        candidates.emplace_back(constraint, findOwn(*constraint));
+    std::vector<Own> own;
+    for (const DPKExtConstraint* constraint : constraints) own.push_back(findOwn(*constraint));
 
     dropKnownDirections();
     std::vector<Sum> told;
-    for (auto candidate = candidates.rbegin(); candidate != candidates.rend(); ++candidate) {
-        const auto& [constraint, own] = *candidate;
-        if (own.holdsAnyway) involved_.push_back(constraint);
-        const bool follows = own.holdsAnyway || (own.asked > 0 && use(own.conditions, own.asked, told));
-        if (follows && constraint->AreIncidencesSurplus()) surplus_.push_back(constraint);
-        dropAuxiliaryAngles(context_.records_[constraint->GetHandle()].number);
+    for (std::size_t i = constraints.size(); i-- > 0;) {
+        if (own[i].holdsAnyway) involved_.push_back(constraints[i]);
+        const bool follows = own[i].holdsAnyway || (own[i].asked > 0 && use(own[i].conditions, own[i].asked, told));
+        if (follows && constraints[i]->AreIncidencesSurplus()) surplus_.push_back(constraints[i]);
+        dropAuxiliaryAngles(context_.records_[constraints[i]->GetHandle()].number);
     }
-    told.insert(told.end(), sums_.begin(), sums_.end());
-    for (DPKExtConstraint* constraint : findCandidates(told)) involved_.push_back(constraint);
+    std::move(sums_.begin(), sums_.end(), std::back_inserter(told));
+    std::unordered_set<const DPKIntGenericConstraint*> toldParts;
+    for (const Sum& sum : told)
+        for (const auto& [condition, factor] : sum) toldParts.insert(condition.first);
+    std::copy_if(constraints.begin(), constraints.end(), std::back_inserter(involved_), [&](const auto* constraint) {
+        const auto& parts = constraint->GetIntConstraints();
+        return std::any_of(parts.begin(), parts.end(), [&](const auto* part) { return toldParts.contains(part); });
+    });
 }
 
 std::vector<DPKSurplusSearch::Condition> DPKSurplusSearch::collect(const IsWanted& isWanted) const {
@@ -102,15 +124,10 @@ std::vector<DPKSurplusSearch::Condition> DPKSurplusSearch::collect(const IsWante
 
 // Lines with a distance are parallel. When both are level or upright as well, nobody has said anything twice.
 void DPKSurplusSearch::dropKnownDirections() {
-    std::unordered_set<const DPKIntGenericConstraint*> wished;
-    for (const DPKExtConstraint* constraint : constraints_)
-        if (const int kind = constraint->GetKind();
-            kind == DPK_ANGLE || kind == DPK_PARALLELITY || kind == DPK_PERPENDICULARITY)
-            wished.insert(constraint->GetIntConstraints().begin(), constraint->GetIntConstraints().end());
     const std::vector<Sum> all = sums_;
     std::vector<Sum> others;
     use(collect([&](const DPKIntGenericConstraint& condition) {
-            return condition.GetKind() != DPKIntKindLinesAngle || wished.contains(&condition);
+            return condition.GetKind() != DPKIntKindLinesAngle || wishedAngles_.contains(&condition);
         }),
         0, others);
     std::vector<Condition> known;
@@ -133,8 +150,13 @@ bool DPKSurplusSearch::isAuxiliary(const DPKIntGenericConstraint& constraint) {
 }
 
 void DPKSurplusSearch::countUses() {
-    for (const DPKExtConstraint* constraint : constraints_)
-        for (const DPKIntGenericConstraint* part : constraint->GetIntConstraints()) ++uses_[part];
+    for (const DPKExtConstraint* constraint : constraints_) {
+        const auto& parts = constraint->GetIntConstraints();
+        for (const DPKIntGenericConstraint* part : parts) ++uses_[part];
+        if (const int kind = constraint->GetKind();
+            kind == DPK_ANGLE || kind == DPK_PARALLELITY || kind == DPK_PERPENDICULARITY)
+            wishedAngles_.insert(parts.begin(), parts.end());
+    }
     const auto count = [this](const DPKIntGenericConstraint* part) {
         ForEachArgument(*part, [this](const DPKIntObject& object) { ++uses_[&object]; });
     };

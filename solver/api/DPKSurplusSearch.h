@@ -10,6 +10,7 @@
 #include "solver/core/DPKIntRank.h"
 
 #include <map>
+#include <unordered_set>
 #include <vector>
 
 class DPKExtConstraint;
@@ -42,6 +43,7 @@ private:
 
     void findDoubled();
     void findFollowing();
+    void name(const std::vector<DPKExtConstraint*>& constraints);
     using IsWanted = std::function<bool(const DPKIntGenericConstraint& constraint)>;
     std::vector<Condition> collect(const IsWanted& isWanted) const;
     void dropKnownDirections();
@@ -56,5 +58,6 @@ private:
     std::vector<DPKExtConstraint*> constraints_;        // the youngest last
     std::vector<Sum> sums_;                             // that nothing has used up yet
     std::unordered_map<const DPKIntObject*, int> uses_; // by constraints, of internal constraints; by these, of objects
+    std::unordered_set<const DPKIntGenericConstraint*> wishedAngles_; // that the user has asked for
     std::vector<DPKExtConstraint*> surplus_, involved_;
 };
