@@ -85,7 +85,8 @@ public:
     Value low(Term t) const { return bounds[t.side] + t.offset; }
     Value high(Term t) const { return t.offset - bounds[opposite(t.side)]; }
     bool mentioned(Variable x) const { return inSomeRule[x]; } // else it may keep any value
-    const Order* orderOf(Variable boolean) const {             // null: it decides no order
+    int orderCount() const { return static_cast<int>(orders.size()); }
+    const Order* orderOf(Variable boolean) const { // null: it decides no order
         const int order = orderNumbers[boolean];
         return order < 0 ? nullptr : &orders[order];
     }
@@ -207,7 +208,7 @@ private:
     int restsAfter = -1;                      // the running statement, if its own moves need not wake it
     std::vector<Side> moved;
     bool creeping = false;
-    std::size_t trailLimit = 0; // bytes, in this run
+    std::size_t trailLimit = 0;                   // bytes, in this run
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
 
     std::function<bool()> stopRequested;

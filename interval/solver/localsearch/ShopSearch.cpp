@@ -32,6 +32,7 @@ ShopSearch::ShopSearch(Network all)
       shortestStep(none, valueLimit),
       place(none),
       rank(none),
+      byMachine(network.capacities.size()),
       earliestRelease(*std::min_element(network.release.begin(), network.release.end())),
       patience(firstPatience),
       bans(std::size_t{1} << banBits),
@@ -53,6 +54,7 @@ ShopSearch::ShopSearch(Network all)
         task.duration = use.duration;
         shortestStep[i] = std::min(shortestStep[i], use.duration);
         pairs += load[use.resource]++;
+        byMachine[use.resource].push_back(i);
     }
     tasks[none].head = tasks[none].tail = Network::noWay;
 
@@ -86,21 +88,35 @@ bool ShopSearch::searchRound(Core& core, Value aim, Value length, long& work) {
 void ShopSearch::keep(const Schedule& schedule) {
     if (best.heads.empty() || schedule.length < best.length) best = schedule;
     ++roundsWithoutGain;
-    const bool known = std::any_of(pool.begin(), pool.end(), [&](const Schedule& s) {
-        return s.length == schedule.length && s.heads == schedule.heads;
-    });
-    if (!known && pool.size() < poolSize) {
+    const auto isShorter = [](const Schedule& a, const Schedule& b) { return a.length < b.length; };
+    const auto near =
+        std::find_if(pool.begin(), pool.end(), [&](const Schedule& known) { return isNear(schedule, known); });
+    if (near == pool.end() && pool.size() < poolSize) {
         pool.push_back(schedule);
         roundsWithoutGain = 0;
-    } else if (!known) {
-        Schedule& worst = *std::max_element(pool.begin(), pool.end(),
-                                            [](const Schedule& a, const Schedule& b) { return a.length < b.length; });
-        if (schedule.length < worst.length) roundsWithoutGain = 0;
-        if (schedule.length <= worst.length) worst = schedule;
+    } else {
+        Schedule& rival = near != pool.end() ? *near : *std::max_element(pool.begin(), pool.end(), isShorter);
+        if (isShorter(schedule, rival)) roundsWithoutGain = 0;
+        if (!isShorter(rival, schedule)) rival = schedule;
     }
     if (roundsWithoutGain <= familyRounds) return;
     roundsWithoutGain = 0;
     pool.assign(1, best);
+}
+
+// Whether they agree on nearly all orders of two tasks on one machine. Of many tasks, each is compared with some.
+bool ShopSearch::isNear(const Schedule& a, const Schedule& b) const {
+    constexpr double leastShare = 0.02; // of the orders, that have to differ
+    constexpr std::size_t mostCompared = 32;
+    int compared = 0, different = 0;
+    for (const std::vector<int>& machine : byMachine)
+        for (std::size_t i = 0; i < machine.size(); ++i)
+            for (std::size_t k = i + 1; k < std::min(machine.size(), i + mostCompared); ++k) {
+                const int x = machine[i], y = machine[k];
+                ++compared;
+                different += (a.place[x] < a.place[y]) != (b.place[x] < b.place[y]);
+            }
+    return different <= leastShare * compared;
 }
 
 // ---- first schedules

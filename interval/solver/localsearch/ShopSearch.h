@@ -11,7 +11,7 @@
 //
 // A round ends when nothing was gained for some thousand moves. The first rounds start from a dispatching rule, later
 // ones from between two good schedules: sorting all tasks by a mean of their starts keeps every order that both agree
-// on. So the good ones are kept in a small pool.
+// on. So the good ones are kept in a small pool, and apart: two that differ in few orders have nothing between them.
 namespace interval {
 
 class ShopSearch final : public ScheduleSearch {
@@ -51,6 +51,7 @@ private:
     std::vector<Value> shortestStep; // to anything that waits for the task
     std::vector<int> order, place;   // each task behind those it waits for
     std::vector<int> rank;           // place in the network's order
+    std::vector<std::vector<int>> byMachine;
     Value earliestRelease = 0;
     double pairs = 0;
     Random random;
@@ -99,6 +100,7 @@ private:
     long& ban(int before, int after);
     bool isForbidden(const Move& move);
     void keep(const Schedule& schedule);
+    bool isNear(const Schedule& a, const Schedule& b) const;
 };
 
 } // namespace interval

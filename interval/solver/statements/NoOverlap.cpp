@@ -8,6 +8,7 @@ namespace interval {
 
 namespace {
 constexpr int mostWithOrders = 500;  // tasks of one machine: beyond, a boolean for each pair takes too much memory
+constexpr int mostOrders = 500'000;  // of a model
 constexpr std::size_t fewMoved = 16; // tasks: each is compared with all others, as long as it is so few
 
 // What was found of a pair: `first` pushes `second`, in a direction of time; or `first` no longer fits before `second`.
@@ -46,6 +47,7 @@ void NoOverlap::watchAll(Core& core) {
 
 bool NoOverlap::prepareTree(Core& core) {
     if (machine.hasOrders() || machine.size > mostWithOrders) return true;
+    if (core.orderCount() + machine.size * (machine.size - 1) / 2 > mostOrders) return true;
     machine.makeOrders(core);
     for (int i = 0; i < machine.size; ++i)
         for (int j = 0; j < machine.size; ++j)
