@@ -142,9 +142,21 @@ SolutionState SolutionSearch::AskPlan(unsigned work, Snapshot& solution) {
     if (answer == Ladder::First::found) {
         if (task_.objectives.empty()) ladder_->Improve(toImprove);
         solution = adoption_.Adopt(*task_.plan, ladder_->Best(), root_);
+        if (!solution) solution = AdoptOther(work);
     }
     task_.holdStops({});
     return solution ? ssFound : answer == Ladder::First::none ? ssNone : ssNotStarted;
+}
+
+// One of the plan's other schedules, if the whole model refuses the best.
+Snapshot SolutionSearch::AdoptOther(unsigned work) {
+    const int most = 5 + 1000 / task_.plan->jobs; // each costs the more, the larger the plan is
+    int tried = 0;
+    for (const ListSchedule::Schedule& schedule : ladder_->FindOthers(work)) {
+        if (schedule.lateness > 0 || ++tried > most || task_.stops()) break;
+        if (const Snapshot solution = adoption_.Adopt(*task_.plan, schedule, root_)) return solution;
+    }
+    return nullptr;
 }
 
 // Where times have no end, bounds can creep for long. Whoever wants a short schedule looks only so far at first. False:

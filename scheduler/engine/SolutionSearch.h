@@ -76,6 +76,7 @@ private:
     // A schedule to begin with.
     SolutionState Begin();
     SolutionState AskPlan(unsigned work, Snapshot& solution);
+    Snapshot AdoptOther(unsigned work);
     SolutionState FindShort(Snapshot& solution);
     bool PrepareAmple(unsigned length, bool proves);
 

@@ -8,6 +8,7 @@ namespace {
 constexpr double firstTurn = 300, longestTurn = 50'000, growth = 1.3;
 constexpr double patience = 30; // for each job
 constexpr int mostJobs = 3000;  // for a proof
+constexpr long steps = 1000;    // a unit, for breeding
 
 } // namespace
 
@@ -22,9 +23,11 @@ Ladder::First Ladder::FindNext(unsigned work) {
     return Improve(work) ? First::found : First::open;
 }
 
-bool Ladder::Improve(unsigned work) {
-    constexpr long steps = 1000; // a unit
-    return search_.Improve(long(work) * steps, Bound());
+bool Ladder::Improve(unsigned work) { return search_.Improve(long(work) * steps, Bound()); }
+
+const std::vector<ListSchedule::Schedule>& Ladder::FindOthers(unsigned work) {
+    search_.Improve(long(work) * steps, 0);
+    return search_.Population();
 }
 
 // True: no more will come of it.

@@ -22,6 +22,9 @@ public:
     Answer Climb();
     bool Improve(unsigned work); // in units of 10 microseconds; true: the schedule is shorter
 
+    // Breeds for so much work, and answers all good schedules: where something else refuses the best, another may do.
+    const std::vector<ListSchedule::Schedule>& FindOthers(unsigned work);
+
     const ListSchedule::Schedule& Best() const { return search_.Best(); }
     Time Bound() const { return proof_ ? std::max(proof_->Bound(), workload_.LeastLength()) : workload_.LeastLength(); }
 

@@ -23,6 +23,7 @@ public:
 
     bool HasSchedule() const { return best_.lateness == 0; }
     const Schedule& Best() const { return best_; }
+    const std::vector<Schedule>& Population() const { return population_; } // good ones, the best first
 
 private:
     using Preference = ListSchedule::Preference;
