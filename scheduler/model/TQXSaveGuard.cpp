@@ -51,7 +51,8 @@ bool TQXSaveGuard::ask(const dstring& place, const TQXLastSave& there) {
     const Message message = place == knownPlace ? changedMeanwhile : holdsProject;
     const dstring question =
         parseLastError(std::make_unique<const TError>(TError{"QXMEMORY", message, {}, errWarning, {}, save}));
-    if (mbox(question, caption, boxQuestion | boxYesNo | boxSecondIsDefault) != boxPressedYes) {
+    // Enter, pressed before a warning was read, answers No; to a mere question it says Yes.
+    if (mbox(question, caption, boxExclamation | boxYesNo | boxSecondIsDefault) != boxPressedYes) {
         setLastError("QXMEMORY", notReplaced, errError, btnOk, caption);
         return false;
     }
