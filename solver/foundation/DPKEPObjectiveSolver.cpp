@@ -123,7 +123,9 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     const std::vector<double> before = system_.Values();
     DPKEPNewton::Outcome outcome = SolveNearby(targets);
     if (outcome == DPKEPNewton::Stuck) {
-        outcome = newton_.RunBriefly(all, true);
+        Block reached = all;
+        reached.free = constraints.free; // targets that repeat each other take no freedom
+        outcome = newton_.RunBriefly(reached, true);
         if (outcome == DPKEPNewton::Stuck) newton_.Undo();
     }
     if (!mayMiss) return outcome;

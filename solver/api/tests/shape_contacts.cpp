@@ -1,7 +1,7 @@
 // Ellipses and curves touch: judged by walking round the shapes, never by the status alone.
 #include "solver/api/tests/support/Sketch.h"
 
-#include <functional>
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -164,6 +164,32 @@ TEST_F(ShapeContacts, EllipseAndCircleThatTouchDontCross) {
     }
     EXPECT_LE(crossings, 1);
     EXPECT_LE(crossingDrags, 5);
+}
+
+// What can follow the hand, or slide, isn't deformed.
+TEST_F(ShapeContacts, SizesStayInADrag) {
+    constexpr double major = 3, minor = 1.5, radius = 1;
+    for (const bool isOnLine : {true, false}) {
+        SCOPED_TRACE(isOnLine);
+        const DPKHandle ellipse = Ellipse(0, 1.7, std::cos(0.3), std::sin(0.3), major, minor);
+        const DPKHandle other = isOnLine ? Line(0, 0, 1, 0) : Circle(4.1, 1.9, radius);
+        if (isOnLine) DPKCreateFixation(context, other);
+        DPKCreateTangency(context, ellipse, other);
+        ExpectSolved();
+        const double x = X(ellipse), y = Y(ellipse);
+        for (int step = 0; step < 20; ++step) ASSERT_EQ(Drag(ellipse, 0.2, 0), DPK_OK);
+        ExpectAt(ellipse, x + 4, y);
+        EXPECT_NEAR(Param(ellipse, 4), major, 1e-5);
+        EXPECT_NEAR(Param(ellipse, 5), minor, 1e-5);
+        const auto places = Walk(ellipse);
+        if (isOnLine) {
+            const auto isLower = [](const Place& a, const Place& b) { return a.y < b.y; };
+            EXPECT_NEAR(std::min_element(places.begin(), places.end(), isLower)->y, 0, 1e-5);
+        } else {
+            EXPECT_NEAR(Param(other, 2), radius, 1e-5);
+            EXPECT_NEAR(Extent(places, X(other), Y(other)).first, radius, 1e-5);
+        }
+    }
 }
 
 TEST_F(ShapeContacts, LinesTouchEllipsesAndCurves) {
