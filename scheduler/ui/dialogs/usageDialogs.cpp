@@ -89,7 +89,7 @@ public:
           name_(new NameField(edited)),
           exclusive_(new QCheckBox(QStringLiteral("&Exclusively"))),
           arbitrary_(new QCheckBox(QStringLiteral("&Arbitrary appointment"))),
-          units_(new CountField(0, std::numeric_limits<int>::max(), edited.getQuantity())),
+          units_(new CountField(0, std::numeric_limits<int>::max(), std::max(edited.getQuantity(), 1))),
           powers_(new QGroupBox(QStringLiteral("Power Characteristics"))),
           power_(new ObjectBox),
           volume_(new ObjectBox) {

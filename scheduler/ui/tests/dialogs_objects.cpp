@@ -58,7 +58,7 @@ TEST_F(Dialogs, AreFilledRefusedAcceptedAndOpenedAgain) {
          "\r", txResourceMissing, "Mill\tcut\r"},
         {"pool usage",
          [&] { return runResourceUsage(poolUsage, polish, poolUsage.getResource(), true, *session, nullptr, false); },
-         "Machines\r", txUnitsMissing, "2\t \t \tSpeed\tSteel.Q\r"},
+         "Machines\t\t0\r", txUnitsMissing, "2\t \t \tSpeed\tSteel.Q\r"},
         {"power",
          [&] { return runResourceUsage(powerUsage, polish, powerUsage.getResource(), true, *session, nullptr, false); },
          "Turner\t\t\tSpeed\r", txVolumeMissing, "Steel.Q\r"},
