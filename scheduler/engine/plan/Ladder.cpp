@@ -40,13 +40,13 @@ bool Ladder::Prove(unsigned work) {
     return done;
 }
 
+// The proof finds schedules as well, and where nobody has to be chosen and nothing is delivered, it needs no help: there
+// breeding begins when the proof turns out to be long.
 Ladder::Answer Ladder::Climb() {
-    // The proof finds schedules too: the less breeding gains, the less it may do. More where it chooses people, whom
-    // the proof doesn't know.
-    const double leastShare = plan_.choices.empty() ? 0.1 : 0.4;
-    const double leastPatience = patience * plan_.jobs;
-    double turn = firstTurn, share = 1, spent = 0, spentAtGain = 0;
-    bool isDone = false;
+    const bool isShop = plan_.choices.empty() && plan_.stocks.empty() && plan_.holds.empty();
+    const double leastShare = isShop ? 0.1 : 0.4, leastPatience = patience * plan_.jobs;
+    double turn = firstTurn, share = isShop ? leastShare : 1, spent = 0, spentAtGain = 0;
+    bool isDone = !IsProven() && isShop && Prove(unsigned(longestTurn));
     while (!IsProven()) {
         if (stops_()) return Answer::stopped;
         const double work = isDone ? turn : turn * share;

@@ -168,6 +168,7 @@ void PlanProof::Offer(const ListSchedule::Schedule& schedule) {
 }
 
 bool PlanProof::Run(unsigned work, const ListSchedule::Schedule& best) {
+    if (!search_ && plan_.choices.empty()) offered_ = best.length; // the solver's own first schedules are better then
     if (done_ || (!search_ && !Prepare())) return done_;
     if (best.length < offered_) Offer(best);
     const int below = ticks_.Of(best.length - 1) + 1;
