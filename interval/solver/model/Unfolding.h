@@ -91,7 +91,12 @@ private:
     Variable elementOf(Handle array, Value place, const TurnPointer& turn);
 
     void require(Task task);
+    struct Choice {
+        Handle node;
+        bool truth;
+    };
     void requireLogic(const Task& task);
+    void requireOneOf(const std::vector<Choice>& choices, const Task& task);
     void requireComparison(const Task& task);
     void requireMembership(const Task& task);
     void requireCall(const Task& task);

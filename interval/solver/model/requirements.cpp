@@ -90,34 +90,50 @@ void Unfolding::requireLogic(const Task& task) {
         return requireAll({operands[1]}, task.turn, task.condition, false);
     }
 
-    // One of several must hold: of two, the second under the condition that the first fails.
-    struct Choice {
-        Handle node;
-        bool truth;
-    };
+    // One of several must hold.
     std::vector<Choice> choices;
     if (node.code == codeImplies)
         choices = {{operands[0], false}, {operands[1], true}};
     else
         for (const Part& part : flatten(task.node)) choices.push_back({part.node, task.truth});
+    const bool plain = std::none_of(choices.begin(), choices.end(), [this](const Choice& choice) {
+        const Node& part = model[choice.node];
+        return part.kind == Node::aggregate || (part.kind == Node::operation && isLogic(part.code));
+    });
+    if (task.condition.exists() || !plain) return requireOneOf(choices, task);
+
+    // Of two comparisons, the second under the condition that the first fails.
     if (choices.size() == 2) {
         const bool single = isLeaf(choices[1].node) && !isLeaf(choices[0].node);
         if (single) std::swap(choices[0], choices[1]);
         const Literal first = evaluate(choices[0].node, task.turn, nullptr, nullptr).truth;
-        Literal condition = choices[0].truth ? ~first : first;
+        const Literal condition = choices[0].truth ? ~first : first;
         if (core.isFalse(condition)) return;
-        if (core.isTrue(condition))
-            condition = task.condition;
-        else if (task.condition.exists())
-            condition = rules.all({condition, task.condition});
-        return requireAll({choices[1].node}, task.turn, condition, choices[1].truth);
+        return requireAll({choices[1].node}, task.turn, core.isTrue(condition) ? noLiteral : condition,
+                          choices[1].truth);
     }
     Literals any;
     for (const Choice& choice : choices) {
         const Literal truth = evaluate(choice.node, task.turn, nullptr, nullptr).truth;
         any.push_back(choice.truth ? truth : ~truth);
     }
+    core.addClause(std::move(any));
+}
+
+// Each choice has to hold whenever its boolean does, and one of these must. Nothing is said about choices that aren't
+// taken: "these jobs overlap" as the opposite of "one comes before the other" would push them second by second.
+void Unfolding::requireOneOf(const std::vector<Choice>& choices, const Task& task) {
+    Literals any;
     if (task.condition.exists()) any.push_back(~task.condition);
+    for (const Choice& choice : choices) {
+        if (isLeaf(choice.node)) {
+            const Literal truth = evaluate(choice.node, task.turn, nullptr, nullptr).truth;
+            any.push_back(choice.truth ? truth : ~truth);
+            continue;
+        }
+        any.push_back(holds(core.newBoolean()));
+        requireAll({choice.node}, task.turn, any.back(), choice.truth);
+    }
     core.addClause(std::move(any));
 }
 
