@@ -178,6 +178,7 @@ void QXUIMultiViewFrm::openRow(PaneKind kind, int row) {
     bringUpToDate();
     rows_[kind].open(row);
     layoutPaneRow(kind);
+    for (QXUISplitterWnd* splitter : splitters_) splitter->share(); // nested names may be longer
     showSelectedObject();
 }
 
