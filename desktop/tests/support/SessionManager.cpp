@@ -14,12 +14,14 @@ namespace {
 
 struct Server {
     std::vector<SmsConn> programs;
+    std::vector<SmsConn> greeted; // whoever registers is asked to save once, and answers that first
     std::vector<IceConn> connections;
     int waiting = 0; // for so many answers
-    bool isCancelled = false;
+    bool isAsked = false, isCancelled = false;
     int answers;
 
-    void answer() {
+    void answer(SmsConn from) {
+        if (std::erase(greeted, from)) return logOff();
         if (waiting == 0 || --waiting > 0) return;
         for (const SmsConn program : programs) isCancelled ? SmsShutdownCancelled(program) : SmsSaveComplete(program);
         const char text = isCancelled ? 'n' : 'y';
@@ -29,7 +31,12 @@ struct Server {
         if (command == 'd')
             for (const SmsConn program : programs) SmsDie(program);
         if (command != 'l') return;
-        isCancelled = false;
+        isAsked = true;
+        logOff();
+    }
+    void logOff() {
+        if (!isAsked || !greeted.empty()) return;
+        isAsked = isCancelled = false;
         waiting = int(programs.size());
         for (const SmsConn program : programs) SmsSaveYourself(program, SmSaveBoth, True, SmInteractStyleAny, False);
     }
@@ -42,10 +49,11 @@ Status addProgram(SmsConn connection, SmPointer data, unsigned long* mask, SmsCa
             SmsSaveYourselfRequestProcMask | SmsSaveYourselfP2RequestProcMask | SmsSaveYourselfDoneProcMask |
             SmsCloseConnectionProcMask | SmsSetPropertiesProcMask | SmsDeletePropertiesProcMask |
             SmsGetPropertiesProcMask;
-    callbacks->register_client = {[](SmsConn program, SmPointer, char* before) -> Status {
+    callbacks->register_client = {[](SmsConn program, SmPointer all, char* before) -> Status {
                                       if (before) return 0;
                                       char* id = SmsGenerateClientID(program);
                                       SmsRegisterClientReply(program, id ? id : const_cast<char*>("1"));
+                                      static_cast<Server*>(all)->greeted.push_back(program);
                                       SmsSaveYourself(program, SmSaveLocal, False, SmInteractStyleNone, False);
                                       return 1;
                                   },
@@ -58,9 +66,11 @@ Status addProgram(SmsConn connection, SmPointer data, unsigned long* mask, SmsCa
     callbacks->save_yourself_request = {[](SmsConn, SmPointer, int, Bool, int, Bool, Bool) {}, data};
     callbacks->save_yourself_phase2_request = {[](SmsConn program, SmPointer) { SmsSaveYourselfPhase2(program); },
                                                data};
-    callbacks->save_yourself_done = {[](SmsConn, SmPointer all, Bool) { static_cast<Server*>(all)->answer(); }, data};
+    callbacks->save_yourself_done = {
+        [](SmsConn program, SmPointer all, Bool) { static_cast<Server*>(all)->answer(program); }, data};
     callbacks->close_connection = {[](SmsConn program, SmPointer all, int count, char** reasons) {
                                        std::erase(static_cast<Server*>(all)->programs, program);
+                                       std::erase(static_cast<Server*>(all)->greeted, program);
                                        SmFreeReasons(count, reasons);
                                        SmsCleanUp(program);
                                    },

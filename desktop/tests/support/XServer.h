@@ -18,7 +18,8 @@ public:
         if (server == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
             const std::string number = std::to_string(ready[1]);
-            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-nolisten", "tcp", nullptr);
+            // It would reset itself between two programs, and turn away the second one meanwhile.
+            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-nolisten", "tcp", "-noreset", nullptr);
             _exit(1);
         }
         close(ready[1]);
