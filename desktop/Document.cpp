@@ -173,6 +173,10 @@ bool Document::DoSave(const QString& path) {
     else if (path != path_)
         target = SettleFileName(path, question);
     if (target.isEmpty()) return false;
+    if (const Document* other = template_ ? template_->FindDocument(target) : nullptr; other && other != this) {
+        ShowBox(QStringLiteral("%1 is open in another window. Close that first, or choose another name.").arg(target));
+        return false;
+    }
     if (!OnSaveDocument(target)) return false;
     if (target != path_) SetPathName(target);
     return true;

@@ -288,6 +288,21 @@ TEST_F(Program, WhatWasSavedOpensAgainWhateverItsName) {
     EXPECT_EQ(answers->said.size(), 2);
 }
 
+TEST_F(Program, AFileIsNotSavedOverWhileAnotherWindowHasIt) {
+    const QString path = folder().filePath("one.num");
+    Numbers& first = NewDocument();
+    app().Execute(Add);
+    ASSERT_TRUE(first.DoSave(path));
+    Numbers& second = NewDocument();
+    answers->answers = {BoxAnswer::Yes};
+    EXPECT_FALSE(second.DoSave(path));
+    EXPECT_TRUE(second.GetPathName().isEmpty());
+    EXPECT_TRUE(first.DoSave(path)) << "its own file";
+    first.OnCloseDocument();
+    Settle();
+    EXPECT_EQ(static_cast<Numbers*>(app().OpenDocumentFile(path))->numbers.size(), 1u);
+}
+
 TEST_F(Program, TheCaptionKeepsItsMarkWhenAnotherWindowCloses) {
     Numbers& changed = NewDocument();
     changed.GetFrames().front()->showMaximized();
