@@ -10,6 +10,7 @@
 //                             the calls are written down as a program
 
 #include "solver/api/DPKAuxilary.h"
+#include "solver/api/DPKExtContext.h"
 #include "solver/api/tests/support/FigureGenerator.h"
 
 #include <gtest/gtest.h>
@@ -34,6 +35,7 @@ enum Fault {
     NotHome,
     SurplusUnnamed,
     FalseAlarm,
+    SecondRoad,
     DragFails,
     DragJumps,
     Slow,
@@ -43,17 +45,18 @@ constexpr struct {
     int most; // in the short run
     const char* name;
 } faults[FaultCount] = {
-    {3, "a change moves what nothing connects to it"},
+    {0, "a change moves what nothing connects to it"},
     {2, "a change moves what held already"},
-    {3, "jumps: over 5 times the least way + 0.2"},
-    {3, "not solved although it can be"},
-    {3, "told solved although something doesn't hold"},
-    {15, "rounded corner off by over 1e-8"},
-    {1, "impossible value taken back: not home"},
-    {3, "agreeing surplus dimension not named"},
-    {1, "surplus told where nothing is"},
+    {1, "jumps: over 5 times the least way + 0.2"},
+    {2, "not solved although it can be"},
+    {2, "told solved although something doesn't hold"},
+    {8, "rounded corner off by over 1e-8"},
+    {0, "impossible value taken back: not home"},
+    {1, "agreeing surplus dimension not named"},
+    {0, "surplus told where nothing is"},
+    {1, "first solve needs another road than the first"},
     {2, "drag step refused or breaking something"},
-    {4, "drag step jumps"},
+    {1, "drag step jumps"},
     {0, "first solve takes over 20 times the median"}, // only in the report
 };
 
@@ -271,6 +274,7 @@ private:
         const double start = ProcessorTime();
         DPKApplyChanges(drawn_->context);
         firstSolve_ = ProcessorTime() - start;
+        if (isFirst) note(SecondRoad, drawn_->context->CountWalked(DPKRoad::Whole) > 0);
         drawn_->Read();
         const Figure& after = drawn_->figure;
 
