@@ -14,7 +14,9 @@
 
 namespace {
 
-const QColor barBody(128, 128, 255), barBand(0, 0, 255), ownBody(195, 195, 255), ownBand(180, 180, 255);
+const QColor barBody(128, 128, 255), barBand(0, 0, 255);
+// The project's own values behind those of a schedule, fainter than these on light and dark paper
+const QColor ownBody(195, 195, 255), ownBand(180, 180, 255), darkOwnBody(72, 72, 130), darkOwnBand(58, 58, 115);
 const QColor cutMark(255, 0, 0);
 
 const QColor resourceColours[] = {{},          {0, 0, 255},     {0, 204, 0}, {255, 0, 0}, {0, 204, 255},
@@ -171,7 +173,9 @@ void QXUIChartsView::paintJob(QPainter& painter, const IQXJob& job, const QRect&
             bar.place == JobBar::After || (bar.place == JobBar::Inside && !bar.whole.isEmpty() && bar.whole.cutRight);
         if (bar.place == JobBar::Inside) paintBar(painter, bar, place.topLeft(), body, bands);
     };
-    if (getSolution() && frame_.isComparing()) paint(nullptr, ownBody, ownBand);
+    const bool isDark = palette().base().color().lightness() < 128;
+    if (getSolution() && frame_.isComparing())
+        paint(nullptr, isDark ? darkOwnBody : ownBody, isDark ? darkOwnBand : ownBand);
     paint(getSolution(), barBody, barBand);
 
     // A dot where a bar goes on outside of the window

@@ -81,7 +81,7 @@ void QXUILabelView::paintEvent(QPaintEvent*) {
             painter.fillRect(box, QBrush(diagramColours::capacity, Qt::DiagCrossPattern));
             break;
         default:
-            painter.setPen(key == ValueBounds ? QPen(diagramColours::valueBound, 2)
+            painter.setPen(key == ValueBounds ? QPen(diagramColours::valueBound(palette()), 2)
                                               : QPen(diagramColours::capacityBound));
             painter.drawLine(box.left(), middle, box.right(), middle);
         }

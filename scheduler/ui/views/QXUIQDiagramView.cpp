@@ -136,7 +136,7 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
         painter.fillRect(QRect(QPoint(0, high), QPoint(end, low)),
                          QBrush(diagramColours::capacity, Qt::DiagCrossPattern));
 
-    painter.setPen(QPen(diagramColours::valueBound, 2, Qt::SolidLine, Qt::SquareCap));
+    painter.setPen(QPen(diagramColours::valueBound(palette()), 2, Qt::SolidLine, Qt::SquareCap));
     for (std::size_t i = 0; i < steps.size(); ++i) {
         const Step& step = steps[i];
         if (i > 0) {

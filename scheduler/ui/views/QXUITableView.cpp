@@ -178,7 +178,8 @@ int QXUITableView::measure(int column) const {
 void QXUITableView::fitNames() {
     const QScopedValueRollback fitting(fitting_, true);
     const int all = getBody().width(), room = all - (header_->length() - header_->sectionSize(0));
-    const int fitted = namesOnly_ ? std::max(measure(0), all) : std::max(std::min(measure(0), all / 2), room);
+    const int most = room < all / 3 ? all / 2 : room;
+    const int fitted = namesOnly_ ? std::max(measure(0), all) : std::max(std::min(measure(0), most), room);
     header_->resizeSection(0, namesOnly_ ? fitted : chosenWidths_.value(getTitle(0), fitted));
 }
 

@@ -1,9 +1,14 @@
 #pragma once
 
-#include <QColor>
+#include <QPalette>
 
 // The diagram and its key use the same.
 namespace diagramColours {
-inline const QColor paper(255, 255, 128), value(128, 128, 255), valueBound(0, 0, 255), capacity(255, 128, 128),
-    capacityBound(255, 0, 0), cursor(0, 128, 0);
+inline const QColor paper(255, 255, 128), value(128, 128, 255), capacity(255, 128, 128), capacityBound(255, 0, 0),
+    cursor(0, 128, 0);
+
+// A line that is seen on the paper as well as around the values.
+inline QColor valueBound(const QPalette& palette) {
+    return palette.base().color().lightness() < 128 ? QColor(210, 210, 255) : QColor(0, 0, 255);
 }
+} // namespace diagramColours
