@@ -30,6 +30,7 @@ int DPKExtShapeConstraint::Translate() {
 int DPKExtShapeConstraint::InitFromGeometry() {
     findContact(isInPlace());
     for (DPKIntConstraint* tie : ties_) tie->TakeDrawnValue();
+    for (const Sense& sense : senses_) takeSense(sense);
     for (const auto& contact : contacts_)
         if (contact->IsFree()) contact->TakeSolution(0);
     return context_.TakeRequestFailure() ? DPKFailed : DPKDone;
@@ -104,16 +105,30 @@ void DPKExtShapeConstraint::tie(DPKShapeContact& contact, DPKIntPoint* point) {
     ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetIntLine(), contact.Y())));
 }
 
-// The line's direction (c, s) in the shape's frame is along the derivative (x', y') or across it.
 void DPKExtShapeConstraint::tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across) {
-    DPKIntVariable* cosine = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-    DPKIntVariable* sine = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-    ties_.push_back(Own(std::make_unique<DPKIntLinesAngle>(contact.Shape().GetIntLine(), line, cosine, sine)));
-    const std::vector variables{cosine, sine, contact.Dx(), contact.Dy()};
-    if (across)
-        Own(DPKMakeEquation(context_, variables, {{1, 0, 2}, {1, 1, 3}}));
-    else
-        Own(DPKMakeEquation(context_, variables, {{1, 0, 3}, {-1, 1, 2}}));
+    const auto own = [&] { return Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false)); };
+    Sense sense{&contact, across, own(), own(), own(), {}};
+    sense.speed->SetNonNegative(true);
+    ties_.push_back(
+        Own(std::make_unique<DPKIntLinesAngle>(contact.Shape().GetIntLine(), line, sense.cosine, sense.sine)));
+    static const DPKEquationForm form = DPKSumForm({{1, 0, 1}, {-1, 2, 3}});
+    const auto equate = [&](DPKIntVariable* part, DPKIntVariable* derivative) {
+        return Own(
+            std::make_unique<DPKIntEngConstraint>(&context_, std::vector{part, sense.speed, derivative}, form, 1));
+    };
+    sense.equations[0] = equate(sense.cosine, across ? contact.Dy() : contact.Dx());
+    sense.equations[1] = equate(sense.sine, across ? contact.Dx() : contact.Dy());
+    senses_.push_back(sense);
+}
+
+void DPKExtShapeConstraint::takeSense(const Sense& sense) {
+    const double dx = sense.contact->Dx()->Value(), dy = sense.contact->Dy()->Value();
+    const double c = sense.cosine->Value(), s = sense.sine->Value();
+    const double side = (sense.isAcross ? s * dx - c * dy : c * dx + s * dy) < 0 ? -1 : 1;
+    sense.equations[0]->Give(sense.isAcross ? -side : side);
+    sense.equations[1]->Give(side);
+    sense.speed->SetValue(std::hypot(dx, dy));
+    sense.speed->NotifyChanged();
 }
 
 DPKExtShapeConstraint::Touch DPKExtShapeConstraint::touchOf(const DPKShapeContact& contact) const {

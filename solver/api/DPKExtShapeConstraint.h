@@ -33,7 +33,8 @@ protected:
 
     DPKShapeContact& contact(int index) const { return *contacts_[index]; }
     // The contact's unknowns are those of this point, and with a derivative, those of a line that touches the shape
-    // there; or, across, of a line at right angles to it.
+    // there; or, across, of a line at right angles to it. The line goes on pointing the way it does in the drawing, so
+    // that the shape stays on its side of the line.
     void tie(DPKShapeContact& contact, DPKIntPoint* point);
     void tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across);
 
@@ -45,8 +46,18 @@ protected:
     Touch touchOf(const DPKShapeContact& contact) const;
 
 private:
+    // A line's direction (c, s) in the shape's frame is that of the derivative (x', y'), or the opposite one: with the
+    // speed v, c*v = x' and s*v = y', or both with the other sign. Across, (-y', x') takes the place of (x', y').
+    struct Sense {
+        const DPKShapeContact* contact;
+        bool isAcross;
+        DPKIntVariable *cosine, *sine, *speed; // the speed is never negative
+        DPKIntEngConstraint* equations[2];
+    };
+    void takeSense(const Sense& sense);
     bool isInPlace() const;
 
     std::vector<std::unique_ptr<DPKShapeContact>> contacts_;
     std::vector<DPKIntConstraint*> ties_; // their values are unknowns that follow the drawing
+    std::vector<Sense> senses_;
 };

@@ -192,6 +192,25 @@ TEST_F(ShapeContacts, SizesStayInADrag) {
     }
 }
 
+// However hard it is pressed against it.
+TEST_F(ShapeContacts, DraggedEllipseStaysOnItsSideOfALine) {
+    std::mt19937 random(6);
+    const auto real = [&](double from, double to) { return std::uniform_real_distribution<>(from, to)(random); };
+    const DPKHandle ground = Line(0, 0, 1, 0);
+    DPKCreateFixation(context, ground);
+    for (int i = 0; i < 40; ++i) {
+        const double turn = real(0, 2 * M_PI), way = real(-2.8, -0.3), step = i % 2 ? 0.2 : 0.05;
+        const DPKHandle ellipse = Ellipse(0, 3.2, std::cos(turn), std::sin(turn), 3, 1.5);
+        DPKCreateTangency(context, ellipse, ground);
+        ExpectSolved();
+        for (double gone = 0; gone < 5; gone += step) {
+            Drag(ellipse, step * std::cos(way), step * std::sin(way));
+            ASSERT_GT(Y(ellipse), 0) << i;
+        }
+        DPKRemoveObject(context, ellipse);
+    }
+}
+
 TEST_F(ShapeContacts, LinesTouchEllipsesAndCurves) {
     std::mt19937 random(3);
     std::uniform_real_distribution<> angle(0, 2 * M_PI), off(-0.3, 0.3);
