@@ -222,18 +222,24 @@ void QXEJob::GenerateWork(unsigned model) {
 }
 
 void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity) {
+    // Who may take no time fits in everywhere.
+    std::erase_if(needs, [](const auto& need) { return need.first->GetDuration()->Range().low <= 0; });
     std::stable_sort(needs.begin(), needs.end(), [](const auto& a, const auto& b) { return a.second > b.second; });
-    std::vector<uir_task> tasks;
-    std::int64_t smallest = capacity;
-    for (const auto& [job, amount] : needs) {
-        if (job->GetDuration()->Range().low <= 0) continue; // it may take no time, and then fits in everywhere
-        if (smallest + amount <= capacity) break;
-        smallest = amount;
-        tasks.push_back(job->Task());
-    }
-    constexpr std::size_t most = 500; // beyond, it costs more than it tells
-    if (tasks.size() > 1 && tasks.size() <= most)
-        Nodes{model}.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
+    const auto fit = [&](std::size_t i, std::size_t j) {
+        return std::int64_t{needs[i].second} + needs[j].second <= capacity;
+    };
+    std::vector<std::vector<uir_task>> groups(1);
+    std::size_t large = 0; // of these, no two fit
+    for (; large < needs.size() && (large == 0 || !fit(large - 1, large)); ++large)
+        groups[0].push_back(needs[large].first->Task());
+    constexpr std::size_t mostPairs = 100; // of a large one and a small one
+    for (std::size_t i = large; i < needs.size(); ++i)
+        for (std::size_t j = 0; j < large && !fit(i, j) && groups.size() <= mostPairs; ++j)
+            groups.push_back({needs[j].first->Task(), needs[i].first->Task()});
+    constexpr std::size_t most = 500; // tasks: beyond, it costs more than it tells
+    for (const std::vector<uir_task>& tasks : groups)
+        if (tasks.size() > 1 && tasks.size() <= most)
+            Nodes{model}.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
 }
 
 // ---- job pools

@@ -353,10 +353,14 @@ Literal Search::choose() {
     return nextOpen();
 }
 
-// Where the point of all lowest values breaks a statement, that says what to do.
+// Where the point of all lowest values breaks a statement, that says what to do. Those with orders come first: an order
+// that leads nowhere is refuted once and for all, while a delay that does may be followed by the next, a second later.
 Literal Search::mendLowest() const {
-    for (const auto& statement : core.statements())
-        if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;
+    for (bool byOrders : {true, false})
+        for (const auto& statement : core.statements()) {
+            if (statement->decidesByOrders != byOrders) continue;
+            if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;
+        }
     return noLiteral;
 }
 
