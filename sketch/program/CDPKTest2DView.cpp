@@ -258,6 +258,7 @@ void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
     } else if (left) {
         OnDrag(pixel, control);
     } else {
+        if (isPressed_) OnRelease(current_, hasZoomed_, false); // a message took the release
         current_ = pixel;
         if (!(event->modifiers() & Qt::ShiftModifier)) ShowHit(pixel);
         const unsigned before = context_->GetDetectionRevision();
@@ -287,6 +288,7 @@ void CDPKTest2DView::leaveEvent(QEvent*) {
 
 void CDPKTest2DView::OnPress(const gp_XY& pixel, bool zooms) {
     press_ = current_ = pixel;
+    isPressed_ = true;
     hasLeftPress_ = hasZoomed_ = wantsProperties_ = false;
     draws_ = context_->IsDragMode();
     picked_.Nullify();
@@ -332,7 +334,7 @@ void CDPKTest2DView::DragOrSelect(const gp_XY& pixel) {
 
 void CDPKTest2DView::OnRelease(const gp_XY& pixel, bool zooms, bool joins) {
     current_ = pixel;
-    bandVisible_ = false;
+    isPressed_ = bandVisible_ = false;
     switch (mode_) {
     case Mode::Pick:
         if (zooms && hasZoomed_) break;

@@ -71,7 +71,8 @@ private:
     Mode mode_ = Mode::Pick;
     gp_XY press_{0, 0};
     gp_XY current_{0, 0};
-    TDF_Label picked_;             // under the press
+    TDF_Label picked_; // under the press
+    bool isPressed_ = false;
     bool hasLeftPress_ = false;    // farther than a shaky hand goes
     bool hasZoomed_ = false;       // since the press
     bool draws_ = false;           // the press belongs to a tool

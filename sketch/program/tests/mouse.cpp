@@ -257,6 +257,16 @@ TEST_F(Mouse, AnotherWindowEndsADrawingAndAMessageDoesNot) {
     EXPECT_FALSE(static_cast<CDPKTestDoc*>(first.GetDocument())->HasTools());
 }
 
+// The button comes up over the message, and the sketch hears nothing of it.
+TEST_F(Mouse, WhatWasDraggedStaysBehindAMessage) {
+    Press(20, -10);
+    Move(24, -6);
+    held = {};
+    Move(0, 0);
+    EXPECT_FALSE(Sketch().HasTools());
+    EXPECT_LT(At(Part(a, 1)).Distance({24, -6}), 1e-6);
+}
+
 TEST_F(Mouse, TheStatusBarIsReadyAfterEveryTool) {
     const auto prompt = [] {
         for (const QLabel* label : Main().statusBar()->findChildren<QLabel*>())
