@@ -94,6 +94,7 @@ DPKEPFront::Result DPKEPObjectiveSolver::Reach() { return Solve(false); }
 DPKEPFront::Result DPKEPObjectiveSolver::Solve(bool mayMiss) {
     const std::vector<double> start = system_.Values();
     newton_.SetTolerance(tolerance_);
+    NoteSizes();
     bool solved = true;
     for (const Block& all : blocks_.Components()) {
         // Equations are listed in ascending order, so the targets come last.
@@ -109,7 +110,21 @@ DPKEPFront::Result DPKEPObjectiveSolver::Solve(bool mayMiss) {
         }
         if (outcome == DPKEPNewton::Stuck) solved = false;
     }
+    left_ = system_.Values();
     return solved ? DPKEPFront::Solved : DPKEPFront::NotConverged;
+}
+
+// A hand moves by small steps: from one to the next, nothing ever seems to vanish. Where a size isn't what the last
+// step left, it has been edited, and counts from there.
+void DPKEPObjectiveSolver::NoteSizes() {
+    constexpr double edit = 1e-3; // as a part of the size
+    std::vector<double> drawn = system_.Values();
+    for (int unknown = 0; unknown < system_.UnknownCount() && !left_.empty(); ++unknown) {
+        const int size = system_.Tag(unknown) > 0 ? system_.PlainVariable(unknown) : -1;
+        if (size >= 0 && std::fabs(drawn[size] - left_[size]) <= edit * std::fabs(left_[size]))
+            drawn[size] = drawn_[size];
+    }
+    drawn_ = std::move(drawn);
 }
 
 DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, const Block& constraints,
@@ -130,7 +145,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     }
     if (!mayMiss) return outcome;
     if (outcome == DPKEPNewton::Stuck) outcome = Descend(constraints, targets);
-    if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(before)) return outcome;
+    if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(drawn_)) return outcome;
     // Nobody drags a circle to make it vanish: sizes stay, and the target is missed.
     system_.PutBack(all.unknowns, before);
     std::vector<int> others(all.unknowns.begin(), all.unknowns.end());

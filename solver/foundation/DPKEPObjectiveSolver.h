@@ -40,6 +40,7 @@ private:
     DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double& stiffness);
     bool IsSaddle(const Block& constraints, std::span<const int> targets);
     void Push(const Block& constraints);
+    void NoteSizes();
     double Sum(std::span<const int> targets) const;
 
     DPKEPSystem& system_;
@@ -49,4 +50,6 @@ private:
     DPKEPBlockSolver blocks_;
     std::unique_ptr<Conditions> conditions_;
     std::map<int, DPKEPSurroundings> surroundings_; // by the first target there: they serve a whole drag
+    std::vector<double> drawn_;                     // the values before the step, but sizes before the drag
+    std::vector<double> left_;                      // the values after the last step
 };
