@@ -119,7 +119,7 @@ bool SolutionSearch::IsStopped(bound_answer answer) const {
 SolutionState SolutionSearch::Begin() {
     Snapshot found;
     if (task_.plan && !ladder_) {
-        ladder_ = std::make_unique<Ladder>(*task_.plan, task_.stops);
+        ladder_ = std::make_unique<Ladder>(*task_.plan, values_.RangeOf(task_.length, root_).low, task_.stops);
         if (AskPlan(toBegin * unsigned(task_.plan->jobs), found) == ssNone) return ssNone;
     }
     if (!found && task_.minimisesLength) return ssFound; // its own search finds schedules as fast

@@ -12,8 +12,12 @@ constexpr long steps = 1000;    // a unit, for breeding
 
 } // namespace
 
-Ladder::Ladder(const ProjectPlan& plan, std::function<bool()> stops)
-    : plan_(plan), stops_(stops), search_(plan, stops), workload_(plan) {}
+Ladder::Ladder(const ProjectPlan& plan, Time leastLength, std::function<bool()> stops)
+    : plan_(plan),
+      stops_(stops),
+      search_(plan, stops),
+      workload_(plan),
+      bound_(std::max(leastLength, workload_.LeastLength())) {}
 
 Ladder::First Ladder::FindNext(unsigned work) {
     if (!search_.HasSchedule() && search_.FindFirst()) return First::found;
@@ -40,8 +44,8 @@ bool Ladder::Prove(unsigned work) {
     return done;
 }
 
-// The proof finds schedules as well, and where nobody has to be chosen and nothing is delivered, it needs no help: there
-// breeding begins when the proof turns out to be long.
+// The proof finds schedules as well, and where nobody has to be chosen and nothing is delivered, it needs no help:
+// there breeding begins when the proof turns out to be long.
 Ladder::Answer Ladder::Climb() {
     const bool isShop = plan_.choices.empty() && plan_.stocks.empty() && plan_.holds.empty();
     const double leastShare = isShop ? 0.1 : 0.4, leastPatience = patience * plan_.jobs;

@@ -13,7 +13,7 @@ public:
     using Time = ProjectPlan::Time;
     enum class Answer { proven, open, stopped };
 
-    Ladder(const ProjectPlan& plan, std::function<bool()> stops);
+    Ladder(const ProjectPlan& plan, Time leastLength, std::function<bool()> stops); // as far as the whole model knows
 
     // A first schedule, or a better one. None: there can't be any; open: none was found that keeps all times.
     enum class First { found, none, open };
@@ -26,13 +26,14 @@ public:
     const std::vector<ListSchedule::Schedule>& FindOthers(unsigned work);
 
     const ListSchedule::Schedule& Best() const { return search_.Best(); }
-    Time Bound() const { return proof_ ? std::max(proof_->Bound(), workload_.LeastLength()) : workload_.LeastLength(); }
+    Time Bound() const { return std::max(bound_, proof_ ? proof_->Bound() : 0); } // no schedule is shorter
 
 private:
     const ProjectPlan& plan_;
     const std::function<bool()> stops_;
     PlanSearch search_;
     const Workload workload_;
+    const Time bound_;
     std::unique_ptr<PlanProof> proof_;
 
     bool IsProven() const { return search_.HasSchedule() && Best().length <= Bound(); }

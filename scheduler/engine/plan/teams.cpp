@@ -27,13 +27,16 @@ public:
     }
 
     std::vector<ProjectPlan::Team> Find() {
-        if (!usages_.empty()) Choose(0, 0, 0);
+        unsigned units = 0;
+        for (const QXEPoolUsage* usage : usages_) units += usage->GetUnits();
+        if (units > 0 && units <= mostUnits) Choose(0, 0, 0);
         if (teams_.size() > mostTeams) teams_.clear();
         return std::move(teams_);
     }
 
 private:
     static constexpr std::size_t mostTeams = 1000;
+    static constexpr unsigned mostUnits = 10; // of one job
     struct Work {
         QXEVariable* volume;
         double power;
