@@ -90,9 +90,10 @@ TEST_F(Figures, WorkOnOneLeavesTheOtherWhereItWas) {
             std::vector<QImage> before;
             for (const Figure& figure : figures) before.push_back(Picture(figure));
             const auto expectOthersStay = [&](const char* work) {
-                for (std::size_t i = 0; i < std::size(figures); ++i)
-                    if (&figures[i] != &worked)
-                        EXPECT_TRUE(Picture(figures[i]) == before[i]) << work << ": figure " << i;
+                for (std::size_t i = 0; i < std::size(figures); ++i) {
+                    if (&figures[i] == &worked) continue;
+                    EXPECT_TRUE(Picture(figures[i]) == before[i]) << work << ": figure " << i;
+                }
             };
             for (const TDF_Label& dimension : worked.dimensions) {
                 const double value = *GetLabelReal(dimension);
