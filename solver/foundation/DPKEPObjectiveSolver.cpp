@@ -145,8 +145,11 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     }
     if (!mayMiss) return outcome;
     if (outcome == DPKEPNewton::Stuck) outcome = Descend(constraints, targets);
-    if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(drawn_)) return outcome;
-    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed.
+    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed. Who drags no more than a point may
+    // want to make something small, though, step by step.
+    constexpr std::size_t ofAPoint = 2;
+    const std::vector<double>& sizes = targets.size() > ofAPoint ? drawn_ : before;
+    if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(sizes)) return outcome;
     system_.PutBack(all.unknowns, before);
     std::vector<int> others(all.unknowns.begin(), all.unknowns.end());
     std::erase_if(others, [this](int unknown) { return system_.Tag(unknown) > 0; });

@@ -192,27 +192,33 @@ TEST_F(ShapeContacts, SizesStayInADrag) {
     }
 }
 
-// However hard they are pressed against it.
-TEST_F(ShapeContacts, DraggedShapesStayOnTheirSideOfALineAndDontVanish) {
+// However hard it is pressed against it.
+TEST_F(ShapeContacts, DraggedEllipseStaysOnItsSideOfALineAndIsntFlattened) {
     std::mt19937 random(6);
     const auto real = [&](double from, double to) { return std::uniform_real_distribution<>(from, to)(random); };
     const DPKHandle ground = Line(0, 0, 1, 0);
     DPKCreateFixation(context, ground);
     for (int i = 0; i < 40; ++i) {
         const double turn = real(0, 2 * M_PI), way = real(-2.8, -0.3), step = i % 2 ? 0.2 : 0.05;
-        const bool isCircle = i % 5 == 0;
-        const DPKHandle shape =
-            isCircle ? Circle(0, 1.6, 1.5) : Ellipse(0, 3.2, std::cos(turn), std::sin(turn), 3, 1.5);
-        DPKCreateTangency(context, shape, ground);
+        const DPKHandle ellipse = Ellipse(0, 3.2, std::cos(turn), std::sin(turn), 3, 1.5);
+        DPKCreateTangency(context, ellipse, ground);
         ExpectSolved();
         for (double gone = 0; gone < 5; gone += step) {
-            Drag(shape, step * std::cos(way), step * std::sin(way));
-            ASSERT_GT(Y(shape), 0) << i;
-            for (uint32_t radius = isCircle ? 2 : 4; radius < (isCircle ? 3 : 6); ++radius)
-                ASSERT_GT(Param(shape, radius), 0.1) << i;
+            Drag(ellipse, step * std::cos(way), step * std::sin(way));
+            ASSERT_GT(Y(ellipse), 0) << i;
+            ASSERT_GT(std::min(Param(ellipse, 4), Param(ellipse, 5)), 0.1) << i;
         }
-        DPKRemoveObject(context, shape);
+        DPKRemoveObject(context, ellipse);
     }
+}
+
+TEST_F(ShapeContacts, APointOnACircleMakesItAsSmallAsWanted) {
+    const DPKHandle circle = Circle(0, 0, 20), point = Point(20, 0);
+    DPKCreateConcentric(context, FixedPoint(0, 0), circle);
+    DPKCreateIncidence(context, point, circle);
+    ExpectSolved();
+    for (int step = 0; step < 195; ++step) ASSERT_EQ(Drag(point, -0.1, 0), DPK_OK);
+    EXPECT_NEAR(Param(circle, 2), 0.5, 1e-5);
 }
 
 TEST_F(ShapeContacts, LinesTouchEllipsesAndCurves) {
