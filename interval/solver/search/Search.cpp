@@ -234,6 +234,7 @@ void Search::beginDescent() {
     conflictsLeft = restartUnit * luby(counts.restarts++);
     learnsNothing = true;
     judged = false;
+    delays.clear();
 }
 
 // At the start of the next one, when all that follows from its aim is known. Only equal aims can be compared.
@@ -345,7 +346,7 @@ Literal Search::choose() {
         return known && counts.restarts % followsBest == 2 ? towardsBest(holds(x)) : l;
     }
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
-    if (const Literal l = mendLowest(); l.exists()) return l;
+    if (const Literal l = mendLowest(); l.exists()) return hurry(l);
     if (lowestPause > 0)
         --lowestPause;
     else if (tryLowest())
@@ -362,6 +363,17 @@ Literal Search::mendLowest() const {
             if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;
         }
     return noLiteral;
+}
+
+// A time that is delayed again and again in one descent may go on so to the end of time, second by second. Then each
+// delay is twice as long as the one before.
+Literal Search::hurry(Literal delay) {
+    constexpr int patience = 100;
+    if (core.kind(variableOf(delay.side)) != Kind::integer) return delay;
+    const int often = ++delays[delay.side] - patience;
+    if (often <= 0) return delay;
+    const Value longest = -core.bound(opposite(delay.side)) - delay.bound;
+    return {delay.side, delay.bound + std::min(longest, Value{1} << std::min(often, 60))};
 }
 
 Literal Search::towardsBest(Literal l) const {

@@ -4,6 +4,7 @@
 #include "interval/solver/core/Core.h"
 #include "interval/solver/search/LocalSearch.h"
 #include <limits>
+#include <unordered_map>
 
 // Finds the best solution of a model, proves it, and then lists all others that are as good.
 //
@@ -126,7 +127,8 @@ private:
     std::vector<Literals> firstDecisions;
     std::vector<Literal> decisions; // without learning: by level, and whether the other side is done
     std::vector<char> secondSide;
-    std::vector<int> firstOpen; // by level: where to look for the next open variable
+    std::unordered_map<Side, int> delays; // of this descent
+    std::vector<int> firstOpen;           // by level: where to look for the next open variable
     std::vector<Variable> order;
     int lowestFailures = 0, lowestPause = 0;
 
@@ -160,6 +162,7 @@ private:
 
     Literal choose();
     Literal mendLowest() const;
+    Literal hurry(Literal delay);
     Literal towardsBest(Literal l) const;
     Literal split(Variable x) const;
     bool isResult(Variable x) const { return options.firstResult >= 0 && x >= options.firstResult; }
