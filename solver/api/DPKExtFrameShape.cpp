@@ -12,6 +12,7 @@ int DPKExtFrameShape::Translate() {
     origin_ = std::make_unique<DPKIntPoint>(&context_, GetIntPlace(0).point);
     firstAxis_ = std::make_unique<DPKIntLine>(&context_, GetIntPlace(1).line);
     secondAxis_ = std::make_unique<DPKIntLine>(&context_, GetIntPlace(2).line);
+    for (DPKIntLine* axis : {firstAxis_.get(), secondAxis_.get()}) axis->SetDrawnAt(origin_->Place());
     for (int i = 0; i < GetIntObjectCount(); ++i)
         if (const int refused = context_.AddIntGeoObject(GetIntObject(i, false))) return refused;
 

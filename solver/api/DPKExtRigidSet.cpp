@@ -18,9 +18,10 @@ DPKExtRigidSet::DPKExtRigidSet(DPKExtContext& context, const DPKObjectData& data
 DPKExtRigidSet::~DPKExtRigidSet() = default;
 
 int DPKExtRigidSet::Translate() {
-    frameLineX_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{0, 1}, 0});
-    frameLineY_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{1, 0}, 0});
-    framePoint_ = std::make_unique<DPKIntPoint>(&context_, Geo2DPoint{});
+    const Geo2DPoint origin = chooseOrigin();
+    frameLineX_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{0, 1}, origin.y});
+    frameLineY_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{1, 0}, origin.x});
+    framePoint_ = std::make_unique<DPKIntPoint>(&context_, origin);
     context_.AddIntGeoObject(frameLineX_.get());
     context_.AddIntGeoObject(frameLineY_.get());
     context_.AddIntGeoObject(framePoint_.get());
@@ -32,6 +33,15 @@ int DPKExtRigidSet::Translate() {
         member->JoinRigidSet(*this);
     }
     return result;
+}
+
+// Any place will do for the frame, but the set turns about the middle of all it holds: so one of its points.
+Geo2DPoint DPKExtRigidSet::chooseOrigin() const {
+    for (const DPKExtGeoObject* member : CollectMembers())
+        for (int i = 0; i < member->GetIntObjectCount(); ++i)
+            if (const DPKIntGeoObject* object = member->GetIntObject(i, false); object->GetKind() == DPKIntKindPoint)
+                return member->GetIntPlace(i).point;
+    return {};
 }
 
 void DPKExtRigidSet::ReleaseInternal() {

@@ -58,6 +58,7 @@ private:
         DPKIntConstraint* constraints[2];
     };
 
+    Geo2DPoint chooseOrigin() const;
     void hold(DPKExtGeoObject& member, int index);
     void tie(DPKExtGeoObject& member, int index);
     void measure(const Tie& tie) const;

@@ -366,20 +366,23 @@ void DPKCluster::DeclareVariables(DPKNumericProblem* problem, const DPKValues& s
 
 // Of its points in the drawing or, without any, of where its lines were drawn.
 Geo2DPoint DPKCluster::drawnMiddle() const {
-    Geo2DPoint points, lines;
-    int pointCount = 0, lineCount = 0;
-    const auto add = [](Geo2DPoint& sum, int& count, const Geo2DPoint& point) {
-        sum = {sum.x + point.x, sum.y + point.y};
-        ++count;
-    };
-    for (const DPKIntGeoObject* object : GeoObjects())
-        if (object->GetKind() == DPKIntKindPoint)
-            add(points, pointCount, object->Values().point);
-        else
-            add(lines, lineCount, static_cast<const DPKIntLine*>(object)->DrawnAt());
-    for (const DPKCluster* part : Subclusters()) add(points, pointCount, part->drawnMiddle());
-    if (pointCount) return {points.x / pointCount, points.y / pointCount};
-    return lineCount ? Geo2DPoint{lines.x / lineCount, lines.y / lineCount} : Geo2DPoint{};
+    struct Sum {
+        double x = 0, y = 0, count = 0;
+        void Add(const Geo2DPoint& point) { x += point.x, y += point.y, ++count; }
+    } points, lines;
+    std::vector<const DPKCluster*> open{this};
+    while (!open.empty()) {
+        const DPKCluster* cluster = open.back();
+        open.pop_back();
+        for (const DPKIntGeoObject* object : cluster->GeoObjects())
+            if (object->GetKind() == DPKIntKindPoint)
+                points.Add(object->Values().point);
+            else
+                lines.Add(static_cast<const DPKIntLine*>(object)->DrawnAt());
+        open.insert(open.end(), cluster->Subclusters().begin(), cluster->Subclusters().end());
+    }
+    const Sum& sum = points.count > 0 ? points : lines;
+    return sum.count > 0 ? Geo2DPoint{sum.x / sum.count, sum.y / sum.count} : Geo2DPoint{};
 }
 
 void DPKCluster::SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const {

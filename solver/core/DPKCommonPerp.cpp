@@ -38,7 +38,7 @@ int DPKCommonPerp::build() {
     // Where the first line was drawn: seen from afar, a turn would carry it along the lines.
     const Geo2DPoint near = first->DrawnAt();
     across.d = across.cos * near.x + across.sin * near.y;
-    line_.emplace(context_, across);
+    line_.emplace(context_, across)->SetDrawnAt(near);
     firstAngle_.emplace(first, line_.get(), Geo2DPi / 2);
     secondAngle_.emplace(second, line_.get(), Geo2DPi / 2);
     keptInPlace_.emplace(context_->FramePoint(), line_.get(), -across.d);
