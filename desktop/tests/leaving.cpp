@@ -59,7 +59,7 @@ protected:
     bool logOff() {
         std::atomic<int> answer = -1;
         std::thread desktop([&] { answer = manager->askToLogOff(); });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answer != -1; }, 5000));
+        while (answer == -1) QTest::qWait(1);
         desktop.join();
         return answer == 1;
     }

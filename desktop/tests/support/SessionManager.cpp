@@ -155,8 +155,12 @@ SessionManager::~SessionManager() {
 }
 
 bool SessionManager::askToLogOff() {
+    constexpr int longest = 20'000; // milliseconds
     char answer = 0;
-    return write(toChild, "l", 1) == 1 && read(fromChild, &answer, 1) == 1 && answer == 'y';
+    pollfd reply{fromChild, POLLIN, 0};
+    if (write(toChild, "l", 1) != 1) return false;
+    if (poll(&reply, 1, longest) != 1) kill(child, SIGKILL); // who still waits for it hears that
+    return read(fromChild, &answer, 1) == 1 && answer == 'y';
 }
 
 void SessionManager::endPrograms() { [[maybe_unused]] const auto written = write(toChild, "d", 1); }

@@ -16,7 +16,5 @@ public:
     void endPrograms();
 
 private:
-    char ask(char command);
-
     int child, toChild, fromChild;
 };
