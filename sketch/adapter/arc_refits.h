@@ -2,8 +2,7 @@
 // New arcs for edges of which one end was moved.
 //
 // Circles and ellipses move their centre, and grow only when they must; parabolas and hyperbolas keep their shape and
-// turn about the fixed end. The conic is read and written: a drag goes
-// on from the conic that its last step left.
+// turn about the fixed end. The conic is read and written: a drag goes on from the conic that its last step left.
 
 #include "sketch/adapter/shapes.h"
 

@@ -116,9 +116,3 @@ TDF_Label FindLabelByEntry(const TDF_Label& anywhere, const QString& entry) {
     TDF_Tool::Label(anywhere.Data(), entry.toLatin1().constData(), label);
     return label;
 }
-
-QString GetLabelEntry(const TDF_Label& label) {
-    TCollection_AsciiString entry;
-    TDF_Tool::Entry(label, entry);
-    return QString::fromLatin1(entry.ToCString());
-}

@@ -41,4 +41,3 @@ bool HasChildWithAttribute(const TDF_Label& label, const TDF_Label& except, cons
 std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_Shape& shape);
 TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape); // the first one, or null
 TDF_Label FindLabelByEntry(const TDF_Label& anywhere, const QString& entry);
-QString GetLabelEntry(const TDF_Label& label);

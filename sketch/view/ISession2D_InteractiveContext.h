@@ -37,7 +37,6 @@ public:
     bool Highlight(CDPKTestAISShape& object); // false: it was lit already
     bool Unhighlight(CDPKTestAISShape& object);
     void ClearSelection();
-    const std::unordered_set<CDPKTestAISShape*>& GetSelected() const { return selected_; }
     // Orange when selected, else its own colour.
     static int ShownColor(const CDPKTestAISShape& object);
     static bool IsSelected(const CDPKTestAISShape& object) { return object.isSelected_; }

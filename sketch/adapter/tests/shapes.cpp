@@ -95,8 +95,7 @@ TEST(ArcRefits, AnEllipseTooShortForItsEndsGrowsBetweenThem) {
     }
 }
 
-// Pulls the end out of the ellipse's reach and back: each small step moves the arc a little
-// only.
+// Pulls the end out of the ellipse's reach and back: each small step moves the arc a little only.
 TEST(ArcRefits, AnEllipticArcFollowsItsEndWithoutJumps) {
     for (const double minor : {1.0, 3.0, 5.0}) {
         for (const double angle : {0, 1, 2, 3, 4, 5}) {
