@@ -166,8 +166,8 @@ bool DPKExtShapeTangency::doCross(double dx, double dy) const {
 bool DPKExtShapeTangency::UpdateFromSolution(double linearTolerance, double angularTolerance) {
     const bool isChanged = DPKExtShapeConstraint::UpdateFromSolution(linearTolerance, angularTolerance);
     if (!staysClear_ || !areWhole() || !doCross()) return isChanged;
-    findContact(false);
-    return DPKExtShapeConstraint::UpdateFromSolution(linearTolerance, angularTolerance) || isChanged;
+    InitFromGeometry();
+    return true;
 }
 
 bool DPKExtShapeTangency::holds(double linearTolerance, double angularTolerance) const {
