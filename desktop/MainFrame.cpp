@@ -199,7 +199,8 @@ void MainFrame::FollowActiveFrame() {
 // that is just closing, too.
 void MainFrame::ShowModified() {
     const ChildFrame* frame = GetActiveFrame();
-    const bool isModified = frame && frame->isWindowModified();
+    const bool hasMark = windowTitle().contains(QLatin1String("[*]"));
+    const bool isModified = hasMark && frame && frame->isWindowModified();
     if (isWindowModified() != isModified) setWindowModified(isModified);
 }
 
@@ -225,7 +226,7 @@ bool MainFrame::event(QEvent* event) {
         if (key == Qt::Key_CapsLock || key == Qt::Key_NumLock || key == Qt::Key_ScrollLock)
             QTimer::singleShot(0, this, [this] { ShowLockKeys(); });
     }
-    if (event->type() == QEvent::ModifiedChange) ShowModified();
+    if (event->type() == QEvent::ModifiedChange || event->type() == QEvent::WindowTitleChange) ShowModified();
     return QMainWindow::event(event);
 }
 
