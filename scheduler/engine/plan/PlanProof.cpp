@@ -168,10 +168,12 @@ void PlanProof::Offer(const ListSchedule::Schedule& schedule) {
 }
 
 bool PlanProof::Run(unsigned work, const ListSchedule::Schedule& best) {
-    if (!search_ && plan_.choices.empty()) offered_ = best.length; // the solver's own first schedules are better then
+    // A schedule in time may be longer than one that is late.
+    const Time length = best.lateness == 0 ? best.length : ProjectPlan::never;
+    if (!search_ && plan_.choices.empty()) offered_ = length; // the solver's own first schedules are better then
     if (done_ || (!search_ && !Prepare())) return done_;
-    if (best.length < offered_) Offer(best);
-    const int below = ticks_.Of(best.length - 1) + 1;
+    if (length < offered_) Offer(best);
+    const int below = ticks_.Of(length - 1) + 1;
     meth_set_param(search_, param_work, &work);
     meth_set_param(search_, param_below, &below);
     const int answer = meth_run(search_);
@@ -183,6 +185,6 @@ bool PlanProof::Run(unsigned work, const ListSchedule::Schedule& best) {
     }
     const bool isRefuted = answer == bound_none && meth_get_attr_int(search_, attr_inconsistent) != 0;
     done_ = answer == bound_found || isRefuted;
-    bound_ = std::max(bound_, isRefuted ? best.length : ticks_.TimeOf(meth_b_and_b_get_lower_bound(search_)));
+    bound_ = std::max(bound_, isRefuted ? length : ticks_.TimeOf(meth_b_and_b_get_lower_bound(search_)));
     return done_;
 }

@@ -209,6 +209,47 @@ TEST(Everyday, EqualSearchesFindEqualSchedules) {
     }
 }
 
+// Work that just fits in between one person's appointments: plain lists are late, and yet no longer than the right
+// plan.
+TEST(Everyday, WorkFitsInBetweenAppointments) {
+    for (unsigned seed = 0; seed < 12; ++seed) {
+        SCOPED_TRACE(seed);
+        constexpr int count = 20, farAway = 100'000;
+        std::mt19937 random(seed);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        IQXEResource& person = IQXEResource::create("Person", &s, nullptr);
+        std::vector<std::pair<IQXEJob*, int>> jobs, work;
+        int end = 0;
+        for (int i = 0; i < count; ++i) {
+            const bool isAppointment = random() % 3 == 0;
+            const int duration = isAppointment ? 1 : 3 + int(random() % 28);
+            jobs.push_back({&IQXEJob::create("Job", &s, nullptr), duration});
+            jobs.back().first->SetDurationValue(duration);
+            jobs.back().first->QXIAttachResource(&person, "", true, nullptr, nullptr);
+            if (isAppointment)
+                jobs.back().first->SetStartValue(end);
+            else
+                work.push_back(jobs.back());
+            end += duration;
+        }
+        for (const auto& [job, duration] : work) job->SetStartValue(0, end - duration);
+        IQXEJob::create("Something else", &s, nullptr).SetStartValue(farAway);
+
+        EXPECT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), false);
+        EXPECT_EQ(s.SkipToNextSolution(), ssFound);
+        s.GetCurrentSolution();
+        std::vector<std::pair<int, int>> taken;
+        for (const auto& [job, duration] : jobs) {
+            int low, high;
+            job->GetStartValue(low, high);
+            taken.push_back({low, low + duration});
+        }
+        std::sort(taken.begin(), taken.end());
+        for (int i = 1; i < count; ++i) EXPECT_EQ(taken[i - 1].second, taken[i].first);
+        IQXEScheduler::destroy(s);
+    }
+}
+
 TEST(Everyday, AStopBetweenTwoSolutionsIsNoEnd) {
     Everyday plan(1, 40, 1);
     ASSERT_TRUE(plan.prepare());
