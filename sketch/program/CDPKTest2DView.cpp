@@ -9,6 +9,7 @@
 #include "sketch/program/program_commands.h"
 
 #include <QColorDialog>
+#include <QContextMenuEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTimer>
@@ -272,6 +273,12 @@ void CDPKTest2DView::mouseReleaseEvent(QMouseEvent* event) {
     const bool control = event->modifiers() & Qt::ControlModifier;
     if (event->button() == Qt::LeftButton) OnRelease(pixel, control, event->modifiers() & Qt::ShiftModifier);
     if (event->button() == Qt::RightButton && !control) OnRightRelease(pixel, event->globalPosition().toPoint());
+}
+
+// By a key, for what is selected; the right button opens the menu when it comes up.
+void CDPKTest2DView::contextMenuEvent(QContextMenuEvent* event) {
+    if (event->reason() == QContextMenuEvent::Keyboard)
+        ShowContextMenu(GetSketch(), mapToGlobal(QPointF(current_.X(), current_.Y()).toPoint()));
 }
 
 void CDPKTest2DView::wheelEvent(QWheelEvent* event) {

@@ -159,7 +159,7 @@ TEST_F(Mouse, ADoubleClickShowsProperties) {
 }
 
 TEST_F(Mouse, ARightClickOnlyOpensTheMenu) {
-    const auto menuAt = [](double x, double y) {
+    const auto menuAfter = [](const std::function<void()>& open) {
         QStringList items;
         QTimer::singleShot(20, &App(), [&] {
             auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
@@ -169,12 +169,19 @@ TEST_F(Mouse, ARightClickOnlyOpensTheMenu) {
                     items << action->text().remove('&').section('\t', 0, 0);
             menu->close();
         });
-        Send(QEvent::MouseButtonPress, Pixel(x, y), Qt::RightButton, {});
-        Send(QEvent::MouseButtonRelease, Pixel(x, y), Qt::RightButton, {});
+        open();
         return items;
+    };
+    const auto menuAt = [&](double x, double y) {
+        return menuAfter([=] {
+            Send(QEvent::MouseButtonPress, Pixel(x, y), Qt::RightButton, {});
+            Send(QEvent::MouseButtonRelease, Pixel(x, y), Qt::RightButton, {});
+        });
     };
     EXPECT_EQ(menuAt(5, -10), QStringList({"Delete", "Properties"}));
     EXPECT_TRUE(IsLit(a));
+    EXPECT_EQ(menuAfter([] { QTest::keyClick(&View(), Qt::Key_F10, Qt::ShiftModifier); }),
+              QStringList({"Delete", "Properties"}));
     Do(CreateSpline);
     Click(-5, 0);
     Click(0, 3);
