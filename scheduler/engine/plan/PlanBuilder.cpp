@@ -301,7 +301,8 @@ void PlanBuilder::AddStockUse(const QXEJob* job, const QXEObject* stock, double 
     const Job* known = Find(job);
     if (!known || job->IsComplex() || amount <= 0) return;
     const ProjectPlan::Place place = places_[known->node];
-    plan_.blocks[place.block].stocks.push_back({{place.delay, known->shortest}, stocks_.at(stock), amount, taking});
+    plan_.blocks[place.block].stocks.push_back(
+        {{place.delay, known->shortest}, stocks_.at(stock), amount, taking, known->longest - known->shortest});
 }
 
 // What resources take for those who choose them. For all others, the stocks have told already.

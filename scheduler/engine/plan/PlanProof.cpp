@@ -104,7 +104,8 @@ void PlanProof::StateMisfits(std::vector<Workload::Task> needs, int capacity) {
 }
 
 // The solver counts stocks in whole numbers: here in millionths, or coarser where the quantities are large. Supplies
-// are rounded up, and what is taken down.
+// are rounded up, and what is taken down. What is taken at the finish of a job that may last longer is taken as late as
+// can be.
 void PlanProof::StateStock(int stock) {
     constexpr double largestNumber = 1e9, rounding = 1e-3;
     const std::vector<ProjectPlan::Supply>& supplies = plan_.stocks[stock];
@@ -118,6 +119,8 @@ void PlanProof::StateStock(int stock) {
     while (scale > 1 && largest * scale > largestNumber) scale /= 10;
     if (largest * scale > largestNumber || supplies.front().quantity < 0) return;
 
+    const Time lastSupply = std::max<Time>(0, supplies.back().time);
+    const auto wholeUnits = [this](Time time) { return (time + plan_.unit - 1) / plan_.unit * plan_.unit; };
     const Nodes nodes{model_};
     std::vector<uir_task> tasks;
     std::vector<unsigned> takings;
@@ -129,6 +132,7 @@ void PlanProof::StateStock(int stock) {
             if (amount > largestNumber || amount < 1) continue;
             ProjectPlan::Stay stay = use;
             if (isEven) stay.delay += plan_.unit;
+            if (use.taking == ProjectPlan::Taking::atFinish) stay.delay += wholeUnits(std::min(use.doubt, lastSupply));
             tasks.push_back(TaskOf(int(b), stay, int(std::floor(amount + rounding))));
             takings.push_back(unsigned(use.taking));
         }

@@ -43,6 +43,7 @@ struct ProjectPlan {
         int stock;
         double amount; // evenly: for each unit of time
         Taking taking;
+        Time doubt; // the solver may find a duration that is so much longer
     };
     // Where the duration depends on who works: people who do a job together, and how much longer they take than the
     // fastest ones.

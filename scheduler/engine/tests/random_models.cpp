@@ -108,6 +108,22 @@ TEST_P(RandomModels, AreAsShortInFinerUnits) {
     }
 }
 
+// One that takes what is delivered only when it is finished may last until then.
+TEST(SmallModel, WorkLastsUntilADelivery) {
+    Model m;
+    m.jobs = {{1, 1}, {1, 2}};
+    m.orders = {{1, 0, jspStartStart, rtLess, 0}};
+    m.initial = 4;
+    m.intakes = {{3, 5}};
+    m.takings = {{3, consumedAtStart, 0}, {2, consumedAtFinish, 1}};
+    m.goals = {{-1, 1}};
+    Project engine(m);
+    ASSERT_EQ(engine.prepare(), 0);
+    ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
+    engine.s.GetCurrentSolution();
+    EXPECT_EQ(engine.read().length, 3);
+}
+
 INSTANTIATE_TEST_SUITE_P(All, RandomModels, testing::Range(0, 10));
 
 } // namespace
