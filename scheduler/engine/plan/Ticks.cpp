@@ -22,7 +22,7 @@ Ticks::Ticks(const ProjectPlan& plan) : unit_(plan.unit) {
 }
 
 int Ticks::Of(Time time) const {
-    constexpr Time farthest = std::numeric_limits<int>::max() / 2; // beyond all times of a model
+    constexpr Time farthest = std::numeric_limits<int>::max() - 1; // no time of a model is later
     const Time units = wholes(time, unit_), more = time - units * unit_, less = unit_ - more;
     Time ticks = units * perUnit_;
     if (perUnit_ == unit_)

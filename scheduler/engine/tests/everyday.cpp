@@ -214,12 +214,13 @@ TEST(Everyday, EqualSearchesFindEqualSchedules) {
 TEST(Everyday, WorkFitsInBetweenAppointments) {
     for (unsigned seed = 0; seed < 12; ++seed) {
         SCOPED_TRACE(seed);
-        constexpr int count = 20, farAway = 100'000;
+        constexpr int count = 20, farAway = 100'000, decades = 1'500'000'000; // seconds
+        const int begin = seed % 2 ? decades : 0;
         std::mt19937 random(seed);
         IQXEScheduler& s = IQXEScheduler::create("Project");
         IQXEResource& person = IQXEResource::create("Person", &s, nullptr);
         std::vector<std::pair<IQXEJob*, int>> jobs, work;
-        int end = 0;
+        int end = begin;
         for (int i = 0; i < count; ++i) {
             const bool isAppointment = random() % 3 == 0;
             const int duration = isAppointment ? 1 : 3 + int(random() % 28);
@@ -232,8 +233,8 @@ TEST(Everyday, WorkFitsInBetweenAppointments) {
                 work.push_back(jobs.back());
             end += duration;
         }
-        for (const auto& [job, duration] : work) job->SetStartValue(0, end - duration);
-        IQXEJob::create("Something else", &s, nullptr).SetStartValue(farAway);
+        for (const auto& [job, duration] : work) job->SetStartValue(begin, end - duration);
+        IQXEJob::create("Something else", &s, nullptr).SetStartValue(begin + farAway);
 
         EXPECT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), false);
         EXPECT_EQ(s.SkipToNextSolution(), ssFound);
