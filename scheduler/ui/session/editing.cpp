@@ -237,6 +237,7 @@ void addDiscreteUsage(QXUISession& session, IQXJob* job, IQXDiscrete* discrete) 
         session, [](IQXProject& project) -> IQXDiscreteUsage& { return project.createDiscreteUsage(); },
         [&](IQXDiscreteUsage& made) {
             made.setName({});
+            made.setConsumptionValue(TIValue(1)); // nobody assigns nothing
             return runDiscreteUsage(made, job, discrete, job != nullptr, session, nullptr, false);
         },
         [](IQXProject& project, IQXDiscreteUsage& made) { project.destroyDiscreteUsage(made); });
