@@ -96,7 +96,7 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     if (workspace_ && !solutions_.empty()) app_.getFrame()->getTree().reveal(*solutions_.back());
     if (end == End::Stopped) return;
     QApplication::beep();
-    if (refined)
+    if (refined || end == End::Contradictory) // who waited for a schedule shouldn't have to look for the reason
         showText(end == End::Contradictory ? txContradictory : txRefined, leftOutText(leftOut),
                  desktop::BoxIcon::Information);
     else if (!leftOut.empty())

@@ -422,6 +422,10 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     session.refine();
     waitForSearch(session);
     EXPECT_EQ(boxes->said.back(), desktop::GetText(txContradictory));
+    boxes->said.clear();
+    session.startSearch(true);
+    waitForSearch(session);
+    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txContradictory))) << "a search says so, too";
 
     // A text that can't be used is left out, and the user told.
     session.getProject()->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));
