@@ -23,6 +23,7 @@ public:
     void ignore(std::vector<char> variables);
     void meet(Literal l, double weight);
     void endConflict() { gain /= fading; }
+    bool byOrders() const { return ordersDecide; } // all else follows from the orders of tasks
     // Where orders decide everything: the best one to decide now, to the side with less room.
     Literal topOrder() const;
     // The most active other node that is neither true nor false, as "x >= b"; noLiteral: none is left.

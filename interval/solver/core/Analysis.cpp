@@ -70,9 +70,11 @@ bool Analysis::run(long conflictNumber) {
 
     forgetReplaced();
     dropImplied(first);
-    mergeLevels(level);
-    forgetReplaced();
-    dropImplied(first);
+    if (activity.byOrders()) { // facts about times are shorter, and merging them gains nothing
+        mergeLevels(level);
+        forgetReplaced();
+        dropImplied(first);
+    }
     collect(first);
     for (Side side : seen)
         if (place[side] >= 0 && side != first) activity.meet({side, needed[side]}, metInClause);
