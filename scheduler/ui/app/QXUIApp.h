@@ -48,9 +48,6 @@ public:
     void closeWorkspace();
     void saveWorkspace();
     bool isWorkspaceModified() const;
-    // By Ctrl+S: who presses it means the changes before his eyes, too.
-    void saveFrontAndWorkspace();
-    bool hasFrontOrWorkspaceToSave();
     void onCalendarSaved();
 
     desktop::Document* OpenDocumentFile(const QString& path) override;

@@ -27,6 +27,7 @@ QXUISession* QXUIApp::getSelectedProject() const {
 
 void QXUIApp::addFileCommands() {
     const auto whenWorkspace = [this](CommandState& state) { state.Enable(workspace_); };
+    const auto whenModified = [this](CommandState& state) { state.Enable(isWorkspaceModified()); };
 
     OnCommand(desktop::FileNew, [this] { workspaceTemplate_->OpenDocumentFile(); });
     OnCommand(desktop::FileOpen, [this] { openDocument(*workspaceTemplate_); });
@@ -40,12 +41,9 @@ void QXUIApp::addFileCommands() {
             if (workspaceTemplate_->SaveAllModified()) closeWorkspace();
         },
         whenWorkspace);
-    OnCommand(
-        cmdSaveWorkspace, [this] { saveWorkspace(); },
-        [this](CommandState& state) { state.Enable(isWorkspaceModified()); });
-    OnCommand(
-        desktop::FileSave, [this] { saveFrontAndWorkspace(); },
-        [this](CommandState& state) { state.Enable(hasFrontOrWorkspaceToSave()); });
+    for (const int command : {int(cmdSaveWorkspace), int(desktop::FileSave)})
+        OnCommand(
+            command, [this] { saveWorkspace(); }, whenModified);
     OnCommand(
         cmdSaveWorkspaceAs, [this] { workspace_->DoSave({}); }, whenWorkspace);
     OnCommand(
@@ -70,13 +68,6 @@ void QXUIApp::addFileCommands() {
         });
     OnCommand(
         cmdTrace, [this] { toggleTrace(); }, [this](CommandState& state) { state.Enable(getActiveProject()); });
-}
-
-bool QXUIApp::hasFrontOrWorkspaceToSave() { return Query(cmdSave).enabled || isWorkspaceModified(); }
-
-void QXUIApp::saveFrontAndWorkspace() {
-    Execute(cmdSave);
-    if (!Query(cmdSave).enabled && isWorkspaceModified()) saveWorkspace(); // not when the first was cancelled
 }
 
 void QXUIApp::addPair(int active, int selected, ProjectAction run, ProjectTest enabled) {

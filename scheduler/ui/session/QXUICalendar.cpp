@@ -96,8 +96,8 @@ QXUICalendar::QXUICalendar() {
             command, [this] { DoFileSave(); }, whenModified);
     OnCommand(cmdSaveCalendarAs, [this] { DoSave({}); });
     OnCommand(
-        desktop::FileSave, [] { QXUIApp::get().saveFrontAndWorkspace(); },
-        [](desktop::CommandState& state) { state.Enable(QXUIApp::get().hasFrontOrWorkspaceToSave()); });
+        desktop::FileSave, [] { QXUIApp::get().saveWorkspace(); },
+        [](desktop::CommandState& state) { state.Enable(QXUIApp::get().isWorkspaceModified()); });
 }
 
 void QXUICalendar::touch() { sums_ = {}; }

@@ -33,8 +33,8 @@ QXUISession::QXUISession(QXUIApp& app) : app_(app) {
         cmdSave, [this] { saveProject(false); },
         [this](desktop::CommandState& state) { state.Enable(IsModified() && !isSearching()); });
     OnCommand(
-        desktop::FileSave, [this] { app_.saveFrontAndWorkspace(); },
-        [this](desktop::CommandState& state) { state.Enable(app_.hasFrontOrWorkspaceToSave()); });
+        desktop::FileSave, [this] { app_.saveWorkspace(); },
+        [this](desktop::CommandState& state) { state.Enable(app_.isWorkspaceModified()); });
 }
 
 // A document that never opened closes here; any other has given its session back long before.

@@ -110,7 +110,7 @@ private:
     bool openPlace(const std::function<IQXSession*()>& open);
     IQXSession* openFile(const QString& path) const;
     QXUISession* findOther(IQXSession& place) const;
-    bool hasFinishEstimate();
+    bool hasFinishEstimate() const;
     void start(ProjectSearch::Work work);
     void openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject);
     template <class Window>

@@ -5,23 +5,18 @@
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/session/QXUISession.h"
-#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/text.h"
 
 #include <algorithm>
 
-// With discrete resources the engine needs to know how far the plan can reach. Who hasn't said it can do so at once.
-bool QXUISession::hasFinishEstimate() {
-    IQXProject& project = *getProject();
-    const auto hasEnd = [&] {
-        const IQXSlot* finish = project.getMainJob().getSlots().getAt(finishSlot);
-        return project.getDiscreteUsages().getCount() == 0 ||
-               (finish && !time_.isPlusInf(finish->getValue().asIInt().hi));
-    };
-    if (hasEnd()) return true;
+// With discrete resources the engine needs to know how far the plan can reach.
+bool QXUISession::hasFinishEstimate() const {
+    const IQXProject& project = *getProject();
+    if (project.getDiscreteUsages().getCount() == 0) return true;
+    const IQXSlot* finish = project.getMainJob().getSlots().getAt(finishSlot);
+    if (finish && !time_.isPlusInf(finish->getValue().asIInt().hi)) return true;
     showText(txFinishMissing);
-    editing::editProperties(*this, &project.getMainJob(), nullptr, false, finishSlot);
-    return hasEnd();
+    return false;
 }
 
 void QXUISession::startSearch(bool exact) {

@@ -87,17 +87,6 @@ TEST_F(Program, PlansSavesAndOpensAgain) {
     EXPECT_TRUE(app().getActiveFrame()->isMaximized());
 }
 
-TEST_F(Program, SaveMeansWhatIsInFrontAndItsWorkspace) {
-    QXUISession& session = newProject();
-    addShop(session);
-    settle();
-    boxes->files = {file("front.qxp"), file("front.qxw")};
-    ASSERT_TRUE(app().Execute(desktop::FileSave));
-    EXPECT_FALSE(session.IsModified());
-    EXPECT_FALSE(app().getWorkspace()->IsModified());
-    EXPECT_FALSE(app().Execute(desktop::FileSave));
-}
-
 TEST_F(Program, CancelKeepsAnUnsavedProject) {
     QXUISession& session = newProject();
     addShop(session);

@@ -449,15 +449,6 @@ TEST_F(Multiview, TheDiagramFollowsSelectionAndUse) {
     EXPECT_EQ(open.upper, 1) << "an infinite capacity doesn't flatten the diagram";
 }
 
-TEST_F(Multiview, ASearchAsksForTheEndThatItNeeds) {
-    addJob(*session, "Job", 3).attachDiscrete(project->createDiscrete(nullptr), TIValue(1));
-    withDialog([&] { session->startSearch(true); }, [](QDialog&) { press("\t40\r"); });
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txFinishMissing)));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !session->isSearching(); }, 10000));
-    EXPECT_EQ(project->getMainJob().getSlots().getAt(finishSlot)->getValue().asIInt().hi, 40);
-    EXPECT_GE(session->getSolutions().size(), 2u);
-}
-
 TEST_F(Multiview, PlusAndMinusOpenAndCloseRows) {
     IQXResource& lathe = project->createResource(nullptr);
     IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));
