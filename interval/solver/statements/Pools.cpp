@@ -1,6 +1,7 @@
 #include "interval/solver/statements/Pools.h"
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
+#include <utility>
 
 namespace interval {
 
@@ -70,7 +71,10 @@ void Pools::watchAll(Core& core) {
 
 bool Pools::propagate(Core& core) {
     if (hasMachines && !someShare) return true;
-    if (touched.size() > fewMoved) return compareAll(core, false) && compareAll(core, true);
+    const bool isFirst = !std::exchange(hasRun, true); // fixed tasks never move: they are compared only then
+    const bool manyMoved = touched.size() > fewMoved;
+    if ((isFirst || manyMoved) && !(compareAll(core, false) && compareAll(core, true))) return false;
+    if (manyMoved) return true;
     for (int i : touched)
         for (const PoolUse& other : uses)
             if (&other != &uses[i] && mayMeet(uses[i], other) && !compare(core, uses[i], other)) return false;

@@ -30,6 +30,7 @@ private:
     const std::vector<PoolUse> uses;
     int resources = 0;
     bool someShare = false;
+    bool hasRun = false;
     bool hasMachines = false; // they keep apart all that don't share
     struct Ends {
         LastEnds alone, all;

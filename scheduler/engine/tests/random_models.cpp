@@ -1,5 +1,8 @@
 #include "scheduler/engine/tests/support/SmallProject.h"
 
+#include <optional>
+#include <random>
+
 // Small models of every kind, solved by the engine and by trying every moment for every job.
 namespace {
 
@@ -106,6 +109,51 @@ TEST_P(RandomModels, AreAsShortInFinerUnits) {
             ASSERT_LE(schedule.length, shortest.begin()->length * hour);
         }
     }
+}
+
+// Some jobs have to start at a certain moment, or within a few.
+TEST_P(RandomModels, AreAsShortAsStatedStartsAllow) {
+    constexpr int models = 150, sometime = 20;
+    for (int i = 0; i < models; ++i) {
+        const unsigned seed = unsigned(GetParam() * models + i);
+        Model m = randomModel(seed);
+        m.goals.clear();
+        const std::set<Schedule> schedules = allSchedules(m);
+        m.goals = {{-1, 1}};
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
+        Project engine(m);
+        std::mt19937 random(seed);
+        std::vector<std::pair<int, int>> starts;
+        for (IQXEJob* job : engine.jobs) {
+            const int earliest = random() % 3 ? 0 : int(random() % 4);
+            starts.push_back({earliest, random() % 2 ? earliest + int(random() % 3) : sometime});
+            job->SetStartValue(earliest, starts.back().second);
+        }
+        std::optional<int> shortest;
+        for (const Schedule& schedule : schedules) {
+            bool fits = true;
+            for (std::size_t j = 0; j < starts.size(); ++j)
+                fits = fits && schedule.start[j] >= starts[j].first && schedule.start[j] <= starts[j].second;
+            const int length = *std::max_element(schedule.finish.begin(), schedule.finish.end());
+            if (fits) shortest = std::min(length, shortest.value_or(length));
+        }
+        const bool found = engine.prepare() == 0 && engine.s.SkipToNextSolution() == ssFound;
+        ASSERT_EQ(found, shortest.has_value());
+        if (!found) continue;
+        engine.s.GetCurrentSolution();
+        ASSERT_EQ(engine.read().length, *shortest);
+    }
+}
+
+TEST(SmallModel, WhoIsNeededAloneCantBeSharedByFixedJobs) {
+    Model m;
+    m.jobs = {{1, 1}, {2, 2}};
+    m.resources = 1;
+    m.speeds = {1};
+    m.uses = {{.job = 0, .resource = 0}, {.job = 1, .resource = 0, .exclusive = false}};
+    Project engine(m);
+    for (IQXEJob* job : engine.jobs) job->SetStartValue(3);
+    EXPECT_FALSE(engine.prepare() == 0 && engine.s.SkipToNextSolution() == ssFound);
 }
 
 // One that takes what is delivered only when it is finished may last until then.
