@@ -85,7 +85,11 @@ unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot
                 uses.push_back(&use);
         }
         const auto placeOf = [&](const Use* use) {
-            return std::tuple{valueOf(use->task.start), valueOf(use->task.finish), use->task.start};
+            const int start = valueOf(use->task.start), finish = valueOf(use->task.finish);
+            // Of empty ones at the same moment, those that can't be later come before those that can't be earlier.
+            const int rank = int(RangeOf(model, use->task.start).low == start) -
+                             int(RangeOf(model, use->task.finish).high == finish);
+            return std::tuple{start, finish, rank, use->task.start};
         };
         std::sort(uses.begin(), uses.end(), [&](const Use* a, const Use* b) { return placeOf(a) < placeOf(b); });
         const Use* alone = nullptr;      // the last exclusive one

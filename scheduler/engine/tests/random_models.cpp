@@ -172,6 +172,22 @@ TEST(SmallModel, WorkLastsUntilADelivery) {
     EXPECT_EQ(engine.read().length, 3);
 }
 
+// Two milestones that are kept apart: the fixed one comes first, and leaves the other all the time behind it.
+TEST(SmallModel, AMilestoneStaysOpenBehindAFixedOne) {
+    Model m;
+    m.jobs = {{0, 0}, {0, 0}};
+    m.unsimultaneous = {{0, 1}};
+    Project engine(m);
+    engine.jobs[1]->SetStartValue(0);
+    engine.s.SetSolutionOption(IQXEScheduler::soNarrowed);
+    ASSERT_EQ(engine.prepare(), 0);
+    ASSERT_EQ(engine.s.SkipToNextSolution(), ssFound);
+    engine.s.GetCurrentSolution();
+    int low, high;
+    engine.jobs[0]->GetStartValue(low, high);
+    EXPECT_EQ(std::pair(low, high), std::pair(0, m.horizon));
+}
+
 INSTANTIATE_TEST_SUITE_P(All, RandomModels, testing::Range(0, 10));
 
 } // namespace
