@@ -111,14 +111,9 @@ QString SettleFileName(const QString& path, const FileQuestion& question) {
     return stays ? QString() : whole;
 }
 
-// Whoever waits with an hourglass answers with the arrow.
-class ArrowCursor {
-public:
-    ArrowCursor() { QApplication::setOverrideCursor(Qt::ArrowCursor); }
-    ~ArrowCursor() { QApplication::restoreOverrideCursor(); }
-    ArrowCursor(const ArrowCursor&) = delete;
-    ArrowCursor& operator=(const ArrowCursor&) = delete;
-};
+ArrowCursor::ArrowCursor() { QApplication::setOverrideCursor(Qt::ArrowCursor); }
+
+ArrowCursor::~ArrowCursor() { QApplication::restoreOverrideCursor(); }
 
 template <class Ask>
 static auto OnWindowThread(Ask ask) {

@@ -38,6 +38,15 @@ private:
     QString lastFolder_;
 };
 
+// Whoever waits with an hourglass answers a question with the arrow. All boxes here have it; dialogs need one.
+class ArrowCursor {
+public:
+    ArrowCursor();
+    ~ArrowCursor();
+    ArrowCursor(const ArrowCursor&) = delete;
+    ArrowCursor& operator=(const ArrowCursor&) = delete;
+};
+
 void InstallBoxes(std::unique_ptr<Boxes> boxes);
 BoxAnswer ShowBox(const QString& text, BoxIcon icon = BoxIcon::Warning, BoxButtons buttons = BoxButtons::Ok);
 QString AskOpenFile(const FileQuestion& question);

@@ -1,5 +1,6 @@
 #include "scheduler/ui/app/providerDialogs.h"
 
+#include "desktop/Boxes.h"
 #include "desktop/Dialog.h"
 #include "scheduler/ui/app/QXUITuneSessionDlg.h"
 #include "scheduler/ui/app/itemKinds.h"
@@ -18,15 +19,6 @@
 namespace {
 
 constexpr int noProvider = -1;
-
-// Whoever opens a document waits with an hourglass; questions on the way don't.
-class ArrowCursor {
-public:
-    ArrowCursor() { QApplication::setOverrideCursor(Qt::ArrowCursor); }
-    ~ArrowCursor() { QApplication::restoreOverrideCursor(); }
-    ArrowCursor(const ArrowCursor&) = delete;
-    ArrowCursor& operator=(const ArrowCursor&) = delete;
-};
 
 // OK and Cancel below what a dialog asks.
 void addButtons(QDialog& dialog, QBoxLayout& layout) {
@@ -108,7 +100,7 @@ QString askProjectFile(const QString& extension, bool forSave, const QString& st
 }
 
 IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave) {
-    const ArrowCursor asking;
+    const desktop::ArrowCursor asking;
     std::vector<IQXProvider*> offered;
     for (IQXProvider& provider : providers)
         if (provider.getType() != prtMemory && (!forSave || (provider.canCreate() && provider.canWrite())))
@@ -139,7 +131,7 @@ IQXProvider* findFileProvider(IQXProviders& providers, const QString& path) {
 }
 
 std::optional<bool> askNewWorkspace() {
-    const ArrowCursor asking;
+    const desktop::ArrowCursor asking;
     desktop::Dialog dialog(QStringLiteral("Project's place"), QApplication::activeWindow());
     auto* layout = new QVBoxLayout(&dialog);
     auto* current = new QRadioButton(QStringLiteral("&Add to current workspace"));
