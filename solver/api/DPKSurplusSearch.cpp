@@ -154,7 +154,7 @@ void DPKSurplusSearch::countUses() {
         const auto& parts = constraint->GetIntConstraints();
         for (const DPKIntGenericConstraint* part : parts) ++uses_[part];
         if (const int kind = constraint->GetKind();
-            kind == DPK_ANGLE || kind == DPK_PARALLELITY || kind == DPK_PERPENDICULARITY)
+            kind == DPK_ANGLE || kind == DPK_ANGLE_OX || kind == DPK_PARALLELITY || kind == DPK_PERPENDICULARITY)
             wishedAngles_.insert(parts.begin(), parts.end());
     }
     const auto count = [this](const DPKIntGenericConstraint* part) {

@@ -78,6 +78,13 @@ const Figure surplusFigures[] = {
          const DPKHandle a = d.Line(0, 0, 1, 0.1), b = d.Line(0, 3, 1, -0.1);
          return std::vector{DPKCreateParallelity(d.context, a, b), DPKCreateAngle(d.context, 0, a, b)};
      }},
+    {"slope of the second of two lines with a distance",
+     [](Drawing& d) {
+         const DPKHandle a = d.Line(0, 0, 1, 0.3), b = d.Line(0, 3, 1, 0.4);
+         return std::vector{DPKCreateDistance(d.context, 3, a, b), DPKCreateAngleOX(d.context, 0.3, a),
+                            DPKCreateAngleOX(d.context, 0.3, b)};
+     },
+     0.3},
     {"distance of points that are one",
      [](Drawing& d) {
          const DPKHandle a = d.Point(1, 1), b = d.Point(1.2, 1.1);

@@ -217,10 +217,13 @@ bool FigureGenerator::IsTame(const Figure& figure) {
         const Figure::Shape &a = figure.shapes[shape.ends[0]], &b = figure.shapes[shape.ends[1]];
         if (std::hypot(a.x - b.x, a.y - b.y) < least) return false;
     }
-    // Places apart have to stay apart, and nothing is measured from just where a circle has its centre.
+    // Places apart have to stay apart, also the first two of a rigid set, which say how it is turned. Nothing is
+    // measured from just where a circle has its centre.
+    constexpr double leastApart = 0.2;
     for (const Figure::Relation& relation : figure.relations) {
+        if (relation.kind == DPK_RIGID_SET && relation.form[0] < leastApart) return false;
         if (relation.kind != DPK_DISTANCE) continue;
-        if (std::abs(relation.value) < 0.2) return false;
+        if (std::abs(relation.value) < leastApart) return false;
         for (const int shape : relation.shapes)
             if (figure.shapes[shape].kind == DPK_CIRCLE &&
                 std::abs(figure.shapes[shape].radii[0] + relation.value) < 0.1)
