@@ -95,11 +95,16 @@ bool SolutionSearch::PrepareNext() {
         return true;
     }
     const Snapshot part = surroundings_->Next(listed_);
-    if (part)
-        Prepare(part, Objective(), true);
-    else
+    if (!part) {
         surroundings_.reset();
-    return part != nullptr;
+        return false;
+    }
+    if (GivesRanges()) { // they go beyond the part: had the solver begun with that, each would end its search
+        values_.Use(root_);
+        values_.Narrow();
+    }
+    Prepare(part, Objective(), true);
+    return true;
 }
 
 bound_answer SolutionSearch::Run(Snapshot& solution) {

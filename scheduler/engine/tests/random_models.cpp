@@ -188,6 +188,21 @@ TEST(SmallModel, AMilestoneStaysOpenBehindAFixedOne) {
     EXPECT_EQ(std::pair(low, high), std::pair(0, m.horizon));
 }
 
+// Large plans are listed part by part.
+TEST(SmallModel, AllOrdersComeBesideManyOtherJobs) {
+    Model m;
+    m.jobs = {{1, 1}, {1, 1}, {1, 1}, {1, 1}, {1, 1}};
+    m.unsimultaneous = {{0, 1, 2, 3, 4}};
+    Project engine(m, 30);
+    engine.s.SetSolutionOption(IQXEScheduler::soNarrowed);
+    ASSERT_EQ(engine.prepare(), 0);
+    int orders = 0;
+    SolutionState state;
+    while ((state = engine.s.SkipToNextSolution()) == ssFound) ++orders;
+    EXPECT_EQ(state, ssNone);
+    EXPECT_EQ(orders, 5 * 4 * 3 * 2);
+}
+
 INSTANTIATE_TEST_SUITE_P(All, RandomModels, testing::Range(0, 10));
 
 } // namespace
