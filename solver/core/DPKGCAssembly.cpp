@@ -49,6 +49,10 @@ void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
         drawn_[i] = drawn[i < givenObjects_ ? i : original_[i - givenObjects_]];
         DPKGCFigure::Transform(drawn_[i], figure_.isLine[i], toOrigin);
     }
+    double squares = 0;
+    for (int i = 0; i < givenObjects_; ++i)
+        if (const Geo2DPoint& p = drawn_[i].point; !figure_.isLine[i]) squares += p.x * p.x + p.y * p.y;
+    spacing_ = points ? std::sqrt(squares) / points : 0;
     measureLines();
 
     value_ = drawn_;

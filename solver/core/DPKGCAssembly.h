@@ -187,7 +187,8 @@ private:
     int held_ = -1;
 
     // One solve
-    Geo2DPoint origin_; // everything is computed near the middle of the figure
+    Geo2DPoint origin_;  // everything is computed near the middle of the figure
+    double spacing_ = 0; // about how far apart the points were drawn
     std::vector<DPKPlace> drawn_, value_;
     std::vector<Frame> frames_;
     std::vector<int> frameOf_; // by body, -1 for none

@@ -225,7 +225,14 @@ void DPKGCAssembly::addPoseBody(int body, const Geo2DDirection& turn, const Geo2
     constexpr double share = 1e-3;
     const double spread = isLineAlone ? spreadOf(body) : std::hypot(sums.lineDot, sums.lineCross);
     pose.weight = !isLineAlone ? sums.count : spread > 0 ? share : 1;
-    pose.inertia = (isLineAlone ? 0 : sums.Inertia()) + share * spread;
+    const double inertia = isLineAlone ? 0 : sums.Inertia();
+    pose.inertia = inertia + share * spread;
+    if (spread > 0) {
+        // But it doesn't swing round to spare them a short way, where they lie close together.
+        constexpr double stiffness = 0.1;
+        const double count = isLineAlone ? std::max(1.0, pointsOnLines_[body].count) : sums.count;
+        pose.inertia += stiffness * std::max(0.0, spacing_ * spacing_ - (inertia + spread) / count);
+    }
     if (isLineAlone) pose.normal = drawn_[body].line;
     poses_.AddBody(pose);
 }

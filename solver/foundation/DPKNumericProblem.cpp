@@ -288,6 +288,8 @@ struct DPKNumericProblem::Middle {
         count = all;
     }
     double Radius() const { return count > 0 ? std::sqrt(squares / count) : 0.0; }
+    // How far apart they lie from each other, about.
+    double Spacing() const { return count > 0 ? std::sqrt(squares) / count : 0.0; }
 };
 
 // Rigid bodies turn about the middle of what lies in them. A line lies everywhere: what counts are the points that are
@@ -340,10 +342,17 @@ void DPKNumericProblem::SetLevers(Numerics& numerics) const {
         lines[p.line.dist] = {};
         lines[p.line.dist].Add(m.x * c - m.y * s + x[p.frame.x], m.x * s + m.y * c + x[p.frame.y]);
     }
+    // Lines are long, though the points on one may lie close together: their turns would be cheap by that, and it would
+    // swing round to spare one of them a short way.
+    constexpr double spacings = 4;
+    Middle all;
+    for (const PointOnLine& p : pointsOnLines_) all.Add(x[p.point.x], x[p.point.y]);
+    for (const Line& l : lines_) all.Add(l.x, l.y);
+    const double reach = spacings * all.Spacing();
     const auto setLine = [&](const EPLineIndices& line) {
         const Middle& m = lines[line.dist];
         system.SetLever(line.dist, line.cos, m.x, m.y);
-        system.SetRadius(line.cos, m.Radius());
+        system.SetRadius(line.cos, std::max(m.Radius(), reach));
     };
     for (const PointOnLine& p : pointsOnLines_) setLine(p.line);
     for (const PlacedLine& p : placedLines_) setLine(p.line);

@@ -224,6 +224,15 @@ TEST_F(Solving, FixedObjectsOfEveryKindStay) {
             EXPECT_NEAR(Param(object, i), before[n++], 1e-9);
 }
 
+TEST_F(Solving, ALineDoesNotSwingRoundToSpareAPointAShortWay) {
+    for (const double x : {0, 6}) Point(x, 5); // the drawing is much larger than the way between the points
+    const DPKHandle line = Line(3, 0, 1, 0);
+    DPKCreateIncidence(context, Point(3, 0), line);
+    DPKCreateIncidence(context, Point(3.2, 0.2), line);
+    ExpectSolved();
+    EXPECT_LT(std::abs(DPKGetObjectParam(context, line, 3)), 0.2); // 45 degrees, were both points to stay
+}
+
 // The outline of a plate with 12 sides, whose corners are rounded or not.
 TEST_F(Solving, ASideThatChangesMovesNothingButItsNeighbours) {
     constexpr int sides = 12;
