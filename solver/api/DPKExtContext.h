@@ -154,6 +154,8 @@ private:
     bool writeBackExactly();
     bool judge(DPKExtConstraint& constraint, uint32_t keptBits);
     bool judgeRigidSets();
+    bool isAnyMovedInVain() const;
+    void leaveAsDrawn();
     void restoreParams();
 
     void noteEdited(DPKExtGeoObject& object);

@@ -26,11 +26,15 @@ int DPKExtContext::ApplyChanges() {
     ClearAborted();
     if (PollAbort()) return DPKStopped;
     if (!Pending()) return DPKDone;
+    const bool wasSolved = !mayAnythingMiss_ && !IsStructureChanged();
+    // What equations gave for values that failed says nothing about the drawing.
+    if (Status() & DPKStatus::Violated) SetPending(DPKPending::Structure);
     ++solveNumber_;
     ClearFallback(DPKFallback::Construction);
     isBeginning_ = true;
     const int result = walkRoads();
     mayAnythingMiss_ = !(Status() & DPKStatus::Satisfied);
+    if (wasSolved && mayAnythingMiss_ && result == DPKDone && isAnyMovedInVain()) leaveAsDrawn();
     changed_.clear();
     return result;
 }
@@ -359,6 +363,23 @@ bool DPKExtContext::judgeRigidSets() {
         allHold &= holds;
     });
     return allHold;
+}
+
+// Some solutions fulfil equations only, as with a radius below 0. Then something was moved and misses all the same.
+bool DPKExtContext::isAnyMovedInVain() const {
+    bool isAny = false;
+    forEachObject<DPKExtConstraint>([&](const DPKExtConstraint& constraint) {
+        if (constraint.GetState() & (DPK_STATE_SATISFIED | DPK_STATE_ABSORBED)) return;
+        for (int i = 0; i < constraint.GetRefCount(); ++i)
+            isAny |= (records_[constraint.GetRef(i)].state & DPK_STATE_CHANGED) != 0;
+    });
+    return isAny;
+}
+
+void DPKExtContext::leaveAsDrawn() {
+    restoreParams();
+    root().PrepareSolve();
+    writeBack(true);
 }
 
 // --- before and after ------------------------------------------------------------------------------------------------

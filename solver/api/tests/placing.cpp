@@ -62,6 +62,38 @@ TEST_F(Placing, ImpossibleValueLeavesTheDrawingAloneAndTheOldOneBringsItHome) {
     EXPECT_EQ(Places({top}), home) << "not on the other side";
 }
 
+TEST_F(Placing, NoRadiusFallsBelowZeroForAValue) {
+    const DPKHandle inner = Circle(0, 0, 1), outer = Circle(0, 0, 2), beside = Circle(4, 0.1, 2);
+    DPKCreateRadius(context, 1, inner);
+    DPKCreateTangency(context, outer, beside);
+    const DPKHandle gap = DPKCreateDistance(context, -1, outer, inner);
+    ExpectSolved();
+    const auto sizes = [&] { return std::vector{Param(inner, 2), Param(outer, 2), Param(beside, 2), X(beside)}; };
+    const std::vector<double> home = sizes();
+    EXPECT_NEAR(home[1], 2, 1e-9);
+    Edit(gap, 0, 30);
+    EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+    EXPECT_EQ(sizes(), home);
+    Edit(gap, 0, -1);
+    ExpectSolved();
+    EXPECT_EQ(sizes(), home);
+}
+
+TEST_F(Placing, LinesBesideAnImpossibleValueStayWhenItIsTakenBack) {
+    const DPKHandle origin = FixedPoint(105.9, 61.9), top = Point(107.3, 64.8), line = Line(107.6, 64.6, -0.6, -0.8);
+    DPKCreateDistance(context, -0.4, top, line);
+    DPKCreateHorizontalDistance(context, 1.4, origin, top);
+    const DPKHandle length = DPKCreateDistance(context, 3.2, top, origin);
+    ExpectSolved();
+    const auto place = [&] { return std::vector{Param(line, 0), Param(line, 1), Param(line, 2), Param(line, 3)}; };
+    const std::vector<double> home = place();
+    Edit(length, 0, 1);
+    EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+    Edit(length, 0, 3.2);
+    ExpectSolved();
+    EXPECT_EQ(place(), home);
+}
+
 TEST_F(Placing, ContradictingConstraintLeavesTheDrawingAlone) {
     const DPKHandle a = FixedPoint(0, 0), b = Point(3, 1), c = Point(2, 5);
     DPKCreateDistance(context, 3, a, b);

@@ -90,7 +90,7 @@ struct Tally {
             const Count& count = counts[fault];
             std::cout << std::setw(8) << Rate(Fault(fault)) << "  " << faults[fault].name << " ("
                       << count.sessions.size() << " of " << count.occasions << ")";
-            for (std::size_t i = 0; i < count.sessions.size() && i < 5; ++i)
+            for (std::size_t i = 0; i < count.sessions.size() && i < 20; ++i)
                 std::cout << (i ? ", " : "; sessions ") << count.sessions[i];
             std::cout << '\n';
         }
@@ -359,7 +359,7 @@ private:
         const auto& relations = drawn_->figure.relations;
         if (relations.empty()) return;
         drawn_->RemoveRelation(generator_.Below(static_cast<int>(relations.size())));
-        isGoing_ = solve({}, drawn_->figure);
+        solveTheRest();
     }
 
     void remove() {
@@ -370,8 +370,12 @@ private:
         });
         if (isPart || shapes[shape].kind == DPK_SEGMENT || shapes.size() < 3) return;
         drawn_->RemoveShape(shape);
-        isGoing_ = solve({}, drawn_->figure);
+        solveTheRest();
     }
+
+    // An arc whose end is removed is a whole circle or ellipse, which may cross what the arc touched. That isn't the
+    // figure any more that was solved, and the session ends.
+    void solveTheRest() { isGoing_ = drawn_->figure.Holds() && solve({}, drawn_->figure); }
 
     void tryTheImpossible() {
         const std::size_t relation = pickDimension();

@@ -64,6 +64,17 @@ const std::vector<Pattern> patterns{
     {1, DPK_SYMMETRIC, {Line_, Ellipse_, Ellipse_}},
 };
 
+// Whether the youngest relation asks shapes to touch that do so by another one. In a second place they might, too, but
+// nothing asks for that.
+bool isTangencyRepeated(const Figure& figure) {
+    const Figure::Relation& youngest = figure.relations.back();
+    return youngest.kind == DPK_TANGENCY &&
+           std::any_of(figure.relations.begin(), figure.relations.end() - 1, [&](const Figure::Relation& other) {
+               return other.kind == DPK_TANGENCY &&
+                      std::is_permutation(other.shapes.begin(), other.shapes.end(), youngest.shapes.begin());
+           });
+}
+
 } // namespace
 
 Figure FigureGenerator::Draw(double x, double y) {
@@ -165,6 +176,7 @@ bool FigureGenerator::AddRelation(Figure& figure) {
     for (int tries = 0; tries < 10; ++tries) {
         Figure tried = figure;
         if (!pickRelation(figure, false, tried.relations.emplace_back())) return false;
+        if (isTangencyRepeated(tried)) continue;
         if (!tried.Approach() || figure.WayTo(tried) > Size / 3 || !IsTame(tried)) continue;
         figure = std::move(tried);
         return true;
