@@ -37,6 +37,7 @@ bool runCalendarUsage(CalendarUsage& usage);
 // The units of a chart's ruler; none is below the project's own.
 bool runTimescale(TimeUnit lowest, TimeUnit& major, TimeUnit& minor);
 bool runIntake(IQXQuantity& edited, QXUISession& session, bool readOnly);
+bool runIntakePoint(IQXBreak& edited, QXUISession& session);
 
 // Usages, from the job's side (the job is fixed) or from that of what it uses (that is fixed). An object that isn't
 // fixed yet is null and chosen in the dialog. With a solution: its values, read-only.

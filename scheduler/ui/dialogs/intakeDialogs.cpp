@@ -7,9 +7,7 @@
 
 #include <QVBoxLayout>
 
-namespace {
-
-bool editBreak(IQXBreak& edited, QXUISession& session) {
+bool runIntakePoint(IQXBreak& edited, QXUISession& session) {
     QXUIPropertiesDlg dialog(QStringLiteral("Intake point"), nullptr, session);
     dialog.add(desktop::GetText(txTimePoint), edited.getTime(), vkTime, [&edited](const TIValue& value) {
         edited.setTime(value);
@@ -21,6 +19,8 @@ bool editBreak(IQXBreak& edited, QXUISession& session) {
     });
     return dialog.run(false);
 }
+
+namespace {
 
 // Every change is made at once: the caller gives a copy, if Cancel shall undo them.
 class IntakeList : public EntryList {
@@ -35,7 +35,7 @@ public:
 protected:
     void onAdd() override {
         IQXBreak& made = edited_.addBreak();
-        if (editBreak(made, session_))
+        if (runIntakePoint(made, session_))
             fill(edited_.getBreaks().getCount() - 1);
         else
             edited_.delBreak(made);
@@ -45,7 +45,7 @@ protected:
         fill(std::min(row, edited_.getBreaks().getCount() - 1));
     }
     void onEdit(int row) override {
-        if (editBreak(*edited_.getBreaks().getAt(row), session_)) fill(row);
+        if (runIntakePoint(*edited_.getBreaks().getAt(row), session_)) fill(row);
     }
 
 private:

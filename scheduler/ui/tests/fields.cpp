@@ -60,7 +60,6 @@ std::vector<Dialog> Fields::all() {
     auto& poolUsage = const_cast<IQXResourceUsage&>(saw->attachResource(*pool, 1, true, false, nullptr, nullptr));
     auto& workerUsage = const_cast<IQXDiscreteUsage&>(saw->attachDiscrete(*workers, TIValue(iint(1, 2))));
     auto& steelUsage = const_cast<IQXQuantityUsage&>(saw->attachQuantity(*steel, *volume, ctPerTime));
-    (void)intake;
     static const auto isFree = [](const QDate&) { return false; };
     return {
         {"job", [=, this] { return runStructProperties(*saw, *session, nullptr, -1, false); }},
@@ -84,6 +83,7 @@ std::vector<Dialog> Fields::all() {
          [&workerUsage, this] { return runDiscreteUsage(workerUsage, saw, workers, true, *session, nullptr, false); }},
         {"consumption",
          [&steelUsage, this] { return runQuantityUsage(steelUsage, saw, steel, true, *session, nullptr, false); }},
+        {"intake point", [&intake, this] { return runIntakePoint(intake, *session); }},
         {"precision", [this] { return runPrecision(absolute, relative); }},
         {"calendar usage", [this] { return runCalendarUsage(usage); }},
         {"timescale", [this] { return runTimescale(tuHour, major, minor); }},
