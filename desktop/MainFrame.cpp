@@ -168,7 +168,8 @@ ChildFrame* MainFrame::AddFrame(std::unique_ptr<ChildFrame> frame) {
 }
 
 ChildFrame* MainFrame::GetActiveFrame() const {
-    return activeFrame_ && !activeFrame_->IsClosed() ? activeFrame_.data() : nullptr;
+    auto* frame = dynamic_cast<ChildFrame*>(activeFrame_.data());
+    return frame && !frame->IsClosed() ? frame : nullptr;
 }
 
 std::vector<ChildFrame*> MainFrame::GetFrames() const {
@@ -183,7 +184,7 @@ void MainFrame::FollowActiveFrame() {
     auto* frame = dynamic_cast<ChildFrame*>(area_->activeSubWindow());
     if (!frame && GetActiveFrame() && activeFrame_->isVisible()) return;
     if (frame == activeFrame_) return;
-    ChildFrame* before = activeFrame_;
+    auto* before = dynamic_cast<ChildFrame*>(activeFrame_.data());
     activeFrame_ = frame;
     if (before) before->OnActivate(false);
     if (frame) frame->OnActivate(true);

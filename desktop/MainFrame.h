@@ -55,7 +55,7 @@ private:
 
     QMdiArea* area_;
     QLabel* prompt_;
-    QPointer<ChildFrame> activeFrame_;
+    QPointer<QWidget> activeFrame_; // no ChildFrame any more while it goes, and this one's title changes
     std::vector<MenuEntry> menus_;
     const std::vector<MenuEntry>* shownMenu_ = nullptr;
     std::vector<QToolBar*> toolBars_;
