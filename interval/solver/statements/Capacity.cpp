@@ -47,9 +47,7 @@ void Capacity::watchAll(Core& core) {
             addSides(sides, tasks[j]);
         else
             addSides(sides, capacity);
-        std::sort(sides.begin(), sides.end());
-        sides.erase(std::unique(sides.begin(), sides.end()), sides.end());
-        for (Side side : sides) core.watch(*this, side, j);
+        watch(core, *this, std::move(sides), j);
     }
 }
 
@@ -95,7 +93,7 @@ bool Capacity::readTask(const Core& core, int j) {
     bounds.earliestFinish = core.low(task.finish);
     bounds.latestFinish = core.high(task.finish);
     bounds.amount = core.low(task.amount);
-    bounds.takesPart = !task.used.exists() || core.isTrue(task.used);
+    bounds.takesPart = surelyUsed(core, task);
     bounds.open =
         bounds.amount > 0 && (bounds.earliestStart < bounds.latestStart || bounds.earliestFinish < bounds.latestFinish);
     if (!core.fixed(task.amount)) bounds.open = true;

@@ -8,6 +8,8 @@ namespace interval {
 
 class LastEnds {
 public:
+    static constexpr std::size_t fewMoved = 16; // tasks: so few are sooner compared with all others, one by one
+
     struct End { // of the tasks up to this one, by latest start
         Value latestStart;
         Value last, second; // the latest finishes

@@ -7,9 +7,8 @@
 namespace interval {
 
 namespace {
-constexpr int mostWithOrders = 500;  // tasks of one machine: beyond, a boolean for each pair takes too much memory
-constexpr int mostOrders = 500'000;  // of a model
-constexpr std::size_t fewMoved = 16; // tasks: each is compared with all others, as long as it is so few
+constexpr int mostWithOrders = 500; // tasks of one machine: beyond, a boolean for each pair takes too much memory
+constexpr int mostOrders = 500'000; // of a model
 
 // What was found of a pair: `first` pushes `second`, in a direction of time; or `first` no longer fits before `second`.
 enum Finding { pushesForward = 0, pushesBackward = 1, noLongerFits = 2, unexplained = -1 };
@@ -64,7 +63,7 @@ bool NoOverlap::propagate(Core& core) {
     read(core);
     for (auto [time, tag] : queue) queued[tag] = false; // left over from a contradiction
     queue.clear();
-    if (!machine.hasOrders() && touched.size() > fewMoved) {
+    if (!machine.hasOrders() && touched.size() > LastEnds::fewMoved) {
         enqueuePushed(forward);
         enqueuePushed(backward);
     } else {

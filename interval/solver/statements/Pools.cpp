@@ -7,11 +7,16 @@ namespace interval {
 
 namespace {
 
-constexpr std::size_t fewMoved = 16;  // tasks: each is compared with all others, as long as it is so few
 constexpr double mostPairs = 100'000; // of tasks that may choose the same resource: a machine has a boolean for each
 
 void addUse(Literals& because, const Task& task) {
     if (task.used.exists()) because.push_back(task.used);
+}
+
+void addChoice(const Core& core, Literals& because, const PoolUse& use) {
+    if (isConstant(use.choice)) return;
+    const Value choice = core.low(use.choice);
+    because.insert(because.end(), {atLeast(use.choice, choice), atMost(use.choice, choice)});
 }
 
 // Why the first can't be over when the second starts.
@@ -24,8 +29,6 @@ void addMisfit(const Core& core, Literals& because, const Task& first, const Tas
 bool fits(const Core& core, const Task& first, const Task& second) {
     return core.low(first.finish) <= core.high(second.start);
 }
-
-bool surelyUsed(const Core& core, const Task& task) { return !task.used.exists() || core.isTrue(task.used); }
 
 // A literal that holds exactly if all of them do; noLiteral: always.
 Literal joined(Core& core, Literals all) {
@@ -61,9 +64,7 @@ void Pools::watchAll(Core& core) {
         std::vector<Side> sides;
         for (Term t : {uses[i].task.start, uses[i].task.finish, uses[i].choice}) addSides(sides, t);
         if (uses[i].task.used.exists()) sides.push_back(uses[i].task.used.side);
-        std::sort(sides.begin(), sides.end());
-        sides.erase(std::unique(sides.begin(), sides.end()), sides.end());
-        for (Side side : sides) core.watch(*this, side, i);
+        watch(core, *this, std::move(sides), i);
     }
 }
 
@@ -72,7 +73,7 @@ void Pools::watchAll(Core& core) {
 bool Pools::propagate(Core& core) {
     if (hasMachines && !someShare) return true;
     const bool isFirst = !std::exchange(hasRun, true); // fixed tasks never move: they are compared only then
-    const bool manyMoved = touched.size() > fewMoved;
+    const bool manyMoved = touched.size() > LastEnds::fewMoved;
     if ((isFirst || manyMoved) && !(compareAll(core, false) && compareAll(core, true))) return false;
     if (manyMoved) return true;
     for (int i : touched)
@@ -138,11 +139,7 @@ bool Pools::compare(Core& core, const PoolUse& a, const PoolUse& b) const {
     if (core.fixed(a.choice) && core.fixed(b.choice)) {
         if (resourceA != resourceB) return true;
         Literals same;
-        for (const PoolUse* use : {&a, &b})
-            if (!isConstant(use->choice)) {
-                const Value choice = core.low(use->choice);
-                same.insert(same.end(), {atLeast(use->choice, choice), atMost(use->choice, choice)});
-            }
+        for (const PoolUse* use : {&a, &b}) addChoice(core, same, *use);
         if (usedA && usedB) return follow(core, a.task, b.task, same) && follow(core, b.task, a.task, same);
         if (!overlap) return true;
         addMisfit(core, same, a.task, b.task);
@@ -176,10 +173,7 @@ bool Pools::chooseAnother(Core& core, const PoolUse& known, const PoolUse& other
     const bool atLow = resourceAt(other, lowest) == taken;
     if (!atLow && resourceAt(other, highest) != taken) return true;
     Literals because{atLow ? atLeast(other.choice, lowest) : atMost(other.choice, highest)};
-    if (!isConstant(known.choice)) {
-        const Value choice = core.low(known.choice);
-        because.insert(because.end(), {atLeast(known.choice, choice), atMost(known.choice, choice)});
-    }
+    addChoice(core, because, known);
     addUse(because, known.task);
     addUse(because, other.task);
     addMisfit(core, because, known.task, other.task);

@@ -25,6 +25,10 @@ Literal atMost(const Quantity& q, double limit) {
     return atMost(q.term, q.whole ? static_cast<Value>(std::floor(limit)) : cellOf(limit));
 }
 
+void add(Literals& because, Literal bound) {
+    if (variableOf(bound.side) != 0) because.push_back(bound); // those of constants explain nothing
+}
+
 // What was found of a task: it takes less, is left out, or begins later.
 enum Finding { takesLess, isLeftOut, beginsLater };
 constexpr int findings = 3;
@@ -33,14 +37,9 @@ constexpr int findings = 3;
 Stock::Stock(Quantity initial, std::vector<Supply> all, std::vector<StockUse> users)
     : initial(initial), supplies(std::move(all)), uses(std::move(users)), taken(uses.size()) {
     rank = Rank::capacity;
-    const auto isWhole = [](const auto& part) {
-        if constexpr (requires { part.quantity; })
-            return part.quantity.whole;
-        else
-            return part.amount.whole;
-    };
-    const bool whole = initial.whole && std::all_of(supplies.begin(), supplies.end(), isWhole) &&
-                       std::all_of(uses.begin(), uses.end(), isWhole);
+    bool whole = initial.whole;
+    for (const Supply& supply : supplies) whole = whole && supply.quantity.whole;
+    for (const StockUse& use : uses) whole = whole && use.amount.whole;
     rounding = whole ? wholeRounding : realRounding;
 }
 
@@ -132,55 +131,49 @@ void Stock::explain(const Core& core, Literal, int before, int note, Literals& b
     const int count = static_cast<int>(uses.size()), supply = note / findings / count, j = note / findings % count;
     const View then{core, before};
     const auto& [task, quantity, taking] = uses[j];
-    const auto add = [&because](Term t, Literal l) {
-        if (!isConstant(t)) because.push_back(l);
-    };
     explainShortage(then, supply, j, because);
     const int finding = note % findings;
     if (finding != isLeftOut && task.used.exists()) because.push_back(task.used);
-    if (finding != takesLess) add(quantity.term, atLeast(quantity.term, then.low(quantity.term)));
+    if (finding != takesLess) add(because, atLeast(quantity.term, then.low(quantity.term)));
     if (finding == beginsLater) {
-        if (taking == Taking::evenly) add(task.duration, atMost(task.duration, then.high(task.duration)));
+        if (taking == Taking::evenly) add(because, atMost(task.duration, then.high(task.duration)));
     } else if (!isLast(supply)) {
         const Value time = then.low(supplies[supply].time);
-        add(momentOf(uses[j]), atMost(momentOf(uses[j]), time - 1));
-        if (taking == Taking::evenly) add(task.finish, atMost(task.finish, time));
+        add(because, atMost(momentOf(uses[j]), time - 1));
+        if (taking == Taking::evenly) add(because, atMost(task.finish, time));
     }
 }
 
 // What all but one have surely taken by then, and why no more can have come.
 void Stock::explainShortage(const View& view, int supply, int except, Literals& because) const {
     const Value time = isLast(supply) ? endOfTime : view.low(supplies[supply].time);
-    const auto add = [&because](Term t, Literal l) {
-        if (!isConstant(t)) because.push_back(l);
-    };
     for (int j = 0; j < static_cast<int>(uses.size()); ++j) {
         if (j == except || leastTaken(view, uses[j], time) <= 0) continue;
         const auto& [task, amount, taking] = uses[j];
         if (task.used.exists()) because.push_back(task.used);
-        add(amount.term, atLeast(amount.term, view.low(amount.term)));
+        add(because, atLeast(amount.term, view.low(amount.term)));
         if (time == endOfTime) continue;
         const bool evenly = taking == Taking::evenly;
         const bool partly = evenly && view.high(task.finish) > time;
         const Term& moment = momentOf(uses[j]);
-        add(moment, atMost(moment, partly ? view.high(task.start) : time - 1));
-        if (evenly) add(task.finish, atMost(task.finish, partly ? view.high(task.finish) : time));
+        add(because, atMost(moment, partly ? view.high(task.start) : time - 1));
+        if (evenly) add(because, atMost(task.finish, partly ? view.high(task.finish) : time));
     }
-    add(initial.term, atMost(initial.term, view.high(initial.term)));
+    add(because, atMost(initial.term, view.high(initial.term)));
     for (int i = 0; i < static_cast<int>(supplies.size()); ++i) {
         if (i == supply) continue;
         const auto& [arrival, quantity] = supplies[i];
-        add(quantity.term, atMost(quantity.term, view.high(quantity.term)));
+        add(because, atMost(quantity.term, view.high(quantity.term)));
         if (time == endOfTime) continue;
         const Value latest = view.high(supplies[supply].time);
         if (view.low(arrival) >= latest) {
-            add(arrival, atLeast(arrival, latest));
-            add(supplies[supply].time, atMost(supplies[supply].time, latest));
+            add(because, atLeast(arrival, latest));
+            add(because, atMost(supplies[supply].time, latest));
         } else if (view.high(arrival) < time) {
-            add(arrival, atMost(arrival, time - 1));
+            add(because, atMost(arrival, time - 1));
         }
     }
-    if (time != endOfTime) add(supplies[supply].time, atLeast(supplies[supply].time, time));
+    if (time != endOfTime) add(because, atLeast(supplies[supply].time, time));
 }
 
 // ---- branching

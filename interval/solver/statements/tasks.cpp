@@ -32,10 +32,19 @@ void addSides(std::vector<Side>& watched, const Task& task) {
     if (task.used.exists()) watched.push_back(task.used.side);
 }
 
+static void keepDifferent(std::vector<Side>& sides) {
+    std::sort(sides.begin(), sides.end());
+    sides.erase(std::unique(sides.begin(), sides.end()), sides.end());
+}
+
 void post(Core& core, std::unique_ptr<Statement> statement, std::vector<Side> watched) {
-    std::sort(watched.begin(), watched.end());
-    watched.erase(std::unique(watched.begin(), watched.end()), watched.end());
+    keepDifferent(watched);
     core.post(std::move(statement), watched);
+}
+
+void watch(Core& core, Statement& statement, std::vector<Side> sides, int tag) {
+    keepDifferent(sides);
+    for (Side side : sides) core.watch(statement, side, tag);
 }
 
 } // namespace interval

@@ -13,6 +13,10 @@ bool stateDuration(Core& core, const Task& task);
 void addSides(std::vector<Side>& watched, Term t);
 void addSides(std::vector<Side>& watched, const Task& task);
 void post(Core& core, std::unique_ptr<Statement> statement, std::vector<Side> watched);
+// A statement that wants to know which of its parts moved watches the sides of each with a tag.
+void watch(Core& core, Statement& statement, std::vector<Side> sides, int tag);
+
+inline bool surelyUsed(const Core& core, const Task& task) { return !task.used.exists() || core.isTrue(task.used); }
 
 // At the point where every variable is at its lowest value.
 inline Value atLowest(const Core& core, Term t) {
