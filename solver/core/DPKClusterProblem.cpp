@@ -4,7 +4,6 @@
 #include "solver/core/DPKIntPoint.h"
 #include "solver/foundation/DPKGroups.h"
 
-#include <algorithm>
 #include <limits>
 
 namespace {

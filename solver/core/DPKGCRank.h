@@ -9,9 +9,8 @@
 // 2. Expressing. Each row that was set aside is cancelled object by object, in the order of peeling, by the rows that
 //    went with the object. If anything is left, it is a condition of its own; if not, a sum is found.
 // 3. Bending. Some sums hold only in a special position, such as three points that 3 + 4 = 7 stretches into a line:
-// their
-//    conditions don't follow from each other, they just touch. So the figure is moved a little in ways that keep all
-//    rows, and a sum counts only if it stays 0 to second order. Of several that bend, their differences may not.
+//    their conditions don't follow from each other, they just touch. So the figure is moved a little in ways that keep
+//    all rows, and a sum counts only if it stays 0 to second order. Of several that bend, their differences may not.
 //
 // Rows are numbered in the order in which they are added, the youngest last. Nothing is solved, and no matrix larger
 // than the number of the sums is made.

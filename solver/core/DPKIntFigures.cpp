@@ -114,17 +114,17 @@ void DPKIntFigures::forEachConstraint(const Visit& visit) const {
     if (isOn) DPKVisitAhead(model_.ModelCluster()->EngConstraints(), visitOne);
 }
 
-// Those that follow from equations alone come out the same each time.
-void DPKIntFigures::noteUnknowns() {
+void DPKIntFigures::startAnew() {
+    // Those that follow from equations alone come out the same each time.
     std::erase_if(unknowns_,
                   [](const Unknown& unknown) { return unknown.variable->CurrentActive() == DPKIntPresolve::Found; });
     for (Unknown& unknown : unknowns_) unknown.drawn = unknown.variable->Value();
+    drawn_.clear();
+    misses_.assign(groups_.Count(), 0);
 }
 
 void DPKIntFigures::Begin() {
-    noteUnknowns();
-    drawn_.clear();
-    misses_.assign(groups_.Count(), 0);
+    startAnew();
     int holding = figureCount_;
     forEachConstraint([&](const DPKIntGenericConstraint& constraint, int figure) {
         if (!misses_[figure] && !constraint.HoldsAsDrawn()) misses_[figure] = 1, --holding;
@@ -133,9 +133,7 @@ void DPKIntFigures::Begin() {
 }
 
 void DPKIntFigures::Begin(std::span<DPKIntGenericConstraint* const> changed) {
-    noteUnknowns();
-    drawn_.clear();
-    misses_.assign(groups_.Count(), 0);
+    startAnew();
     for (const DPKIntGenericConstraint* constraint : changed) {
         if (constraint->StateFlags() || constraint->HoldsAsDrawn()) continue;
         const int figure = constraint->GetKind() == DPKIntKindEquation
@@ -146,9 +144,7 @@ void DPKIntFigures::Begin(std::span<DPKIntGenericConstraint* const> changed) {
 }
 
 void DPKIntFigures::BeginDrag(std::span<DPKIntGeoObject* const> moved) {
-    noteUnknowns();
-    drawn_.clear();
-    misses_.assign(groups_.Count(), 0);
+    startAnew();
     for (const DPKIntGeoObject* object : moved)
         if (const int figure = figureOf(*object); figure != None) misses_[figure] = 1;
 }

@@ -55,7 +55,7 @@ private:
     int figureOf(const DPKIntEngConstraint& equation) const;
     void join(int& one, int other);
     void joinUnknowns(const DPKIntGenericConstraint& constraint, int& one);
-    void noteUnknowns();
+    void startAnew();
     std::vector<int> countMisses() const;
     std::vector<char> findSolvedBefore() const;
     template <class Visit>

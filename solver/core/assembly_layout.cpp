@@ -1,7 +1,6 @@
 // What an assembly does with its rigid parts: lays them onto the drawing, solves what is left between them, and hangs
 // hinged ones on each other.
 #include "solver/core/DPKGCAssembly.h"
-#include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
 #include <numeric>
