@@ -12,7 +12,6 @@
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QLabel>
 #include <QRadioButton>
 
 #include <limits>

@@ -106,7 +106,7 @@ bool BarDrag::store(IQXJob& job, const ProjectTime& projectTime) const {
     const TimeUnit unit = projectTime.getUsage().unit;
     const auto toWork = [&](std::int64_t time) {
         const std::int64_t kept = std::clamp<std::int64_t>(time, 0, projectTime.getIntInf() - 1);
-        return projectTime.usesCalendar() ? projectTime.toWorkingTime(kept, unit) : int(kept);
+        return projectTime.toWorkingTime(kept, unit);
     };
     const auto slotValue = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
     const auto isKnown = [&](int bound) { return !projectTime.isMinusInf(bound) && !projectTime.isPlusInf(bound); };

@@ -82,7 +82,8 @@ void QXUIMultiViewFrm::fitTimescale() {
     const std::optional<int> end = findPlanEnd();
     if (!fitsScale_ || !isVisible() || !end || cellUnit_ == tuNone) return;
     fitsScale_ = false;
-    while (cellUnit_<tuDay&& * end / axis_.unitsPerCell> mostWindows * std::int64_t(axis_.visibleCells)) {
+    const auto isTooLong = [&] { return *end / axis_.unitsPerCell > mostWindows * std::int64_t(axis_.visibleCells); };
+    while (cellUnit_ < tuDay && isTooLong()) {
         cellUnit_ = TimeUnit(cellUnit_ + 1);
         labelUnit_ = std::max(labelUnit_, TimeUnit(cellUnit_ + 1));
         applyTimescale();

@@ -30,10 +30,7 @@ void updateTimeBar(QScrollBar& bar, const QXUIMultiViewFrm& frame) {
 
 VisibleTime::VisibleTime(const TimeAxis& axis, const ProjectTime& projectTime)
     : axis_(axis), projectTime_(projectTime) {
-    const auto toWork = [&](std::int64_t time) {
-        return projectTime.usesCalendar() ? projectTime.toWorkingTime(time, projectTime.getUsage().unit)
-                                          : int(std::min<std::int64_t>(time, projectTime.getIntInf()));
-    };
+    const auto toWork = [&](std::int64_t time) { return projectTime.toWorkingTime(time, projectTime.getUsage().unit); };
     first_ = toWork(axis.position);
     last_ = toWork(axis.getEnd());
 }
@@ -41,7 +38,7 @@ VisibleTime::VisibleTime(const TimeAxis& axis, const ProjectTime& projectTime)
 std::optional<VisibleTime::Pixels> VisibleTime::place(int begin, int end) const {
     if (isBehind(begin) || projectTime_.isPlusInf(begin) || end < first_) return {};
     const auto toChart = [&](int time, bool preferStart) -> std::int64_t {
-        return projectTime_.usesCalendar() ? projectTime_.toElapsedTime(time, preferStart) : time;
+        return projectTime_.toElapsedTime(time, preferStart);
     };
     const std::int64_t right = end > last_ ? axis_.getEnd() : toChart(end, false);
     std::int64_t left = axis_.position;
