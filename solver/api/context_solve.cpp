@@ -33,7 +33,8 @@ int DPKExtContext::ApplyChanges() {
     ClearFallback(DPKFallback::Construction);
     isBeginning_ = true;
     const int result = walkRoads();
-    mayAnythingMiss_ = !(Status() & DPKStatus::Satisfied);
+    // One that was stopped early has left the status of the solve before.
+    mayAnythingMiss_ = result == DPKStopped || !(Status() & DPKStatus::Satisfied);
     if (wasSolved && mayAnythingMiss_ && result == DPKDone && isAnyMovedInVain()) leaveAsDrawn();
     changed_.clear();
     return result;

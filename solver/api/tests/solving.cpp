@@ -142,6 +142,25 @@ TEST_F(Solving, AbortAtAnyMomentChangesNothing) {
     EXPECT_NEAR(Distance(b, c), 5, 2e-6);
 }
 
+TEST_F(Solving, AnEditIsMadeUpForWheneverItWasStopped) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(3, 1), distance = DPKCreateDistance(context, 5, a, b);
+    ExpectSolved();
+    const auto ask = [](void* left) -> int32_t { return --*static_cast<int*>(left) < 0; };
+    int stops = 0;
+    for (int patience = 0; patience < 5; ++patience) {
+        const double length = 6 + patience;
+        Edit(distance, 0, length);
+        int questions = patience;
+        DPKSetAbortCallback(context, ask, &questions);
+        stops += DPKApplyChanges(context) == DPK_STOPPED;
+        DPKSetAbortCallback(context, nullptr, nullptr);
+        DPKApplyChanges(context);
+        EXPECT_EQ(DPKGetStatus(context), uint32_t{DPK_STATUS_SATISFIED}) << patience;
+        EXPECT_NEAR(Distance(a, b), length, 2e-6) << patience;
+    }
+    EXPECT_GT(stops, 1);
+}
+
 TEST_F(Solving, WhatCannotHoldDoesNotSpoilTheRest) {
     const DPKHandle a = FixedPoint(0, 0), b = FixedPoint(5, 0), c = Point(2, 1), d = Point(2, 7);
     const DPKHandle impossible[] = {DPKCreateDistance(context, 1, a, c), DPKCreateDistance(context, 1, b, c)};
