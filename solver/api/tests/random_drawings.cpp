@@ -90,8 +90,10 @@ struct Tally {
             const Count& count = counts[fault];
             std::cout << std::setw(8) << Rate(Fault(fault)) << "  " << faults[fault].name << " ("
                       << count.sessions.size() << " of " << count.occasions << ")";
-            for (std::size_t i = 0; i < count.sessions.size() && i < 20; ++i)
-                std::cout << (i ? ", " : "; sessions ") << count.sessions[i];
+            std::vector<unsigned> sessions = count.sessions;
+            sessions.erase(std::unique(sessions.begin(), sessions.end()), sessions.end());
+            for (std::size_t i = 0; i < sessions.size() && i < 50; ++i)
+                std::cout << (i ? ", " : "; sessions ") << sessions[i];
             std::cout << '\n';
         }
     }
@@ -432,6 +434,9 @@ private:
                 DPKMoveObjects(drawn_->context, 1, &dragged, step * std::cos(angle), step * std::sin(angle));
             drawn_->Read();
             const bool holds = drawn_->figure.Holds();
+            if (tally_.tellsFigures && (result != DPK_OK || !holds))
+                std::cout << "  " << shape << " dragged by " << step * std::cos(angle) << ", " << step * std::sin(angle)
+                          << (result == DPK_OK ? "\n" : " refused\n");
             note(DragFails, result != DPK_OK || !holds);
             // With what is dragged where it is now, the others need not go farther than this.
             Figure nearest = before;
