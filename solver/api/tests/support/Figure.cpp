@@ -172,11 +172,21 @@ int Figure::sharedPoint(int a, int b) const {
     return -1;
 }
 
+// Of the normal of the shape, or of one of the same kind through the point. In closed form: differences would be less
+// exact than corners have to be.
 double Figure::directionAt(int shape, int point) const {
-    const double x = shapes[point].x, y = shapes[point].y, step = 1e-4;
-    const double dx = sideOf(shape, x + step, y) - sideOf(shape, x - step, y);
-    const double dy = sideOf(shape, x, y + step) - sideOf(shape, x, y - step);
-    return std::atan2(dy, dx);
+    const Shape& s = shapes[shape];
+    const Ray ray = rayOf(shape);
+    const double x = shapes[point].x - ray.x, y = shapes[point].y - ray.y;
+    double u = x * ray.dx + y * ray.dy, v = y * ray.dx - x * ray.dy;
+    if (isStraight(shape)) {
+        u = 0, v = 1;
+    } else if (s.kind == DPK_ELLIPSE) {
+        u /= s.radii[0] * s.radii[0], v /= s.radii[1] * s.radii[1];
+    } else if (s.kind == DPK_CURVE) {
+        u = -1, v /= 2;
+    }
+    return std::atan2(u * ray.dy + v * ray.dx, u * ray.dx - v * ray.dy);
 }
 
 double Figure::touch(int a, int b) const {
