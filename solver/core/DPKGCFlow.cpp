@@ -55,9 +55,13 @@ int DPKGCFlow::collectEnds(int edge, std::array<int, 4>& ends) const {
 
 int DPKGCFlow::Find(int edge, int units) {
     endCount_ = collectEnds(edge, ends_);
-    held_.fill(0);
+    // What the ends have themselves needs no search.
     int found = 0;
-    while (found < units && findUnit({ends_.data(), static_cast<std::size_t>(endCount_)})) ++found;
+    for (int i = 0; i < endCount_; ++i) {
+        held_[i] = std::min(spare(ends_[i]), units - found);
+        found += held_[i];
+    }
+    while (found < units && findUnit()) ++found;
     if (found < units) {
         reachedBodies_.clear();
         for (int vertex : queue_)
@@ -66,44 +70,43 @@ int DPKGCFlow::Find(int edge, int units) {
     return found;
 }
 
-// One more unit for the ends: the nearest vertex with a free one, reached over edges that can do without theirs.
-bool DPKGCFlow::findUnit(std::span<const int> ends) {
+// One more unit for the ends: from the nearest vertex with a free one, over edges that can do without theirs.
+bool DPKGCFlow::findUnit() {
     ++visit_;
     queue_.clear();
-    for (int end : ends) {
-        visited_[end] = visit_;
-        cameBy_[end] = -1;
-        queue_.push_back(end);
-    }
+    const auto reach = [this](int vertex, int edge) {
+        if (visited_[vertex] == visit_) return false;
+        visited_[vertex] = visit_;
+        cameBy_[vertex] = edge;
+        queue_.push_back(vertex);
+        return edge >= 0 && spare(vertex) > 0;
+    };
+    for (int i = 0; i < endCount_; ++i) reach(ends_[i], -1);
     for (std::size_t next = 0; next < queue_.size(); ++next) {
-        int vertex = queue_[next];
-        int free = spare(vertex);
-        if (next < ends.size()) free -= held_[next];
-        if (free > 0) {
-            // Each edge on the way takes its unit one vertex further on, which leaves one at an end.
-            while (cameBy_[vertex] >= 0) {
-                const int edge = cameBy_[vertex], from = edges_[edge].into;
-                takeBack(edge);
-                give(vertex, edge);
-                vertex = from;
-            }
-            ++held_[std::find(ends.begin(), ends.end(), vertex) - ends.begin()];
-            return true;
-        }
+        const int vertex = queue_[next];
         for (int i = 0; i < taken_[vertex]; ++i) {
             const int edge = takers_[vertex][i];
-            std::array<int, 4> others;
-            const int count = collectEnds(edge, others);
-            for (int k = 0; k < count; ++k) {
-                const int other = others[k];
-                if (visited_[other] == visit_) continue;
-                visited_[other] = visit_;
-                cameBy_[other] = edge;
-                queue_.push_back(other);
+            for (int side = 0; side < 2; ++side) {
+                const int body = End(edge, side), heading = heading_[body];
+                if (reach(body, edge) || (heading >= 0 && reach(vertexOfDirection(heading), edge))) {
+                    bringFrom(queue_.back());
+                    return true;
+                }
             }
         }
     }
     return false;
+}
+
+// Each edge on the way takes its unit one vertex further on, which leaves one at an end.
+void DPKGCFlow::bringFrom(int vertex) {
+    while (cameBy_[vertex] >= 0) {
+        const int edge = cameBy_[vertex], from = edges_[edge].into;
+        takeBack(edge);
+        give(vertex, edge);
+        vertex = from;
+    }
+    ++held_[std::find(ends_.begin(), ends_.end(), vertex) - ends_.begin()];
 }
 
 void DPKGCFlow::Take(int edge) {

@@ -78,7 +78,8 @@ private:
 
     int vertexOfDirection(int object) const { return bodyCount_ + directions_.Root(object); }
     int collectEnds(int edge, std::array<int, 4>& ends) const;
-    bool findUnit(std::span<const int> ends);
+    bool findUnit();
+    void bringFrom(int vertex);
     int spare(int vertex) const { return freedom_[vertex] - taken_[vertex]; }
     void give(int vertex, int edge);
     void takeBack(int edge);
