@@ -24,10 +24,12 @@ void DPKExtContext::forEachObject(Visit visit) const {
                   std::is_same_v<Object, DPKExtRigidSet> || std::is_same_v<Object, DPKExtGeoObject>);
     constexpr DPKHandle ahead = 12;
     constexpr int lineSize = 64, lines = 6;
+    if (std::is_same_v<Object, DPKExtRigidSet> && counts_[DPK_RIGID_SET] == 0) return;
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
-        if (handle + ahead < records_.size() && isWanted(handle + ahead))
-            for (int i = 0; i < lines; ++i)
-                __builtin_prefetch(reinterpret_cast<const char*>(objects_.Get(handle + ahead)) + i * lineSize);
+        if (handle + ahead < records_.size() && isWanted(handle + ahead)) {
+            const char* next = reinterpret_cast<const char*>(objects_.Get(handle + ahead));
+            for (int i = 0; i < lines; ++i) __builtin_prefetch(next + i * lineSize);
+        }
         if (isWanted(handle)) visit(static_cast<Object&>(*objects_.Get(handle)));
     }
 }

@@ -52,17 +52,19 @@ int DPKDistance::enter(DPKIntGenericConstraint* constraint) {
     return context_->AddIntObject(constraint);
 }
 
-double DPKDistance::Place::DistanceTo(const Place& other) const { return std::hypot(other.x - x, other.y - y); }
+Geo2DPoint DPKDistance::pointOf(uint32_t handle) const {
+    return {context_->GetObjectParam(handle, 0), context_->GetObjectParam(handle, 1)};
+}
 
-DPKDistance::Place DPKDistance::placeOf(uint32_t handle) const {
-    Place place{context_->GetObjectParam(handle, 0), context_->GetObjectParam(handle, 1), 0, 0};
-    if (!isLine(handle)) return place;
-    place.dx = context_->GetObjectParam(handle, 2);
-    place.dy = context_->GetObjectParam(handle, 3);
-    const double length = std::hypot(place.dx, place.dy);
-    place.dx /= length;
-    place.dy /= length;
-    return place;
+DPKDistance::Ray DPKDistance::rayOf(uint32_t line) const {
+    const double dx = context_->GetObjectParam(line, 2), dy = context_->GetObjectParam(line, 3);
+    const double length = std::hypot(dx, dy);
+    return {pointOf(line), dx / length, dy / length};
+}
+
+double DPKDistance::distanceOfPlaces() const {
+    const Geo2DPoint first = pointOf(first_), second = pointOf(second_);
+    return Geo2DPointsDistance(&first, &second);
 }
 
 // A segment has no line of its own to be checked by: its distance holds when those of its ends do.

@@ -60,13 +60,15 @@ protected:
     // Where points are one.
     virtual DPKIntIncidencePointPoint* incidence() const { return nullptr; }
 
-    // A point and the unit direction of an external line; the centre or place of other objects.
-    struct Place {
-        double x, y, dx, dy;
-        double OffsetOf(const Place& other) const { return (other.y - y) * dx - (other.x - x) * dy; }
-        double DistanceTo(const Place& other) const;
+    // Of the external objects as they are now: where one lies, and the unit direction of a line.
+    Geo2DPoint pointOf(uint32_t handle) const;
+    struct Ray {
+        Geo2DPoint start;
+        double dx, dy;
+        double OffsetOf(const Geo2DPoint& point) const { return (point.y - start.y) * dx - (point.x - start.x) * dy; }
     };
-    Place placeOf(uint32_t handle) const;
+    Ray rayOf(uint32_t line) const;
+    double distanceOfPlaces() const;
     bool isLine(uint32_t handle) const;
 
     DPKIntModel* context_;

@@ -20,7 +20,7 @@ public:
     using DPKDistance::DPKDistance;
 
     bool IsSatisfied(double tolerance, double, double value) const override {
-        return std::abs(placeOf(first_).DistanceTo(placeOf(second_)) - value) <= tolerance;
+        return std::abs(distanceOfPlaces() - value) <= tolerance;
     }
 
 protected:
@@ -44,7 +44,7 @@ public:
     using DPKDistance::DPKDistance;
 
     bool IsSatisfied(double tolerance, double, double value) const override {
-        return !isLine(second_) || std::abs(placeOf(second_).OffsetOf(placeOf(first_)) - value) <= tolerance;
+        return !isLine(second_) || std::abs(rayOf(second_).OffsetOf(pointOf(first_)) - value) <= tolerance;
     }
 
 protected:
@@ -65,7 +65,7 @@ public:
     using DPKDistance::DPKDistance;
 
     bool IsSatisfied(double tolerance, double, double value) const override {
-        const double fromCentre = placeOf(first_).DistanceTo(placeOf(second_));
+        const double fromCentre = distanceOfPlaces();
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(second_, radiusParam) + value)) <= tolerance;
     }
     // A point that is kept in the centre is nowhere else.
@@ -103,7 +103,7 @@ public:
 
     bool IsSatisfied(double tolerance, double, double value) const override {
         if (!isLine(second_)) return true;
-        const double fromCentre = std::abs(placeOf(second_).OffsetOf(placeOf(first_)));
+        const double fromCentre = std::abs(rayOf(second_).OffsetOf(pointOf(first_)));
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(first_, radiusParam) + value)) <= tolerance;
     }
     bool KeepsSide() const override { return true; }
@@ -145,7 +145,7 @@ public:
     bool IsSatisfied(double tolerance, double, double value) const override {
         const double difference =
             context_->GetObjectParam(second_, radiusParam) - context_->GetObjectParam(first_, radiusParam);
-        return placeOf(first_).DistanceTo(placeOf(second_)) <= tolerance && std::abs(difference - value) <= tolerance;
+        return distanceOfPlaces() <= tolerance && std::abs(difference - value) <= tolerance;
     }
 
 protected:
@@ -182,9 +182,9 @@ public:
 
     bool IsSatisfied(double linearTolerance, double angularTolerance, double value) const override {
         if (!isLine(first_) || !isLine(second_)) return true;
-        const Place first = placeOf(first_), second = placeOf(second_);
+        const Ray first = rayOf(first_), second = rayOf(second_);
         const double turn = std::asin(std::clamp(first.dx * second.dy - first.dy * second.dx, -1.0, 1.0));
-        return std::abs(turn) <= angularTolerance && std::abs(first.OffsetOf(second) - value) <= linearTolerance;
+        return std::abs(turn) <= angularTolerance && std::abs(first.OffsetOf(second.start) - value) <= linearTolerance;
     }
 
     void SetStateFlags(int flags) override {
