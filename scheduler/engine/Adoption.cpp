@@ -26,9 +26,10 @@ bool Adoption::FixTimes(const ProjectPlan& plan, const ListSchedule::Schedule& s
     });
 }
 
-// Many jobs at once as long as that goes well, and one by one where it doesn't.
+// Many jobs at once as long as that goes well, and one by one where it doesn't. A few that fit neither when they should
+// nor at once are left to the end.
 bool Adoption::Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const {
-    constexpr int mostSteps = 300;
+    constexpr int mostSteps = 300, mostOpen = 3;
     struct Start {
         ProjectPlan::Time time;
         unsigned variable;
@@ -42,24 +43,30 @@ bool Adoption::Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& s
     if (!Choose(plan, schedule) || !values_.Narrow()) return false;
     Snapshot placed = values_.Take();
     std::size_t next = 0, together = starts.size() / 2 + 1;
-    for (int step = 0; next < starts.size(); ++step) {
+    for (int step = 0, open = 0; next < starts.size(); ++step) {
         if (step == mostSteps || task_.stops()) return false;
         const std::size_t end = std::min(starts.size(), next + together);
-        bool fits = true;
-        for (std::size_t i = next; i < end && fits; ++i) {
-            const int earliest = values_.RangeOf(starts[i].variable).low;
-            fits = values_.Fix(starts[i].variable, std::max(earliest, together > 1 ? int(starts[i].time) : earliest));
-        }
-        if (fits && values_.Narrow()) {
+        const auto place = [&](bool asPlanned) {
+            values_.Use(placed);
+            for (std::size_t i = next; i < end; ++i) {
+                const int earliest = values_.RangeOf(starts[i].variable).low;
+                const int time = asPlanned ? std::max(earliest, int(starts[i].time)) : earliest;
+                if (!values_.Fix(starts[i].variable, time)) return false;
+            }
+            return values_.Narrow();
+        };
+        const bool isSingle = together == 1;
+        if (place(true) || (isSingle && place(false))) {
             placed = values_.Take();
             next = end;
             together *= 2;
             continue;
         }
-        if (together == 1) return false;
+        if (isSingle && ++open > mostOpen) return false;
+        next += isSingle;
         together = std::max<std::size_t>(1, together / 4);
-        values_.Use(placed);
     }
+    values_.Use(placed);
     return true;
 }
 

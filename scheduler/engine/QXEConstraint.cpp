@@ -94,10 +94,14 @@ bool QXEBoolConstraint::Release(const QXEJob* job) {
     return first || second;
 }
 
-unsigned QXEBoolConstraint::Build(unsigned model) {
-    const unsigned first = first_ ? first_->SetNode(model) : 0;
+unsigned QXEBoolConstraint::Join(unsigned model, bool isChoice) {
+    const bool isList = isChoice && (code_ == op_and || code_ == op_or);
+    const auto nodeOf = [model](QXEConstraint* part, bool isChosen) {
+        return isChosen ? part->Choice(model) : part->SetNode(model);
+    };
+    const unsigned first = first_ ? nodeOf(first_, isList) : 0;
     if (!second_) return first ? uir_create_unary_op(model, unsigned(code_), first) : 0;
-    const unsigned second = second_->SetNode(model);
+    const unsigned second = nodeOf(second_, isList || (isChoice && code_ == op_implies));
     return first && second ? uir_create_binary_op(model, unsigned(code_), first, second) : 0;
 }
 

@@ -31,6 +31,9 @@ public:
 
     void Generate(unsigned model);
     unsigned SetNode(unsigned model); // 0: nothing to state
+    // A node to choose among others: what it stands for only has to hold when it is true. That can be stated more
+    // simply than what is true exactly when the constraint holds.
+    virtual unsigned Choice(unsigned model) { return SetNode(model); }
     void Reset() override { node_ = 0; }
 
 protected:
@@ -88,11 +91,14 @@ public:
     using QXEConstraint::Relink;
     void Relink(QXEVariable* from, QXEVariable* to) override;
     bool Release(const QXEJob* job) override;
+    unsigned Choice(unsigned model) override { return Join(model, true); }
 
 protected:
-    unsigned Build(unsigned model) override;
+    unsigned Build(unsigned model) override { return Join(model, !IsPart()); }
 
 private:
     QXEConstraint *first_, *second_;
     int code_;
+
+    unsigned Join(unsigned model, bool isChoice);
 };

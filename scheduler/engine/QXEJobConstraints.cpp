@@ -50,62 +50,82 @@ bool QXEConstraintJobs::Release(const QXEJob* job) {
     return false;
 }
 
-unsigned QXEConstraintJobs::NothingToKeepApart(unsigned model) const { return IsPart() ? Nodes{model}.truth(true) : 0; }
+void QXEConstraintJobs::Reset() {
+    QXEConstraint::Reset();
+    choice_ = 0;
+}
+
+unsigned QXEConstraintJobs::KeepApart(unsigned model, unsigned condition) const {
+    std::vector<uir_task> tasks;
+    for (const QXEJob* job : jobs_) {
+        tasks.push_back(TaskOf(*job, model));
+        tasks.back().used = condition;
+    }
+    return uir_create_no_overlap(model, tasks.data(), tasks.size());
+}
+
+unsigned QXEConstraintJobs::Choice(unsigned model) {
+    if (jobs_.size() < 2) return SetNode(model);
+    const Nodes nodes{model};
+    choice_ = nodes.variable(kind_boolean);
+    nodes.require(KeepApart(model, choice_));
+    return choice_;
+}
+
+bool QXEConstraintJobs::Holds() const {
+    if (!IsPart()) return true;
+    return choice_ && uir_addr_get_bool(uir_get_value(GetScheduler()->GetUir(), choice_)) == 1;
+}
+
+unsigned QXEConstraintJobs::Build(unsigned model) {
+    const Nodes nodes{model};
+    if (jobs_.size() < 2) return IsPart() ? nodes.truth(true) : 0; // there is nothing to keep apart
+    if (!IsPart()) return KeepApart(model, 0);
+    unsigned all = 0;
+    for (std::size_t i = 0; i < jobs_.size(); ++i)
+        for (std::size_t j = i + 1; j < jobs_.size(); ++j)
+            all = nodes.join(op_and, all, Differ(*jobs_[i], *jobs_[j], model));
+    return all;
+}
 
 // ---- unsimultaneous jobs
 
 void QXEConstraintUnsimultJobs::AddTo(PlanBuilder& plan) const {
-    if (!IsPart()) plan.KeepApart(jobs_);
+    if (Holds()) plan.KeepApart(jobs_);
 }
 
 unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
-    if (jobs_.size() < 2) return NothingToKeepApart(model);
-    if (!IsPart()) {
-        std::vector<uir_task> tasks;
-        for (const QXEJob* job : jobs_) tasks.push_back(job->Task());
+    if (!IsPart() && jobs_.size() > 1)
         GetScheduler()->AddMachine([this] {
             TaskOrders::Machine machine;
             for (const QXEJob* job : jobs_) machine.push_back({job->Task(), true, {}, 0});
             return machine;
         });
-        return uir_create_no_overlap(model, tasks.data(), tasks.size());
-    }
+    return QXEConstraintJobs::Build(model);
+}
+
+unsigned QXEConstraintUnsimultJobs::Differ(const QXEJob& a, const QXEJob& b, unsigned model) const {
     const Nodes nodes{model};
-    const auto before = [&](const QXEJob* a, const QXEJob* b) {
-        return nodes.apply(op_less_equal, a->GetFinish()->GetVarHandle(), b->GetStart()->GetVarHandle());
+    const auto before = [&](const QXEJob& first, const QXEJob& second) {
+        return nodes.apply(op_less_equal, first.GetFinish()->GetVarHandle(), second.GetStart()->GetVarHandle());
     };
-    unsigned all = 0;
-    for (std::size_t i = 0; i < jobs_.size(); ++i)
-        for (std::size_t j = i + 1; j < jobs_.size(); ++j)
-            all = nodes.join(op_and, all, nodes.apply(op_or, before(jobs_[i], jobs_[j]), before(jobs_[j], jobs_[i])));
-    return all;
+    return nodes.apply(op_or, before(a, b), before(b, a));
 }
 
 // ---- conveyor jobs
 
 void QXEConstraintConveyorJobs::AddTo(PlanBuilder& plan) const {
-    if (!IsPart()) plan.KeepStartsDifferent(jobs_);
+    if (Holds()) plan.KeepStartsDifferent(jobs_);
 }
 
-unsigned QXEConstraintConveyorJobs::Build(unsigned model) {
-    if (jobs_.size() < 2) return NothingToKeepApart(model);
+uir_task QXEConstraintConveyorJobs::TaskOf(const QXEJob& job, unsigned model) const {
     const Nodes nodes{model};
-    if (!IsPart()) {
-        std::vector<uir_task> tasks;
-        const unsigned one = nodes.number(1);
-        for (const QXEJob* job : jobs_) {
-            const unsigned start = job->GetStart()->GetVarHandle();
-            tasks.push_back({start, one, nodes.apply(op_plus, start, one), 0, 0});
-        }
-        return uir_create_no_overlap(model, tasks.data(), tasks.size());
-    }
-    unsigned all = 0;
-    for (std::size_t i = 0; i < jobs_.size(); ++i)
-        for (std::size_t j = i + 1; j < jobs_.size(); ++j)
-            all = nodes.join(
-                op_and, all,
-                nodes.apply(op_not_equal, jobs_[i]->GetStart()->GetVarHandle(), jobs_[j]->GetStart()->GetVarHandle()));
-    return all;
+    const unsigned start = job.GetStart()->GetVarHandle(), one = nodes.number(1);
+    return {start, one, nodes.apply(op_plus, start, one), 0, 0};
+}
+
+unsigned QXEConstraintConveyorJobs::Differ(const QXEJob& a, const QXEJob& b, unsigned model) const {
+    return Nodes{model}.apply(op_not_equal, a.GetStart()->GetVarHandle(), b.GetStart()->GetVarHandle());
 }
 
 // ---- factories

@@ -25,7 +25,8 @@ private:
     int lag_;
 };
 
-// On all jobs of a pool.
+// Keeps something of all jobs of a pool apart: by one no-overlap statement, which may also be one choice of several.
+// Elsewhere in another constraint it is a formula over all pairs.
 class QXEConstraintJobs : public QXEConstraint {
 public:
     QXEConstraintJobs(const QXEJobPool* jobs, QXEScheduler* scheduler);
@@ -33,14 +34,23 @@ public:
     using QXEConstraint::Relink;
     void Relink(QXEVariable*, QXEVariable*) override {}
     bool Release(const QXEJob* job) override; // the others stay
+    unsigned Choice(unsigned model) override;
+    void Reset() override;
 
 protected:
     std::vector<QXEJob*> jobs_;
 
-    unsigned NothingToKeepApart(unsigned model) const; // with fewer than two jobs it always holds
+    bool Holds() const; // as far as the model's current values tell
+    unsigned Build(unsigned model) override;
+    virtual uir_task TaskOf(const QXEJob& job, unsigned model) const = 0;
+    virtual unsigned Differ(const QXEJob& a, const QXEJob& b, unsigned model) const = 0; // as a node
+
+private:
+    unsigned choice_ = 0; // true: it has to hold
+
+    unsigned KeepApart(unsigned model, unsigned condition) const;
 };
 
-// One no-overlap statement for all jobs; as a part of another constraint a formula over all pairs.
 class QXEConstraintUnsimultJobs : public QXEConstraintJobs, public virtual IQXEConstraintUnsimultJobs {
 public:
     using QXEConstraintJobs::QXEConstraintJobs;
@@ -50,6 +60,8 @@ public:
 
 protected:
     unsigned Build(unsigned model) override;
+    uir_task TaskOf(const QXEJob& job, unsigned) const override { return job.Task(); }
+    unsigned Differ(const QXEJob& a, const QXEJob& b, unsigned model) const override;
 };
 
 // Different starts are unit tasks that don't overlap.
@@ -61,5 +73,6 @@ public:
     void AddTo(PlanBuilder& plan) const override;
 
 protected:
-    unsigned Build(unsigned model) override;
+    uir_task TaskOf(const QXEJob& job, unsigned model) const override;
+    unsigned Differ(const QXEJob& a, const QXEJob& b, unsigned model) const override;
 };

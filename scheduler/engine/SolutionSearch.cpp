@@ -148,6 +148,8 @@ SolutionState SolutionSearch::AskPlan(unsigned work, Snapshot& solution) {
         if (task_.objectives.empty()) ladder_->Improve(toImprove);
         solution = adoption_.Adopt(*task_.plan, ladder_->Best(), root_);
         if (!solution) solution = AdoptOther(work);
+    } else if (const std::optional<ListSchedule::Schedule> draft = ladder_->TakeDraft()) {
+        solution = adoption_.Adopt(*task_.plan, *draft, root_);
     }
     task_.holdStops({});
     return solution ? ssFound : answer == Ladder::First::none ? ssNone : ssNotStarted;

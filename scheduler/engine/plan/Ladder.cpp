@@ -40,8 +40,17 @@ bool Ladder::Prove(unsigned work) {
     if (!proof_) proof_ = std::make_unique<PlanProof>(plan_, workload_, stops_);
     const std::vector<Time> before = proof_->Starts();
     const bool done = proof_->Run(work, Best());
-    if (proof_->Starts() != before) search_.Take(proof_->Starts());
+    if (proof_->Starts() == before) return done;
+    search_.Take(proof_->Starts());
+    hasDraft_ = true;
     return done;
+}
+
+std::optional<ListSchedule::Schedule> Ladder::TakeDraft() {
+    if (!std::exchange(hasDraft_, false)) return {};
+    ListSchedule::Schedule draft;
+    draft.starts = proof_->Starts();
+    return draft;
 }
 
 // The proof finds schedules as well, and where nobody has to be chosen and nothing is delivered, it needs no help:

@@ -4,6 +4,7 @@
 #include "scheduler/engine/plan/PlanSearch.h"
 
 #include <memory>
+#include <optional>
 
 // Plans in steps, so that there is a schedule at once and the best one soon: a list schedule comes first; then breeding
 // better ones and proving how short the plan can be take turns, until the two meet. Each turn is longer than the last,
@@ -25,6 +26,9 @@ public:
     // Breeds for so much work, and answers all good schedules: where something else refuses the best, another may do.
     const std::vector<ListSchedule::Schedule>& FindOthers(unsigned work);
 
+    // The proof's last schedule, once. It names nobody, but keeps to longest phases where list schedules are too late.
+    std::optional<ListSchedule::Schedule> TakeDraft();
+
     const ListSchedule::Schedule& Best() const { return search_.Best(); }
     Time Bound() const { return std::max(bound_, proof_ ? proof_->Bound() : 0); } // no schedule is shorter
 
@@ -35,6 +39,7 @@ private:
     const Workload workload_;
     const Time bound_;
     std::unique_ptr<PlanProof> proof_;
+    bool hasDraft_ = false;
 
     bool IsProven() const { return search_.HasSchedule() && Best().length <= Bound(); }
     bool Prove(unsigned work);

@@ -62,12 +62,21 @@ uir_task PlanProof::TaskOf(int block, ProjectPlan::Stay stay, int amount) const 
             amount == 1 ? 0 : nodes.number(amount)};
 }
 
+// Each start takes a moment of its own. Where the jobs are kept apart as well, so does an empty one between two others.
 void PlanProof::StateDifferentStarts() {
-    std::map<int, Workload::Group> groups;
+    std::map<std::pair<int, int>, Workload::Group> groups;
     for (std::size_t b = 0; b < blocks_.size(); ++b)
-        for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
-            if (!use.isWhole) groups[use.group].tasks.push_back({use, int(b), 1});
-    for (auto& [number, group] : groups) {
+        for (const ProjectPlan::PeopleUse& start : plan_.blocks[b].people) {
+            if (start.isWhole) continue;
+            groups[{start.group, -1}].tasks.push_back({start, int(b), 1});
+            for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people) {
+                const bool isAlone = use.isWhole && use.exclusive && plan_.groups[use.group].size() == 1;
+                if (!isAlone || use.delay != start.delay) continue;
+                const ProjectPlan::Stay& longer = use.duration > 0 ? use : start;
+                groups[{start.group, use.group}].tasks.push_back({longer, int(b), 1});
+            }
+        }
+    for (auto& [numbers, group] : groups) {
         group.capacity = 1;
         StateGroup(group);
     }
