@@ -1,6 +1,7 @@
 #include "solver/api/DPKExtCircleTangency.h"
 
 #include "solver/api/DPKExtGeoObject.h"
+#include "solver/api/shared_points.h"
 
 #include <algorithm>
 #include <cmath>
@@ -85,6 +86,12 @@ bool DPKExtCircleLineTangency::IsSatisfied(double linearTolerance, double) {
 int DPKExtTwoCirclesTangency::Translate() {
     const DPKExtGeoObject &first = *Argument(0), &second = *Argument(1);
     if (&first == &second) return DPKFailed;
+    if (joint_) {
+        Enter(&joint_->throughCentres);
+        for (DPKIntPointLineDistance& distance : joint_->distances) Enter(&distance);
+        drawThroughCentres();
+        return RegisterOwned();
+    }
     DPKIntVariable *r1 = first.GetRadiusVariable(), *r2 = second.GetRadiusVariable();
     static const DPKEquationForm form = DPKSumForm({{1, 0}, {-1, 1, 2}, {-1, 3, 4}}); // distance = r1*sign1 + r2*sign2
     for (auto& sign : signs_) Enter(sign.emplace(&context_, 1.0, true));
@@ -98,8 +105,39 @@ int DPKExtTwoCirclesTangency::Translate() {
 }
 
 int DPKExtTwoCirclesTangency::InitFromGeometry() {
-    chooseContact();
+    joint_ ? drawThroughCentres() : chooseContact();
     return DPKDone;
+}
+
+void DPKExtTwoCirclesTangency::ChooseJoint() {
+    const std::vector<DPKIntPoint*> shared = DPKFindSharedPoints(context_, *Argument(0), *Argument(1));
+    DPKIntPoint* joint = shared.empty() ? nullptr : shared.front();
+    if (joint != Joint()) rebuild(joint);
+}
+
+void DPKExtTwoCirclesTangency::rebuild(DPKIntPoint* joint) {
+    ReleaseInternal();
+    ForgetParts();
+    equation_.reset();
+    centres_.reset();
+    joint_.reset();
+    if (joint)
+        joint_ = std::make_unique<AtJoint>(context_, joint, Argument(0)->GetIntPoint(), Argument(1)->GetIntPoint());
+    Translate();
+}
+
+// Through the centre that is farther from the joint: the other may lie near it, and says little about the direction.
+void DPKExtTwoCirclesTangency::drawThroughCentres() {
+    const Geo2DPoint& joint = joint_->point->Representative()->Place();
+    Geo2DPoint way{};
+    for (const int i : {0, 1}) {
+        const Geo2DPoint other = Argument(i)->GetIntPoint()->Representative()->Place() - joint;
+        if (std::hypot(other.x, other.y) > std::hypot(way.x, way.y)) way = other;
+    }
+    const double length = std::hypot(way.x, way.y);
+    const Geo2DDirection normal = length > 0 ? Geo2DDirection{-way.y / length, way.x / length} : Geo2DDirection{0, 1};
+    joint_->throughCentres.SetValues(Geo2DLine{normal, normal.cos * joint.x + normal.sin * joint.y});
+    joint_->throughCentres.NotifyChanged();
 }
 
 // One circle lies within the other when it holds the other's centre.

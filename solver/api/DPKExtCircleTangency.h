@@ -4,6 +4,8 @@
 #include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
 
+#include <memory>
+
 // A circle touches a line. Integer: 0 when it stays on the side where it is drawn, 1 for the side that the line's
 // normal points to (its left), 2 for the other one. On a segment the contact lies anywhere on the carrying line; that
 // isn't judged.
@@ -32,7 +34,7 @@ private:
 };
 
 // Two circles touch, from outside or one within the other. Which of the two follows the drawing, with the radii that
-// other constraints give.
+// other constraints give. With a point on both, it lies on the line through their centres.
 class DPKExtTwoCirclesTangency final : public DPKExtConstraint {
 public:
     using DPKExtConstraint::DPKExtConstraint;
@@ -43,10 +45,25 @@ public:
     int SetInt(int, int32_t) override { return DPK_REFUSED; }
     bool KeepsSide() const override { return true; }
     int SetParam(int, double) override { return DPK_REFUSED; }
+    DPKIntPoint* Joint() const override { return joint_ ? joint_->point : nullptr; }
+    void ChooseJoint() override;
+    void LeaveJoint() override { rebuild(nullptr); }
 
 private:
+    struct AtJoint {
+        AtJoint(DPKIntModel& model, DPKIntPoint* point, DPKIntPoint* first, DPKIntPoint* second)
+            : point(point),
+              throughCentres(&model),
+              distances{{point, &throughCentres, 0.0}, {first, &throughCentres, 0.0}, {second, &throughCentres, 0.0}} {}
+        DPKIntPoint* point;
+        DPKIntLine throughCentres;
+        DPKIntPointLineDistance distances[3];
+    };
+    void rebuild(DPKIntPoint* joint);
+    void drawThroughCentres();
     void chooseContact();
 
+    std::unique_ptr<AtJoint> joint_;      // in place of all the rest
     DPKInPlace<DPKIntVariable> signs_[2]; // of each radius in the distance of the centres
     DPKInPlace<DPKIntVariable> distance_;
     DPKInPlace<DPKIntPointsDistance> centres_;

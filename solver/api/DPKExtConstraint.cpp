@@ -86,3 +86,8 @@ void DPKExtConstraint::ForgetParts() {
 DPKExtCompoundConstraint::~DPKExtCompoundConstraint() {
     while (!own_.empty()) own_.pop_back();
 }
+
+void DPKExtCompoundConstraint::ForgetParts() {
+    DPKExtConstraint::ForgetParts();
+    while (!own_.empty()) own_.pop_back();
+}

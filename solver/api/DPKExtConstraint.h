@@ -39,6 +39,14 @@ public:
     const DPKShortList<DPKIntIncidencePointPoint*, 1>& GetIncidences() const { return incidences_; }
     // Whether it holds on two sides, of which it keeps the one that InitFromGeometry finds.
     virtual bool KeepsSide() const { return false; }
+    // Two shapes that touch, and a point that lies on both: that is where they touch. Said like that, the place is in
+    // the equations twice and each time as a double root, so that the corner comes out a thousand times less exact than
+    // the rest. Such a constraint is built to say that the shapes run the same way in their joint, the point.
+    virtual DPKIntPoint* Joint() const { return nullptr; }
+    // Looks for it again, before a changed structure is solved.
+    virtual void ChooseJoint() {}
+    // The point goes.
+    virtual void LeaveJoint() {}
     // Leaves the constraint to a rigid set that holds all its objects, or takes it back.
     virtual void LeaveToRigidSet(bool left);
     bool IsLeftToRigidSet() const { return leftToRigidSet_; }
@@ -71,7 +79,7 @@ protected:
     // Enters all of them into the model. Answers 0 or the first refusal.
     int RegisterOwned();
     // After ReleaseInternal, to build another internal model.
-    void ForgetParts();
+    virtual void ForgetParts();
 
     bool IsTranslated() const { return translated_; }
 
@@ -92,6 +100,8 @@ public:
     ~DPKExtCompoundConstraint() override;
 
 protected:
+    void ForgetParts() override;
+
     // Enters the object and keeps it.
     template <class Object>
     Object* Own(std::unique_ptr<Object> object) {

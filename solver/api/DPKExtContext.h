@@ -140,6 +140,8 @@ private:
     // One try: with the rigid parts that the clustering finds, or without.
     int pass(bool clustering, bool forgetChanges = true);
     int buildDecomposition();
+    void chooseJoints();
+    void leaveJoints(const DPKExtObject& removed);
     DPKCluster& root() const;
     int refreshEdited();
     void moveSegmentsWithEnds();
@@ -191,6 +193,7 @@ private:
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
     std::vector<DPKExtConstraint*> leftOut_; // of the pass at hand
+    std::vector<DPKExtConstraint*> joined_;  // those with a joint
 
     // What follows from other constraints: found once for each structure.
     bool isSurplusKnown_ = false;

@@ -216,6 +216,7 @@ void DPKExtContext::removeAlone(DPKExtObject& object) {
         while (!geometry.GetDependents().empty()) removeAlone(*geometry.GetDependents().back());
         while (!geometry.GetRigidSets().empty()) RemoveRigidSetMember(*geometry.GetRigidSets().back(), handle);
     }
+    leaveJoints(object);
     object.ReleaseInternal();
     if (object.IsConstraint()) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);

@@ -186,10 +186,33 @@ int DPKExtContext::buildDecomposition() {
         mayAnythingMiss_ = true;
         forgetSurplus();
         figures_.reset();
+        chooseJoints();
         figures_ = std::make_unique<DPKIntFigures>(*this);
     }
     decomposition_ = std::make_unique<DPKDecomposition>(*this, leftOut_, isBeginning_ ? figures_.get() : nullptr);
     return decomposition_->TakeApart();
+}
+
+void DPKExtContext::chooseJoints() {
+    joined_.clear();
+    if (!FirstObject(DPK_TANGENCY, 0)) return;
+    for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
+        if (records_[handle].kind != DPK_TANGENCY) continue;
+        auto& tangency = static_cast<DPKExtConstraint&>(*GetObject(handle));
+        tangency.ChooseJoint();
+        if (tangency.Joint()) joined_.push_back(&tangency);
+    }
+}
+
+void DPKExtContext::leaveJoints(const DPKExtObject& removed) {
+    if (removed.GetKind() != DPK_POINT && removed.GetKind() != DPK_TANGENCY) return;
+    const DPKIntPoint* point = GetIntPointOf(removed.GetHandle()); // null of a constraint
+    std::erase_if(joined_, [&](DPKExtConstraint* constraint) {
+        if (constraint == &removed) return true;
+        if (constraint->Joint() != point) return false;
+        constraint->LeaveJoint();
+        return true;
+    });
 }
 
 // --- constraints that follow from others -----------------------------------------------------------------------------
