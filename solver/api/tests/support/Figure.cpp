@@ -20,6 +20,20 @@ void Add(std::vector<double>& a, double factor, const std::vector<double>& b) {
 }
 double Least(double a, double b) { return std::abs(a) <= std::abs(b) ? a : b; }
 
+// Where a function has no slope between the second and the third of four places at equal steps, as parts of the step.
+// Those may be two: it is taken as the cubic through the four values.
+std::vector<double> TurnsBetween(const double* values) {
+    constexpr double atAnEnd = 0.2; // the cubic is near, not exact: better one twice than none
+    const double a = (3 * (values[1] - values[2]) + values[3] - values[0]) / 2;
+    const double b = values[0] - 2 * values[1] + values[2];
+    const double c = (6 * values[2] - 2 * values[0] - 3 * values[1] - values[3]) / 6;
+    const double root = std::sqrt(b * b - 4 * a * c), sum = -(b + std::copysign(root, b)) / 2;
+    std::vector<double> turns;
+    for (const double turn : {sum / a, c / sum})
+        if (turn >= -atAnEnd && turn <= 1 + atAnEnd) turns.push_back(turn);
+    return turns;
+}
+
 } // namespace
 
 // Orthonormal, one for each row that isn't made of earlier ones.
@@ -121,37 +135,38 @@ bool Figure::mayBeArc(int shape) const {
 // have points on them, and curves may do so where it is only nearer than right beside; curves also at an end, if they
 // run the same way as the other there.
 double Figure::extremeSide(int walked, int object) const {
-    constexpr int steps = 48;
+    constexpr int steps = 96;
     const Shape& s = shapes[walked];
     const Ray ray = rayOf(walked);
     const bool isCurve = s.kind == DPK_CURVE;
-    const double first = isCurve ? -HalfCurve : 0, width = isCurve ? 2 * HalfCurve : 2 * Pi;
+    const double first = isCurve ? -HalfCurve : 0, step = (isCurve ? 2 * HalfCurve : 2 * Pi) / steps;
     const auto at = [&](double t) {
         const double u = isCurve ? t * t / 4 : s.radii[0] * std::cos(t);
         const double v = isCurve ? t : s.radii[1] * std::sin(t);
         return sideOf(object, ray.x + u * ray.dx - v * ray.dy, ray.y + u * ray.dy + v * ray.dx);
     };
-    double least = first, most = first;
-    std::vector<double> extremes;
-    for (int i = 0; i <= steps; ++i) {
-        const double step = width / steps, t = first + i * step;
-        if (at(t) < at(least)) least = t;
-        if (at(t) > at(most)) most = t;
-        if ((at(t) - at(t - step)) * (at(t + step) - at(t)) <= 0) extremes.push_back(t);
-    }
-    if (!isCurve && !mayBeArc(walked) && !mayBeArc(object)) extremes = {least, most};
-    double nearest = INFINITY;
-    for (double t : extremes) {
-        for (double step = width / steps; step > 1e-5; step /= 4) { // by parabolas
-            const double before = at(t - step), here = at(t), after = at(t + step), bend = before - 2 * here + after;
-            if (bend != 0) t += std::clamp((before - after) / (2 * bend), -1.0, 1.0) * step;
+    const auto refined = [&](double t) { // by parabolas
+        for (double reach = step / 4; reach > 1e-5; reach /= 4) {
+            const double before = at(t - reach), after = at(t + reach), bend = before - 2 * at(t) + after;
+            if (bend != 0) t += std::clamp((before - after) / (2 * bend), -1.0, 1.0) * reach;
         }
-        if (!isCurve || std::abs(t) <= HalfCurve) nearest = Least(nearest, at(t));
-    }
+        return t;
+    };
+    std::vector<double> sides, extremes; // from one step before the first to one after the last
+    for (int i = -1; i <= steps + 1; ++i) sides.push_back(at(first + i * step));
+    for (int i = 0; i < steps; ++i)
+        for (const double part : TurnsBetween(&sides[i]))
+            if (const double t = refined(first + (i + part) * step); !isCurve || std::abs(t) <= HalfCurve)
+                extremes.push_back(at(t));
+    if (!isCurve && !mayBeArc(walked) && !mayBeArc(object))
+        extremes = {*std::min_element(extremes.begin(), extremes.end()),
+                    *std::max_element(extremes.begin(), extremes.end())};
+    double nearest = INFINITY;
+    for (const double side : extremes) nearest = Least(nearest, side);
     for (const double end : {-HalfCurve, HalfCurve}) {
         if (!isCurve) break;
-        constexpr double step = 1e-4;
-        const double turn = (at(end + step) - at(end - step)) / (2 * step * std::hypot(end / 2, 1));
+        constexpr double small = 1e-4;
+        const double turn = (at(end + small) - at(end - small)) / (2 * small * std::hypot(end / 2, 1));
         nearest = Least(nearest, std::hypot(at(end), Arm * turn));
     }
     return nearest;
