@@ -158,9 +158,11 @@ double Figure::extremeSide(int walked, int object) const {
         for (const double part : TurnsBetween(&sides[i]))
             if (const double t = refined(first + (i + part) * step); !isCurve || std::abs(t) <= HalfCurve)
                 extremes.push_back(at(t));
-    if (!isCurve && !mayBeArc(walked) && !mayBeArc(object))
-        extremes = {*std::min_element(extremes.begin(), extremes.end()),
-                    *std::max_element(extremes.begin(), extremes.end())};
+    if (!isCurve && !mayBeArc(walked) && !mayBeArc(object)) {
+        extremes.insert(extremes.end(), sides.begin(), sides.end()); // around a circle all are the same
+        const auto [least, most] = std::minmax_element(extremes.begin(), extremes.end());
+        extremes = {*least, *most};
+    }
     double nearest = INFINITY;
     for (const double side : extremes) nearest = Least(nearest, side);
     for (const double end : {-HalfCurve, HalfCurve}) {
