@@ -348,7 +348,8 @@ bool SolutionSearch::Decide() {
     asked_.insert(asked_.end(), orders->begin(), orders->end());
     values_.Use(root_);
     values_.Narrow();
-    for (const unsigned variable : task_.schedule) values_.Copy(variable, undecided_);
+    for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
+        for (const unsigned variable : *variables) values_.Copy(variable, undecided_);
     if (!values_.Narrow()) return false;
     first_ = values_.Take();
     undecided_.reset();

@@ -74,6 +74,7 @@ unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot
     const unsigned holds = nodes.variable(kind_boolean);
     const auto valueOf = [&](unsigned variable) { return values.RangeOf(variable, solution).low; };
     const auto order = [&](const Use* a, const Use* b) {
+        if (!a->isExclusive && !b->isExclusive) return;
         nodes.require(uir_create_precedence(model, a->task.finish, 0, b->task.start, holds));
     };
     for (const auto& find : machines_) {
@@ -85,24 +86,24 @@ unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot
                 uses.push_back(&use);
         }
         const auto placeOf = [&](const Use* use) {
-            const int start = valueOf(use->task.start), finish = valueOf(use->task.finish);
-            // Of empty ones at the same moment, those that can't be later come before those that can't be earlier.
-            const int rank = int(RangeOf(model, use->task.start).low == start) -
-                             int(RangeOf(model, use->task.finish).high == finish);
-            return std::tuple{start, finish, rank, use->task.start};
+            return std::tuple{valueOf(use->task.start), valueOf(use->task.finish), use->task.start};
         };
         std::sort(uses.begin(), uses.end(), [&](const Use* a, const Use* b) { return placeOf(a) < placeOf(b); });
-        const Use* alone = nullptr;      // the last exclusive one
-        std::vector<const Use*> sharing; // since then
-        for (const Use* use : uses) {
-            if (alone && (sharing.empty() || !use->isExclusive)) order(alone, use);
-            if (!use->isExclusive) {
-                sharing.push_back(use);
-                continue;
+        std::vector<const Use*> before; // the last exclusive one, with all since then
+        for (auto first = uses.begin(), next = first; first != uses.end(); first = next) {
+            // Empty ones at the same moment go together. Where either could come first, the order is as in makeOrder.
+            const auto [start, finish, node] = placeOf(*first);
+            do ++next;
+            while (next != uses.end() && start == finish && valueOf((*next)->task.finish) == start);
+            bool isOver = false; // for those before
+            for (auto use = first; use != next; ++use) {
+                for (const Use* other : before) order(other, *use);
+                for (auto other = first; other != use; ++other)
+                    if (isOpen(model, (*other)->task, (*use)->task)) order(*other, *use);
+                isOver = isOver || (*use)->isExclusive;
             }
-            for (const Use* other : sharing) order(other, use);
-            sharing.clear();
-            alone = use;
+            if (isOver) before.clear();
+            before.insert(before.end(), first, next);
         }
     }
     return holds;

@@ -21,6 +21,7 @@ std::optional<ProjectPlan> PlanBuilder::Build(QXEScheduler& scheduler) {
     for (Job& job : builder.jobs_) builder.ReadUsers(job);
     for (const auto& jobs : builder.apart_) builder.AddPerson(jobs, true);
     for (const auto& jobs : builder.different_) builder.AddPerson(jobs, false);
+    builder.SpaceEmptyJobs();
     for (const QXEDiscreteResource* crew : scheduler.discretes) crew->AddTo(builder);
     for (const QXEQuantityResource* stock : scheduler.quantities) stock->AddTo(builder);
     builder.ReadTakings();
@@ -260,13 +261,34 @@ void PlanBuilder::ReadUsers(Job& job) {
 }
 
 // What keeps jobs apart is one more person that they all need: for the whole time, or only when they start.
-void PlanBuilder::AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs) {
-    const int group = int(plan_.groups.size());
+int PlanBuilder::AddPerson() {
     plan_.groups.push_back({int(plan_.people.size())});
     plan_.people.emplace_back();
+    return int(plan_.groups.size()) - 1;
+}
+
+void PlanBuilder::AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs) {
+    const int group = AddPerson();
     for (const QXEJob* job : jobs)
         if (Job* known = Find(job); known && (wholeJobs || !job->IsComplex()))
             AddPeopleUse(*known, {{0, wholeJobs ? known->shortest : 1, wholeJobs}, group, 1, true});
+}
+
+// Jobs that are kept apart and start at different times: an empty one among them takes a moment of its own.
+void PlanBuilder::SpaceEmptyJobs() {
+    for (const std::vector<QXEJob*>& jobs : different_) {
+        const std::set<const QXEJob*> different(jobs.begin(), jobs.end());
+        for (const std::vector<QXEJob*>& apart : apart_) {
+            std::vector<Job*> both;
+            for (const QXEJob* job : apart)
+                if (different.count(job) && Find(job) && !job->IsComplex()) both.push_back(Find(job));
+            const auto isEmpty = [](const Job* job) { return job->shortest == 0; };
+            if (both.size() < 2 || std::none_of(both.begin(), both.end(), isEmpty)) continue;
+            const int group = AddPerson();
+            for (Job* job : both)
+                AddPeopleUse(*job, {{0, std::max<Time>(job->shortest, 1), !isEmpty(job)}, group, 1, true});
+        }
+    }
 }
 
 // ---- crews and stocks

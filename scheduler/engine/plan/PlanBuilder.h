@@ -83,7 +83,9 @@ private:
     void MakeLinks();
     void ReadUsers(Job& job);
     void ReadTightEnds(const Job& parent);
+    int AddPerson(); // answers the group of that person alone
     void AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs);
+    void SpaceEmptyJobs();
     ProjectPlan::Hold& HoldOf(Job& parent);
     void AddPeopleUse(Job& job, ProjectPlan::PeopleUse use);
     void ReadTakings();

@@ -16,7 +16,7 @@ PlanProof::PlanProof(const ProjectPlan& plan, const Workload& workload, std::fun
     uir_set_abort(
         model_, [](void* proof) { return static_cast<PlanProof*>(proof)->stops_(); }, this);
     StateLinks();
-    if (ticks_.CountMoments()) StateDifferentStarts();
+    if (ticks_.CountMoments()) StateMoments();
     for (const Workload::Group& group : workload.Groups()) StateGroup(group);
     for (std::size_t i = 0; i < plan.stocks.size(); ++i) StateStock(int(i));
 }
@@ -62,24 +62,17 @@ uir_task PlanProof::TaskOf(int block, ProjectPlan::Stay stay, int amount) const 
             amount == 1 ? 0 : nodes.number(amount)};
 }
 
-// Each start takes a moment of its own. Where the jobs are kept apart as well, so does an empty one between two others.
-void PlanProof::StateDifferentStarts() {
-    std::map<std::pair<int, int>, Workload::Group> groups;
+// Of people whom some jobs need only for a moment.
+void PlanProof::StateMoments() {
+    std::map<int, Workload::Group> groups;
+    for (const ProjectPlan::Block& block : plan_.blocks)
+        for (const ProjectPlan::PeopleUse& use : block.people)
+            if (!use.isWhole) groups[use.group].capacity = 1;
     for (std::size_t b = 0; b < blocks_.size(); ++b)
-        for (const ProjectPlan::PeopleUse& start : plan_.blocks[b].people) {
-            if (start.isWhole) continue;
-            groups[{start.group, -1}].tasks.push_back({start, int(b), 1});
-            for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people) {
-                const bool isAlone = use.isWhole && use.exclusive && plan_.groups[use.group].size() == 1;
-                if (!isAlone || use.delay != start.delay) continue;
-                const ProjectPlan::Stay& longer = use.duration > 0 ? use : start;
-                groups[{start.group, use.group}].tasks.push_back({longer, int(b), 1});
-            }
-        }
-    for (auto& [numbers, group] : groups) {
-        group.capacity = 1;
-        StateGroup(group);
-    }
+        for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
+            if (const auto group = groups.find(use.group); group != groups.end())
+                group->second.tasks.push_back({use, int(b), 1});
+    for (const auto& [number, group] : groups) StateGroup(group);
 }
 
 void PlanProof::StateGroup(const Workload::Group& group) {

@@ -46,7 +46,7 @@ private:
     uir_task TaskOf(const Workload::Task& task) const;
     uir_task TaskOf(int block, ProjectPlan::Stay stay, int amount) const;
     void StateLinks();
-    void StateDifferentStarts();
+    void StateMoments();
     void StateGroup(const Workload::Group& group);
     void StateMisfits(std::vector<Workload::Task> tasks, int capacity);
     void StateStock(int stock);

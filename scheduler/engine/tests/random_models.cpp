@@ -41,6 +41,27 @@ TEST_P(RandomModels, AgreeWithBruteForce) {
 
 // Each narrowed solution is one set of decisions: every schedule lies within exactly one that has its orders, and each
 // holds at least one schedule.
+void expectAllNarrowed(Project& engine, const std::set<Schedule>& schedules) {
+    engine.s.SetSolutionOption(IQXEScheduler::soNarrowed);
+    ASSERT_EQ(engine.prepare() == 0 || schedules.empty(), true);
+    SolutionState state;
+    std::set<Schedule> seen;
+    while ((state = engine.s.SkipToNextSolution()) == ssFound) {
+        engine.s.GetCurrentSolution();
+        const std::size_t before = seen.size();
+        bool holdsOne = false;
+        for (const Schedule& schedule : schedules)
+            if (engine.allows(schedule)) {
+                holdsOne = true;
+                seen.insert(schedule);
+            }
+        ASSERT_TRUE(holdsOne) << "after " << before;
+    }
+    if (state == ssNotStarted) return;
+    EXPECT_EQ(state, ssNone);
+    EXPECT_EQ(seen.size(), schedules.size());
+}
+
 TEST_P(RandomModels, NarrowedSolutionsHoldAllSchedules) {
     constexpr int models = 60, mostSchedules = 1000;
     for (int i = 0; i < models; ++i) {
@@ -51,24 +72,8 @@ TEST_P(RandomModels, NarrowedSolutionsHoldAllSchedules) {
         if (schedules.size() > mostSchedules) continue;
         SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
         Project engine(m, seed % 8 == 1 ? 30 : 0);
-        engine.s.SetSolutionOption(IQXEScheduler::soNarrowed);
-        ASSERT_EQ(engine.prepare() == 0 || schedules.empty(), true);
-        SolutionState state;
-        std::set<Schedule> seen;
-        while ((state = engine.s.SkipToNextSolution()) == ssFound) {
-            engine.s.GetCurrentSolution();
-            const std::size_t before = seen.size();
-            bool holdsOne = false;
-            for (const Schedule& schedule : schedules)
-                if (engine.allows(schedule)) {
-                    holdsOne = true;
-                    seen.insert(schedule);
-                }
-            ASSERT_TRUE(holdsOne) << "after " << before;
-        }
-        if (state != ssNotStarted) {
-            ASSERT_EQ(seen.size(), schedules.size());
-        }
+        expectAllNarrowed(engine, schedules);
+        if (HasFatalFailure()) return;
     }
 }
 
@@ -186,6 +191,52 @@ TEST(SmallModel, AMilestoneStaysOpenBehindAFixedOne) {
     int low, high;
     engine.jobs[0]->GetStartValue(low, high);
     EXPECT_EQ(std::pair(low, high), std::pair(0, m.horizon));
+}
+
+// Who comes first of empty jobs at the same moment, and where parents begin and end, is decided once and for all.
+TEST(SmallModel, NarrowedSolutionsHoldEmptyJobsAtTheSameMoment) {
+    struct Case {
+        const char* name;
+        std::vector<Job> jobs;
+        std::vector<Order> orders;
+        std::vector<int> unsimultaneous;
+        std::vector<int> conveyor;
+        std::vector<std::pair<int, int>> starts; // from, to
+    };
+    constexpr int always = 20;
+    const Case cases[] = {
+        {"one ends there at the latest",
+         {{0, 0}, {0, 2}},
+         {{1, 0, jspFinishStart, rtGreaterEqual, 0}},
+         {0, 1},
+         {},
+         {{1, 2}, {0, always}}},
+        {"a parent and its milestone", {{0, 0, 1}, {0, 3}}, {}, {0, 1}, {}, {{0, always}, {2, 3}}},
+        {"two start together",
+         {{1, 1}, {0, 0}, {2, 2}},
+         {{1, 0, jspStartStart, rtEqual, 0}},
+         {0, 1, 2},
+         {1, 2},
+         {{0, always}, {2, always}, {0, 1}}},
+    };
+    for (const Case& given : cases) {
+        SCOPED_TRACE(given.name);
+        Model m;
+        m.horizon = 4;
+        m.jobs = given.jobs;
+        m.orders = given.orders;
+        m.unsimultaneous = {given.unsimultaneous};
+        m.conveyors = {given.conveyor};
+        std::set<Schedule> schedules = allSchedules(m);
+        Project engine(m);
+        for (std::size_t i = 0; i < m.jobs.size(); ++i) {
+            const auto [from, to] = given.starts[i];
+            engine.jobs[i]->SetStartValue(from, to);
+            std::erase_if(schedules, [=](const Schedule& s) { return s.start[i] < from || s.start[i] > to; });
+        }
+        EXPECT_FALSE(schedules.empty());
+        expectAllNarrowed(engine, schedules);
+    }
 }
 
 // Large plans are listed part by part.
