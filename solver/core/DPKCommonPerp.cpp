@@ -41,11 +41,13 @@ int DPKCommonPerp::build() {
     line_.emplace(context_, across)->SetDrawnAt(near);
     firstAngle_.emplace(first, line_.get(), Geo2DPi / 2);
     secondAngle_.emplace(second, line_.get(), Geo2DPi / 2);
-    keptInPlace_.emplace(context_->FramePoint(), line_.get(), -across.d);
+    pivot_.emplace(context_, near)->SetInFrame();
+    keptInPlace_.emplace(pivot_.get(), line_.get(), 0.0);
     orient();
     setWishes(wishes_);
 
     int result = context_->AddIntGeoObject(line_.get());
+    if (!result) result = context_->AddIntGeoObject(pivot_.get());
     for (DPKIntConstraint* constraint : Constraints())
         if (!result) result = context_->AddIntConstraint(constraint);
     return result;
@@ -55,9 +57,11 @@ void DPKCommonPerp::takeDown() {
     if (!line_) return;
     for (DPKIntConstraint* constraint : Constraints()) context_->RemoveIntConstraint(constraint);
     context_->RemoveIntGeoObject(line_.get());
+    context_->RemoveIntGeoObject(pivot_.get());
     keptInPlace_.reset();
     secondAngle_.reset();
     firstAngle_.reset();
+    pivot_.reset();
     line_.reset();
 }
 
@@ -109,6 +113,14 @@ DPKCommonPerp* DPKIntModel::CreateCommonPerp(uint32_t first, uint32_t second) {
 bool DPKIntModel::MayAnyCommonPerpBeSurplus() const {
     return std::any_of(perpendiculars_.begin(), perpendiculars_.end(),
                        [](const auto& entry) { return entry.second->MayBeSurplus(); });
+}
+
+void DPKIntModel::HoldPivots(DPKCluster& frame) const {
+    for (const auto& [pair, perpendicular] : perpendiculars_)
+        if (DPKIntPoint* pivot = perpendicular->Pivot()) {
+            frame.AddMember(pivot);
+            pivot->SetStateFlags(1);
+        }
 }
 
 void DPKIntModel::RemoveCommonPerp(DPKCommonPerp* perpendicular) {

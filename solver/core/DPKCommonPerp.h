@@ -1,6 +1,6 @@
-// A direction that two straight objects have in common: a line at right angles to both, which keeps its distance from
-// the origin and so doesn't slide. Parallel lines, angles of 0 and pi, and the distance of two lines go by it together;
-// it exists once for each pair (DPKIntModel::FindCommonPerp).
+// A direction that two straight objects have in common: a line at right angles to both, which passes through a fixed
+// place near them and so doesn't slide. Parallel lines, angles of 0 and pi, and the distance of two lines go by it
+// together; it exists once for each pair (DPKIntModel::FindCommonPerp).
 #pragma once
 
 #include "solver/core/DPKIntLinesAngle.h"
@@ -38,6 +38,8 @@ public:
     uint32_t First() const { return first_; }
     uint32_t Second() const { return second_; }
     DPKIntLine* SharedLine() const { return line_.get(); }
+    // The place that the shared line passes through.
+    DPKIntPoint* Pivot() const { return pivot_.get(); }
     // The rigid-set mark of the shared line.
     void SetLineFlags(int flags);
 
@@ -55,6 +57,7 @@ private:
     int wishes_ = 0;
     Mode mode_ = Free;
     DPKInPlace<DPKIntLine> line_;
+    DPKInPlace<DPKIntPoint> pivot_;
     DPKInPlace<DPKIntLinesAngle> firstAngle_, secondAngle_;
     DPKInPlace<DPKIntPointLineDistance> keptInPlace_;
 };

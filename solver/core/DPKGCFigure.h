@@ -34,7 +34,8 @@ struct DPKGCFigure {
     std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it
     int bodyCount = 0;
     int heldBody = -1;
-    int origin = -1; // of the frame of the drawing: what only passes through it doesn't hinge on it
+    std::vector<int>
+        places; // points that only mark the frame of the drawing: what passes through doesn't hinge on them
     // Where lines were drawn: they turn there when no point lies on them.
     struct Pivot {
         int line;

@@ -111,7 +111,8 @@ DPKGCHinges::DPKGCHinges(DPKGCFigure input) : figure(std::move(input)) {
         links.push_back({{member.object, objects + member.body}});
 
     std::vector<char> mayBeCut(objects + figure.bodyCount, 0);
-    for (int i = 0; i < objects; ++i) mayBeCut[i] = !figure.isLine[i] && i != figure.origin;
+    for (int i = 0; i < objects; ++i) mayBeCut[i] = !figure.isLine[i];
+    for (const int place : figure.places) mayBeCut[place] = false;
     Blocks blocks(links, objects + figure.bodyCount, mayBeCut);
 
     // The point itself stays with the group that comes first: with its rigid body, when it has one.

@@ -23,6 +23,11 @@ bool DPKIntModel::PollAbort() {
     return aborted_;
 }
 
+void DPKIntModel::SetFramePoint(DPKIntPoint* point) {
+    framePoint_ = point;
+    point->SetInFrame();
+}
+
 bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }
 
 uint32_t DPKIntModel::AddMemberList(DPKMemberListBase* list) {

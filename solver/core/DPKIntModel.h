@@ -172,7 +172,7 @@ public:
     void SetFrameCluster(DPKCluster* cluster) { frameCluster_ = cluster; }
     // The origin of that frame.
     DPKIntPoint* FramePoint() const { return framePoint_; }
-    void SetFramePoint(DPKIntPoint* point) { framePoint_ = point; }
+    void SetFramePoint(DPKIntPoint* point);
 
     // --- distances and directions that several constraints share, one for each pair of external objects ---
     // For this pair in either order, as far as it serves both; null when there is none.
@@ -185,6 +185,8 @@ public:
     DPKCommonPerp* CreateCommonPerp(uint32_t first, uint32_t second);
     void RemoveCommonPerp(DPKCommonPerp* perpendicular);
     bool MayAnyCommonPerpBeSurplus() const;
+    // The places that they pass through belong to the frame.
+    void HoldPivots(DPKCluster& frame) const;
 
     // --- external objects by handle, for distances and directions that several constraints share ---
     virtual int32_t GetObjectKind(uint32_t handle) const;

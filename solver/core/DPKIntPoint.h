@@ -27,6 +27,10 @@ public:
 
     DPKIntPoint* Representative() const { return representative_ ? representative_ : const_cast<DPKIntPoint*>(this); }
 
+    // Whether it only marks a place in the frame of the drawing: nothing that is drawn hinges on it.
+    bool IsInFrame() const { return isInFrame_; }
+    void SetInFrame() { isInFrame_ = true; }
+
     int VariableCount() const override { return 2; }
     void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
     void SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const override;
@@ -43,4 +47,5 @@ private:
     DPKShortList<DPKIntIncidencePointPoint*, 1> incidences_; // that name this very point
     DPKShortList<DPKIntPointsDistance*, 2> distances_;
     uint64_t visit_ = 0;
+    bool isInFrame_ = false;
 };

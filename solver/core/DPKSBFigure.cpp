@@ -66,8 +66,6 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
     });
     for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values().place);
     findPivots();
-    if (const DPKIntPoint* origin = cluster.Context()->FramePoint(); origin && figure_.heldBody >= 0)
-        figure_.origin = NumberOf(origin);
     for (const Foot& foot : feet_) drawAcross(foot);
 }
 
@@ -118,6 +116,8 @@ int DPKSBFigure::addNested(const DPKIntGeoObject* object, int body) {
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
         figure_.memberships.push_back({known->second, body});
         nested_.push_back(object);
+        if (object->GetKind() == DPKIntKindPoint && static_cast<const DPKIntPoint*>(object)->IsInFrame())
+            figure_.places.push_back(known->second);
     }
     return known->second;
 }
