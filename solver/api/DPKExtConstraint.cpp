@@ -1,10 +1,12 @@
 #include "solver/api/DPKExtConstraint.h"
 
-#include "solver/api/DPKExtGeoObject.h"
+#include "solver/api/DPKExtPoint.h"
 #include "solver/api/DPKExtRigidSet.h"
+#include "solver/api/DPKExtSegment.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -68,6 +70,15 @@ DPKExtGeoObject* DPKExtConstraint::ArgumentOfKind(int32_t kind) const {
     const auto found = std::find_if(references_.begin(), references_.end(),
                                     [&](DPKHandle handle) { return context_.GetObjectKind(handle) == kind; });
     return found == references_.end() ? nullptr : context_.GetGeoObject(*found);
+}
+
+bool DPKExtConstraint::DoSegmentsHold() const {
+    const auto* segment = static_cast<const DPKExtSegment*>(ArgumentOfKind(DPK_SEGMENT));
+    if (!segment) return true;
+    const DPKExtPoint &start = segment->GetEndPoint(0), &end = segment->GetEndPoint(1);
+    return std::hypot(end.GetX() - start.GetX(), end.GetY() - start.GetY()) > context_.LinearTolerance() &&
+           std::all_of(intConstraints_.begin(), intConstraints_.end(),
+                       [](const DPKIntGenericConstraint* constraint) { return constraint->HoldsAsDrawn(); });
 }
 
 int DPKExtConstraint::RegisterOwned() {

@@ -25,8 +25,12 @@ public:
 
     // True when the geometry holds the constraint, judged by the external parameters.
     virtual bool IsSatisfied(double linearTolerance, double angularTolerance) = 0;
+    // Segments have no parameters: what is said of one is judged by its line.
+    bool DoSegmentsHold() const;
     // Brings the internal variables after the geometry and the constraint's own value.
     int InitFromGeometry() override { return 0; }
+    // The same after a solve that began like that has failed.
+    virtual int InitForRetry() { return InitFromGeometry(); }
 
     void ReleaseInternal() override;
     bool UpdateFromSolution(double, double) override { return false; }

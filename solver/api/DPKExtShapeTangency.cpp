@@ -2,6 +2,7 @@
 
 #include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
+#include "solver/core/DPKIntPresolve.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,6 +23,23 @@ std::vector<DPKIntPoint*> PointsOn(const DPKExtContext& context, const DPKExtGeo
     for (const DPKExtConstraint* constraint : object.GetConstraints())
         if (constraint->GetKind() == DPK_INCIDENCE || constraint->GetKind() == DPK_CURVE_DEPENDENCY) take(*constraint);
     return points;
+}
+
+DPKOval OvalOf(const DPKExtGeoObject& shape) {
+    DPKOval oval{shape.GetParam(0), shape.GetParam(1), 1, 0, shape.GetParam(2), shape.GetParam(2)};
+    if (shape.GetKind() == DPK_CIRCLE) return oval;
+    shape.GetDirection(oval.dx, oval.dy);
+    oval.first = shape.GetParam(4);
+    oval.second = shape.GetParam(5);
+    return oval;
+}
+
+// Those that neither a constraint nor a rigid set gives.
+std::vector<DPKIntVariable*> FreeSizesOf(const DPKExtGeoObject& shape) {
+    std::vector<DPKIntVariable*> sizes;
+    for (DPKIntVariable* size : shape.GetSizeVariables())
+        if (!size->StateFlags() && size->CurrentActive() != DPKIntPresolve::Found) sizes.push_back(size);
+    return sizes;
 }
 
 } // namespace
@@ -58,7 +76,6 @@ bool DPKExtShapeTangency::build() {
 }
 
 DPKFoundContact DPKExtShapeTangency::storedContact() {
-    staysClear_ = areWhole() && !doCross();
     return {contact(0).Parameter(), partner() ? 0 : contact(1).Parameter()};
 }
 
@@ -92,10 +109,9 @@ std::optional<DPKFoundContact> DPKExtShapeTangency::findJoint() const {
 }
 
 DPKFoundContact DPKExtShapeTangency::searchContact() {
-    staysClear_ = false;
     if (const auto joint = findJoint()) return *joint;
     DPKIsWellPlaced isClear;
-    if (areWhole()) isClear = [this](double dx, double dy) { return staysClear_ = !doCross(dx, dy); };
+    if (areWhole()) isClear = [this](double dx, double dy) { return !doCross(dx, dy); };
     const DPKExtGeoObject* other = partner();
     if (!other) return DPKFindContact(contact(0), contact(1), isClear);
     DPKContactPartner partner;
@@ -146,34 +162,41 @@ bool DPKExtShapeTangency::areWhole() const {
 }
 
 bool DPKExtShapeTangency::doCross(double dx, double dy) const {
-    const auto ovalOf = [](const DPKExtGeoObject& shape) -> DPKOval {
-        DPKOval oval{shape.GetParam(0), shape.GetParam(1), 1, 0, shape.GetParam(2), shape.GetParam(2)};
-        if (shape.GetKind() == DPK_CIRCLE) return oval;
-        shape.GetDirection(oval.dx, oval.dy);
-        oval.first = shape.GetParam(4);
-        oval.second = shape.GetParam(5);
-        return oval;
-    };
+    if (!areWhole()) return false;
     // The first contact's shape stays, the other is shifted.
-    const bool isFirst = Argument(0) == &contact(0).Shape();
-    DPKOval other = ovalOf(*Argument(isFirst ? 1 : 0));
+    const int first = Argument(0) == &contact(0).Shape() ? 0 : 1;
+    DPKOval other = OvalOf(*Argument(1 - first));
     other.x += dx;
     other.y += dy;
-    return DPKDoCross(ovalOf(contact(0).Shape()), other);
+    return DPKDoCross(OvalOf(*Argument(first)), other);
 }
 
-// Where a solve has led across, the next one begins at the place where they would touch without that.
-bool DPKExtShapeTangency::UpdateFromSolution(double linearTolerance, double angularTolerance) {
-    const bool isChanged = DPKExtShapeConstraint::UpdateFromSolution(linearTolerance, angularTolerance);
-    if (!staysClear_ || !areWhole() || !doCross()) return isChanged;
-    InitFromGeometry();
-    return true;
+// Where no shift parts them, their sizes have to give way, which the solver wouldn't do by itself: it begins with sizes
+// that fit.
+int DPKExtShapeTangency::InitForRetry() {
+    if (doCross() && !searchContact().isWellPlaced) fitSizes();
+    return InitFromGeometry();
+}
+
+// One of the shapes that may do so takes the size at which they touch.
+void DPKExtShapeTangency::fitSizes() {
+    const int first = Argument(0) == &contact(0).Shape() ? 0 : 1;
+    for (const int fitted : {1 - first, first}) {
+        const std::vector<DPKIntVariable*> sizes = FreeSizesOf(*Argument(fitted));
+        if (sizes.empty()) continue;
+        const double growth = DPKReachThrough(OvalOf(*Argument(1 - fitted)), OvalOf(*Argument(fitted)));
+        for (DPKIntVariable* size : sizes) {
+            size->SetValue((1 + growth) * size->Value());
+            size->NotifyChanged();
+        }
+        return;
+    }
 }
 
 bool DPKExtShapeTangency::holds(double linearTolerance, double angularTolerance) const {
     const DPKExtGeoObject* other = partner();
     if (other && other->GetKind() == DPK_SEGMENT) return true;
-    if (staysClear_ && areWhole() && doCross()) return false;
+    if (doCross()) return false;
     const Touch touch = touchOf(contact(0));
     double gap, turn; // between the two at the contact
     if (!other) {

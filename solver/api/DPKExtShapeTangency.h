@@ -13,7 +13,7 @@ class DPKExtShapeTangency final : public DPKExtShapeConstraint {
 public:
     using DPKExtShapeConstraint::DPKExtShapeConstraint;
 
-    bool UpdateFromSolution(double linearTolerance, double angularTolerance) override;
+    int InitForRetry() override;
 
 private:
     bool build() override;
@@ -30,8 +30,8 @@ private:
     // a part counts, and a place that was given counts before all.
     bool doCross(double dx = 0, double dy = 0) const;
     bool areWhole() const;
+    void fitSizes();
 
-    bool staysClear_ = false; // drawn so that they touch without crossing
     DPKIntPoint* point_ = nullptr;
     DPKIntLine* line_ = nullptr;
 };

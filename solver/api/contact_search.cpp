@@ -97,7 +97,7 @@ public:
         }
         std::sort(others.begin(), others.end());
         const auto found = std::find_if(others.begin(), others.end(), doesWell);
-        return found == others.end() ? DPKFoundContact{nearest.at[0], nearest.at[1]}
+        return found == others.end() ? DPKFoundContact{nearest.at[0], nearest.at[1], true, false}
                                      : DPKFoundContact{found->at[0], found->at[1], false};
     }
 
@@ -178,6 +178,15 @@ private:
     std::vector<double> squares_; // of the ways between the samples
 };
 
+// How far out of the second oval a place on the first lies, as a part of the second's size.
+double SideOf(const DPKOval& a, double cosine, double sine, const DPKOval& b) {
+    const double u = a.first * cosine, v = a.second * sine;
+    const double x = a.x + u * a.dx - v * a.dy - b.x, y = a.y + u * a.dy + v * a.dx - b.y;
+    return std::hypot((x * b.dx + y * b.dy) / b.first, (y * b.dx - x * b.dy) / b.second) - 1;
+}
+
+constexpr double Touches = 2e-6; // the same for what only touches
+
 } // namespace
 
 DPKContactPlace DPKPlaceOf(const DPKShapeContact& contact, double parameter) {
@@ -223,21 +232,10 @@ DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeConta
 }
 
 // Otherwise the edge of the first one lies on one side of the second's.
-bool DPKDoCross(const DPKOval& a, const DPKOval& b) {
+double DPKReachThrough(const DPKOval& a, const DPKOval& b) {
     constexpr int steps = 64;
-    constexpr double touches = 1e-5, fineness = 1e-4; // by the size of the second, and in angles
-    const auto sideAt = [&](double angle) {
-        const double u = a.first * std::cos(angle), v = a.second * std::sin(angle);
-        const double x = a.x + u * a.dx - v * a.dy - b.x, y = a.y + u * a.dy + v * a.dx - b.y;
-        return std::hypot((x * b.dx + y * b.dy) / b.first, (y * b.dx - x * b.dy) / b.second) - 1;
-    };
-    double least = 0, most = 0; // where they are
-    double leastSide = sideAt(0), mostSide = leastSide;
-    for (int i = 1; i < steps; ++i) {
-        const double angle = 2 * Geo2DPi * i / steps, side = sideAt(angle);
-        if (side < leastSide) std::tie(least, leastSide) = std::pair(angle, side);
-        if (side > mostSide) std::tie(most, mostSide) = std::pair(angle, side);
-    }
+    constexpr double fineness = 1e-4;
+    const auto sideAt = [&](double angle) { return SideOf(a, std::cos(angle), std::sin(angle), b); };
     const auto refined = [&](double angle) { // by parabolas
         for (double step = 2 * Geo2DPi / steps; step > fineness; step /= 4) {
             const double before = sideAt(angle - step), after = sideAt(angle + step);
@@ -246,5 +244,37 @@ bool DPKDoCross(const DPKOval& a, const DPKOval& b) {
         }
         return sideAt(angle);
     };
-    return mostSide > touches && leastSide < touches && refined(least) < -touches && refined(most) > touches;
+    std::array<double, steps> sides;
+    for (int i = 0; i < steps; ++i) sides[i] = sideAt(2 * Geo2DPi * i / steps);
+    double least = sides[0], most = sides[0];
+    for (int i = 0; i < steps; ++i) {
+        const double before = sides[(i + steps - 1) % steps], after = sides[(i + 1) % steps];
+        if ((sides[i] - before) * (after - sides[i]) > 0) continue;
+        const double extreme = refined(2 * Geo2DPi * i / steps);
+        least = std::min(least, extreme);
+        most = std::max(most, extreme);
+    }
+    if (least >= -Touches || most <= Touches) return 0;
+    return -least < most ? least : most;
+}
+
+// Mostly a few places tell.
+bool DPKDoCross(const DPKOval& a, const DPKOval& b) {
+    constexpr double diagonal = 0.70710678118654752;
+    constexpr double places[][2] = {{1, 0},
+                                    {0, 1},
+                                    {-1, 0},
+                                    {0, -1},
+                                    {diagonal, diagonal},
+                                    {-diagonal, diagonal},
+                                    {-diagonal, -diagonal},
+                                    {diagonal, -diagonal}};
+    bool isInside = false, isOutside = false;
+    for (const auto& [cosine, sine] : places) {
+        const double side = SideOf(a, cosine, sine, b);
+        isInside |= side < -Touches;
+        isOutside |= side > Touches;
+        if (isInside && isOutside) return true;
+    }
+    return DPKReachThrough(a, b) != 0;
 }

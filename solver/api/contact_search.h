@@ -31,7 +31,8 @@ using DPKIsWellPlaced = std::function<bool(double dx, double dy)>;
 // The parameters, those of shapes that are not free as they are stored.
 struct DPKFoundContact {
     double first = 0, second = 0;
-    bool isNearest = true; // or there is a nearer one, which isn't well placed
+    bool isNearest = true;    // or there is a nearer one, which isn't well placed
+    bool isWellPlaced = true; // or none is
 };
 DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner,
                                const DPKIsWellPlaced& isWellPlaced = nullptr);
@@ -42,5 +43,7 @@ DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeConta
 struct DPKOval {
     double x, y, dx, dy, first, second;
 };
-// Whether one reaches through the other's edge; not where they only touch.
+// How far the first reaches through the second's edge, to the side where less of it lies: out of it or, below 0, into
+// it. As a part of the second's size; 0 where they only touch.
+double DPKReachThrough(const DPKOval& a, const DPKOval& b);
 bool DPKDoCross(const DPKOval& a, const DPKOval& b);

@@ -79,16 +79,9 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     if (result == DPKDone) {
         place(true);
         writeBack(true);
-        if (!doHold(holding)) {
-            // The step ended near enough for the solver, but not for the constraints.
-            root().NotifyChanged();
-            result = root().Solve();
-            if (result == DPKDone) {
-                place(true);
-                writeBack(false);
-                result = doHold(holding) ? DPKDone : DPKFailed;
-            }
-        }
+        constexpr int mostRetries = 3;
+        for (int i = 0; i < mostRetries && result == DPKDone && !doHold(holding); ++i) result = solveAgainFor(holding);
+        if (result == DPKDone && !doHold(holding)) result = DPKFailed;
     }
     if (result != DPKDone) {
         restoreParams();
@@ -99,6 +92,19 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     ClearStatusBits(~0u);
     SetStatusBits(status);
     return result == DPKNotSolved ? DPKFailed : result;
+}
+
+// The step ended near enough for the solver, but not for the constraints; or shapes cross that should touch.
+int DPKExtContext::solveAgainFor(const std::vector<DPKHandle>& constraints) {
+    for (const DPKHandle handle : constraints)
+        if (!(records_[handle].state & DPK_STATE_SATISFIED))
+            static_cast<DPKExtConstraint*>(GetObject(handle))->InitForRetry();
+    root().NotifyChanged();
+    const int result = root().Solve();
+    if (result != DPKDone) return result;
+    place(true);
+    writeBack(false);
+    return DPKDone;
 }
 
 // The constraints that the geometry holds now.

@@ -111,7 +111,7 @@ int DPKExtContext::changeSides() {
     SetPending(DPKPending::Structure | DPKPending::Values);
     if (result == DPKDone) {
         if (Status() & DPKStatus::Satisfied)
-            for (DPKExtConstraint* constraint : sided) constraint->InitFromGeometry();
+            for (DPKExtConstraint* constraint : sided) constraint->InitForRetry();
         else
             restoreParams();
         result = pass(true, false);
@@ -372,7 +372,8 @@ bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
             state |= DPK_STATE_ABSORBED;
     }
     state |= record.surplusState;
-    const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance());
+    const bool holds = constraint.IsSatisfied(LinearTolerance(), AngularTolerance()) &&
+                       (counts_[DPK_SEGMENT] == 0 || constraint.DoSegmentsHold());
     if (!holds && constraint.IsLeftToRigidSet()) state |= DPK_STATE_ACTIVE;
     record.state = holds ? state | DPK_STATE_SATISFIED : state;
     return holds;

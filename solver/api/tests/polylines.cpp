@@ -68,6 +68,19 @@ TEST_F(Polylines, DistancesToSegmentsMoveThePolyline) {
     EXPECT_NEAR(((Y(outside) - Y(points[1])) * dx - (X(outside) - X(points[1])) * dy) / 3, -1, 5e-6);
 }
 
+TEST_F(Polylines, WhatCantHoldOnASegmentIsTold) {
+    const DPKHandle a = FixedPoint(0, 0), b = FixedPoint(4, 0);
+    const DPKHandle segment = DPKGetObjectRef(context, Polyline({a, b}), 2);
+    const DPKHandle near = Point(1, 1);
+    DPKCreateDistance(context, 2, near, a);
+    const DPKHandle offset = DPKCreateDistance(context, 5, near, segment);
+    EXPECT_FALSE(Solve() & DPK_STATUS_SATISFIED);
+    EXPECT_FALSE(DPKGetObjectState(context, offset) & DPK_STATE_SATISFIED);
+    Edit(offset, 0, 1);
+    ExpectSolved();
+    EXPECT_NEAR(std::abs(Y(near)), 1, 2e-6);
+}
+
 TEST_F(Polylines, PointsComeAndGo) {
     const DPKHandle first = Point(0, 0), last = Point(9, 0), polyline = Polyline({first, last});
     EXPECT_EQ(Get(polyline).InsertPoint(3, 0, 0, nullptr), 0u);

@@ -133,7 +133,6 @@ TEST_F(ShapeContacts, EllipseAndCircleThatTouchDontCross) {
     constexpr int drawings = 300, dragSteps = 5;
     std::mt19937 random(5);
     const auto real = [&](double from, double to) { return std::uniform_real_distribution<>(from, to)(random); };
-    int crossings = 0, crossingDrags = 0;
     for (int i = 0; i < drawings;) {
         const double a = real(1, 3), b = a * real(0.4, 0.9), turn = real(0, 2 * M_PI), on = real(0, 2 * M_PI);
         const DPKHandle ellipse = Ellipse(0, 0, std::cos(turn), std::sin(turn), a, b);
@@ -154,16 +153,14 @@ TEST_F(ShapeContacts, EllipseAndCircleThatTouchDontCross) {
         if (++i % 3 == 0) DPKCreateFixation(context, ellipse);
         DPKCreateTangency(context, ellipse, circle);
         ExpectSolved();
-        crossings += gap(Extent(Walk(ellipse), X(circle), Y(circle)), Param(circle, 2)) > 1e-3;
+        EXPECT_LT(gap(Extent(Walk(ellipse), X(circle), Y(circle)), Param(circle, 2)), 1e-4) << i;
         for (int step = 0; step < dragSteps; ++step) {
             Drag(circle, 0.1, 0);
-            crossingDrags += gap(Extent(Walk(ellipse), X(circle), Y(circle)), Param(circle, 2)) > 1e-3;
+            EXPECT_LT(gap(Extent(Walk(ellipse), X(circle), Y(circle)), Param(circle, 2)), 1e-4) << i << ' ' << step;
         }
         DPKRemoveObject(context, ellipse);
         DPKRemoveObject(context, circle);
     }
-    EXPECT_LE(crossings, 1);
-    EXPECT_LE(crossingDrags, 5);
 }
 
 // What can follow the hand, or slide, isn't deformed.
