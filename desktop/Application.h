@@ -105,7 +105,7 @@ private:
     void SettleWith(QSessionManager& manager);
     void CloseSoon();
     void Listen(const QString& place);
-    void OpenSoon(const QString& file);
+    void OpenArrived();
 
     Profile profile_;
     std::unique_ptr<QPrinter> printer_;
@@ -117,6 +117,7 @@ private:
     std::set<QString> reportedPaintFailures_;
     std::vector<std::function<void()>> stops_;
     std::vector<QPointer<QWidget>> postponedCloses_;
+    QStringList arrived_; // files that other starts of the program have handed over
     QTimer updateTimer_;
     QPointer<QWidget> focusBeforeMenu_;
     int depth_ = 0;

@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <QLocalServer>
 #include <QLocalSocket>
+#include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
 
@@ -70,24 +71,28 @@ void Application::Listen(const QString& place) {
             }
             if (!all.endsWith(end + agreed)) return;
             other->readAll();
-            for (const QByteArray& name : all.chopped(end.size() + 1).split('\0')) OpenSoon(QFile::decodeName(name));
+            for (const QByteArray& name : all.chopped(end.size() + 1).split('\0')) arrived_ << QFile::decodeName(name);
+            QTimer::singleShot(0, this, [this] { OpenArrived(); });
         });
+    });
+    // What still waits behind the question whether to save opens in a program of its own.
+    connect(this, &QCoreApplication::aboutToQuit, server, [this, server] {
+        server->close();
+        if (!arrived_.isEmpty()) QProcess::startDetached(applicationFilePath(), arrived_);
     });
 }
 
 // Not in the midst of a command or behind a question.
-void Application::OpenSoon(const QString& file) {
-    QTimer::singleShot(0, this, [this, file] {
-        if (!mainFrame_ || !mainFrame_->isVisible()) return; // it is just closing
-        if (depth_ > 1 || activeModalWidget()) {
-            QTimer::singleShot(untilNextTry, this, [this, file] { OpenSoon(file); });
-            return;
-        }
-        mainFrame_->setWindowState((mainFrame_->windowState() & ~Qt::WindowMinimized) | Qt::WindowActive);
-        mainFrame_->raise();
-        mainFrame_->activateWindow();
-        OpenDocumentFile(file);
-    });
+void Application::OpenArrived() {
+    if (arrived_.isEmpty() || !mainFrame_ || !mainFrame_->isVisible()) return;
+    if (depth_ > 1 || activeModalWidget()) {
+        QTimer::singleShot(untilNextTry, this, [this] { OpenArrived(); });
+        return;
+    }
+    mainFrame_->setWindowState((mainFrame_->windowState() & ~Qt::WindowMinimized) | Qt::WindowActive);
+    mainFrame_->raise();
+    mainFrame_->activateWindow();
+    while (!arrived_.isEmpty()) OpenDocumentFile(arrived_.takeFirst());
 }
 
 } // namespace desktop
