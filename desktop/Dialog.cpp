@@ -63,4 +63,9 @@ std::optional<double> NumberField::GetValue() const {
     return ReadNumber(text());
 }
 
+double NumberField::Read() {
+    if (const std::optional<double> value = GetValue()) return *value;
+    Dialog::Refuse(this, QStringLiteral("Enter a number, such as 2.5."));
+}
+
 } // namespace desktop

@@ -43,6 +43,8 @@ public:
     void SetValue(double value);
     // The value given before, to the last bit, unless the text was edited; nothing when the text is no number.
     std::optional<double> GetValue() const;
+    // Call it from a dialog's OnOK: refuses what is no number.
+    double Read();
 
 private:
     double value_ = 0;

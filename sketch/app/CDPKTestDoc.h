@@ -256,7 +256,7 @@ private:
     void StartIncrementalMode();
     bool SolveIncremental();
     void LeaveIncrementalMode();
-    void TakeImported(DPK_SolverEx& imported);
+    int TakeImported(DPK_SolverEx& imported); // how many objects had to be left out
 
     // What would otherwise be looked for in the whole sketch at every question.
     struct Index {

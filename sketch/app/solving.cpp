@@ -177,13 +177,14 @@ bool CDPKTestDoc::ImportFrom(const QString& path) {
         ShowBox(GetText(ImportFailed));
         return false;
     }
+    int lost = 0;
     if (imported->GetGeometryCount() > 0) {
         CommandScope command(*this);
         {
             // A living solver takes everything over at once afterwards.
             std::unique_ptr<SketchSolver> paused = std::move(solver_);
             const auto resume = qScopeGuard([&] { solver_ = std::move(paused); });
-            TakeImported(*imported);
+            lost = TakeImported(*imported);
         }
         SetModified();
         if (IsIncremental()) {
@@ -193,16 +194,20 @@ bool CDPKTestDoc::ImportFrom(const QString& path) {
         command.Commit();
         Notify(HintRedraw);
     }
-    ShowBox(GetText(ImportSucceeded), desktop::BoxIcon::Information);
+    const QString rest = QStringLiteral(".\nSplines left out: %1. Such a file keeps only their points.").arg(lost);
+    ShowBox(GetText(ImportSucceeded) + (lost ? rest : QString()), desktop::BoxIcon::Information);
     return true;
 }
 
-// Objects without a shape are left out, and what refers to them.
-void CDPKTestDoc::TakeImported(DPK_SolverEx& imported) {
+// Splines have no shape: they are left out, and what refers to them.
+int CDPKTestDoc::TakeImported(DPK_SolverEx& imported) {
+    int lost = 0;
     std::unordered_map<DPKHandle, TDF_Label> labels;
     for (DPKHandle object = imported.GetFirstGeometry(); object; object = imported.GetNextGeometry())
         if (const TopoDS_Shape* shape = imported.FindShape(object))
             labels[object] = CreateShapeLabel(sketch_, *shape, false);
+        else if (imported.IsGeometry(object)) // and no rigid set
+            ++lost;
     for (DPKHandle set = imported.GetFirstRigidSet(); set; set = imported.GetNextRigidSet())
         labels[set] = AddRigidSetLabel();
 
@@ -223,4 +228,5 @@ void CDPKTestDoc::TakeImported(DPK_SolverEx& imported) {
         for (int i = 0; i < imported.GetRigidSetSize(set); ++i)
             if (const auto member = labels.find(imported.GetRigidSetMember(set, i)); member != labels.end())
                 AddMember(labels[set], member->second);
+    return lost;
 }

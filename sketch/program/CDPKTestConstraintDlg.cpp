@@ -128,8 +128,7 @@ void CDPKTestConstraintDlg::OfferValue() {
 
 void CDPKTestConstraintDlg::OnOK() {
     if (type_->currentIndex() < 0) Refuse(type_, desktop::GetText(NoConstraintType));
-    const std::optional<double> value = value_->GetValue();
-    if (GetType().hasValue && !value) Refuse(value_, desktop::GetText(IncorrectValue));
+    const double value = GetType().hasValue ? value_->Read() : 0;
     std::vector<TopoDS_Shape> shapes;
     arguments_.clear();
     for (QComboBox* object : objects_) {
@@ -142,5 +141,5 @@ void CDPKTestConstraintDlg::OnOK() {
     const TopoDS_Face& face = sketch_.GetSketchFace();
     const bool fixesSpline = GetType().code == TDataXtd_FIX && IsSplineEdge(shapes.front(), face);
     if (fixesSpline || !GetType().Accepts(face, shapes)) Refuse(objects_[0], desktop::GetText(IncompatibleArguments));
-    enteredValue_ = value.value_or(0);
+    enteredValue_ = value;
 }

@@ -256,8 +256,7 @@ gp_Pnt2d ObjectDialog::PointFields::Get() const { return {ValueOf(x), ValueOf(y)
 void ObjectDialog::Refuse(QWidget* field, int text) { Dialog::Refuse(field, desktop::GetText(text)); }
 
 void ObjectDialog::OnOK() {
-    for (NumberField* number : numbers_)
-        if (!number->GetValue()) Refuse(number, IncorrectValue);
+    for (NumberField* number : numbers_) number->Read();
     Check();
     for (NumberField* number : numbers_)
         if (!IsFiniteParameter(ValueOf(number))) Refuse(number, IncorrectValue);

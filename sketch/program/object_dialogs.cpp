@@ -68,10 +68,9 @@ public:
 
 private:
     void OnOK() override {
-        for (desktop::NumberField* field : {rotation_, translation_, scale_})
-            if (!field->GetValue()) Refuse(field, desktop::GetText(IncorrectValue));
-        if (*scale_->GetValue() <= 0) Refuse(scale_, desktop::GetText(IncorrectValue));
-        maxima = {*rotation_->GetValue(), *translation_->GetValue(), *scale_->GetValue()};
+        const ShakeMaxima entered{rotation_->Read(), translation_->Read(), scale_->Read()};
+        if (entered.scale <= 0) Refuse(scale_, desktop::GetText(IncorrectValue));
+        maxima = entered;
     }
 
     desktop::NumberField* rotation_;

@@ -113,7 +113,7 @@ struct CDPKTestGraphic2dDimensionBox {
     std::optional<gp_XY> surroundings;
     std::optional<BoxCurve> undrawn;
     bool isSymbol = false;
-    bool isCircular = false; // a circle or one of its arcs
+    bool isWholeCircle = false; // an area that takes a part of it takes it all
 
     void AddSegment(const gp_XY& from, const gp_XY& to) { segments.push_back({from, to}); }
     std::array<const CDPKTestGraphic2dUnscalable*, 2> VisibleParts(const ViewMapping& view) const;

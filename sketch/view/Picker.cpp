@@ -102,7 +102,7 @@ bool PickInside(const CDPKTestGraphic2dDimensionBox& box, const ViewMapping& vie
         const std::vector<gp_XY>& points = curve.Follow(curveTolerance / view.PixelsPerUnit());
         const auto isInside = [&](const gp_XY& point) { return places.Contains(point); };
         if (std::all_of(points.begin(), points.end(), isInside)) return true;
-        if (!box.isCircular) continue;
+        if (!box.isWholeCircle) continue;
         for (std::size_t i = 1; i < points.size(); ++i)
             if (Crosses(places, points[i - 1], points[i])) return true;
     }

@@ -72,8 +72,8 @@ class CDPKTestAISCircle : public CDPKTestAISCurve {
             return;
         }
         box.width = LineWidth::Thick;
-        box.isCircular = true;
-        if (!AnglesDiffer(edge.first, edge.last)) {
+        box.isWholeCircle = !AnglesDiffer(edge.first, edge.last);
+        if (box.isWholeCircle) {
             box.curves.emplace_back(edge.curve, 0, 2 * pi);
             return;
         }

@@ -30,7 +30,8 @@ TEST_F(Exchange, EveryKindComesBackAndStillHolds) {
     CDPKTestDoc imported;
     ASSERT_TRUE(imported.OnNewDocument());
     ASSERT_TRUE(imported.ImportFrom(Path("all.dkx")));
-    EXPECT_EQ(boxes->said.back(), "Model was successfully imported");
+    EXPECT_EQ(boxes->said.back(), "Model was successfully imported.\nSplines left out: 1. Such a file keeps only their "
+                                  "points.");
     // The ends of segments and arcs come as points with incidences of their own: two for each of five segments and
     // arcs.
     EXPECT_EQ(CountConstraints(imported), CountConstraints(*document) + 2 * 5);

@@ -100,6 +100,10 @@ TEST_F(Mouse, ARectangleTakesWhatLiesInside) {
     Drag(-25, -15, 25, 4);
     EXPECT_TRUE(IsLit(a));
     EXPECT_FALSE(IsLit(b));
+    const TDF_Label arc = Add(MakeCircleEdge({20, 15}, 5, -pi / 2, 0, Sketch().GetSketchFace()));
+    Drag(15, 5, 22, 13);
+    EXPECT_TRUE(IsLit(Part(arc, 0)) && IsLit(Part(b, 1))) << "what meets in a rounded corner, to be joined";
+    EXPECT_FALSE(IsLit(arc));
 
     // Without dragging, a press on a shape begins a rectangle, too.
     Do(AllowDragElements);

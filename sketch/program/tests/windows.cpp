@@ -195,7 +195,7 @@ TEST_F(Windows, EveryObjectDialogChecksAndApplies) {
         const char* line; // of the outline afterwards
     };
     const Case cases[] = {
-        {"Point Properties", MakeVertex({1, 2}, Face()), false, 0, "x", "Incorrect value", "5",
+        {"Point Properties", MakeVertex({1, 2}, Face()), false, 0, "2,5", "Enter a number, such as 2.5.", "5",
          "Point (5.000000, 2.000000)"},
         {"Segment Properties", MakeSegmentEdge({1, 2}, {3, 2}, Face()), true, 2, "1",
          "First and last vertices must differ", "7", "Segment (1.000000, 2.000000), (7.000000, 2.000000)"},
