@@ -132,7 +132,6 @@ enum SchedulerCommand : int {
     // Program
     cmdDefaultProvider = 33023,
     cmdHelpTopics = 57667,
-    cmdHelp = 57670,
     cmdContextHelp = 57669,
     cmdDumpModel = 32830,
     cmdTrace = 33033,

@@ -74,13 +74,16 @@ private:
     Side side_;
 };
 
-// A time as a date; without its mark it is infinite.
+// A time as a date; without its mark it is infinite, and once that is set it begins at the other bound.
 class DatedBound : public QWidget, public Bound {
 public:
-    DatedBound(int time, double value, NumberKind kind, Side side, const ProjectTime& projectTime, bool preferStart)
+    DatedBound(int time, int other, double value, NumberKind kind, Side side, const ProjectTime& projectTime,
+               bool preferStart)
         : value_(value), kind_(kind), side_(side), projectTime_(projectTime) {
         const std::optional<QDateTime> date = projectTime.timeToDate(time, preferStart);
-        edit_ = new DateField(date.value_or(projectTime.getUsage().origin), projectTime.getDateTimePattern());
+        const QDateTime offered =
+            date ? *date : projectTime.timeToDate(other, preferStart).value_or(projectTime.getUsage().origin);
+        edit_ = new DateField(offered, projectTime.getDateTimePattern());
         mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
         marked_ = date.has_value();
@@ -134,7 +137,8 @@ public:
             const bool upper = side == Side::Upper;
             const double bound = upper ? bounds.hi : bounds.lo;
             if (isTime)
-                return new DatedBound(upper ? times.hi : times.lo, bound, kind_, side, projectTime, preferStart);
+                return new DatedBound(upper ? times.hi : times.lo, upper ? times.lo : times.hi, bound, kind_, side,
+                                      projectTime, preferStart);
             // One number says it all when both bounds are the same.
             const QString text =
                 upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, projectTime);

@@ -106,11 +106,15 @@ void QXUISession::readRecord(desktop::Archive& archive, int version, bool tells)
             if (stored.known && param.getName() == toDstring(stored.name))
                 isAccepted = isAccepted && param.setValue(toDstring(stored.value));
     session.setName({});
-    if (findOther(session) || !isAccepted || !session.load()) {
-        if (tells)
-            showRefusal();
-        else
+    const QXUISession* const listed = findOther(session);
+    if (listed || !isAccepted || !session.load()) {
+        if (!tells)
             takeRefusal();
+        else if (listed)
+            desktop::ShowBox(
+                QStringLiteral("%1 stands in this workspace twice. It opens once.").arg(listed->GetTitle()));
+        else
+            showRefusal();
         provider->destroySession(session);
         dropRecord();
     }

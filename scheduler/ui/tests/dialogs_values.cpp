@@ -107,6 +107,10 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({3, 9}, [](auto&, auto&) { press("\b "); }), Times(-infinity, 9));
     EXPECT_EQ(edit({3, infinity}, [&](auto& lower, auto&) { retype(lower, at(0, 9)); }), Times(1, infinity));
 
+    // A bound that becomes finite begins at the other one.
+    const auto mark = [](auto&, auto& upper) { upper.parentWidget()->template findChild<QCheckBox*>()->click(); };
+    EXPECT_EQ(edit({3, infinity}, mark), Times(3, 3));
+
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(4, 9)); }), Times(3, 9));
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(lowAboveHigh)));
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(-3, 9)); }), Times(3, 9));

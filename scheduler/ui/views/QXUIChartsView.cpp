@@ -4,6 +4,7 @@
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/text.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
+#include "scheduler/ui/views/diagramColours.h"
 #include "scheduler/ui/views/visibleTime.h"
 
 #include <QContextMenuEvent>
@@ -173,9 +174,9 @@ void QXUIChartsView::paintJob(QPainter& painter, const IQXJob& job, const QRect&
             bar.place == JobBar::After || (bar.place == JobBar::Inside && !bar.whole.isEmpty() && bar.whole.cutRight);
         if (bar.place == JobBar::Inside) paintBar(painter, bar, place.topLeft(), body, bands);
     };
-    const bool isDark = palette().base().color().lightness() < 128;
+    const bool dark = isDark(palette());
     if (getSolution() && frame_.isComparing())
-        paint(nullptr, isDark ? darkOwnBody : ownBody, isDark ? darkOwnBand : ownBand);
+        paint(nullptr, dark ? darkOwnBody : ownBody, dark ? darkOwnBand : ownBand);
     paint(getSolution(), barBody, barBand);
 
     // A dot where a bar goes on outside of the window

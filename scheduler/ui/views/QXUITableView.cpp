@@ -26,15 +26,11 @@ namespace {
 constexpr int iconSize = 16, gap = 3;
 constexpr int measuredRows = 500; // wide values further down are cut; a double click on the header's edge widens
 
-bool hasRow(TQXObjectType type) {
-    return type == otJob || type == otResource || type == otQuantity || type == otDiscrete;
-}
-
 // The slots of all rows are the columns.
-bool changesColumns(const ModelHint& hint) {
+bool changesColumns(const ModelHint& hint, PaneKind kind) {
     if (hint.type == otSlot || hint.type == otClassSlot)
         return hint.news == News::Created || hint.news == News::Renamed || hint.news == News::Destroyed;
-    return hint.news == News::Created && hasRow(hint.type);
+    return hint.news == News::Created && isTopRow(hint.type, kind);
 }
 
 } // namespace
@@ -117,8 +113,9 @@ void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
         if (editor_) editor_->end(QXUIInPlaceEdit::End::Cancel);
         break;
     default:
-        if (changesColumns(hint)) columnsStale_ = true;
-        if (hint.news == News::Changed && (hasRow(hint.type) || hint.type == otSolution)) widthsStale_ = true;
+        if (changesColumns(hint, getPaneKind())) columnsStale_ = true;
+        if (hint.news == News::Changed && (isTopRow(hint.type, getPaneKind()) || hint.type == otSolution))
+            widthsStale_ = true;
     }
     // An editor doesn't outlive its object, nor the place where that is kept.
     if (edited_ && hint.isGone() && hint.object == edited_) {

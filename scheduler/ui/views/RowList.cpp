@@ -22,11 +22,11 @@ bool changesNestedRows(const ModelHint& hint) {
     }
 }
 
+} // namespace
+
 bool isTopRow(TQXObjectType type, PaneKind kind) {
     return kind == JobsRow ? type == otJob : type == otResource || type == otQuantity || type == otDiscrete;
 }
-
-} // namespace
 
 void RowList::fill(PaneKind kind, IQXProject* project, IQXSolution* solution) {
     clear();

@@ -14,6 +14,9 @@
 #include <unordered_map>
 #include <vector>
 
+// Has an object of the type a row of its own there?
+bool isTopRow(TQXObjectType type, PaneKind kind);
+
 class RowList {
 public:
     void fill(PaneKind kind, IQXProject* project, IQXSolution* solution);
