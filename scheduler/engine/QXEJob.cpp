@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
 
 namespace {
 
@@ -218,12 +219,24 @@ void QXEJob::GenerateWork(unsigned model) {
     for (const auto& [volume, power] : powers) {
         const unsigned work = nodes.apply(op_times, power ? power : nodes.number(0), duration_->GetVarHandle());
         nodes.require(nodes.apply(op_equal, work, volume->GetVarHandle()));
+        double least = 0, most = 0;
+        volume->GetValue(least, most);
+        if (least > 0) duration_->Narrow(1, std::numeric_limits<int>::max());
     }
+}
+
+bool QXEJob::TakesTime() const {
+    std::vector<const QXEJob*> inside{this};
+    for (std::size_t i = 0; i < inside.size(); ++i) {
+        if (inside[i]->duration_->Range().low > 0) return true;
+        inside.insert(inside.end(), inside[i]->subjobs_.begin(), inside[i]->subjobs_.end());
+    }
+    return false;
 }
 
 void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity) {
     // Who may take no time fits in everywhere.
-    std::erase_if(needs, [](const auto& need) { return need.first->GetDuration()->Range().low <= 0; });
+    std::erase_if(needs, [](const auto& need) { return !need.first->TakesTime(); });
     std::stable_sort(needs.begin(), needs.end(), [](const auto& a, const auto& b) { return a.second > b.second; });
     const auto fit = [&](std::size_t i, std::size_t j) {
         return std::int64_t{needs[i].second} + needs[j].second <= capacity;

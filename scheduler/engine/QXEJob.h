@@ -74,7 +74,8 @@ public:
 
     void PreGenerate(); // the choices from pools, and what the resources consume for the job
     void Generate(unsigned model);
-    uir_task Task() const; // the job as the solver's native statements take it
+    uir_task Task() const;  // the job as the solver's native statements take it
+    bool TakesTime() const; // surely, as far as generation knows
 
 private:
     QXEIntVariable *start_ = nullptr, *finish_ = nullptr, *duration_ = nullptr;

@@ -8,7 +8,7 @@
 // may differ, then twice as many, and so on to all.
 class Surroundings {
 public:
-    static constexpr std::size_t least = 30; // jobs: smaller plans are listed as a whole
+    static constexpr std::size_t least = 5; // jobs: smaller plans are listed as a whole
 
     Surroundings(const SearchTask& task, const Values& values, const Snapshot& center);
 

@@ -7,7 +7,8 @@ namespace interval {
 
 namespace {
 
-constexpr double mostPairs = 100'000; // of tasks that may choose the same resource: a machine has a boolean for each
+constexpr double mostPairs = 100'000;   // of tasks that may choose the same resource: a machine has a boolean for each
+constexpr double mostMixedPairs = 1000; // of which one shares it: each is a machine of its own
 
 void addUse(Literals& because, const Task& task) {
     if (task.used.exists()) because.push_back(task.used);
@@ -186,27 +187,40 @@ bool Pools::chooseAnother(Core& core, const PoolUse& known, const PoolUse& other
 bool Pools::prepareTree(Core& core) {
     if (hasMachines) return true;
     std::vector<double> rivals(resources);
-    const auto forCandidates = [&](auto action) {
+    const auto forCandidates = [&](bool shares, auto action) {
         for (const PoolUse& use : uses) {
             const auto [first, last] = placesOf(core, use);
-            for (Value choice = first; !use.shares && choice <= last; ++choice) action(use, choice);
+            for (Value choice = first; use.shares == shares && choice <= last; ++choice) action(use, choice);
         }
     };
-    double pairs = 0;
-    forCandidates([&](const PoolUse& use, Value choice) { pairs += rivals[resourceAt(use, choice)]++; });
+    double pairs = 0, mixedPairs = 0;
+    forCandidates(false, [&](const PoolUse& use, Value choice) { pairs += rivals[resourceAt(use, choice)]++; });
+    forCandidates(true, [&](const PoolUse& use, Value choice) { mixedPairs += rivals[resourceAt(use, choice)]; });
     if (pairs > mostPairs) return true;
 
-    std::vector<std::vector<Task>> tasks(resources);
-    forCandidates([&](const PoolUse& use, Value choice) {
-        Literals taken{atLeast(use.choice, choice), atMost(use.choice, choice)};
-        addUse(taken, use.task);
-        std::vector<Task>& machine = tasks[resourceAt(use, choice)];
-        machine.push_back(use.task);
-        machine.back().used = joined(core, std::move(taken));
-    });
-    for (std::vector<Task>& machine : tasks)
-        if (!postNoOverlap(core, std::move(machine))) return false;
+    const auto candidates = [&](bool shares) {
+        std::vector<std::vector<Task>> tasks(resources);
+        forCandidates(shares, [&](const PoolUse& use, Value choice) {
+            Literals taken{atLeast(use.choice, choice), atMost(use.choice, choice)};
+            addUse(taken, use.task);
+            std::vector<Task>& machine = tasks[resourceAt(use, choice)];
+            machine.push_back(use.task);
+            machine.back().used = joined(core, std::move(taken));
+        });
+        return tasks;
+    };
+    const std::vector<std::vector<Task>> alone = candidates(false);
+    for (const std::vector<Task>& machine : alone)
+        if (!postNoOverlap(core, machine)) return false;
     hasMachines = true;
+    if (someShare && mixedPairs <= mostMixedPairs) {
+        const std::vector<std::vector<Task>> sharing = candidates(true);
+        for (int resource = 0; resource < resources; ++resource)
+            for (const Task& a : alone[resource])
+                for (const Task& b : sharing[resource])
+                    if (!postNoOverlap(core, {a, b})) return false;
+        someShare = false;
+    }
     decidesByOrders = !someShare;
     return true;
 }

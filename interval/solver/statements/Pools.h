@@ -11,7 +11,7 @@
 // moved is compared with all others; when many have moved, each resource tells in n log n steps who is pushed.
 //
 // A tree search learns more from orders. So when one starts, and there aren't too many tasks, each resource becomes a
-// machine of those that may choose it (NoOverlap), and those take over.
+// machine of those that may choose it (NoOverlap), and those take over; so does each pair of which one shares it.
 namespace interval {
 
 class Pools final : public Statement {
@@ -29,7 +29,7 @@ private:
     const std::vector<std::vector<int>> pools;
     const std::vector<PoolUse> uses;
     int resources = 0;
-    bool someShare = false;
+    bool someShare = false; // and are still kept apart from others here
     bool hasRun = false;
     bool hasMachines = false; // they keep apart all that don't share
     struct Ends {
