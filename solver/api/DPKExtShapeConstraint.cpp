@@ -99,10 +99,28 @@ bool DPKExtShapeConstraint::KeepsSide() const {
 
 // --- the internal model ----------------------------------------------------------------------------------------------
 
+void DPKExtShapeConstraint::ForgetParts() {
+    ties_.clear();
+    senses_.clear();
+    DPKExtCompoundConstraint::ForgetParts();
+}
+
 void DPKExtShapeConstraint::tie(DPKShapeContact& contact, DPKIntPoint* point) {
     const DPKExtFrameShape& shape = contact.Shape();
     ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetSecondAxis(), contact.X())));
     ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetIntLine(), contact.Y())));
+}
+
+// What lies between them is at right angles to the shape.
+void DPKExtShapeConstraint::tieBeside(DPKShapeContact& contact, DPKIntPoint* point) {
+    const DPKExtFrameShape& shape = contact.Shape();
+    DPKIntVariable* x = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    DPKIntVariable* y = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetSecondAxis(), x)));
+    ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetIntLine(), y)));
+    static const DPKEquationForm form = DPKSumForm({{1, 0, 4}, {-1, 1, 4}, {1, 2, 5}, {-1, 3, 5}});
+    Own(std::make_unique<DPKIntEngConstraint>(
+        &context_, std::vector{x, contact.X(), y, contact.Y(), contact.Dx(), contact.Dy()}, form));
 }
 
 void DPKExtShapeConstraint::tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across) {

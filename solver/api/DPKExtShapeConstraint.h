@@ -26,16 +26,22 @@ public:
 protected:
     // Builds what ties the contacts to the rest. False when an argument is missing or doesn't fit.
     virtual bool build() = 0;
+    void ForgetParts() override;
+
     // Puts every variable and auxiliary object where the drawing suggests it; where the stored parameters say when the
     // objects touch there already.
     virtual void findContact(bool isInPlace) = 0;
     virtual bool holds(double linearTolerance, double angularTolerance) const = 0;
 
     DPKShapeContact& contact(int index) const { return *contacts_[index]; }
+    // Whether the constraint holds as it is stored.
+    bool isInPlace() const;
     // The contact's unknowns are those of this point, and with a derivative, those of a line that touches the shape
     // there; or, across, of a line at right angles to it. The line goes on pointing the way it does in the drawing, so
     // that the shape stays on its side of the line.
     void tie(DPKShapeContact& contact, DPKIntPoint* point);
+    // The contact is the place of the shape that is nearest to a point.
+    void tieBeside(DPKShapeContact& contact, DPKIntPoint* point);
     void tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across);
 
     // As the application sees it: the place, and the unit direction of the shape there.
@@ -55,7 +61,6 @@ private:
         DPKIntEngConstraint* equations[2];
     };
     void takeSense(const Sense& sense);
-    bool isInPlace() const;
 
     std::vector<std::unique_ptr<DPKShapeContact>> contacts_;
     std::vector<DPKIntConstraint*> ties_; // their values are unknowns that follow the drawing

@@ -1,5 +1,6 @@
 #include "solver/api/DPKExtShapeTangency.h"
 
+#include "solver/api/shared_points.h"
 #include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
 #include "solver/core/DPKIntPresolve.h"
@@ -10,19 +11,11 @@
 
 namespace {
 
-// Those that constraints put on the object, that it ends in, or that it is drawn through.
-std::vector<DPKIntPoint*> PointsOn(const DPKExtContext& context, const DPKExtGeoObject& object) {
-    std::vector<DPKIntPoint*> points;
-    const auto take = [&](const DPKExtObject& referrer) {
-        for (int i = 0; i < referrer.GetRefCount(); ++i)
-            if (const DPKExtGeoObject* point = context.GetGeoObject(referrer.GetRef(i));
-                point && point->GetKind() == DPK_POINT)
-                points.push_back(point->GetIntPoint()->Representative());
-    };
-    if (object.GetKind() == DPK_SEGMENT) take(object);
-    for (const DPKExtConstraint* constraint : object.GetConstraints())
-        if (constraint->GetKind() == DPK_INCIDENCE || constraint->GetKind() == DPK_CURVE_DEPENDENCY) take(*constraint);
-    return points;
+double GapBetween(const Geo2DPoint& point, const DPKExtGeoObject& lineOrCircle) {
+    if (!lineOrCircle.GetRadiusVariable())
+        return std::abs(Geo2DPointLineDistance(&point, &lineOrCircle.GetIntLine()->Place()));
+    const Geo2DPoint& centre = lineOrCircle.GetIntPoint()->Representative()->Place();
+    return std::abs(Geo2DPointsDistance(&point, &centre) - lineOrCircle.GetRadiusVariable()->Value());
 }
 
 DPKOval OvalOf(const DPKExtGeoObject& shape) {
@@ -54,62 +47,90 @@ bool DPKExtShapeTangency::build() {
     const DPKExtGeoObject* other = partner();
     if (GetParamCount() == 1 && !other) return false;
     for (int i = 0; i < GetParamCount(); ++i) {
-        DPKShapeContact::Model model = contact(i).Build(true);
+        DPKShapeContact::Model model = contact(i).Build(true, joint_ != nullptr);
         for (auto& variable : model.variables) Own(std::move(variable));
         for (auto& equation : model.equations) Own(std::move(equation));
     }
-    point_ = Own(std::make_unique<DPKIntPoint>(&context_));
-    const bool isStraight = other && !other->GetRadiusVariable();
+    point_ = joint_ ? nullptr : Own(std::make_unique<DPKIntPoint>(&context_));
+    DPKIntPoint* meeting = joint_ ? joint_ : point_;
+    const bool isStraight = other && !other->GetRadiusVariable(), isAcross = other && !isStraight;
     line_ = isStraight ? other->GetIntLine() : Own(std::make_unique<DPKIntLine>(&context_));
     if (!line_) return false;
 
-    Own(std::make_unique<DPKIntPointLineDistance>(point_, line_, 0.0));
+    if (!joint_ || !isStraight) Own(std::make_unique<DPKIntPointLineDistance>(meeting, line_, 0.0));
     for (int i = 0; i < GetParamCount(); ++i) {
-        tie(contact(i), point_);
-        tieLine(contact(i), line_, other && !isStraight);
+        joint_ ? tieBeside(contact(i), joint_) : tie(contact(i), point_);
+        tieLine(contact(i), line_, isAcross);
     }
-    if (other && !isStraight) {
-        Own(std::make_unique<DPKIntPointLineDistance>(other->GetIntPoint(), line_, 0.0));
+    if (isAcross) Own(std::make_unique<DPKIntPointLineDistance>(other->GetIntPoint(), line_, 0.0));
+    if (isAcross && !joint_)
         Own(std::make_unique<DPKIntPointsDistance>(other->GetIntPoint(), point_, other->GetRadiusVariable()));
-    }
     return true;
 }
+
+// --- joints ----------------------------------------------------------------------------------------------------------
+
+void DPKExtShapeTangency::rebuild(DPKIntPoint* joint) {
+    ReleaseInternal();
+    ForgetParts();
+    joint_ = joint;
+    Translate();
+}
+
+void DPKExtShapeTangency::ChooseJoint() {
+    std::vector<DPKIntPoint*> shared;
+    if (areFree()) shared = DPKFindSharedPoints(context_, *Argument(0), *Argument(1));
+    if (joint_ && std::find(shared.begin(), shared.end(), joint_) != shared.end()) return;
+    const Meeting meeting = findMeeting(shared);
+    DPKIntPoint* joint = meeting.point && !crossAt(meeting) ? meeting.point : nullptr;
+    if (joint != joint_) rebuild(joint);
+}
+
+// The shapes may have the point in common, but touch elsewhere.
+bool DPKExtShapeTangency::crossAt(const Meeting& meeting) const {
+    constexpr double nearBy = 0.01;
+    const Geo2DPoint touched = DPKPlaceOf(contact(0), contact(0).Parameter()).point;
+    return meeting.gap <= context_.LinearTolerance() && isInPlace() &&
+           Geo2DPointsDistance(&touched, &meeting.point->Representative()->Place()) > nearBy;
+}
+
+DPKExtShapeTangency::Meeting DPKExtShapeTangency::findMeeting(const std::vector<DPKIntPoint*>& points) const {
+    Meeting nearest;
+    for (DPKIntPoint* point : points) {
+        Meeting meeting{point, {}, 0};
+        DPKContactPartner partner;
+        partner.centre = point->Representative()->Place();
+        const auto findBeside = [&](int index) {
+            const double found = DPKFindContact(contact(index), partner).first;
+            const DPKContactPlace place = DPKPlaceOf(contact(index), found);
+            meeting.gap = std::max(meeting.gap, Geo2DPointsDistance(&place.point, &partner.centre));
+            return found;
+        };
+        meeting.contact.first = findBeside(0);
+        if (const DPKExtGeoObject* other = this->partner())
+            meeting.gap = std::max(meeting.gap, GapBetween(partner.centre, *other));
+        else
+            meeting.contact.second = findBeside(1);
+        if (meeting.gap < nearest.gap) nearest = meeting;
+    }
+    return nearest;
+}
+
+// --- the place of contact --------------------------------------------------------------------------------------------
 
 DPKFoundContact DPKExtShapeTangency::storedContact() {
     return {contact(0).Parameter(), partner() ? 0 : contact(1).Parameter()};
 }
 
-// Shapes that have a point in common touch there, even if they would come to it more easily elsewhere.
-std::optional<DPKFoundContact> DPKExtShapeTangency::findJoint() const {
-    const std::vector<DPKIntPoint*> points = PointsOn(context_, *Argument(0)),
-                                    others = PointsOn(context_, *Argument(1));
-    std::optional<DPKFoundContact> joint;
-    // Points that a curve is drawn through may lie beside it, those that an incidence puts there may not do so yet.
-    const DPKShapeContact::Range range = contact(0).GetRange();
-    const Geo2DPoint start = DPKPlaceOf(contact(0), range.first).point;
-    const Geo2DPoint middle = DPKPlaceOf(contact(0), (range.first + range.last) / 2).point;
-    double leastGap = 0.1 * Geo2DPointsDistance(&start, &middle);
-    for (const DPKIntPoint* point : points) {
-        if (std::find(others.begin(), others.end(), point) == others.end()) continue;
-        DPKContactPartner partner;
-        partner.centre = point->Place();
-        DPKFoundContact found{DPKFindContact(contact(0), partner).first, 0, false};
-        const DPKContactPlace place = DPKPlaceOf(contact(0), found.first);
-        double gap = Geo2DPointsDistance(&place.point, &partner.centre);
-        if (GetParamCount() == 2) {
-            found.second = DPKFindContact(contact(1), partner).first;
-            const DPKContactPlace second = DPKPlaceOf(contact(1), found.second);
-            gap = std::max(gap, Geo2DPointsDistance(&second.point, &partner.centre));
-        }
-        if (!(gap < leastGap)) continue;
-        leastGap = gap;
-        joint = found;
-    }
-    return joint;
-}
-
+// Shapes that have a point in common touch there, even if they would come to it more easily elsewhere. One that a curve
+// is drawn through may lie beside it, and then says nothing.
 DPKFoundContact DPKExtShapeTangency::searchContact() {
-    if (const auto joint = findJoint()) return *joint;
+    if (joint_) return findMeeting({joint_}).contact;
+    Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1), true));
+    if (source.point && source.gap < 0.1 * extent()) {
+        source.contact.isNearest = false;
+        return source.contact;
+    }
     DPKIsWellPlaced isClear;
     if (areWhole()) isClear = [this](double dx, double dy) { return !doCross(dx, dy); };
     const DPKExtGeoObject* other = partner();
@@ -125,6 +146,13 @@ DPKFoundContact DPKExtShapeTangency::searchContact() {
     return DPKFindContact(contact(0), partner, isClear);
 }
 
+double DPKExtShapeTangency::extent() const {
+    const DPKShapeContact::Range range = contact(0).GetRange();
+    const Geo2DPoint start = DPKPlaceOf(contact(0), range.first).point;
+    const Geo2DPoint middle = DPKPlaceOf(contact(0), (range.first + range.last) / 2).point;
+    return Geo2DPointsDistance(&start, &middle);
+}
+
 void DPKExtShapeTangency::findContact(bool isInPlace) {
     const DPKExtGeoObject* other = partner();
     const DPKFoundContact found = isInPlace ? storedContact() : searchContact();
@@ -133,8 +161,10 @@ void DPKExtShapeTangency::findContact(bool isInPlace) {
     for (int i = 0; i < GetParamCount(); ++i) contact(i).PreferToStay(!found.isNearest);
 
     const DPKContactPlace place = DPKPlaceOf(contact(0), found.first);
-    point_->SetValues(place.point);
-    point_->NotifyChanged();
+    if (point_) {
+        point_->SetValues(place.point);
+        point_->NotifyChanged();
+    }
     if (other && !other->GetRadiusVariable()) return; // the line is there
     // Along the shape, or for a circle across it.
     double dx = place.dx, dy = place.dy;
@@ -156,9 +186,13 @@ bool DPKExtShapeTangency::areWhole() const {
         return std::none_of(shape.GetConstraints().begin(), shape.GetConstraints().end(),
                             [](const DPKExtConstraint* c) { return c->GetKind() == DPK_INCIDENCE; });
     };
+    return areFree() && isWhole(0) && isWhole(1);
+}
+
+bool DPKExtShapeTangency::areFree() const {
     for (int i = 0; i < GetParamCount(); ++i)
         if (!contact(i).IsFree()) return false;
-    return isWhole(0) && isWhole(1);
+    return true;
 }
 
 bool DPKExtShapeTangency::doCross(double dx, double dy) const {

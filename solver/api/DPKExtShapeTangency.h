@@ -3,26 +3,41 @@
 #include "solver/api/DPKExtShapeConstraint.h"
 #include "solver/api/contact_search.h"
 
-#include <optional>
+#include <limits>
+#include <vector>
 
 // An ellipse or a curve touches a line, a segment, a circle, or another ellipse or curve.
 //
 // Inside, the two meet in an auxiliary point. Two curved shapes also have an auxiliary line there that touches both; a
-// circle has one through its centre, at right angles to the shape, and its radius is the way to the point.
+// circle has one through its centre, at right angles to the shape, and its radius is the way to the point. Where a
+// point of the drawing lies on both, the lines go through this joint instead, and only the directions are left to be
+// equal.
 class DPKExtShapeTangency final : public DPKExtShapeConstraint {
 public:
     using DPKExtShapeConstraint::DPKExtShapeConstraint;
 
     int InitForRetry() override;
+    DPKIntPoint* Joint() const override { return joint_; }
+    void ChooseJoint() override;
+    void LeaveJoint() override { rebuild(nullptr); }
 
 private:
     bool build() override;
     void findContact(bool isInPlace) override;
     bool holds(double linearTolerance, double angularTolerance) const override;
 
+    void rebuild(DPKIntPoint* joint);
+    // The point that is nearest to both shapes, the places beside it, and how far the farther one is.
+    struct Meeting {
+        DPKIntPoint* point = nullptr;
+        DPKFoundContact contact;
+        double gap = std::numeric_limits<double>::infinity();
+    };
+    Meeting findMeeting(const std::vector<DPKIntPoint*>& points) const;
+    bool crossAt(const Meeting& meeting) const;
     DPKFoundContact storedContact();
-    std::optional<DPKFoundContact> findJoint() const;
     DPKFoundContact searchContact();
+    double extent() const; // of the first contact's shape
     // The argument that is neither ellipse nor curve; null when both are.
     DPKExtGeoObject* partner() const;
 
@@ -30,8 +45,10 @@ private:
     // a part counts, and a place that was given counts before all.
     bool doCross(double dx = 0, double dy = 0) const;
     bool areWhole() const;
+    bool areFree() const;
     void fitSizes();
 
-    DPKIntPoint* point_ = nullptr;
+    DPKIntPoint* joint_ = nullptr;
+    DPKIntPoint* point_ = nullptr; // null at a joint
     DPKIntLine* line_ = nullptr;
 };

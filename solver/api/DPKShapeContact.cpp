@@ -31,7 +31,7 @@ public:
         return at(angle, ellipse_.GetMajorRadius(), ellipse_.GetMinorRadius());
     }
 
-    Model Build(bool withDerivative) override {
+    Model Build(bool withDerivative, bool) override {
         Model model;
         DPKIntVariable *a = ellipse_.GetMajorRadiusVariable(), *b = ellipse_.GetMinorRadiusVariable();
         cos_ = newVariable(model);
@@ -94,10 +94,11 @@ public:
     }
     Point EvaluateExternal(double parameter) const override { return Evaluate(parameter); }
 
-    Model Build(bool withDerivative) override {
+    Model Build(bool withDerivative, bool isKeptInside) override {
         Model model;
         way_ = newVariable(model);
-        if (GetRange().hasEnds) {
+        slack_ = nullptr;
+        if (GetRange().hasEnds && !isKeptInside) {
             slack_ = newVariable(model);
             DPKEPPolynomial square(2);
             square.AddTerm(Exactness, 0, 0);
@@ -142,6 +143,7 @@ private:
     static constexpr int Room = 100;
     static constexpr double Exactness = 100;
     static constexpr int NextDerivative = 2; // of selectors
+    static constexpr double Rounding = 1e-14;
 
     double solvedParameter() const override { return parameterAt(way_->Value()); }
     double parameterAt(double way) const { return std::clamp(way / speed_, range_.first, range_.last); }
@@ -185,8 +187,17 @@ private:
             *value = Exactness * self.room(way, (selector - Room) / NextDerivative);
             return;
         }
-        self.context_.RequestCurveValue(self.shape_.GetHandle(), self.parameterAt(way), value, selector);
-        for (int derivative = selector / NextDerivative; derivative > 0; --derivative) *value /= self.speed_;
+        const int derivative = selector / NextDerivative;
+        const double inside = self.parameterAt(way), beyond = way - inside * self.speed_;
+        self.context_.RequestCurveValue(self.shape_.GetHandle(), inside, value, selector);
+        for (int i = 0; i < derivative; ++i) *value /= self.speed_;
+        if (std::abs(beyond) <= Rounding * std::abs(way)) return;
+        // Beyond its ends the curve goes on straight.
+        if (derivative > 1) *value = 0;
+        if (derivative > 0) return;
+        double slope;
+        self.context_.RequestCurveValue(self.shape_.GetHandle(), inside, &slope, selector + NextDerivative);
+        *value += beyond * slope / self.speed_;
     }
 
     Range range_{};

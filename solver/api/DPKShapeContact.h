@@ -49,7 +49,8 @@ public:
         std::vector<std::unique_ptr<DPKIntVariable>> variables;
         std::vector<std::unique_ptr<DPKIntEngConstraint>> equations;
     };
-    virtual Model Build(bool withDerivative) = 0;
+    // With `isKeptInside`, others see to it that the place doesn't leave a curve at its ends.
+    virtual Model Build(bool withDerivative, bool isKeptInside = false) = 0;
     // What stands still when the parameter is held.
     virtual std::vector<DPKIntVariable*> ParameterVariables() const = 0;
     // Puts the unknowns there; they are told.

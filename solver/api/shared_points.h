@@ -7,8 +7,7 @@ class DPKExtGeoObject;
 class DPKIntPoint;
 
 // The points that incidences put on both objects, or that segments end in, each as the first object has it. Points that
-// are one by other incidences count as shared, too.
+// are one by other incidences count as shared, too. With `sources`, also those that the application draws a curve
+// through; they may lie beside it.
 std::vector<DPKIntPoint*> DPKFindSharedPoints(const DPKExtContext& context, const DPKExtGeoObject& first,
-                                              const DPKExtGeoObject& second);
-// The points that the application draws a curve through. They may lie beside it.
-std::vector<DPKIntPoint*> DPKFindSourcePoints(const DPKExtContext& context, const DPKExtGeoObject& curve);
+                                              const DPKExtGeoObject& second, bool sources = false);

@@ -1,0 +1,106 @@
+// Two shapes that touch, and a point on both: as at rounded corners. Judged by how the shapes run in the point.
+#include "solver/api/DPKAuxilary.h"
+#include "solver/api/tests/support/Sketch.h"
+
+#include <random>
+
+namespace {
+
+class Corners : public Sketch {
+protected:
+    double Real(double from, double to) { return std::uniform_real_distribution<double>(from, to)(random); }
+
+    struct Ray {
+        double x, y, angle;
+    };
+    // A shape that passes the place in this direction.
+    DPKHandle Draw(int32_t kind, const Ray& place) {
+        if (kind == DPK_LINE) return Line(place.x, place.y, std::cos(place.angle), std::sin(place.angle));
+        const double a = Real(1.5, 2.5), b = Real(0.8, 1.3), t = Real(-3, 3);
+        Ray own{a * std::cos(t), b * std::sin(t), std::atan2(b * std::cos(t), -a * std::sin(t))};
+        if (kind == DPK_CIRCLE) own = {a * std::cos(t), a * std::sin(t), t + M_PI / 2};
+        if (kind == DPK_CURVE) own = {t * t / 4, t, std::atan2(1, t / 2)};
+        const double turn = place.angle - own.angle, c = std::cos(turn), s = std::sin(turn);
+        const double origin[] = {place.x - own.x * c + own.y * s, place.y - own.x * s - own.y * c}, axis[] = {c, s};
+        if (kind == DPK_CIRCLE) return Circle(origin[0], origin[1], a);
+        if (kind == DPK_ELLIPSE) return Ellipse(origin[0], origin[1], c, s, a, b);
+        return DPKCreateCurveParabola(context, 1, origin, axis, -4, 4);
+    }
+
+    // How the shape runs where the point is, up to half a turn.
+    double DirectionAt(DPKHandle shape, DPKHandle point) const {
+        const int32_t kind = DPKGetObjectType(context, shape);
+        const double x = X(point) - X(shape), y = Y(point) - Y(shape);
+        if (kind == DPK_CIRCLE) return std::atan2(x, -y);
+        const double turn = std::atan2(Param(shape, 3), Param(shape, 2)), c = std::cos(turn), s = std::sin(turn);
+        if (kind == DPK_LINE) return turn;
+        const double u = x * c + y * s, v = y * c - x * s;
+        if (kind == DPK_CURVE) return turn + std::atan2(1, v / 2);
+        return turn + std::atan2(u * std::pow(Param(shape, 5), 2), -v * std::pow(Param(shape, 4), 2));
+    }
+
+    struct Corner {
+        DPKHandle shapes[2], point, incidences[2], tangency;
+    };
+    Corner DrawCorner(int32_t first, int32_t second) {
+        constexpr double off = 0.05;
+        Corner corner;
+        for (const int i : {0, 1})
+            corner.shapes[i] = Draw(i == 0 ? first : second, {Real(-off, off), Real(-off, off), Real(-off, off)});
+        corner.point = Point(Real(-off, off), Real(-off, off));
+        corner.tangency = DPKCreateTangency(context, corner.shapes[0], corner.shapes[1]);
+        for (const int i : {0, 1}) corner.incidences[i] = DPKCreateIncidence(context, corner.point, corner.shapes[i]);
+        // An arc has another end as well. Whole circles and ellipses would have to touch without crossing.
+        DPKCreateIncidence(context, Point(Real(2, 3), Real(2, 3)), corner.shapes[0]);
+        return corner;
+    }
+    double BendOf(const Corner& corner) const {
+        return std::abs(
+            std::sin(DirectionAt(corner.shapes[0], corner.point) - DirectionAt(corner.shapes[1], corner.point)));
+    }
+
+    template <class Check>
+    void ForAllKinds(const Check& check) {
+        constexpr int32_t kinds[] = {DPK_LINE, DPK_CIRCLE, DPK_ELLIPSE, DPK_CURVE};
+        for (const int32_t first : kinds)
+            for (const int32_t second : kinds) {
+                if (first == DPK_LINE && second == DPK_LINE) continue;
+                SCOPED_TRACE(testing::Message() << first << " and " << second);
+                for (int i = 0; i < 10; ++i) check(DrawCorner(first, second));
+            }
+    }
+
+    std::mt19937 random{1};
+};
+
+TEST_F(Corners, AreExact) {
+    ForAllKinds([this](const Corner& corner) {
+        ExpectSolved();
+        EXPECT_LT(BendOf(corner), 1e-8);
+        for (int step = 0; step < 5; ++step) ASSERT_EQ(Drag(corner.point, 0.1, 0.05), DPK_OK);
+        EXPECT_LT(BendOf(corner), 1e-6);
+        DPKRemoveObject(context, corner.shapes[0]);
+        DPKRemoveObject(context, corner.shapes[1]);
+    });
+}
+
+// The shapes go on touching when the point leaves one of them, or is removed, and meet in it again when it is back.
+TEST_F(Corners, OutliveTheirPoint) {
+    ForAllKinds([this](const Corner& corner) {
+        ExpectSolved();
+        DPKRemoveObject(context, corner.incidences[0]);
+        ExpectSolved();
+        for (int step = 0; step < 3; ++step) ASSERT_EQ(Drag(corner.point, 0.1, 0.1), DPK_OK);
+        EXPECT_EQ(DPKGetObjectState(context, corner.tangency) & DPK_STATE_SATISFIED, DPK_STATE_SATISFIED);
+        DPKCreateIncidence(context, corner.shapes[0], corner.point);
+        ExpectSolved();
+        EXPECT_LT(BendOf(corner), 1e-8);
+        DPKRemoveObject(context, corner.point);
+        ExpectSolved();
+        EXPECT_EQ(DPKGetObjectState(context, corner.tangency) & DPK_STATE_SATISFIED, DPK_STATE_SATISFIED);
+        DPKRemoveObject(context, corner.shapes[0]);
+        DPKRemoveObject(context, corner.shapes[1]);
+    });
+}
+
+} // namespace
