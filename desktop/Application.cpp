@@ -16,9 +16,10 @@
 #include <QPrinter>
 
 #include <algorithm>
-#include <atomic>
+#include <chrono>
 #include <csignal>
 #include <exception>
+#include <future>
 #include <thread>
 #include <typeinfo>
 #include <utility>
@@ -28,6 +29,7 @@ namespace desktop {
 // Tool bars follow a burst of events once, and a worker only when it takes its time: they don't flicker.
 static constexpr int toolBarDelay = 30;
 static constexpr int longWork = 250;
+static constexpr std::chrono::milliseconds unnoticedWait{20};
 
 Application::Application(int& argc, char** argv, const QString& company, const QString& name, int recentFiles)
     : QApplication(argc, argv), profile_(company, name, recentFiles) {
@@ -243,26 +245,26 @@ void Application::ReportPaintFailure(const QObject* receiver) {
 // Workers ------------------------------------------------------------------------------------------------------------
 
 void Application::RunAndWait(const std::function<void()>& work, const std::function<void()>& stop) {
-    std::exception_ptr failure;
-    std::atomic<bool> ended = false;
     stops_.push_back(stop);
     updateTimer_.start(longWork);
+    std::packaged_task<void()> task(work);
+    std::future<void> end = task.get_future();
     std::thread worker([&] {
-        try {
-            work();
-        } catch (...) {
-            failure = std::current_exception();
-        }
-        ended = true;
+        task();
         QMetaObject::invokeMethod(
             this, [] {}, Qt::QueuedConnection); // wakes the loop below
     });
-    while (!ended) processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
+    const auto hasEndedWithin = [&](std::chrono::milliseconds time) {
+        return end.wait_for(time) == std::future_status::ready;
+    };
+    // Most work ends at once. What waits to be painted is painted once then, with its results.
+    if (!hasEndedWithin(unnoticedWait))
+        while (!hasEndedWithin({})) processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
     worker.join();
     stops_.pop_back();
     updateTimer_.start(toolBarDelay); // for what is possible again once the waiting command has ended
     CarryOutCloses();
-    if (failure) std::rethrow_exception(failure);
+    end.get(); // throws what the work threw
 }
 
 bool Application::PostponeClose(QWidget* window) {
