@@ -8,6 +8,7 @@
 #include <TDataStd_Real.hxx>
 #include <TDataXtd_Placement.hxx>
 #include <TNaming_Builder.hxx>
+#include <TNaming_Iterator.hxx>
 #include <TNaming_SameShapeIterator.hxx>
 #include <TNaming_Tool.hxx>
 
@@ -34,8 +35,14 @@ std::vector<int> TagPath(TDF_Label label) {
 Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label) { return Find<TNaming_NamedShape>(label); }
 
 TopoDS_Shape GetLabelShape(const TDF_Label& label) {
-    const Handle(TNaming_NamedShape) shape = GetNamedShape(label);
-    return shape.IsNull() ? TopoDS_Shape() : shape->Get();
+    const Handle(TNaming_NamedShape) named = GetNamedShape(label);
+    if (named.IsNull()) return {};
+    // One is all there is below a sketch, and quickly read. Several are put together, as Get does at every call.
+    TNaming_Iterator shapes(named);
+    if (!shapes.More()) return {};
+    const TopoDS_Shape shape = shapes.NewShape();
+    shapes.Next();
+    return shapes.More() ? named->Get() : shape;
 }
 
 std::optional<double> GetLabelReal(const TDF_Label& label) {

@@ -385,12 +385,16 @@ void CDPKTest2DView::ShowHit(const gp_XY& pixel) {
 
 // Painting -----------------------------------------------------------------------------------------------------------
 
+// What was in sight stays so beside a bar that opens, and is as large as before once that has closed again.
 void CDPKTest2DView::resizeEvent(QResizeEvent*) {
+    if (!inSight_) inSight_ = mapping_.VisiblePart();
     mapping_.SetWindow(width(), height(), logicalDpiX() / 25.4);
+    mapping_.Fit(*inSight_);
     lastingIsValid_ = false;
 }
 
 void CDPKTest2DView::RedrawAll() {
+    inSight_.reset();
     lastingIsValid_ = false;
     update();
 }

@@ -79,7 +79,8 @@ private:
     bool draws_ = false;           // the press belongs to a tool
     bool wantsProperties_ = false; // when the button comes up
     bool bandVisible_ = false;
-    double sizeBefore_ = 0; // of the view, while its new centre is looked for
+    double sizeBefore_ = 0;         // of the view, while its new centre is looked for
+    std::optional<Bounds> inSight_; // before the window's size began to change
     std::optional<gp_XY> hit_;
 
     // Everything but what changes with the pointer, as it was drawn last.

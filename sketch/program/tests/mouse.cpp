@@ -68,6 +68,19 @@ TEST_F(Mouse, OfTwoDimensionsTheOneOnTopIsMeant) {
     EXPECT_FALSE(GetLabelConstraint(above).IsNull());
 }
 
+TEST_F(Mouse, WhatIsInSightStaysSoWhileTheWindowChanges) {
+    Do(FitAll);
+    const ViewMapping& view = View().GetMapping();
+    const gp_XY corner(-20, -10), before = view.ToWindow(corner);
+    const QSize size = View().size();
+    for (const QSize& narrow : {QSize(size.width() / 2, size.height()), QSize(size.width(), size.height() / 3)}) {
+        View().resize(narrow);
+        EXPECT_TRUE(view.VisiblePart().Contains(corner) && view.VisiblePart().Contains(-corner));
+    }
+    View().resize(size);
+    EXPECT_LT((view.ToWindow(corner) - before).Modulus(), 1e-6);
+}
+
 TEST_F(Mouse, APressPicksAtItsOwnPlace) {
     Move(5, -10);
     Do(FitAll); // everything lies elsewhere now, and no move tells of it
