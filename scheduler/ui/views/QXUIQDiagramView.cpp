@@ -139,9 +139,13 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
     painter.setPen(QPen(diagramColours::valueBound(palette()), 2, Qt::SolidLine, Qt::SquareCap));
     for (std::size_t i = 0; i < steps.size(); ++i) {
         const Step& step = steps[i];
-        if (i > 0) {
-            painter.drawLine(step.left, steps[i - 1].from, step.left, step.from);
-            painter.drawLine(step.left, steps[i - 1].to, step.left, step.to);
+        const Step& before = steps[i > 0 ? i - 1 : 0];
+        if (before.right < step.left) { // nobody works in between
+            painter.drawLine(before.right, before.from, before.right, before.to);
+            painter.drawLine(step.left, step.from, step.left, step.to);
+        } else if (i > 0) {
+            painter.drawLine(step.left, before.from, step.left, step.from);
+            painter.drawLine(step.left, before.to, step.left, step.to);
         }
         painter.drawLine(step.left, step.from, step.right, step.from);
         painter.drawLine(step.left, step.to, step.right, step.to);
