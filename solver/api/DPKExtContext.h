@@ -162,7 +162,7 @@ private:
 
     void noteEdited(DPKExtGeoObject& object);
     void noteChanged(const DPKExtConstraint& constraint);
-    int solveAgainFor(const std::vector<DPKHandle>& constraints);
+    int settle(int result, const std::vector<DPKHandle>& constraints);
     std::vector<DPKHandle> collectHolding() const;
     bool doHold(const std::vector<DPKHandle>& constraints) const;
 

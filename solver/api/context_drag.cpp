@@ -75,13 +75,14 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
         root().PrepareSolve();
     }
     figures_->BeginDrag(moved);
-    int result = root().MoveObjects(moved, Geo2DMotion{dx, dy, 1, 0});
-    if (result == DPKDone) {
-        place(true);
-        writeBack(true);
-        constexpr int mostRetries = 3;
-        for (int i = 0; i < mostRetries && result == DPKDone && !doHold(holding); ++i) result = solveAgainFor(holding);
-        if (result == DPKDone && !doHold(holding)) result = DPKFailed;
+    const Geo2DMotion way{dx, dy, 1, 0};
+    int result = settle(root().MoveObjects(moved, way), holding);
+    if (result == DPKFailed) {
+        // Something stands in the way that may as well come along.
+        restoreParams();
+        figures_->Carry(way);
+        root().NotifyChanged();
+        result = settle(root().Solve(), holding);
     }
     if (result != DPKDone) {
         restoreParams();
@@ -91,20 +92,25 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     }
     ClearStatusBits(~0u);
     SetStatusBits(status);
-    return result == DPKNotSolved ? DPKFailed : result;
+    return result;
 }
 
-// The step ended near enough for the solver, but not for the constraints; or shapes cross that should touch.
-int DPKExtContext::solveAgainFor(const std::vector<DPKHandle>& constraints) {
-    for (const DPKHandle handle : constraints)
-        if (!(records_[handle].state & DPK_STATE_SATISFIED))
-            static_cast<DPKExtConstraint*>(GetObject(handle))->InitForRetry();
-    root().NotifyChanged();
-    const int result = root().Solve();
-    if (result != DPKDone) return result;
-    place(true);
-    writeBack(false);
-    return DPKDone;
+// Shows what the solver found, and goes on from there while constraints miss: some nearly hold, and others have to begin
+// elsewhere.
+int DPKExtContext::settle(int result, const std::vector<DPKHandle>& constraints) {
+    constexpr int mostRetries = 3;
+    for (int retry = 0; result == DPKDone; ++retry) {
+        place(true);
+        writeBack(retry == 0);
+        if (doHold(constraints)) return DPKDone;
+        if (retry == mostRetries) return DPKFailed;
+        for (const DPKHandle handle : constraints)
+            if (!(records_[handle].state & DPK_STATE_SATISFIED))
+                static_cast<DPKExtConstraint*>(GetObject(handle))->InitForRetry();
+        root().NotifyChanged();
+        result = root().Solve();
+    }
+    return result == DPKNotSolved ? DPKFailed : result;
 }
 
 // The constraints that the geometry holds now.

@@ -149,6 +149,17 @@ void DPKIntFigures::BeginDrag(std::span<DPKIntGeoObject* const> moved) {
         if (const int figure = figureOf(*object); figure != None) misses_[figure] = 1;
 }
 
+void DPKIntFigures::Carry(const Geo2DMotion& way) const {
+    for (DPKIntGeoObject* object : model_.ModelCluster()->GeoObjects()) {
+        const int figure = figureOf(*object);
+        if (figure == None || !misses_[figure]) continue;
+        DPKValues place = object->Values();
+        object->Transform(&place, way);
+        object->SetValues(place);
+        object->NotifyChanged();
+    }
+}
+
 // --- after it --------------------------------------------------------------------------------------------------------
 
 void DPKIntFigures::Place(const DPKCluster& root, const Geo2DMotion& placement, bool doAllHold) {

@@ -30,6 +30,8 @@ public:
     void Begin(std::span<DPKIntGenericConstraint* const> changed);
     // Only what hangs on the moved objects may follow them.
     void BeginDrag(std::span<DPKIntGeoObject* const> moved);
+    // Moves all that may follow, as one.
+    void Carry(const Geo2DMotion& way) const;
     // Gives the objects the places that the solve found, in the frame of the drawing; not those of figures that stay.
     // When not all constraints hold, figures that were solved before move only when they are solved again, and others
     // when they have gained.
