@@ -95,6 +95,7 @@ void CPERTChartView::OnUpdate(View*, const desktop::Hint& raw) {
         exchangeObject(hint.object, hint.other);
     }
     if (hint.news == News::Created && hint.type == otJob && newPlace_) createdJob_ = hint.object;
+    if (hint.news == News::Calendar) needsLayout_ = true;
     if (hint.news != News::CommitEdits && !refresh_.isActive()) refresh_.start();
 }
 
@@ -214,6 +215,7 @@ void CPERTChartView::synchronise() {
         box->seen = pass_;
         growTo(box->getRect());
     }
+    if (std::exchange(needsLayout_, false)) runLayouter();
     showTitle();
 }
 
@@ -348,7 +350,7 @@ void CPERTChartView::updateVisibility() {
         const bool collapsed = !link->object && outer && !outer->nestedShown;
         link->setVisible(link->linkClass.shown && !collapsed && link->first.isVisible() && link->second.isVisible());
     }
-    scene_.update();
+    canvas_->viewport()->update(); // the scene's own update is forgotten when a dialog closes over it meanwhile
 }
 
 // Placing ------------------------------------------------------------------------------------------------------------

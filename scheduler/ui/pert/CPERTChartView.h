@@ -114,6 +114,7 @@ private:
     int pass_ = 0;
     int layouter_ = layouterCount - 1;
     QTimer refresh_;
+    bool needsLayout_ = false; // every value is written otherwise, and the boxes have other widths
 
     CPERTVertex* focusedBox_ = nullptr;
     CPERTLink* focusedLink_ = nullptr;

@@ -116,8 +116,10 @@ void CPERTJob::refresh() {
     captionHeight_ = std::max(caption.height() + 4, 20);
     rowHeight_ = text.height() + 3;
     const int captionWidth = caption.horizontalAdvance(name_) + 47;
+    const bool isWhole = size_.isEmpty() || size_.width() >= naturalWidth_; // so it stays until the user narrows it
     naturalWidth_ = std::max({nameWidth_ + widestValue, captionWidth, leastWidth}) + shadow;
-    const int width = std::clamp(size_.isEmpty() ? firstWidth : size_.width(), leastWidth, naturalWidth_);
+    const int wanted = isWhole ? std::max(size_.width(), firstWidth) : size_.width();
+    const int width = std::clamp(wanted, leastWidth, naturalWidth_);
     setSize({width, captionHeight_ + int(rows_.size()) * rowHeight_ + shadow + 1});
 }
 

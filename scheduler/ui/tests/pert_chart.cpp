@@ -369,10 +369,13 @@ TEST_F(PERT, LinksAreChosenAndDeleted) {
     settle();
     EXPECT_EQ(b.getJobs().getCount(), 0);
 
-    // A job's box becomes wider at its side, as far as its texts need.
-    ASSERT_TRUE(a.setName("AJobWithQuiteALongNameThatNeedsRoom"));
-    settle();
+    // A job's box grows with its texts, and becomes wider at its side, as far as they need.
     CPERTVertex& box = *chart->findBox(&a);
+    const int shortest = box.getRect().width();
+    ASSERT_TRUE(a.setName("AJobWithQuiteALongNameThatNeedsMoreRoomThanOthers"));
+    settle();
+    EXPECT_GT(box.getRect().width(), shortest + 30);
+    chart->moveBox(box, {0, 300}); // where no other one lies on it
     const QRect before = box.getRect();
     const QPoint side = place(before.topRight() + QPoint(-5, 40));
     QTest::mousePress(chart->getCanvas(), Qt::LeftButton, {}, side);
