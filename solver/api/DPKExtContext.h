@@ -80,6 +80,8 @@ public:
     uint32_t SolveNumber() const { return solveNumber_; }
     // The constraint looks at the drawing once more when the next solve begins.
     void RefreshBeforeSolve(DPKExtConstraint& constraint);
+    // What belongs to the object has to move, although the solver finds that all holds.
+    void NoteMiss(const DPKIntObject& object);
     DPKAbortCallback SetAbortCallback(DPKAbortCallback callback, void* userValue);
 
     // --- records ---

@@ -208,7 +208,10 @@ bool DPKExtShapeTangency::doCross(double dx, double dy) const {
 // Where no shift parts them, their sizes have to give way, which the solver wouldn't do by itself: it begins with sizes
 // that fit.
 int DPKExtShapeTangency::InitForRetry() {
-    if (doCross() && !searchContact().isWellPlaced) fitSizes();
+    if (doCross()) {
+        context_.NoteMiss(*contact(0).Shape().GetIntPoint());
+        if (!searchContact().isWellPlaced) fitSizes();
+    }
     return InitFromGeometry();
 }
 

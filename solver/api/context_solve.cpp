@@ -276,6 +276,8 @@ void DPKExtContext::moveSegmentsWithEnds() {
     }
 }
 
+void DPKExtContext::NoteMiss(const DPKIntObject& object) { figures_->NoteMiss(object); }
+
 void DPKExtContext::beginFigures() {
     mayAnythingMiss_ ? figures_->Begin() : figures_->Begin(changed_);
     if (hasDependentCurves()) figures_->NoteDrawing(); // what they depend on is written during the solve

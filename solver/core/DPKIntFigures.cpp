@@ -143,6 +143,10 @@ void DPKIntFigures::Begin(std::span<DPKIntGenericConstraint* const> changed) {
     }
 }
 
+void DPKIntFigures::NoteMiss(const DPKIntObject& object) {
+    if (const int figure = figureOf(object); figure != None) ++misses_[figure];
+}
+
 void DPKIntFigures::BeginDrag(std::span<DPKIntGeoObject* const> moved) {
     startAnew();
     for (const DPKIntGeoObject* object : moved)

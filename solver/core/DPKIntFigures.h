@@ -28,6 +28,8 @@ public:
     // The drawing is as the user left it. Any constraint may miss, or only those given.
     void Begin();
     void Begin(std::span<DPKIntGenericConstraint* const> changed);
+    // What misses otherwise than internal constraints can tell.
+    void NoteMiss(const DPKIntObject& object);
     // Only what hangs on the moved objects may follow them.
     void BeginDrag(std::span<DPKIntGeoObject* const> moved);
     // Moves all that may follow, as one.

@@ -163,6 +163,19 @@ TEST_F(ShapeContacts, EllipseAndCircleThatTouchDontCross) {
     }
 }
 
+// Even where they touch already, as long as one of them may grow or shrink.
+TEST_F(ShapeContacts, CircleThatIsTooLargeForItsEllipseIsMadeToFit) {
+    for (const double radius : {1.2, 1.5, 1.9}) {
+        const DPKHandle ellipse = Ellipse(0, 0, 1, 0, 2, 1), circle = Circle(0, 1 - radius, radius);
+        DPKCreateTangency(context, circle, ellipse);
+        ExpectSolved();
+        const auto [nearest, farthest] = Extent(Walk(ellipse), X(circle), Y(circle));
+        EXPECT_LT(std::min(std::abs(nearest - Param(circle, 2)), std::abs(farthest - Param(circle, 2))), 1e-5);
+        DPKRemoveObject(context, ellipse);
+        DPKRemoveObject(context, circle);
+    }
+}
+
 // What can follow the hand, or slide, isn't deformed.
 TEST_F(ShapeContacts, SizesStayInADrag) {
     constexpr double major = 3, minor = 1.5, radius = 1;
