@@ -163,7 +163,7 @@ void CDPKTestDoc::EditConstraint(const TDF_Label& label, const CDPKTestConstrPro
     bool sameObjects =
         constraint->GetType() == type.code && constraint->NbGeometries() == static_cast<int>(arguments.size());
     for (int i = 0; sameObjects && i < constraint->NbGeometries(); ++i)
-        sameObjects = constraint->GetGeometry(i + 1)->Get().IsSame(arguments[i].shape);
+        sameObjects = GetShape(constraint->GetGeometry(i + 1)).IsSame(arguments[i].shape);
 
     CommandScope command(*this);
     if (sameObjects) {

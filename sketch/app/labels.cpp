@@ -34,16 +34,17 @@ std::vector<int> TagPath(TDF_Label label) {
 
 Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label) { return Find<TNaming_NamedShape>(label); }
 
-TopoDS_Shape GetLabelShape(const TDF_Label& label) {
-    const Handle(TNaming_NamedShape) named = GetNamedShape(label);
+// Get puts a compound together to see whether it needs one. Here it never does.
+TopoDS_Shape GetShape(const Handle(TNaming_NamedShape) & named) {
     if (named.IsNull()) return {};
-    // One is all there is below a sketch, and quickly read. Several are put together, as Get does at every call.
     TNaming_Iterator shapes(named);
     if (!shapes.More()) return {};
     const TopoDS_Shape shape = shapes.NewShape();
     shapes.Next();
     return shapes.More() ? named->Get() : shape;
 }
+
+TopoDS_Shape GetLabelShape(const TDF_Label& label) { return GetShape(GetNamedShape(label)); }
 
 std::optional<double> GetLabelReal(const TDF_Label& label) {
     const Handle(TDataStd_Real) real = Find<TDataStd_Real>(label);

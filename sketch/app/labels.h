@@ -18,7 +18,8 @@ struct LabelHash {
 };
 
 Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label);
-TopoDS_Shape GetLabelShape(const TDF_Label& label); // null without one
+TopoDS_Shape GetShape(const Handle(TNaming_NamedShape) & named); // null without one
+TopoDS_Shape GetLabelShape(const TDF_Label& label);              // null without one
 std::optional<double> GetLabelReal(const TDF_Label& label);
 std::optional<int> GetLabelInteger(const TDF_Label& label);
 QString GetLabelName(const TDF_Label& label); // empty without one

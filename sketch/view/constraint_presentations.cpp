@@ -7,7 +7,7 @@ std::unique_ptr<CDPKTestAISShape> MakeConstraintPresentation(const TDF_Label& la
     const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
     std::vector<TopoDS_Shape> shapes;
     for (int i = 1; i <= constraint->NbGeometries(); ++i) {
-        shapes.push_back(constraint->GetGeometry(i)->Get());
+        shapes.push_back(GetShape(constraint->GetGeometry(i)));
         if (shapes.back().IsNull()) return nullptr;
     }
     const CDPKTestConstrProp* type = FindConstraintType(constraint->GetType());

@@ -3,10 +3,13 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QPainter>
+#include <QStaticText>
 
 #include <algorithm>
 #include <array>
 #include <map>
+#include <string>
+#include <unordered_map>
 
 namespace {
 
@@ -169,13 +172,20 @@ private:
         if (texts.empty()) return;
         const double height = textHeight * view_.PixelsPerMillimetre();
         painter.setFont(SymbolFont(qRound(measuredSize * height / DigitHeight())));
+        const double ascent = QFontMetricsF(painter.font()).ascent();
         QColor dimmed = background_;
         dimmed.setAlphaF(0.7F);
+        std::unordered_map<std::string, QStaticText> layouts; // many are equal
+        painter.setPen(color);
         for (const BoxText* text : texts) {
             const Bounds place = text->InWindow(view_);
             painter.fillRect(QRectF(ToPoint(place.low), ToPoint(place.high)).adjusted(-1, -1, 1, 1), dimmed);
-            painter.setPen(color);
-            painter.drawText(QPointF(place.low.X(), place.high.Y()), QString::fromStdString(text->text));
+            const auto [layout, isNew] = layouts.try_emplace(text->text);
+            if (isNew) {
+                layout->second.setTextFormat(Qt::PlainText);
+                layout->second.setText(QString::fromStdString(text->text));
+            }
+            painter.drawStaticText(QPointF(place.low.X(), place.high.Y() - ascent), layout->second);
         }
     }
 
@@ -216,8 +226,11 @@ QColor ShadeOf(int color, const QColor& background) {
     return QColor(QLatin1String(background.lightnessF() > 0.5 ? shade.onLight : shade.onDark));
 }
 
+// Letter by letter, which is much faster than laying out the text. Numbers have no kerning.
 double TextWidth(const std::string& text) {
-    const double width = QFontMetricsF(SymbolFont(measuredSize)).horizontalAdvance(QString::fromStdString(text));
+    static const QFontMetricsF metrics(SymbolFont(measuredSize));
+    double width = 0;
+    for (const QChar letter : QString::fromStdString(text)) width += metrics.horizontalAdvance(letter);
     return width / DigitHeight() * textHeight;
 }
 

@@ -115,7 +115,6 @@ TEST_F(Picking, TheSmallerThingIsMeant) {
 
 TEST_F(Picking, FollowsWhatIsDrawn) {
     CDPKTestGraphic2dDimensionBox arc, line;
-    arc.isCircular = true;
     arc.curves.emplace_back(circle, 0, std::numbers::pi / 2);
     arc.undrawn.emplace(circle, std::numbers::pi / 2, 2 * std::numbers::pi);
     EXPECT_EQ(At(arc, 7.07, 7.07), PickedPart::Curve);
