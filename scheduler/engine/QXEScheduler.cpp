@@ -93,7 +93,9 @@ void QXEScheduler::Print(std::ostream& stream) { uir_print(uir_, stream); }
 
 void QXEScheduler::SetAbortProc(TQXAbortProc* abortProc) { abortProc_ = abortProc; }
 bool QXEScheduler::RunAbortProc() const {
-    return abortProc_ && abortProc_->isAbortRequested() && std::chrono::steady_clock::now() > patience_;
+    const bool stops = abortProc_ && abortProc_->isAbortRequested() && std::chrono::steady_clock::now() > patience_;
+    wasStopped_ = wasStopped_ || stops;
+    return stops;
 }
 
 // ---- generation
@@ -188,6 +190,7 @@ std::unique_ptr<SolutionSearch> QXEScheduler::MakeSearch() {
     SearchTask task(*this, objectives_);
     task.nothing = nothing_;
     task.stops = [this] { return RunAbortProc(); };
+    task.wasStopped = [this] { return std::exchange(wasStopped_, false); };
     task.holdStops = [this](std::chrono::milliseconds time) { patience_ = std::chrono::steady_clock::now() + time; };
     if (option_ == soNarrowed) {
         if (objectives_.empty() && orders_.IsEmpty() && task.choices.empty()) return nullptr;

@@ -110,6 +110,7 @@ private:
     unsigned heuristics_ = 0;
     TQXAbortProc* abortProc_ = nullptr;
     std::chrono::steady_clock::time_point patience_; // until then nothing stops
+    mutable bool wasStopped_ = false;                // since a search asked last
 
     QXEJobClass* jobClass_ = nullptr;
     QXEResourceClass* resourceClass_ = nullptr;

@@ -33,8 +33,9 @@ struct SearchTask {
     std::optional<ProjectPlan> plan;                      // none: there are no jobs
     std::function<std::optional<ProjectPlan>()> readPlan; // anew, by the model's current values
 
-    unsigned nothing = 0;        // a variable with one value, to list solutions without an objective
-    std::function<bool()> stops; // asked now and then; true: the user wants no more
+    unsigned nothing = 0;             // a variable with one value, to list solutions without an objective
+    std::function<bool()> stops;      // asked now and then; true: the user wants no more
+    std::function<bool()> wasStopped; // whether `stops` was true, or the solver heard it, since this was asked last
     std::function<void(std::chrono::milliseconds)> holdStops; // for so long: a schedule is about to be there
 
     // For narrowed solutions, which fix only these, the choices and the objectives, and leave ranges elsewhere. Null:

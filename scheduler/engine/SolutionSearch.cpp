@@ -35,6 +35,7 @@ SolutionSearch::SolutionSearch(SearchTask task)
 SolutionState SolutionSearch::Next() {
     steps_ = 0;
     if (stage_ == Stage::finished) return ssNone;
+    if (toShow_) return Show();
     SolutionState answer = ssNone;
     do {
         answer = stage_ == Stage::beginning ? Begin() : ssFound;
@@ -53,14 +54,16 @@ uir_table* SolutionSearch::CopyOfBest() {
 
 // ---- the solver's runs
 
+// Stopped meanwhile, there is no method.
 void SolutionSearch::Prepare(const Snapshot& root, unsigned objective, bool proves) {
+    constexpr int ready = 1;
     values_.Use(root);
     method_ = Method(meth_create_b_and_b(), task_.model, task_.environment);
     const int optimal = proves;
     meth_set_param(method_, param_objective, &objective);
     meth_set_param(method_, param_optimal, &optimal);
     for (const unsigned variable : asked_) meth_set_param(method_, param_variable, &variable);
-    meth_init(method_);
+    if (meth_init(method_) != ready) method_ = {};
 }
 
 // The optimum is known. Not quite fixed, and as a part of the model, it lets the solver find schedules as fast as at
@@ -84,27 +87,33 @@ bool SolutionSearch::ListFromNear(const Snapshot& solution) {
     return true;
 }
 
-// What is to be listed next with the present values of what is loose. False: nothing is left.
-bool SolutionSearch::PrepareNext() {
-    if (listsByLength_) {
+// What is to be listed next with the present values of what is loose. ssNone: nothing is left.
+SolutionState SolutionSearch::PrepareNext() {
+    if (listsByLength_)
         Prepare(listed_, task_.length, false);
-        return true;
-    }
-    if (!surroundings_) {
+    else if (!surroundings_)
         PrepareList(listed_);
-        return true;
+    else {
+        if (!part_) part_ = surroundings_->Next(listed_);
+        if (!part_) {
+            surroundings_.reset();
+            return ssNone;
+        }
+        if (GivesRanges()) { // they go beyond the part: had the solver begun with that, each would end its search
+            values_.Use(root_);
+            if (!Settle()) return ssAborted;
+        }
+        Prepare(part_, Objective(), true);
+        if (method_) part_.reset();
     }
-    const Snapshot part = surroundings_->Next(listed_);
-    if (!part) {
-        surroundings_.reset();
-        return false;
-    }
-    if (GivesRanges()) { // they go beyond the part: had the solver begun with that, each would end its search
-        values_.Use(root_);
-        values_.Narrow();
-    }
-    Prepare(part, Objective(), true);
-    return true;
+    return method_ ? ssFound : ssAborted;
+}
+
+// Narrows the current values. False: stopped on the way.
+bool SolutionSearch::Settle() {
+    task_.wasStopped();
+    values_.Narrow();
+    return !task_.wasStopped();
 }
 
 bound_answer SolutionSearch::Run(Snapshot& solution) {
@@ -206,6 +215,8 @@ bool SolutionSearch::NextLength() {
     values_.Limit(task_.length, listed + 1, longest);
     root_ = values_.Take();
     surroundings_.reset();
+    part_.reset();
+    isListed_ = false;
     loose_.clear();
     looseValues_ = {};
     method_ = {};
@@ -230,20 +241,23 @@ SolutionState SolutionSearch::Optimise() {
             method_ = {};
             continue;
         }
-        stage_ = Stage::listing;
-        listed_ = root_;
-        if (GivesRanges()) {
-            undecided_ = solution;
-            ShowOrders(solution);
-            return ssFound;
+        if (!GivesRanges() && !FindLoose(solution)) {
+            first_ = solution;
+            return ssAborted;
         }
-        FindLoose(solution);
+        stage_ = Stage::listing;
+        toShow_ = solution;
+        if (GivesRanges()) {
+            listed_ = root_;
+            undecided_ = solution;
+            return Show();
+        }
         if (ListFromNear(solution)) {
             first_ = solution;
             method_ = {};
         }
         if (method_) first_.reset();
-        return Found(solution);
+        return Show();
     }
 }
 
@@ -326,31 +340,37 @@ void SolutionSearch::Limit(unsigned objective, const Snapshot& solution, bool is
 
 // ---- narrowed solutions
 
-// What the orders and choices of a solution leave open. To show that, no other orders need to be known yet.
-void SolutionSearch::ShowOrders(const Snapshot& solution) {
-    values_.Use(root_);
-    const unsigned hold = task_.orders->Follow(task_.model, values_, solution);
-    uir_unfold(task_.model, task_.environment);
-    values_.SetTrue(hold);
+// To show what the first solution leaves open, no other orders need to be known yet.
+void SolutionSearch::FixOrders(const Snapshot& solution) {
+    if (!shownOrders_) {
+        shownOrders_ = task_.orders->Follow(task_.model, values_, solution);
+        uir_unfold(task_.model, task_.environment);
+    }
+    values_.SetTrue(shownOrders_);
     for (const unsigned choice : task_.choices) values_.Copy(choice, solution);
-    values_.Narrow();
 }
 
-// From now on solutions differ in their decisions. The first one follows from the schedule that was found. False:
-// stopped.
-bool SolutionSearch::Decide() {
-    if (!undecided_) return true;
+// From now on solutions differ in their decisions. False: stopped.
+bool SolutionSearch::MakeOrders() {
+    if (hasOrders_) return true;
     values_.Use(root_);
     const std::optional<std::vector<unsigned>> orders = task_.orders->Make(task_.model, task_.stops);
     if (!orders) return false;
     uir_unfold(task_.model, task_.environment);
     asked_ = task_.choices;
     asked_.insert(asked_.end(), orders->begin(), orders->end());
+    return hasOrders_ = true;
+}
+
+// The decisions of the first solution follow from the schedule that was found. False: stopped.
+bool SolutionSearch::Decide() {
+    if (!undecided_) return true;
+    if (!MakeOrders()) return false;
     values_.Use(root_);
-    values_.Narrow();
+    if (!Settle()) return false;
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
         for (const unsigned variable : *variables) values_.Copy(variable, undecided_);
-    if (!values_.Narrow()) return false;
+    if (!Settle()) return false;
     first_ = values_.Take();
     undecided_.reset();
     method_ = {};
@@ -367,71 +387,91 @@ bool SolutionSearch::Repeats(const Snapshot& solution) {
     return !decided_.insert(std::move(decisions)).second;
 }
 
-SolutionState SolutionSearch::Found(const Snapshot& solution) {
+// The model's values become the solution, or what its decisions leave open.
+SolutionState SolutionSearch::Show() {
     if (!GivesRanges()) {
-        values_.Use(solution);
+        values_.Use(std::exchange(toShow_, nullptr));
         return ssFound;
     }
     values_.Use(root_);
-    for (const unsigned variable : asked_) values_.Copy(variable, solution);
-    values_.Narrow();
+    if (undecided_)
+        FixOrders(toShow_);
+    else
+        for (const unsigned variable : asked_) values_.Copy(variable, toShow_);
+    if (!Settle()) return ssAborted;
+    toShow_.reset();
     return ssFound;
 }
 
 // ---- the list
 
-void SolutionSearch::FindLoose(const Snapshot& solution) {
+// Takes the values of what is loose from the solution for now. False: stopped.
+bool SolutionSearch::FindLoose(const Snapshot& solution) {
+    listed_ = root_;
     values_.Use(root_);
     for (const unsigned variable : task_.schedule) values_.Copy(variable, solution);
-    if (!values_.Narrow()) return;
+    if (!Settle()) return false;
     for (const unsigned variable : task_.others)
         if (uir_get_value_ind(task_.model, variable) && !values_.IsExact(variable)) loose_.push_back(variable);
-    if (loose_.empty()) return;
+    if (loose_.empty()) return true;
     firstLoose_ = first_ = solution;
     values_.Use(root_);
     for (const unsigned variable : loose_) values_.Copy(variable, solution);
     listed_ = values_.Take();
     method_ = {};
+    return true;
 }
 
 SolutionState SolutionSearch::List() {
     if (task_.stops() || !Decide()) return ssAborted;
     if (GivesRanges() && asked_.empty()) return ssNone; // there was only one
     for (;;) {
-        if (!method_ && !PrepareNext()) {
+        if (isListed_) {
             const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
             if (next != ssFound) return next;
-            continue;
+            isListed_ = false;
+        }
+        if (!method_) {
+            const SolutionState next = PrepareNext();
+            if (next == ssAborted) return ssAborted;
+            isListed_ = next == ssNone;
+            if (isListed_) continue;
         }
         Snapshot solution;
         const bound_answer answer = Run(solution);
         if (answer == bound_found) {
-            if (first_ && values_.AreSame(asked_, solution, first_))
+            if (first_ && values_.AreSame(asked_, solution, first_)) {
                 first_.reset();
-            else if (!Repeats(solution))
-                return Found(solution);
-            continue;
+                continue;
+            }
+            if (Repeats(solution)) continue;
+            toShow_ = solution;
+            return Show();
         }
         if (IsStopped(answer)) return ssAborted;
         method_ = {};
-        if (surroundings_ || std::exchange(listsByLength_, false)) continue;
-        const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
-        if (next != ssFound) return next;
+        isListed_ = !surroundings_ && !std::exchange(listsByLength_, false);
     }
 }
 
 SolutionState SolutionSearch::NextLooseValues() {
-    method_ = {};
     first_.reset();
+    if (looseAt_) values_.Use(std::exchange(looseAt_, nullptr));
     if (!looseValues_) {
         values_.Use(root_);
         looseValues_ = Method(meth_create_depth_bisect(), task_.model, task_.environment);
         for (const unsigned variable : loose_) meth_set_param(looseValues_, param_variable, &variable);
-        if (meth_init(looseValues_) == bisect_refused) return ssNone;
+        if (meth_init(looseValues_) == bisect_refused) {
+            looseValues_ = {};
+            return ssAborted;
+        }
     }
     for (;;) {
         const int answer = meth_run(looseValues_);
-        if (answer == bisect_choice) return ssAborted;
+        if (answer == bisect_choice) {
+            looseAt_ = values_.Take();
+            return ssAborted;
+        }
         if (answer != bisect_solution) return ssNone;
         listed_ = values_.Take();
         if (!values_.AreSame(loose_, listed_, firstLoose_)) return ssFound;

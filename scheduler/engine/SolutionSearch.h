@@ -19,6 +19,9 @@
 // bound on the whole model: it proves the least value of each objective in turn, and lists the solutions that have it.
 // Without objectives the short schedules come first.
 //
+// A search can be stopped at any moment, and goes on with the next call as if nothing had been. What the solver was
+// about to find out then is asked anew: so each step first does its work, and then changes where the search stands.
+//
 // Some variables may stay open when a schedule is fixed, as nothing ties them to it. Each of their values would repeat
 // every schedule: so the list keeps them at their first values until all schedules have come, and only then takes the
 // next values.
@@ -55,7 +58,13 @@ private:
     std::vector<unsigned> loose_;              // open when the schedule is fixed
     Snapshot firstLoose_;                      // with their first values
     Method looseValues_;                       // goes through the others
+    Snapshot looseAt_;                         // where that was stopped
+    Snapshot part_;                            // of the surroundings, to be listed next
+    bool isListed_ = false;                    // all with the present values of what is loose
+    Snapshot toShow_;                          // a solution that was found, but not yet shown
 
+    unsigned shownOrders_ = 0;           // a boolean with which the orders of the first narrowed solution hold
+    bool hasOrders_ = false;             // the model has a boolean for each order
     Snapshot undecided_;                 // a narrowed solution that was shown before its decisions were known
     bool listsByLength_ = false;         // ranges without objectives: those of short schedules first, then all
     std::set<std::vector<int>> decided_; // to tell which of them come again then
@@ -67,7 +76,8 @@ private:
     void Prepare(const Snapshot& root, unsigned objective, bool proves);
     void PrepareList(const Snapshot& root);
     bool ListFromNear(const Snapshot& solution);
-    bool PrepareNext();
+    SolutionState PrepareNext();
+    bool Settle();
     bound_answer Run(Snapshot& solution);
     bool IsStopped(bound_answer answer) const;
     void LookBelow(int value) { meth_set_param(method_, param_below, &value); }
@@ -90,11 +100,12 @@ private:
     bool NextLength();
 
     // The others.
-    void ShowOrders(const Snapshot& solution);
+    void FixOrders(const Snapshot& solution);
+    bool MakeOrders();
     bool Decide();
     bool Repeats(const Snapshot& solution);
-    SolutionState Found(const Snapshot& solution);
-    void FindLoose(const Snapshot& solution);
+    SolutionState Show();
+    bool FindLoose(const Snapshot& solution);
     SolutionState List();
     SolutionState NextLooseValues();
 };

@@ -21,10 +21,6 @@ bool System::unfold(const boxarith::env& e) {
         error = model.problem;
         return false;
     }
-    if (abortRequested()) {
-        error = "stopped";
-        return false;
-    }
     placeVariables();
     built.reset();
     unfolded = true;

@@ -150,16 +150,15 @@ void PlanProof::StateStock(int stock) {
 
 // ---- the proof
 
-// False: stopped on the way. A model that contradicts itself has no schedule.
+// False: stopped on the way.
 bool PlanProof::Prepare() {
-    if (uir_unfold(model_, environment_) != 0) {
-        done_ = !stops_();
-        return false;
-    }
+    constexpr int ready = 1;
+    uir_unfold(model_, environment_);
     search_ = Method(meth_create_b_and_b(), model_, environment_);
     meth_set_param(search_, param_objective, &end_);
     for (const unsigned start : blocks_) meth_set_param(search_, param_variable, &start);
-    return meth_init(search_) != 0;
+    if (meth_init(search_) != ready) search_ = {};
+    return search_ != 0;
 }
 
 // The search has more from a schedule than from its length: it looks for better ones near by.

@@ -1,4 +1,5 @@
 #include "scheduler/engine/engine.h"
+#include "scheduler/engine/tests/support/StopAfter.h"
 
 #include <gtest/gtest.h>
 
@@ -9,12 +10,6 @@
 
 // Plans as people make them every day, too large to try all schedules: each one found has to keep to all that was said.
 namespace {
-
-struct StopAfter : TQXAbortProc {
-    int questions;
-    explicit StopAfter(int questions) : questions(questions) {}
-    bool isAbortRequested() override { return --questions < 0; }
-};
 
 // Jobs for people from two pools that share some, or for one certain person, in orders, with a crew and deliveries.
 class Everyday {

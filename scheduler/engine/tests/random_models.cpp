@@ -1,4 +1,5 @@
 #include "scheduler/engine/tests/support/SmallProject.h"
+#include "scheduler/engine/tests/support/StopAfter.h"
 
 #include <optional>
 #include <random>
@@ -147,6 +148,39 @@ TEST_P(RandomModels, AreAsShortAsStatedStartsAllow) {
         if (!found) continue;
         engine.s.GetCurrentSolution();
         ASSERT_EQ(engine.read().length, *shortest);
+    }
+}
+
+// Whenever a list is stopped, it goes on where it was.
+TEST_P(RandomModels, AreListedTheSameWhenStopped) {
+    constexpr int models = 60, mostSolutions = 100, others = 30;
+    for (int i = 0; i < models; ++i) {
+        const unsigned seed = unsigned(GetParam() * models + i);
+        const Model m = randomModel(seed);
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
+        std::mt19937 random(seed);
+        std::size_t most = mostSolutions;
+        const auto list = [&](bool isStopped) {
+            Project engine(m, seed % 3 == 0 ? others : 0);
+            if (seed % 2) engine.s.SetSolutionOption(IQXEScheduler::soNarrowed);
+            std::multiset<std::string> solutions;
+            SolutionState state = engine.prepare() == 0 ? ssAborted : ssNone;
+            for (int patience = 0; state == ssAborted || state == ssFound;) {
+                StopAfter stop(patience + int(random() % 10));
+                engine.s.SetAbortProc(isStopped ? &stop : nullptr);
+                state = engine.s.SkipToNextSolution();
+                patience = state == ssAborted ? 2 * patience + 1 : 0;
+                if (state != ssFound) continue;
+                engine.s.GetCurrentSolution();
+                solutions.insert(engine.describe());
+                if (solutions.size() > most) break;
+            }
+            return solutions;
+        };
+        const std::multiset<std::string> expected = list(false);
+        if (expected.size() > mostSolutions) continue;
+        most = expected.size();
+        ASSERT_EQ(list(true), expected);
     }
 }
 

@@ -145,6 +145,23 @@ struct Project {
         return all;
     }
 
+    // The present ranges and choices.
+    std::string describe() {
+        std::string text;
+        const auto add = [&text](int value) { text += std::to_string(value) + " "; };
+        for (IQXEJob* job : jobs) {
+            int startLow, startHigh, finishLow, finishHigh;
+            job->GetStartValue(startLow, startHigh);
+            job->GetFinishValue(finishLow, finishHigh);
+            for (const int time : {startLow, startHigh, finishLow, finishHigh}) add(time);
+        }
+        for (const auto& choices : readChoices()) {
+            text += "; ";
+            for (const int choice : choices) add(choice);
+        }
+        return text;
+    }
+
     // Whether the present ranges hold the schedule.
     bool allows(const Schedule& schedule) {
         for (std::size_t i = 0; i < jobs.size(); ++i) {
