@@ -230,6 +230,7 @@ int DPKCluster::solvePartially() {
             DPKIntHRigidification attempt(*this, free, rings);
             const int result = attempt.Run();
             if (result == DPKStopped) return result;
+            if (attempt.IsHopeless()) return DPKFailed;
             if (result != DPKDone) continue;
             variables = attempt.Variables();
         }

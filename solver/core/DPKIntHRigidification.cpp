@@ -29,7 +29,8 @@ DPKIntHRigidification::~DPKIntHRigidification() {
 int DPKIntHRigidification::Run() {
     cluster_.StoreCurrentValues();
     findChangingVariables();
-    if (!findEdges()) return DPKFailed;
+    isHopeless_ = !findEdges();
+    if (isHopeless_) return DPKFailed;
     findUnknowns();
     const auto isViolated = [](const Edge& edge) { return edge.isViolated; };
     if (changing_.empty() && std::none_of(edges_.begin(), edges_.end(), isViolated)) return DPKDone;

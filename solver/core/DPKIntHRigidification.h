@@ -27,6 +27,8 @@ public:
     // DPKDone when the cluster's records hold a solution; DPKFailed when too little can be frozen or the rest can't be
     // solved: then nothing has changed. DPKStopped by the user.
     int Run();
+    // So much is violated that no other choice of what is free pays, either.
+    bool IsHopeless() const { return isHopeless_; }
     // The unknowns that the solution made known.
     const std::vector<DPKIntVariable*>& Variables() const { return unknowns_; }
 
@@ -62,6 +64,7 @@ private:
     DPKCluster& cluster_;
     Free free_;
     int rings_;
+    bool isHopeless_ = false;
     double largestMiss_ = 0; // as a length
     double extent_ = 1;      // of the cluster's own points
     int frame_ = -1;         // the member that is the frame of the drawing
