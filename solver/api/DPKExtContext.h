@@ -164,6 +164,7 @@ private:
 
     void noteEdited(DPKExtGeoObject& object);
     void noteChanged(const DPKExtConstraint& constraint);
+    void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;
     int settle(int result, const std::vector<DPKHandle>& constraints);
     std::vector<DPKHandle> collectHolding() const;
     bool doHold(const std::vector<DPKHandle>& constraints) const;

@@ -76,7 +76,11 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     }
     figures_->BeginDrag(moved);
     const Geo2DMotion way{dx, dy, 1, 0};
-    int result = settle(root().MoveObjects(moved, way), holding);
+    // Who drags a whole shape means it as it is; a circle, though, by its centre.
+    if (moved.size() > 1) keepSizes(handles, true);
+    const int found = root().MoveObjects(moved, way);
+    keepSizes(handles, false);
+    int result = settle(found, holding);
     if (result == DPKFailed) {
         // Something stands in the way that may as well come along.
         restoreParams();
@@ -93,6 +97,12 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     ClearStatusBits(~0u);
     SetStatusBits(status);
     return result;
+}
+
+void DPKExtContext::keepSizes(std::span<const DPKHandle> shapes, bool keep) const {
+    for (const DPKHandle handle : shapes)
+        if (const DPKExtGeoObject* shape = GetGeoObject(handle))
+            for (DPKIntVariable* size : shape->GetSizeVariables()) size->KeepInDrag(keep);
 }
 
 // Shows what the solver found, and goes on from there while constraints miss: some nearly hold, and others have to begin

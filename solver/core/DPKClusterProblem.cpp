@@ -91,7 +91,7 @@ void DPKClusterProblem::gather(DPKIntGeoObject* object) {
 }
 
 void DPKClusterProblem::gather(DPKIntVariable* variable) {
-    if (variable->IsActive() || variable->ProblemIndex() >= 0) return;
+    if (variable->IsActive() || variable->IsKeptInDrag() || variable->ProblemIndex() >= 0) return;
     variable->MarkInProblem();
     variables_.push_back(variable);
 }

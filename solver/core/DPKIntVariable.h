@@ -33,6 +33,9 @@ public:
     // Of several possible steps the numerical solver takes the one that leaves the highest tags alone.
     void SetTag(int tag) { tag_ = tag; }
     static constexpr int RadiusTag = 10;
+    // The size of a shape that is dragged: it stays, though the shape may have to lag behind.
+    void KeepInDrag(bool keep) { isKeptInDrag_ = keep; }
+    bool IsKeptInDrag() const { return isKeptInDrag_; }
 
     // Who speaks of it.
     const DPKShortList<DPKIntEngConstraint*, 1>& EngConstraints() const { return engConstraints_; }
@@ -60,4 +63,5 @@ private:
     int currentActive_;
     bool defaultActive_;
     bool nonNegative_ = false;
+    bool isKeptInDrag_ = false;
 };

@@ -189,6 +189,9 @@ TEST_F(ShapeContacts, SizesStayInADrag) {
         const double x = X(ellipse), y = Y(ellipse);
         for (int step = 0; step < 20; ++step) ASSERT_EQ(Drag(ellipse, 0.2, 0), DPK_OK);
         ExpectAt(ellipse, x + 4, y);
+        // Pressed into something fixed, it slides.
+        for (int step = 0; step < 10 && isOnLine; ++step) ASSERT_EQ(Drag(ellipse, 0.1, -0.1), DPK_OK);
+        if (isOnLine) EXPECT_GT(X(ellipse), x + 4.8);
         EXPECT_NEAR(Param(ellipse, 4), major, 1e-5);
         EXPECT_NEAR(Param(ellipse, 5), minor, 1e-5);
         const auto places = Walk(ellipse);
