@@ -115,7 +115,6 @@ DPKCluster* DPKExtRigidSet::BuildCluster(DPKClusterTree& tree) {
         cluster_->AddMember(object);
         object->SetStateFlags(1);
     }
-    if (this == &context_.DefaultRigidSet()) context_.HoldPivots(*cluster_);
     for (DPKExtGeoObject* member : CollectMembers()) {
         for (int i = 0; i < member->GetIntObjectCount(); ++i) hold(*member, i);
         for (DPKIntVariable* size : member->GetSizeVariables()) {

@@ -2,6 +2,8 @@
 
 #include "solver/core/DPKCluster.h"
 
+#include <unordered_map>
+
 DPKCommonPerp::DPKCommonPerp(DPKIntModel* context, uint32_t first, uint32_t second)
     : context_(context), first_(first), second_(second) {}
 
@@ -32,22 +34,16 @@ int DPKCommonPerp::build() {
     DPKIntLine* second = context_->GetIntLineOf(second_);
     if (!first || !second) return DPKFailed;
 
-    Geo2DLine across;
-    across.cos = -first->Place().sin;
-    across.sin = first->Place().cos;
-    // Where the first line was drawn: seen from afar, a turn would carry it along the lines.
-    const Geo2DPoint near = first->DrawnAt();
-    across.d = across.cos * near.x + across.sin * near.y;
-    line_.emplace(context_, across)->SetDrawnAt(near);
+    line_.emplace(context_);
     firstAngle_.emplace(first, line_.get(), Geo2DPi / 2);
     secondAngle_.emplace(second, line_.get(), Geo2DPi / 2);
-    pivot_.emplace(context_, near)->SetInFrame();
+    pivot_.emplace(context_, first->DrawnAt())->SetAuxiliary();
     keptInPlace_.emplace(pivot_.get(), line_.get(), 0.0);
+    Follow();
     orient();
     setWishes(wishes_);
 
     int result = context_->AddIntGeoObject(line_.get());
-    if (!result) result = context_->AddIntGeoObject(pivot_.get());
     for (DPKIntConstraint* constraint : Constraints())
         if (!result) result = context_->AddIntConstraint(constraint);
     return result;
@@ -57,7 +53,6 @@ void DPKCommonPerp::takeDown() {
     if (!line_) return;
     for (DPKIntConstraint* constraint : Constraints()) context_->RemoveIntConstraint(constraint);
     context_->RemoveIntGeoObject(line_.get());
-    context_->RemoveIntGeoObject(pivot_.get());
     keptInPlace_.reset();
     secondAngle_.reset();
     firstAngle_.reset();
@@ -98,6 +93,50 @@ void DPKCommonPerp::SetLineFlags(int flags) {
     if (line_) line_->SetStateFlags(flags);
 }
 
+// --- where it lies ---------------------------------------------------------------------------------------------------
+
+void DPKCommonPerp::Seat(DPKIntPoint* point, DPKCluster& frame) {
+    if (!line_) return;
+    if (!point) {
+        pivot_->SetValues(firstAngle_->Line(0)->DrawnAt());
+        pivot_->SetStateFlags(1);
+        frame.AddMember(pivot_.get());
+    }
+    keptInPlace_->SetPoint(point ? point : pivot_.get());
+    Follow();
+}
+
+void DPKCommonPerp::Unseat() {
+    if (line_) keptInPlace_->SetPoint(pivot_.get());
+}
+
+void DPKCommonPerp::Follow() {
+    const Geo2DLine& first = firstAngle_->Line(0)->Place();
+    const Geo2DPoint& point = keptInPlace_->Point()->Place();
+    line_->SetValues(Geo2DLine{{-first.sin, first.cos}, point.y * first.cos - point.x * first.sin});
+    line_->SetDrawnAt(point);
+    for (const Crossing& crossing : crossings_) place(crossing);
+}
+
+void DPKCommonPerp::Cross(DPKIntPoint& point, const DPKIntLine& line) {
+    crossings_.push_back({&point, &line});
+    place(crossings_.back());
+}
+
+void DPKCommonPerp::Uncross(const DPKIntPoint& point) {
+    crossings_.erase(std::find_if(crossings_.begin(), crossings_.end(),
+                                  [&](const Crossing& crossing) { return crossing.point == &point; }));
+}
+
+void DPKCommonPerp::place(const Crossing& crossing) const {
+    const Geo2DLine &line = crossing.line->Place(), &across = line_->Place();
+    const double sine = line.cos * across.sin - line.sin * across.cos;
+    crossing.point->SetValues(std::abs(sine) < Geo2DEpsilon
+                                  ? crossing.line->DrawnAt()
+                                  : Geo2DPoint{(line.d * across.sin - across.d * line.sin) / sine,
+                                               (line.cos * across.d - across.cos * line.d) / sine});
+}
+
 // --- the ones that exist --------------------------------------------------------------------------------------------
 
 DPKCommonPerp* DPKIntModel::FindCommonPerp(uint32_t first, uint32_t second) const {
@@ -115,12 +154,30 @@ bool DPKIntModel::MayAnyCommonPerpBeSurplus() const {
                        [](const auto& entry) { return entry.second->MayBeSurplus(); });
 }
 
-void DPKIntModel::HoldPivots(DPKCluster& frame) const {
-    for (const auto& [pair, perpendicular] : perpendiculars_)
-        if (DPKIntPoint* pivot = perpendicular->Pivot()) {
-            frame.AddMember(pivot);
-            pivot->SetStateFlags(1);
-        }
+// The oldest point that has a distance from one of the two lines. What lies in the frame connects nothing, so a line
+// there doesn't lend its points.
+void DPKIntModel::SeatCommonPerps(DPKCluster& frame) {
+    if (perpendiculars_.empty()) return;
+    std::unordered_map<const DPKIntLine*, DPKIntPoint*> points;
+    for (const DPKIntConstraint* constraint : modelCluster_->GeoConstraints()) {
+        if (constraint->GetKind() != DPKIntKindPointLineDistance || constraint->StateFlags()) continue;
+        const auto& distance = static_cast<const DPKIntPointLineDistance&>(*constraint);
+        if (!distance.Point()->IsAuxiliary()) points.try_emplace(distance.Line(), distance.Point());
+    }
+    const auto pointOf = [&](uint32_t handle) {
+        const DPKIntLine* line = GetIntLineOf(handle);
+        const auto found = points.find(line);
+        return found == points.end() || frame.HasMember(line) ? nullptr : found->second;
+    };
+    for (const auto& [pair, perpendicular] : perpendiculars_) {
+        DPKIntPoint* point = pointOf(pair.first);
+        perpendicular->Seat(point ? point : pointOf(pair.second), frame);
+    }
+    frame.StoreCurrentValues();
+}
+
+void DPKIntModel::UnseatCommonPerps() {
+    for (const auto& [pair, perpendicular] : perpendiculars_) perpendicular->Unseat();
 }
 
 void DPKIntModel::RemoveCommonPerp(DPKCommonPerp* perpendicular) {

@@ -1,6 +1,8 @@
-// A direction that two straight objects have in common: a line at right angles to both, which passes through a fixed
-// place near them and so doesn't slide. Parallel lines, angles of 0 and pi, and the distance of two lines go by it
-// together; it exists once for each pair (DPKIntModel::FindCommonPerp).
+// A direction that two straight objects have in common: a line at right angles to both. Parallel lines, angles of 0 and
+// pi, and the distance of two lines go by it together; it exists once for each pair (DPKIntModel::FindCommonPerp).
+//
+// Lest it slide, the line across goes through a point that the drawing ties to one of the two, such as an end of a
+// segment: so it turns where they turn, and goes where they are dragged. Without any, a place in the frame serves.
 #pragma once
 
 #include "solver/core/DPKIntLinesAngle.h"
@@ -38,12 +40,23 @@ public:
     uint32_t First() const { return first_; }
     uint32_t Second() const { return second_; }
     DPKIntLine* SharedLine() const { return line_.get(); }
-    // The place that the shared line passes through.
-    DPKIntPoint* Pivot() const { return pivot_.get(); }
+    // Passes through that point, or through the place where the first line was drawn.
+    void Seat(DPKIntPoint* point, DPKCluster& frame);
+    void Unseat();
+    // Keeps a point where the shared line crosses one of the two.
+    void Cross(DPKIntPoint& point, const DPKIntLine& line);
+    void Uncross(const DPKIntPoint& point);
+    // Lies across the lines as they are drawn now.
+    void Follow();
     // The rigid-set mark of the shared line.
     void SetLineFlags(int flags);
 
 private:
+    struct Crossing {
+        DPKIntPoint* point;
+        const DPKIntLine* line;
+    };
+    void place(const Crossing& crossing) const;
     int build();
     void takeDown();
     void orient();
@@ -57,7 +70,8 @@ private:
     int wishes_ = 0;
     Mode mode_ = Free;
     DPKInPlace<DPKIntLine> line_;
-    DPKInPlace<DPKIntPoint> pivot_;
+    DPKInPlace<DPKIntPoint> pivot_; // where it goes through without a drawn point
     DPKInPlace<DPKIntLinesAngle> firstAngle_, secondAngle_;
     DPKInPlace<DPKIntPointLineDistance> keptInPlace_;
+    DPKShortList<Crossing, 1> crossings_;
 };

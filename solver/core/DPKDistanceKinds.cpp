@@ -201,7 +201,9 @@ protected:
 
         DPKIntLine* first = context_->GetIntLineOf(first_);
         DPKIntLine* second = context_->GetIntLineOf(second_);
-        context_->AddIntGeoObject(point_.emplace(context_, foot()));
+        point_.emplace(context_)->SetAuxiliary();
+        perpendicular_->Cross(*point_, *second);
+        context_->AddIntGeoObject(point_.get());
         int result = enter(ties_[0].emplace(point_.get(), second, 0.0));
         if (!result) result = enter(ties_[1].emplace(point_.get(), perpendicular_->SharedLine(), 0.0));
         if (!result) result = enter(distance_.emplace(point_.get(), first, Variable()));
@@ -210,7 +212,10 @@ protected:
 
     void takeDown() override {
         DPKDistance::takeDown();
-        if (point_) context_->RemoveIntGeoObject(point_.get());
+        if (point_) {
+            perpendicular_->Uncross(*point_);
+            context_->RemoveIntGeoObject(point_.get());
+        }
         point_.reset();
         if (!perpendicular_) return;
         perpendicular_->Detach(DPKCommonPerp::Free);
@@ -219,20 +224,11 @@ protected:
     }
 
     double measure() override {
-        point_->SetValues(foot());
+        perpendicular_->Follow();
         return signedDistance(point_.get(), context_->GetIntLineOf(first_));
     }
 
 private:
-    // Where the line across both meets the second.
-    Geo2DPoint foot() const {
-        const Geo2DLine &line = context_->GetIntLineOf(second_)->Place(),
-                        &across = perpendicular_->SharedLine()->Place();
-        const double sine = line.cos * across.sin - line.sin * across.cos;
-        if (std::abs(sine) < Geo2DEpsilon) return context_->GetIntLineOf(second_)->DrawnAt();
-        return {(line.d * across.sin - across.d * line.sin) / sine, (line.cos * across.d - across.cos * line.d) / sine};
-    }
-
     DPKCommonPerp* perpendicular_ = nullptr;
     DPKInPlace<DPKIntPoint> point_;
     DPKInPlace<DPKIntPointLineDistance> ties_[2]; // of the point to its place

@@ -67,7 +67,7 @@ void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
         if (figure_.isLine[i])
             fit.AddLine(drawn_[i].line, drawn_[i].line, spreadOf(i));
         else
-            fit.AddPoint(drawn_[i].point, drawn_[i].point);
+            fit.AddPoint(drawn_[i].point, drawn_[i].point, weightOf(i));
     }
     // One of lines alone is found again by the middle of one of them.
     for (const DPKGCFigure::Membership& member : figure_.memberships) {
@@ -126,7 +126,7 @@ DPKGCAssembly::Frame DPKGCAssembly::frameOfObject(int object) const {
     if (figure_.isLine[object])
         frame.fit.AddLine(drawn_[object].line, drawn_[object].line, spreadOf(object));
     else
-        frame.fit.AddPoint(drawn_[object].point, drawn_[object].point);
+        frame.fit.AddPoint(drawn_[object].point, drawn_[object].point, weightOf(object));
     return frame;
 }
 

@@ -124,7 +124,8 @@ private:
     void begin(std::span<const DPKPlace> drawn);
     void measureLines();
     Geo2DPoint middleOf(int line) const; // of its points
-    double spreadOf(int line) const;     // the squares of their distances from there
+    double weightOf(int point) const { return isAuxiliary_[point] ? 1e-6 : 1; }
+    double spreadOf(int line) const; // the squares of their distances from there
     Placement place(Step& step);
     Placement placePoint(const Step& step);
     Placement placeLine(Step& step);
@@ -164,7 +165,8 @@ private:
     double tolerance_;
     Options options_;
     std::vector<char> surplus_;
-    bool maySurplusHide_ = false; // after a first look that takes none for surplus
+    std::vector<char> isAuxiliary_; // by object
+    bool maySurplusHide_ = false;   // after a first look that takes none for surplus
     DPKGCDirections directions_;
     std::vector<int> angleLinks_; // by constraint, -1 for none
 

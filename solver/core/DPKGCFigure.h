@@ -34,8 +34,8 @@ struct DPKGCFigure {
     std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it
     int bodyCount = 0;
     int heldBody = -1;
-    std::vector<int>
-        places; // points that only mark the frame of the drawing: what passes through doesn't hinge on them
+    // Points that aren't drawn: nothing hinges on them, and it doesn't count how far they go.
+    std::vector<int> auxiliary;
     // Where lines were drawn: they turn there when no point lies on them.
     struct Pivot {
         int line;

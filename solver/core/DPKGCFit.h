@@ -13,12 +13,12 @@ struct DPKGCFit {
     double dot = 0, cross = 0, square = 0; // p*q, q x p, q*q
     double lineDot = 0, lineCross = 0;
 
-    void AddPoint(const Geo2DPoint& q, const Geo2DPoint& p) {
-        count += 1;
-        px += p.x, py += p.y, qx += q.x, qy += q.y;
-        dot += p.x * q.x + p.y * q.y;
-        cross += q.x * p.y - q.y * p.x;
-        square += q.x * q.x + q.y * q.y;
+    void AddPoint(const Geo2DPoint& q, const Geo2DPoint& p, double weight = 1) {
+        count += weight;
+        px += weight * p.x, py += weight * p.y, qx += weight * q.x, qy += weight * q.y;
+        dot += weight * (p.x * q.x + p.y * q.y);
+        cross += weight * (q.x * p.y - q.y * p.x);
+        square += weight * (q.x * q.x + q.y * q.y);
     }
 
     void AddLine(const Geo2DDirection& q, const Geo2DDirection& p, double weight) {

@@ -25,7 +25,7 @@ bool DPKIntModel::PollAbort() {
 
 void DPKIntModel::SetFramePoint(DPKIntPoint* point) {
     framePoint_ = point;
-    point->SetInFrame();
+    point->SetAuxiliary();
 }
 
 bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }

@@ -185,8 +185,9 @@ public:
     DPKCommonPerp* CreateCommonPerp(uint32_t first, uint32_t second);
     void RemoveCommonPerp(DPKCommonPerp* perpendicular);
     bool MayAnyCommonPerpBeSurplus() const;
-    // The places that they pass through belong to the frame.
-    void HoldPivots(DPKCluster& frame) const;
+    // Gives each the place that it passes through until they are let go: while the model is taken apart.
+    void SeatCommonPerps(DPKCluster& frame);
+    void UnseatCommonPerps();
 
     // --- external objects by handle, for distances and directions that several constraints share ---
     virtual int32_t GetObjectKind(uint32_t handle) const;

@@ -27,9 +27,9 @@ public:
 
     DPKIntPoint* Representative() const { return representative_ ? representative_ : const_cast<DPKIntPoint*>(this); }
 
-    // Whether it only marks a place in the frame of the drawing: nothing that is drawn hinges on it.
-    bool IsInFrame() const { return isInFrame_; }
-    void SetInFrame() { isInFrame_ = true; }
+    // Whether it only marks a place and isn't drawn: nothing hinges on it.
+    bool IsAuxiliary() const { return isAuxiliary_; }
+    void SetAuxiliary() { isAuxiliary_ = true; }
 
     int VariableCount() const override { return 2; }
     void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
@@ -47,5 +47,5 @@ private:
     DPKShortList<DPKIntIncidencePointPoint*, 1> incidences_; // that name this very point
     DPKShortList<DPKIntPointsDistance*, 2> distances_;
     uint64_t visit_ = 0;
-    bool isInFrame_ = false;
+    bool isAuxiliary_ = false;
 };

@@ -16,6 +16,8 @@ public:
     DPKIntKind GetKind() const override { return DPKIntKindPointLineDistance; }
     DPKIntGeoObject* GeoObject(int index) const override;
     DPKIntPoint* Point() const { return point_->Representative(); }
+    // Before the model is taken apart: the distance is that of another point from now on.
+    void SetPoint(DPKIntPoint* point) { point_ = point; }
     DPKIntLine* Line() const { return line_; }
     int VariableCount() const override { return variable_ ? 1 : 0; }
     DPKIntVariable* Variable(int) const override { return variable_; }

@@ -28,6 +28,7 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
     figure_.isLine.reserve(objects);
     figure_.drawn.reserve(objects);
     DPKVisitAhead(cluster.GeoObjects(), [this](const DPKIntGeoObject* object) {
+        noteAuxiliary(*object, figure_.ObjectCount());
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
         figure_.drawn.push_back(object->Values().place);
     });
@@ -67,6 +68,11 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
     for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values().place);
     findPivots();
     for (const Foot& foot : feet_) drawAcross(foot);
+}
+
+void DPKSBFigure::noteAuxiliary(const DPKIntGeoObject& object, int number) {
+    if (object.GetKind() == DPKIntKindPoint && static_cast<const DPKIntPoint&>(object).IsAuxiliary())
+        figure_.auxiliary.push_back(number);
 }
 
 void DPKSBFigure::findPivots() {
@@ -116,8 +122,7 @@ int DPKSBFigure::addNested(const DPKIntGeoObject* object, int body) {
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
         figure_.memberships.push_back({known->second, body});
         nested_.push_back(object);
-        if (object->GetKind() == DPKIntKindPoint && static_cast<const DPKIntPoint*>(object)->IsInFrame())
-            figure_.places.push_back(known->second);
+        noteAuxiliary(*object, known->second);
     }
     return known->second;
 }

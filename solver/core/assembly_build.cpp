@@ -37,6 +37,8 @@ DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options optio
         figure_ = std::move(figure);
     }
 
+    isAuxiliary_.assign(figure_.ObjectCount(), 0);
+    for (const int point : figure_.auxiliary) isAuxiliary_[point] = true;
     const int constraints = static_cast<int>(figure_.constraints.size());
     surplus_.assign(constraints, 0);
     build();

@@ -272,5 +272,5 @@ void DPKGCAssembly::absorb(int base, int body) {
     else if (figure_.isLine[body])
         fit.AddLine(value_[body].line, drawn_[body].line, spreadOf(body));
     else
-        fit.AddPoint(value_[body].point, drawn_[body].point);
+        fit.AddPoint(value_[body].point, drawn_[body].point, weightOf(body));
 }

@@ -249,6 +249,10 @@ private:
         Figure figure;
         for (int i = 1 + generator_.Below(3); i > 0; --i)
             figure.Append(generator_.Draw(i * apart + (isFar ? 80 : -apart), isFar ? 60 : 0));
+        // Drawn anew, segments point from their first end to the second again.
+        for (Figure::Relation& relation : figure.relations)
+            if (Figure::HasValue(relation.kind) && figure.IsOfSegment(relation))
+                relation.value = figure.Measure(relation);
         return figure;
     }
     // Every third part is drawn as it is meant.

@@ -88,6 +88,11 @@ bool Figure::HasValue(int32_t kind) {
     return std::find(std::begin(kinds), std::end(kinds), kind) != std::end(kinds);
 }
 
+bool Figure::IsOfSegment(const Relation& relation) const {
+    return std::any_of(relation.shapes.begin(), relation.shapes.end(),
+                       [this](int shape) { return shapes[shape].kind == DPK_SEGMENT; });
+}
+
 bool Figure::isStraight(int shape) const { return shapes[shape].kind == DPK_LINE || shapes[shape].kind == DPK_SEGMENT; }
 
 Figure::Ray Figure::rayOf(int shape) const {

@@ -38,6 +38,7 @@ public:
     static constexpr double HalfCurve = 4;    // a curve is x = u*u/4, y = u in its frame, with u up to here
 
     static bool HasValue(int32_t kind);
+    bool IsOfSegment(const Relation& relation) const;
     // What its value would have to be.
     double Measure(const Relation& relation) const;
     // Lengths that are 0 where it holds.
