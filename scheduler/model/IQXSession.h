@@ -97,7 +97,9 @@ public:
 
     // Both replace the project's solutions: by the refined values, and by these and schedules.
     virtual TQXOutcome calculate() = 0;
-    virtual TQXOutcome findSolutions(bool exact) = 0;
+    // A search that takes longer stores, if asked to, the best schedule that it has by then as a preview. That stays
+    // until the caller destroys it: windows may show it.
+    virtual TQXOutcome findSolutions(bool exact, bool previews = false) = 0;
     virtual void chooseSolution(IQXSolution& solution) = 0;
     virtual IQXSession& createSolution(const IQXSolution& solution) = 0;
 

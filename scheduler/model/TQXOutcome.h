@@ -26,4 +26,5 @@ struct TQXOutcome {
     End end = End::Done;
     dstring reason;
     std::vector<LeftOut> leftOut;
+    TUid preview = {}; // of the schedule that was stored before the answer; none: empty
 };

@@ -22,6 +22,7 @@ public:
 
     // Hands the whole project over and narrows it.
     TQXOutcome calculate(bool exact);
+    void setAbortProc(TQXAbortProc* proc) { scheduler.SetAbortProc(proc); }
     SolutionState skipToNextSolution() { return scheduler.SkipToNextSolution(); }
     void takeCurrent() { scheduler.GetCurrentSolution(); }
     bool takeBestSoFar() { return scheduler.GetBestSoFarSolution(); }

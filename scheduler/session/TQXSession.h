@@ -93,7 +93,7 @@ public:
     void unparseModel(const IQXStatement& statement, dstring& text) override;
     void followName(const IQXComponent& component, const dstring& before) override;
     TQXOutcome calculate() override;
-    TQXOutcome findSolutions(bool exact) override;
+    TQXOutcome findSolutions(bool exact, bool previews) override;
     void chooseSolution(IQXSolution& solution) override;
     IQXSession& createSolution(const IQXSolution& solution) override;
     bool copyFrom(const IQXSession& source) override;
@@ -120,8 +120,8 @@ private:
         TQXSession& session;
     };
 
-    IQXSolution& storeSolution(EngineModel& model, bool refined);
-    TQXOutcome::End findSchedules(EngineModel& model);
+    IQXSolution& storeSolution(EngineModel& model, bool refined, const char* name = nullptr);
+    TQXOutcome::End findSchedules(EngineModel& model, TUid* preview);
     void initTexts();
     bool loadParams();
     dstring findFreeName(const dstring& candidate, TQXObjectType type, const IQXObject* scope) const;

@@ -1,12 +1,43 @@
+#include "scheduler/base/TQXAbortProc.h"
 #include "scheduler/model/TQXAutoUpdate.h"
 #include "scheduler/session/EngineModel.h"
 #include "scheduler/session/TQXProvider.h"
 #include "scheduler/session/TQXSession.h"
 
+#include <chrono>
+
+namespace {
+
+// Interrupts a search that takes its time, once; it goes on as if nothing had been.
+class Interruption : public TQXAbortProc {
+public:
+    explicit Interruption(TQXAbortProc* other) : other_(other) {}
+
+    bool isAbortRequested() override { return isStopped() || (isAwaited_ && Clock::now() > time_); }
+    bool isStopped() const { return other_ && other_->isAbortRequested(); }
+    bool isAwaited() const { return isAwaited_; }
+    void await() {
+        time_ = Clock::now() + patience;
+        isAwaited_ = true;
+    }
+    void forgo() { isAwaited_ = false; }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    static constexpr std::chrono::milliseconds patience{500};
+
+    TQXAbortProc* const other_; // of the window
+    Clock::time_point time_;
+    bool isAwaited_ = false;
+};
+
+} // namespace
+
 // A window learns of a solution when it is complete.
-IQXSolution& TQXSession::storeSolution(EngineModel& model, bool refined) {
+IQXSolution& TQXSession::storeSolution(EngineModel& model, bool refined, const char* name) {
     const HeldNotifications held(*this);
     IQXSolution& solution = project->createSolution(refined);
+    if (name) solution.setName(name);
     model.read(solution);
     sendNotification(&solution, atChange, nullptr);
     return solution;
@@ -22,7 +53,7 @@ TQXOutcome TQXSession::calculate() {
     return outcome;
 }
 
-TQXOutcome TQXSession::findSolutions(bool exact) {
+TQXOutcome TQXSession::findSolutions(bool exact, bool previews) {
     const TQXAutoUpdate update(*project);
     project->initSolutions();
     nameCounters[otSolution] = 1;
@@ -30,17 +61,21 @@ TQXOutcome TQXSession::findSolutions(bool exact) {
     TQXOutcome outcome = model.calculate(exact);
     if (outcome.end != TQXOutcome::End::Done) return outcome;
     storeSolution(model, true);
-    outcome.end = findSchedules(model);
+    outcome.end = findSchedules(model, previews ? &outcome.preview : nullptr);
     return outcome;
 }
 
-TQXOutcome::End TQXSession::findSchedules(EngineModel& model) {
+TQXOutcome::End TQXSession::findSchedules(EngineModel& model, TUid* preview) {
     using End = TQXOutcome::End;
+    Interruption interruption(getAbortProc());
+    model.setAbortProc(&interruption);
+    if (preview) interruption.await();
     const IQXProfile* profile = project->getActiveProfile();
     const int most = profile ? profile->getMaxSolutions() : 1;
     for (int found = 0;;) {
         switch (model.skipToNextSolution()) {
         case ssFound:
+            interruption.forgo();
             model.takeCurrent();
             storeSolution(model, false);
             if (++found == most) return End::Done;
@@ -48,6 +83,16 @@ TQXOutcome::End TQXSession::findSchedules(EngineModel& model) {
         case ssNone:
             return found > 0 ? End::Done : End::Contradictory;
         case ssAborted:
+            if (interruption.isAwaited() && !interruption.isStopped()) {
+                if (!model.takeBestSoFar()) {
+                    interruption.await();
+                    break;
+                }
+                *preview = storeSolution(model, false, "Preview").getID();
+                nameCounters[otSolution] = 1; // the answers are counted on their own
+                interruption.forgo();
+                break;
+            }
             // The best schedule met on the way to the first answer is worth keeping.
             if (found == 0 && model.takeBestSoFar()) storeSolution(model, false);
             return End::Stopped;

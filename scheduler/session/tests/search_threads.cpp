@@ -1,5 +1,6 @@
 // Searches run on workers while a window goes on reading.
 
+#include "scheduler/model/tests/support/HardShop.h"
 #include "scheduler/session/tests/support/OpenSession.h"
 
 #include <atomic>
@@ -75,6 +76,32 @@ TEST_F(Searches, AWindowReadsWhileTwoProjectsSearch) {
     // What was found before the stop is there, and the window heard of each: made (0), complete (5).
     ASSERT_GE(project.getSolutions().getCount(), 2);
     EXPECT_EQ(heard.substr(0, 2), "05") << heard;
+}
+
+TEST_F(Searches, ALongSearchShowsAScheduleSoon) {
+    IQXSession& session = open();
+    StopFlag stop;
+    session.setAbortProc(&stop);
+    fillHardShop(session.getProject());
+    struct Window {
+        StopFlag& stop;
+        int created;
+    } window{stop, 0};
+    session.registerNotification(
+        [](TQXActionType action, const IQXObject*, TQXObjectType type, const IQXObject*, TQXObjectType, void* data) {
+            auto& [stop, created] = *static_cast<Window*>(data);
+            if (type == otSolution && action == atCreate && ++created == 2) stop.wanted = true;
+        },
+        &window, true);
+    const TQXOutcome outcome = session.findSolutions(true, true);
+    const auto& solutions = session.getProject().getSolutions();
+    ASSERT_EQ(solutions.getCount(), 3) << "the refined values, the preview and the answer";
+    EXPECT_EQ(outcome.preview, solutions.getAt(1)->getID());
+    EXPECT_EQ(solutions.getAt(2)->getName(), "Solution1");
+    const auto length = [&](int solution) {
+        return std::stoi(time(*solutions.getAt(solution), session.getProject().getMainJob(), 2));
+    };
+    EXPECT_LE(length(2), length(1));
 }
 
 TEST_F(Searches, AStopAnswersSoon) {

@@ -68,7 +68,8 @@ bool ProjectSearch::isAbortRequested() {
 void ProjectSearch::calculate(Work work) {
     lowerPriority();
     try {
-        outcome_.result = work == Work::Refine ? session_->calculate() : session_->findSolutions(work == Work::Exact);
+        outcome_.result =
+            work == Work::Refine ? session_->calculate() : session_->findSolutions(work == Work::Exact, true);
     } catch (const std::exception& error) {
         outcome_.result = failed(error.what());
     } catch (...) {
@@ -94,6 +95,7 @@ void ProjectSearch::end() {
     session_->setAbortProc(nullptr);
     seconds_ = clock_.elapsed() / 1000;
     if (stopped_ && outcome_.result.end != TQXOutcome::End::Failed) outcome_.result.end = TQXOutcome::End::Stopped;
+    if (outcome_.result.preview != TUid()) --created_;
     outcome_.found = getFound();
     session_ = nullptr;
     listener_.onEnded(outcome_);

@@ -106,6 +106,8 @@ private:
     void noteCreatedSolution(IQXSolution& solution);
     void setInfinityTexts();
     void remapObjects(IQXProject& before, IQXProject& now);
+    // Windows that show it show the first answer of the search now. While a dialog may be about it, it stays.
+    void dropPreview(const TUid& id);
     IQXSession* chooseProvider(bool requireWrite);
     bool openPlace(const std::function<IQXSession*()>& open);
     IQXSession* openFile(const QString& path) const;

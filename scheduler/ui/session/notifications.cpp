@@ -6,6 +6,10 @@
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/session/QXUISession.h"
 
+#include <QApplication>
+
+#include <algorithm>
+
 void QXUISession::onNotification(TQXActionType action, const IQXObject* object, TQXObjectType, const IQXObject* other,
                                  TQXObjectType, void* document) {
     auto* session = static_cast<QXUISession*>(document);
@@ -77,7 +81,32 @@ void forEachPair(IQXContainer<I>& before, IQXContainer<I>& now, Action action) {
     }
 }
 
+template <class Action>
+void replaceSolution(IQXSolution& old, IQXSolution& other, Action replace) {
+    replace(old, other);
+    for (int i = 0; i < std::min(old.getUsages().getCount(), other.getUsages().getCount()); ++i) {
+        auto &from = old.getUsages().getAt(i)->getUsages(), &to = other.getUsages().getAt(i)->getUsages();
+        for (int j = 0; j < std::min(from.getCount(), to.getCount()); ++j) replace(*from.getAt(j), *to.getAt(j));
+    }
+}
+
 } // namespace
+
+void QXUISession::dropPreview(const TUid& id) {
+    IQXSolution* const preview = getProject()->getSolutions().find(id);
+    const auto isAnswer = [&](const IQXSolution* each) { return each != preview && !each->isRefined(); };
+    const auto answer = std::find_if(solutions_.begin(), solutions_.end(), isAnswer);
+    const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget();
+    if (!preview || answer == solutions_.end() || isInUse) return;
+    QHash<const IQXObject*, IQXObject*> replaced;
+    replaceSolution(*preview, **answer, [&](IQXObject& old, IQXObject& other) {
+        replaced.insert(&old, &other);
+        tell({News::Replaced, old, &other});
+    });
+    if (workspace_) app_.getFrame()->getTree().replaceObjects(replaced);
+    refreshViews();
+    getProject()->destroySolution(*preview);
+}
 
 void QXUISession::remapObjects(IQXProject& before, IQXProject& now) {
     QHash<const IQXObject*, IQXObject*> replaced;
@@ -136,13 +165,8 @@ void QXUISession::remapObjects(IQXProject& before, IQXProject& now) {
                     replaceAll(old.getParameters(), other.getParameters());
                     replaceStatements(old, other);
                 });
-    forEachPair(before.getSolutions(), now.getSolutions(), [&](IQXSolution& old, IQXSolution& other) {
-        replace(old, other);
-        for (int i = 0; i < std::min(old.getUsages().getCount(), other.getUsages().getCount()); ++i) {
-            auto &from = old.getUsages().getAt(i)->getUsages(), &to = other.getUsages().getAt(i)->getUsages();
-            for (int j = 0; j < std::min(from.getCount(), to.getCount()); ++j) replace(*from.getAt(j), *to.getAt(j));
-        }
-    });
+    forEachPair(before.getSolutions(), now.getSolutions(),
+                [&](IQXSolution& old, IQXSolution& other) { replaceSolution(old, other, replace); });
     if (workspace_) app_.getFrame()->getTree().replaceObjects(replaced);
     refreshViews();
 }

@@ -73,11 +73,12 @@ QString resultOf(const ProjectSearch::Outcome& outcome) {
 
 void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     using End = TQXOutcome::End;
-    const auto& [end, reason, leftOut] = outcome.result;
+    const auto& [end, reason, leftOut, preview] = outcome.result;
     const bool refined = outcome.work == ProjectSearch::Work::Refine;
     if (refined) search_.forgetProgress(); // it leaves no schedules to count
     onSearchChanged();
     if (ignoring_) return;
+    dropPreview(preview);
 
     if (end == End::Failed) {
         const QString title = QStringLiteral("The calculation of %1 ended early: ").arg(GetTitle());

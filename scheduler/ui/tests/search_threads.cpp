@@ -1,5 +1,6 @@
 // A search runs while every window repaints and the tree is open.
 
+#include "scheduler/model/tests/support/HardShop.h"
 #include "scheduler/ui/tests/support/Program.h"
 
 TEST_F(Program, WindowsRepaintDuringASearch) {
@@ -51,4 +52,22 @@ TEST_F(Program, WindowsRepaintDuringASearch) {
     EXPECT_TRUE(openedSolution);
     session.stopSearch();
     EXPECT_FALSE(session.isSearching());
+}
+
+TEST_F(Program, TheWindowOfAPreviewShowsTheAnswerInTheEnd) {
+    QXUISession& session = newProject();
+    fillHardShop(*session.getProject());
+    session.startSearch(true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return session.getSolutions().size() == 2; }, 60'000)) << "also when all is slow";
+    EXPECT_TRUE(session.isSearching());
+    session.openMultiview(session.getSolutions().back());
+    settle();
+    const auto title = [] { return app().getActiveFrame()->windowTitle(); };
+    EXPECT_TRUE(title().contains("Preview"));
+    session.stopSearch();
+    settle();
+    EXPECT_TRUE(title().contains("Solution1"));
+    EXPECT_EQ(session.getSolutions().size(), 2u) << "the refined values and the answer";
+    EXPECT_EQ(items("Solution1").size(), 1u);
+    EXPECT_TRUE(items("Preview").empty());
 }

@@ -131,7 +131,7 @@ public:
     void unparseModel(const IQXStatement&, dstring&) override { missing<void>(); }
     void followName(const IQXComponent&, const dstring&) override {}
     TQXOutcome calculate() override { return missing<TQXOutcome>(); }
-    TQXOutcome findSolutions(bool) override { return missing<TQXOutcome>(); }
+    TQXOutcome findSolutions(bool, bool) override { return missing<TQXOutcome>(); }
     void chooseSolution(IQXSolution&) override { missing<void>(); }
     IQXSession& createSolution(const IQXSolution&) override { return missing<IQXSession&>(); }
     bool copyFrom(const IQXSession&) override { return missing<bool>(); }
