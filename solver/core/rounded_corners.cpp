@@ -106,6 +106,8 @@ std::vector<const DPKIntPointLineDistance*> findDistances(const DPKCluster& clus
 } // namespace
 
 void DPKMarkRoundedCorners(const DPKCluster& cluster) {
+    const auto relatesTwo = [](const DPKIntEngConstraint* equation) { return equation->VariableCount() == 2; };
+    if (std::none_of(cluster.EngConstraints().begin(), cluster.EngConstraints().end(), relatesTwo)) return;
     const std::vector<const DPKIntPointLineDistance*> distances = findDistances(cluster);
     if (distances.empty()) return;
     const Sizes sizes(cluster);
