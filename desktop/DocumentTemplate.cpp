@@ -47,7 +47,14 @@ Document* DocumentTemplate::CreateNewDocument() {
 bool DocumentTemplate::Fill(Document& document, const QString& path) {
     const WaitCursor waiting;
     if (path.isEmpty()) {
-        document.SetTitle(texts_.documentName + QString::number(++newDocuments_));
+        const auto isTaken = [this](const QString& title) { // by a document that was opened
+            return std::any_of(documents_.begin(), documents_.end(),
+                               [&](const auto& each) { return each->GetTitle() == title; });
+        };
+        QString title;
+        do title = texts_.documentName + QString::number(++newDocuments_);
+        while (isTaken(title));
+        document.SetTitle(title);
         return document.OnNewDocument();
     }
     if (!document.OnOpenDocument(path)) return false;

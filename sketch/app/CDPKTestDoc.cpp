@@ -29,8 +29,8 @@ namespace {
 
 constexpr int undoLimit = 20;
 
-desktop::FileQuestion ExchangeQuestion() {
-    return {{}, QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"), {}};
+desktop::FileQuestion ExchangeQuestion(const QString& name = {}) {
+    return {{}, QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"), name};
 }
 
 } // namespace
@@ -82,7 +82,8 @@ void CDPKTestDoc::AddDocumentCommands() {
     AddCommand(
         ExportExchangeFile,
         [this] {
-            if (const QString path = desktop::AskSaveFile(ExchangeQuestion()); !path.isEmpty()) ExportTo(path);
+            const QString name = QFileInfo(GetTitle()).completeBaseName();
+            if (const QString path = desktop::AskSaveFile(ExchangeQuestion(name)); !path.isEmpty()) ExportTo(path);
         },
         whenIdle);
     AddCommand(

@@ -3,6 +3,7 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QPainter>
+#include <QPainterPath>
 #include <QStaticText>
 
 #include <algorithm>
@@ -105,7 +106,9 @@ public:
             strokes.setStyle(Qt::SolidLine);
             painter.setPen(strokes);
             painter.drawLines(layer.fineLines);
-            for (const auto& [centre, radius] : layer.rings) painter.drawEllipse(centre, radius, radius);
+            QPainterPath rings;
+            for (const auto& [centre, radius] : layer.rings) rings.addEllipse(centre, radius, radius);
+            painter.drawPath(rings);
             painter.setRenderHint(QPainter::Antialiasing, false);
             painter.drawLines(layer.crosses);
             painter.setRenderHint(QPainter::Antialiasing);
@@ -179,7 +182,7 @@ private:
         painter.setPen(color);
         for (const BoxText* text : texts) {
             const Bounds place = text->InWindow(view_);
-            painter.fillRect(QRectF(ToPoint(place.low), ToPoint(place.high)).adjusted(-1, -1, 1, 1), dimmed);
+            painter.fillRect(QRectF(ToPoint(place.low), ToPoint(place.high)).adjusted(-1, -1, 1, 1).toRect(), dimmed);
             const auto [layout, isNew] = layouts.try_emplace(text->text);
             if (isNew) {
                 layout->second.setTextFormat(Qt::PlainText);

@@ -29,13 +29,13 @@ void addButtons(QDialog& dialog, QBoxLayout& layout) {
 }
 
 // Null: the user cancelled the parameters, and the session is gone again.
-IQXSession* prepareSession(IQXProvider& provider, bool forSave) {
+IQXSession* prepareSession(IQXProvider& provider, bool forSave, const QString& name) {
     IQXSession& session = createSession(provider);
     IQXParams& params = session.getParams();
     if (params.getCount() == 0) return &session;
 
     if (params.getCount() == 1 && params.getAt(0)->getType() == patFile) {
-        const QString path = askProjectFile(toQString(provider.getDefaultParams().getAt(0)->getValue()), forSave);
+        const QString path = askProjectFile(toQString(provider.getDefaultParams().getAt(0)->getValue()), forSave, name);
         if (!path.isEmpty() && params.getAt(0)->setValue(toDstring(path))) return &session;
         if (!path.isEmpty()) showRefusal();
     } else if (QXUITuneSessionDlg(session, forSave, QApplication::activeWindow()).exec() == QDialog::Accepted) {
@@ -47,8 +47,12 @@ IQXSession* prepareSession(IQXProvider& provider, bool forSave) {
 
 class QXUIChooseProviderDlg : public desktop::Dialog {
 public:
-    QXUIChooseProviderDlg(const std::vector<IQXProvider*>& providers, bool forSave, QWidget* parent)
-        : Dialog(QStringLiteral("Choose data provider"), parent), providers_(providers), forSave_(forSave) {
+    QXUIChooseProviderDlg(const std::vector<IQXProvider*>& providers, bool forSave, const QString& name,
+                          QWidget* parent)
+        : Dialog(QStringLiteral("Choose data provider"), parent),
+          providers_(providers),
+          forSave_(forSave),
+          name_(name) {
         auto* layout = new QVBoxLayout(this);
         list_ = new QListWidget;
         for (const IQXProvider* provider : providers)
@@ -66,7 +70,7 @@ public:
     // It closes only with a session that is ready.
     void accept() override {
         if (list_->currentRow() < 0) return;
-        session_ = prepareSession(*providers_[std::size_t(list_->currentRow())], forSave_);
+        session_ = prepareSession(*providers_[std::size_t(list_->currentRow())], forSave_, name_);
         if (session_) Dialog::accept();
     }
     IQXSession* getSession() const { return session_; }
@@ -74,6 +78,7 @@ public:
 private:
     std::vector<IQXProvider*> providers_;
     bool forSave_;
+    QString name_;
     QListWidget* list_;
     IQXSession* session_ = nullptr;
 };
@@ -99,7 +104,7 @@ QString askProjectFile(const QString& extension, bool forSave, const QString& st
     return forSave ? desktop::AskSaveFile(question) : desktop::AskOpenFile(question);
 }
 
-IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave) {
+IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave, const QString& name) {
     const desktop::ArrowCursor asking;
     std::vector<IQXProvider*> offered;
     for (IQXProvider& provider : providers)
@@ -110,10 +115,10 @@ IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool for
         return nullptr;
     }
     if (!preset && offered.size() == 1) preset = offered.front();
-    if (preset) return prepareSession(*preset, forSave);
+    if (preset) return prepareSession(*preset, forSave, name);
 
     QWidget* const owner = QApplication::activeWindow();
-    QXUIChooseProviderDlg dialog(offered, forSave, owner);
+    QXUIChooseProviderDlg dialog(offered, forSave, name, owner);
     if (dialog.exec() != QDialog::Accepted) return nullptr;
     // The dialog with the parameters gave the focus back to this one, which closed at once.
     if (owner) owner->activateWindow();

@@ -13,8 +13,8 @@ IQXSession& createSession(IQXProvider& provider);
 void calculateRanges(IQXSession& session);
 
 // Asks for a provider, unless one is preset or only one will do, and for its parameters. forSave: the project will be
-// written there. Null: cancelled; nothing is left.
-IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave);
+// written there, and the name is proposed for its file. Null: cancelled; nothing is left.
+IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave, const QString& name);
 
 // The provider whose own files end like that one; null: there is none.
 IQXProvider* findFileProvider(IQXProviders& providers, const QString& path);

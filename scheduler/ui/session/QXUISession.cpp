@@ -51,7 +51,7 @@ IQXSession* QXUISession::chooseProvider(bool requireWrite) {
     IQXProvider* preset = nullptr;
     if (const int id = app_.getDefaultProviderId(); id != -1)
         preset = app_.getVM().findProvider(id, requireWrite ? pfCreate | pfWrite : 0, 0);
-    return chooseSession(app_.getVM().getProviders(), preset, requireWrite);
+    return chooseSession(app_.getVM().getProviders(), preset, requireWrite, requireWrite ? GetTitle() : QString());
 }
 
 // Finds the workspace, then the session; what was made for a project that doesn't open goes again.
