@@ -3,7 +3,6 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QPainter>
-#include <QPainterPath>
 #include <QStaticText>
 
 #include <algorithm>
@@ -106,9 +105,7 @@ public:
             strokes.setStyle(Qt::SolidLine);
             painter.setPen(strokes);
             painter.drawLines(layer.fineLines);
-            QPainterPath rings;
-            for (const auto& [centre, radius] : layer.rings) rings.addEllipse(centre, radius, radius);
-            painter.drawPath(rings);
+            for (const auto& [centre, radius] : layer.rings) painter.drawEllipse(centre, radius, radius);
             painter.setRenderHint(QPainter::Antialiasing, false);
             painter.drawLines(layer.crosses);
             painter.setRenderHint(QPainter::Antialiasing);
