@@ -78,7 +78,8 @@ Kind DescribeShape(const CDPKTestDoc& sketch, const TopoDS_Shape& shape) {
 OutlineText DescribeGeometry(const CDPKTestDoc& sketch, const TDF_Label& label, const QString& owner) {
     QString prefix = GetLabelName(label);
     if (!prefix.isEmpty()) prefix = owner + prefix + QStringLiteral(": ");
-    const Kind kind = DescribeShape(sketch, GetLabelShape(label));
+    Kind kind = DescribeShape(sketch, GetLabelShape(label));
+    kind.values.replace(QStringLiteral("-0.000000"), QStringLiteral("0.000000")); // a little less than zero
     return {prefix + desktop::GetText(kind.name) + QLatin1Char(' ') + kind.values, kind.kind};
 }
 

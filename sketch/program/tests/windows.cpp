@@ -195,8 +195,8 @@ TEST_F(Windows, EveryObjectDialogChecksAndApplies) {
         const char* line; // of the outline afterwards
     };
     const Case cases[] = {
-        {"Point Properties", MakeVertex({1, 2}, Face()), false, 0, "2,5", "Enter a number, such as 2.5.", "5",
-         "Point (5.000000, 2.000000)"},
+        {"Point Properties", MakeVertex({1, 2}, Face()), false, 0, "2,5", "Enter a number, such as 2.5.", "-1e-9",
+         "Point (0.000000, 2.000000)"},
         {"Segment Properties", MakeSegmentEdge({1, 2}, {3, 2}, Face()), true, 2, "1",
          "First and last vertices must differ", "7", "Segment (1.000000, 2.000000), (7.000000, 2.000000)"},
         {"Line Properties", MakeLineEdge({1, 2}, gp_Dir2d(1, 0), Face()), false, 2, "0",
