@@ -44,9 +44,11 @@ QColor frameColour(const QPalette& palette) {
 
 // A dark line on a dark background turns light.
 static QColor lineColour(const QColor& colour, const QPalette& palette) {
+    constexpr int bright = 110, lightened = 170; // a full blue is dark to the eye
     const int background = palette.color(QPalette::Base).lightness();
-    if (background > 127 || colour.lightness() > 110) return colour;
-    return QColor::fromHsl(std::max(colour.hslHue(), 0), colour.hslSaturation(), 255 - colour.lightness());
+    if (background > 127 || qGray(colour.rgb()) > bright) return colour;
+    return QColor::fromHsl(std::max(colour.hslHue(), 0), colour.hslSaturation(),
+                           std::max(255 - colour.lightness(), lightened));
 }
 
 // The part of the line inside the rectangle; nothing when it passes by. Charts are far longer than what is seen of

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int shadow = 4, edge = 3, leastWidth = 90, firstWidth = 235, buttonSize = 13, junctionSize = 12;
+constexpr int shadow = 4, edge = 3, leastWidth = 90, firstWidth = 320, buttonSize = 13, junctionSize = 12;
 
 QColor focused(const QColor& caption) {
     const int step = caption.red() + caption.green() + caption.blue() <= 384 ? 32 : -32;
