@@ -158,7 +158,9 @@ TEST_F(Program, NothingHangsOrFillsTheMemory) {
         EXPECT_EQ(app().getWorkspace()->getSessions().size(), each.opened);
         EXPECT_GE(boxes->said.size(), 1);
         EXPECT_LE(boxes->said.size(), 4);
-        if (each.opened) EXPECT_TRUE(boxes->said[0].contains("in this workspace twice"));
+        if (each.opened) {
+            EXPECT_TRUE(boxes->said[0].contains("in this workspace twice"));
+        }
     }
     app().getWorkspace()->SetModified(false);
     app().closeWorkspace();
