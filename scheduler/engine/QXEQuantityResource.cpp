@@ -125,6 +125,7 @@ void QXEQuantityResource::AddTo(PlanBuilder& plan) const {
         intake->GetQuantity()->GetValue(low, high);
         supplies.push_back({std::max(0, intake->GetTime()->Range().low), high});
     }
+    for (const QXEQuantityResourceUsage* usage : usages_) supplies[0].quantity += usage->MostGiven();
     plan.AddStock(this, std::move(supplies));
     for (const QXEQuantityResourceUsage* usage : usages_) {
         const bool isEven = usage->GetType() == consumedPerTime;
@@ -176,6 +177,14 @@ boxarith::real_ival QXEQuantityResourceUsage::Value() const {
     double low, high;
     units_->GetValue(low, high);
     return {value.low * low, value.high * high};
+}
+
+double QXEQuantityResourceUsage::MostGiven() const {
+    double least = 0, most = 0, unitsLeast = 1, unitsMost = 1;
+    amount_->GetValue(least, most);
+    if (units_) units_->GetValue(unitsLeast, unitsMost);
+    const double longest = type_ == consumedPerTime ? std::max(0, job_->GetDuration()->Range().high) : 1;
+    return std::max(0.0, -least) * std::max(0.0, unitsMost) * longest;
 }
 
 void QXEQuantityResourceUsage::GetConsumptionValue(double& low, double& high) const {

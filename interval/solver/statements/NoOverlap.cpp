@@ -29,6 +29,8 @@ NoOverlap::NoOverlap(std::vector<Task> tasks) : machine(std::move(tasks)), queue
         times.push_back(variableOf(task.start.side));
         if (task.finish.side != task.start.side) times.push_back(variableOf(task.finish.side));
     }
+    allTogether = someOptional && std::all_of(machine.tasks.begin(), machine.tasks.end(),
+                                              [this](const Task& task) { return task.used == machine.tasks[0].used; });
     std::sort(times.begin(), times.end());
     restsAfterRun = std::adjacent_find(times.begin(), times.end()) == times.end(); // else a move is one of two tasks
 }
@@ -115,7 +117,7 @@ void NoOverlap::enqueue(int task, Direction d) {
 void NoOverlap::sortEnds(Direction d) {
     ends.clear();
     for (int task = 0; task < machine.size; ++task)
-        if (isPresent(task)) ends.add(task, latestStart(task, d), finish[d][task]);
+        if (isPresent(task) || allTogether) ends.add(task, latestStart(task, d), finish[d][task]);
     ends.sort();
 }
 
@@ -242,13 +244,13 @@ bool NoOverlap::dropUncertain(Core& core) {
         if (isPresent(i) || core.isFalse(used)) continue;
         const Value latestI = latestStart(i, forward);
         const LastEnds::End* end = ends.before(finish[forward][i]);
-        if (!end || end->last <= latestI) continue;
+        if (!end || end->last <= latestI || end->task == i) continue;
         const int j = end->task;
         const Value latestJ = latestStart(j, forward);
         because.assign({atMost(machine.start(i, forward), latestI), atMost(machine.start(j, forward), latestJ),
                         atLeast(machine.finish(i, forward), latestJ + 1),
                         atLeast(machine.finish(j, forward), latestI + 1)});
-        if (machine.tasks[j].used.exists()) because.push_back(machine.tasks[j].used);
+        if (machine.tasks[j].used.exists() && !allTogether) because.push_back(machine.tasks[j].used);
         if (!core.set(~used, because)) return false;
     }
     return true;

@@ -30,6 +30,7 @@ private:
 
     Machine machine;
     bool someOptional = false;
+    bool allTogether = false; // they take part, or not, by the same condition
 
     // By direction and task.
     std::vector<Value> start[2], finish[2];

@@ -83,8 +83,18 @@ double Stock::leastTaken(const View& view, const StockUse& use, Value time) cons
     return share(start, use.taking == Taking::evenly ? view.high(use.task.finish) : start, time, amount);
 }
 
+// By a task that produces.
+double Stock::mostGiven(const View& view, const StockUse& use, int supply) const {
+    const double amount = -view.least(use.amount);
+    if (amount <= 0 || (use.task.used.exists() && view.holds(~use.task.used))) return 0;
+    if (isLast(supply)) return amount;
+    const Value start = view.low(momentOf(use)), time = view.high(supplies[supply].time);
+    return share(start, use.taking == Taking::evenly ? view.low(use.task.finish) : start, time, amount);
+}
+
 double Stock::mostCome(const View& view, int supply) const {
     double sum = view.most(initial);
+    for (const StockUse& use : uses) sum += mostGiven(view, use, supply);
     for (int i = 0; i < static_cast<int>(supplies.size()); ++i) {
         if (i == supply) continue;
         const double quantity = view.most(supplies[i].quantity);
@@ -144,6 +154,17 @@ void Stock::explain(const Core& core, Literal, int before, int note, Literals& b
     }
 }
 
+void Stock::explainGiven(const View& view, const StockUse& use, int supply, Literals& because) const {
+    if (view.least(use.amount) >= 0) return add(because, atLeast(use.amount.term, use.amount.whole ? 0 : cellOf(0)));
+    if (use.task.used.exists() && view.holds(~use.task.used)) return because.push_back(~use.task.used);
+    add(because, atLeast(use.amount.term, view.low(use.amount.term)));
+    if (isLast(supply)) return;
+    const Value time = view.high(supplies[supply].time);
+    add(because, atMost(supplies[supply].time, time));
+    add(because, atLeast(momentOf(use), std::min(view.low(momentOf(use)), time)));
+    if (use.taking == Taking::evenly) add(because, atLeast(use.task.finish, view.low(use.task.finish)));
+}
+
 // What all but one have surely taken by then, and why no more can have come.
 void Stock::explainShortage(const View& view, int supply, int except, Literals& because) const {
     const Value time = isLast(supply) ? endOfTime : view.low(supplies[supply].time);
@@ -160,6 +181,7 @@ void Stock::explainShortage(const View& view, int supply, int except, Literals& 
         if (evenly) add(because, atMost(task.finish, partly ? view.high(task.finish) : time));
     }
     add(because, atMost(initial.term, view.high(initial.term)));
+    for (const StockUse& use : uses) explainGiven(view, use, supply, because);
     for (int i = 0; i < static_cast<int>(supplies.size()); ++i) {
         if (i == supply) continue;
         const auto& [arrival, quantity] = supplies[i];

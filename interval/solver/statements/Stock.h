@@ -6,7 +6,8 @@
 // Between two supplies a stock only shrinks, so it is enough to look just before each supply, and at the end of time.
 // There the least that the tasks can have taken is set against the most that can have come. What is left tells how late
 // a task has to take its part, how much it may take, and whether there is room for it at all. A task that takes evenly
-// has taken, at any time, the share of its duration that is over.
+// has taken, at any time, the share of its duration that is over. What a task takes less than nothing comes like a
+// supply.
 //
 // Costs supplies times tasks a run, whatever the times and quantities are. A finding is explained by the tasks that
 // have surely taken something by then, and by the quantities.
@@ -41,8 +42,10 @@ private:
     bool isLast(int supply) const { return supply == static_cast<int>(supplies.size()); }
     bool lookBefore(Core& core, int supply);
     double leastTaken(const View& view, const StockUse& use, Value time) const;
+    double mostGiven(const View& view, const StockUse& use, int supply) const;
     double mostCome(const View& view, int supply) const;
     bool narrow(Core& core, int j, int supply, Value time, double left);
+    void explainGiven(const View& view, const StockUse& use, int supply, Literals& because) const;
     void explainShortage(const View& view, int supply, int except, Literals& because) const;
     static const Term& momentOf(const StockUse& use) { // from which on it takes
         return use.taking == Taking::atFinish ? use.task.finish : use.task.start;

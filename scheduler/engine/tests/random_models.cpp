@@ -15,7 +15,9 @@ TEST_P(RandomModels, AgreeWithBruteForce) {
     constexpr int models = 300, mostSchedules = 3000;
     for (int i = 0; i < models; ++i) {
         const unsigned seed = unsigned(GetParam() * models + i);
-        const Model m = randomModel(seed);
+        Model m = randomModel(seed);
+        if (seed % 5 == 3) // some give to the stock what others take
+            for (std::size_t t = 0; t < m.takings.size(); t += 2) m.takings[t].amount *= -1;
         const std::set<Schedule> expected = allSchedules(m);
         if (expected.size() > mostSchedules) continue;
         SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
@@ -193,6 +195,27 @@ TEST(SmallModel, WhoIsNeededAloneCantBeSharedByFixedJobs) {
     Project engine(m);
     for (IQXEJob* job : engine.jobs) job->SetStartValue(3);
     EXPECT_FALSE(engine.prepare() == 0 && engine.s.SkipToNextSolution() == ssFound);
+}
+
+// Either all start at different times, or the first two don't overlap.
+TEST(SmallModel, OneOfTwoGroupsIsKeptApart) {
+    Model m;
+    m.jobs = {{1, 1}, {2, 2}, {2, 2}};
+    std::set<Schedule> expected = allSchedules(m);
+    std::erase_if(expected, [](const Schedule& s) {
+        const bool areDifferent = s.start[0] != s.start[1] && s.start[0] != s.start[2] && s.start[1] != s.start[2];
+        return !areDifferent && s.finish[0] > s.start[1] && s.finish[1] > s.start[0];
+    });
+    Project engine(m);
+    IQXEBoolConstraint::create(&IQXEConstraintConveyorJobs::create(&engine.pool({0, 1, 2}), &engine.s), 17,
+                               &IQXEConstraintUnsimultJobs::create(&engine.pool({0, 1}), &engine.s), &engine.s);
+    ASSERT_EQ(engine.prepare(), 0);
+    std::set<Schedule> found;
+    while (engine.s.SkipToNextSolution() == ssFound) {
+        engine.s.GetCurrentSolution();
+        found.insert(engine.read());
+    }
+    EXPECT_EQ(found, expected);
 }
 
 // One that takes what is delivered only when it is finished may last until then.
