@@ -87,7 +87,7 @@ Search::Answer Search::optimise() {
             if (local) {
                 askLocalSearch();
                 if (core.stopping()) return Answer::stopped;
-                if (proven() || (hasSolution() && !options.provesOptimum)) return bestOrNone();
+                if (proven() || isContent()) return bestOrNone();
                 if (workIsDone()) return Answer::paused;
                 if (local && !local->wantsTree()) continue;
             }
@@ -105,7 +105,7 @@ Search::Answer Search::optimise() {
         if (end == Descent::solved) {
             keepSolution();
             stride *= 2;
-            if (objective < 0 || !options.provesOptimum) return bestOrNone();
+            if (objective < 0 || isContent()) return bestOrNone();
             continue;
         }
         stride = 1;

@@ -146,6 +146,9 @@ private:
     bool hasGoal() const { return hasSolution() || ceiling < valueLimit; }
     Value best() const { return hasSolution() ? std::min(bestLow[objective], ceiling) : ceiling; } // of the objective
     bool proven() const;
+    bool isContent() const { // with any solution, but the limit may have been lowered since it was looked for
+        return !options.provesOptimum && hasSolution() && (objective < 0 || bestLow[objective] < ceiling);
+    }
     bool wideGap() const; // between bound and best
     void aim();
     Value oneStepBelow(Value value) const;

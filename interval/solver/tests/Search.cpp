@@ -166,4 +166,33 @@ TEST(Search, AgreesWithAllAssignments) {
     }
 }
 
+// Whoever is content with any solution below a limit may lower it while the search pauses.
+TEST(Search, KeepsToALimitThatWasLoweredOnTheWay) {
+    std::mt19937 random(8);
+    for (int round = 0; round < 4000; ++round) {
+        SCOPED_TRACE(round);
+        const SmallModel model(random);
+        const Variable objective = static_cast<Variable>(model.domains.size()) - 1;
+        const auto [low, high] = model.domains[objective];
+        const Value limit = low + static_cast<Value>(random() % static_cast<unsigned>(high - low + 2));
+        const bool isPossible = std::any_of(model.solutions.begin(), model.solutions.end(),
+                                            [&](const auto& solution) { return solution[objective] < limit; });
+        Core core;
+        model.build(core);
+        SearchOptions options;
+        options.provesOptimum = false;
+        options.learning = round % 4 > 0;
+        Search search(core, objective, {}, {}, options);
+        Search::Answer answer = search.next(1);
+        const bool hasPaused = answer == Search::Answer::paused;
+        if (!hasPaused) continue;
+        search.lookBelow(limit);
+        while (answer == Search::Answer::paused) answer = search.next(1);
+        ASSERT_EQ(answer, isPossible ? Search::Answer::solution : Search::Answer::none);
+        if (isPossible) {
+            ASSERT_LT(search.low()[objective], limit);
+        }
+    }
+}
+
 } // namespace
