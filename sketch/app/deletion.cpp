@@ -93,6 +93,7 @@ void CDPKTestDoc::DeleteSelection() {
         if (old.IsNull()) continue;
         ReplaceEdited(each.spline, old, each.shape, GetLabelName(each.spline), {});
     }
+    if (!splines.empty()) NotifyRigidSetMembers();
     if (IsIncremental()) SolveIncremental();
     command.Commit();
     ClearSelection();

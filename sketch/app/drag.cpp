@@ -154,10 +154,7 @@ private:
         return std::make_unique<CDPKTestMovingVertex>(sketch_, vertex, x_, y_, face_);
     }
 
-    bool IsHeld(const TDF_Label& label) const {
-        return std::any_of(document_.tools_.begin(), document_.tools_.end(),
-                           [&](const LiveTool& live) { return live.label == label; });
-    }
+    bool IsHeld(const TDF_Label& label) const { return held_.Contains(label); }
 
     void MoveInSolver(const TDF_Label& label) {
         if (!constrained_) return;
@@ -168,6 +165,7 @@ private:
     void Hold(const TDF_Label& shown, const TDF_Label& moved, Tool tool) {
         MoveInSolver(moved);
         document_.tools_.push_back({std::move(tool), shown, GetLabelName(shown)});
+        held_.Add(shown);
         document_.Notify(HintDragged, shown);
     }
 
@@ -260,7 +258,7 @@ private:
     const TopoDS_Face face_;
     const bool constrained_;
     const double x_, y_;
-    TDF_LabelMap sets_;
+    TDF_LabelMap sets_, held_; // that are in the drag already
     std::vector<DPKHandle> movedHandles_;
 };
 

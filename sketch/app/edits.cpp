@@ -32,7 +32,6 @@ bool CDPKTestDoc::CanShowProperties() const {
 bool CDPKTestDoc::ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape,
                                 const QString& name, const std::vector<TopoDS_Shape>& oldParts) {
     ReplaceShapeInTree(sketch_, old, shape, name, !oldParts.empty(), object, oldParts, true);
-    NotifyRigidSetMembers();
     if (script_) script_->ModifyShape(object, old, shape, oldParts);
     return solver_ && solver_->UpdateObject(object, shape, !oldParts.empty());
 }
@@ -42,7 +41,9 @@ int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, c
     const TopoDS_Shape old = GetLabelShape(object);
     const bool hasEnds = shape.ShapeType() == TopAbs_EDGE && !IsSplineEdge(old, face_) && HasAttributedChildren(object);
     const std::vector<TopoDS_Shape> oldParts = hasEnds ? CollectVertices(old) : std::vector<TopoDS_Shape>();
-    if (!ReplaceEdited(object, old, shape, name, oldParts) || !SolveIncremental()) Notify(HintRedraw);
+    const bool isOpen = ReplaceEdited(object, old, shape, name, oldParts);
+    NotifyRigidSetMembers();
+    if (!isOpen || !SolveIncremental()) Notify(HintRedraw);
     command.Commit();
     return 0;
 }
@@ -107,7 +108,9 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     const std::vector<TopoDS_Shape> oldParts = isSpline ? std::vector<TopoDS_Shape>() : CollectVertices(old);
     const TopoDS_Shape oldVertex = GetLabelShape(vertex);
     if (isSpline) ReplaceEdited(vertex, oldVertex, moved, name, {});
-    const bool solved = ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts) && SolveIncremental();
+    const bool isOpen = ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts);
+    NotifyRigidSetMembers();
+    const bool solved = isOpen && SolveIncremental();
     UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
     if (!solved) Notify(HintRedraw);
     command.Commit();

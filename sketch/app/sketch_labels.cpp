@@ -144,6 +144,7 @@ void CDPKTestDoc::ReplaceShapeInTree(const TDF_Label& parent, const TopoDS_Shape
 }
 
 void CDPKTestDoc::NotifyRigidSetMembers() {
+    if (GetIndex().memberships.empty()) return;
     for (const TDF_Label& set : CollectChildLabels(sketch_))
         if (IsRigidSetLabel(set))
             for (const TDF_Label& member : CollectChildLabels(set)) Notify(HintReleased, member);
