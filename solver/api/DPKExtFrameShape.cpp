@@ -19,8 +19,10 @@ int DPKExtFrameShape::Translate() {
     frameConstraints_.push_back(std::make_unique<DPKIntLinesAngle>(firstAxis_.get(), secondAxis_.get(), -Geo2DPi / 2));
     frameConstraints_.push_back(std::make_unique<DPKIntPointLineDistance>(origin_.get(), firstAxis_.get(), 0.0));
     frameConstraints_.push_back(std::make_unique<DPKIntPointLineDistance>(origin_.get(), secondAxis_.get(), 0.0));
-    for (const auto& constraint : frameConstraints_)
+    for (const auto& constraint : frameConstraints_) {
+        constraint->SetInner();
         if (const int refused = context_.AddIntConstraint(constraint.get())) return refused;
+    }
     return DPKDone;
 }
 

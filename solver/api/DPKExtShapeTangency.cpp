@@ -126,11 +126,8 @@ DPKFoundContact DPKExtShapeTangency::storedContact() {
 // is drawn through may lie beside it, and then says nothing.
 DPKFoundContact DPKExtShapeTangency::searchContact() {
     if (joint_) return findMeeting({joint_}).contact;
-    Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1), true));
-    if (source.point && source.gap < 0.1 * extent()) {
-        source.contact.isNearest = false;
-        return source.contact;
-    }
+    const Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1), true));
+    if (source.point && source.gap < 0.1 * extent()) return source.contact;
     DPKIsWellPlaced isClear;
     if (areWhole()) isClear = [this](double dx, double dy) { return !doCross(dx, dy); };
     const DPKExtGeoObject* other = partner();
@@ -158,24 +155,29 @@ void DPKExtShapeTangency::findContact(bool isInPlace) {
     const DPKFoundContact found = isInPlace ? storedContact() : searchContact();
     contact(0).MoveTo(found.first);
     if (!other) contact(1).MoveTo(found.second);
-    for (int i = 0; i < GetParamCount(); ++i) contact(i).PreferToStay(!found.isNearest);
+    for (int i = 0; i < GetParamCount(); ++i) contact(i).PreferToStay(!joint_);
 
     const DPKContactPlace place = DPKPlaceOf(contact(0), found.first);
+    Geo2DPoint meeting = place.point;
+    const double speed = std::hypot(place.dx, place.dy);
+    const Geo2DDirection along = speed > 0 ? Geo2DDirection{place.dx / speed, place.dy / speed} : Geo2DDirection{1, 0};
+    const Geo2DDirection across{-along.sin, along.cos};
+    const bool isCircle = other && other->GetRadiusVariable();
+    if (isCircle) {
+        // On the circle, since near its centre the distance from there doesn't tell which way to go.
+        const Geo2DPoint& centre = other->GetIntPoint()->Representative()->Place();
+        const Geo2DPoint way = meeting - centre;
+        const double radius = other->GetRadiusVariable()->Value();
+        const double side = way.x * across.cos + way.y * across.sin < 0 ? -radius : radius;
+        meeting = {centre.x + side * across.cos, centre.y + side * across.sin};
+    }
     if (point_) {
-        point_->SetValues(place.point);
+        point_->SetValues(meeting);
         point_->NotifyChanged();
     }
-    if (other && !other->GetRadiusVariable()) return; // the line is there
-    // Along the shape, or for a circle across it.
-    double dx = place.dx, dy = place.dy;
-    if (other) {
-        dx = -place.dy;
-        dy = place.dx;
-    }
-    const double length = std::hypot(dx, dy);
-    if (!(length > 0)) return;
-    const Geo2DDirection normal{-dy / length, dx / length};
-    line_->SetValues(Geo2DLine{normal, normal.cos * place.point.x + normal.sin * place.point.y});
+    if (other && !isCircle) return; // the line is there
+    const Geo2DDirection& normal = isCircle ? along : across;
+    line_->SetValues(Geo2DLine{normal, normal.cos * meeting.x + normal.sin * meeting.y});
     line_->NotifyChanged();
 }
 

@@ -1,6 +1,8 @@
 #include "solver/api/DPKShapeContact.h"
 
+#include "solver/api/DPKExtCurve.h"
 #include "solver/api/DPKExtEllipse.h"
+#include "solver/api/DPKExtRigidSet.h"
 #include "solver/foundation/DPKEPBlackBox.h"
 #include "solver/foundation/DPKEPComposite.h"
 #include "solver/foundation/DPKEPPolynomial.h"
@@ -212,6 +214,12 @@ std::unique_ptr<DPKShapeContact> DPKShapeContact::Create(DPKExtContext& context,
     if (shape.GetKind() == DPK_ELLIPSE)
         return std::make_unique<EllipseContact>(context, static_cast<DPKExtEllipse&>(shape));
     return std::make_unique<CurveContact>(context, shape);
+}
+
+bool DPKShapeContact::IsShapeHeld() const {
+    if (shape_.GetKind() == DPK_CURVE && static_cast<const DPKExtCurve&>(shape_).IsDependent()) return true;
+    const auto& sets = shape_.GetRigidSets();
+    return std::find(sets.begin(), sets.end(), &context_.DefaultRigidSet()) != sets.end();
 }
 
 DPKIntVariable* DPKShapeContact::newVariable(Model& model) const {

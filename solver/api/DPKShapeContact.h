@@ -37,6 +37,8 @@ public:
     // The same with the sizes that the application sees.
     virtual Point EvaluateExternal(double parameter) const = 0;
     DPKExtFrameShape& Shape() const { return shape_; }
+    // Fixed, or where other geometry puts it.
+    bool IsShapeHeld() const;
 
     double Parameter() const { return parameter_; }
     Mode GetMode() const { return mode_; }

@@ -16,25 +16,24 @@ using Ways = std::array<double, 3>;
 
 double SquareOf(const Ways& ways) { return ways[0] * ways[0] + ways[1] * ways[1] + ways[2] * ways[2]; }
 
-// A place with a direction of length 1.
-DPKContactPlace PlaceWithUnit(const DPKShapeContact& contact, double parameter) {
-    DPKContactPlace place = DPKPlaceOf(contact, parameter);
-    if (const double speed = std::hypot(place.dx, place.dy); speed > 0) {
-        place.dx /= speed;
-        place.dy /= speed;
-    }
-    return place;
-}
+// With a direction of length 1, and how far the shape reaches from there: so far its end goes when it turns about the
+// place.
+struct Place : DPKContactPlace {
+    double reach = 0;
+};
 
 // A shape at equal steps of its parameter; one place alone where that is given, or where there is no shape.
 struct Samples {
     const DPKShapeContact* shape = nullptr;
     DPKShapeContact::Range range{};
     std::vector<double> parameters{0};
-    std::vector<DPKContactPlace> places{{}};
+    std::vector<Place> places{{}};
+    std::array<Geo2DPoint, 5> marks{}; // from end to end
 
     Samples() = default;
     explicit Samples(const DPKShapeContact& contact) : shape(&contact), range(contact.GetRange()) {
+        for (std::size_t i = 0; i < marks.size(); ++i)
+            marks[i] = DPKPlaceOf(contact, range.first + Width() * static_cast<double>(i) / (marks.size() - 1)).point;
         constexpr int steps = 64;
         const int count = contact.IsFree() ? steps : 0;
         // A closed shape begins between two steps: its ends would be a vertex, where much is touched.
@@ -44,7 +43,7 @@ struct Samples {
         for (int i = 0; i <= count; ++i) {
             const double share = count ? (i + begin) / count : 0;
             parameters.push_back(count ? range.first + (range.last - range.first) * share : contact.Parameter());
-            places.push_back(PlaceWithUnit(contact, parameters.back()));
+            places.push_back(PlaceAt(parameters.back()));
         }
     }
     int Count() const { return static_cast<int>(parameters.size()); }
@@ -53,14 +52,16 @@ struct Samples {
     double Clamp(double parameter) const {
         return range.isClosed || !IsFree() ? parameter : std::clamp(parameter, range.first, range.last);
     }
-    DPKContactPlace PlaceAt(double parameter) const {
-        return shape ? PlaceWithUnit(*shape, parameter) : places.front();
-    }
-    double HalfExtent() const {
-        double most = 0;
-        for (const DPKContactPlace& place : places)
-            most = std::max(most, Geo2DPointsDistance(&place.point, &places.front().point));
-        return most / 2;
+    Place PlaceAt(double parameter) const {
+        if (!shape) return places.front();
+        Place place{DPKPlaceOf(*shape, parameter)};
+        if (const double speed = std::hypot(place.dx, place.dy); speed > 0) {
+            place.dx /= speed;
+            place.dy /= speed;
+        }
+        for (const Geo2DPoint& mark : marks)
+            place.reach = std::max(place.reach, Geo2DPointsDistance(&mark, &place.point));
+        return place;
     }
 };
 
@@ -74,9 +75,8 @@ public:
 
     DPKFoundContact Run(const DPKIsWellPlaced& isWellPlaced) {
         const int rows = samples_[0].Count(), columns = samples_[1].Count();
-        for (const DPKContactPlace& first : samples_[0].places)
-            for (const DPKContactPlace& second : samples_[1].places)
-                squares_.push_back(SquareOf(waysBetween_(first, second)));
+        for (const Place& first : samples_[0].places)
+            for (const Place& second : samples_[1].places) squares_.push_back(SquareOf(waysBetween_(first, second)));
         Candidate nearest;
         for (int i = 0; i < rows; ++i)
             for (int j = 0; j < columns; ++j)
@@ -97,8 +97,8 @@ public:
         }
         std::sort(others.begin(), others.end());
         const auto found = std::find_if(others.begin(), others.end(), doesWell);
-        return found == others.end() ? DPKFoundContact{nearest.at[0], nearest.at[1], true, false}
-                                     : DPKFoundContact{found->at[0], found->at[1], false};
+        return found == others.end() ? DPKFoundContact{nearest.at[0], nearest.at[1], false}
+                                     : DPKFoundContact{found->at[0], found->at[1]};
     }
 
 private:
@@ -202,12 +202,10 @@ DPKContactPlace DPKPlaceOf(const DPKShapeContact& contact, double parameter) {
 DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner,
                                const DPKIsWellPlaced& isWellPlaced) {
     if (!shape.IsFree()) return {shape.Parameter()};
-    Samples samples(shape);
-    const double halfExtent = samples.HalfExtent();
-    const auto waysTo = [&](const DPKContactPlace& place, const DPKContactPlace&) -> Ways {
+    const auto waysTo = [&](const Place& place, const Place&) -> Ways {
         if (partner.isLine)
             return {Geo2DPointLineDistance(&place.point, &partner.line), 0,
-                    halfExtent * (place.dx * partner.line.cos + place.dy * partner.line.sin)};
+                    place.reach * (place.dx * partner.line.cos + place.dy * partner.line.sin)};
         double x = place.point.x - partner.centre.x, y = place.point.y - partner.centre.y;
         if (partner.radius > 0) {
             // The centre goes to where the circle touches on the side that it is on.
@@ -217,18 +215,20 @@ DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPar
         }
         return {x, y, 0};
     };
-    return ContactSearch(std::move(samples), {}, waysTo).Run(isWellPlaced);
+    return ContactSearch(Samples(shape), {}, waysTo).Run(isWellPlaced);
 }
 
 DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second,
                                const DPKIsWellPlaced& isWellPlaced) {
-    Samples a(first), b(second);
-    const double halfExtent = std::max(std::min(a.HalfExtent(), b.HalfExtent()), 1e-9);
-    const auto waysBetween = [&](const DPKContactPlace& here, const DPKContactPlace& there) -> Ways {
+    // What is held doesn't turn, and of two free shapes the older one stays.
+    const bool doesFirstTurn = first.IsShapeHeld() == second.IsShapeHeld()
+                                   ? first.Shape().GetHandle() > second.Shape().GetHandle()
+                                   : second.IsShapeHeld();
+    const auto waysBetween = [&](const Place& here, const Place& there) -> Ways {
         return {here.point.x - there.point.x, here.point.y - there.point.y,
-                halfExtent * (here.dx * there.dy - here.dy * there.dx)};
+                (doesFirstTurn ? here : there).reach * (here.dx * there.dy - here.dy * there.dx)};
     };
-    return ContactSearch(std::move(a), std::move(b), waysBetween).Run(isWellPlaced);
+    return ContactSearch(Samples(first), Samples(second), waysBetween).Run(isWellPlaced);
 }
 
 // Otherwise the edge of the first one lies on one side of the second's.

@@ -31,7 +31,6 @@ using DPKIsWellPlaced = std::function<bool(double dx, double dy)>;
 // The parameters, those of shapes that are not free as they are stored.
 struct DPKFoundContact {
     double first = 0, second = 0;
-    bool isNearest = true;    // or there is a nearer one, which isn't well placed
     bool isWellPlaced = true; // or none is
 };
 DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner,

@@ -59,6 +59,10 @@ public:
     void TakeDrawnValue();
     virtual void SetValue(double value) = 0;
 
+    // It ties the parts of one thing, which don't move by themselves: the axes of an ellipse to its centre.
+    void SetInner() { isInner_ = true; }
+    bool IsInner() const { return isInner_; }
+
 protected:
     using DPKIntGenericConstraint::DPKIntGenericConstraint;
 
@@ -68,4 +72,7 @@ protected:
     double measureDrawn() const;
 
     bool isLinked_ = false; // it stands in the lists of its objects and variables
+
+private:
+    bool isInner_ = false;
 };

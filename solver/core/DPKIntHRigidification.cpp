@@ -167,6 +167,8 @@ void DPKIntHRigidification::freeAll() {
 
 void DPKIntHRigidification::freeNear() {
     const auto keepFrame = [this] {
+        for (const Edge& edge : edges_)
+            if (edge.constraint->IsInner() && isTopLevel(edge)) isFree_[edge.first] = isFree_[edge.second] = true;
         if (frame_ >= 0) isFree_[frame_] = false;
     };
     keepFrame();

@@ -210,13 +210,12 @@ TEST_F(SplineContacts, GoNoFartherThanTheyMust) {
     constexpr struct {
         int32_t kind;
         const char* name;
-        int jumpsWithOtherFixed; // a curve that is free to turn does so a little too gladly
-    } kinds[] = {{DPK_POINT, "point", 1},
-                 {DPK_LINE, "line", 1},
-                 {DPK_CIRCLE, "circle", 3},
-                 {DPK_ELLIPSE, "ellipse", 5},
-                 {DPK_CURVE, "spline", 1}};
-    for (const auto& [kind, name, jumpsWithOtherFixed] : kinds)
+    } kinds[] = {{DPK_POINT, "point"},
+                 {DPK_LINE, "line"},
+                 {DPK_CIRCLE, "circle"},
+                 {DPK_ELLIPSE, "ellipse"},
+                 {DPK_CURVE, "spline"}};
+    for (const auto& [kind, name] : kinds)
         for (const Held held : {TheSpline, Nothing, ItsPoints, TheOther}) {
             SCOPED_TRACE(std::string(name) + ", " + heldNames[held]);
             int failures = 0, jumps = 0;
@@ -248,8 +247,8 @@ TEST_F(SplineContacts, GoNoFartherThanTheyMust) {
                 const double went = std::max(curveNow.WayFrom(curve, nearest), otherNow.WayFrom(other, nearest));
                 jumps += went > 3 * least + 0.02;
             }
-            EXPECT_LE(failures, 1);
-            EXPECT_LE(jumps, held == TheOther ? jumpsWithOtherFixed : 1);
+            EXPECT_EQ(failures, 0);
+            EXPECT_EQ(jumps, 0);
         }
 }
 
@@ -298,7 +297,7 @@ TEST_F(SplineContacts, JointsAreSmooth) {
             const double bend = std::sin(std::atan2(Param(line, 3), Param(line, 2)) - along);
             failures += !isSolved || std::abs(bend) > 1e-5 || std::hypot(X(joint) - end[0], Y(joint) - end[1]) > 1e-5;
         }
-        EXPECT_LE(failures, 2) << isDrawnThrough;
+        EXPECT_EQ(failures, 0) << isDrawnThrough;
     }
 }
 
