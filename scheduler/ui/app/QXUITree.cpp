@@ -69,6 +69,12 @@ QSize QXUITree::sizeHint() const {
     return {depth * indentation() + iconSize().width() + text + bar, 400};
 }
 
+// The column fits the lines around those in sight when the tree was filled; others have all the room that there is.
+void QXUITree::resizeEvent(QResizeEvent* event) {
+    QTreeWidget::resizeEvent(event);
+    header()->setMinimumSectionSize(viewport()->width());
+}
+
 void QXUITree::scrollTo(const QModelIndex& index, ScrollHint hint) {
     const int left = horizontalScrollBar()->value(), begin = visualRect(index).left();
     QTreeWidget::scrollTo(index, hint);
