@@ -285,7 +285,11 @@ bool DPKGCDragging::isStretched() const {
     constexpr double most = 2;
     double dragged = 0, following = 0;
     for (const Unknown& unknown : unknowns_) {
-        if (assembly_.figure_.isLine[unknown.object]) continue;
+        if (assembly_.figure_.isLine[unknown.object]) {
+            const double way = std::abs(problem_->Solution(unknown.first + 2) - placeOf(unknown.object).line.d);
+            if (isDragged_[spotOf(unknown.object)]) dragged = std::max(dragged, way);
+            continue;
+        }
         const Geo2DPoint from = placeOf(unknown.object).point;
         const Geo2DPoint to{problem_->Solution(unknown.first), problem_->Solution(unknown.first + 1)};
         double& farthest = isDragged_[spotOf(unknown.object)] ? dragged : following;

@@ -10,6 +10,8 @@ constexpr int MostSteps = 100;
 constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // what H is raised by; the targets themselves have 1
 constexpr double Regularisation = 1e-11;
 constexpr double Worthwhile = 0.1; // a step or gain, as a part of the tolerance: less can't be told from rounding
+constexpr double MostStretch = 2;  // the farthest that anything had better go, by the way that is asked for
+constexpr double MostTurn = 0.15;  // the same for directions that no points hold
 constexpr int MostPushes = 3;
 constexpr double PushLength = 1e-3;
 } // namespace
@@ -136,11 +138,15 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     if (newton_.IsTiny(newton_.WorstResidual(targets))) return DPKEPNewton::Converged;
 
     const std::vector<double> before = system_.Values();
-    DPKEPNewton::Outcome outcome = SolveNearby(targets);
+    const double wanted = newton_.WorstResidual(targets);
+    DPKEPNewton::Outcome outcome = SolveNearby(targets, wanted);
     if (outcome == DPKEPNewton::Stuck) {
         Block reached = all;
         reached.free = constraints.free; // targets that repeat each other take no freedom
         outcome = newton_.RunBriefly(reached, true);
+        // By small steps, nothing goes farther than it must.
+        if (outcome == DPKEPNewton::Converged && mayMiss && IsStretched(all, wanted, before))
+            outcome = DPKEPNewton::Stuck;
         if (outcome == DPKEPNewton::Stuck) newton_.Undo();
     }
     if (!mayMiss) return outcome;
@@ -158,10 +164,9 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     return Descend(sized, targets);
 }
 
-DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targets) {
+DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targets, double wanted) {
     DPKEPSurroundings& around = surroundings_.try_emplace(targets.front(), system_, targets).first->second;
     const std::vector<double> before = system_.Values();
-    const double wanted = newton_.WorstResidual(targets);
     for (; !around.IsAll(); around.Widen()) {
         const DPKEPNewton::Outcome outcome = newton_.RunBriefly(around.AsBlock(), true);
         if (outcome == DPKEPNewton::Stopped) return outcome;
@@ -173,10 +178,10 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targ
 
 // Whether a point or a length goes much further than what is dragged: then more had better move, each by less.
 bool DPKEPObjectiveSolver::IsStretched(const Block& block, double wanted, const std::vector<double>& before) const {
-    constexpr double most = 2;
     return std::any_of(block.unknowns.begin(), block.unknowns.end(), [&](int unknown) {
         const int variable = system_.PlainVariable(unknown);
-        return variable >= 0 && std::fabs(system_.Values()[variable] - before[variable]) > most * wanted;
+        if (variable < 0) return system_.LooseTurn(unknown, before) > MostTurn;
+        return std::fabs(system_.Values()[variable] - before[variable]) > MostStretch * wanted;
     });
 }
 
@@ -190,6 +195,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
     for (size_t i = 0; i < constraints.unknowns.size(); ++i)
         conditions_->place[constraints.unknowns[i]] = static_cast<int>(i);
     conditions_->forces = Vector::Zero(static_cast<int>(constraints.equations.size()));
+    const double longest = MostStretch * newton_.WorstResidual(targets);
 
     DPKEPNewton::Outcome outcome = DPKEPNewton::Converged;
     double stiffness = LeastStiffness;
@@ -200,7 +206,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
             break;
         }
         const double before = std::sqrt(Sum(targets));
-        outcome = Step(constraints, targets, stiffness);
+        outcome = Step(constraints, targets, longest, stiffness);
         if (before - std::sqrt(Sum(targets)) >= Worthwhile * tolerance_) {
             mostPushes = 1; // who came here downhill is hardly on a saddle
             continue;
@@ -214,14 +220,14 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
 }
 
 // One step to a lower sum, or none when there is none; H is raised until it works.
-DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::span<const int> targets,
+DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::span<const int> targets, double longest,
                                                 double& stiffness) {
     const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
     const double sum = Sum(targets);
     const std::vector<double> here = system_.Values();
     conditions_->Build(system_, constraints, targets);
     for (; stiffness < MostStiffness; stiffness *= 10) {
-        if (!conditions_->Solve(n, m, stiffness)) continue;
+        if (!conditions_->Solve(n, m, stiffness) || conditions_->step.head(n).cwiseAbs().maxCoeff() > longest) continue;
         for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], conditions_->step[k]);
         DPKEPNewton::Outcome outcome = newton_.RunBriefly(constraints, false);
         if (outcome == DPKEPNewton::Stopped) return outcome;

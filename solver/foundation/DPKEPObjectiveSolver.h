@@ -15,8 +15,8 @@
 //     [H J'] [ d]   [-g]      g, H  slopes and second derivatives of the sum, H with the bending of the surface
 //     [J 0 ] [ y] = [ 0]      J     slopes of the equations, y the forces with which they hold against the pull
 // and is then put back on the surface. H is raised until the step leads to a minimum (the factorisation shows it by
-// the signs of its pivots) and the sum really falls. So every place on the way satisfies the equations, and however
-// far the targets lie, the answer is a true one.
+// the signs of its pivots), goes no farther than that is worth, and the sum really falls. So every place on the way
+// satisfies the equations, and however far the targets lie, the answer is a true one.
 class DPKEPObjectiveSolver {
 public:
     DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort, void* userData);
@@ -34,10 +34,11 @@ private:
     DPKEPFront::Result Solve(bool mayMiss);
     DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets,
                                         bool mayMiss);
-    DPKEPNewton::Outcome SolveNearby(std::span<const int> targets);
+    DPKEPNewton::Outcome SolveNearby(std::span<const int> targets, double wanted);
     bool IsStretched(const Block& block, double wanted, const std::vector<double>& before) const;
     DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);
-    DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double& stiffness);
+    DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double longest,
+                              double& stiffness);
     bool IsSaddle(const Block& constraints, std::span<const int> targets);
     void Push(const Block& constraints);
     void NoteSizes();

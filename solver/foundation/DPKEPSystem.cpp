@@ -93,9 +93,18 @@ void DPKEPSystem::SetRadius(int cos, double radius) {
         unknowns_[dependences_[cos].turn].radius = radius;
 }
 
+void DPKEPSystem::SetLoose(int cos, bool isLoose) {
+    if (dependences_[cos].turn >= 0) unknowns_[dependences_[cos].turn].isLoose = isLoose;
+}
+
 int DPKEPSystem::PlainVariable(int unknown) const {
     const int variable = unknowns_[unknown].variable;
     return variable >= 0 && dependences_[variable].turn < 0 ? variable : -1;
+}
+
+double DPKEPSystem::LooseTurn(int unknown, const std::vector<double>& valuesBefore) const {
+    const Unknown& u = unknowns_[unknown];
+    return u.isLoose ? std::fabs(valuesBefore[u.cos] * x_[u.sin] - valuesBefore[u.sin] * x_[u.cos]) : 0;
 }
 
 bool DPKEPSystem::IsAnyLengthLost(const std::vector<double>& valuesBefore) const {

@@ -42,6 +42,8 @@ public:
     void SetLever(int variable, int cos, double a, double b);
     // How far things move when the direction turns by a radian.
     void SetRadius(int cos, double radius);
+    // No two points hold the direction.
+    void SetLoose(int cos, bool isLoose);
     void SetTag(int variable, int tag);
     // Takes the start values; directions get length 1.
     void SetValues(const double* values);
@@ -54,6 +56,8 @@ public:
     std::span<const int> VariablesOf(int unknown) const { return unknownVariables_[unknown]; }
     // The variable that an unknown is, when nothing else moves it: a coordinate of a point, or a length. -1 for others.
     int PlainVariable(int unknown) const;
+    // The sine of how far a loose direction has turned from an earlier copy of Values(); 0 for other unknowns.
+    double LooseTurn(int unknown, const std::vector<double>& valuesBefore) const;
     // Whether a distance or radius has all but vanished.
     bool IsAnyLengthLost(const std::vector<double>& valuesBefore) const;
     int Tag(int unknown) const { return unknowns_[unknown].tag; }
@@ -96,6 +100,7 @@ private:
         int cos = -1, sin = -1; // the direction it turns
         double radius = 1.0;
         int tag = 0;
+        bool isLoose = false;
     };
 
     double Rate(const Dependence& d) const;

@@ -336,7 +336,10 @@ void DPKNumericProblem::SetLevers(Numerics& numerics) const {
     for (const PlacedPoint& p : placedPoints_) setFrame(p.frame);
     for (const PlacedLine& p : placedLines_) setFrame(p.frame);
 
+    constexpr double samePlace = 1e-6;
+    for (const Line& l : lines_) system.SetLoose(l.line.cos, lines[l.line.dist].Radius() < samePlace);
     for (const PlacedLine& p : placedLines_) {
+        system.SetLoose(p.line.cos, false);
         const Middle& m = bodies[p.frame.cos];
         const double c = x[p.frame.cos], s = x[p.frame.sin];
         lines[p.line.dist] = {};

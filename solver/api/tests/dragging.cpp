@@ -2,6 +2,8 @@
 
 #include "solver/api/tests/support/Sketch.h"
 
+#include <random>
+
 namespace {
 
 class Dragging : public Sketch {};
@@ -88,6 +90,34 @@ TEST_F(Dragging, CirclesLinesAndWhatIsFixed) {
     EXPECT_NEAR(Offset(circle, line), 2 - 4, 2e-6);
     Drag(fixed, 3, 3);
     ExpectAt(fixed, 7, 7, 1e-9);
+}
+
+// Out of reach, a line turns about the wheel that it touches. What hangs on it comes along, and doesn't slide far off.
+TEST_F(Dragging, NothingFliesAway) {
+    constexpr double step = 0.2, most = 2.5; // a turn of the line moves what hangs out there by much more than the hand
+    std::mt19937 random(1);
+    const auto real = [&](double from, double to) { return std::uniform_real_distribution<>(from, to)(random); };
+    const DPKHandle wheel = Circle(0, 0, 1);
+    DPKCreateFixation(context, wheel);
+    for (int i = 0; i < 100; ++i) {
+        const double turn = real(-3, 3), way = real(-3, 3), near = real(0.2, 2.5), far = real(2, 5);
+        const double c = std::cos(turn), s = std::sin(turn), offset = real(1, 3), length = offset * real(1.01, 1.3);
+        const double along = far + std::sqrt(length * length - offset * offset);
+        const DPKHandle line = Line(c, s, -s, c), hand = Point(c - near * s, s + near * c);
+        const DPKHandle hanging = Point(c - far * s, s + far * c);
+        const DPKHandle end = Point(c - along * s + offset * c, s + along * c + offset * s);
+        DPKCreateTangency(context, line, wheel);
+        for (const DPKHandle point : {hand, hanging}) DPKCreateIncidence(context, point, line);
+        DPKCreateDistance(context, length, hanging, end);
+        DPKCreateDistance(context, -offset, end, line);
+        ExpectSolved();
+        for (int k = 0; k < 8; ++k) {
+            const double x = X(hanging), y = Y(hanging);
+            ASSERT_EQ(Drag(hand, step * std::cos(way), step * std::sin(way)), DPK_OK);
+            EXPECT_LT(std::hypot(X(hanging) - x, Y(hanging) - y), most) << i;
+        }
+        for (const DPKHandle object : {end, hanging, hand, line}) DPKRemoveObject(context, object);
+    }
 }
 
 // A profile of lines joined in points, which other programs call a polyline.
