@@ -5,6 +5,7 @@
 #include "desktop/Boxes.h"
 #include "desktop/ChildFrame.h"
 #include "desktop/DocumentTemplate.h"
+#include "desktop/MainFrame.h"
 #include "desktop/View.h"
 #include "desktop/files.h"
 
@@ -146,8 +147,13 @@ bool Document::CanCloseFrame(ChildFrame& frame) {
     return !isLast || livesWithoutViews || SaveModified();
 }
 
+// Its window comes up first, so that one sees what is asked about.
 bool Document::SaveModified() {
     if (!IsModified()) return true;
+    const std::vector<ChildFrame*> frames = GetFrames();
+    const MainFrame* main = Application::Get().GetMainFrame();
+    const bool isInFront = main && std::find(frames.begin(), frames.end(), main->GetActiveFrame()) != frames.end();
+    if (!frames.empty() && !isInFront) frames.front()->Activate();
     const QString name = path_.isEmpty() ? title_ : path_;
     switch (ShowBox(QStringLiteral("Save changes to %1?").arg(name), BoxIcon::Question, BoxButtons::YesNoCancel)) {
     case BoxAnswer::Yes:
