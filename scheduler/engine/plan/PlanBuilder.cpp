@@ -172,7 +172,6 @@ void PlanBuilder::LimitStarts(const Job& job) {
         const Time earliest = std::max<Time>(0, Time(variable->StatedRange().low) - delay);
         ProjectPlan::Block& block = plan_.blocks[place.block];
         block.stated = std::max(block.stated, earliest - place.delay);
-        Divide(earliest);
     };
     const bool isParent = job.job->IsComplex();
     const ProjectPlan::Place start = places_[job.node], finish = places_[job.node + int(isParent)];
@@ -311,10 +310,7 @@ void PlanBuilder::AddCrewUse(const QXEJob* job, int crew, int amount) {
 
 void PlanBuilder::AddStock(const QXEObject* stock, std::vector<ProjectPlan::Supply> supplies) {
     std::stable_sort(supplies.begin(), supplies.end(), [](const auto& a, const auto& b) { return a.time < b.time; });
-    for (std::size_t i = 1; i < supplies.size(); ++i) {
-        Divide(supplies[i].time);
-        supplies[i].quantity += supplies[i - 1].quantity;
-    }
+    for (std::size_t i = 1; i < supplies.size(); ++i) supplies[i].quantity += supplies[i - 1].quantity;
     stocks_[stock] = int(plan_.stocks.size());
     plan_.stocks.push_back(std::move(supplies));
 }

@@ -33,8 +33,8 @@ void PlanProof::StateLinks() {
     const Nodes nodes{model_};
     for (const ProjectPlan::Block& block : plan_.blocks) {
         blocks_.push_back(nodes.variable(kind_integer));
-        nodes.require(nodes.apply(op_greater_equal, blocks_.back(), nodes.number(ticks_.Of(block.earliest))));
-        nodes.require(nodes.apply(op_less_equal, blocks_.back(), nodes.number(ticks_.Of(block.latest))));
+        nodes.require(nodes.apply(op_greater_equal, blocks_.back(), nodes.number(ticks_.At(block.earliest))));
+        nodes.require(nodes.apply(op_less_equal, blocks_.back(), nodes.number(ticks_.At(block.latest))));
         nodes.require(uir_create_precedence(model_, blocks_.back(), ticks_.Of(block.length), end_, 0));
     }
     for (std::size_t b = 0; b < blocks_.size(); ++b)
@@ -42,7 +42,7 @@ void PlanProof::StateLinks() {
             const int lag = ticks_.Of(link.lag - link.isStrict - link.doubt) + (link.isStrict && ticks_.CountMoments());
             nodes.require(uir_create_precedence(model_, blocks_[b], lag, blocks_[link.block], 0));
         }
-    nodes.require(nodes.apply(op_greater_equal, end_, nodes.number(ticks_.Of(bound_))));
+    nodes.require(nodes.apply(op_greater_equal, end_, nodes.number(ticks_.At(bound_))));
 }
 
 uir_task PlanProof::TaskOf(const Workload::Task& task) const {
@@ -133,7 +133,7 @@ void PlanProof::StateStock(int stock) {
             const double amount = use.amount * (isEven ? double(use.duration) : 1) * scale;
             if (amount > largestNumber || amount < 1) continue;
             ProjectPlan::Stay stay = use;
-            if (isEven) stay.delay += plan_.unit;
+            if (isEven) stay.delay += ticks_.Unit();
             if (use.taking == ProjectPlan::Taking::atFinish) stay.delay += wholeUnits(std::min(use.doubt, lastSupply));
             tasks.push_back(TaskOf(int(b), stay, int(std::floor(amount + rounding))));
             takings.push_back(unsigned(use.taking));
@@ -143,7 +143,7 @@ void PlanProof::StateStock(int stock) {
     std::vector<uir_supply> later;
     for (std::size_t i = 1; i < supplies.size(); ++i)
         later.push_back(
-            {nodes.number(ticks_.Of(supplies[i].time)), quantity(supplies[i].quantity - supplies[i - 1].quantity)});
+            {nodes.number(ticks_.At(supplies[i].time)), quantity(supplies[i].quantity - supplies[i - 1].quantity)});
     nodes.require(uir_create_stock(model_, quantity(supplies[0].quantity), later.data(), later.size(), tasks.data(),
                                    takings.data(), tasks.size()));
 }
@@ -166,7 +166,7 @@ void PlanProof::Offer(const ListSchedule::Schedule& schedule) {
     offered_ = schedule.length;
     const Table values(uir_clone_val_tbl(model_));
     for (std::size_t b = 0; b < blocks_.size(); ++b) {
-        const int start = ticks_.Of(schedule.starts[b]);
+        const int start = ticks_.At(schedule.starts[b]);
         uir_addr_set_int(uir_get_value_from_tbl(model_, blocks_[b], values.get()), start, start);
     }
     meth_b_and_b_offer(search_, values.get());
@@ -178,7 +178,7 @@ bool PlanProof::Run(unsigned work, const ListSchedule::Schedule& best) {
     if (!search_ && plan_.choices.empty()) offered_ = length; // the solver's own first schedules are better then
     if (done_ || (!search_ && !Prepare())) return done_;
     if (length < offered_) Offer(best);
-    const int below = ticks_.Of(length - 1) + 1;
+    const int below = ticks_.At(length - 1) + 1;
     meth_set_param(search_, param_work, &work);
     meth_set_param(search_, param_below, &below);
     const int answer = meth_run(search_);

@@ -121,5 +121,5 @@ struct ProjectPlan {
     std::vector<Moment> moments;             // that make a schedule
     std::vector<unsigned> choices;           // variables too
     int jobs = 0;
-    Time unit = 1; // divides all times that were stated
+    Time unit = 1; // divides all durations and lags that were stated
 };

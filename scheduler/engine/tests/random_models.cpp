@@ -1,6 +1,7 @@
 #include "scheduler/engine/tests/support/SmallProject.h"
 #include "scheduler/engine/tests/support/StopAfter.h"
 
+#include <limits>
 #include <optional>
 #include <random>
 
@@ -183,6 +184,41 @@ TEST_P(RandomModels, AreListedTheSameWhenStopped) {
         if (expected.size() > mostSolutions) continue;
         most = expected.size();
         ASSERT_EQ(list(true), expected);
+    }
+}
+
+// Two moments of each hour are enough to count in where some jobs may only begin at half past.
+TEST_P(RandomModels, AreAsShortWhenSomeBeginOffTheHour) {
+    constexpr int models = 200, hour = 3600, late = 1234;
+    for (int i = 0; i < models; ++i) {
+        const unsigned seed = unsigned(GetParam() * models + i);
+        Model m = randomModel(seed, 2, 3);
+        if (!keepsUnits(m)) continue;
+        m.horizon = 5;
+        m.goals.clear();
+        std::mt19937 random(seed);
+        std::vector<int> earliest; // by job, in halves
+        for (std::size_t j = 0; j < m.jobs.size(); ++j) earliest.push_back(int(random() % 4));
+        std::set<Schedule> schedules = allSchedules(inUnits(m, 2));
+        std::erase_if(schedules, [&](const Schedule& s) {
+            return !std::equal(earliest.begin(), earliest.end(), s.start.begin(), std::less_equal<>());
+        });
+        const auto lengthOf = [](const Schedule& s) { return *std::max_element(s.finish.begin(), s.finish.end()); };
+        int shortest = std::numeric_limits<int>::max();
+        for (const Schedule& schedule : schedules) shortest = std::min(shortest, lengthOf(schedule));
+
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m));
+        const auto inSeconds = [](int halves) { return halves / 2 * hour + halves % 2 * late; };
+        m.goals = {{-1, 1}};
+        const Model fine = inUnits(m, hour);
+        Project engine(fine);
+        for (std::size_t j = 0; j < m.jobs.size(); ++j)
+            engine.jobs[j]->SetStartValue(inSeconds(earliest[j]), m.horizon * hour);
+        const bool found = engine.prepare() == 0 && engine.s.SkipToNextSolution() == ssFound;
+        ASSERT_EQ(found, !schedules.empty());
+        if (!found) continue;
+        engine.s.GetCurrentSolution();
+        ASSERT_EQ(engine.read().length, inSeconds(shortest));
     }
 }
 
