@@ -155,8 +155,7 @@ private:
     // What the solve before has changed is no news any more.
     bool writeBack(bool forgetChanges);
     void writeBack(DPKExtGeoObject& object, bool forgetChanges);
-    bool writeBackExactly();
-    bool judge(DPKExtConstraint& constraint, uint32_t keptBits);
+    bool judge(DPKExtConstraint& constraint);
     bool judgeRigidSets();
     bool isAnyMovedInVain() const;
     void leaveAsDrawn();

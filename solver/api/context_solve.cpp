@@ -306,8 +306,7 @@ void DPKExtContext::place(bool doAllHold) {
         figures_->Place(root(), placement, doAllHold);
 }
 
-// In one go through the drawing: each constraint is judged when all its objects have their values. Tiny moves aren't
-// written back, lest half the drawing seem changed. Where a constraint misses its tolerance for want of them, they are.
+// In one go through the drawing: each constraint is judged when all its objects have their values.
 bool DPKExtContext::writeBack(bool forgetChanges) {
     bool allHold = true;
     std::vector<DPKExtConstraint*> early; // they speak of objects with higher handles
@@ -316,52 +315,26 @@ bool DPKExtContext::writeBack(bool forgetChanges) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             if (constraint.GetRef(i) > constraint.GetHandle()) return early.push_back(&constraint);
-        allHold &= judge(constraint, 0);
+        allHold &= judge(constraint);
     });
-    for (DPKExtConstraint* constraint : early) allHold &= judge(*constraint, 0);
-    allHold &= judgeRigidSets();
-
-    constexpr int rounds = 3; // far from the origin even exact values seem to move
-    for (int round = 0; round < rounds && !allHold && writeBackExactly(); ++round) {
-        allHold = true;
-        forEachObject<DPKExtConstraint>(
-            [&](DPKExtConstraint& constraint) { allHold &= judge(constraint, DPK_STATE_CHANGED); });
-        allHold &= judgeRigidSets();
-    }
-    return allHold;
+    for (DPKExtConstraint* constraint : early) allHold &= judge(*constraint);
+    return judgeRigidSets() && allHold;
 }
 
+// What moved by less than rounding leaves behind isn't told as changed.
 void DPKExtContext::writeBack(DPKExtGeoObject& object, bool forgetChanges) {
+    constexpr double fineness = 1e-3; // by the tolerances
     Record& record = records_[object.GetHandle()];
     if (forgetChanges) record.state &= ~uint32_t{DPK_STATE_CHANGED};
     const bool isMoved = std::exchange(record.isMoved, false);
-    if (object.UpdateFromSolution(LinearTolerance(), AngularTolerance()) || isMoved) record.state = DPK_STATE_CHANGED;
-}
-
-bool DPKExtContext::writeBackExactly() {
-    constexpr double fineness = 1e-3;
-    bool any = false;
-    const auto update = [&](const DPKExtObject& referrer) {
-        if (referrer.GetState() & DPK_STATE_SATISFIED) return;
-        for (int i = 0; i < referrer.GetRefCount(); ++i) {
-            DPKExtGeoObject* object = GetGeoObject(referrer.GetRef(i));
-            if (!object || !object->UpdateFromSolution(fineness * LinearTolerance(), fineness * AngularTolerance()))
-                continue;
-            object->SetState(DPK_STATE_CHANGED);
-            any = true;
-        }
-    };
-    forEachObject<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
-        if (!constraint.IsLeftToRigidSet()) update(constraint);
-    });
-    forEachObject<DPKExtRigidSet>(update);
-    return any;
+    if (object.UpdateFromSolution(fineness * LinearTolerance(), fineness * AngularTolerance()) || isMoved)
+        record.state = DPK_STATE_CHANGED;
 }
 
 // By the written geometry; the result goes into the state.
-bool DPKExtContext::judge(DPKExtConstraint& constraint, uint32_t keptBits) {
+bool DPKExtContext::judge(DPKExtConstraint& constraint) {
     Record& record = records_[constraint.GetHandle()];
-    uint32_t state = record.state & keptBits;
+    uint32_t state = 0;
     if (constraint.IsLeftToRigidSet()) {
         // Between fixed objects there is nothing to solve, but what doesn't fit is told; so is what was left out.
         const bool isSurplus = lastRoad_ == DPKRoad::WithoutSurplus && (record.surplusState & DPK_STATE_ABSORBED);
