@@ -72,7 +72,8 @@ public:
     virtual std::string GetRefusal() const = 0; // why the last of these steps answered 1, when the model is at fault
     virtual int Calculate() = 0;
     virtual void GetCurrentSolution() = 0;
-    virtual bool GetBestSoFarSolution() = 0; // false when there is none
+    virtual bool GetBestSoFarSolution() = 0;       // false when there is none
+    virtual bool HasBestSoFarSolution() const = 0; // may be asked by the abort procedure
     virtual SolutionState SkipToNextSolution() = 0;
     virtual int GetChoicePoints() = 0;
     virtual void SetAbortProc(TQXAbortProc* abortProc) = 0; // the caller's; null: none

@@ -171,8 +171,10 @@ void QXEScheduler::GetCurrentSolution() {
     if (uir_) Show(uir_clone_val_tbl(uir_));
 }
 
+bool QXEScheduler::HasBestSoFarSolution() const { return search_ && search_->HasBest(); }
+
 bool QXEScheduler::GetBestSoFarSolution() {
-    if (!search_ || !search_->HasBest()) return false;
+    if (!HasBestSoFarSolution()) return false;
     Show(search_->CopyOfBest());
     return true;
 }

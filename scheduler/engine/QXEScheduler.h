@@ -47,6 +47,7 @@ public:
     int Calculate() override;
     void GetCurrentSolution() override;
     bool GetBestSoFarSolution() override;
+    bool HasBestSoFarSolution() const override;
     SolutionState SkipToNextSolution() override;
     int GetChoicePoints() override;
     void SetAbortProc(TQXAbortProc* abortProc) override;

@@ -25,6 +25,7 @@ public:
     void setAbortProc(TQXAbortProc* proc) { scheduler.SetAbortProc(proc); }
     SolutionState skipToNextSolution() { return scheduler.SkipToNextSolution(); }
     void takeCurrent() { scheduler.GetCurrentSolution(); }
+    bool hasBestSoFar() const { return scheduler.HasBestSoFarSolution(); }
     bool takeBestSoFar() { return scheduler.GetBestSoFarSolution(); }
     // Takes the engine's current solution over.
     void read(IQXSolution& solution);

@@ -8,27 +8,26 @@
 
 namespace {
 
-// Interrupts a search that takes its time, once; it goes on as if nothing had been.
+// Interrupts a search that takes its time, once it has a schedule to show; the search goes on as if nothing had been.
 class Interruption : public TQXAbortProc {
 public:
-    explicit Interruption(TQXAbortProc* other) : other_(other) {}
+    Interruption(const EngineModel& model, TQXAbortProc* other, bool isAwaited)
+        : isAwaited(isAwaited), model_(model), other_(other) {}
 
-    bool isAbortRequested() override { return isStopped() || (isAwaited_ && Clock::now() > time_); }
-    bool isStopped() const { return other_ && other_->isAbortRequested(); }
-    bool isAwaited() const { return isAwaited_; }
-    void await() {
-        time_ = Clock::now() + patience;
-        isAwaited_ = true;
+    bool isAbortRequested() override {
+        return isStopped() || (isAwaited && model_.hasBestSoFar() && Clock::now() > time_);
     }
-    void forgo() { isAwaited_ = false; }
+    bool isStopped() const { return other_ && other_->isAbortRequested(); }
+
+    bool isAwaited;
 
 private:
     using Clock = std::chrono::steady_clock;
     static constexpr std::chrono::milliseconds patience{500};
 
+    const EngineModel& model_;
     TQXAbortProc* const other_; // of the window
-    Clock::time_point time_;
-    bool isAwaited_ = false;
+    const Clock::time_point time_ = Clock::now() + patience;
 };
 
 } // namespace
@@ -67,15 +66,14 @@ TQXOutcome TQXSession::findSolutions(bool exact, bool previews) {
 
 TQXOutcome::End TQXSession::findSchedules(EngineModel& model, TUid* preview) {
     using End = TQXOutcome::End;
-    Interruption interruption(getAbortProc());
+    Interruption interruption(model, getAbortProc(), preview != nullptr);
     model.setAbortProc(&interruption);
-    if (preview) interruption.await();
     const IQXProfile* profile = project->getActiveProfile();
     const int most = profile ? profile->getMaxSolutions() : 1;
     for (int found = 0;;) {
         switch (model.skipToNextSolution()) {
         case ssFound:
-            interruption.forgo();
+            interruption.isAwaited = false;
             model.takeCurrent();
             storeSolution(model, false);
             if (++found == most) return End::Done;
@@ -83,14 +81,10 @@ TQXOutcome::End TQXSession::findSchedules(EngineModel& model, TUid* preview) {
         case ssNone:
             return found > 0 ? End::Done : End::Contradictory;
         case ssAborted:
-            if (interruption.isAwaited() && !interruption.isStopped()) {
-                if (!model.takeBestSoFar()) {
-                    interruption.await();
-                    break;
-                }
+            if (interruption.isAwaited && !interruption.isStopped() && model.takeBestSoFar()) {
                 *preview = storeSolution(model, false, "Preview").getID();
                 nameCounters[otSolution] = 1; // the answers are counted on their own
-                interruption.forgo();
+                interruption.isAwaited = false;
                 break;
             }
             // The best schedule met on the way to the first answer is worth keeping.
