@@ -350,33 +350,35 @@ void SolutionSearch::FixOrders(const Snapshot& solution) {
     for (const unsigned choice : task_.choices) values_.Copy(choice, solution);
 }
 
-// From now on solutions differ in their decisions. False: stopped.
-bool SolutionSearch::MakeOrders() {
-    if (hasOrders_) return true;
+// From now on solutions differ in their decisions. ssNone: there are too many to list.
+SolutionState SolutionSearch::MakeOrders() {
+    if (hasOrders_) return ssFound;
     values_.Use(root_);
+    task_.wasStopped();
     const std::optional<std::vector<unsigned>> orders = task_.orders->Make(task_.model, task_.stops);
-    if (!orders) return false;
+    if (!orders) return task_.wasStopped() ? ssAborted : ssNone;
     uir_unfold(task_.model, task_.environment);
     asked_ = task_.choices;
     asked_.insert(asked_.end(), orders->begin(), orders->end());
-    return hasOrders_ = true;
+    hasOrders_ = true;
+    return ssFound;
 }
 
-// The decisions of the first solution follow from the schedule that was found. False: stopped.
-bool SolutionSearch::Decide() {
-    if (!undecided_) return true;
-    if (!MakeOrders()) return false;
+// The decisions of the first solution follow from the schedule that was found.
+SolutionState SolutionSearch::Decide() {
+    if (!undecided_) return ssFound;
+    if (const SolutionState made = MakeOrders(); made != ssFound) return made;
     values_.Use(root_);
-    if (!Settle()) return false;
+    if (!Settle()) return ssAborted;
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
         for (const unsigned variable : *variables) values_.Copy(variable, undecided_);
-    if (!Settle()) return false;
+    if (!Settle()) return ssAborted;
     first_ = values_.Take();
     undecided_.reset();
     method_ = {};
     listsByLength_ = task_.objectives.empty() && !ListFromNear(first_);
     Repeats(first_);
-    return true;
+    return ssFound;
 }
 
 // Whether the same decisions were listed before.
@@ -423,7 +425,8 @@ bool SolutionSearch::FindLoose(const Snapshot& solution) {
 }
 
 SolutionState SolutionSearch::List() {
-    if (task_.stops() || !Decide()) return ssAborted;
+    if (task_.stops()) return ssAborted;
+    if (const SolutionState decided = Decide(); decided != ssFound) return decided;
     if (GivesRanges() && asked_.empty()) return ssNone; // there was only one
     for (;;) {
         if (isListed_) {

@@ -101,8 +101,8 @@ private:
 
     // The others.
     void FixOrders(const Snapshot& solution);
-    bool MakeOrders();
-    bool Decide();
+    SolutionState MakeOrders();
+    SolutionState Decide();
     bool Repeats(const Snapshot& solution);
     SolutionState Show();
     bool FindLoose(const Snapshot& solution);

@@ -172,8 +172,8 @@ bool Core::excludeOpposites(const std::vector<SidePart>& parts, Value limit, Lit
 // of the order in which a depth-first walk leaves the sides: so a chain of any length, stated in any order, costs one
 // look at each link. Circles, as equal times make them, cost little more.
 bool Core::settlePrecedences() {
+    constexpr std::size_t asksAfter = 64; // sides: each may have thousands of precedences
     if (settledArcs == arcs.size()) return true;
-    settledArcs = arcs.size();
     std::vector<Side> left;
     std::vector<char> visited(bounds.size());
     std::vector<std::pair<Side, std::size_t>> way; // and the next arc to take
@@ -186,15 +186,19 @@ bool Core::settlePrecedences() {
             if (next == following[side].size()) {
                 left.push_back(side);
                 way.pop_back();
+                if (left.size() % asksAfter == 0 && stopped()) return true;
             } else if (const Side to = following[side][next++].to; !visited[to]) {
                 visited[to] = true;
                 way.push_back({to, 0});
             }
         }
     }
-    for (auto side = left.rbegin(); side != left.rend(); ++side)
-        for (const Arc& arc : following[*side])
-            if (!follow(arc, *side)) return false;
+    for (std::size_t i = left.size(); i-- > 0;) {
+        if (i % asksAfter == 0 && stopped()) return true;
+        for (const Arc& arc : following[left[i]])
+            if (!follow(arc, left[i])) return false;
+    }
+    settledArcs = arcs.size();
     return true;
 }
 

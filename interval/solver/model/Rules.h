@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/model/Operand.h"
+#include <memory_resource>
 #include <unordered_map>
 
 // Brings sums, comparisons and operations over them into a core, each in the form that propagates best: a bound, a
@@ -40,7 +41,7 @@ public:
     void requireIn(const Operand& x, const boxarith::set& elements, Literal condition);
 
 private:
-    using Key = std::vector<Value>;
+    using Key = std::pmr::vector<Value>;
     struct KeyHash {
         std::size_t operator()(const Key& key) const;
     };
@@ -65,8 +66,9 @@ private:
     Place realPlace(Place place);
 
     Core& core;
-    std::unordered_map<Key, Literal, KeyHash> truths; // comparisons and conjunctions that have a boolean
-    std::unordered_map<Key, Term, KeyHash> terms;     // operations and sums that have a variable
+    std::pmr::monotonic_buffer_resource memory; // of hundreds of thousands of keys: gone in one step
+    std::pmr::unordered_map<Key, Literal, KeyHash> truths{&memory}; // comparisons and conjunctions that have a boolean
+    std::pmr::unordered_map<Key, Term, KeyHash> terms{&memory};     // operations and sums that have a variable
 };
 
 } // namespace interval
