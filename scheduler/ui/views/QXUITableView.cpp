@@ -24,6 +24,7 @@
 namespace {
 
 constexpr int iconSize = 16, gap = 3;
+constexpr int shortestName = 16; // characters
 constexpr int measuredRows = 500; // wide values further down are cut; a double click on the header's edge widens
 
 // The slots of all rows are the columns.
@@ -171,11 +172,12 @@ int QXUITableView::measure(int column) const {
 }
 
 // The names take the room that the values leave, until the user gives them another width. A long one is cut before it
-// drives the values out of sight.
+// drives the values out of sight, but not so short that one can't be told from another.
 void QXUITableView::fitNames() {
     const QScopedValueRollback fitting(fitting_, true);
     const int all = getBody().width(), room = all - (header_->length() - header_->sectionSize(0));
-    const int most = room < all / 3 ? all / 2 : room;
+    const int telling = getMarkEnd() + iconSize + shortestName * fontMetrics().averageCharWidth();
+    const int most = room < std::max(all / 3, telling) ? std::max(all / 2, telling) : room;
     const int fitted = namesOnly_ ? std::max(measure(0), all) : std::max(std::min(measure(0), most), room);
     header_->resizeSection(0, namesOnly_ ? fitted : chosenWidths_.value(getTitle(0), fitted));
 }
