@@ -81,9 +81,24 @@ void DPKExtShapeTangency::ChooseJoint() {
     std::vector<DPKIntPoint*> shared;
     if (areFree()) shared = DPKFindSharedPoints(context_, *Argument(0), *Argument(1));
     if (joint_ && std::find(shared.begin(), shared.end(), joint_) != shared.end()) return;
+    std::erase_if(shared, [this](const DPKIntPoint* point) {
+        return !liesOn(*point, 0) || (GetParamCount() == 2 && !liesOn(*point, 1));
+    });
     const Meeting meeting = findMeeting(shared);
     DPKIntPoint* joint = meeting.point && !crossAt(meeting) ? meeting.point : nullptr;
     if (joint != joint_) rebuild(joint);
+}
+
+// Points that a curve is drawn through may also pull at it from beside. It goes on ending where it does.
+bool DPKExtShapeTangency::liesOn(const DPKIntPoint& point, int index) const {
+    const DPKShapeContact& shape = contact(index);
+    if (DPKIsPutOn(context_, point, shape.Shape())) return true;
+    const DPKShapeContact::Range range = shape.GetRange();
+    const double ends[] = {range.first, range.last};
+    return std::any_of(std::begin(ends), std::end(ends), [&](double end) {
+        const Geo2DPoint place = DPKPlaceOf(shape, end).point;
+        return Geo2DPointsDistance(&place, &point.Representative()->Place()) <= context_.LinearTolerance();
+    });
 }
 
 // The shapes may have the point in common, but touch elsewhere.
@@ -122,11 +137,11 @@ DPKFoundContact DPKExtShapeTangency::storedContact() {
     return {contact(0).Parameter(), partner() ? 0 : contact(1).Parameter()};
 }
 
-// Shapes that have a point in common touch there, even if they would come to it more easily elsewhere. One that a curve
-// is drawn through may lie beside it, and then says nothing.
+// Shapes that have a point in common touch there, even if they would come to it more easily elsewhere; unless it only
+// pulls at a curve from some way off.
 DPKFoundContact DPKExtShapeTangency::searchContact() {
     if (joint_) return findMeeting({joint_}).contact;
-    const Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1), true));
+    const Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1)));
     if (source.point && source.gap < 0.1 * extent()) return source.contact;
     DPKIsWellPlaced isClear;
     if (areWhole()) isClear = [this](double dx, double dy) { return !doCross(dx, dy); };
@@ -140,6 +155,10 @@ DPKFoundContact DPKExtShapeTangency::searchContact() {
         partner.centre = other->GetIntPoint()->Representative()->Place();
         partner.radius = other->GetRadiusVariable()->Value();
     }
+    const DPKFoundContact found = DPKFindContact(contact(0), partner, isClear);
+    // A circle that is too large for the ellipse becomes smaller or, where it may not, goes out of it.
+    if (found.isWellPlaced || !FreeSizesOf(*Argument(0)).empty() || !FreeSizesOf(*Argument(1)).empty()) return found;
+    partner.changesSide = true;
     return DPKFindContact(contact(0), partner, isClear);
 }
 
@@ -168,7 +187,8 @@ void DPKExtShapeTangency::findContact(bool isInPlace) {
         const Geo2DPoint& centre = other->GetIntPoint()->Representative()->Place();
         const Geo2DPoint way = meeting - centre;
         const double radius = other->GetRadiusVariable()->Value();
-        const double side = way.x * across.cos + way.y * across.sin < 0 ? -radius : radius;
+        const bool isRight = (way.x * across.cos + way.y * across.sin < 0) != found.changesSide;
+        const double side = isRight ? -radius : radius;
         meeting = {centre.x + side * across.cos, centre.y + side * across.sin};
     }
     if (point_) {

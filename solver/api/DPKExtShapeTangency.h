@@ -34,6 +34,7 @@ private:
         double gap = std::numeric_limits<double>::infinity();
     };
     Meeting findMeeting(const std::vector<DPKIntPoint*>& points) const;
+    bool liesOn(const DPKIntPoint& point, int contact) const;
     bool crossAt(const Meeting& meeting) const;
     DPKFoundContact storedContact();
     DPKFoundContact searchContact();

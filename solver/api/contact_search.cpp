@@ -88,13 +88,10 @@ public:
         };
         if (!isWellPlaced || doesWell(nearest)) return {nearest.at[0], nearest.at[1]};
 
-        // Then beside it: the best that each place of the first shape can do.
+        // Then beside it: whatever each place of the first shape can touch, be it from inside or outside.
         std::vector<Candidate> others;
-        for (int i = 0; i < rows; ++i) {
-            const auto row = squares_.begin() + i * columns;
-            const auto best = std::min_element(row, row + columns) - row;
-            others.push_back(refined({samples_[0].parameters[i], samples_[1].parameters[best]}, true));
-        }
+        for (const double first : samples_[0].parameters)
+            for (const double second : findLeast(first)) others.push_back(refined({first, second}, true));
         std::sort(others.begin(), others.end());
         const auto found = std::find_if(others.begin(), others.end(), doesWell);
         return found == others.end() ? DPKFoundContact{nearest.at[0], nearest.at[1], false}
@@ -115,6 +112,18 @@ private:
             for (int l = std::max(j - 1, 0); l <= std::min(j + 1, columns - 1); ++l)
                 if (squares_[k * columns + l] < squares_[i * columns + j]) return false;
         return true;
+    }
+
+    // The places of the second shape that are nearer than their neighbours to one of the first that stays.
+    std::vector<double> findLeast(double first) const {
+        const std::vector<double>& parameters = samples_[1].parameters;
+        std::vector<double> squares, least;
+        for (const double second : parameters) squares.push_back(SquareOf(waysAt({first, second}, true)));
+        const std::size_t count = squares.size();
+        for (std::size_t i = 0; i < count; ++i)
+            if (squares[i] <= squares[(i + 1) % count] && squares[i] <= squares[(i + count - 1) % count])
+                least.push_back(parameters[i]);
+        return least;
     }
 
     Ways waysAt(const Pair& at) const { return waysBetween_(samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])); }
@@ -208,14 +217,17 @@ DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPar
                     place.reach * (place.dx * partner.line.cos + place.dy * partner.line.sin)};
         double x = place.point.x - partner.centre.x, y = place.point.y - partner.centre.y;
         if (partner.radius > 0) {
-            // The centre goes to where the circle touches on the side that it is on.
-            const double side = x * place.dy - y * place.dx > 0 ? partner.radius : -partner.radius;
+            // The centre goes to where the circle touches, mostly on the side that it is on.
+            const bool isLeft = (x * place.dy - y * place.dx > 0) != partner.changesSide;
+            const double side = isLeft ? partner.radius : -partner.radius;
             x -= side * place.dy;
             y += side * place.dx;
         }
         return {x, y, 0};
     };
-    return ContactSearch(Samples(shape), {}, waysTo).Run(isWellPlaced);
+    DPKFoundContact found = ContactSearch(Samples(shape), {}, waysTo).Run(isWellPlaced);
+    found.changesSide = partner.changesSide;
+    return found;
 }
 
 DPKFoundContact DPKFindContact(const DPKShapeContact& first, const DPKShapeContact& second,

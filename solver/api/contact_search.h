@@ -23,6 +23,8 @@ struct DPKContactPartner {
     Geo2DLine line;
     Geo2DPoint centre;
     double radius = 0;
+    bool changesSide =
+        false; // a circle touches the shape from inside when it was drawn outside, and the other way round
 };
 // Whether the partner, or the second shape, would be well placed after this shift. Other contacts are only taken where
 // there is none such.
@@ -32,6 +34,7 @@ using DPKIsWellPlaced = std::function<bool(double dx, double dy)>;
 struct DPKFoundContact {
     double first = 0, second = 0;
     bool isWellPlaced = true; // or none is
+    bool changesSide = false; // of a circle, as wanted
 };
 DPKFoundContact DPKFindContact(const DPKShapeContact& shape, const DPKContactPartner& partner,
                                const DPKIsWellPlaced& isWellPlaced = nullptr);

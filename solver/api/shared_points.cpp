@@ -15,26 +15,31 @@ void takePoints(const DPKExtContext& context, const DPKExtObject& referrer, std:
             points.push_back(point->GetIntPoint());
 }
 
-std::vector<DPKIntPoint*> pointsOn(const DPKExtContext& context, const DPKExtGeoObject& object, bool sources) {
+std::vector<DPKIntPoint*> pointsOn(const DPKExtContext& context, const DPKExtGeoObject& object, bool withSources) {
     std::vector<DPKIntPoint*> points;
     if (object.GetKind() == DPK_SEGMENT) takePoints(context, object, points);
     for (const DPKExtConstraint* constraint : object.GetConstraints())
-        if (constraint->GetKind() == DPK_INCIDENCE || (sources && constraint->GetKind() == DPK_CURVE_DEPENDENCY))
+        if (constraint->GetKind() == DPK_INCIDENCE || (withSources && constraint->GetKind() == DPK_CURVE_DEPENDENCY))
             takePoints(context, *constraint, points);
     return points;
 }
 
+bool isAmong(const std::vector<DPKIntPoint*>& points, const DPKIntPoint& point) {
+    return std::any_of(points.begin(), points.end(),
+                       [&](const DPKIntPoint* other) { return other->Representative() == point.Representative(); });
+}
+
 } // namespace
 
+bool DPKIsPutOn(const DPKExtContext& context, const DPKIntPoint& point, const DPKExtGeoObject& object) {
+    return isAmong(pointsOn(context, object, false), point);
+}
+
 std::vector<DPKIntPoint*> DPKFindSharedPoints(const DPKExtContext& context, const DPKExtGeoObject& first,
-                                              const DPKExtGeoObject& second, bool sources) {
-    std::vector<DPKIntPoint*> points = pointsOn(context, first, sources);
+                                              const DPKExtGeoObject& second) {
+    std::vector<DPKIntPoint*> points = pointsOn(context, first, true);
     if (points.empty()) return points;
-    const std::vector<DPKIntPoint*> others = pointsOn(context, second, sources);
-    std::erase_if(points, [&](const DPKIntPoint* point) {
-        return std::none_of(others.begin(), others.end(), [&](const DPKIntPoint* other) {
-            return other->Representative() == point->Representative();
-        });
-    });
+    const std::vector<DPKIntPoint*> others = pointsOn(context, second, true);
+    std::erase_if(points, [&](const DPKIntPoint* point) { return !isAmong(others, *point); });
     return points;
 }

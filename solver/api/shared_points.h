@@ -6,8 +6,10 @@ class DPKExtContext;
 class DPKExtGeoObject;
 class DPKIntPoint;
 
-// The points that incidences put on both objects, or that segments end in, each as the first object has it. Points that
-// are one by other incidences count as shared, too. With `sources`, also those that the application draws a curve
-// through; they may lie beside it.
+// Whether an incidence puts the point on the object, or a segment ends in it. Points that are one by other incidences
+// count as one.
+bool DPKIsPutOn(const DPKExtContext& context, const DPKIntPoint& point, const DPKExtGeoObject& object);
+// The points that are put on both objects, or that the application draws a curve through, each as the first object has
+// it. The latter may lie beside the curve.
 std::vector<DPKIntPoint*> DPKFindSharedPoints(const DPKExtContext& context, const DPKExtGeoObject& first,
-                                              const DPKExtGeoObject& second, bool sources = false);
+                                              const DPKExtGeoObject& second);

@@ -176,6 +176,37 @@ TEST_F(ShapeContacts, CircleThatIsTooLargeForItsEllipseIsMadeToFit) {
     }
 }
 
+// Drawn across each other, and neither may change its size.
+TEST_F(ShapeContacts, WhatIsTooLargeToLieInsideGoesOutside) {
+    std::mt19937 random(7);
+    const auto real = [&](double from, double to) { return std::uniform_real_distribution<>(from, to)(random); };
+    for (int i = 0; i < 200; ++i) {
+        const auto draw = [&] {
+            const double turn = real(0, 2 * M_PI), a = real(1.3, 2), b = real(0.6, 1.1);
+            const DPKHandle ellipse = Ellipse(real(-1, 1), real(-1, 1), std::cos(turn), std::sin(turn), a, b);
+            DPKCreateMajorRadius(context, a, ellipse);
+            DPKCreateMinorRadius(context, b, ellipse);
+            return ellipse;
+        };
+        const DPKHandle ellipse = draw(), other = i % 2 ? draw() : Circle(real(-1, 1), real(-1, 1), real(0.5, 1.5));
+        if (i % 2 == 0) DPKCreateRadius(context, Param(other, 2), other);
+        DPKCreateTangency(context, ellipse, other);
+        ExpectSolved();
+        const Place centre{X(ellipse), Y(ellipse)};
+        const double c = Param(ellipse, 2), s = Param(ellipse, 3), a = Param(ellipse, 4), b = Param(ellipse, 5);
+        double least = 1e300, most = -1e300; // how far out of the ellipse the edge of the other lies
+        for (const Place& place : Walk(other)) {
+            const double x = place.x - centre.x, y = place.y - centre.y;
+            const double side = std::hypot((x * c + y * s) / a, (y * c - x * s) / b) - 1;
+            least = std::min(least, side);
+            most = std::max(most, side);
+        }
+        EXPECT_LT(std::min(std::abs(least), std::abs(most)), 1e-5) << i;
+        DPKRemoveObject(context, ellipse);
+        DPKRemoveObject(context, other);
+    }
+}
+
 // What can follow the hand, or slide, isn't deformed.
 TEST_F(ShapeContacts, SizesStayInADrag) {
     constexpr double major = 3, minor = 1.5, radius = 1;
@@ -191,7 +222,9 @@ TEST_F(ShapeContacts, SizesStayInADrag) {
         ExpectAt(ellipse, x + 4, y);
         // Pressed into something fixed, it slides.
         for (int step = 0; step < 10 && isOnLine; ++step) ASSERT_EQ(Drag(ellipse, 0.1, -0.1), DPK_OK);
-        if (isOnLine) EXPECT_GT(X(ellipse), x + 4.8);
+        if (isOnLine) {
+            EXPECT_GT(X(ellipse), x + 4.8);
+        }
         EXPECT_NEAR(Param(ellipse, 4), major, 1e-5);
         EXPECT_NEAR(Param(ellipse, 5), minor, 1e-5);
         const auto places = Walk(ellipse);

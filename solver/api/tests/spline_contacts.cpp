@@ -271,34 +271,39 @@ TEST_F(SplineContacts, LeaveTheirEndsWhenTheyMust) {
     }
 }
 
-// A line that ends where a spline does goes on smoothly, though it could touch the spline elsewhere with less turning.
-// The point that both have in common may be one that the spline is drawn through, or one that lies on it.
+// A line or an arc that ends where a spline does goes on smoothly, though it could touch the spline elsewhere with less
+// turning. The point that both have in common may be one that the spline is drawn through, or one that lies on it.
 TEST_F(SplineContacts, JointsAreSmooth) {
-    for (const bool isDrawnThrough : {true, false}) {
-        int failures = 0;
-        for (int i = 0; i < 200; ++i) {
-            Restart();
-            Spline spline = RandomSpline();
-            const auto end = spline.At(0);
-            const double along = std::atan2(end[3], end[2]), turn = along + Real(-0.5, 0.5) + (i % 2 ? M_PI : 0);
-            const double dx = std::cos(turn), dy = std::sin(turn);
-            const DPKHandle drawn = Draw({DPK_CURVE, {0, 0, 1, 0}, &spline}), line = Line(end[0], end[1], dx, dy);
-            const DPKHandle joint = Point(end[0], end[1]), far = Point(end[0] - 3 * dx, end[1] - 3 * dy);
-            DPKCreateFixation(context, isDrawnThrough ? joint : drawn);
-            if (isDrawnThrough)
-                DPKCreateCurveDependency(context, drawn, 1, &joint);
-            else
-                DPKCreateIncidence(context, joint, drawn);
-            DPKCreateIncidence(context, joint, line);
-            DPKCreateIncidence(context, far, line);
-            DPKCreateDistance(context, 3, joint, far);
-            DPKCreateTangency(context, line, drawn);
-            const bool isSolved = Solve() & DPK_STATUS_SATISFIED;
-            const double bend = std::sin(std::atan2(Param(line, 3), Param(line, 2)) - along);
-            failures += !isSolved || std::abs(bend) > 1e-5 || std::hypot(X(joint) - end[0], Y(joint) - end[1]) > 1e-5;
+    constexpr double radius = 1.3;
+    for (const bool isDrawnThrough : {true, false})
+        for (const bool isArc : {true, false}) {
+            SCOPED_TRACE(testing::Message() << "drawn through " << isDrawnThrough << ", arc " << isArc);
+            int failures = 0;
+            for (int i = 0; i < 200; ++i) {
+                Restart();
+                Spline spline = RandomSpline();
+                const auto end = spline.At(0);
+                const double along = std::atan2(end[3], end[2]), turn = along + Real(-0.5, 0.5) + (i % 2 ? M_PI : 0);
+                const double dx = std::cos(turn), dy = std::sin(turn);
+                const DPKHandle drawn = Draw({DPK_CURVE, {0, 0, 1, 0}, &spline}), joint = Point(end[0], end[1]);
+                const DPKHandle other =
+                    isArc ? Circle(end[0] - radius * dy, end[1] + radius * dx, radius) : Line(end[0], end[1], dx, dy);
+                DPKCreateFixation(context, isDrawnThrough ? joint : drawn);
+                if (isDrawnThrough)
+                    DPKCreateCurveDependency(context, drawn, 1, &joint);
+                else
+                    DPKCreateIncidence(context, joint, drawn);
+                DPKCreateIncidence(context, joint, other);
+                if (isArc) DPKCreateRadius(context, radius, other);
+                DPKCreateTangency(context, other, drawn);
+                const bool isSolved = Solve() & DPK_STATUS_SATISFIED;
+                const double runs = isArc ? std::atan2(X(joint) - X(other), Y(other) - Y(joint))
+                                          : std::atan2(Param(other, 3), Param(other, 2));
+                failures += !isSolved || std::abs(std::sin(runs - along)) > 1e-8 ||
+                            std::hypot(X(joint) - end[0], Y(joint) - end[1]) > 1e-5;
+            }
+            EXPECT_EQ(failures, 0);
         }
-        EXPECT_EQ(failures, 0) << isDrawnThrough;
-    }
 }
 
 TEST_F(SplineContacts, ChangedEndsCount) {
