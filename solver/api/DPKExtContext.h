@@ -163,6 +163,7 @@ private:
 
     void noteEdited(DPKExtGeoObject& object);
     void noteChanged(const DPKExtConstraint& constraint);
+    std::vector<DPKIntGeoObject*> collectParts(std::span<const DPKHandle> objects) const;
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;
     int settle(int result, const std::vector<DPKHandle>& constraints);
     std::vector<DPKHandle> collectHolding() const;

@@ -59,10 +59,7 @@ void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
 
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
-    std::vector<DPKIntGeoObject*> moved;
-    for (const DPKHandle handle : handles)
-        if (const DPKExtGeoObject* object = GetGeoObject(handle))
-            for (int i = 0; i < object->GetIntObjectCount(); ++i) moved.push_back(object->GetIntObject(i, true));
+    const std::vector<DPKIntGeoObject*> moved = collectParts(handles);
     if (moved.empty() || !std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
 
     ClearAborted();
@@ -76,8 +73,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     }
     figures_->BeginDrag(moved);
     const Geo2DMotion way{dx, dy, 1, 0};
-    // Who drags a whole shape means it as it is; a circle, though, by its centre.
-    if (moved.size() > 1) keepSizes(handles, true);
+    keepSizes(handles, moved.size() > 1); // who drags a whole shape means it as it is, but a circle by its centre
     const int found = root().MoveObjects(moved, way);
     keepSizes(handles, false);
     int result = settle(found, holding);
@@ -99,13 +95,21 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     return result;
 }
 
+std::vector<DPKIntGeoObject*> DPKExtContext::collectParts(std::span<const DPKHandle> objects) const {
+    std::vector<DPKIntGeoObject*> parts;
+    for (const DPKHandle handle : objects)
+        if (const DPKExtGeoObject* object = GetGeoObject(handle))
+            for (int i = 0; i < object->GetIntObjectCount(); ++i) parts.push_back(object->GetIntObject(i, true));
+    return parts;
+}
+
 void DPKExtContext::keepSizes(std::span<const DPKHandle> shapes, bool keep) const {
     for (const DPKHandle handle : shapes)
         if (const DPKExtGeoObject* shape = GetGeoObject(handle))
             for (DPKIntVariable* size : shape->GetSizeVariables()) size->KeepInDrag(keep);
 }
 
-// Shows what the solver found, and goes on from there while constraints miss: some nearly hold, and others have to begin
+// Shows what the solver found, and goes on from there while constraints miss: some nearly hold, others have to begin
 // elsewhere.
 int DPKExtContext::settle(int result, const std::vector<DPKHandle>& constraints) {
     constexpr int mostRetries = 3;

@@ -12,23 +12,36 @@ DPKEPSurroundings::DPKEPSurroundings(const DPKEPSystem& system, std::span<const 
 
 void DPKEPSurroundings::Widen() { growTo(2 * reach_); }
 
+// With all that only helps to say it: that is no way further.
 void DPKEPSurroundings::enter(int equation) {
-    if (std::exchange(hasEquation_[equation], true)) return;
-    equations_.push_back(equation);
-    edge_.push_back(equation);
+    std::vector<int> open{equation};
+    while (!open.empty()) {
+        const int entered = open.back();
+        open.pop_back();
+        if (std::exchange(hasEquation_[entered], true)) continue;
+        equations_.push_back(entered);
+        edge_.push_back(entered);
+        for (int unknown : system_.UnknownsOf(entered)) {
+            if (!system_.IsDerived(unknown) || std::exchange(hasUnknown_[unknown], true)) continue;
+            unknowns_.push_back(unknown);
+            const auto others = system_.EquationsOf(unknown);
+            open.insert(open.end(), others.begin(), others.end());
+        }
+    }
 }
 
 void DPKEPSurroundings::growTo(int reach) {
     constexpr std::size_t veryMany = 24;
     for (; reach_ < reach && !isAll_; ++reach_) {
-        const std::size_t before = unknowns_.size();
+        std::vector<int> freed;
         for (int equation : std::exchange(edge_, {}))
             for (int unknown : system_.UnknownsOf(equation))
                 if (system_.EquationsOf(unknown).size() <= veryMany && !std::exchange(hasUnknown_[unknown], true))
-                    unknowns_.push_back(unknown);
-        for (std::size_t i = before; i < unknowns_.size(); ++i)
-            for (int equation : system_.EquationsOf(unknowns_[i])) enter(equation);
-        isAll_ = unknowns_.size() == before;
+                    freed.push_back(unknown);
+        unknowns_.insert(unknowns_.end(), freed.begin(), freed.end());
+        for (int unknown : freed)
+            for (int equation : system_.EquationsOf(unknown)) enter(equation);
+        isAll_ = freed.empty();
     }
     std::sort(equations_.begin(), equations_.end());
     std::sort(unknowns_.begin(), unknowns_.end());

@@ -104,7 +104,7 @@ int DPKEPSystem::PlainVariable(int unknown) const {
 
 double DPKEPSystem::LooseTurn(int unknown, const std::vector<double>& valuesBefore) const {
     const Unknown& u = unknowns_[unknown];
-    return u.isLoose ? std::fabs(valuesBefore[u.cos] * x_[u.sin] - valuesBefore[u.sin] * x_[u.cos]) : 0;
+    return u.isLoose ? std::hypot(x_[u.cos] - valuesBefore[u.cos], x_[u.sin] - valuesBefore[u.sin]) : 0;
 }
 
 bool DPKEPSystem::IsAnyLengthLost(const std::vector<double>& valuesBefore) const {
@@ -122,6 +122,10 @@ int DPKEPSystem::UnknownOf(int variable) const {
 void DPKEPSystem::SetTag(int variable, int tag) {
     int unknown = UnknownOf(variable);
     if (unknown >= 0) unknowns_[unknown].tag = std::max(unknowns_[unknown].tag, tag);
+}
+
+void DPKEPSystem::SetDerived(int variable) {
+    if (const int unknown = UnknownOf(variable); unknown >= 0) unknowns_[unknown].isDerived = true;
 }
 
 void DPKEPSystem::SetValues(const double* values) {

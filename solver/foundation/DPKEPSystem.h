@@ -45,6 +45,7 @@ public:
     // No two points hold the direction.
     void SetLoose(int cos, bool isLoose);
     void SetTag(int variable, int tag);
+    void SetDerived(int variable);
     // Takes the start values; directions get length 1.
     void SetValues(const double* values);
 
@@ -56,11 +57,13 @@ public:
     std::span<const int> VariablesOf(int unknown) const { return unknownVariables_[unknown]; }
     // The variable that an unknown is, when nothing else moves it: a coordinate of a point, or a length. -1 for others.
     int PlainVariable(int unknown) const;
-    // The sine of how far a loose direction has turned from an earlier copy of Values(); 0 for other unknowns.
+    // How far a loose direction has turned since an earlier copy of Values(), as a chord; 0 for other unknowns.
     double LooseTurn(int unknown, const std::vector<double>& valuesBefore) const;
     // Whether a distance or radius has all but vanished.
     bool IsAnyLengthLost(const std::vector<double>& valuesBefore) const;
     int Tag(int unknown) const { return unknowns_[unknown].tag; }
+    // Whether it only serves to relate others.
+    bool IsDerived(int unknown) const { return unknowns_[unknown].isDerived; }
     int UnknownOf(int variable) const;
 
     const std::vector<double>& Values() const { return x_; }
@@ -100,7 +103,7 @@ private:
         int cos = -1, sin = -1; // the direction it turns
         double radius = 1.0;
         int tag = 0;
-        bool isLoose = false;
+        bool isLoose = false, isDerived = false;
     };
 
     double Rate(const Dependence& d) const;

@@ -26,6 +26,7 @@ DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortC
       nonNegative_(capacity),
       fixed_(capacity),
       determined_(capacity),
+      derived_(capacity),
       tags_(capacity),
       start_(capacity),
       fixedValues_(capacity),
@@ -43,6 +44,12 @@ int DPKNumericProblem::AddVariable(bool nonNegative) {
 void DPKNumericProblem::SetVariableTag(int index, int tag) {
     if (!AreVariables({index})) return;
     tags_[index] = tag;
+    Changed();
+}
+
+void DPKNumericProblem::SetDerived(int index) {
+    if (!AreVariables({index})) return;
+    derived_[index] = 1;
     Changed();
 }
 
@@ -428,7 +435,10 @@ DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
         dragging_ = Build();
         for (const auto& t : targets_) dragging_->system.AddFunction(t.get());
         dragging_->system.Finish();
-        for (unsigned i = 0; i < used_; ++i) dragging_->system.SetTag(i, tags_[i]);
+        for (unsigned i = 0; i < used_; ++i) {
+            dragging_->system.SetTag(i, tags_[i]);
+            if (derived_[i]) dragging_->system.SetDerived(i);
+        }
         dragging_->objectiveSolver = std::make_unique<DPKEPObjectiveSolver>(
             dragging_->system, static_cast<int>(targets_.size()), abort_, userData_);
         dragging_->objectiveSolver->SetTolerance(precision_);

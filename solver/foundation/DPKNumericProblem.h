@@ -50,6 +50,8 @@ public:
 
     // Variables with the highest tag stay where they are whenever the others have the freedom to give way.
     void SetVariableTag(int index, int tag);
+    // The variable only serves to say what others have to do with each other: it has no place of its own.
+    void SetDerived(int index);
     void SetStartValue(int index, double value);
     double StartValue(int index) const;
     // After a solve. The best values found, never worse than the start values.
@@ -141,7 +143,7 @@ private:
     double precision_;
     AbortCallback abort_;
     void* userData_;
-    std::vector<char> nonNegative_, fixed_, determined_;
+    std::vector<char> nonNegative_, fixed_, determined_, derived_;
     std::vector<int> tags_;
     std::vector<double> start_, fixedValues_, solution_;
     std::vector<std::unique_ptr<DPKEPFunction>> equations_;

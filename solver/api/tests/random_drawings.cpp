@@ -49,13 +49,13 @@ constexpr struct {
     {2, "a change moves what held already"},
     {1, "jumps: over 5 times the least way + 0.2"},
     {2, "not solved although it can be"},
-    {2, "told solved although something doesn't hold"},
-    {8, "rounded corner off by over 1e-8"},
+    {0, "told solved although something doesn't hold"},
+    {1, "rounded corner off by over 1e-8"},
     {0, "impossible value taken back: not home"},
     {1, "agreeing surplus dimension not named"},
     {0, "surplus told where nothing is"},
     {1, "first solve needs another road than the first"},
-    {2, "drag step refused or breaking something"},
+    {0, "drag step refused or breaking something"},
     {1, "drag step jumps"},
     {0, "first solve takes over 20 times the median"}, // only in the report
 };
