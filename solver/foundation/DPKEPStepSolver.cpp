@@ -120,14 +120,21 @@ bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, co
     if (n <= MostDenseUnknowns) {
         matrix_.assign(static_cast<size_t>(m) * n, 0.0);
         right_.resize(m);
+        int count = 0; // without rows that no unknown can do anything for: the others would seem to depend on them
         for (int i = 0; i < m; ++i) {
             double scale = 1.0 / rowLength(rows, i);
-            right_[i] = b[i] * scale;
-            for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k)
-                if (!isHeld(rows.column[k])) matrix_[i * n + rows.column[k]] = rows.value[k] * scale;
+            right_[count] = b[i] * scale;
+            bool isAnyFree = false;
+            for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k) {
+                if (isHeld(rows.column[k]) || rows.value[k] == 0.0) continue;
+                matrix_[count * n + rows.column[k]] = rows.value[k] * scale;
+                isAnyFree = true;
+            }
+            count += isAnyFree;
         }
-        bool found = m == n && !held ? Eliminate(n, d) : m < n && Orthogonalise(m, n, d);
-        if (!found) LeastSquares(m, n, d);
+        right_.resize(count);
+        bool found = count == n && !held ? Eliminate(n, d) : Orthogonalise(count, n, d);
+        if (!found) LeastSquares(count, n, d);
         return isFinite(d);
     }
 
@@ -193,8 +200,10 @@ bool DPKEPStepSolver::Eliminate(int n, std::vector<double>& d) {
 }
 
 // J = L*Q with orthogonal rows in Q (Gram and Schmidt, done twice for full accuracy), so d = Q'z with L*z = b; z comes
-// out row by row on the way. False when a row depends on earlier ones.
+// out row by row on the way. A row that says the same as earlier ones is left out; false when one contradicts them.
 bool DPKEPStepSolver::Orthogonalise(int rows, int columns, std::vector<double>& d) {
+    double size = 0.0;
+    for (int i = 0; i < rows; ++i) size = std::max(size, std::fabs(right_[i]));
     rotated_ = matrix_;
     turned_.resize(rows); // z
     std::fill(d.begin(), d.end(), 0.0);
@@ -212,7 +221,12 @@ bool DPKEPStepSolver::Orthogonalise(int rows, int columns, std::vector<double>& 
         double length = 0.0;
         for (int k = 0; k < columns; ++k) length += row[k] * row[k];
         length = std::sqrt(length);
-        if (!(length >= Dependent)) return false;
+        if (!(length >= Dependent)) {
+            if (!(std::fabs(z) <= Dependent * size)) return false;
+            std::fill_n(row, columns, 0.0);
+            turned_[i] = 0.0;
+            continue;
+        }
         turned_[i] = z / length;
         for (int k = 0; k < columns; ++k) {
             row[k] /= length;
