@@ -33,6 +33,7 @@ enum HintCode : int {
     HintDragBufferMoved = 20, // point
     HintSurplus = 21,         // label of a constraint: surplus or in conflict
     HintHolds = 22,           // label of a constraint
+    HintFilled = 23,          // an empty sketch got a whole drawing: bring it into sight
 };
 
 struct SketchHint : desktop::Hint {

@@ -177,6 +177,7 @@ bool CDPKTestDoc::ImportFrom(const QString& path) {
         ShowBox(GetText(ImportFailed));
         return false;
     }
+    const bool wasEmpty = CollectChildLabels(sketch_).empty();
     int lost = 0;
     if (imported->GetGeometryCount() > 0) {
         CommandScope command(*this);
@@ -192,7 +193,7 @@ bool CDPKTestDoc::ImportFrom(const QString& path) {
             SolveIncremental();
         }
         command.Commit();
-        Notify(HintRedraw);
+        Notify(wasEmpty ? HintFilled : HintRedraw);
     }
     const QString rest = QStringLiteral(".\nSplines left out: %1. Such a file keeps only their points.").arg(lost);
     ShowBox(GetText(ImportSucceeded) + (lost ? rest : QString()), desktop::BoxIcon::Information);

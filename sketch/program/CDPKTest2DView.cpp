@@ -216,6 +216,9 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
     case HintDragMode:
         context_->SetDragMode(hint.on);
         break;
+    case HintFilled:
+        FitEverything();
+        break;
     case HintSurplus:
         context_->SetLabelColor(hint.label, Red);
         break;

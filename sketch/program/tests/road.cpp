@@ -56,6 +56,18 @@ TEST_F(Road, DrawConstrainCalculateDragSaveReopen) {
     EXPECT_GE(CountObjects(), 3u);
 }
 
+TEST_F(Road, ADrawingImportedIntoAnEmptySketchComesIntoView) {
+    Add(MakeSegmentEdge({9000, 9000}, {9100, 9050}, Sketch().GetSketchFace()));
+    Answer("far.dkx");
+    Do(ExportExchangeFile);
+    Do(desktop::FileNew);
+    Settle();
+    Do(ImportExchangeFile);
+    ASSERT_GE(CountObjects(), 1u);
+    EXPECT_TRUE(View().GetMapping().VisiblePart().Contains({9000, 9000}));
+    EXPECT_TRUE(View().GetMapping().VisiblePart().Contains({9100, 9050}));
+}
+
 TEST_F(Road, ADragUnderConstraintsKeepsEveryLengthAndIsOneStep) {
     const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Sketch().GetSketchFace()));
     const TDF_Label first = Part(segment, 0), last = Part(segment, 1);
