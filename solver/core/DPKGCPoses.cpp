@@ -56,9 +56,10 @@ bool DPKGCPoses::Solve() {
             bestIteration = iteration;
         }
         if (iteration - bestIteration > Patience) return false;
-        findStep();
         // Go on as long as it pays: the last steps cost little and take rounding out.
-        if (worst <= exact || (worst <= enough && worst > 0.3 * last)) return true;
+        const bool isDone = worst <= exact || (worst <= enough && worst > 0.3 * last);
+        if (!isDone || columnCount_ <= LargestDense) findStep(); // a small one tells the rank
+        if (isDone) return true;
         last = worst;
         move();
     }
@@ -83,6 +84,7 @@ void DPKGCPoses::numberColumns() {
         scale_.push_back(1 / std::sqrt(std::max(1e-6, inertia[group])));
     }
     columnCount_ = static_cast<int>(scale_.size());
+    rank_ = std::min(static_cast<int>(rows_.size()), columnCount_); // of what is so large that it was counted before
 }
 
 // The residuals and their derivatives by every column, scaled. Answers the largest residual.
@@ -135,17 +137,14 @@ double DPKGCPoses::linearise(bool withDerivatives) {
 
 void DPKGCPoses::findStep() {
     step_.assign(columnCount_, 0.0);
-    if (columnCount_ == 0) {
-        rank_ = 0;
-        return;
-    }
+    if (columnCount_ == 0) return;
     if (columnCount_ <= LargestDense)
         findSmallStep();
     else
         findLargeStep();
 }
 
-// Sparse, and without looking for dependent constraints: whatever is so large was counted before.
+// Sparse, and without looking for dependent constraints.
 void DPKGCPoses::findLargeStep() {
     sparseRows_.Clear(columnCount_);
     for (std::size_t row = 0; row < rows_.size(); ++row) {
@@ -164,7 +163,6 @@ void DPKGCPoses::findLargeStep() {
     work_.resize(rows_.size());
     std::transform(residuals_.begin(), residuals_.end(), work_.begin(), std::negate<>());
     if (!stepSolver_.Solve(sparseRows_, work_, nullptr, step_)) step_.assign(columnCount_, 0.0);
-    rank_ = std::min(static_cast<int>(rows_.size()), columnCount_);
 }
 
 // The shortest solution of J*step = -residual by an orthogonal decomposition of J transposed, taking the constraints in
