@@ -204,14 +204,16 @@ bool DPKEPStepSolver::Eliminate(int n, std::vector<double>& d) {
 bool DPKEPStepSolver::Orthogonalise(int rows, int columns, std::vector<double>& d) {
     double size = 0.0;
     for (int i = 0; i < rows; ++i) size = std::max(size, std::fabs(right_[i]));
-    rotated_ = matrix_;
-    turned_.resize(rows); // z
+    rotated_.resize(static_cast<size_t>(columns + 1) * columns); // the rows of Q, and the one at hand
+    turned_.resize(columns);                                     // z
     std::fill(d.begin(), d.end(), 0.0);
+    int count = 0; // of rows in Q
     for (int i = 0; i < rows; ++i) {
-        double* row = &rotated_[i * columns];
+        double* row = &rotated_[count * columns];
+        std::copy_n(&matrix_[i * columns], columns, row);
         double z = right_[i];
         for (int round = 0; round < 2; ++round)
-            for (int j = 0; j < i; ++j) {
+            for (int j = 0; j < count; ++j) {
                 const double* earlier = &rotated_[j * columns];
                 double part = 0.0;
                 for (int k = 0; k < columns; ++k) part += row[k] * earlier[k];
@@ -221,17 +223,16 @@ bool DPKEPStepSolver::Orthogonalise(int rows, int columns, std::vector<double>& 
         double length = 0.0;
         for (int k = 0; k < columns; ++k) length += row[k] * row[k];
         length = std::sqrt(length);
-        if (!(length >= Dependent)) {
+        if (!(length >= Dependent) || count == columns) {
             if (!(std::fabs(z) <= Dependent * size)) return false;
-            std::fill_n(row, columns, 0.0);
-            turned_[i] = 0.0;
             continue;
         }
-        turned_[i] = z / length;
+        turned_[count] = z / length;
         for (int k = 0; k < columns; ++k) {
             row[k] /= length;
-            d[k] += turned_[i] * row[k];
+            d[k] += turned_[count] * row[k];
         }
+        ++count;
     }
     return true;
 }
