@@ -358,6 +358,9 @@ TEST_F(Multiview, ColumnsAreTheSlotsOfAllRows) {
     EXPECT_TRUE(table().needsHorizontalBar());
     EXPECT_LT(table().getBody().bottom(), table().height() - 5) << "the bar has its place at once";
     EXPECT_EQ(table().getBody().bottom(), chart().getBody().bottom());
+    project->destroyJob(priced);
+    settle();
+    EXPECT_EQ(table().getColumnCount(), 4) << "nobody's columns go";
 }
 
 TEST_F(Multiview, DraggedBarsStopAtTheirLimits) {

@@ -31,7 +31,7 @@ constexpr int measuredRows = 500; // wide values further down are cut; a double 
 bool changesColumns(const ModelHint& hint, PaneKind kind) {
     if (hint.type == otSlot || hint.type == otClassSlot)
         return hint.news == News::Created || hint.news == News::Renamed || hint.news == News::Destroyed;
-    return hint.news == News::Created && isTopRow(hint.type, kind);
+    return (hint.news == News::Created || hint.news == News::Destroyed) && isTopRow(hint.type, kind);
 }
 
 } // namespace
