@@ -5,6 +5,7 @@
 #include "solver/core/DPKIntEngConstraint.h"
 #include "solver/foundation/DPKInPlace.h"
 
+#include <algorithm>
 #include <memory>
 #include <type_traits>
 #include <vector>
@@ -40,6 +41,8 @@ public:
     // Whether others join all points that it joins.
     bool AreIncidencesSurplus() const;
     const DPKShortList<DPKIntGenericConstraint*, 2>& GetIntConstraints() const { return intConstraints_; }
+    // Whether no other constraint can have it as well.
+    bool Owns(const DPKIntObject* part) const { return std::find(parts_.begin(), parts_.end(), part) != parts_.end(); }
     const DPKShortList<DPKIntIncidencePointPoint*, 1>& GetIncidences() const { return incidences_; }
     // Whether it holds on two sides, of which it keeps the one that InitFromGeometry finds.
     virtual bool KeepsSide() const { return false; }

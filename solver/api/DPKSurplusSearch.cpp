@@ -46,12 +46,14 @@ void DPKSurplusSearch::findDoubled() {
     std::unordered_map<const DPKIntGenericConstraint*, DPKExtConstraint*> older;
     std::erase_if(constraints_, [&](DPKExtConstraint* constraint) {
         const auto& parts = constraint->GetIntConstraints();
-        if (std::all_of(parts.begin(), parts.end(), [&](auto* part) { return older.contains(part); })) {
+        const auto isDoubled = [&](auto* part) { return !constraint->Owns(part) && older.contains(part); };
+        if (std::all_of(parts.begin(), parts.end(), isDoubled)) {
             surplus_.push_back(constraint);
             involved_.insert(involved_.end(), {constraint, older.at(*parts.begin())});
             return true;
         }
-        for (const DPKIntGenericConstraint* part : parts) older.try_emplace(part, constraint);
+        for (const DPKIntGenericConstraint* part : parts)
+            if (!constraint->Owns(part)) older.try_emplace(part, constraint);
         if (constraint->GetKind() == DPK_DISTANCE || constraint->GetKind() == DPK_INCIDENCE)
             if (const DPKCommonPerp* direction = context_.FindCommonPerp(constraint->GetRef(0), constraint->GetRef(1)))
                 for (const DPKIntConstraint* part : direction->Constraints()) older.try_emplace(part, constraint);

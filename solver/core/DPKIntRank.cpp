@@ -86,7 +86,7 @@ void DPKIntRank::evaluate(const Condition& condition, const std::vector<double>*
 }
 
 void DPKIntRank::evaluate(const DPKIntEngConstraint& equation, const std::vector<double>* ways, Row& row) const {
-    std::vector<double> values;
+    static thread_local std::vector<double> values; // called for every equation again and again
     equation.ReadValues(values);
     for (int i = 0; i < equation.VariableCount(); ++i) values[i] = valueOf(*equation.Variable(i), ways);
     for (int i = 0; i < equation.VariableCount(); ++i)
