@@ -44,7 +44,7 @@ Application::Application(int& argc, char** argv, const QString& company, const Q
     });
     new InputRules(*this);
     connect(this, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
-        if (qobject_cast<QMenuBar*>(now)) focusBeforeMenu_ = before;
+        if (before && qobject_cast<QMenuBar*>(now)) focusBeforeMenu_ = before;
         View* view = nullptr;
         for (QWidget* widget = now; widget; widget = widget->parentWidget()) {
             if (!view) view = dynamic_cast<View*>(widget);
@@ -154,6 +154,8 @@ bool Application::Execute(int command) {
     if (openEditor_ && command != EditCopy && command != EditCut && command != EditPaste && !openEditor_->EndEdit())
         return false;
     if (!Query(command).enabled) return false;
+    // A menu that was left and opened again would keep the focus in the bar.
+    if (qobject_cast<QMenuBar*>(focusWidget()) && focusBeforeMenu_) focusBeforeMenu_->setFocus(Qt::MenuBarFocusReason);
     for (const CommandTarget* target : Route()) {
         const CommandTarget::Handler* handler = target->FindRunner(command);
         if (!handler) continue;

@@ -82,6 +82,17 @@ TEST_F(Keyboard, MenusActOnWhatHadTheFocus) {
     EXPECT_EQ(session.getProject()->getJobs().getCount(), 0);
 }
 
+TEST_F(Keyboard, AMenuLeftAndOpenedAgainGivesTheFocusBack) {
+    addJob(newProject(), "Weld", 2);
+    select("Weld");
+    choose("O");
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Escape);
+    ASSERT_TRUE(qobject_cast<QMenuBar*>(QApplication::focusWidget()));
+    fill("OP", [](QDialog& dialog) { dialog.reject(); });
+    comeBack();
+    EXPECT_EQ(QApplication::focusWidget(), &tree());
+}
+
 TEST_F(Keyboard, MenusLeaveTheEditorOfACellAsItIs) {
     addJob(newProject(), "Weld", 2);
     comeBack();
