@@ -143,23 +143,33 @@ DPKFoundContact DPKExtShapeTangency::searchContact() {
     if (joint_) return findMeeting({joint_}).contact;
     const Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1)));
     if (source.point && source.gap < 0.1 * extent()) return source.contact;
-    DPKIsWellPlaced isClear;
-    if (areWhole()) isClear = [this](double dx, double dy) { return !doCross(dx, dy); };
+    if (!areWhole()) return findNearest(nullptr);
+
+    const DPKIsWellPlaced isClear = [this](double dx, double dy) { return !doCross(dx, dy); };
+    DPKFoundContact found = findNearest(isClear);
+    if (found.isNearest && found.isWellPlaced) return found;
+    // A circle that is too large for the ellipse may also go out of it. But sizes give way where that takes less.
+    if (!found.isWellPlaced) found = findNearest(isClear, true);
+    if (const Fit fit = findFit(); !fit.sizes.empty() && (fit.way < found.way || !found.isWellPlaced)) {
+        found = findNearest(nullptr);
+        found.isWellPlaced = false;
+    }
+    return found;
+}
+
+DPKFoundContact DPKExtShapeTangency::findNearest(const DPKIsWellPlaced& isWellPlaced, bool changesSide) const {
     const DPKExtGeoObject* other = partner();
-    if (!other) return DPKFindContact(contact(0), contact(1), isClear);
+    if (!other) return DPKFindContact(contact(0), contact(1), isWellPlaced);
     DPKContactPartner partner;
     partner.isLine = !other->GetRadiusVariable();
+    partner.changesSide = changesSide;
     if (partner.isLine) {
         partner.line = line_->Place();
     } else {
         partner.centre = other->GetIntPoint()->Representative()->Place();
         partner.radius = other->GetRadiusVariable()->Value();
     }
-    const DPKFoundContact found = DPKFindContact(contact(0), partner, isClear);
-    // A circle that is too large for the ellipse becomes smaller or, where it may not, goes out of it.
-    if (found.isWellPlaced || !FreeSizesOf(*Argument(0)).empty() || !FreeSizesOf(*Argument(1)).empty()) return found;
-    partner.changesSide = true;
-    return DPKFindContact(contact(0), partner, isClear);
+    return DPKFindContact(contact(0), partner, isWellPlaced);
 }
 
 double DPKExtShapeTangency::extent() const {
@@ -232,24 +242,29 @@ bool DPKExtShapeTangency::doCross(double dx, double dy) const {
 int DPKExtShapeTangency::InitForRetry() {
     if (doCross()) {
         context_.NoteMiss(*contact(0).Shape().GetIntPoint());
-        if (!searchContact().isWellPlaced) fitSizes();
+        if (!searchContact().isWellPlaced) {
+            const Fit fit = findFit();
+            for (DPKIntVariable* size : fit.sizes) {
+                size->SetValue((1 + fit.growth) * size->Value());
+                size->NotifyChanged();
+            }
+        }
     }
     return InitFromGeometry();
 }
 
 // One of the shapes that may do so takes the size at which they touch.
-void DPKExtShapeTangency::fitSizes() {
+DPKExtShapeTangency::Fit DPKExtShapeTangency::findFit() const {
     const int first = Argument(0) == &contact(0).Shape() ? 0 : 1;
     for (const int fitted : {1 - first, first}) {
-        const std::vector<DPKIntVariable*> sizes = FreeSizesOf(*Argument(fitted));
-        if (sizes.empty()) continue;
-        const double growth = DPKReachThrough(OvalOf(*Argument(1 - fitted)), OvalOf(*Argument(fitted)));
-        for (DPKIntVariable* size : sizes) {
-            size->SetValue((1 + growth) * size->Value());
-            size->NotifyChanged();
-        }
-        return;
+        Fit fit{FreeSizesOf(*Argument(fitted))};
+        if (fit.sizes.size() < Argument(fitted)->GetSizeVariables().size()) continue; // it couldn't keep its form
+        const DPKOval oval = OvalOf(*Argument(fitted));
+        fit.growth = DPKReachThrough(OvalOf(*Argument(1 - fitted)), oval);
+        fit.way = std::abs(fit.growth) * std::max(oval.first, oval.second);
+        return fit;
     }
+    return {};
 }
 
 bool DPKExtShapeTangency::holds(double linearTolerance, double angularTolerance) const {

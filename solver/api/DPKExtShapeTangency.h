@@ -38,6 +38,7 @@ private:
     bool crossAt(const Meeting& meeting) const;
     DPKFoundContact storedContact();
     DPKFoundContact searchContact();
+    DPKFoundContact findNearest(const DPKIsWellPlaced& isWellPlaced, bool changesSide = false) const;
     double extent() const; // of the first contact's shape
     // The argument that is neither ellipse nor curve; null when both are.
     DPKExtGeoObject* partner() const;
@@ -47,7 +48,12 @@ private:
     bool doCross(double dx = 0, double dy = 0) const;
     bool areWhole() const;
     bool areFree() const;
-    void fitSizes();
+    struct Fit {
+        std::vector<DPKIntVariable*> sizes;
+        double growth = 0; // as a part of each
+        double way = 0;    // of the largest
+    };
+    Fit findFit() const;
 
     DPKIntPoint* joint_ = nullptr;
     DPKIntPoint* point_ = nullptr; // null at a joint

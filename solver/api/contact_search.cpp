@@ -86,16 +86,25 @@ public:
             const Ways ways = waysAt(candidate.at);
             return isWellPlaced(ways[0], ways[1]);
         };
-        if (!isWellPlaced || doesWell(nearest)) return {nearest.at[0], nearest.at[1]};
+        const auto tell = [&](const Candidate& candidate) {
+            const Ways ways = waysAt(candidate.at);
+            return DPKFoundContact{candidate.at[0], candidate.at[1], std::hypot(ways[0], ways[1])};
+        };
+        DPKFoundContact found = tell(nearest);
+        if (!isWellPlaced || doesWell(nearest)) return found;
 
         // Then beside it: whatever each place of the first shape can touch, be it from inside or outside.
         std::vector<Candidate> others;
         for (const double first : samples_[0].parameters)
             for (const double second : findLeast(first)) others.push_back(refined({first, second}, true));
         std::sort(others.begin(), others.end());
-        const auto found = std::find_if(others.begin(), others.end(), doesWell);
-        return found == others.end() ? DPKFoundContact{nearest.at[0], nearest.at[1], false}
-                                     : DPKFoundContact{found->at[0], found->at[1]};
+        const auto other = std::find_if(others.begin(), others.end(), doesWell);
+        if (other == others.end())
+            found.isWellPlaced = false;
+        else
+            found = tell(*other);
+        found.isNearest = other == others.end();
+        return found;
     }
 
 private:

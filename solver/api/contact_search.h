@@ -33,6 +33,8 @@ using DPKIsWellPlaced = std::function<bool(double dx, double dy)>;
 // The parameters, those of shapes that are not free as they are stored.
 struct DPKFoundContact {
     double first = 0, second = 0;
+    double way = 0;           // that one of them is shifted
+    bool isNearest = true;    // or there is a nearer one, which isn't well placed
     bool isWellPlaced = true; // or none is
     bool changesSide = false; // of a circle, as wanted
 };
