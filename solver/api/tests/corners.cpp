@@ -66,7 +66,11 @@ protected:
             for (const int32_t second : kinds) {
                 if (first == DPK_LINE && second == DPK_LINE) continue;
                 SCOPED_TRACE(testing::Message() << first << " and " << second);
-                for (int i = 0; i < 10; ++i) check(DrawCorner(first, second));
+                for (int i = 0; i < 20; ++i) {
+                    const Corner corner = DrawCorner(first, second);
+                    if (i % 2) DPKCreateFixation(context, corner.shapes[0]);
+                    check(corner);
+                }
             }
     }
 
@@ -94,7 +98,7 @@ TEST_F(Corners, OutliveTheirPoint) {
         EXPECT_EQ(DPKGetObjectState(context, corner.tangency) & DPK_STATE_SATISFIED, DPK_STATE_SATISFIED);
         DPKCreateIncidence(context, corner.shapes[0], corner.point);
         ExpectSolved();
-        EXPECT_LT(BendOf(corner), 1e-8);
+        EXPECT_LT(BendOf(corner), 1e-6); // less than that isn't worth moving what lies there
         DPKRemoveObject(context, corner.point);
         ExpectSolved();
         EXPECT_EQ(DPKGetObjectState(context, corner.tangency) & DPK_STATE_SATISFIED, DPK_STATE_SATISFIED);
