@@ -81,9 +81,12 @@ QString ChildFrame::NumberedTitle(const Document& document) const {
     return document.GetTitle() + ':' + QString::number(place + 1);
 }
 
+// The window that comes up then takes the focus, though the user may be at work in another place.
 void ChildFrame::Destroy() {
     closingForGood_ = true;
+    const QPointer<QWidget> focused = QApplication::focusWidget();
     close();
+    if (focused && !isAncestorOf(focused)) focused->setFocus();
 }
 
 // Large enough to work in: cascading gives every window this size.

@@ -93,6 +93,23 @@ TEST_F(Keyboard, AMenuLeftAndOpenedAgainGivesTheFocusBack) {
     EXPECT_EQ(QApplication::focusWidget(), &tree());
 }
 
+TEST_F(Keyboard, TheWindowOfAnOldScheduleLeavesTheFocusWhereItIs) {
+    QXUISession& session = newProject();
+    addJob(session, "Weld", 2);
+    const auto search = [&] {
+        select("Weld");
+        choose("PE");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !session.isSearching(); }, 10000));
+        settle();
+    };
+    search();
+    session.openMultiview(session.getSolutions().back());
+    ASSERT_EQ(session.GetFrames().size(), 2u);
+    search();
+    EXPECT_EQ(session.GetFrames().size(), 1u);
+    EXPECT_EQ(QApplication::focusWidget(), &tree());
+}
+
 TEST_F(Keyboard, MenusLeaveTheEditorOfACellAsItIs) {
     addJob(newProject(), "Weld", 2);
     comeBack();
