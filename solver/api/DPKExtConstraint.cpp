@@ -29,10 +29,6 @@ void DPKExtConstraint::ReleaseInternal() {
     }
 }
 
-DPKHandle DPKExtConstraint::GetRef(int index) const {
-    return index >= 0 && index < GetRefCount() ? references_[index] : 0;
-}
-
 bool DPKExtConstraint::AreIncidencesSurplus() const {
     return std::all_of(incidences_.begin(), incidences_.end(), [](const auto* i) { return i->IsSurplus(); });
 }

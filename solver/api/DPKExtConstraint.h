@@ -35,8 +35,8 @@ public:
 
     void ReleaseInternal() override;
     bool UpdateFromSolution(double, double) override { return false; }
-    int GetRefCount() const override { return static_cast<int>(references_.size()); }
-    DPKHandle GetRef(int index) const override;
+    int GetRefCount() const final { return static_cast<int>(references_.size()); }
+    DPKHandle GetRef(int index) const final { return index >= 0 && index < GetRefCount() ? references_[index] : 0; }
 
     // Whether others join all points that it joins.
     bool AreIncidencesSurplus() const;

@@ -52,10 +52,9 @@ const DPKIntGeoObject* DPKCluster::MemberHolding(const DPKIntGeoObject* object) 
 }
 
 int DPKCluster::MemberIndex(const DPKIntGeoObject* object) const {
-    const DPKIntGeoObject* holder = MemberHolding(object);
-    if (!holder) return -1;
-    const int index = geoObjects_.IndexOf(holder);
-    return index >= 0 ? index : static_cast<int>(GeoObjects().size()) + subclusters_.IndexOf(holder);
+    if (const int index = geoObjects_.IndexOf(object); index >= 0) return index;
+    const int part = SubclusterIndexOf(MemberHolding(object));
+    return part < 0 ? part : static_cast<int>(GeoObjects().size()) + part;
 }
 
 // --- where things lie -----------------------------------------------------------------------------------------------
