@@ -19,7 +19,7 @@ QXUITuneSessionDlg::QXUITuneSessionDlg(IQXSession& session, bool forSave, QWidge
     for (int i = 0; i < params.getCount(); ++i) {
         IQXParam* param = params.getAt(i);
         if (param->getType() != patText && param->getType() != patFile) continue;
-        auto* field = new QLineEdit;
+        auto* field = new QLineEdit(param->getType() == patText ? toQString(param->getValue()) : QString());
         field->setMinimumWidth(fontMetrics().averageCharWidth() * 80);
         field->setPlaceholderText(toQString(param->getDescr()));
         rows_.push_back({param, field});

@@ -1,7 +1,9 @@
 #include "scheduler/ui/app/providerDialogs.h"
 
+#include "desktop/Application.h"
 #include "desktop/Boxes.h"
 #include "desktop/Dialog.h"
+#include "desktop/MainFrame.h"
 #include "scheduler/ui/app/QXUITuneSessionDlg.h"
 #include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/app/objectImages.h"
@@ -123,6 +125,15 @@ IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool for
     // The dialog with the parameters gave the focus back to this one, which closed at once.
     if (owner) owner->activateWindow();
     return dialog.getSession();
+}
+
+bool correctDatabase(IQXSession& session, bool forSave) {
+    if (session.getProvider().getType() != prtDatabase) return false;
+    const desktop::ArrowCursor asking;
+    QWidget* const owner = desktop::Application::Get().GetMainFrame();
+    const bool corrected = QXUITuneSessionDlg(session, forSave, owner).exec() == QDialog::Accepted;
+    owner->activateWindow();
+    return corrected;
 }
 
 IQXProvider* findFileProvider(IQXProviders& providers, const QString& path) {

@@ -16,6 +16,9 @@ void calculateRanges(IQXSession& session);
 // written there, and the name is proposed for its file. Null: cancelled; nothing is left.
 IQXSession* chooseSession(IQXProviders& providers, IQXProvider* preset, bool forSave, const QString& name);
 
+// Shows the parameters of a database that has just failed, to be corrected. False: cancelled, or it is none.
+bool correctDatabase(IQXSession& session, bool forSave);
+
 // The provider whose own files end like that one; null: there is none.
 IQXProvider* findFileProvider(IQXProviders& providers, const QString& path);
 

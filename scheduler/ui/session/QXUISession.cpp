@@ -119,15 +119,18 @@ bool QXUISession::OnOpenDocument(const QString& path) {
     return openPlace([&]() -> IQXSession* {
         const bool isFile = path != existingProject;
         IQXSession* session = isFile ? openFile(path) : chooseProvider(false);
-        QXUISession* open = session ? findOther(*session) : nullptr;
-        if (session && !open && session->load()) return session;
-        if (open)
-            open->comeUp();
-        else if (isFile)
-            showText(txSessionNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()),
-                     desktop::BoxIcon::Information);
-        else if (session)
-            showRefusal();
+        QXUISession* open = nullptr;
+        do {
+            open = session ? findOther(*session) : nullptr;
+            if (session && !open && session->load()) return session;
+            if (open)
+                open->comeUp();
+            else if (isFile)
+                showText(txSessionNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()),
+                         desktop::BoxIcon::Information);
+            else if (session)
+                showRefusal();
+        } while (session && !open && !isFile && correctDatabase(*session, false));
         if (session) session->getProvider().destroySession(*session);
         return nullptr;
     });
@@ -161,19 +164,22 @@ bool QXUISession::saveProject(bool ask) {
     if (needsPlace) {
         target = chooseProvider(true);
         if (!target) return false;
-        if (const QXUISession* open = findOther(*target)) {
-            target->getProvider().destroySession(*target);
-            desktop::ShowBox(QStringLiteral("%1 is stored there, and open. Close it first, or choose another place.")
-                                 .arg(open->GetTitle()));
-            return false;
-        }
         const desktop::WaitCursor waiting;
         target->copyFrom(*session_);
     }
-    if (!target->save()) {
-        const QString reason = takeRefusal();
+    const auto store = [&] {
+        const QXUISession* open = needsPlace ? findOther(*target) : nullptr;
+        if (!open && target->save()) return true;
+        if (open)
+            desktop::ShowBox(QStringLiteral("%1 is stored there, and open. Close it first, or choose another place.")
+                                 .arg(open->GetTitle()));
+        else
+            showText(txProjectNotSaved, QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), takeRefusal()));
+        return false;
+    };
+    while (!store()) {
+        if (needsPlace && correctDatabase(*target, true)) continue;
         if (needsPlace) target->getProvider().destroySession(*target);
-        showText(txProjectNotSaved, QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), reason));
         return false;
     }
     if (needsPlace) {

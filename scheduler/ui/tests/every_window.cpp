@@ -195,7 +195,13 @@ TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
     focusTree();
     whenOpen<QDialog>([](QDialog& providers) {
         whenOpen<QDialog>([](QDialog& parameters) {
-            focusedField(parameters).setText("Driver=SQLite3;Database=" + file("others.db"));
+            const QString wrong = "Driver=SQLite3;Database=" + file("missing/others.db");
+            focusedField(parameters).setText(wrong);
+            whenOpen<QDialog>([wrong](QDialog& again) {
+                EXPECT_EQ(focusedField(again).text(), wrong);
+                focusedField(again).setText("Driver=SQLite3;Database=" + file("others.db"));
+                QTest::keyClick(&again, Qt::Key_Return);
+            });
             QTest::keyClick(&parameters, Qt::Key_Return);
         });
         QTest::keyClick(providers.findChild<QListWidget*>(), Qt::Key_Home);
