@@ -19,6 +19,7 @@
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <Geom_Curve.hxx>
+#include <Geom_Plane.hxx>
 #include <ProjLib.hxx>
 #include <Standard_Failure.hxx>
 #include <TColgp_Array1OfPnt2d.hxx>
@@ -69,7 +70,11 @@ bool AnglesDiffer(double a, double b) {
     return difference >= sameAngle && std::abs(difference - 2 * pi) >= sameAngle;
 }
 
-gp_Pln GetFacePlane(const TopoDS_Face& face) { return GeomAdaptor_Surface(BRep_Tool::Surface(face)).Plane(); }
+gp_Pln GetFacePlane(const TopoDS_Face& face) {
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    const Handle(Geom_Plane) plane = Handle(Geom_Plane)::DownCast(surface);
+    return plane.IsNull() ? GeomAdaptor_Surface(surface).Plane() : plane->Pln(); // such as a part of one
+}
 
 gp_Ax2 GetFacePlaneAxes(const TopoDS_Face& face) {
     const gp_Ax3 position = GetFacePlane(face).Position();
@@ -98,7 +103,11 @@ EdgeCurve GetEdgeCurve(const TopoDS_Shape& shape, const TopoDS_Face& face) {
 }
 
 GeomAbs_CurveType GetEdgeCurveType(const TopoDS_Shape& edge, const TopoDS_Face& face) {
-    return GetEdgeCurve(edge, face).GetType();
+    // Lines and conics are the same in space: nobody has to bring them onto the face to tell.
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(edge), first, last);
+    const GeomAbs_CurveType type = curve.IsNull() ? GeomAbs_OtherCurve : GeomAdaptor_Curve(curve).GetType();
+    return type <= GeomAbs_Parabola ? type : GetEdgeCurve(edge, face).GetType();
 }
 
 bool IsSplineEdge(const TopoDS_Shape& shape, const TopoDS_Face& face) {
