@@ -1,0 +1,155 @@
+#include "scheduler/engine/tests/support/SmallProject.h"
+
+#include <functional>
+#include <random>
+
+// Random statements of the modelling language about the jobs of small models: the solver and C++ have to understand
+// them alike.
+namespace {
+
+using namespace small;
+
+struct Phrase {
+    std::string text;
+    std::function<int(const Schedule&)> value; // of a condition: 0 or 1
+};
+
+class Speaker {
+public:
+    Speaker(unsigned seed, std::size_t jobs) : random_(seed), jobs_(int(jobs)) {}
+
+    Phrase condition(int depth) {
+        if (depth == 0 || pick(0, 2) == 0) return comparison();
+        const Phrase a = condition(depth - 1);
+        if (pick(0, 3) == 0) return {"not (" + a.text + ")", [a](const Schedule& s) { return int(!a.value(s)); }};
+        const Phrase b = condition(depth - 1);
+        switch (pick(0, 2)) {
+        case 0:
+            return join(a, "and", b, [](int x, int y) { return int(x && y); });
+        case 1:
+            return join(a, "or", b, [](int x, int y) { return int(x || y); });
+        default:
+            return join(a, "->", b, [](int x, int y) { return int(!x || y); });
+        }
+    }
+
+private:
+    using Operation = int (*)(int, int);
+
+    std::mt19937 random_;
+    const int jobs_;
+
+    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
+
+    static Phrase join(const Phrase& a, const char* word, const Phrase& b, Operation operation) {
+        return {"((" + a.text + ") " + word + " (" + b.text + "))",
+                [=](const Schedule& s) { return operation(a.value(s), b.value(s)); }};
+    }
+
+    Phrase comparison() {
+        const Phrase a = number(2), b = number(1);
+        switch (pick(0, 5)) {
+        case 0:
+            return join(a, "=", b, [](int x, int y) { return int(x == y); });
+        case 1:
+            return join(a, "!=", b, [](int x, int y) { return int(x != y); });
+        case 2:
+            return join(a, "<", b, [](int x, int y) { return int(x < y); });
+        case 3:
+            return join(a, ">=", b, [](int x, int y) { return int(x >= y); });
+        default: {
+            const int low = pick(0, 3), high = low + pick(0, 2), other = pick(0, 7);
+            const std::string set = std::to_string(low) + ".." + std::to_string(high) + ", " + std::to_string(other);
+            return {a.text + " in {" + set + "}", [=](const Schedule& s) {
+                        const int value = a.value(s);
+                        return int((value >= low && value <= high) || value == other);
+                    }};
+        }
+        }
+    }
+
+    Phrase number(int depth) {
+        if (depth == 0 || pick(0, 1) == 0) return time();
+        const Phrase a = number(depth - 1), b = number(depth - 1);
+        switch (pick(0, 4)) {
+        case 0:
+            return join(a, "+", b, [](int x, int y) { return x + y; });
+        case 1:
+            return join(a, "-", b, [](int x, int y) { return x - y; });
+        case 2:
+            return join(a, "*", b, [](int x, int y) { return x * y; });
+        case 3:
+            return {"min(" + a.text + ", " + b.text + ")",
+                    [=](const Schedule& s) { return std::min(a.value(s), b.value(s)); }};
+        default:
+            return {"abs(" + a.text + ")", [=](const Schedule& s) { return std::abs(a.value(s)); }};
+        }
+    }
+
+    Phrase time() {
+        const std::size_t job = std::size_t(pick(0, jobs_ - 1));
+        const std::string name(1, char('A' + job));
+        switch (pick(0, 3)) {
+        case 0:
+            return {name + ".Start", [=](const Schedule& s) { return s.start[job]; }};
+        case 1:
+            return {name + ".Finish", [=](const Schedule& s) { return s.finish[job]; }};
+        case 2:
+            return {name + ".Duration", [=](const Schedule& s) { return s.finish[job] - s.start[job]; }};
+        default: {
+            const int number = pick(0, 6);
+            return {std::to_string(number), [=](const Schedule&) { return number; }};
+        }
+        }
+    }
+};
+
+struct Letters : QXEFindObject { // name the jobs
+    Project& project;
+    explicit Letters(Project& project) : project(project) {}
+
+    IQXEJob* jobOf(const dstring& name) {
+        const std::string letter = name.str();
+        const std::size_t place = letter.size() == 1 ? std::size_t(letter[0] - 'A') : project.jobs.size();
+        return place < project.jobs.size() ? project.jobs[place] : nullptr;
+    }
+    IQXEObject* find(const dstring& name, int& kind) override {
+        return kind == pdAny || kind == pdJob ? jobOf(name) : nullptr;
+    }
+    IQXEObject* findMember(const dstring& owner, const dstring& member, int&) override {
+        IQXEJob* job = jobOf(owner);
+        return job ? job->QXIGetSlot(member.str()) : nullptr;
+    }
+};
+
+TEST(RandomTexts, MeanWhatTheySay) {
+    constexpr unsigned models = 1000;
+    constexpr std::size_t mostSchedules = 1000;
+    for (unsigned seed = 0; seed < models; ++seed) {
+        Model m = randomModel(seed, 2, 3);
+        m.goals.clear();
+        Speaker speaker(seed, m.jobs.size());
+        const Phrase first = speaker.condition(2), second = speaker.condition(1);
+        const std::string text = first.text + "; " + second.text + ";";
+        SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + describe(m) + text);
+        std::set<Schedule> schedules = allSchedules(m);
+        std::erase_if(schedules, [&](const Schedule& s) { return !first.value(s) || !second.value(s); });
+        if (schedules.size() > mostSchedules) continue;
+        std::multiset<Schedule> expected, found;
+        for (const Schedule& schedule : schedules) expected.insert(asRead(schedule));
+
+        Project engine(m);
+        Letters letters(engine);
+        PDParseError error;
+        ASSERT_EQ(engine.s.PreGenerate(), 0);
+        ASSERT_TRUE(PDParse(text.c_str(), letters, &engine.s, &error)) << error.code;
+        const bool possible = !(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        while (possible && found.size() <= expected.size() && engine.s.SkipToNextSolution() == ssFound) {
+            engine.s.GetCurrentSolution();
+            found.insert(engine.read());
+        }
+        ASSERT_EQ(found, expected);
+    }
+}
+
+} // namespace
