@@ -107,4 +107,31 @@ TEST_F(Corners, OutliveTheirPoint) {
     });
 }
 
+// The end of a segment is their common point, without any incidence on the segment's side.
+TEST_F(Corners, SegmentsEndSmoothly) {
+    for (const int32_t kind : {DPK_CIRCLE, DPK_ELLIPSE, DPK_CURVE})
+        for (int i = 0; i < 20; ++i) {
+            SCOPED_TRACE(testing::Message() << kind << ", " << i);
+            const DPKHandle shape = Draw(kind, {0, 0, 0}),
+                            ends[] = {Point(Real(-0.1, 0.1), Real(-0.1, 0.1)), Point(3, Real(-0.3, 0.3))};
+            const int32_t flag = 0;
+            const DPKHandle segment = DPKCreateObject(context, DPK_SEGMENT, 0, 0, nullptr, 2, ends, 1, &flag);
+            const DPKHandle parts[] = {ends[0], ends[1], segment};
+            const DPKHandle chain = DPKCreateObject(context, DPK_POLYLINE, 0, 0, nullptr, 3, parts, 1, &flag);
+            DPKCreateFixation(context, i % 2 ? shape : ends[1]);
+            DPKCreateIncidence(context, ends[0], shape);
+            DPKCreateTangency(context, segment, shape);
+            const auto bend = [&] {
+                return std::abs(std::sin(std::atan2(Y(ends[1]) - Y(ends[0]), X(ends[1]) - X(ends[0])) -
+                                         DirectionAt(shape, ends[0])));
+            };
+            ExpectSolved();
+            EXPECT_LT(bend(), 1e-8);
+            for (int step = 0; step < 5; ++step) ASSERT_EQ(Drag(ends[0], 0.05, 0.02), DPK_OK);
+            EXPECT_LT(bend(), 1e-6);
+            DPKRemoveObject(context, chain);
+            DPKRemoveObject(context, shape);
+        }
+}
+
 } // namespace
