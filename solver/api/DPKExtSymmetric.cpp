@@ -81,13 +81,14 @@ void DPKExtSymmetric::mirrorDirections(DPKIntLine* first, DPKIntLine* second) {
 
 DPKIntPoint* DPKExtSymmetric::pointOn(DPKIntLine* line) {
     DPKIntPoint* point = Own(std::make_unique<DPKIntPoint>(&context_));
+    point->SetAuxiliary();
     Own(std::make_unique<DPKIntPointLineDistance>(point, line, 0.0));
     return point;
 }
 
-// Near the axis's own place, so that the figure solves alike wherever it lies.
+// Near where the axis was drawn, so that the figure solves alike wherever it lies.
 Geo2DPoint DPKExtSymmetric::footOnFirst(const Geo2DLine& line) const {
-    const Geo2DPoint near = placeOf(*Argument(0));
+    const Geo2DPoint near = axis()->DrawnAt();
     const double off = Geo2DPointLineDistance(&near, &line);
     return {near.x - off * line.cos, near.y - off * line.sin};
 }

@@ -103,7 +103,10 @@ Geo2DPoint DPKGCAssembly::middleOf(int object) const {
 
 double DPKGCAssembly::spreadOf(int object) const {
     const PointsOnLine& points = pointsOnLines_[object];
-    return std::max(points.count ? points.square - points.along * points.along / points.count : 0, 1e-9);
+    // A line is longer than the way between points that lie close together on it.
+    constexpr double share = 0.3;
+    const double spread = points.count ? points.square - points.along * points.along / points.count : 0;
+    return std::max(spread + share * spacing_ * spacing_, 1e-9);
 }
 
 DPKPlace DPKGCAssembly::at(int object, int frame) const {

@@ -95,6 +95,7 @@ private:
         std::vector<int> bodies;
         std::vector<int> joints;
         int points = 0;
+        bool hasLines = false;
     };
     struct Joint {
         int objects[2]; // copies of one point

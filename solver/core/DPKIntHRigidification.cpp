@@ -18,7 +18,7 @@ constexpr std::size_t smallProblem = 200; // constraints; to move little is wort
 
 DPKIntHRigidification::DPKIntHRigidification(DPKCluster& cluster, Free free, int rings)
     : cluster_(cluster), free_(free), rings_(rings), tree_(cluster.Context()), reduced_(tree_.NewCluster()) {
-    if (free == Free::Near) frame_ = memberIndex(cluster.Context()->FramePoint());
+    frame_ = memberIndex(cluster.Context()->FramePoint());
 }
 
 // What was frozen is unknown again, whether it was solved or not: who takes the solution makes it known.
@@ -31,6 +31,8 @@ int DPKIntHRigidification::Run() {
     findChangingVariables();
     isHopeless_ = !findEdges();
     if (isHopeless_) return DPKFailed;
+    for (const Edge& edge : edges_)
+        if (edge.isViolated) largestMiss_ = std::max(largestMiss_, missOf(*edge.constraint));
     findUnknowns();
     const auto isViolated = [](const Edge& edge) { return edge.isViolated; };
     if (changing_.empty() && std::none_of(edges_.begin(), edges_.end(), isViolated)) return DPKDone;
@@ -48,21 +50,24 @@ int DPKIntHRigidification::Run() {
     for (const DPKIntVariable* variable : problem.Variables()) before.push_back(variable->Value());
     problem.TakeSolution();
     takeSolution();
-    if (free_ != Free::Near || !isStretched(problem.Variables(), before)) return DPKDone;
+    if (!isStretched(problem.Variables(), before)) return DPKDone;
     for (std::size_t i = 0; i < before.size(); ++i) problem.Variables()[i]->SetValue(before[i]);
     return DPKFailed;
 }
 
 bool DPKIntHRigidification::isStretched(const std::vector<DPKIntVariable*>& variables,
-                                        const std::vector<double>& before) const {
+                                        const std::vector<double>& before) {
     constexpr double most = 2;
     const auto goesTooFar = [this](double way) { return way > most * largestMiss_; };
     for (std::size_t i = 0; i < before.size(); ++i)
         if (variables[i]->IsLength() && goesTooFar(std::abs(variables[i]->Value() - before[i]))) return true;
     const auto isFarOff = [&](const DPKIntGeoObject* object) {
         DPKValues now;
-        return object->GetKind() == DPKIntKindPoint && cluster_.GetObjectValues(object, &now) &&
-               goesTooFar(Geo2DPointsDistance(&now.point, &object->Values().point));
+        if (!cluster_.GetObjectValues(object, &now)) return false;
+        if (object->GetKind() == DPKIntKindPoint)
+            return goesTooFar(Geo2DPointsDistance(&now.point, &object->Values().point));
+        const double turn = std::abs(Geo2DDirectionsAngle(&now.line, &object->Values().line));
+        return turn > cluster_.Context()->AngularTolerance() && goesTooFar(turn * std::max(extentOf(*object), reach_));
     };
     const auto hasFarOff = [&](const DPKCluster* cluster) {
         return std::any_of(cluster->GeoObjects().begin(), cluster->GeoObjects().end(), isFarOff);
@@ -70,21 +75,48 @@ bool DPKIntHRigidification::isStretched(const std::vector<DPKIntVariable*>& vari
     return hasFarOff(&cluster_) || std::any_of(cluster_.Subclusters().begin(), cluster_.Subclusters().end(), hasFarOff);
 }
 
-// What an angle misses counts by how far it moves things in a drawing of this size.
-double DPKIntHRigidification::missOf(const DPKIntConstraint& constraint) const {
+// What an angle misses counts by how far it moves things in a figure of this size.
+double DPKIntHRigidification::missOf(const DPKIntConstraint& constraint) {
     const double missed = constraint.Residual(cluster_);
-    return constraint.GetKind() == DPKIntKindLinesAngle ? missed * extent_ : missed;
+    return constraint.GetKind() == DPKIntKindLinesAngle ? missed * extentOf(*constraint.GeoObject(0)) : missed;
 }
 
-void DPKIntHRigidification::measureExtent() {
-    double left = INFINITY, right = -INFINITY, low = INFINITY, high = -INFINITY;
-    for (const DPKIntGeoObject* object : cluster_.GeoObjects()) {
-        if (object->GetKind() != DPKIntKindPoint) continue;
-        const Geo2DPoint& point = object->Values().point;
-        left = std::min(left, point.x), right = std::max(right, point.x);
-        low = std::min(low, point.y), high = std::max(high, point.y);
+double DPKIntHRigidification::extentOf(const DPKIntGeoObject& object) {
+    if (extents_.empty()) measureFigures();
+    return extents_[figures_.Find(memberIndex(&object))];
+}
+
+// What constraints join is one figure; the frame joins nothing.
+void DPKIntHRigidification::measureFigures() {
+    struct Box {
+        double left = INFINITY, right = -INFINITY, low = INFINITY, high = -INFINITY;
+        void Add(const Geo2DPoint& point) {
+            left = std::min(left, point.x), right = std::max(right, point.x);
+            low = std::min(low, point.y), high = std::max(high, point.y);
+        }
+        double Extent() const { return left <= right ? std::hypot(right - left, high - low) / 2 : 0; }
+    };
+    figures_ = DPKGroups(memberCount());
+    for (const Edge& edge : edges_)
+        if (edge.first != frame_ && edge.second != frame_) figures_.Join(edge.first, edge.second);
+    std::vector<Box> boxes(memberCount());
+    Box all;
+    int points = 0;
+    const auto add = [&](const DPKIntGeoObject* object, int member) {
+        if (object->GetKind() != DPKIntKindPoint) return;
+        boxes[figures_.Find(member)].Add(object->Values().point);
+        all.Add(object->Values().point);
+        ++points;
+    };
+    for (int i = 0; const DPKIntGeoObject* object : cluster_.GeoObjects()) add(object, i++);
+    for (int i = static_cast<int>(cluster_.GeoObjects().size()); const DPKCluster* part : cluster_.Subclusters()) {
+        for (const DPKIntGeoObject* object : part->GeoObjects()) add(object, i);
+        ++i;
     }
-    if (left <= right) extent_ = std::hypot(right - left, high - low) / 2;
+    for (const Box& box : boxes) extents_.push_back(box.Extent() > 0 ? box.Extent() : 1);
+    // Lines are long, though the points on one may lie close together.
+    constexpr double spacings = 2;
+    if (points > 0) reach_ = spacings * all.Extent() / std::sqrt(points);
 }
 
 bool DPKIntHRigidification::isWorthwhile() const {
@@ -135,12 +167,10 @@ bool DPKIntHRigidification::findEdges() {
     const bool isAnyBearable = free_ == Free::Near && constraints.size() <= smallProblem;
     const double bearable = (isAnyBearable ? 1 : worthwhileShare) * static_cast<double>(constraints.size());
     int violated = 0;
-    if (free_ == Free::Near) measureExtent();
     for (DPKIntConstraint* constraint : constraints) {
         if (!cluster_.Heeds(*constraint)) continue;
         const bool isViolated = isChanging(*constraint) || !constraint->CheckTolerance(cluster_);
         if (isViolated && ++violated > bearable) return false;
-        if (isViolated && free_ == Free::Near) largestMiss_ = std::max(largestMiss_, missOf(*constraint));
         edges_.push_back(
             {constraint, memberIndex(constraint->GeoObject(0)), memberIndex(constraint->GeoObject(1)), isViolated});
         if (edges_.back().first < 0 || edges_.back().second < 0) return false;
@@ -167,8 +197,6 @@ void DPKIntHRigidification::freeAll() {
 
 void DPKIntHRigidification::freeNear() {
     const auto keepFrame = [this] {
-        for (const Edge& edge : edges_)
-            if (edge.constraint->IsInner() && isTopLevel(edge)) isFree_[edge.first] = isFree_[edge.second] = true;
         if (frame_ >= 0) isFree_[frame_] = false;
     };
     keepFrame();

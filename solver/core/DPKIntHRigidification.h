@@ -12,6 +12,7 @@
 #pragma once
 
 #include "solver/core/DPKCluster.h"
+#include "solver/foundation/DPKGroups.h"
 
 #include <unordered_set>
 
@@ -53,9 +54,10 @@ private:
     bool isTopLevel(const Edge& edge) const { return isFree_[edge.first] || isFree_[edge.second]; }
     void buildReduced();
     void takeSolution();
-    void measureExtent();
-    double missOf(const DPKIntConstraint& constraint) const;
-    bool isStretched(const std::vector<DPKIntVariable*>& variables, const std::vector<double>& before) const;
+    void measureFigures();
+    double extentOf(const DPKIntGeoObject& object);
+    double missOf(const DPKIntConstraint& constraint);
+    bool isStretched(const std::vector<DPKIntVariable*>& variables, const std::vector<double>& before);
 
     int memberIndex(const DPKIntGeoObject* object) const;
     DPKIntGeoObject* member(int index) const;
@@ -66,8 +68,10 @@ private:
     int rings_;
     bool isHopeless_ = false;
     double largestMiss_ = 0; // as a length
-    double extent_ = 1;      // of the cluster's own points
     int frame_ = -1;         // the member that is the frame of the drawing
+    DPKGroups figures_;
+    std::vector<double> extents_; // of figures, once somebody asks
+    double reach_ = 0;            // of a line, at least
     std::vector<Edge> edges_;
     std::vector<char> isFree_;
     std::vector<DPKIntVariable*> unknowns_;

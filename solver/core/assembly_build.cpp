@@ -338,7 +338,10 @@ void DPKGCAssembly::collectGroups() {
     };
     // A copy counts where its original stands.
     for (int i = 0, copy = 0; i < givenObjects_; ++i) {
-        if (!figure_.isLine[i]) notePoint(i);
+        if (figure_.isLine[i])
+            components_[componentOf_[top(i)]].hasLines = true;
+        else if (!isAuxiliary_[i])
+            notePoint(i);
         for (; copy < static_cast<int>(original_.size()) && original_[copy] == i; ++copy)
             notePoint(givenObjects_ + copy);
     }

@@ -73,7 +73,7 @@ void DPKGCAssembly::layOutGroup(Group& group) {
 
 // Hangs every component on one that is placed already. What hinges on what is held turns no more than it must. What
 // hinges on another part follows its turn, so that the angle between them stays; the first two points of each tell how
-// they are turned.
+// they are turned, but lines have a say where they belong to it.
 void DPKGCAssembly::hangUp() {
     std::vector<char> changed(components_.size(), 0), placed(components_.size(), 0);
     for (std::size_t i = 0; i < figure_.constraints.size(); ++i) {
@@ -104,8 +104,9 @@ void DPKGCAssembly::hangUp() {
                 if (placed[other]) continue;
                 placed[other] = true;
                 open.push_back(other);
-                const double turn = component == held ? turnAbout(there, other)
-                                                      : directionChange(top(here)) - directionChange(top(there));
+                const double turn = (component == held ? 0 : directionChange(top(here))) +
+                                    (component == held || components_[other].hasLines ? turnAbout(there, other)
+                                                                                      : -directionChange(top(there)));
                 moveComponent(other, Geo2DMotionThrough(Geo2DDirectionOf(turn), solvedValue(there).point,
                                                         solvedValue(here).point));
             }
