@@ -6,12 +6,24 @@
 #include <QAbstractTextDocumentLayout>
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QPrinter>
 #include <QVBoxLayout>
 
-TextView::TextView() : edit_(new QPlainTextEdit) {
+namespace {
+
+// The toolkit crashes when there is nothing at all to paste.
+class TextEdit : public QPlainTextEdit {
+    void insertFromMimeData(const QMimeData* source) override {
+        if (source && !source->formats().isEmpty()) QPlainTextEdit::insertFromMimeData(source);
+    }
+};
+
+} // namespace
+
+TextView::TextView() : edit_(new TextEdit) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(edit_);

@@ -5,7 +5,9 @@
 
 #include "scheduler/model/TQXUid.h"
 
+#include <QClipboard>
 #include <QDialog>
+#include <QMimeData>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QPrinter>
@@ -58,6 +60,17 @@ TEST_F(Texts, DescriptionsAreKeptWhateverEndsTheWindow) {
     window().close();
     settle();
     EXPECT_EQ(session.getProject()->getJobs().getAt(0)->getDescr(), "hotter");
+}
+
+TEST_F(Texts, AnEmptyClipboardPastesNothing) {
+    QXUISession& session = newProject();
+    session.openDescription(addJob(session, "Weld", 2));
+    QApplication::clipboard()->setMimeData(new QMimeData);
+    QTest::keyClick(&editor(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(editor().toPlainText(), "");
+    QApplication::clipboard()->setText("hot");
+    QTest::keyClick(&editor(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(editor().toPlainText(), "hot");
 }
 
 TEST_F(Texts, ArePrintedPageByPage) {
