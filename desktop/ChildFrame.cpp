@@ -86,7 +86,7 @@ void ChildFrame::Destroy() {
     closingForGood_ = true;
     const QPointer<QWidget> focused = QApplication::focusWidget();
     close();
-    if (focused && !isAncestorOf(focused)) focused->setFocus();
+    if (focused && focused->isVisible()) focused->setFocus();
 }
 
 // Large enough to work in: cascading gives every window this size.
