@@ -188,7 +188,25 @@ std::optional<Network> Network::read(Core& core, Variable objective) {
     network.members.fill(size, members);
     if (network.before(goal).empty() || core.stopped() || !network.sort()) return {};
     network.measure();
+    network.dropImplied(before, after);
     return network;
+}
+
+// Mostly every task is stated to end before the objective: all but the last ones of their chains say nothing new.
+void Network::dropImplied(std::vector<std::pair<int, Link>>& before, std::vector<std::pair<int, Link>>& after) {
+    const auto isImplied = [this](int from, const Link& link) {
+        if (link.moment != objective) return false;
+        const std::span<const Link> all = successors.of(from);
+        return std::any_of(all.begin(), all.end(), [&](const Link& other) {
+            return other.moment != objective && other.lag + tails[other.moment] >= link.lag;
+        });
+    };
+    std::erase_if(before, [&](const auto& entry) {
+        return entry.first == objective && isImplied(entry.second.moment, {objective, entry.second.lag});
+    });
+    std::erase_if(after, [&](const auto& entry) { return isImplied(entry.first, entry.second); });
+    predecessors.fill(size(), before);
+    successors.fill(size(), after);
 }
 
 // False: the precedences run in a circle.

@@ -4,13 +4,14 @@
 namespace interval {
 
 namespace {
-constexpr std::size_t populationSize = 200;
-constexpr int familyChildren = 2000; // in a row that improve nothing: the population has become one family
-constexpr int mutants = 10;          // one child in so many has a single parent
-constexpr int fine = 1000;           // steps in which noise is drawn
+constexpr std::size_t firstRoom = 200;
+constexpr std::size_t mostTimes = 2'000'000; // in a whole population
+constexpr std::size_t familyChildren = 10;   // for each schedule, in a row, that improve nothing: it is one family
+constexpr int mutants = 10;                  // one child in so many has a single parent
+constexpr int fine = 1000;                   // steps in which noise is drawn
 } // namespace
 
-ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), longest(network.size()) {
+ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), longest(network.size()), room(firstRoom) {
     // Capacities share timelines; a machine has one of its own, as its tasks need no other machine.
     std::vector<std::pair<int, int>> lanes; // by resource: its timeline and place there
     int shared = -1, next = Timeline::width;
@@ -53,9 +54,10 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
 }
 
 bool ProjectSearch::searchRound(Core& core, Value, Value length, long& work) {
-    if (++childrenWithoutGain > familyChildren) {
+    if (++childrenWithoutGain > familyChildren * room) {
         childrenWithoutGain = 0;
         population.clear();
+        if (2 * room * times.size() <= mostTimes) room *= 2;
     }
     if (!given.empty()) {
         keys = std::move(given);
@@ -63,7 +65,7 @@ bool ProjectSearch::searchRound(Core& core, Value, Value length, long& work) {
     } else if (population.empty()) {
         keys = network.heads;
         for (int i = 0; i < network.size(); ++i) keys[i] = -network.tails[i]; // the latest a moment can be
-    } else if (population.size() < populationSize || random.oneIn(mutants)) {
+    } else if (population.size() < room || random.oneIn(mutants)) {
         mutate();
     } else {
         cross();
@@ -103,14 +105,14 @@ void ProjectSearch::cross() {
 
 void ProjectSearch::keep() {
     const Value length = times[network.objective];
-    if (population.size() == populationSize && length > population.back().length) return;
+    if (population.size() == room && length > population.back().length) return;
     const auto longer = [](const Schedule& a, const Schedule& b) { return a.length < b.length; };
     const Schedule child{length, times};
     const auto [first, last] = std::equal_range(population.begin(), population.end(), child, longer);
     if (std::any_of(first, last, [this](const Schedule& s) { return s.times == times; })) return;
     if (population.empty() || length < population.back().length) childrenWithoutGain = 0;
     population.insert(last, child);
-    if (population.size() > populationSize) population.pop_back();
+    if (population.size() > room) population.pop_back();
 }
 
 // ---- schedules

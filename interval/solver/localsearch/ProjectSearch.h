@@ -9,7 +9,8 @@
 // schedule gets shorter by pushing all tasks against its end, latest first, and back to the beginning (double
 // justification; V. Valls, F. Ballestin, S. Quintanilla). A child takes one stretch of time from one parent and the
 // rest from another, with a little noise; it replaces the worst if it is new and no longer. A population that no
-// longer improves has become one family and hardly ever will: another one starts from nothing.
+// longer improves has become one family and hardly ever will: another one starts from nothing. It is twice as large:
+// that takes longer to become a family, and is the better one then.
 namespace interval {
 
 class ProjectSearch final : public ScheduleSearch {
@@ -42,7 +43,8 @@ private:
     Random random;
 
     std::vector<Schedule> population; // shortest first
-    int childrenWithoutGain = 0;
+    std::size_t room;                 // for so many
+    std::size_t childrenWithoutGain = 0;
     std::vector<Value> given; // a schedule of the tree search
     std::vector<Value> times, keys;
     std::vector<std::pair<Value, int>> byKey;

@@ -28,7 +28,8 @@ bool ShopSearch::knows(const Network& network) {
 ShopSearch::ShopSearch(Network all)
     : ScheduleSearch(std::move(all)),
       none(network.size()),
-      tasks(none + 1),
+      duration(none + 1),
+      machine(none + 1, -1),
       shortestStep(none, valueLimit),
       place(none),
       rank(none),
@@ -37,31 +38,49 @@ ShopSearch::ShopSearch(Network all)
       patience(firstPatience),
       bans(std::size_t{1} << banBits),
       marked(none + 1) {
+    for (Direction d : {forward, backward}) {
+        tasks[d].assign(none + 1, Task{0, Network::noWay, 0, 0, none, none, false});
+        tasks[d][none].out = Network::noWay;
+        more[d].resize(none + 1);
+    }
     std::vector<int> load(network.capacities.size());
     for (int i = 0; i < none; ++i) {
-        Task& task = tasks[i];
-        const auto before = network.before(i), after = network.after(i);
-        task.release = network.release[i];
-        task.before = before.empty() ? Link{none, 0} : before[0];
-        task.after = after.empty() ? Link{none, 0} : after[0];
-        task.moreBefore = before.size() > 1;
-        task.moreAfter = after.size() > 1;
-        for (const Link& link : after) shortestStep[i] = std::min(shortestStep[i], link.lag);
         rank[network.order[i]] = i;
+        Value implied = Network::noWay;
+        for (const Link& link : network.before(i)) {
+            implied = std::max(implied, network.heads[link.moment] + link.lag);
+            addLink(forward, i, link);
+        }
+        if (implied < network.release[i]) addLink(forward, i, {none, network.release[i]});
+        for (const Link& link : network.after(i)) {
+            addLink(backward, i, link);
+            shortestStep[i] = std::min(shortestStep[i], link.lag);
+        }
+        if (i == network.objective) addLink(backward, i, {none, 0});
         if (network.uses(i).empty()) continue;
         const Network::Use& use = network.uses(i)[0];
-        task.machine = use.resource;
-        task.duration = use.duration;
+        machine[i] = use.resource;
+        duration[i] = tasks[forward][i].out = tasks[backward][i].in = use.duration;
         shortestStep[i] = std::min(shortestStep[i], use.duration);
         pairs += load[use.resource]++;
         byMachine[use.resource].push_back(i);
     }
-    tasks[none].head = tasks[none].tail = Network::noWay;
 
     const int machines = static_cast<int>(load.size());
     const int perMachine = std::accumulate(load.begin(), load.end(), 0) / machines;
     shortestBan = 4 + perMachine / machines;
     longestBan = shortestBan * (perMachine <= 2 * machines ? 14 : 15) / 10 + 1;
+}
+
+void ShopSearch::addLink(Direction d, int task, Link link) {
+    Task& t = tasks[d][task];
+    if (t.lag > Network::noWay) {
+        t.hasMore = true;
+        more[d][task].push_back(link);
+        return;
+    }
+    t.link = link.moment;
+    t.lag = link.lag;
 }
 
 bool ShopSearch::searchRound(Core& core, Value aim, Value length, long& work) {
@@ -72,7 +91,7 @@ bool ShopSearch::searchRound(Core& core, Value aim, Value length, long& work) {
         startByRule(pool.empty() ? 0 : ruleNoise);
     } else {
         const int a = random.below(poolSize), other = random.below(poolSize - 1), b = other + (other >= a);
-        const Value weight = 3 + random.below(3);
+        const Value weight = 2 + random.below(2);
         std::vector<Value> between(none);
         for (int i = 0; i < none; ++i) between[i] = pool[a].heads[i] * weight + pool[b].heads[i] * (8 - weight);
         startFrom(between, pool[a].place);
@@ -128,11 +147,11 @@ void ShopSearch::startByRule(int noise) {
     std::vector<std::vector<int>> ready(machines);
     std::vector<Value> freeFrom(machines, Network::noWay), firstEnd(machines, valueLimit), start = network.release;
     std::vector<int> open(none), free;
-    const auto endAt = [&](int x) { return std::max(start[x], freeFrom[tasks[x].machine]) + tasks[x].duration; };
+    const auto endAt = [&](int x) { return std::max(start[x], freeFrom[machine[x]]) + duration[x]; };
     const auto arrive = [&](int x) {
-        if (tasks[x].machine < 0) return free.push_back(x);
-        ready[tasks[x].machine].push_back(x);
-        firstEnd[tasks[x].machine] = std::min(firstEnd[tasks[x].machine], endAt(x));
+        if (machine[x] < 0) return free.push_back(x);
+        ready[machine[x]].push_back(x);
+        firstEnd[machine[x]] = std::min(firstEnd[machine[x]], endAt(x));
     };
     const auto put = [&](int x) {
         order.push_back(x);
@@ -156,7 +175,7 @@ void ShopSearch::startByRule(int noise) {
         double longest = -1;
         for (std::size_t k = 0; k < ready[m].size(); ++k) {
             const int x = ready[m][k];
-            if (std::max(start[x], freeFrom[m]) >= firstEnd[m] && tasks[x].duration > 0) continue;
+            if (std::max(start[x], freeFrom[m]) >= firstEnd[m] && duration[x] > 0) continue;
             const double way =
                 static_cast<double>(std::max<Value>(network.tails[x], 0)) * (1 + noise * random.below(100) / 10000.0);
             if (way <= longest) continue;
@@ -167,7 +186,7 @@ void ShopSearch::startByRule(int noise) {
         ready[m][next] = ready[m].back();
         ready[m].pop_back();
         start[x] = std::max(start[x], freeFrom[m]);
-        freeFrom[m] = start[x] + tasks[x].duration;
+        freeFrom[m] = start[x] + duration[x];
         firstEnd[m] = valueLimit;
         for (int other : ready[m]) firstEnd[m] = std::min(firstEnd[m], endAt(other));
         put(x);
@@ -187,50 +206,44 @@ void ShopSearch::sequenceMachines() {
     std::vector<int> last(network.capacities.size(), none);
     for (int i = 0; i < none; ++i) {
         const int x = order[i];
-        Task& task = tasks[x];
         place[x] = i;
-        task.machineBefore = task.machineAfter = none;
-        if (task.machine < 0) continue;
-        int& before = last[task.machine];
-        task.machineBefore = before;
-        if (before != none) tasks[before].machineAfter = x;
+        if (machine[x] < 0) continue;
+        int& before = last[machine[x]];
+        join(before, x);
         before = x;
     }
-    updateHeads(0);
-    updateTails(none - 1);
+    for (int x : last) join(x, none);
+    updateWays(forward, 0);
+    updateWays(backward, none - 1);
+}
+
+// On the machine.
+void ShopSearch::join(int first, int second) {
+    if (first != none) tasks[backward][first].before = second;
+    if (second != none) tasks[forward][second].before = first;
 }
 
 // ---- longest ways
 
-inline Value ShopSearch::headByLinks(int x) const {
-    const Task& task = tasks[x];
-    Value head = std::max(task.release, tasks[task.before.moment].head + task.before.lag);
-    if (task.moreBefore)
-        for (const Link& link : network.before(x)) head = std::max(head, tasks[link.moment].head + link.lag);
-    return head;
+inline Value ShopSearch::wayByLinks(int task, Direction d) const {
+    const Task* side = tasks[d].data();
+    const Task& t = side[task];
+    Value way = side[t.link].way + t.lag;
+    if (t.hasMore)
+        for (const Link& link : more[d][task]) way = std::max(way, side[link.moment].way + link.lag);
+    return way;
 }
 
-inline Value ShopSearch::tailByLinks(int x) const {
-    const Task& task = tasks[x];
-    Value tail = tasks[task.after.moment].tail + task.after.lag;
-    if (task.moreAfter)
-        for (const Link& link : network.after(x)) tail = std::max(tail, tasks[link.moment].tail + link.lag);
-    return x == network.objective ? std::max<Value>(tail, 0) : tail;
-}
-
-void ShopSearch::updateHeads(int from) {
-    visits += none - from;
-    for (int i = from; i < none; ++i) {
-        const int x = order[i];
-        tasks[x].head = std::max(headByLinks(x), endOf(tasks[x].machineBefore));
-    }
-}
-
-void ShopSearch::updateTails(int from) {
-    visits += from;
-    for (int i = from; i >= 0; --i) {
-        const int x = order[i];
-        tasks[x].tail = std::max(tailByLinks(x), tasks[x].duration + tasks[tasks[x].machineAfter].tail);
+void ShopSearch::updateWays(Direction d, int from) {
+    Task* side = tasks[d].data();
+    const int step = d == forward ? 1 : -1, end = d == forward ? none : -1;
+    visits += std::abs(end - from);
+    for (int i = from; i != end; i += step) {
+        Task& task = side[order[i]];
+        const Task& before = side[task.before];
+        Value way = std::max(side[task.link].way + task.lag, before.way + before.out + task.in);
+        if (task.hasMore) way = std::max(way, wayByLinks(order[i], d));
+        task.way = way;
     }
 }
 
@@ -239,7 +252,7 @@ void ShopSearch::updateTails(int from) {
 ShopSearch::Schedule ShopSearch::improveRound(Core& core, Value aim, long& work) {
     const auto save = [this] {
         Schedule schedule{length(), std::vector<Value>(none), place};
-        for (int i = 0; i < none; ++i) schedule.heads[i] = tasks[i].head;
+        for (int i = 0; i < none; ++i) schedule.heads[i] = tasks[forward][i].way;
         return schedule;
     };
     Schedule record = save();
@@ -264,32 +277,35 @@ bool ShopSearch::step(Value record) {
     bestMove = anyMove = {};
     equallyGood = possible = 0;
     for (std::size_t i = 0; i < path.size();) {
-        const Task& first = tasks[path[i]];
+        const int first = path[i];
         std::size_t end = i + 1;
-        while (end < path.size() && first.machine >= 0 && tasks[path[end - 1]].machineAfter == path[end]) ++end;
-        const Task& last = tasks[path[end - 1]];
+        while (end < path.size() && machine[first] >= 0 && behind(path[end - 1], forward) == path[end]) ++end;
+        const int last = path[end - 1];
         if (end - i > 1)
-            tryBlock({&path[i], end - i}, first.head == earliestRelease, last.tail == last.duration, record);
+            tryBlock({&path[i], end - i}, tasks[forward][first].way == earliestRelease,
+                     tasks[backward][last].way == duration[last], record);
         i = end;
     }
     if (possible == 0) return false;
-    make(bestMove.first < 0 ? anyMove : bestMove);
+    make(bestMove.task < 0 ? anyMove : bestMove);
     return true;
 }
 
 // One of the longest ways from the beginning to the objective.
 void ShopSearch::findPath() {
     path.clear();
-    for (int x = network.objective;;) {
+    const Task* side = tasks[forward].data();
+    for (int x = network.objective; x != none;) {
         path.push_back(x);
-        const Task& task = tasks[x];
-        if (task.head == task.release) break;
+        const Task& task = side[x];
         int ways = 0, next = none;
-        const auto consider = [&](int before, Value head) {
-            if (head == task.head && random.oneIn(++ways)) next = before;
+        const auto consider = [&](int before, Value way) {
+            if (way == task.way && (++ways == 1 || random.oneIn(ways))) next = before;
         };
-        if (task.machineBefore != none) consider(task.machineBefore, endOf(task.machineBefore));
-        for (const Link& link : network.before(x)) consider(link.moment, tasks[link.moment].head + link.lag);
+        consider(task.before, side[task.before].way + side[task.before].out);
+        consider(task.link, side[task.link].way + task.lag);
+        if (task.hasMore)
+            for (const Link& link : more[forward][x]) consider(link.moment, side[link.moment].way + link.lag);
         x = next;
     }
     std::reverse(path.begin(), path.end());
@@ -302,7 +318,7 @@ void ShopSearch::tryBlock(std::span<const int> block, bool isFirst, bool isLast,
     const std::size_t size = block.size();
     const int front = block[0], back = block[size - 1];
     if (size == 2) {
-        if (!isFirst || !isLast) tryMove({front, back, true}, record);
+        if (!isFirst || !isLast) tryMove({front, back, forward}, record);
         return;
     }
     const std::size_t stride = size > longBlock ? size / longBlock + 1 : 1;
@@ -310,12 +326,12 @@ void ShopSearch::tryBlock(std::span<const int> block, bool isFirst, bool isLast,
     for (std::size_t i = start; i < size; i += stride) {
         const int x = block[i];
         if (!isLast && x != back) {
-            tryMove({x, back, true}, record);
-            if (x != front) tryMove({x, back, false}, record);
+            tryMove({x, back, forward}, record);
+            if (x != front) tryMove({back, x, backward}, record);
         }
         if (!isFirst && x != front) {
-            tryMove({front, x, false}, record);
-            if (x != back) tryMove({front, x, true}, record);
+            tryMove({x, front, backward}, record);
+            if (x != back) tryMove({front, x, forward}, record);
         }
     }
 }
@@ -323,58 +339,58 @@ void ShopSearch::tryBlock(std::span<const int> block, bool isFirst, bool isLast,
 void ShopSearch::tryMove(const Move& move, Value record) {
     if (!keepsOrder(move)) return;
     if (random.oneIn(++possible)) anyMove = move;
-    const Value value = valueOf(move);
-    if (bestMove.first >= 0 && value > bestValue) return;
+    const Value value = valueOf(move, bestMove.task >= 0 ? bestValue : valueLimit);
+    if (bestMove.task >= 0 && value > bestValue) return;
     if (value >= record && isForbidden(move)) return;
-    if (bestMove.first < 0 || value < bestValue) equallyGood = 0;
+    if (bestMove.task < 0 || value < bestValue) equallyGood = 0;
     bestValue = value;
-    if (random.oneIn(++equallyGood)) bestMove = move;
+    if (++equallyGood == 1 || random.oneIn(equallyGood)) bestMove = move;
 }
 
-// Surely closes no circle: there is no way from what waits for the first to the second, as it would be too long.
+// Surely closes no circle: there is no way from what waits for the task to the target, as it would be too long.
 bool ShopSearch::keepsOrder(const Move& move) const {
-    const auto [first, second, delays] = move;
-    if (delays) {
-        for (const Link& link : network.after(first))
-            if (link.moment == second || tasks[link.moment].tail >= tasks[second].tail + shortestStep[link.moment])
-                return false;
-    } else {
-        for (const Link& link : network.before(second))
-            if (link.moment == first || tasks[link.moment].head >= tasks[first].head + shortestStep[first])
-                return false;
-    }
+    const Direction back = reverse(move.direction);
+    const Task* side = tasks[back].data();
+    const Value way = side[move.target].way;
+    const auto isApart = [&](int waiting) {
+        const int earlier = move.direction == forward ? waiting : move.target;
+        return waiting == none || (waiting != move.target && side[waiting].way < way + shortestStep[earlier]);
+    };
+    const Task& task = side[move.task];
+    if (!isApart(task.link)) return false;
+    if (task.hasMore)
+        for (const Link& link : more[back][move.task])
+            if (!isApart(link.moment)) return false;
     return true;
 }
 
 // The longest way through the tasks between the two places, as all others stand now.
-Value ShopSearch::valueOf(const Move& move) {
-    const auto [first, second, delays] = move;
-    const int before = tasks[first].machineBefore, behind = tasks[second].machineAfter;
-    Value end = endOf(before), longest = Network::noWay;
-    newHeads.clear();
+Value ShopSearch::valueOf(const Move& move, Value most) {
+    const auto [task, target, d] = move;
+    const Direction back = reverse(d);
+    const Task *side = tasks[d].data(), *other = tasks[back].data();
+    const int before = side[task].before, behind = other[target].before;
+    Value way = side[before].way + side[before].out;
+    newWays.clear();
     const auto go = [&](int x) {
-        const Value head = std::max(headByLinks(x), end);
-        newHeads.push_back(head);
-        end = head + tasks[x].duration;
+        const Value here = std::max(wayByLinks(x, d), way + side[x].in);
+        newWays.push_back(here);
+        way = here + side[x].out;
     };
-    Value tail = tasks[behind].tail;
+    for (int x = other[task].before; x != behind; x = other[x].before) go(x);
+    go(task);
+
+    Value longest = Network::noWay;
+    way = other[behind].way + other[behind].out;
     const auto comeBack = [&](int x) {
-        tail = std::max(tailByLinks(x), tasks[x].duration + tail);
-        longest = std::max(longest, newHeads.back() + tail);
-        newHeads.pop_back();
+        const Value here = std::max(wayByLinks(x, back), way + other[x].in);
+        longest = std::max(longest, newWays.back() + here);
+        newWays.pop_back();
+        way = here + other[x].out;
         visits += 2;
     };
-    if (delays) {
-        for (int x = tasks[first].machineAfter; x != behind; x = tasks[x].machineAfter) go(x);
-        go(first);
-        comeBack(first);
-        for (int x = second; x != first; x = tasks[x].machineBefore) comeBack(x);
-    } else {
-        go(second);
-        for (int x = first; x != second; x = tasks[x].machineAfter) go(x);
-        for (int x = tasks[second].machineBefore; x != before; x = tasks[x].machineBefore) comeBack(x);
-        comeBack(second);
-    }
+    comeBack(task);
+    for (int x = target; x != task && longest <= most; x = side[x].before) comeBack(x);
     return longest;
 }
 
@@ -389,11 +405,8 @@ inline long& ShopSearch::ban(int before, int after) {
 // All pairs (a, b) whose order the move turns round: a was before b.
 template <class Action>
 void ShopSearch::forUndone(const Move& move, Action action) const {
-    const auto [first, second, delays] = move;
-    if (delays)
-        for (int x = second; x != first; x = tasks[x].machineBefore) action(first, x);
-    else
-        for (int x = first; x != second; x = tasks[x].machineAfter) action(x, second);
+    const auto [task, target, d] = move;
+    for (int x = target; x != task; x = tasks[d][x].before) d == forward ? action(task, x) : action(x, task);
 }
 
 bool ShopSearch::isForbidden(const Move& move) {
@@ -407,40 +420,35 @@ bool ShopSearch::isForbidden(const Move& move) {
 void ShopSearch::make(const Move& move) {
     const long until = moves + shortestBan + random.below(longestBan - shortestBan + 1);
     forUndone(move, [&](int a, int b) { ban(a, b) = until; });
-    const auto [first, second, delays] = move;
-    const int from = place[first], to = place[second];
-    const int moving = delays ? first : second;
-    const auto join = [this](int a, int b) {
-        if (a != none) tasks[a].machineAfter = b;
-        if (b != none) tasks[b].machineBefore = a;
-    };
-    join(tasks[moving].machineBefore, tasks[moving].machineAfter);
-    const int before = delays ? second : tasks[first].machineBefore;
-    const int behind = delays ? tasks[second].machineAfter : first;
-    join(before, moving);
-    join(moving, behind);
-    shiftOrder(move);
-    updateHeads(from);
-    updateTails(to);
+    const auto [task, target, d] = move;
+    const int from = place[task], to = place[target];
+    const auto joinAlong = [&](int a, int b) { d == forward ? join(a, b) : join(b, a); };
+    joinAlong(tasks[d][task].before, behind(task, d));
+    joinAlong(task, behind(target, d));
+    joinAlong(target, task);
+    shiftOrder(move, from, to);
+    updateWays(d, from);
+    updateWays(reverse(d), to);
 }
 
-// Between the two places, what depends on the delayed task moves behind the other one; mirrored, what it depends on.
-void ShopSearch::shiftOrder(const Move& move) {
-    const auto [first, second, delays] = move;
-    const int from = place[first], to = place[second];
-    const int moving = delays ? first : second, step = delays ? 1 : -1;
-    shifted.assign(1, moving);
-    marked[moving] = true;
-    int next = delays ? from : to;
+// Between the two places, what depends on the task moves behind the target with it.
+void ShopSearch::shiftOrder(const Move& move, int from, int to) {
+    const Direction d = move.direction;
+    const int step = d == forward ? 1 : -1;
+    const Task* side = tasks[d].data();
+    shifted.assign(1, move.task);
+    marked[move.task] = true;
+    int next = from;
     const auto put = [&](int x) {
         order[next] = x;
         place[x] = next;
         next += step;
     };
-    for (int i = next + step; i >= from && i <= to; i += step) {
+    for (int i = from + step; i != to + step; i += step) {
         const int x = order[i];
-        bool depends = marked[delays ? tasks[x].machineBefore : tasks[x].machineAfter];
-        for (const Link& link : delays ? network.before(x) : network.after(x)) depends = depends || marked[link.moment];
+        bool depends = marked[side[x].before] || marked[side[x].link];
+        if (side[x].hasMore)
+            for (const Link& link : more[d][x]) depends = depends || marked[link.moment];
         if (!depends) {
             put(x);
             continue;

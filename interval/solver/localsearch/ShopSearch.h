@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/localsearch/Random.h"
 #include "interval/solver/localsearch/ScheduleSearch.h"
+#include <array>
 
 // Machines: finds short schedules by moving tasks along the critical path.
 //
@@ -12,6 +13,9 @@
 // A round ends when nothing was gained for some thousand moves. The first rounds start from a dispatching rule, later
 // ones from between two good schedules: sorting all tasks by a mean of their starts keeps every order that both agree
 // on. So the good ones are kept in a small pool, and apart: two that differ in few orders have nothing between them.
+//
+// Time runs in two directions: forward to the start of each task, and backward from the end to the same moment. So
+// each rule is written once.
 namespace interval {
 
 class ShopSearch final : public ScheduleSearch {
@@ -27,28 +31,34 @@ protected:
     void take(const std::vector<Value>& schedule) override { given = schedule; }
 
 private:
+    enum Direction : int { forward = 0, backward = 1 };
+    static constexpr Direction reverse(Direction d) { return d == forward ? backward : forward; }
+
     using Link = Network::Link;
-    struct Task {                 // a moment with the task that starts there, if any
-        Value head = 0, tail = 0; // longest ways: to its start, and from there to the end
-        Value duration = 0, release = 0;
-        Link before{}, after{};                  // the first link of each kind; most tasks have no other
-        int machineBefore = 0, machineAfter = 0; // the neighbours there
-        int machine = -1;
-        bool moreBefore = false, moreAfter = false;
+    struct Task {      // a moment with the task that starts there, if any, seen in one direction
+        Value way = 0; // the longest one from where time begins
+        Value lag = Network::noWay;
+        Value in = 0, out = 0; // from the task before on the machine it takes that one's `out` and this one's `in`
+        int link;              // the moment that is `lag` before; most have no other
+        int before;            // on the machine
+        bool hasMore = false;  // links, in `more`
     };
     struct Schedule {
         Value length = 0;
         std::vector<Value> heads;
         std::vector<int> place;
     };
-    struct Move { // on one machine, `first` before `second`
-        int first = -1, second = -1;
-        bool delays = true; // the first goes right behind the second; else the second right before the first
+    struct Move { // in this direction, the task goes right behind another one on its machine
+        int task = -1, target = -1;
+        Direction direction = forward;
     };
 
-    const int none; // the neighbour that isn't there; stands behind all tasks
-    std::vector<Task> tasks;
-    std::vector<Value> shortestStep; // to anything that waits for the task
+    const int none; // stands for where time begins, and for the neighbour that isn't there
+    std::vector<Task> tasks[2];
+    std::vector<Value> duration;
+    std::vector<int> machine;
+    std::vector<std::vector<Link>> more[2];
+    std::vector<Value> shortestStep; // to anything that waits for the moment
     std::vector<int> order, place;   // each task behind those it waits for
     std::vector<int> rank;           // place in the network's order
     std::vector<std::vector<int>> byMachine;
@@ -69,22 +79,22 @@ private:
 
     // Of the present move.
     std::vector<int> path, shifted;
-    std::vector<Value> newHeads;
+    std::vector<Value> newWays;
     std::vector<char> marked;
     Move bestMove, anyMove;
     Value bestValue = 0;
     int equallyGood = 0, possible = 0;
 
-    Value length() const { return tasks[network.objective].head; }
-    Value headByLinks(int x) const;
-    Value tailByLinks(int x) const;
-    Value endOf(int x) const { return tasks[x].head + tasks[x].duration; }
+    Value length() const { return tasks[forward][network.objective].way; }
+    int behind(int task, Direction d) const { return tasks[reverse(d)][task].before; } // on the machine
+    void addLink(Direction d, int task, Link link);
+    Value wayByLinks(int task, Direction d) const;
+    void join(int first, int second);
 
     void startByRule(int noise);
     void startFrom(const std::vector<Value>& starts, const std::vector<int>& ties);
     void sequenceMachines();
-    void updateHeads(int from);
-    void updateTails(int from);
+    void updateWays(Direction d, int from);
 
     Schedule improveRound(Core& core, Value aim, long& work);
     bool step(Value record);
@@ -92,9 +102,9 @@ private:
     void tryBlock(std::span<const int> block, bool isFirst, bool isLast, Value record);
     void tryMove(const Move& move, Value record);
     bool keepsOrder(const Move& move) const;
-    Value valueOf(const Move& move);
+    Value valueOf(const Move& move, Value most);
     void make(const Move& move);
-    void shiftOrder(const Move& move);
+    void shiftOrder(const Move& move, int from, int to);
     template <class Action>
     void forUndone(const Move& move, Action action) const;
     long& ban(int before, int after);

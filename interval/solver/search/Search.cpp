@@ -468,16 +468,23 @@ void Search::keepSolution() {
 
 bool Search::wideGap() const { return !hasGoal() || best() - 1 - provenBound > best() / 32; }
 
+// After seconds of work the bound is still so far from the best that a proof would take hours.
+bool Search::seemsOutOfReach() const {
+    constexpr long patience = 300'000'000;
+    return hasGoal() && core.work() > patience && best() - 1 - provenBound > best() / 25;
+}
+
 // The local search may use a share of the work: large after it found something, falling while it doesn't. Least where
 // bound and best are close: there the tree search is about to prove.
 void Search::askLocalSearch() {
     constexpr int mostRejected = 20;
-    constexpr double most = 0.5, falls = 0.8, leastWide = 0.3, leastClose = 0.1;
+    constexpr double most = 0.5, falls = 0.8, leastWide = 0.3, leastClose = 0.1, withoutProof = 0.85;
     provenBound = std::max(provenBound, local->bound());
     core.addClause({atLeast(objective, provenBound)});
     localBudget += static_cast<long>(static_cast<double>(core.work() - treeWork) * localShare / (1 - localShare));
     treeWork = core.work();
-    double share = std::max(wideGap() ? leastWide : leastClose, localShare * falls);
+    const double least = seemsOutOfReach() ? withoutProof : wideGap() ? leastWide : leastClose;
+    double share = std::max(least, localShare * falls);
     while (!proven() && !core.stopped() && localBudget > 0) {
         if (workIsDone()) return;
         const long granted = std::min(localBudget, workEnd - workDone());
@@ -490,7 +497,7 @@ void Search::askLocalSearch() {
         if (!better) continue;
         ++counts.schedules;
         if (adopt(schedule, std::min(best() - 1, core.high(objective)))) {
-            localShare = share = most;
+            localShare = share = std::max(least, most);
             rejected = 0;
         } else if (++rejected > mostRejected) {
             local.reset();
