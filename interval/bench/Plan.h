@@ -118,6 +118,28 @@ inline Plan randomShop(int jobs, int machines, int steps, unsigned seed) {
     return plan;
 }
 
+// A shop of the public collections, made again from its two seeds (E. Taillard, Benchmarks for basic scheduling
+// problems). Each job visits all machines.
+inline Plan publicShop(const std::string& name, int jobs, int machines, long durationSeed, long routeSeed) {
+    const auto pick = [](long& seed, int low, int high) {
+        constexpr long modulus = 2'147'483'647;
+        seed = 16'807 * seed % modulus;
+        return low + static_cast<int>(static_cast<double>(seed) / modulus * (high - low + 1));
+    };
+    Plan plan{name, {}, {}, std::vector<int>(machines, 1), true};
+    for (int i = 0; i < jobs * machines; ++i) {
+        if (i % machines > 0) plan.links.push_back({i - 1, i});
+        plan.tasks.push_back({pick(durationSeed, 1, 99), std::vector<int>(machines)});
+    }
+    std::vector<int> route(machines);
+    for (int job = 0; job < jobs; ++job) {
+        for (int i = 0; i < machines; ++i) route[i] = i;
+        for (int i = 0; i < machines; ++i) std::swap(route[i], route[pick(routeSeed, i, machines - 1)]);
+        for (int i = 0; i < machines; ++i) plan.tasks[job * machines + i].amounts[route[i]] = 1;
+    }
+    return plan;
+}
+
 // Tasks that need half of the resources each, one to three successors close behind, and resources that are tight in
 // some projects and ample in others. The first and the last task are empty.
 inline Plan randomProject(int count, int resources, unsigned seed) {

@@ -212,6 +212,34 @@ void randomShops(const Options& options) {
         options);
 }
 
+// Too large for a proof: how far the schedules are above the best that anybody has found.
+void largeShops(const Options& options) {
+    struct Known {
+        const char* name;
+        long durationSeed, routeSeed;
+        int best;
+    };
+    constexpr Known all[] = {
+        {"ta21", 1035939303, 773961798, 1642},  {"ta22", 5997802, 1872541150, 1600},
+        {"ta23", 1357503601, 722225039, 1557},  {"ta24", 806159563, 1166962073, 1644},
+        {"ta25", 1902815253, 1879990068, 1595}, {"ta26", 1503184031, 1850351876, 1643},
+        {"ta27", 1032645967, 99711329, 1680},   {"ta28", 229894219, 1158117804, 1603},
+        {"ta29", 823349822, 108033225, 1625},   {"ta30", 1297900341, 489486403, 1584},
+    };
+    double sum = 0;
+    for (const auto& [name, durationSeed, routeSeed, best] : all) {
+        const Result result = solve(publicShop(name, 20, 20, durationSeed, routeSeed), options.limit);
+        const double above = 100.0 * (result.length - best) / best;
+        sum += above;
+        if (options.each || !result.valid)
+            std::printf("  %-12s %9d  %8.2f %% above %d%s\n", name, result.length, above, best,
+                        result.valid ? "" : "  WRONG");
+        std::fflush(stdout);
+    }
+    std::printf("%-34s %.2f %% above the best known after %.0f s\n", "shops 20 x 20, ta21 to ta30",
+                sum / std::size(all), options.limit);
+}
+
 void randomProjects(const Options& options) {
     row("random projects of 60", random(options.seeds, options, [](unsigned s) { return randomProject(60, 4, s); }),
         options);
@@ -279,6 +307,7 @@ int main(int count, char** arguments) {
         {"precedences", precedences},
         {"crews", crews},
         {"random-shops", randomShops},
+        {"large-shops", largeShops},
         {"random-projects", randomProjects},
     };
     Options options;
