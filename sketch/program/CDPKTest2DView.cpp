@@ -423,6 +423,9 @@ void CDPKTest2DView::paintEvent(QPaintEvent*) {
 
 void CDPKTest2DView::PaintPassing(QPainter& painter) const {
     std::vector<PaintedObject> objects;
+    for (const auto& object : context_->GetDisplayed())
+        if (ISession2D_InteractiveContext::IsOnTop(*object))
+            objects.push_back({&object->GetBox(), ISession2D_InteractiveContext::ShownColor(*object)});
     for (const CDPKTestAISShape* object : context_->GetDetected())
         if (!ISession2D_InteractiveContext::IsSelected(*object)) objects.push_back({&object->GetBox(), Blue});
     for (const auto& preview : context_->GetTemporaries())

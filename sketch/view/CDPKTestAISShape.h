@@ -37,6 +37,7 @@ private:
     bool isDashed_;
     std::size_t place_ = 0; // in the context
     bool isSelected_ = false;
+    bool isOnTop_ = false;
 };
 
 // The symbol of a constraint on these shapes. A constraint whose geometry gives no symbol shows nothing.

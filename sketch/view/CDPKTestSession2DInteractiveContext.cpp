@@ -115,7 +115,7 @@ void CDPKTestSession2DInteractiveContext::SetLabelColor(const TDF_Label& label, 
     CDPKTestAISShape* object = FindLabel(label);
     if (!object || object->GetBox().color == color) return;
     object->SetColor(color);
-    NoteChange();
+    NoteChange(*object);
 }
 
 // Tools ---------------------------------------------------------------------------------------------------------------
@@ -131,6 +131,7 @@ void CDPKTestSession2DInteractiveContext::RemoveTemporaries() { temporaries_.cle
 
 void CDPKTestSession2DInteractiveContext::SetDragMode(bool on) {
     dragMode_ = on;
+    KeepChangesOnTop(on);
     lastPointer_.reset();
     Detect({});
 }

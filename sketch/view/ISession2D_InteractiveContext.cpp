@@ -13,7 +13,7 @@ const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveCont
 CDPKTestAISShape& ISession2D_InteractiveContext::Display(std::unique_ptr<CDPKTestAISShape> object) {
     object->place_ = displayed_.size();
     displayed_.push_back(std::move(object));
-    NoteChange();
+    NoteChange(*displayed_.back());
     return *displayed_.back();
 }
 
@@ -22,6 +22,7 @@ CDPKTestAISShape& ISession2D_InteractiveContext::Replace(CDPKTestAISShape& old,
     const std::size_t place = old.place_;
     Forget(old);
     object->place_ = place;
+    object->isOnTop_ = keepsChangesOnTop_;
     displayed_[place] = std::move(object);
     return *displayed_[place];
 }
@@ -35,14 +36,21 @@ void ISession2D_InteractiveContext::Remove(CDPKTestAISShape& object) {
 void ISession2D_InteractiveContext::Forget(CDPKTestAISShape& object) {
     Detect({});
     Unhighlight(object);
-    NoteChange();
+    NoteChange(object);
 }
 
 void ISession2D_InteractiveContext::RemoveAll() {
     Detect({});
     selected_.clear();
     displayed_.clear();
-    NoteChange();
+    ++revision_;
+}
+
+void ISession2D_InteractiveContext::KeepChangesOnTop(bool on) {
+    keepsChangesOnTop_ = on;
+    if (on) return;
+    for (const auto& object : GetDisplayed())
+        if (std::exchange(object->isOnTop_, false)) NoteChange(*object);
 }
 
 // Of several things that are as near, the one on top. Below the selection, only what is drawn counts.
@@ -108,7 +116,7 @@ bool ISession2D_InteractiveContext::Highlight(CDPKTestAISShape& object) {
     if (object.isSelected_) return false;
     object.isSelected_ = true;
     selected_.insert(&object);
-    NoteChange();
+    NoteChange(object);
     return true;
 }
 
@@ -116,15 +124,16 @@ bool ISession2D_InteractiveContext::Unhighlight(CDPKTestAISShape& object) {
     if (!object.isSelected_) return false;
     object.isSelected_ = false;
     selected_.erase(&object);
-    NoteChange();
+    NoteChange(object);
     return true;
 }
 
 void ISession2D_InteractiveContext::ClearSelection() {
-    if (selected_.empty()) return;
-    for (CDPKTestAISShape* object : selected_) object->isSelected_ = false;
+    for (CDPKTestAISShape* object : selected_) {
+        object->isSelected_ = false;
+        NoteChange(*object);
+    }
     selected_.clear();
-    NoteChange();
 }
 
 int ISession2D_InteractiveContext::ShownColor(const CDPKTestAISShape& object) {

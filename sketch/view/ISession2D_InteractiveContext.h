@@ -22,6 +22,10 @@ public:
     CDPKTestAISShape& Replace(CDPKTestAISShape& old, std::unique_ptr<CDPKTestAISShape> object);
     void Remove(CDPKTestAISShape& object);
     void RemoveAll();
+    // From then on, what is shown anew lies on top of all that lasts: the steps of a drag draw nothing else. Off, it
+    // lasts again.
+    void KeepChangesOnTop(bool on);
+    static bool IsOnTop(const CDPKTestAISShape& object) { return object.isOnTop_; }
     const std::vector<std::unique_ptr<CDPKTestAISShape>>& GetDisplayed() const;
 
     // Detects at most one object at the pixel, or all in the area.
@@ -47,7 +51,7 @@ public:
 
 protected:
     void Detect(std::vector<CDPKTestAISShape*> found);
-    void NoteChange() { ++revision_; }
+    void NoteChange(const CDPKTestAISShape& object) { revision_ += !object.isOnTop_; }
 
     const ViewMapping& mapping;
 
@@ -60,6 +64,7 @@ private:
     mutable bool hasGaps_ = false; // many are removed at once: the others move up later
     std::vector<CDPKTestAISShape*> detected_;
     std::unordered_set<CDPKTestAISShape*> selected_;
+    bool keepsChangesOnTop_ = false;
     unsigned revision_ = 0;
     unsigned detectionRevision_ = 0;
 };

@@ -250,6 +250,7 @@ void PaintSketch(QPainter& painter, const ViewMapping& view, const Grid& grid,
     std::vector<PaintedObject> objects;
     objects.reserve(context.GetDisplayed().size());
     for (const auto& object : context.GetDisplayed())
-        objects.push_back({&object->GetBox(), ISession2D_InteractiveContext::ShownColor(*object)});
+        if (!ISession2D_InteractiveContext::IsOnTop(*object))
+            objects.push_back({&object->GetBox(), ISession2D_InteractiveContext::ShownColor(*object)});
     PaintObjects(painter, view, objects, background);
 }

@@ -21,6 +21,6 @@ struct PaintedObject {
 };
 void PaintObjects(QPainter& painter, const ViewMapping& view, const std::vector<PaintedObject>& objects,
                   const QColor& background);
-// Background, grid and everything displayed, without what only lights up under the pointer.
+// Background, grid and everything displayed, without what only lights up under the pointer or lies on top.
 void PaintSketch(QPainter& painter, const ViewMapping& view, const Grid& grid,
                  const ISession2D_InteractiveContext& context, const QColor& background);

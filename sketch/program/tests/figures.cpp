@@ -120,4 +120,31 @@ TEST_F(Figures, WorkOnOneLeavesTheOtherWhereItWas) {
     }
 }
 
+TEST_F(Figures, EachStepOfADragDrawsOnlyWhatMoves) {
+    const Figure dragged = AddPlate({0, 0}), other = AddPlate({45, 0});
+    Do(CalculateCommand);
+    Do(FitAll);
+    Do(IncrementalSolving);
+    Do(MoveUnderconstrained);
+    const QImage before = Picture(dragged), otherBefore = Picture(other);
+    const gp_XY from = At(dragged.handle).XY();
+    Press(from.X(), from.Y());
+    Move(from.X() + 1, from.Y() + 1);
+    const unsigned lasting = View().GetContext().GetRevision();
+    QImage last = Picture(dragged);
+    EXPECT_FALSE(last == before);
+    for (int step = 2; step < 5; ++step) {
+        Move(from.X() + step, from.Y() + 1);
+        EXPECT_EQ(View().GetContext().GetRevision(), lasting);
+        const QImage now = Picture(dragged);
+        EXPECT_FALSE(now == last) << "it follows";
+        last = now;
+        EXPECT_TRUE(Picture(other) == otherBefore);
+    }
+    Release(from.X() + 4, from.Y() + 1);
+    const QImage after = Picture(dragged);
+    View().RedrawAll();
+    EXPECT_TRUE(Picture(dragged) == after);
+}
+
 } // namespace
