@@ -16,6 +16,8 @@
 
 #include <algorithm>
 
+static constexpr int exchangeProvider = 4;
+
 const QString QXUISession::existingProject = QStringLiteral("Existing");
 
 QXUISession::QXUISession(QXUIApp& app) : app_(app) {
@@ -191,6 +193,12 @@ bool QXUISession::saveProject(bool ask) {
     }
     getProject()->setModified(false);
     SetModified(false);
+    if (needsPlace && session_->getProvider().getID() == exchangeProvider)
+        desktop::ShowBox(
+            QStringLiteral("Other planning programs read this file. It holds the jobs, their durations and "
+                           "order, and who does them.\nDeadlines, pools, goals and the like are left out: "
+                           "save the project in a file of its own, too."),
+            desktop::BoxIcon::Information);
     return true;
 }
 

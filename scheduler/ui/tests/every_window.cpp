@@ -220,6 +220,19 @@ TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
     EXPECT_TRUE(app().getActiveProject()->getProject()->findJob("Weld"));
 }
 
+TEST_F(Windows, AFileForOtherProgramsSaysWhatItLeavesOut) {
+    constexpr int exchangeProvider = 4;
+    QXUISession& session = newProject();
+    addJob(session, "Weld", 2);
+    app().setDefaultProviderId(exchangeProvider);
+    boxes->files = {file("plan.mpx")};
+    const bool saved = session.saveProject(true) && session.saveProject(false);
+    app().setDefaultProviderId(fileProvider);
+    EXPECT_TRUE(saved);
+    ASSERT_EQ(boxes->said.size(), 1) << "once for each file";
+    EXPECT_TRUE(boxes->said[0].contains("left out"));
+}
+
 TEST_F(Windows, DumpTheWholeModel) {
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);
