@@ -87,6 +87,12 @@ void DPKEPSystem::SetLever(int variable, int cos, double a, double b) {
     d.b = swapped ? a : b;
 }
 
+std::pair<double, double> DPKEPSystem::LeverOf(int variable, int cos) const {
+    const Dependence& d = dependences_[variable];
+    const bool isSwapped = d.turn >= 0 && unknowns_[d.turn].cos != cos;
+    return isSwapped ? std::pair(d.b, d.a) : std::pair(d.a, d.b);
+}
+
 void DPKEPSystem::SetRadius(int cos, double radius) {
     constexpr double leastRadius = 1e-6; // what lies in one place has none but for rounding
     if (dependences_[cos].turn >= 0 && radius > leastRadius && std::isfinite(radius))

@@ -3,6 +3,7 @@
 #include "solver/foundation/DPKEPFunction.h"
 
 #include <span>
+#include <utility>
 #include <vector>
 
 // All functions of a problem over its unknowns, with the current values of the variables.
@@ -40,6 +41,7 @@ public:
 
     // variable = own + a*cos + b*sin; `cos` says which of the direction's two variables is meant by the cosine.
     void SetLever(int variable, int cos, double a, double b);
+    std::pair<double, double> LeverOf(int variable, int cos) const; // a and b
     // How far things move when the direction turns by a radian.
     void SetRadius(int cos, double radius);
     // No two points hold the direction.

@@ -424,14 +424,33 @@ DPKNumericProblem::AnalysisResult DPKNumericProblem::SolveByAnalyzer() {
 
 void DPKNumericProblem::SetTarget(int index, double target) {
     if (!AreVariables({index})) return;
-    for (auto& t : targets_)
-        if (t->Variable() == index) return t->SetTarget(target);
+    if (DPKEPTarget* known = TargetOf(index)) return known->SetTarget(target);
     targets_.push_back(std::make_unique<DPKEPTarget>(index, target));
     dragging_.reset();
 }
 
+DPKEPTarget* DPKNumericProblem::TargetOf(int index) const {
+    const auto isOfIt = [index](const auto& target) { return target->Variable() == index; };
+    const auto found = std::find_if(targets_.begin(), targets_.end(), isOfIt);
+    return found == targets_.end() ? nullptr : found->get();
+}
+
+// Lines that are dragged with points, such as the axes of an ellipse, are wanted where what lies on them is. A line
+// that is dragged alone has to turn when a point on it can't follow: it is drawn by its foot seen from the origin.
+void DPKNumericProblem::FindTargetsOfLines() {
+    constexpr std::size_t ofALine = 3;
+    wantedLines_.clear();
+    for (const Line& line : lines_)
+        if (TargetOf(line.line.dist) && TargetOf(line.line.cos) && TargetOf(line.line.sin))
+            wantedLines_.push_back(line.line);
+    if (targets_.size() == ofALine * wantedLines_.size()) wantedLines_.clear();
+    for (const EPLineIndices& line : wantedLines_)
+        TargetOf(line.dist)->SetDirection(TargetOf(line.cos), TargetOf(line.sin));
+}
+
 DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
     if (!dragging_) {
+        FindTargetsOfLines();
         dragging_ = Build();
         for (const auto& t : targets_) dragging_->system.AddFunction(t.get());
         dragging_->system.Finish();
@@ -444,6 +463,8 @@ DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
         dragging_->objectiveSolver->SetTolerance(precision_);
     }
     SetValues(*dragging_);
+    for (const EPLineIndices& line : wantedLines_)
+        TargetOf(line.dist)->SetPlace(dragging_->system.LeverOf(line.dist, line.cos));
     return *dragging_->objectiveSolver;
 }
 

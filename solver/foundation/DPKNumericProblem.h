@@ -132,6 +132,8 @@ private:
     std::unique_ptr<Numerics> Build() const;
     void AddAngles(Numerics& numerics) const;
     DPKEPFront& PrepareSolving();
+    DPKEPTarget* TargetOf(int index) const;
+    void FindTargetsOfLines();
     DPKEPObjectiveSolver& PrepareDragging();
     void SetValues(Numerics& numerics);
     std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x, const std::vector<Middle>& lines) const;
@@ -154,5 +156,6 @@ private:
     std::vector<Line> lines_;
     std::vector<Body> bodies_;
     std::vector<std::unique_ptr<DPKEPTarget>> targets_;
+    std::vector<EPLineIndices> wantedLines_;       // that are dragged with points
     std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };

@@ -239,6 +239,21 @@ TEST_F(ShapeContacts, SizesStayInADrag) {
 }
 
 // However hard it is pressed against it.
+TEST_F(ShapeContacts, EllipseIsDraggedTheSameWhereverItLies) {
+    std::vector<double> directions;
+    for (const double away : {0.0, 300.0}) {
+        const DPKHandle ground = Line(away, -away, 1, 0), ellipse = Ellipse(away, 1 - away, 1, 0, 2, 1);
+        DPKCreateFixation(context, ground);
+        DPKCreateTangency(context, ellipse, ground);
+        ExpectSolved();
+        for (int step = 0; step < 10; ++step) ASSERT_EQ(Drag(ellipse, 0.1, -0.1), DPK_OK);
+        EXPECT_NEAR(X(ellipse), away + 1, 0.02);
+        directions.push_back(Param(ellipse, 3));
+    }
+    EXPECT_NEAR(directions[0], 0, 0.03);
+    EXPECT_NEAR(directions[1], directions[0], 1e-4);
+}
+
 TEST_F(ShapeContacts, DraggedEllipseStaysOnItsSideOfALineAndIsntFlattened) {
     std::mt19937 random(6);
     const auto real = [&](double from, double to) { return std::uniform_real_distribution<>(from, to)(random); };
