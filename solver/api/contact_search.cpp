@@ -59,8 +59,12 @@ struct Samples {
             place.dx /= speed;
             place.dy /= speed;
         }
-        for (const Geo2DPoint& mark : marks)
-            place.reach = std::max(place.reach, Geo2DPointsDistance(&mark, &place.point));
+        double square = 0;
+        for (const Geo2DPoint& mark : marks) {
+            const Geo2DPoint way = mark - place.point;
+            square = std::max(square, way.x * way.x + way.y * way.y);
+        }
+        place.reach = std::sqrt(square);
         return place;
     }
 };
@@ -94,16 +98,14 @@ public:
         if (!isWellPlaced || doesWell(nearest)) return found;
 
         // Then beside it: whatever each place of the first shape can touch, be it from inside or outside.
-        std::vector<Candidate> others;
-        for (const double first : samples_[0].parameters)
-            for (const double second : findLeast(first)) others.push_back(refined({first, second}, true));
-        std::sort(others.begin(), others.end());
-        const auto other = std::find_if(others.begin(), others.end(), doesWell);
-        if (other == others.end())
-            found.isWellPlaced = false;
-        else
-            found = tell(*other);
-        found.isNearest = other == others.end();
+        for (const Candidate& other : collectOthers()) {
+            const Candidate refinedOther = refined(other.at, true);
+            if (!doesWell(refinedOther)) continue;
+            found = tell(refinedOther);
+            found.isNearest = false;
+            return found;
+        }
+        found.isWellPlaced = false;
         return found;
     }
 
@@ -123,26 +125,31 @@ private:
         return true;
     }
 
-    // The places of the second shape that are nearer than their neighbours to one of the first that stays.
-    std::vector<double> findLeast(double first) const {
-        const std::vector<double>& parameters = samples_[1].parameters;
-        std::vector<double> squares, least;
-        for (const double second : parameters) squares.push_back(SquareOf(waysAt({first, second}, true)));
+    // For each sample of the first shape, which stays, those of the second that are nearer than their neighbours. The
+    // nearest come first.
+    std::vector<Candidate> collectOthers() const {
+        std::vector<Candidate> others;
+        std::vector<double> squares(samples_[1].places.size());
         const std::size_t count = squares.size();
-        for (std::size_t i = 0; i < count; ++i)
-            if (squares[i] <= squares[(i + 1) % count] && squares[i] <= squares[(i + count - 1) % count])
-                least.push_back(parameters[i]);
-        return least;
+        for (std::size_t i = 0; i < samples_[0].places.size(); ++i) {
+            for (std::size_t j = 0; j < count; ++j)
+                squares[j] = SquareOf(againstTurns(waysBetween_(samples_[0].places[i], samples_[1].places[j])));
+            for (std::size_t j = 0; j < count; ++j)
+                if (squares[j] <= squares[(j + 1) % count] && squares[j] <= squares[(j + count - 1) % count])
+                    others.push_back({{samples_[0].parameters[i], samples_[1].parameters[j]}, squares[j]});
+        }
+        std::sort(others.begin(), others.end());
+        return others;
     }
 
     Ways waysAt(const Pair& at) const { return waysBetween_(samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])); }
-    // The same for a place of the first shape that stays: then they should touch by a shift alone.
-    Ways waysAt(const Pair& at, bool firstStays) const {
-        constexpr double againstTurns = 20;
-        Ways ways = waysAt(at);
-        if (firstStays) ways[2] *= againstTurns;
+    // For a place of the first shape that stays: then they should touch by a shift alone.
+    static Ways againstTurns(Ways ways) {
+        constexpr double stiffness = 20;
+        ways[2] *= stiffness;
         return ways;
     }
+    Ways waysAt(const Pair& at, bool firstStays) const { return firstStays ? againstTurns(waysAt(at)) : waysAt(at); }
 
     Candidate refined(Pair at, bool firstStays) const {
         constexpr int mostSteps = 20, mostHalvings = 6;

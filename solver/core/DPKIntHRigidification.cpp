@@ -197,6 +197,8 @@ void DPKIntHRigidification::freeAll() {
 
 void DPKIntHRigidification::freeNear() {
     const auto keepFrame = [this] {
+        for (const Edge& edge : edges_) // an axis doesn't turn about a centre that stays
+            if (edge.constraint->IsInner() && isTopLevel(edge)) isFree_[edge.first] = isFree_[edge.second] = true;
         if (frame_ >= 0) isFree_[frame_] = false;
     };
     keepFrame();
