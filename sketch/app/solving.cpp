@@ -158,6 +158,11 @@ bool CDPKTestDoc::SolveIncremental() {
 // Exchange files
 // -------------------------------------------------------------------------------------------------------
 
+static QString SayLost(int splines) {
+    if (splines == 0) return {};
+    return QStringLiteral(".\nSplines left out: %1. Such a file keeps only their points.").arg(splines);
+}
+
 bool CDPKTestDoc::ExportTo(const QString& path) {
     const desktop::WaitCursor wait;
     const std::string file = path.toStdString();
@@ -165,9 +170,15 @@ bool CDPKTestDoc::ExportTo(const QString& path) {
     if (!solver_) own.emplace(sketch_, face_, stop_);
     const bool saved = (own ? *own : *solver_).GetAdapter().SaveToFile(file.c_str());
     if (script_) script_->SaveToFile(file);
-    ShowBox(GetText(saved ? ExportSucceeded : ExportFailed),
-            saved ? desktop::BoxIcon::Information : desktop::BoxIcon::Warning);
-    return saved;
+    if (!saved) {
+        ShowBox(GetText(ExportFailed));
+        return false;
+    }
+    const std::vector<TDF_Label> objects = CollectChildLabels(sketch_);
+    const auto isSpline = [&](const TDF_Label& each) { return IsSplineEdge(GetLabelShape(each), face_); };
+    const auto splines = std::count_if(objects.begin(), objects.end(), isSpline);
+    ShowBox(GetText(ExportSucceeded) + SayLost(int(splines)), desktop::BoxIcon::Information);
+    return true;
 }
 
 bool CDPKTestDoc::ImportFrom(const QString& path) {
@@ -195,8 +206,7 @@ bool CDPKTestDoc::ImportFrom(const QString& path) {
         command.Commit();
         Notify(wasEmpty ? HintFilled : HintRedraw);
     }
-    const QString rest = QStringLiteral(".\nSplines left out: %1. Such a file keeps only their points.").arg(lost);
-    ShowBox(GetText(ImportSucceeded) + (lost ? rest : QString()), desktop::BoxIcon::Information);
+    ShowBox(GetText(ImportSucceeded) + SayLost(lost), desktop::BoxIcon::Information);
     return true;
 }
 

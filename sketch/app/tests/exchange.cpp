@@ -25,13 +25,13 @@ TEST_F(Exchange, EveryKindComesBackAndStillHolds) {
     FillSketch();
     document->Calculate();
     ASSERT_TRUE(document->ExportTo(Path("all.dkx")));
-    EXPECT_EQ(boxes->said, QStringList("Model was successfully exported"));
+    const QString lost = ".\nSplines left out: 1. Such a file keeps only their points.";
+    EXPECT_EQ(boxes->said, QStringList("Model was successfully exported" + lost));
 
     CDPKTestDoc imported;
     ASSERT_TRUE(imported.OnNewDocument());
     ASSERT_TRUE(imported.ImportFrom(Path("all.dkx")));
-    EXPECT_EQ(boxes->said.back(), "Model was successfully imported.\nSplines left out: 1. Such a file keeps only their "
-                                  "points.");
+    EXPECT_EQ(boxes->said.back(), "Model was successfully imported" + lost);
     // The ends of segments and arcs come as points with incidences of their own: two for each of five segments and
     // arcs.
     EXPECT_EQ(CountConstraints(imported), CountConstraints(*document) + 2 * 5);
