@@ -3,12 +3,20 @@
 #include "solver/api/DPKExtGeoObject.h"
 
 #include <cmath>
+#include <utility>
 
 int DPKExtConcentric::Translate() { return joinCentres(); }
 
+// The one that less hangs on goes to the other: from there, what is finished needn't come back, which it might do the
+// other way round.
 int DPKExtConcentric::joinCentres() {
     if (const int refused = RegisterOwned()) return refused;
-    AddIncidence(incidence_.emplace(&context_, Argument(0)->GetIntPoint(), Argument(1)->GetIntPoint()));
+    const auto hangsOn = [](const DPKExtGeoObject& object) {
+        return object.GetConstraints().size() + object.GetDependents().size();
+    };
+    const DPKExtGeoObject *going = Argument(0), *staying = Argument(1);
+    if (hangsOn(*going) > hangsOn(*staying)) std::swap(going, staying);
+    AddIncidence(incidence_.emplace(&context_, going->GetIntPoint(), staying->GetIntPoint()));
     return incidence_->Apply();
 }
 

@@ -29,6 +29,7 @@ enum Fault {
     MovesUnconnected,
     MovesWhatHeld,
     Jumps,
+    TurnsRound,
     Unsolved,
     ClaimsTooMuch,
     CornerOff,
@@ -46,8 +47,9 @@ constexpr struct {
     const char* name;
 } faults[FaultCount] = {
     {0, "a change moves what nothing connects to it"},
-    {2, "a change moves what held already"},
+    {0, "a change moves what held already"},
     {1, "jumps: over 5 times the least way + 0.2"},
+    {1, "mirrors or turns round what needn't be"},
     {2, "not solved although it can be"},
     {0, "told solved although something doesn't hold"},
     {1, "rounded corner off by over 1e-8"},
@@ -294,9 +296,9 @@ private:
         note(CornerOff, after.WorstCorner() > 1e-8);
 
         Figure nearest = before;
-        double least = before.WayTo(meant);
-        if (nearest.Approach()) least = std::min(least, before.WayTo(nearest));
-        noteWay(Jumps, before, least);
+        if (!nearest.Approach() || before.WayTo(meant) < before.WayTo(nearest)) nearest = meant;
+        noteWay(Jumps, before, before.WayTo(nearest));
+        note(TurnsRound, before.IsTurnedRound(after, nearest));
         return FigureGenerator::IsTame(after);
     }
     void noteWay(Fault fault, const Figure& before, double least) {

@@ -532,8 +532,9 @@ void Figure::Shake(double most, std::mt19937& random) {
 
 double Figure::WayOf(int shape, const Figure& other) const {
     const Shape &here = shapes[shape], &there = other.shapes[shape];
-    if (here.kind == DPK_SEGMENT) return 0; // its ends tell
-    const double turn = std::abs(std::remainder(there.angle - here.angle, Pi));
+    if (here.kind == DPK_SEGMENT) return 0;                    // its ends tell
+    const double round = here.kind == DPK_CURVE ? 2 * Pi : Pi; // others look the same then
+    const double turn = std::abs(std::remainder(there.angle - here.angle, round));
     if (here.kind == DPK_LINE) return std::max(std::abs(other.rayOf(shape).OffsetOf(here.x, here.y)), Arm * turn);
     double way = std::hypot(there.x - here.x, there.y - here.y);
     for (int i = 0; i < 2; ++i) way = std::max(way, std::abs(there.radii[i] - here.radii[i]));
@@ -545,6 +546,27 @@ double Figure::WayTo(const Figure& other) const {
     for (int shape = 0; shape < static_cast<int>(shapes.size()); ++shape)
         farthest = std::max(farthest, WayOf(shape, other));
     return farthest;
+}
+
+bool Figure::IsTurnedRound(const Figure& solution, const Figure& nearest) const {
+    constexpr double kept = 0.7, turned = -0.2;                  // shares of the way between two
+    const double leastApart = std::max(0.2, 2 * WayTo(nearest)); // closer ones may have to pass each other
+    const std::vector<int> parts = Parts();
+    for (std::size_t a = 0; a < shapes.size(); ++a)
+        for (std::size_t b = 0; b < a; ++b) {
+            const auto isPlace = [&](std::size_t i) { return !isStraight(static_cast<int>(i)) && parts[i] >= 0; };
+            if (!isPlace(a) || !isPlace(b) || parts[a] != parts[b]) continue;
+            const auto wayIn = [&](const Figure& figure) {
+                return std::array{figure.shapes[b].x - figure.shapes[a].x, figure.shapes[b].y - figure.shapes[a].y};
+            };
+            const auto [x, y] = wayIn(*this);
+            const auto along = [&](const Figure& figure) {
+                const auto [dx, dy] = wayIn(figure);
+                return (dx * x + dy * y) / (x * x + y * y);
+            };
+            if (std::hypot(x, y) > leastApart && along(solution) < turned && along(nearest) > kept) return true;
+        }
+    return false;
 }
 
 // --- parts -----------------------------------------------------------------------------------------------------------

@@ -63,6 +63,9 @@ public:
     // How far a shape lies from the same one in another drawing, and the farthest of all.
     double WayOf(int shape, const Figure& other) const;
     double WayTo(const Figure& other) const;
+    // Whether shapes that hang together lie the other way from each other in a solution, though the nearest one leaves
+    // them nearly as they are here: a figure was mirrored or turned round.
+    bool IsTurnedRound(const Figure& solution, const Figure& nearest) const;
     // Moves everything at random, each way by at most so much.
     void Shake(double most, std::mt19937& random);
 

@@ -64,6 +64,15 @@ const std::vector<Pattern> patterns{
     {1, DPK_SYMMETRIC, {Line_, Ellipse_, Ellipse_}},
 };
 
+// Whether two shapes have another distance already: one that reaches beyond the centre of a circle has two values.
+bool hasOtherDistance(const Figure& figure, const Figure::Relation& distance) {
+    return distance.kind == DPK_DISTANCE &&
+           std::any_of(figure.relations.begin(), figure.relations.end(), [&](const Figure::Relation& other) {
+               return other.kind == DPK_DISTANCE && std::abs(other.value - distance.value) > Figure::Tolerance &&
+                      std::is_permutation(other.shapes.begin(), other.shapes.end(), distance.shapes.begin());
+           });
+}
+
 // Whether the youngest relation asks shapes to touch that do so by another one. In a second place they might, too, but
 // nothing asks for that.
 bool isTangencyRepeated(const Figure& figure) {
@@ -159,6 +168,7 @@ bool FigureGenerator::pickRelation(const Figure& figure, bool isDimension, Figur
         };
         if (std::any_of(relation.shapes.begin(), relation.shapes.end(), isFar) && Below(5)) continue;
         relation.value = figure.Measure(relation);
+        if (hasOtherDistance(figure, relation)) continue;
         return true;
     }
     return false;
