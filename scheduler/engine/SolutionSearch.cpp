@@ -350,35 +350,60 @@ void SolutionSearch::FixOrders(const Snapshot& solution) {
     for (const unsigned choice : task_.choices) values_.Copy(choice, solution);
 }
 
-// From now on solutions differ in their decisions. ssNone: there are too many to list.
-SolutionState SolutionSearch::MakeOrders() {
-    if (hasOrders_) return ssFound;
+// From now on solutions differ in their decisions. Where these are more than anybody could list, only the last jobs may
+// still come in another order, and all others keep to that of the first solution. False: stopped.
+bool SolutionSearch::MakeOrders() {
+    if (hasOrders_) return true;
     values_.Use(root_);
     task_.wasStopped();
-    const std::optional<std::vector<unsigned>> orders = task_.orders->Make(task_.model, task_.stops);
-    if (!orders) return task_.wasStopped() ? ssAborted : ssNone;
+    std::optional<std::vector<unsigned>> orders = task_.orders->Make(task_.model, task_.stops);
+    if (!orders && !task_.wasStopped()) {
+        const TaskOrders::Starts last = FindLast(TaskOrders::most / task_.jobs.size() / 2);
+        orders = task_.orders->Make(task_.model, task_.stops, &last);
+        if (orders) KeepOrders(last);
+    }
+    if (!orders) return false;
     uir_unfold(task_.model, task_.environment);
     asked_ = task_.choices;
     asked_.insert(asked_.end(), orders->begin(), orders->end());
-    hasOrders_ = true;
-    return ssFound;
+    return hasOrders_ = true;
 }
 
-// The decisions of the first solution follow from the schedule that was found.
-SolutionState SolutionSearch::Decide() {
-    if (!undecided_) return ssFound;
-    if (const SolutionState made = MakeOrders(); made != ssFound) return made;
+TaskOrders::Starts SolutionSearch::FindLast(std::size_t count) const {
+    std::vector<std::pair<int, unsigned>> starts;
+    for (const SearchTask::Job& job : task_.jobs)
+        starts.push_back({values_.RangeOf(job.start, undecided_).low, job.start});
+    std::sort(starts.rbegin(), starts.rend());
+    TaskOrders::Starts last;
+    for (std::size_t i = 0; i < std::min(count, starts.size()); ++i) last.insert(starts[i].second);
+    return last;
+}
+
+void SolutionSearch::KeepOrders(const TaskOrders::Starts& without) {
+    const unsigned kept = task_.orders->Follow(task_.model, values_, undecided_, &without);
+    uir_unfold(task_.model, task_.environment);
+    values_.SetTrue(kept);
+    for (const SearchTask::Job& job : task_.jobs)
+        if (!without.count(job.start))
+            for (const unsigned choice : job.choices) values_.Copy(choice, undecided_);
+    listed_ = root_ = values_.Take();
+}
+
+// The decisions of the first solution follow from the schedule that was found. False: stopped.
+bool SolutionSearch::Decide() {
+    if (!undecided_) return true;
+    if (!MakeOrders()) return false;
     values_.Use(root_);
-    if (!Settle()) return ssAborted;
+    if (!Settle()) return false;
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
         for (const unsigned variable : *variables) values_.Copy(variable, undecided_);
-    if (!Settle()) return ssAborted;
+    if (!Settle()) return false;
     first_ = values_.Take();
     undecided_.reset();
     method_ = {};
     listsByLength_ = task_.objectives.empty() && !ListFromNear(first_);
     Repeats(first_);
-    return ssFound;
+    return true;
 }
 
 // Whether the same decisions were listed before.
@@ -425,8 +450,7 @@ bool SolutionSearch::FindLoose(const Snapshot& solution) {
 }
 
 SolutionState SolutionSearch::List() {
-    if (task_.stops()) return ssAborted;
-    if (const SolutionState decided = Decide(); decided != ssFound) return decided;
+    if (task_.stops() || !Decide()) return ssAborted;
     if (GivesRanges() && asked_.empty()) return ssNone; // there was only one
     for (;;) {
         if (isListed_) {

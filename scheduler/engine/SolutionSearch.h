@@ -101,8 +101,10 @@ private:
 
     // The others.
     void FixOrders(const Snapshot& solution);
-    SolutionState MakeOrders();
-    SolutionState Decide();
+    bool MakeOrders();
+    TaskOrders::Starts FindLast(std::size_t count) const; // of the jobs, in the first solution
+    void KeepOrders(const TaskOrders::Starts& without);
+    bool Decide();
     bool Repeats(const Snapshot& solution);
     SolutionState Show();
     bool FindLoose(const Snapshot& solution);

@@ -69,7 +69,8 @@ unsigned makeOrder(unsigned model, const Meeting& meeting) {
 
 } // namespace
 
-unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot& solution) const {
+unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot& solution,
+                            const Starts* without) const {
     const Nodes nodes{model};
     const unsigned holds = nodes.variable(kind_boolean);
     const auto valueOf = [&](unsigned variable) { return values.RangeOf(variable, solution).low; };
@@ -81,6 +82,7 @@ unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot
         const Machine machine = find();
         std::vector<const Use*> uses;
         for (const Use& use : machine) {
+            if (without && without->count(use.task.start)) continue;
             const auto isChosen = [&](unsigned choice) { return valueOf(choice) == use.place; };
             if (use.choices.empty() || std::any_of(use.choices.begin(), use.choices.end(), isChosen))
                 uses.push_back(&use);
@@ -91,10 +93,13 @@ unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot
         std::sort(uses.begin(), uses.end(), [&](const Use* a, const Use* b) { return placeOf(a) < placeOf(b); });
         std::vector<const Use*> before; // the last exclusive one, with all since then
         for (auto first = uses.begin(), next = first; first != uses.end(); first = next) {
-            // Empty ones at the same moment go together. Where either could come first, the order is as in makeOrder.
+            // Empty ones at the same moment go together, a few at a time, as each is compared with each. Where either
+            // could come first, the order is as in makeOrder.
+            constexpr std::ptrdiff_t mostTogether = 10;
             const auto [start, finish, node] = placeOf(*first);
+            const auto end = first + std::min(mostTogether, uses.end() - first);
             do ++next;
-            while (next != uses.end() && start == finish && valueOf((*next)->task.finish) == start);
+            while (next != end && start == finish && valueOf((*next)->task.finish) == start);
             bool isOver = false; // for those before
             for (auto use = first; use != next; ++use) {
                 for (const Use* other : before) order(other, *use);
@@ -109,8 +114,8 @@ unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot
     return holds;
 }
 
-std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std::function<bool()>& stops) const {
-    constexpr std::size_t most = 100'000;
+std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std::function<bool()>& stops,
+                                                      const Starts* only) const {
     std::vector<Machine> machines;
     std::vector<Meeting> meetings;
     std::unordered_map<std::uint64_t, std::size_t> numbers; // by the two starts
@@ -122,6 +127,7 @@ std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std:
                 const Use *a = &machine[i], *b = &machine[j];
                 if (a->task.start > b->task.start) std::swap(a, b);
                 if (a->task.start == b->task.start || (!a->isExclusive && !b->isExclusive)) continue;
+                if (only && !only->count(a->task.start) && !only->count(b->task.start)) continue;
                 if (!isOpen(model, a->task, b->task)) continue;
                 const std::uint64_t starts = std::uint64_t(a->task.start) << 32 | b->task.start;
                 const auto [number, isNew] = numbers.try_emplace(starts, meetings.size());

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 // The orders of tasks that a model keeps apart. With the choices of resources, they are what a narrowed solution
@@ -22,12 +23,18 @@ public:
     void Clear() { machines_.clear(); }
     bool IsEmpty() const { return machines_.empty(); }
 
-    // Puts the orders that a solution has into the model. They hold together with a boolean, which is answered.
-    unsigned Follow(unsigned model, const Values& values, const Snapshot& solution) const;
+    using Starts = std::unordered_set<unsigned>; // tell tasks from each other
 
-    // Puts a boolean into the model for each two tasks whose order its current values leave open, and answers them.
-    // Nothing: stopped, or there are more than anybody could list.
-    std::optional<std::vector<unsigned>> Make(unsigned model, const std::function<bool()>& stops) const;
+    // Puts the orders that a solution has into the model, without those of some tasks. They hold together with a
+    // boolean, which is answered.
+    unsigned Follow(unsigned model, const Values& values, const Snapshot& solution,
+                    const Starts* without = nullptr) const;
+
+    // Puts a boolean into the model for each two tasks whose order its current values leave open, or only for those of
+    // some tasks with all, and answers them. Nothing: stopped, or there are more than `most`.
+    std::optional<std::vector<unsigned>> Make(unsigned model, const std::function<bool()>& stops,
+                                              const Starts* only = nullptr) const;
+    static constexpr std::size_t most = 100'000;
 
 private:
     std::vector<std::function<Machine()>> machines_;
