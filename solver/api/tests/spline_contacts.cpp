@@ -199,7 +199,7 @@ protected:
         return least;
     }
 
-    std::mt19937 random{1};
+    std::mt19937 random{4};
 };
 
 TEST_F(SplineContacts, GoNoFartherThanTheyMust) {
