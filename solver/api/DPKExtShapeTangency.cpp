@@ -140,6 +140,7 @@ DPKFoundContact DPKExtShapeTangency::storedContact() {
 // Shapes that have a point in common touch there, even if they would come to it more easily elsewhere; unless it only
 // pulls at a curve from some way off.
 DPKFoundContact DPKExtShapeTangency::searchContact() {
+    if (known_) return *known_;
     if (joint_) return findMeeting({joint_}).contact;
     const Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1)));
     if (source.point && source.gap < 0.1 * extent()) return source.contact;
@@ -240,17 +241,20 @@ bool DPKExtShapeTangency::doCross(double dx, double dy) const {
 // Where no shift parts them, their sizes have to give way, which the solver wouldn't do by itself: it begins with sizes
 // that fit.
 int DPKExtShapeTangency::InitForRetry() {
-    if (doCross()) {
-        context_.NoteMiss(*contact(0).Shape().GetIntPoint());
-        if (!searchContact().isWellPlaced) {
-            const Fit fit = findFit();
-            for (DPKIntVariable* size : fit.sizes) {
-                size->SetValue((1 + fit.growth) * size->Value());
-                size->NotifyChanged();
-            }
+    if (!doCross()) return InitFromGeometry();
+    context_.NoteMiss(*contact(0).Shape().GetIntPoint());
+    known_ = searchContact();
+    if (!known_->isWellPlaced) {
+        const Fit fit = findFit();
+        for (DPKIntVariable* size : fit.sizes) {
+            size->SetValue((1 + fit.growth) * size->Value());
+            size->NotifyChanged();
         }
+        known_ = findNearest(nullptr);
     }
-    return InitFromGeometry();
+    const int result = InitFromGeometry();
+    known_.reset();
+    return result;
 }
 
 // One of the shapes that may do so takes the size at which they touch.

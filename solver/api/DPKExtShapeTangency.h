@@ -4,6 +4,7 @@
 #include "solver/api/contact_search.h"
 
 #include <limits>
+#include <optional>
 #include <vector>
 
 // An ellipse or a curve touches a line, a segment, a circle, or another ellipse or curve.
@@ -58,4 +59,5 @@ private:
     DPKIntPoint* joint_ = nullptr;
     DPKIntPoint* point_ = nullptr; // null at a joint
     DPKIntLine* line_ = nullptr;
+    std::optional<DPKFoundContact> known_; // while it is told
 };
