@@ -2,6 +2,7 @@
 
 #include "sketch/adapter/OCDPKSolver.h"
 
+#include <ElCLib.hxx>
 #include <Geom2d_Circle.hxx>
 #include <Geom2d_Ellipse.hxx>
 #include <Geom2d_Line.hxx>
@@ -115,7 +116,12 @@ private:
         if (!AreUsable(object, {0, 1, 2, 3})) return false;
         const gp_Dir2d direction(Param(object, 2), Param(object, 3));
         if (record.ends.size() != 2) {
-            built_[object] = MakeLineEdge(solver_.Place(object), direction, solver_.face_);
+            // Its dimensions stand by its location. The solver's is the foot seen from the origin, which may be far
+            // off.
+            const gp_Lin2d line(solver_.Place(object), direction);
+            const gp_Pnt2d before = GetEdgeCurve(record.shape, solver_.face_).Adaptor().Line().Location();
+            built_[object] =
+                MakeLineEdge(ElCLib::Value(ElCLib::Parameter(line, before), line), direction, solver_.face_);
             return true;
         }
         const gp_Pnt2d first = solver_.Place(record.ends[0]), last = solver_.Place(record.ends[1]);

@@ -79,6 +79,15 @@ TEST_F(Sketch, ASegmentFollowsItsLengthFromTheFixedEnd) {
     }
 }
 
+TEST_F(Sketch, ALineStaysBesideItsDrawing) {
+    const DPKHandle fixed = solver->AddShape(MakeLineEdge({90, 50}, gp_Dir2d(1, 0), face));
+    const DPKHandle line = solver->AddShape(MakeLineEdge({100, 60}, gp_Dir2d(1, 0), face));
+    solver->CreateFixation(fixed);
+    solver->CreateDistance(12, fixed, line);
+    ASSERT_TRUE(solver->Solve());
+    EXPECT_LT(GetEdgeCurve(ShapeOf(line), face).Adaptor().Line().Location().Distance({100, 62}), 1e-5);
+}
+
 TEST_F(Sketch, EdgesThatShareAVertexGoOnSharingIt) {
     const TopoDS_Vertex a = MakeVertex({0, 0}, face), b = MakeVertex({5, 0}, face), c = MakeVertex({5, 5}, face);
     const TopoDS_Edge ab = BRepBuilderAPI_MakeEdge(a, b), bc = BRepBuilderAPI_MakeEdge(b, c);
