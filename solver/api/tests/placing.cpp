@@ -46,6 +46,32 @@ TEST_F(Placing, LinesTurnWhereTheyLie) {
         }
 }
 
+TEST_F(Placing, ParallelsTurnWhereTheyWereDraggedTo) {
+    const double slope = 0.1;
+    const DPKHandle point = Point(0, 0), lines[] = {Line(0, 0, 1, 0), Line(0, 2, 1, 0)};
+    DPKCreateIncidence(context, point, lines[0]);
+    DPKCreateDistance(context, 2, lines[0], lines[1]);
+    const DPKHandle angle = DPKCreateAngleOX(context, 0, lines[0]);
+    ExpectSolved();
+    for (int step = 0; step < 10; ++step) ASSERT_EQ(DPKMoveObjects(context, 1, &point, 100, 0), DPK_OK);
+    Edit(angle, 0, slope);
+    ExpectSolved();
+    EXPECT_NEAR(X(point), 1000, 1e-3) << "nothing else is drawn there, so they turn about it";
+    EXPECT_NEAR(Y(point), 0, 1e-3);
+}
+
+TEST_F(Placing, SymmetricLinesMeetWhereTheyWereDrawn) {
+    const double x = 1000, y = 500;
+    const DPKHandle corner = Point(x, y + 0.2);
+    const DPKHandle axis = Line(x, y, 1, 0), lines[] = {Line(x, y + 0.2, 1, 0.9), Line(x, y + 0.2, 1, -1.1)};
+    DPKCreateFixation(context, axis);
+    for (const DPKHandle line : lines) DPKCreateIncidence(context, corner, line);
+    ExpectSolved();
+    DPKCreateSymmetric(context, axis, lines[0], lines[1]);
+    ExpectSolved();
+    EXPECT_LT(std::hypot(X(corner) - x, Y(corner) - y), 0.5);
+}
+
 TEST_F(Placing, ImpossibleValueLeavesTheDrawingAloneAndTheOldOneBringsItHome) {
     const DPKHandle a = FixedPoint(0, 0), b = FixedPoint(5, 0), top = Point(2, 3);
     const DPKHandle length = DPKCreateDistance(context, 4, a, top);
