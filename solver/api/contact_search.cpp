@@ -55,7 +55,7 @@ struct Samples {
     Place PlaceAt(double parameter) const {
         if (!shape) return places.front();
         Place place{DPKPlaceOf(*shape, parameter)};
-        if (const double speed = std::hypot(place.dx, place.dy); speed > 0) {
+        if (const double speed = std::sqrt(place.dx * place.dx + place.dy * place.dy); speed > 0) {
             place.dx /= speed;
             place.dy /= speed;
         }
@@ -97,15 +97,14 @@ public:
         DPKFoundContact found = tell(nearest);
         if (!isWellPlaced || doesWell(nearest)) return found;
 
-        // Then beside it: whatever each place of the first shape can touch, be it from inside or outside.
-        for (const Candidate& other : collectOthers()) {
-            const Candidate refinedOther = refined(other.at, true);
-            if (!doesWell(refinedOther)) continue;
-            found = tell(refinedOther);
-            found.isNearest = false;
-            return found;
-        }
-        found.isWellPlaced = false;
+        // Then beside it. Places side by side do alike, so a few of them tell where to look closely.
+        constexpr int stride = 4;
+        Other other = findOther(0, rows - 1, stride, doesWell);
+        found.isWellPlaced = other.row != None;
+        if (!found.isWellPlaced) return found;
+        other = findOther(other.row - stride + 1, other.row + stride - 1, 1, doesWell);
+        found = tell(other);
+        found.isNearest = false;
         return found;
     }
 
@@ -125,21 +124,29 @@ private:
         return true;
     }
 
-    // For each sample of the first shape, which stays, those of the second that are nearer than their neighbours. The
-    // nearest come first.
-    std::vector<Candidate> collectOthers() const {
-        std::vector<Candidate> others;
-        std::vector<double> squares(samples_[1].places.size());
-        const std::size_t count = squares.size();
-        for (std::size_t i = 0; i < samples_[0].places.size(); ++i) {
-            for (std::size_t j = 0; j < count; ++j)
-                squares[j] = SquareOf(againstTurns(waysBetween_(samples_[0].places[i], samples_[1].places[j])));
-            for (std::size_t j = 0; j < count; ++j)
-                if (squares[j] <= squares[(j + 1) % count] && squares[j] <= squares[(j + count - 1) % count])
-                    others.push_back({{samples_[0].parameters[i], samples_[1].parameters[j]}, squares[j]});
+    static constexpr int None = -1;
+    struct Other : Candidate {
+        int row = None;
+    };
+    // The nearest place that does well, among what samples of the first shape can touch while they stay, be it from
+    // inside or outside. Both shapes are closed: their last samples are the first ones again.
+    template <class DoesWell>
+    Other findOther(int first, int last, int stride, const DoesWell& doesWell) const {
+        const int rows = samples_[0].Count() - 1, columns = samples_[1].Count();
+        std::vector<Other> others;
+        std::vector<double> squares(columns);
+        for (int i = first; i <= last; i += stride) {
+            const int row = rows > 0 ? (i + rows) % rows : 0;
+            for (int j = 0; j < columns; ++j)
+                squares[j] = SquareOf(againstTurns(waysBetween_(samples_[0].places[row], samples_[1].places[j])));
+            for (int j = 0; j < columns; ++j)
+                if (squares[j] <= squares[(j + 1) % columns] && squares[j] <= squares[(j + columns - 1) % columns])
+                    others.push_back({{{samples_[0].parameters[row], samples_[1].parameters[j]}, squares[j]}, row});
         }
         std::sort(others.begin(), others.end());
-        return others;
+        for (const Other& other : others)
+            if (const Candidate candidate = refined(other.at, true); doesWell(candidate)) return {candidate, other.row};
+        return {};
     }
 
     Ways waysAt(const Pair& at) const { return waysBetween_(samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])); }
@@ -207,7 +214,8 @@ private:
 double SideOf(const DPKOval& a, double cosine, double sine, const DPKOval& b) {
     const double u = a.first * cosine, v = a.second * sine;
     const double x = a.x + u * a.dx - v * a.dy - b.x, y = a.y + u * a.dy + v * a.dx - b.y;
-    return std::hypot((x * b.dx + y * b.dy) / b.first, (y * b.dx - x * b.dy) / b.second) - 1;
+    const double p = (x * b.dx + y * b.dy) / b.first, q = (y * b.dx - x * b.dy) / b.second;
+    return std::sqrt(p * p + q * q) - 1;
 }
 
 constexpr double Touches = 2e-6; // the same for what only touches
