@@ -63,8 +63,8 @@ TEST_F(Placing, ParallelsTurnWhereTheyWereDraggedTo) {
 TEST_F(Placing, SymmetricLinesMeetWhereTheyWereDrawn) {
     const double x = 1000, y = 500;
     const DPKHandle corner = Point(x, y + 0.2);
-    const DPKHandle axis = Line(x, y, 1, 0), lines[] = {Line(x, y + 0.2, 1, 0.9), Line(x, y + 0.2, 1, -1.1)};
-    DPKCreateFixation(context, axis);
+    const DPKHandle axis = Line(x, y, 1, 0.05), lines[] = {Line(x, y + 0.2, 1, 0.9), Line(x, y + 0.2, 1, -1.1)};
+    DPKCreateHorizontality(context, axis);
     for (const DPKHandle line : lines) DPKCreateIncidence(context, corner, line);
     ExpectSolved();
     DPKCreateSymmetric(context, axis, lines[0], lines[1]);
