@@ -1,4 +1,5 @@
 #include "scheduler/engine/SolutionSearch.h"
+#include "scheduler/engine/nodes.h"
 
 #include <algorithm>
 
@@ -343,7 +344,8 @@ void SolutionSearch::Limit(unsigned objective, const Snapshot& solution, bool is
 // To show what the first solution leaves open, no other orders need to be known yet.
 void SolutionSearch::FixOrders(const Snapshot& solution) {
     if (!shownOrders_) {
-        shownOrders_ = task_.orders->Follow(task_.model, values_, solution);
+        shownOrders_ = Nodes{task_.model}.variable(kind_boolean);
+        task_.orders->Follow(task_.model, values_, solution, shownOrders_);
         uir_unfold(task_.model, task_.environment);
     }
     values_.SetTrue(shownOrders_);
@@ -364,6 +366,9 @@ bool SolutionSearch::MakeOrders() {
     }
     if (!orders) return false;
     uir_unfold(task_.model, task_.environment);
+    values_.Use(root_);
+    values_.FixLowest(shownOrders_);
+    listed_ = root_ = values_.Take();
     asked_ = task_.choices;
     asked_.insert(asked_.end(), orders->begin(), orders->end());
     return hasOrders_ = true;
@@ -380,13 +385,11 @@ TaskOrders::Starts SolutionSearch::FindLast(std::size_t count) const {
 }
 
 void SolutionSearch::KeepOrders(const TaskOrders::Starts& without) {
-    const unsigned kept = task_.orders->Follow(task_.model, values_, undecided_, &without);
-    uir_unfold(task_.model, task_.environment);
-    values_.SetTrue(kept);
+    task_.orders->Follow(task_.model, values_, undecided_, 0, &without);
     for (const SearchTask::Job& job : task_.jobs)
         if (!without.count(job.start))
             for (const unsigned choice : job.choices) values_.Copy(choice, undecided_);
-    listed_ = root_ = values_.Take();
+    root_ = values_.Take();
 }
 
 // The decisions of the first solution follow from the schedule that was found. False: stopped.
@@ -401,7 +404,7 @@ bool SolutionSearch::Decide() {
     first_ = values_.Take();
     undecided_.reset();
     method_ = {};
-    listsByLength_ = task_.objectives.empty() && !ListFromNear(first_);
+    listsByLength_ = !ListFromNear(first_) && task_.objectives.empty();
     Repeats(first_);
     return true;
 }

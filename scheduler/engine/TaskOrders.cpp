@@ -69,14 +69,13 @@ unsigned makeOrder(unsigned model, const Meeting& meeting) {
 
 } // namespace
 
-unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot& solution,
-                            const Starts* without) const {
+void TaskOrders::Follow(unsigned model, const Values& values, const Snapshot& solution, unsigned condition,
+                        const Starts* without) const {
     const Nodes nodes{model};
-    const unsigned holds = nodes.variable(kind_boolean);
     const auto valueOf = [&](unsigned variable) { return values.RangeOf(variable, solution).low; };
     const auto order = [&](const Use* a, const Use* b) {
         if (!a->isExclusive && !b->isExclusive) return;
-        nodes.require(uir_create_precedence(model, a->task.finish, 0, b->task.start, holds));
+        nodes.require(uir_create_precedence(model, a->task.finish, 0, b->task.start, condition));
     };
     for (const auto& find : machines_) {
         const Machine machine = find();
@@ -111,7 +110,6 @@ unsigned TaskOrders::Follow(unsigned model, const Values& values, const Snapshot
             before.insert(before.end(), first, next);
         }
     }
-    return holds;
 }
 
 std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std::function<bool()>& stops,

@@ -25,16 +25,16 @@ public:
 
     using Starts = std::unordered_set<unsigned>; // tell tasks from each other
 
-    // Puts the orders that a solution has into the model, without those of some tasks. They hold together with a
-    // boolean, which is answered.
-    unsigned Follow(unsigned model, const Values& values, const Snapshot& solution,
-                    const Starts* without = nullptr) const;
+    // Puts the orders that a solution has into the model, without those of some tasks. They hold while a boolean does
+    // (0: always).
+    void Follow(unsigned model, const Values& values, const Snapshot& solution, unsigned condition,
+                const Starts* without = nullptr) const;
 
     // Puts a boolean into the model for each two tasks whose order its current values leave open, or only for those of
     // some tasks with all, and answers them. Nothing: stopped, or there are more than `most`.
     std::optional<std::vector<unsigned>> Make(unsigned model, const std::function<bool()>& stops,
                                               const Starts* only = nullptr) const;
-    static constexpr std::size_t most = 100'000;
+    static constexpr std::size_t most = 30'000;
 
 private:
     std::vector<std::function<Machine()>> machines_;
