@@ -157,6 +157,10 @@ private:
     Geo2DMotion fit(int body) const;
     void addPoseBody(int body, const Geo2DDirection& turn, const Geo2DMotion& fromDrawing, int turnGroup);
     double directionChange(int body) const;
+    // Whether the way between two points has a direction.
+    bool areApart(const Geo2DPoint& a, const Geo2DPoint& b) const {
+        return std::hypot(a.x - b.x, a.y - b.y) > 1e3 * tolerance_;
+    }
     double turnAbout(int hinge, int component) const;
     bool isViolated(const DPKGCFigure::Constraint& constraint, const DPKPlace& a, const DPKPlace& b) const;
 

@@ -333,8 +333,11 @@ void DPKGCAssembly::collectGroups() {
     const auto notePoint = [&](int object) {
         const int body = top(object);
         ++components_[componentOf_[body]].points;
-        auto& points = firstPoints_[body];
-        if (points[1] < 0) points[points[0] >= 0] = object;
+        auto& [first, second] = firstPoints_[body];
+        if (first < 0)
+            first = object;
+        else if (second < 0 && areApart(drawn_[first].point, drawn_[object].point))
+            second = object;
     };
     // A copy counts where its original stands.
     for (int i = 0, copy = 0; i < givenObjects_; ++i) {

@@ -136,6 +136,7 @@ double DPKGCAssembly::directionChange(int body) const {
     if (b < 0) return heading_[body] < 0 ? 0 : std::atan2(motion.sin, motion.cos);
     const Geo2DPoint drawn = drawn_[b].point - drawn_[a].point;
     const Geo2DPoint solved = solvedValue(b).point - solvedValue(a).point;
+    if (!areApart(drawn, {}) || !areApart(solved, {})) return 0;
     return std::atan2(drawn.x * solved.y - drawn.y * solved.x, drawn.x * solved.x + drawn.y * solved.y);
 }
 
