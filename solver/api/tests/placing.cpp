@@ -60,6 +60,30 @@ TEST_F(Placing, ParallelsTurnWhereTheyWereDraggedTo) {
     EXPECT_NEAR(Y(point), 0, 1e-3);
 }
 
+// Two points lie in the one place where two lines cross: the way from one to the other tells nothing.
+TEST_F(Placing, APointAtTheEndOfABarFollowsTheCornerThatHoldsIt) {
+    const DPKHandle circle = Circle(25.721, 4.335, 1.128), end = Point(29.89, 7.825), far = Point(32.383, -1.519);
+    const DPKHandle corners[] = {Point(26.694, 2.824), Point(26.694, 2.824)};
+    const DPKHandle lines[] = {Line(27.635, 4.558, std::cos(1.074), std::sin(1.074)),
+                               Line(26.251, 2.971, std::cos(0.32), -std::sin(0.32))};
+    DPKCreateFixation(context, circle);
+    for (const DPKHandle corner : corners)
+        for (const DPKHandle line : lines) DPKCreateIncidence(context, corner, line);
+    DPKCreateTangency(context, lines[1], circle);
+    DPKCreateAngle(context, -1.39401, lines[0], lines[1]);
+    DPKCreateDistance(context, 0.669661, corners[1], circle);
+    DPKCreateDistance(context, -0.423989, end, lines[0]);
+    DPKCreateDistance(context, 7.15772, corners[1], far);
+    const DPKHandle length = DPKCreateDistance(context, 5.93521, end, corners[0]);
+    ExpectSolved();
+    for (const double value : {5.43, 5.9, 5.2, 5.7, 6.1, 5.0}) {
+        const double x = X(far), y = Y(far);
+        Edit(length, 0, value);
+        ExpectSolved();
+        EXPECT_LT(std::hypot(X(far) - x, Y(far) - y), 0.5);
+    }
+}
+
 TEST_F(Placing, SymmetricLinesMeetWhereTheyWereDrawn) {
     const double x = 1000, y = 500;
     const DPKHandle corner = Point(x, y + 0.2);
