@@ -236,8 +236,8 @@ void largeShops(const Options& options) {
                         result.valid ? "" : "  WRONG");
         std::fflush(stdout);
     }
-    std::printf("%-34s %.2f %% above the best known after %.0f s\n", "shops 20 x 20, ta21 to ta30",
-                sum / std::size(all), options.limit);
+    std::printf("%-34s %.2f %% above the best known after %g s\n", "shops 20 x 20, ta21 to ta30", sum / std::size(all),
+                options.limit);
 }
 
 void randomProjects(const Options& options) {

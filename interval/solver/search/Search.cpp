@@ -474,8 +474,9 @@ bool Search::seemsOutOfReach() const {
     return hasGoal() && core.work() > patience && best() - 1 - provenBound > best() / 25;
 }
 
-// The local search may use a share of the work: large after it found something, falling while it doesn't. Least where
-// bound and best are close: there the tree search is about to prove.
+// The local search comes first, as long again as its last gain took. Then it may use a share of the work: large after
+// it found something, falling while it doesn't. Least where bound and best are close: there the tree search is about to
+// prove.
 void Search::askLocalSearch() {
     constexpr int mostRejected = 20;
     constexpr double most = 0.5, falls = 0.8, leastWide = 0.3, leastClose = 0.1, withoutProof = 0.85;
@@ -498,6 +499,7 @@ void Search::askLocalSearch() {
         ++counts.schedules;
         if (adopt(schedule, std::min(best() - 1, core.high(objective)))) {
             localShare = share = std::max(least, most);
+            if (!treeReady()) localBudget = std::max(localBudget, counts.localWork);
             rejected = 0;
         } else if (++rejected > mostRejected) {
             local.reset();
