@@ -30,7 +30,8 @@ DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortC
       tags_(capacity),
       start_(capacity),
       fixedValues_(capacity),
-      solution_(capacity) {}
+      solution_(capacity),
+      targetOf_(capacity) {}
 
 DPKNumericProblem::~DPKNumericProblem() = default;
 
@@ -424,15 +425,10 @@ DPKNumericProblem::AnalysisResult DPKNumericProblem::SolveByAnalyzer() {
 
 void DPKNumericProblem::SetTarget(int index, double target) {
     if (!AreVariables({index})) return;
-    if (DPKEPTarget* known = TargetOf(index)) return known->SetTarget(target);
+    if (DPKEPTarget* known = targetOf_[index]) return known->SetTarget(target);
     targets_.push_back(std::make_unique<DPKEPTarget>(index, target));
+    targetOf_[index] = targets_.back().get();
     dragging_.reset();
-}
-
-DPKEPTarget* DPKNumericProblem::TargetOf(int index) const {
-    const auto isOfIt = [index](const auto& target) { return target->Variable() == index; };
-    const auto found = std::find_if(targets_.begin(), targets_.end(), isOfIt);
-    return found == targets_.end() ? nullptr : found->get();
 }
 
 // Lines that are dragged with points, such as the axes of an ellipse, are wanted where what lies on them is. A line
@@ -441,11 +437,11 @@ void DPKNumericProblem::FindTargetsOfLines() {
     constexpr std::size_t ofALine = 3;
     wantedLines_.clear();
     for (const Line& line : lines_)
-        if (TargetOf(line.line.dist) && TargetOf(line.line.cos) && TargetOf(line.line.sin))
+        if (targetOf_[line.line.dist] && targetOf_[line.line.cos] && targetOf_[line.line.sin])
             wantedLines_.push_back(line.line);
     if (targets_.size() == ofALine * wantedLines_.size()) wantedLines_.clear();
     for (const EPLineIndices& line : wantedLines_)
-        TargetOf(line.dist)->SetDirection(TargetOf(line.cos), TargetOf(line.sin));
+        targetOf_[line.dist]->SetDirection(targetOf_[line.cos], targetOf_[line.sin]);
 }
 
 DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
@@ -464,7 +460,7 @@ DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
     }
     SetValues(*dragging_);
     for (const EPLineIndices& line : wantedLines_)
-        TargetOf(line.dist)->SetPlace(dragging_->system.LeverOf(line.dist, line.cos));
+        targetOf_[line.dist]->SetPlace(dragging_->system.LeverOf(line.dist, line.cos));
     return *dragging_->objectiveSolver;
 }
 

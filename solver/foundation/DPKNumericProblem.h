@@ -132,7 +132,6 @@ private:
     std::unique_ptr<Numerics> Build() const;
     void AddAngles(Numerics& numerics) const;
     DPKEPFront& PrepareSolving();
-    DPKEPTarget* TargetOf(int index) const;
     void FindTargetsOfLines();
     DPKEPObjectiveSolver& PrepareDragging();
     void SetValues(Numerics& numerics);
@@ -156,6 +155,7 @@ private:
     std::vector<Line> lines_;
     std::vector<Body> bodies_;
     std::vector<std::unique_ptr<DPKEPTarget>> targets_;
+    std::vector<DPKEPTarget*> targetOf_;           // by variable, null for none
     std::vector<EPLineIndices> wantedLines_;       // that are dragged with points
     std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };
