@@ -68,13 +68,19 @@ DPKExtGeoObject* DPKExtConstraint::ArgumentOfKind(int32_t kind) const {
     return found == references_.end() ? nullptr : context_.GetGeoObject(*found);
 }
 
+// One without length has no direction that anything could be said of.
 bool DPKExtConstraint::DoSegmentsHold() const {
-    const auto* segment = static_cast<const DPKExtSegment*>(ArgumentOfKind(DPK_SEGMENT));
-    if (!segment) return true;
-    const DPKExtPoint &start = segment->GetEndPoint(0), &end = segment->GetEndPoint(1);
-    return std::hypot(end.GetX() - start.GetX(), end.GetY() - start.GetY()) > context_.LinearTolerance() &&
-           std::all_of(intConstraints_.begin(), intConstraints_.end(),
-                       [](const DPKIntGenericConstraint* constraint) { return constraint->HoldsAsDrawn(); });
+    bool isAny = false;
+    for (const DPKHandle handle : references_) {
+        if (context_.GetObjectKind(handle) != DPK_SEGMENT) continue;
+        isAny = true;
+        const auto& segment = static_cast<const DPKExtSegment&>(*context_.GetObject(handle));
+        const DPKExtPoint &start = segment.GetEndPoint(0), &end = segment.GetEndPoint(1);
+        if (std::hypot(end.GetX() - start.GetX(), end.GetY() - start.GetY()) <= context_.LinearTolerance())
+            return false;
+    }
+    return !isAny || std::all_of(intConstraints_.begin(), intConstraints_.end(),
+                                 [](const DPKIntGenericConstraint* constraint) { return constraint->HoldsAsDrawn(); });
 }
 
 int DPKExtConstraint::RegisterOwned() {

@@ -81,6 +81,19 @@ TEST_F(Polylines, WhatCantHoldOnASegmentIsTold) {
     EXPECT_NEAR(std::abs(Y(near)), 1, 2e-6);
 }
 
+// It has no direction, so it can't be parallel to anything, whichever of the two is named first.
+TEST_F(Polylines, NothingHoldsOnASegmentWithoutLength) {
+    const DPKHandle ends[] = {Point(1, 3), Point(2, 4)};
+    const DPKHandle whole = DPKGetObjectRef(context, Polyline({FixedPoint(0, 0), FixedPoint(10, 0)}), 2);
+    const DPKHandle collapsed = DPKGetObjectRef(context, Polyline({ends[0], ends[1]}), 2);
+    DPKCreateIncidence(context, ends[0], ends[1]);
+    for (const auto& [first, second] : {std::pair(whole, collapsed), std::pair(collapsed, whole)}) {
+        const DPKHandle parallel = DPKCreateParallelity(context, first, second);
+        EXPECT_FALSE(Solve() & DPK_STATUS_SATISFIED);
+        DPKRemoveObject(context, parallel);
+    }
+}
+
 TEST_F(Polylines, PointsComeAndGo) {
     const DPKHandle first = Point(0, 0), last = Point(9, 0), polyline = Polyline({first, last});
     EXPECT_EQ(Get(polyline).InsertPoint(3, 0, 0, nullptr), 0u);
