@@ -177,8 +177,10 @@ private:
         dimmed.setAlphaF(0.7F);
         std::unordered_map<std::string, QStaticText> layouts; // many are equal
         painter.setPen(color);
+        const Bounds window = Bounds::Between({0, 0}, {view_.GetWidth(), view_.GetHeight()}).Grown(1);
         for (const BoxText* text : texts) {
             const Bounds place = text->InWindow(view_);
+            if (!place.Meets(window)) continue;
             painter.fillRect(QRectF(ToPoint(place.low), ToPoint(place.high)).adjusted(-1, -1, 1, 1).toRect(), dimmed);
             const auto [layout, isNew] = layouts.try_emplace(text->text);
             if (isNew) {
@@ -228,9 +230,13 @@ QColor ShadeOf(int color, const QColor& background) {
 
 // Letter by letter, which is much faster than laying out the text. Numbers have no kerning.
 double TextWidth(const std::string& text) {
-    static const QFontMetricsF metrics(SymbolFont(measuredSize));
+    static std::unordered_map<char16_t, double> widths;
     double width = 0;
-    for (const QChar letter : QString::fromStdString(text)) width += metrics.horizontalAdvance(letter);
+    for (const QChar letter : QString::fromStdString(text)) {
+        const auto [known, isNew] = widths.try_emplace(letter.unicode());
+        if (isNew) known->second = QFontMetricsF(SymbolFont(measuredSize)).horizontalAdvance(letter);
+        width += known->second;
+    }
     return width / DigitHeight() * textHeight;
 }
 
