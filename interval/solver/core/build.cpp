@@ -193,10 +193,19 @@ bool Core::settlePrecedences() {
             }
         }
     }
+    // The start and the finish of a task point at each other: whichever came first has to hear what the other learns.
+    std::vector<char> hasRun(bounds.size());
     for (std::size_t i = left.size(); i-- > 0;) {
         if (i % asksAfter == 0 && stopped()) return true;
-        for (const Arc& arc : following[left[i]])
-            if (!follow(arc, left[i])) return false;
+        const Side side = left[i];
+        hasRun[side] = true;
+        for (const Arc& arc : following[side]) {
+            const Value before = bounds[arc.to];
+            if (!follow(arc, side)) return false;
+            if (!hasRun[arc.to] || bounds[arc.to] == before) continue;
+            for (const Arc& next : following[arc.to])
+                if (!follow(next, arc.to)) return false;
+        }
     }
     settledArcs = arcs.size();
     return true;
