@@ -6,6 +6,16 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+std::unique_ptr<DPKIntVariable> MakeDerived(DPKExtContext& context) {
+    auto variable = std::make_unique<DPKIntVariable>(&context, 0.0, false);
+    variable->SetDerived();
+    return variable;
+}
+
+} // namespace
+
 DPKExtShapeConstraint::DPKExtShapeConstraint(DPKExtContext& context, const DPKObjectData& data)
     : DPKExtCompoundConstraint(context, data) {
     for (int i = 0; i < GetRefCount(); ++i) {
@@ -114,8 +124,8 @@ void DPKExtShapeConstraint::tie(DPKShapeContact& contact, DPKIntPoint* point) {
 // What lies between them is at right angles to the shape.
 void DPKExtShapeConstraint::tieBeside(DPKShapeContact& contact, DPKIntPoint* point) {
     const DPKExtFrameShape& shape = contact.Shape();
-    DPKIntVariable* x = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
-    DPKIntVariable* y = Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    DPKIntVariable* x = Own(MakeDerived(context_));
+    DPKIntVariable* y = Own(MakeDerived(context_));
     ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetSecondAxis(), x)));
     ties_.push_back(Own(std::make_unique<DPKIntPointLineDistance>(point, shape.GetIntLine(), y)));
     static const DPKEquationForm form = DPKSumForm({{1, 0, 4}, {-1, 1, 4}, {1, 2, 5}, {-1, 3, 5}});
@@ -124,7 +134,7 @@ void DPKExtShapeConstraint::tieBeside(DPKShapeContact& contact, DPKIntPoint* poi
 }
 
 void DPKExtShapeConstraint::tieLine(DPKShapeContact& contact, DPKIntLine* line, bool across) {
-    const auto own = [&] { return Own(std::make_unique<DPKIntVariable>(&context_, 0.0, false)); };
+    const auto own = [&] { return Own(MakeDerived(context_)); };
     Sense sense{&contact, across, own(), own(), own(), {}};
     sense.speed->SetNonNegative(true);
     ties_.push_back(

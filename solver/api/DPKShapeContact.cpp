@@ -224,6 +224,7 @@ bool DPKShapeContact::IsShapeHeld() const {
 
 DPKIntVariable* DPKShapeContact::newVariable(Model& model) const {
     model.variables.push_back(std::make_unique<DPKIntVariable>(&context_, 0.0, false));
+    model.variables.back()->SetDerived();
     return model.variables.back().get();
 }
 

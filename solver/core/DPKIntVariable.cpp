@@ -14,7 +14,7 @@ void DPKIntVariable::NotifyChanged() {
 void DPKIntVariable::DeclareVariables(DPKNumericProblem* problem) {
     problemIndex_ = problem->AddVariable(nonNegative_);
     problem->SetVariableTag(problemIndex_, tag_);
-    if (tag_ != RadiusTag) problem->SetDerived(problemIndex_);
+    if (isDerived_) problem->SetDerived(problemIndex_);
     problem->SetStartValue(problemIndex_, value_);
 }
 

@@ -33,6 +33,8 @@ public:
     // Of several possible steps the numerical solver takes the one that leaves the highest tags alone.
     void SetTag(int tag) { tag_ = tag; }
     static constexpr int RadiusTag = 10;
+    // It only helps to say where a shape is touched.
+    void SetDerived() { isDerived_ = true; }
     // The size of a shape that is dragged: it stays, though the shape may have to lag behind.
     void KeepInDrag(bool keep) { isKeptInDrag_ = keep; }
     bool IsKeptInDrag() const { return isKeptInDrag_; }
@@ -64,4 +66,5 @@ private:
     bool defaultActive_;
     bool nonNegative_ = false;
     bool isKeptInDrag_ = false;
+    bool isDerived_ = false;
 };
