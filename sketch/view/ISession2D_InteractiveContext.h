@@ -22,8 +22,8 @@ public:
     CDPKTestAISShape& Replace(CDPKTestAISShape& old, std::unique_ptr<CDPKTestAISShape> object);
     void Remove(CDPKTestAISShape& object);
     void RemoveAll();
-    // From then on, what is shown anew lies on top of all that lasts: the steps of a drag draw nothing else. Off, it
-    // lasts again.
+    // From then on, what replaces another object lies on top of all that lasts: the steps of a drag draw nothing else.
+    // Off, it lasts again.
     void KeepChangesOnTop(bool on);
     static bool IsOnTop(const CDPKTestAISShape& object) { return object.isOnTop_; }
     const std::vector<std::unique_ptr<CDPKTestAISShape>>& GetDisplayed() const;

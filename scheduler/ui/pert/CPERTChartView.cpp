@@ -95,7 +95,6 @@ void CPERTChartView::OnUpdate(View*, const desktop::Hint& raw) {
         exchangeObject(hint.object, hint.other);
     }
     if (hint.news == News::Created && hint.type == otJob && newPlace_) createdJob_ = hint.object;
-    if (hint.news == News::Calendar) needsLayout_ = true;
     if (hint.news != News::CommitEdits && !refresh_.isActive()) refresh_.start();
 }
 
@@ -215,7 +214,7 @@ void CPERTChartView::synchronise() {
         box->seen = pass_;
         growTo(box->getRect());
     }
-    if (std::exchange(needsLayout_, false)) runLayouter();
+    if (laidOutFor_ != getTimePattern()) runLayouter();
     showTitle();
 }
 
@@ -374,7 +373,13 @@ PERTGraph CPERTChartView::makeGraph() const {
     return graph;
 }
 
+QString CPERTChartView::getTimePattern() const {
+    const ProjectTime& time = getSession()->getTime();
+    return time.usesCalendar() ? time.getDateTimePattern() : QString();
+}
+
 void CPERTChartView::runLayouter() {
+    laidOutFor_ = getTimePattern();
     PERTGraph graph = makeGraph();
     layOut(graph, layouter_);
     applyLayout(graph);

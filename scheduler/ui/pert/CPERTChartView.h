@@ -69,6 +69,7 @@ private:
     void updateVisibility();
     PERTGraph makeGraph() const;
     void applyLayout(const PERTGraph& graph);
+    QString getTimePattern() const; // empty: plain numbers
     void runLayouter();
     void growTo(const QRect& rect);
     void removeObject(const IQXObject* object);
@@ -114,7 +115,7 @@ private:
     int pass_ = 0;
     int layouter_ = layouterCount - 1;
     QTimer refresh_;
-    bool needsLayout_ = false; // every value is written otherwise, and the boxes have other widths
+    QString laidOutFor_; // times of this pattern: others give the boxes other widths
 
     CPERTVertex* focusedBox_ = nullptr;
     CPERTLink* focusedLink_ = nullptr;

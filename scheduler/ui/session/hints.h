@@ -13,7 +13,7 @@ enum class News {
     Renamed,
     Changed,   // also by the value of one of its slots
     Destroyed, // the object is only good for comparing
-    Replaced,  // by `other`: the project has come from another session
+    Replaced,  // by `other`, which is shown in its place from now on
     Attached,  // `other`, to the object
     Detached,
     Search,      // one of the project began or ended

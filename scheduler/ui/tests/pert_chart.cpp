@@ -194,6 +194,28 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
     EXPECT_EQ(chart->getFocusedBox(), nullptr);
 }
 
+TEST_F(PERT, BoxesStayWhereTheyWerePutWhenACalendarIsSaved) {
+    IQXJob& job = addJob(*session, "Weld", 2);
+    IQXJob& next = addJob(*session, "Paint", 1);
+    order(job, next);
+    open();
+    QXUICalendar calendar;
+    calendar.workingDays.fill(true);
+    calendar.workingHours = {{8 * 60, 17 * 60}};
+    calendar.touch();
+    ASSERT_TRUE(calendar.OnSaveDocument(file("week.cld")));
+    ASSERT_TRUE(session->setCalendarUsage({true, file("week.cld"), plainDate({2026, 1, 5}), tuHour, 5}));
+    settle();
+    CPERTVertex& box = *chart->findBox(&job);
+    EXPECT_FALSE(box.getRect().intersects(chart->findBox(&next)->getRect())) << "dates need more room";
+
+    const QPoint place(40, 900);
+    chart->moveBox(box, place);
+    session->reloadCalendar();
+    settle();
+    EXPECT_EQ(box.getRect().topLeft(), place);
+}
+
 TEST_F(PERT, NewBoxesStandBesideTheOthers) {
     for (const char* name : {"A", "B", "C"}) addJob(*session, name, 1);
     open();
