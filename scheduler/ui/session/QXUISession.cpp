@@ -121,18 +121,21 @@ bool QXUISession::OnOpenDocument(const QString& path) {
     return openPlace([&]() -> IQXSession* {
         const bool isFile = path != existingProject;
         IQXSession* session = isFile ? openFile(path) : chooseProvider(false);
-        QXUISession* open = nullptr;
-        do {
-            open = session ? findOther(*session) : nullptr;
-            if (session && !open && session->load()) return session;
-            if (open)
+        if (!session && !isFile) return nullptr; // cancelled
+        for (;;) {
+            if (QXUISession* open = session ? findOther(*session) : nullptr) {
                 open->comeUp();
-            else if (isFile)
+                break;
+            }
+            if (session && session->load()) return session;
+            if (isFile) {
                 showText(txSessionNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()),
                          desktop::BoxIcon::Information);
-            else if (session)
-                showRefusal();
-        } while (session && !open && !isFile && correctDatabase(*session, false));
+                break;
+            }
+            showRefusal();
+            if (!correctDatabase(*session, false)) break;
+        }
         if (session) session->getProvider().destroySession(*session);
         return nullptr;
     });

@@ -218,6 +218,23 @@ TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
     ASSERT_TRUE(app().OpenDocumentFile(file("database.qxw")));
     ASSERT_TRUE(app().getActiveProject());
     EXPECT_TRUE(app().getActiveProject()->getProject()->findJob("Weld"));
+
+    // Opening lets one correct the place, too.
+    app().closeWorkspace();
+    settle();
+    app().setDefaultProviderId(databaseProvider);
+    whenOpen<QDialog>([](QDialog& parameters) {
+        focusedField(parameters).setText("Driver=SQLite3;Database=" + file("missing/plans.db"));
+        whenOpen<QDialog>([](QDialog& again) {
+            focusedField(again).setText("Driver=SQLite3;Database=" + file("plans.db"));
+            QTest::keyClick(&again, Qt::Key_Return);
+        });
+        QTest::keyClick(&parameters, Qt::Key_Return);
+    });
+    app().Execute(cmdOpenProject);
+    app().setDefaultProviderId(fileProvider);
+    ASSERT_TRUE(app().getActiveProject()) << boxes->said.join('|').toStdString();
+    EXPECT_TRUE(app().getActiveProject()->getProject()->findJob("Weld"));
 }
 
 TEST_F(Windows, AFileForOtherProgramsSaysWhatItLeavesOut) {
