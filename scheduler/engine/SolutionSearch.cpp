@@ -360,8 +360,9 @@ bool SolutionSearch::MakeOrders() {
     task_.wasStopped();
     std::optional<std::vector<unsigned>> orders = task_.orders->Make(task_.model, task_.stops);
     if (!orders && !task_.wasStopped()) {
-        const TaskOrders::Starts last = FindLast(TaskOrders::most / task_.jobs.size() / 2);
+        const TaskOrders::Starts last = FindLast(std::max<std::size_t>(1, TaskOrders::most / task_.jobs.size() / 2));
         orders = task_.orders->Make(task_.model, task_.stops, &last);
+        if (task_.wasStopped()) return false;
         if (orders) KeepOrders(last);
     }
     if (!orders) return false;
@@ -376,8 +377,8 @@ bool SolutionSearch::MakeOrders() {
 
 TaskOrders::Starts SolutionSearch::FindLast(std::size_t count) const {
     std::vector<std::pair<int, unsigned>> starts;
-    for (const SearchTask::Job& job : task_.jobs)
-        starts.push_back({values_.RangeOf(job.start, undecided_).low, job.start});
+    for (const unsigned start : task_.orders->FindOpen(task_.model, task_.stops))
+        starts.push_back({values_.RangeOf(start, undecided_).low, start});
     std::sort(starts.rbegin(), starts.rend());
     TaskOrders::Starts last;
     for (std::size_t i = 0; i < std::min(count, starts.size()); ++i) last.insert(starts[i].second);

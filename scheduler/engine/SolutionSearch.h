@@ -102,7 +102,7 @@ private:
     // The others.
     void FixOrders(const Snapshot& solution);
     bool MakeOrders();
-    TaskOrders::Starts FindLast(std::size_t count) const; // of the jobs, in the first solution
+    TaskOrders::Starts FindLast(std::size_t count) const; // of those with open orders, in the first solution
     void KeepOrders(const TaskOrders::Starts& without);
     bool Decide();
     bool Repeats(const Snapshot& solution);

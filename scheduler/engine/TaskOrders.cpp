@@ -14,6 +14,10 @@ bool isOpen(unsigned model, const uir_task& a, const uir_task& b) {
            RangeOf(model, b.finish).high > RangeOf(model, a.start).low;
 }
 
+bool haveOpenOrder(unsigned model, const Use& a, const Use& b) {
+    return a.task.start != b.task.start && (a.isExclusive || b.isExclusive) && isOpen(model, a.task, b.task);
+}
+
 // Two tasks that may meet on some machines.
 struct Meeting {
     const Use *a, *b; // on the first of them
@@ -112,6 +116,19 @@ void TaskOrders::Follow(unsigned model, const Values& values, const Snapshot& so
     }
 }
 
+TaskOrders::Starts TaskOrders::FindOpen(unsigned model, const std::function<bool()>& stops) const {
+    Starts open;
+    for (const auto& find : machines_) {
+        const Machine machine = find();
+        for (const Use& use : machine) {
+            if (stops()) return open;
+            const auto isOpenTo = [&](const Use& other) { return haveOpenOrder(model, use, other); };
+            if (std::any_of(machine.begin(), machine.end(), isOpenTo)) open.insert(use.task.start);
+        }
+    }
+    return open;
+}
+
 std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std::function<bool()>& stops,
                                                       const Starts* only) const {
     std::vector<Machine> machines;
@@ -124,9 +141,8 @@ std::optional<std::vector<unsigned>> TaskOrders::Make(unsigned model, const std:
             for (std::size_t j = i + 1; j < machine.size(); ++j) {
                 const Use *a = &machine[i], *b = &machine[j];
                 if (a->task.start > b->task.start) std::swap(a, b);
-                if (a->task.start == b->task.start || (!a->isExclusive && !b->isExclusive)) continue;
                 if (only && !only->count(a->task.start) && !only->count(b->task.start)) continue;
-                if (!isOpen(model, a->task, b->task)) continue;
+                if (!haveOpenOrder(model, *a, *b)) continue;
                 const std::uint64_t starts = std::uint64_t(a->task.start) << 32 | b->task.start;
                 const auto [number, isNew] = numbers.try_emplace(starts, meetings.size());
                 if (isNew) meetings.push_back({a, b, false, {}});

@@ -30,6 +30,9 @@ public:
     void Follow(unsigned model, const Values& values, const Snapshot& solution, unsigned condition,
                 const Starts* without = nullptr) const;
 
+    // The tasks whose order with any other the model's current values leave open; not all when stopped.
+    Starts FindOpen(unsigned model, const std::function<bool()>& stops) const;
+
     // Puts a boolean into the model for each two tasks whose order its current values leave open, or only for those of
     // some tasks with all, and answers them. Nothing: stopped, or there are more than `most`.
     std::optional<std::vector<unsigned>> Make(unsigned model, const std::function<bool()>& stops,

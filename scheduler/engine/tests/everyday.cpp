@@ -278,32 +278,40 @@ TEST(Everyday, AStoppedSearchGoesOn) {
     EXPECT_EQ(shortest(1), shortest(1'000'000'000));
 }
 
-// Of more orders than anybody could list, those of the last jobs are.
+// Of more orders than anybody could list, those of the last jobs are. Milestones behind them have none.
 TEST(Everyday, ListsOfVeryManyOrdersGoOn) {
-    constexpr int count = 460, solutions = 3;
-    IQXEScheduler& s = IQXEScheduler::create("Project");
-    IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
-    std::vector<IQXEJob*> jobs;
-    for (int i = 0; i < count; ++i) {
-        jobs.push_back(&IQXEJob::create("Job", &s, nullptr));
-        jobs.back()->SetDurationValue(1);
-        jobs.back()->QXIAttachResource(&machine, "", true, nullptr, nullptr);
+    constexpr int milestones = 50;
+    for (const auto& [count, solutions] : {std::pair{460, 3}, std::pair{16'000, 2}}) {
+        SCOPED_TRACE(count);
+        IQXEScheduler& s = IQXEScheduler::create("Project");
+        IQXEResource& machine = IQXEResource::create("Machine", &s, nullptr);
+        std::vector<IQXEJob*> jobs;
+        for (int i = 0; i < count; ++i) {
+            jobs.push_back(&IQXEJob::create("Job", &s, nullptr));
+            jobs.back()->SetDurationValue(1);
+            jobs.back()->QXIAttachResource(&machine, "", true, nullptr, nullptr);
+        }
+        for (int i = 0; i < milestones; ++i) {
+            IQXEJob& milestone = IQXEJob::create("Milestone", &s, nullptr);
+            milestone.SetDurationValue(0);
+            milestone.SetStartValue(count, 2 * count);
+        }
+        s.SetSolutionOption(IQXEScheduler::soNarrowed);
+        ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+        std::set<std::vector<int>> orders;
+        for (int i = 0; i < solutions; ++i) {
+            ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+            s.GetCurrentSolution();
+            std::vector<int> earliest;
+            int latest;
+            for (IQXEJob* job : jobs) job->GetStartValue(earliest.emplace_back(), latest);
+            orders.insert(earliest);
+            std::sort(earliest.begin(), earliest.end());
+            for (int place = 0; place < count; ++place) ASSERT_EQ(earliest[place], place);
+        }
+        EXPECT_EQ(orders.size(), std::size_t(solutions));
+        IQXEScheduler::destroy(s);
     }
-    s.SetSolutionOption(IQXEScheduler::soNarrowed);
-    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
-    std::set<std::vector<int>> orders;
-    for (int i = 0; i < solutions; ++i) {
-        ASSERT_EQ(s.SkipToNextSolution(), ssFound);
-        s.GetCurrentSolution();
-        std::vector<int> earliest;
-        int latest;
-        for (IQXEJob* job : jobs) job->GetStartValue(earliest.emplace_back(), latest);
-        orders.insert(earliest);
-        std::sort(earliest.begin(), earliest.end());
-        for (int place = 0; place < count; ++place) ASSERT_EQ(earliest[place], place);
-    }
-    EXPECT_EQ(orders.size(), std::size_t(solutions));
-    IQXEScheduler::destroy(s);
 }
 
 } // namespace
