@@ -184,7 +184,8 @@ double QXEQuantityResourceUsage::MostGiven() const {
     amount_->GetValue(least, most);
     if (units_) units_->GetValue(unitsLeast, unitsMost);
     const double longest = type_ == consumedPerTime ? std::max(0, job_->GetDuration()->Range().high) : 1;
-    return std::max(0.0, -least) * std::max(0.0, unitsMost) * longest;
+    // In this order, as infinity times zero is no number: an amount may have no limit.
+    return longest * std::max(0.0, unitsMost) * std::max(0.0, -least);
 }
 
 void QXEQuantityResourceUsage::GetConsumptionValue(double& low, double& high) const {

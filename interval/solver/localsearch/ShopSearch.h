@@ -1,7 +1,6 @@
 #pragma once
 #include "interval/solver/localsearch/Random.h"
 #include "interval/solver/localsearch/ScheduleSearch.h"
-#include <array>
 
 // Machines: finds short schedules by moving tasks along the critical path.
 //
