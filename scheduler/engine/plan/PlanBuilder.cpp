@@ -259,13 +259,13 @@ void PlanBuilder::ReadUsers(Job& job) {
     }
 }
 
-// What keeps jobs apart is one more person that they all need: for the whole time, or only when they start.
 int PlanBuilder::AddPerson() {
     plan_.groups.push_back({int(plan_.people.size())});
     plan_.people.emplace_back();
     return int(plan_.groups.size()) - 1;
 }
 
+// What keeps jobs apart is one more person that they all need: for the whole time, or only when they start.
 void PlanBuilder::AddPerson(const std::vector<QXEJob*>& jobs, bool wholeJobs) {
     const int group = AddPerson();
     for (const QXEJob* job : jobs)
