@@ -8,7 +8,7 @@ namespace {
 constexpr std::size_t poolSize = 8;
 constexpr long firstPatience = 1000, mostPatience = 3000; // moves without gain that end a round
 constexpr int familyRounds = 24;                          // without gain: the pool has become one family
-constexpr int ruleNoise = 60;                             // percent
+constexpr int ruleNoise = 50;                             // percent
 constexpr int banBits = 16;
 constexpr std::size_t longBlock = 64; // tasks: beyond, only an even sample of the moves is looked at
 constexpr long stopCheck = 64;        // moves
