@@ -3,11 +3,11 @@
 
 // What tasks take from a stock has to be there: the initial quantity and the supplies up to then.
 //
-// Between two supplies a stock only shrinks, so it is enough to look just before each supply, and at the end of time.
-// There the least that the tasks can have taken is set against the most that can have come. What is left tells how late
-// a task has to take its part, how much it may take, and whether there is room for it at all. A task that takes evenly
-// has taken, at any time, the share of its duration that is over. A task with a negative amount gives it: that may come
-// as soon as the task can begin.
+// It is balanced just before each supply, and at the end of time: in between, a stock mostly shrinks. There the least
+// that the tasks can have taken is set against the most that can have come. What is left tells how late a task has to
+// take its part, how much it may take, and whether there is room for it at all. A task that takes evenly has taken, at
+// any time, the share of its duration that is over. A task with a negative amount gives it: that may come as soon as
+// the task can begin.
 //
 // Costs supplies times tasks a run, whatever the times and quantities are. A finding is explained by the tasks that
 // have surely taken something by then, and by the quantities.
