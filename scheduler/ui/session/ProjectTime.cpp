@@ -63,7 +63,7 @@ QString dateText(const QDateTime& moment, TimeUnit unit) {
     if (unit == tuDay) return text;
     const QChar separator = dateStyle().timeSeparator;
     const QTime time = moment.time();
-    text += QLatin1Char(' ') + twoDigits(time.hour()) + separator + twoDigits(unit == tuHour ? 0 : time.minute());
+    text += QLatin1Char(' ') + twoDigits(time.hour()) + separator + twoDigits(time.minute());
     if (unit == tuSecond) text += separator + twoDigits(time.second());
     return text;
 }
@@ -249,8 +249,9 @@ QString ProjectTime::getDateTimePattern() const {
     QString pattern = getDatePattern();
     if (usage_.unit >= tuDay) return pattern;
     const QChar separator = dateStyle().timeSeparator;
-    pattern +=
-        QStringLiteral(" HH") + separator + (usage_.unit == tuHour ? QStringLiteral("'00'") : QStringLiteral("mm"));
+    // Hours are full ones, unless work begins or ends between them.
+    const bool isFull = usage_.unit == tuHour && (!usesCalendar() || calendar_->hasFullHours());
+    pattern += QStringLiteral(" HH") + separator + (isFull ? QStringLiteral("'00'") : QStringLiteral("mm"));
     return usage_.unit == tuSecond ? pattern + separator + QStringLiteral("ss") : pattern;
 }
 

@@ -122,6 +122,15 @@ const WorkingHours* QXUICalendar::getWorkingHours(const QDate& date) const {
     return exception && !exception->hours.empty() ? &exception->hours : &workingHours;
 }
 
+bool QXUICalendar::hasFullHours() const {
+    const auto areFull = [](const WorkingHours& hours) {
+        return std::all_of(hours.begin(), hours.end(),
+                           [](const QXUITimeInterval& each) { return each.from % 60 == 0 && each.to % 60 == 0; });
+    };
+    return areFull(workingHours) && std::all_of(exceptions.begin(), exceptions.end(),
+                                                [&](const QXUIExceptionDate& each) { return areFull(each.hours); });
+}
+
 qint64 QXUICalendar::horizonDays() const { return daysPerYear * std::clamp(horizonYears_, 0, longestHorizon); }
 
 bool QXUICalendar::exceedsHorizon(qint64 seconds) const { return seconds >= horizonDays() * secondsPerDay; }

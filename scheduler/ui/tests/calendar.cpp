@@ -202,9 +202,10 @@ TEST(Calendar, ReadsWhatItWroteAndNoDamagedFile) {
 
 class WorkingTime : public Program {
 protected:
-    static CalendarUsage officeWeek(TimeUnit unit) {
+    static CalendarUsage officeWeek(TimeUnit unit, const WorkingHours& workingHours = {hours(8, 17)}) {
         auto* calendar = static_cast<QXUICalendar*>(app().getCalendarTemplate().CreateNewDocument());
         makeOfficeWeek(*calendar);
+        calendar->workingHours = workingHours;
         EXPECT_TRUE(calendar->OnSaveDocument(file("office.cld")));
         calendar->OnCloseDocument();
         return {true, file("office.cld"), monday, unit, 5};
@@ -263,6 +264,22 @@ TEST_F(WorkingTime, CountsWorkingHoursAcrossSummerTime) {
     EXPECT_EQ(end, 25);
     EXPECT_EQ(time.timeToDate(1'000'000'000, true), std::nullopt);
     EXPECT_EQ(time.timeText(1'000'000'000, vkTime), "INF");
+}
+
+// Where work begins or ends between two hours, so do jobs that take whole ones.
+TEST_F(WorkingTime, HoursAreWrittenAsTheCalendarHasThem) {
+    ProjectTime time;
+    ASSERT_TRUE(time.setUsage(officeWeek(tuHour, {hours(7, 12), {12 * 60 + 30, 16 * 60}})));
+    EXPECT_TRUE(time.timeText(5, vkTime).endsWith(" 12:00"));
+    EXPECT_TRUE(time.timeText(6, vkTime).endsWith(" 13:30"));
+    EXPECT_TRUE(time.timeText(9, vkTime).endsWith(" 07:30"));
+    for (int hour = 0; hour < 100; ++hour) { // what a field shows is read as the same time
+        const QString shown = time.timeToDate(hour, true)->toString(time.getDateTimePattern());
+        const QDateTime read = plainDate(QDate::fromString(shown.left(10), ProjectTime::getDatePattern()),
+                                         QTime::fromString(shown.mid(11), "HH:mm"));
+        ASSERT_EQ(time.dateToWorkingTime(read), hour) << shown.toStdString();
+    }
+    EXPECT_TRUE(officeTime(tuHour).getDateTimePattern().endsWith("HH:'00'")) << "nobody types minutes in vain";
 }
 
 TEST_F(WorkingTime, WritesDurationsInWords) {
