@@ -42,6 +42,7 @@ public:
     virtual void LabelSelected(const TDF_Label& label) = 0;
     virtual void LabelDeselected(const TDF_Label& label) = 0;
     virtual void SelectionCleared() = 0;
+    virtual void NameChanged() = 0; // perhaps of something selected
 
 protected:
     ~SelectionListener() = default;

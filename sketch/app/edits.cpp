@@ -45,6 +45,7 @@ int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, c
     NotifyRigidSetMembers();
     if (!isOpen || !SolveIncremental()) Notify(HintRedraw);
     command.Commit();
+    if (listener_) listener_->NameChanged();
     return 0;
 }
 
@@ -114,6 +115,7 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
     if (!solved) Notify(HintRedraw);
     command.Commit();
+    if (listener_) listener_->NameChanged();
     return 0;
 }
 

@@ -118,24 +118,28 @@ void CDPKTestConstrDlgBar::ShowKeys(bool on) {
 
 // Objects ------------------------------------------------------------------------------------------------------------
 
+void CDPKTestConstrDlgBar::NoteChange() {
+    listIsValid_ = false;
+    refresh_.start(0);
+}
+
 void CDPKTestConstrDlgBar::LabelSelected(const TDF_Label& label) {
     if (GetLabelShape(label).IsNull()) return;
     objects_.push_back(label);
-    listIsValid_ = false;
-    refresh_.start(0);
+    NoteChange();
 }
 
 void CDPKTestConstrDlgBar::LabelDeselected(const TDF_Label& label) {
     std::erase(objects_, label);
-    listIsValid_ = false;
-    refresh_.start(0);
+    NoteChange();
 }
 
 void CDPKTestConstrDlgBar::SelectionCleared() {
     objects_.clear();
-    listIsValid_ = false;
-    refresh_.start(0);
+    NoteChange();
 }
+
+void CDPKTestConstrDlgBar::NameChanged() { NoteChange(); }
 
 void CDPKTestConstrDlgBar::Refresh() {
     refresh_.stop();

@@ -31,7 +31,9 @@ private:
     void LabelSelected(const TDF_Label& label) override;
     void LabelDeselected(const TDF_Label& label) override;
     void SelectionCleared() override;
+    void NameChanged() override;
 
+    void NoteChange();
     void ShowKeys(bool on);
     void ReturnToSketch();
     void RefreshList();

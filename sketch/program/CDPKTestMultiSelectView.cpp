@@ -87,6 +87,10 @@ void CDPKTestMultiSelectView::OnUpdate(desktop::View*, const desktop::Hint& hint
     case HintChanged:
         list_->NoteChangeOf(static_cast<const SketchHint&>(hint).label);
         break;
+    case HintSelected:
+        list_->Follow(static_cast<const SketchHint&>(hint).label);
+        list_->viewport()->update();
+        break;
     default:
         list_->viewport()->update();
         break;
@@ -106,6 +110,7 @@ CDPKTestDoc& OutlineList::GetSketch() const { return *static_cast<CDPKTestDoc*>(
 
 void OutlineList::SetSketch(CDPKTestDoc* sketch) {
     sketch_ = sketch;
+    followed_ = {};
     open_.clear();
     NoteChange();
 }
@@ -224,10 +229,25 @@ void OutlineList::GoTo(int line, Qt::KeyboardModifiers modifiers) {
         else
             Select(lines_[line]);
     }
-    const int height = LineHeight(), top = line * height, page = viewport()->height();
-    QScrollBar& bar = *verticalScrollBar();
-    bar.setValue(std::clamp(bar.value(), std::min(top, top + height - page), top));
+    ScrollTo(line);
     viewport()->update();
+}
+
+// Of many that are selected at once, to the first.
+void OutlineList::Follow(const TDF_Label& selectedElsewhere) {
+    if (!followed_.IsNull()) return;
+    followed_ = selectedElsewhere;
+    const auto follow = [this] {
+        const TDF_Label label = std::exchange(followed_, {});
+        if (!isVisible()) return; // its window has just closed
+        const std::vector<Line>& lines = GetLines();
+        const auto line =
+            std::find_if(lines.begin(), lines.end(), [&](const Line& each) { return each.label == label; });
+        if (label.IsNull() || line == lines.end()) return;
+        current_ = anchor_ = static_cast<int>(line - lines.begin());
+        ScrollTo(current_);
+    };
+    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);
 }
 
 void OutlineList::OpenOrGoDown() {
@@ -266,6 +286,12 @@ int OutlineList::LineAt(const QPoint& place) {
     return place.y() >= 0 && line < static_cast<int>(GetLines().size()) ? line : -1;
 }
 
+void OutlineList::ScrollTo(int line) {
+    const int height = LineHeight(), top = line * height, page = viewport()->height();
+    QScrollBar& bar = *verticalScrollBar();
+    bar.setValue(std::clamp(bar.value(), std::min(top, top + height - page), top));
+}
+
 void OutlineList::UpdateScrollBars() {
     verticalScrollBar()->setPageStep(viewport()->height());
     verticalScrollBar()->setSingleStep(LineHeight());
@@ -276,7 +302,12 @@ void OutlineList::UpdateScrollBars() {
     horizontalScrollBar()->setRange(0, std::max(0, widest_ - viewport()->width()));
 }
 
-void OutlineList::resizeEvent(QResizeEvent*) { UpdateScrollBars(); }
+// A scroll bar that appears doesn't cover the line where the keys are.
+void OutlineList::resizeEvent(QResizeEvent* event) {
+    UpdateScrollBars();
+    const int bottom = (current_ + 1) * LineHeight() - verticalScrollBar()->value();
+    if (bottom > viewport()->height() && bottom <= event->oldSize().height()) ScrollTo(current_);
+}
 
 void OutlineList::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());

@@ -53,6 +53,8 @@ public:
     bool HasSeveralSelected();
     // The lines between the current and this one join the selection, or this one alone is selected.
     void GoTo(int line, Qt::KeyboardModifiers modifiers);
+    // Its line, if there is one, comes into sight, and the keys go on from there.
+    void Follow(const TDF_Label& selectedElsewhere);
     void OpenOrGoDown();
     void CloseOrGoUp();
 
@@ -76,6 +78,7 @@ private:
     int LineAt(const QPoint& place);
     int LineHeight() const;
     int TextLeft(const Line& line) const;
+    void ScrollTo(int line);
     void UpdateScrollBars();
 
     CDPKTestMultiSelectView& view_;
@@ -86,5 +89,6 @@ private:
     std::unordered_set<int> closedBranches_; // kinds
     int current_ = 0;
     int anchor_ = 0; // where a range of lines begins
+    TDF_Label followed_; // once all that waits is done
     int widest_ = 0;
 };

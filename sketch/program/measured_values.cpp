@@ -46,10 +46,7 @@ double MeasureDistance(const TopoDS_Shape& a, const TopoDS_Shape& b, const CDPKT
     return secondIsPoint ? point.Distance(sketch.GetVertexPoint2d(b)) : DistanceToEdge(point, GetEdgeCurve(b, face));
 }
 
-} // namespace
-
-double MeasureValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes,
-                    const CDPKTestDoc& sketch) {
+double Measure(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes, const CDPKTestDoc& sketch) {
     const auto curve = [&] { return GetEdgeCurve(shapes[0], sketch.GetSketchFace()).Adaptor(); };
     const auto direction = [&](int i) { return GetEdgeAxisLine(shapes[i], sketch)->axis.Direction(); };
     const auto way = [&] { return sketch.GetVertexPoint2d(shapes[1]).XY() - sketch.GetVertexPoint2d(shapes[0]).XY(); };
@@ -73,4 +70,13 @@ double MeasureValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Sha
     default:
         return 0;
     }
+}
+
+} // namespace
+
+// What rounding leaves of a zero would be shown with all its digits.
+double MeasureValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes,
+                    const CDPKTestDoc& sketch) {
+    const double value = Measure(type, shapes, sketch);
+    return std::abs(value) < samePlace ? 0 : value;
 }

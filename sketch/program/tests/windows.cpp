@@ -67,6 +67,18 @@ TEST_F(Windows, TheOutlineAndTheViewSelectTogether) {
     EXPECT_EQ(picture.pixelColor(8, line.center().y()), Outline().palette().highlight().color());
 }
 
+TEST_F(Windows, TheOutlineShowsWhatIsSelectedInTheView) {
+    std::vector<TDF_Label> points;
+    for (int i = 0; i < 100; ++i) points.push_back(Add(MakeVertex({0.5 * (i % 20), 2.0 * (i / 20)}, Face())));
+    Settle();
+    Click(9, 8);
+    ASSERT_TRUE(Sketch().IsLabelSelected(points[98]));
+    Settle();
+    EXPECT_TRUE(Outline().viewport()->rect().contains(Outline().GetLineRect(LineOf(points[98]))));
+    QTest::keyClick(&Outline(), Qt::Key_Up);
+    EXPECT_TRUE(Sketch().IsLabelSelected(points[97])) << "the keys go on from there";
+}
+
 TEST_F(Windows, KeysWalkTheOutline) {
     const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Face()));
     ClickLine(LineOf(segment));
@@ -309,6 +321,8 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     Click(5, 9, Qt::ShiftModifier);
     bar.Refresh();
     EXPECT_EQ(list->count(), 2);
+    Sketch().EditVertex(Object(0), {1, 2}, "Hole");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list->item(0)->text() == "Hole: Point"; }));
     EXPECT_TRUE(radio("Distance")->isEnabled());
     EXPECT_FALSE(radio("Radius")->isEnabled());
     EXPECT_FALSE(create->isEnabled());
@@ -346,6 +360,8 @@ TEST_F(Windows, ParallelsAreMeasuredHoweverExactTheyAre) {
                                               MakeSegmentEdge({-7, 0}, {-7, 10}, Face())};
         EXPECT_NEAR(MeasureValue(*FindConstraintType(TDataXtd_DISTANCE), sides, Sketch()), 7, 1e-6);
     }
+    const TopoDS_Shape level = MakeSegmentEdge({0, 0}, {10, -1e-8}, Face());
+    EXPECT_EQ(MeasureValue(*FindConstraintType(angleOXCode), {level}, Sketch()), 0) << "and shown as 0";
 }
 
 TEST_F(Windows, MenuKeysBelongToTheBarOnlyWithTheFocusThere) {
