@@ -8,9 +8,16 @@ Adoption::Adoption(const SearchTask& task, const Values& values)
 }
 
 Snapshot Adoption::Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const {
+    constexpr unsigned most = 20'000, forEachJob = 100;
+    unsigned work = std::min(most, forEachJob * unsigned(plan.jobs));
+    return Adopt(plan, schedule, root, work);
+}
+
+Snapshot Adoption::Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root,
+                         unsigned& work) const {
     values_.Use(root);
     const bool fits = Choose(plan, schedule) && FixTimes(plan, schedule) && values_.Narrow();
-    return fits || Dispatch(plan, schedule, root) ? Complete() : nullptr;
+    return fits || Dispatch(plan, schedule, root) ? Complete(work) : nullptr;
 }
 
 bool Adoption::Choose(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const {
@@ -71,8 +78,7 @@ bool Adoption::Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& s
 }
 
 // What nothing ties to the schedule, like the project's end, is as little as can be.
-Snapshot Adoption::Complete() const {
-    constexpr unsigned work = 20'000; // in units of 10 microseconds
+Snapshot Adoption::Complete(unsigned& work) const {
     const Snapshot scheduled = values_.Take();
     const auto isExact = [this](unsigned variable) { return values_.IsExact(variable); };
     for (const std::vector<unsigned>* variables : {&counted_, &task_.reals})
@@ -80,6 +86,7 @@ Snapshot Adoption::Complete() const {
             if (!isExact(variable)) values_.FixLowest(variable);
     if (values_.Narrow() && std::all_of(counted_.begin(), counted_.end(), isExact)) return values_.Take();
 
+    if (work == 0) return nullptr;
     values_.Use(scheduled);
     const Method search(meth_create_b_and_b(), task_.model, task_.environment);
     const int proves = 0;
@@ -89,6 +96,7 @@ Snapshot Adoption::Complete() const {
     for (const unsigned variable : counted_) meth_set_param(search, param_variable, &variable);
     meth_init(search);
     meth_run(search);
+    work -= std::min(work, unsigned(meth_get_attr_int(search, attr_work)) + 1);
     Table solution(meth_b_and_b_get_first_solution(search));
     return solution ? std::make_shared<Table>(std::move(solution)) : nullptr;
 }

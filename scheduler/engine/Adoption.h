@@ -15,6 +15,9 @@ public:
 
     // Within the given values. Null: it can't be made to fit, or not soon.
     Snapshot Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const;
+    // For so much work of the solver at most, in units of 10 microseconds; what it did is taken off.
+    Snapshot Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root,
+                   unsigned& work) const;
 
 private:
     const SearchTask& task_;
@@ -24,5 +27,5 @@ private:
     bool Choose(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const;
     bool FixTimes(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const;
     bool Dispatch(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root) const;
-    Snapshot Complete() const;
+    Snapshot Complete(unsigned& work) const;
 };

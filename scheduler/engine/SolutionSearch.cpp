@@ -170,8 +170,8 @@ Snapshot SolutionSearch::AdoptOther(unsigned work) {
     const int most = 5 + 1000 / task_.plan->jobs; // each costs the more, the larger the plan is
     int tried = 0;
     for (const ListSchedule::Schedule& schedule : ladder_->FindOthers(work)) {
-        if (schedule.lateness > 0 || ++tried > most || task_.stops()) break;
-        if (const Snapshot solution = adoption_.Adopt(*task_.plan, schedule, root_)) return solution;
+        if (schedule.lateness > 0 || ++tried > most || work == 0 || task_.stops()) break;
+        if (const Snapshot solution = adoption_.Adopt(*task_.plan, schedule, root_, work)) return solution;
     }
     return nullptr;
 }

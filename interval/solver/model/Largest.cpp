@@ -46,6 +46,15 @@ void Largest::explain(const Core& core, Literal needed, int before, int note, Li
         if (i != note) because.push_back(atMost(terms[i], least - 1));
 }
 
+bool Largest::prepareTree(Core& core) {
+    if (!isLargest.empty()) return true;
+    for (const Term& term : terms) {
+        isLargest.push_back(holds(core.newBoolean()));
+        if (!core.addPrecedence(largest, 0, term, isLargest.back())) return false;
+    }
+    return core.addClause(isLargest);
+}
+
 // The lowest largest is the largest of the lows, unless something else holds it up: then some term has to reach it.
 Literal Largest::branch(const Core& core, const std::vector<Value>*) const {
     const Value low = core.low(largest);

@@ -6,6 +6,9 @@
 // That it is no less than each term are precedences of the core. This statement adds the rest: it is no more than the
 // highest, and when a single term can still reach it, that term does. Costs a pass over the terms when one of their
 // upper bounds falls. Explained by the upper bounds of the terms, weakened to what was needed.
+//
+// Bounds alone would refute "x isn't the larger one of x and y, and neither is y" value by value. So for a tree search
+// each term gets a boolean for being the largest: then the precedences tell at once.
 namespace interval {
 
 class Largest final : public Statement {
@@ -14,6 +17,7 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    bool prepareTree(Core& core) override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
 private:
@@ -21,6 +25,7 @@ private:
 
     std::vector<Term> terms;
     Term largest;
+    Literals isLargest; // by term, once a tree search has begun
 };
 
 } // namespace interval

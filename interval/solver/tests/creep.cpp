@@ -1,3 +1,4 @@
+#include "interval/solver/model/Largest.h"
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/statements.h"
 #include <gtest/gtest.h>
@@ -64,6 +65,17 @@ TEST(Creep, UnderConditions) {
     m.below({1, -1, 0, 1}, fails(a));
     m.below({-1, 1, 0, -1}, fails(a));
     m.core.addClause({holds(b)});
+    m.expectNone();
+}
+
+TEST(Creep, ThroughTheLargestOfTwo) {
+    WideModel m;
+    Largest::post(m.core, {term(m.x[0]), term(m.x[1])}, term(m.x[2]));
+    const Variable less = m.core.newBoolean();
+    m.below({1, 0, -1}, holds(less)); // x0 is below it, or else x3; and so is x1
+    m.below({0, 0, -1, 1}, fails(less));
+    m.below({0, 1, -1});
+    m.below({1, 0, 0, -1}, fails(less));
     m.expectNone();
 }
 
