@@ -117,7 +117,8 @@ struct uir_supply {
     unsigned time, quantity;
 };
 // At no time have the tasks taken more than the initial quantity and the supplies up to then. `taking` holds one
-// uir_taking for each task; the amount of a task is what it takes in all. Quantities may be real.
+// uir_taking for each task; the amount of a task is what it takes then, or evenly in each unit of time. Quantities may be
+// real.
 unsigned uir_create_stock(unsigned u, unsigned initial, const uir_supply* supplies, std::size_t supply_count,
                           const uir_task* tasks, const unsigned* taking, std::size_t task_count);
 

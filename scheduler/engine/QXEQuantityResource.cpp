@@ -106,7 +106,8 @@ void QXEQuantityResource::Generate(unsigned model) {
     std::vector<unsigned> takings;
     for (const QXEQuantityResourceUsage* usage : usages_) {
         tasks.push_back(usage->GetJob()->Task());
-        const unsigned amount = tasks.back().amount = usage->AmountNode(model, false);
+        tasks.back().amount = usage->AmountNode(model, true);
+        const unsigned amount = usage->AmountNode(model, false);
         const unsigned used = tasks.back().used = usage->UsedNode(model);
         takings.push_back(usage->GetType());
         taken = nodes.join(op_plus, taken, used ? nodes.apply(op_times, used, amount) : amount);

@@ -7,15 +7,8 @@
 namespace interval {
 
 namespace {
-constexpr double wholeRounding = 1e-6, realRounding = 1e-7; // as shares of quantities and decimals are added
+constexpr double wholeRounding = 1e-6, realRounding = 1e-7; // as decimals are added
 constexpr Value endOfTime = valueLimit;
-
-// What a task from start to finish has taken of the amount before `time`.
-double share(Value start, Value finish, Value time, double amount) {
-    if (time >= finish) return start < time ? amount : 0;
-    if (time <= start) return 0;
-    return amount * static_cast<double>(time - start) / static_cast<double>(finish - start);
-}
 
 double atLowest(const Core& core, const Quantity& q) {
     const Value value = atLowest(core, q.term);
@@ -29,9 +22,9 @@ void add(Literals& because, Literal bound) {
     if (variableOf(bound.side) != 0) because.push_back(bound); // those of constants explain nothing
 }
 
-// What was found of a task: it takes less, is left out, or begins later.
-enum Finding { takesLess, isLeftOut, beginsLater };
-constexpr int findings = 3;
+// What was found of a task: it takes less, is left out, begins later, or lasts for less.
+enum Finding { takesLess, isLeftOut, beginsLater, lastsLess };
+constexpr int findings = 4;
 } // namespace
 
 Stock::Stock(Quantity initial, std::vector<Supply> all, std::vector<StockUse> users)
@@ -75,21 +68,32 @@ bool Stock::lookBefore(Core& core, int supply) {
     return true;
 }
 
+// For how long, or how many times, it has surely taken its amount before `time`.
+Value Stock::leastTimes(const View& view, const StockUse& use, Value time) const {
+    const Value latest = view.high(momentOf(use));
+    if (use.taking != Taking::evenly) return latest < time;
+    return std::clamp<Value>(time - latest, 0, std::max<Value>(0, view.low(use.task.duration)));
+}
+
+Value Stock::mostTimes(const View& view, const StockUse& use, Value time) const {
+    const Value earliest = view.low(momentOf(use));
+    if (use.taking != Taking::evenly) return earliest < time;
+    return std::clamp<Value>(time - earliest, 0, std::max<Value>(0, view.high(use.task.duration)));
+}
+
 double Stock::leastTaken(const View& view, const StockUse& use, Value time) const {
     const double amount = view.least(use.amount);
     if (amount <= 0 || !view.holds(use.task.used)) return 0;
-    if (time == endOfTime) return amount;
-    const Value start = view.high(momentOf(use));
-    return share(start, use.taking == Taking::evenly ? view.high(use.task.finish) : start, time, amount);
+    return amount * static_cast<double>(leastTimes(view, use, time));
 }
 
 // By a task that produces.
 double Stock::mostGiven(const View& view, const StockUse& use, int supply) const {
     const double amount = -view.least(use.amount);
     if (amount <= 0 || (use.task.used.exists() && view.holds(~use.task.used))) return 0;
-    if (isLast(supply)) return amount;
-    const Value start = view.low(momentOf(use)), time = view.high(supplies[supply].time);
-    return share(start, use.taking == Taking::evenly ? view.low(use.task.finish) : start, time, amount);
+    const Value time = isLast(supply) ? endOfTime : view.high(supplies[supply].time);
+    const Value times = mostTimes(view, use, time);
+    return times > 0 ? amount * static_cast<double>(times) : 0; // the amount may have no limit
 }
 
 double Stock::mostCome(const View& view, int supply) const {
@@ -110,59 +114,69 @@ double Stock::mostCome(const View& view, int supply) const {
 bool Stock::narrow(Core& core, int j, int supply, Value time, double left) {
     const auto& [task, quantity, taking] = uses[j];
     const View now{core, core.position()};
-    const Term& moment = momentOf(uses[j]);
     const double amount = now.least(quantity);
-    const bool open = !now.holds(task.used), evenly = taking == Taking::evenly;
-    if (now.most(quantity) <= left || (open && core.isFalse(task.used))) return true;
+    const Value most = mostTimes(now, uses[j], time), least = leastTimes(now, uses[j], time);
+    if (most == 0 || now.most(quantity) * static_cast<double>(most) <= left) return true;
+    if (task.used.exists() && core.isFalse(task.used)) return true;
 
     const auto note = [&](Finding finding) {
         return (supply * static_cast<int>(uses.size()) + j) * findings + finding;
     };
-    if (time == endOfTime || core.high(moment) < time) {
-        const bool whole = time == endOfTime || !evenly || core.high(task.finish) <= time;
-        if (whole) { // it has surely taken all by then, if it takes part
-            if (!open) return core.set(atMost(quantity, left), *this, note(takesLess));
-            return amount <= left || core.set(~task.used, *this, note(isLeftOut));
-        }
-    }
-    if (open || amount <= left) return true;
+    if (!now.holds(task.used))
+        return amount * static_cast<double>(least) <= left || core.set(~task.used, *this, note(isLeftOut));
+    if (least > 0 && !core.set(atMost(quantity, left / static_cast<double>(least)), *this, note(takesLess)))
+        return false;
+    if (amount * static_cast<double>(most) <= left) return true;
 
-    Value earliest = time;
-    if (evenly) { // of the longest duration, the part before `time` takes no more than what is left
-        const double longest = static_cast<double>(core.high(task.duration));
-        earliest = time - static_cast<Value>(std::floor(std::min(left / amount * longest, longest)));
-    }
-    return core.set(atLeast(moment, earliest), *this, note(beginsLater));
+    const Value allowed = static_cast<Value>(left / amount); // times, before then
+    if (taking != Taking::evenly) return core.set(atLeast(momentOf(uses[j]), time), *this, note(beginsLater));
+    if (core.low(task.duration) > allowed)
+        return time == endOfTime || core.set(atLeast(task.start, time - allowed), *this, note(beginsLater));
+    return time - core.high(task.start) <= allowed || core.set(atMost(task.duration, allowed), *this, note(lastsLess));
 }
 
 // ---- explanation
 
-void Stock::explain(const Core& core, Literal, int before, int note, Literals& because) const {
+void Stock::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {
     const int count = static_cast<int>(uses.size()), supply = note / findings / count, j = note / findings % count;
     const View then{core, before};
     const auto& [task, quantity, taking] = uses[j];
+    const Value time = isLast(supply) ? endOfTime : then.low(supplies[supply].time);
     explainShortage(then, supply, j, because);
     const int finding = note % findings;
     if (finding != isLeftOut && task.used.exists()) because.push_back(task.used);
     if (finding != takesLess) add(because, atLeast(quantity.term, then.low(quantity.term)));
+    if (finding == takesLess || finding == isLeftOut) explainTimes(then, uses[j], time, because);
+    if (taking != Taking::evenly) return;
+    // Did it begin earlier, or last longer, than needed, it would take too long before then.
     if (finding == beginsLater) {
-        if (taking == Taking::evenly) add(because, atMost(task.duration, then.high(task.duration)));
-    } else if (!isLast(supply)) {
-        const Value time = then.low(supplies[supply].time);
-        add(because, atMost(momentOf(uses[j]), time - 1));
-        if (taking == Taking::evenly) add(because, atMost(task.finish, time));
+        const Value tooLong = time - (needed.bound + task.start.offset) + 1;
+        add(because, atLeast(task.duration, std::min(then.low(task.duration), tooLong)));
+    } else if (finding == lastsLess && time != endOfTime) {
+        const Value tooLong = task.duration.offset - needed.bound + 1;
+        add(because, atMost(task.start, std::max(then.high(task.start), time - tooLong)));
     }
+}
+
+// Why it has surely taken something so often, or for so long.
+void Stock::explainTimes(const View& view, const StockUse& use, Value time, Literals& because) const {
+    const bool evenly = use.taking == Taking::evenly;
+    const Value times = leastTimes(view, use, time);
+    if (time != endOfTime) add(because, atMost(momentOf(use), time - times));
+    if (evenly) add(because, atLeast(use.task.duration, times));
 }
 
 void Stock::explainGiven(const View& view, const StockUse& use, int supply, Literals& because) const {
     if (view.least(use.amount) >= 0) return add(because, atLeast(use.amount.term, use.amount.whole ? 0 : cellOf(0)));
     if (use.task.used.exists() && view.holds(~use.task.used)) return because.push_back(~use.task.used);
     add(because, atLeast(use.amount.term, view.low(use.amount.term)));
-    if (isLast(supply)) return;
-    const Value time = view.high(supplies[supply].time);
-    add(because, atMost(supplies[supply].time, time));
-    add(because, atLeast(momentOf(use), std::min(view.low(momentOf(use)), time)));
-    if (use.taking == Taking::evenly) add(because, atLeast(use.task.finish, view.low(use.task.finish)));
+    const Value time = isLast(supply) ? endOfTime : view.high(supplies[supply].time);
+    const Value earliest = view.low(momentOf(use));
+    if (time != endOfTime) add(because, atMost(supplies[supply].time, time));
+    if (use.taking == Taking::evenly && time - earliest > view.high(use.task.duration))
+        add(because, atMost(use.task.duration, view.high(use.task.duration)));
+    else if (time != endOfTime)
+        add(because, atLeast(momentOf(use), std::min(earliest, time)));
 }
 
 // What all but one have surely taken by then, and why no more can have come.
@@ -170,15 +184,9 @@ void Stock::explainShortage(const View& view, int supply, int except, Literals& 
     const Value time = isLast(supply) ? endOfTime : view.low(supplies[supply].time);
     for (int j = 0; j < static_cast<int>(uses.size()); ++j) {
         if (j == except || leastTaken(view, uses[j], time) <= 0) continue;
-        const auto& [task, amount, taking] = uses[j];
-        if (task.used.exists()) because.push_back(task.used);
-        add(because, atLeast(amount.term, view.low(amount.term)));
-        if (time == endOfTime) continue;
-        const bool evenly = taking == Taking::evenly;
-        const bool partly = evenly && view.high(task.finish) > time;
-        const Term& moment = momentOf(uses[j]);
-        add(because, atMost(moment, partly ? view.high(task.start) : time - 1));
-        if (evenly) add(because, atMost(task.finish, partly ? view.high(task.finish) : time));
+        if (uses[j].task.used.exists()) because.push_back(uses[j].task.used);
+        add(because, atLeast(uses[j].amount.term, view.low(uses[j].amount.term)));
+        explainTimes(view, uses[j], time, because);
     }
     add(because, atMost(initial.term, view.high(initial.term)));
     for (const StockUse& use : uses) explainGiven(view, use, supply, because);
@@ -200,7 +208,8 @@ void Stock::explainShortage(const View& view, int supply, int except, Literals& 
 
 // ---- branching
 
-// Where every variable is at its lowest, the first shortage: one task has to wait for the supply.
+// Where every variable is at its lowest, the first shortage: one task has to wait, for the supply or, if it takes
+// evenly, until it takes so much less before.
 Literal Stock::branch(const Core& core, const std::vector<Value>* best) const {
     std::vector<int> order(supplies.size());
     for (int i = 0; i < static_cast<int>(order.size()); ++i) order[i] = i;
@@ -208,22 +217,31 @@ Literal Stock::branch(const Core& core, const std::vector<Value>* best) const {
     std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return arrival(a) < arrival(b); });
     for (int supply : order) {
         const Value time = arrival(supply);
+        const auto timesOf = [&](const StockUse& use) -> Value {
+            const Value begin = atLowest(core, momentOf(use));
+            if (use.taking != Taking::evenly) return begin < time;
+            return std::max<Value>(0, std::min(time, atLowest(core, use.task.finish)) - begin);
+        };
         double left = atLowest(core, initial) + rounding;
         for (int i : order)
             if (arrival(i) < time) left += atLowest(core, supplies[i].quantity);
-        for (const StockUse& use : uses) {
-            if (!holdsAtLowest(core, use.task.used)) continue;
-            const Value begin = atLowest(core, momentOf(use));
-            const Value end = use.taking == Taking::evenly ? atLowest(core, use.task.finish) : begin;
-            left -= share(begin, end, time, atLowest(core, use.amount));
-        }
+        for (const StockUse& use : uses)
+            if (holdsAtLowest(core, use.task.used))
+                left -= atLowest(core, use.amount) * static_cast<double>(timesOf(use));
         if (left >= 0) continue;
         Literal wait = noLiteral;
         Value latest = 0;
         for (const StockUse& use : uses) {
+            const double amount = atLowest(core, use.amount);
+            if (amount <= 0) continue;
             const Term t = momentOf(use);
-            const Literal later = atLeast(t, time);
-            if (core.isTrue(later) || core.isFalse(later) || atLowest(core, use.amount) <= 0) continue;
+            Value until = time;
+            if (use.taking == Taking::evenly) {
+                const double stays = static_cast<double>(timesOf(use)) + left / amount; // before the supply
+                if (stays > 0) until -= static_cast<Value>(stays);
+            }
+            const Literal later = atLeast(t, until);
+            if (core.isTrue(later) || core.isFalse(later)) continue;
             const Value preferred = isKnown(best, t) ? valueIn(*best, t) : core.high(t);
             if (wait.exists() && preferred <= latest) continue;
             wait = later;

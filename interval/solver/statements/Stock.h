@@ -5,9 +5,8 @@
 //
 // It is balanced just before each supply, and at the end of time: in between, a stock mostly shrinks. There the least
 // that the tasks can have taken is set against the most that can have come. What is left tells how late a task has to
-// take its part, how much it may take, and whether there is room for it at all. A task that takes evenly has taken, at
-// any time, the share of its duration that is over. A task with a negative amount gives it: that may come as soon as
-// the task can begin.
+// take its part, how much it may take, and whether there is room for it at all. A task that takes evenly takes its
+// amount in each unit of time. A task with a negative amount gives it: that may come as soon as the task can begin.
 //
 // Costs supplies times tasks a run, whatever the times and quantities are. A finding is explained by the tasks that
 // have surely taken something by then, and by the quantities.
@@ -41,10 +40,13 @@ private:
     };
     bool isLast(int supply) const { return supply == static_cast<int>(supplies.size()); }
     bool lookBefore(Core& core, int supply);
+    Value leastTimes(const View& view, const StockUse& use, Value time) const;
+    Value mostTimes(const View& view, const StockUse& use, Value time) const;
     double leastTaken(const View& view, const StockUse& use, Value time) const;
     double mostGiven(const View& view, const StockUse& use, int supply) const;
     double mostCome(const View& view, int supply) const;
     bool narrow(Core& core, int j, int supply, Value time, double left);
+    void explainTimes(const View& view, const StockUse& use, Value time, Literals& because) const;
     void explainGiven(const View& view, const StockUse& use, int supply, Literals& because) const;
     void explainShortage(const View& view, int supply, int except, Literals& because) const;
     static const Term& momentOf(const StockUse& use) { // from which on it takes

@@ -43,7 +43,7 @@ struct Supply {
 };
 struct StockUse {
     Task task; // its own amount doesn't count
-    Quantity amount;
+    Quantity amount; // evenly: in each unit of time
     Taking taking;
 };
 // At no time have the tasks taken more than the initial quantity and the supplies up to then.

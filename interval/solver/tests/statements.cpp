@@ -20,7 +20,8 @@ using Assignment = std::vector<Value>;
 
 class Plan {
 public:
-    explicit Plan(unsigned seed) : random(seed) { unit = pick(0, 2) ? 1 : 86400; }
+    const Value unit; // of times
+    explicit Plan(unsigned seed) : unit(seed % 3 ? 1 : 86400), random(seed) {}
 
     Value pick(Value low, Value high) { return std::uniform_int_distribution<Value>(low, high)(random); }
     bool oneIn(int n) { return pick(1, n) == 1; }
@@ -79,7 +80,6 @@ public:
 
 private:
     std::mt19937 random;
-    Value unit;
     std::vector<Domain> domains;
     std::vector<int> tasks;
     std::unique_ptr<Core> core;
@@ -345,29 +345,33 @@ TEST(Statements, Stock) {
             tasks.push_back(plan.addTask(3, 3));
             takings.push_back(static_cast<Taking>(plan.pick(0, 2)));
         }
-        const Value start = plan.pick(0, 2);
-        const int initial = plan.add(start, start + plan.oneIn(3));
+        // What is taken for days is a lot.
+        const Value unit = plan.unit, lot = plan.oneIn(2) ? unit : 1;
+        const auto addQuantity = [&](Value least) {
+            const Value most = least + plan.oneIn(3);
+            return lot == 1 ? plan.add(least, most) : plan.addTime(least, most);
+        };
+        const int initial = addQuantity(plan.pick(0, 2));
         std::vector<std::pair<int, int>> supplies;
         for (Value i = plan.pick(0, 2); i > 0; --i) {
-            const Value time = plan.pick(1, 6), quantity = plan.pick(1, 3);
+            const Value time = plan.pick(1, 6);
             const int arrival = plan.addTime(time, time + plan.oneIn(3));
-            supplies.push_back({arrival, plan.add(quantity, quantity + plan.oneIn(3))});
+            supplies.push_back({arrival, addQuantity(plan.pick(1, 3))});
         }
         plan.holds = [=](const Assignment& at) {
-            // Before each supply and at the end; all in sixtieths, as durations reach 5.
-            std::vector<Value> times{100};
+            std::vector<Value> times{100}; // before each supply and at the end
             for (auto [time, quantity] : supplies) times.push_back(at[time]);
             for (Value now : times) {
-                Value left = at[initial] * 60;
+                Value left = at[initial] * lot;
                 for (auto [time, quantity] : supplies)
-                    if (at[time] < now) left += at[quantity] * 60;
+                    if (at[time] < now) left += at[quantity] * lot;
                 for (std::size_t i = 0; i < tasks.size(); ++i) {
                     const SmallTask t(at, tasks[i]);
                     if (!t.used) continue;
                     const Value moment = takings[i] == Taking::atFinish ? t.finish : t.start;
                     if (moment >= now) continue;
-                    const bool partly = takings[i] == Taking::evenly && t.finish > now;
-                    left -= partly ? t.amount * 60 * (now - t.start) / (t.finish - t.start) : t.amount * 60;
+                    const bool evenly = takings[i] == Taking::evenly;
+                    left -= evenly ? t.amount * (std::min(now, t.finish) - t.start) * unit : t.amount;
                 }
                 if (left < 0) return false;
             }

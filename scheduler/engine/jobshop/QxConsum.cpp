@@ -92,9 +92,7 @@ int QxConsum::AddProfile(int usages, const int* jobs, const double* atStart, con
             if (amounts[i] == 0) continue;
             const Job& job = jobs_[jobs[i]];
             tasks.push_back(job.task);
-            tasks.back().amount = taking == taken_evenly
-                                      ? nodes.apply(op_times, quantity(amounts[i]), job.task.duration)
-                                      : quantity(amounts[i]);
+            tasks.back().amount = quantity(amounts[i]);
             takings.push_back(taking);
         }
     };

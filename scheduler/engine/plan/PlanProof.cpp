@@ -130,7 +130,7 @@ void PlanProof::StateStock(int stock) {
         for (const ProjectPlan::StockUse& use : plan_.blocks[b].stocks) {
             if (use.stock != stock) continue;
             const bool isEven = use.taking == ProjectPlan::Taking::evenly;
-            const double amount = use.amount * (isEven ? double(use.duration) : 1) * scale;
+            const double amount = use.amount * (isEven ? double(ticks_.Unit()) : 1) * scale;
             if (amount > largestNumber || amount < 1) continue;
             ProjectPlan::Stay stay = use;
             if (isEven) stay.delay += ticks_.Unit();
