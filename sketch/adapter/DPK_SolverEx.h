@@ -129,6 +129,8 @@ public:
     virtual DPKHandle GetNextConstraint() = 0;
     // 1 marks a constraint that is surplus or in conflict.
     virtual int GetObjectFlag(DPKHandle object) = 0;
+    // The last solve found no solution, and it is this constraint that doesn't hold.
+    virtual bool IsMissed(DPKHandle constraint) = 0;
     virtual int GetRigidSetCount() = 0;
     virtual DPKHandle GetFirstRigidSet() = 0;
     virtual DPKHandle GetNextRigidSet() = 0;

@@ -307,6 +307,12 @@ DPKHandle OCDPKSolver::GetNextRigidSet() {
 
 int OCDPKSolver::GetObjectFlag(DPKHandle object) { return DPKGetObjectState(context_, object) & 1; }
 
+// What is left to a rigid set isn't judged.
+bool OCDPKSolver::IsMissed(DPKHandle constraint) {
+    return status_ == AdapterStatus::NotSatisfied &&
+           !(DPKGetObjectState(context_, constraint) & (DPK_STATE_SATISFIED | DPK_STATE_ABSORBED));
+}
+
 bool OCDPKSolver::IsGeometry(DPKHandle object) {
     const int kind = DPKGetObjectType(context_, object);
     return kind >= DPK_POINT && kind <= DPK_CURVE;

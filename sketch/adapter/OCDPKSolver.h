@@ -85,6 +85,7 @@ public:
     DPKHandle GetFirstConstraint() override;
     DPKHandle GetNextConstraint() override;
     int GetObjectFlag(DPKHandle object) override;
+    bool IsMissed(DPKHandle constraint) override;
     int GetRigidSetCount() override;
     DPKHandle GetFirstRigidSet() override;
     DPKHandle GetNextRigidSet() override;

@@ -5,7 +5,7 @@
 // - geometry: a shape and a name; below it the ends of a segment or arc, or the points of a spline, each of these with
 //   a real number that orders them;
 // - a constraint: kind, value and state; below it one child for each argument, with a copy of the argument's shape and
-//   name. State 4: holds; 3: surplus or in conflict;
+//   name. State 4: holds; 3: surplus, in conflict, or what the last solve failed at;
 // - a rigid set: a placement and the set's number; below it one child with a reference for each member.
 //
 // Views learn of changes by hints (hints.h). Every change is one undoable command. With incremental solving on, one

@@ -167,6 +167,8 @@ std::vector<TDF_Label> SketchSolver::ReadBack() {
 }
 
 void SketchSolver::ForEachConstraint(const std::function<void(const TDF_Label&, bool)>& visit) const {
-    for (DPKHandle constraint = adapter_->GetFirstConstraint(); constraint; constraint = adapter_->GetNextConstraint())
-        for (const TDF_Label& label : LabelsOf(constraint)) visit(label, adapter_->GetObjectFlag(constraint));
+    for (DPKHandle each = adapter_->GetFirstConstraint(); each; each = adapter_->GetNextConstraint()) {
+        const bool isFaulty = adapter_->GetObjectFlag(each) || adapter_->IsMissed(each);
+        for (const TDF_Label& label : LabelsOf(each)) visit(label, isFaulty);
+    }
 }

@@ -39,7 +39,7 @@ public:
 
     // Writes the moved shapes into their labels. Answers the labels to show anew, each once.
     std::vector<TDF_Label> ReadBack();
-    void ForEachConstraint(const std::function<void(const TDF_Label& constraint, bool isSurplus)>& visit) const;
+    void ForEachConstraint(const std::function<void(const TDF_Label& constraint, bool isFaulty)>& visit) const;
 
 private:
     void TransferShape(const TDF_Label& label, const TopoDS_Shape& shape);

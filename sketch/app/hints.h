@@ -31,7 +31,7 @@ enum HintCode : int {
     HintSelection = 18,         // labels
     HintDragBufferRemoved = 19,
     HintDragBufferMoved = 20, // point
-    HintSurplus = 21,         // label of a constraint: surplus or in conflict
+    HintFaulty = 21,          // label of a constraint: surplus, in conflict, or what a solve fails at
     HintHolds = 22,           // label of a constraint
     HintFilled = 23,          // an empty sketch got a whole drawing: bring it into sight
 };

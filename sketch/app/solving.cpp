@@ -22,7 +22,7 @@ using desktop::ShowBox;
 namespace {
 
 // States of constraints, which are colours at the same time.
-constexpr int stateSurplus = 3;
+constexpr int stateFaulty = 3;
 constexpr int stateHolds = 4;
 
 } // namespace
@@ -82,13 +82,13 @@ void CDPKTestDoc::ReadBack(SketchSolver& solver, bool redraw) {
 }
 
 void CDPKTestDoc::UpdateConstraintStates(const SketchSolver& solver) {
-    solver.ForEachConstraint([this](const TDF_Label& label, bool isSurplus) {
-        const int state = isSurplus ? stateSurplus : stateHolds;
+    solver.ForEachConstraint([this](const TDF_Label& label, bool isFaulty) {
+        const int state = isFaulty ? stateFaulty : stateHolds;
         const int old = GetLabelInteger(label).value_or(stateHolds);
         if (old == state) return;
         if (!HasOpenCommand()) marksOfFailure_.emplace_back(label, old);
         TDataStd_Integer::Set(label, state);
-        Notify(isSurplus ? HintSurplus : HintHolds, label);
+        Notify(isFaulty ? HintFaulty : HintHolds, label);
     });
 }
 

@@ -219,7 +219,7 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
     case HintFilled:
         FitEverything();
         break;
-    case HintSurplus:
+    case HintFaulty:
         context_->SetLabelColor(hint.label, Red);
         break;
     case HintHolds:

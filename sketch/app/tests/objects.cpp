@@ -222,6 +222,34 @@ TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
     EXPECT_EQ(Outline(*document), before);
 }
 
+TEST_F(Objects, AnImpossibleValueIsMarkedUntilItIsTakenBack) {
+    const TDF_Label a = AddPoint(0, 0), b = AddPoint(3, 0), c = AddPoint(1, 2), d = AddPoint(9, 9);
+    Constrain(TDataXtd_FIX, {a});
+    const TDF_Label side = Constrain(TDataXtd_DISTANCE, {a, b}, 3);
+    for (const auto& pair : {std::pair(b, c), std::pair(a, c), std::pair(c, d)})
+        Constrain(TDataXtd_DISTANCE, {pair.first, pair.second}, 3);
+    Select({c, d}); // nobody judges what a set holds anyway
+    document->AddSelectionToRigidSet({});
+    document->Calculate();
+    const auto marked = [&] {
+        std::vector<TDF_Label> labels;
+        for (const TDF_Label& label : CollectChildLabels(document->GetSketchLabel()))
+            if (!GetLabelConstraint(label).IsNull() && GetLabelInteger(label) == 3) labels.push_back(label);
+        return labels;
+    };
+    EXPECT_TRUE(marked().empty());
+    const CDPKTestConstrProp& distance = *FindConstraintType(TDataXtd_DISTANCE);
+    for (const bool incremental : {false, true}) {
+        document->SetIncremental(incremental);
+        document->EditConstraint(side, distance, 10, {{GetLabelShape(a), "a"}, {GetLabelShape(b), "b"}});
+        document->Calculate();
+        EXPECT_EQ(marked(), std::vector{side});
+        document->EditConstraint(side, distance, 3, {{GetLabelShape(a), "a"}, {GetLabelShape(b), "b"}});
+        document->Calculate();
+        EXPECT_TRUE(marked().empty());
+    }
+}
+
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
