@@ -43,11 +43,26 @@ private:
     std::vector<TDF_Label> labels_;
 };
 
+// The sign of a dimension says on which side something lies. Whoever types over it means another size.
+class DimensionField : public desktop::NumberField {
+public:
+    void SelectSize() {
+        const int sign = text().startsWith(QLatin1Char('-'));
+        setSelection(sign, static_cast<int>(text().size()) - sign);
+    }
+
+protected:
+    void focusInEvent(QFocusEvent* event) override {
+        NumberField::focusInEvent(event);
+        if (selectedText() == text()) SelectSize();
+    }
+};
+
 CDPKTestConstraintDlg::CDPKTestConstraintDlg(CDPKTestDoc& sketch, QWidget* parent)
     : Dialog(QStringLiteral("Constraint Properties"), parent),
       sketch_(sketch),
       type_(new QComboBox),
-      value_(new desktop::NumberField),
+      value_(new DimensionField),
       shapes_(new ShapeList(sketch, this)) {
     constexpr int shownLetters = 36;
     auto* form = new QFormLayout(this);
@@ -95,7 +110,7 @@ void CDPKTestConstraintDlg::Load(const TDF_Label& constraint) {
     for (const TDF_Label& copy : CollectChildLabels(constraint)) SetObject(place++, copy);
     if (!GetType().hasValue) return;
     value_->setFocus();
-    value_->selectAll();
+    value_->SelectSize();
 }
 
 void CDPKTestConstraintDlg::LoadSelection() {

@@ -5,6 +5,7 @@
 #include "sketch/app/CDPKTestDoc.h"
 
 class QComboBox;
+class DimensionField;
 class ShapeList;
 
 class CDPKTestConstraintDlg : public desktop::Dialog {
@@ -26,7 +27,7 @@ private:
 
     CDPKTestDoc& sketch_;
     QComboBox* type_;
-    desktop::NumberField* value_;
+    DimensionField* value_;
     ShapeList* shapes_; // one for all four lists
     std::vector<QComboBox*> objects_;
     const CDPKTestConstrProp* loadedType_ = nullptr; // of an existing constraint, which keeps its value

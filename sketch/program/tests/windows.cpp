@@ -194,6 +194,31 @@ TEST_F(Windows, ADimensionIsTypedOver) {
     EXPECT_EQ(View().GetContext().FindLabel(distance)->GetBox().text->text, "12.5");
 }
 
+TEST_F(Windows, ADimensionThatIsTypedOverKeepsItsSide) {
+    const TDF_Label line = Add(MakeLineEdge({0, 0}, gp_Dir2d(1, 0), Face())), point = Add(MakeVertex({5, -7}, Face()));
+    const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {point, line}, -7);
+    Sketch().SelectLabel(distance);
+    const auto type = [&](const char* text, int tabs) {
+        InDialog([=](QDialog& dialog) {
+            for (int i = 0; i < tabs; ++i) QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab, Qt::ShiftModifier);
+            for (int i = 0; i < tabs; ++i) QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+            QTest::keyClicks(dialog.focusWidget(), text);
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        Do(ShowProperties);
+        return GetLabelReal(distance);
+    };
+    EXPECT_EQ(type("12", 0), -12);
+    EXPECT_EQ(type("3", 1), -3);
+    InDialog([](QDialog& dialog) {
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Home);
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Delete);
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+    });
+    Do(ShowProperties);
+    EXPECT_EQ(GetLabelReal(distance), 3) << "the other side";
+}
+
 // What each dialog refuses, and what it makes of sound values.
 TEST_F(Windows, EveryObjectDialogChecksAndApplies) {
     struct Case {
