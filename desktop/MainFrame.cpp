@@ -112,7 +112,9 @@ QToolBar* MainFrame::AddToolBar(const QString& title, const std::vector<int>& co
     return bar;
 }
 
+// Behind a dialog they can't be used anyway, and needn't turn grey and back for each.
 void MainFrame::UpdateToolBars() {
+    if (QApplication::activeModalWidget()) return;
     for (const QToolBar* bar : toolBars_) {
         if (!bar->isVisible()) continue;
         for (QAction* action : bar->actions()) {

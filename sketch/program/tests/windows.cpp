@@ -15,6 +15,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollBar>
+#include <QToolBar>
 #include <QToolButton>
 
 namespace {
@@ -491,6 +492,28 @@ TEST_F(Windows, RigidSetsAndShakingAreAskedFor) {
     boxes->said.clear();
     Do(desktop::AppAbout);
     EXPECT_TRUE(boxes->said.join("").contains("DPK Version 1.1, build 270"));
+}
+
+TEST_F(Windows, ToolBarsDontFlickerWithADialog) {
+    Sketch().SelectLabel(Add(MakeVertex({0, 0}, Face())));
+    const auto enabled = [] {
+        QStringList texts;
+        for (const QToolBar* bar : Main().findChildren<QToolBar*>())
+            for (const QAction* action : bar->actions())
+                if (action->isEnabled()) texts << action->text();
+        return texts;
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return enabled().contains("Delete"); }));
+    const QStringList before = enabled();
+    InDialog([&](QDialog& dialog) {
+        QTest::keyClick(&dialog, Qt::Key_Tab);
+        QTest::qWait(100);
+        EXPECT_EQ(enabled(), before);
+        dialog.reject();
+    });
+    Do(ShowProperties);
+    Do(DeleteSelected);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !enabled().contains("Delete"); }));
 }
 
 TEST_F(Windows, BarsShowAndHide) {
