@@ -305,7 +305,7 @@ void CDPKTest2DView::OnPress(const gp_XY& pixel, bool zooms) {
     if (mode_ != Mode::Pick) return;
     // The last move may be long ago: a menu or a zoom came between.
     context_->MoveTo(pixel);
-    if (!zooms) picked_ = context_->GetSelectedLabel();
+    if (!zooms) picked_ = context_->GetDraggedLabel(pixel);
     update();
 }
 

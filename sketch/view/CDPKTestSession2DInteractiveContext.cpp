@@ -103,6 +103,13 @@ TDF_Label CDPKTestSession2DInteractiveContext::GetSelectedLabel() const {
     return GetDetected().size() == 1 ? LabelOf(*GetDetected().front()) : TDF_Label();
 }
 
+TDF_Label CDPKTestSession2DInteractiveContext::GetDraggedLabel(const gp_XY& pixel) const {
+    const TDF_Label label = GetSelectedLabel();
+    if (label.IsNull() || GetLabelConstraint(label).IsNull()) return label;
+    const CDPKTestAISShape* shape = Find(pixel, Among::Shapes);
+    return shape ? LabelOf(*shape) : TDF_Label();
+}
+
 void CDPKTestSession2DInteractiveContext::SelectLabel(const TDF_Label& label) {
     if (CDPKTestAISShape* object = FindLabel(label)) Highlight(*object);
 }

@@ -32,6 +32,8 @@ public:
     TDF_Label LabelOf(const CDPKTestAISShape& object) const;
     // The one under the pointer.
     TDF_Label GetSelectedLabel() const;
+    // What a drag from there moves. Symbols stay where they belong: they leave it to the shape beneath.
+    TDF_Label GetDraggedLabel(const gp_XY& pixel) const;
     void SelectLabel(const TDF_Label& label);
     void DeselectLabel(const TDF_Label& label);
     void SetLabelColor(const TDF_Label& label, int color);

@@ -53,7 +53,7 @@ void ISession2D_InteractiveContext::KeepChangesOnTop(bool on) {
         if (std::exchange(object->isOnTop_, false)) NoteChange(*object);
 }
 
-// Of several things that are as near, the one on top. Below the selection, only what is drawn counts.
+// Of several things that are as near, the one on top. Beneath others, only what is drawn counts.
 CDPKTestAISShape* ISession2D_InteractiveContext::Find(const gp_XY& pixel, Among among) const {
     constexpr double asNear = 0.5; // pixels
     struct Candidate {
@@ -61,12 +61,15 @@ CDPKTestAISShape* ISession2D_InteractiveContext::Find(const gp_XY& pixel, Among 
         Pick pick;
     };
     const Bounds around = Bounds::Between(mapping.ToSketch(pixel), mapping.ToSketch(pixel));
-    const PickedPart last = among == Among::NotSelected ? PickedPart::Leader : PickedPart::Surroundings;
+    const PickedPart last = among == Among::All ? PickedPart::Surroundings : PickedPart::Leader;
+    const auto counts = [among](const CDPKTestAISShape& object) {
+        return among == Among::NotSelected ? !object.isSelected_ : among == Among::All || !object.GetBox().isSymbol;
+    };
     std::vector<Candidate> candidates; // the later ones are drawn over the others of their pen
     Pick best;
     for (const auto& object : GetDisplayed()) {
         const CDPKTestGraphic2dDimensionBox& box = object->GetBox();
-        if ((among == Among::NotSelected && object->isSelected_) || !box.IsVisible(mapping, around)) continue;
+        if (!counts(*object) || !box.IsVisible(mapping, around)) continue;
         const Pick pick = PickAt(box, mapping, pixel);
         if (pick.part > last) continue;
         candidates.push_back({object.get(), pick});

@@ -52,13 +52,13 @@ public:
 protected:
     void Detect(std::vector<CDPKTestAISShape*> found);
     void NoteChange(const CDPKTestAISShape& object) { revision_ += !object.isOnTop_; }
+    enum class Among { All, NotSelected, Shapes };
+    CDPKTestAISShape* Find(const gp_XY& pixel, Among among) const;
 
     const ViewMapping& mapping;
 
 private:
     void Forget(CDPKTestAISShape& object);
-    enum class Among { All, NotSelected };
-    CDPKTestAISShape* Find(const gp_XY& pixel, Among among) const;
 
     mutable std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;
     mutable bool hasGaps_ = false; // many are removed at once: the others move up later

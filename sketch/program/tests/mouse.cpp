@@ -68,6 +68,16 @@ TEST_F(Mouse, OfTwoDimensionsTheOneOnTopIsMeant) {
     EXPECT_FALSE(GetLabelConstraint(above).IsNull());
 }
 
+TEST_F(Mouse, AShapeIsDraggedAlsoBelowTheArrowOfItsDimension) {
+    const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 5, 0, 2 * pi, Sketch().GetSketchFace()), false);
+    const TDF_Label radius = Constrain(TDataXtd_RADIUS, {circle}, 5);
+    Click(5, 0);
+    EXPECT_EQ(Sketch().GetSelection(), std::vector{radius});
+    Drag(5, 0, 9, 3);
+    EXPECT_LT(CurveLocation(GetEdgeCurve(GetLabelShape(circle), Sketch().GetSketchFace()).Adaptor()).Distance({4, 3}),
+              0.1);
+}
+
 TEST_F(Mouse, WhatIsInSightStaysSoWhileTheWindowChanges) {
     Do(FitAll);
     const ViewMapping& view = View().GetMapping();
