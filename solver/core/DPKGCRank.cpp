@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 #include <random>
 #include <unordered_map>
 #include <utility>
@@ -15,6 +16,8 @@ namespace {
 constexpr double SurelyIndependent = 1e-2;
 // What is left of a row is nothing when it is below this part of the largest factor that was needed.
 constexpr double Nothing = 1e-6;
+// Less than this may come from a solution that isn't quite exact, where conditions only touch.
+constexpr double Doubtful = 1e-3;
 constexpr double SmallWay = 1e-3;
 
 // Adds factor * other, row by row.
@@ -191,8 +194,9 @@ public:
         for (std::size_t i = 0; i < rank.sequence_.size(); ++i) placeOf_[rank.sequence_[i]] = static_cast<int>(i);
     }
 
-    // The sum that cancels the row; empty when it is independent. Then what was left of it joins the others.
-    Sum Run(int number) {
+    // The sum that cancels the row; empty when it is independent. Then what was left of it joins the others: nothing is
+    // done, and null answered, when that would be less than wanted.
+    std::optional<Sum> Run(int number, double leastLeft) {
         Sum sum{{number, 1}};
         add(1, number, -1);
         double largest = 1;
@@ -207,8 +211,12 @@ public:
             pivots.Express(slopes, factors);
             const double left = std::max({std::abs(slopes[0]), std::abs(slopes[1]), std::abs(slopes[2])});
             if (left > Nothing * largest) {
+                if (left <= leastLeft * largest) {
+                    takeRest();
+                    return std::nullopt;
+                }
                 keepRest(object, own, left, std::move(sum));
-                return {};
+                return Sum{};
             }
             for (int i = 0; i < pivots.count; ++i) {
                 largest = std::max(largest, std::abs(factors[i]));
@@ -245,15 +253,22 @@ private:
         return object;
     }
 
-    void keepRest(int object, const double* own, double size, Sum sum) {
-        std::vector<Slopes> row{{object, {own[0], own[1], own[2]}}};
-        for (int other : std::exchange(open_, {})) {
-            row.push_back({other});
-            double* rest = &rest_[rank_.firstFreedom_[other]];
-            std::copy_n(rest, rank_.freedoms(other), row.back().along);
-            std::fill_n(rest, rank_.freedoms(other), 0.0);
-            isOpen_[other] = false;
+    // What hasn't been looked at yet.
+    std::vector<Slopes> takeRest() {
+        std::vector<Slopes> all;
+        for (int object : std::exchange(open_, {})) {
+            all.push_back({object});
+            double* rest = &rest_[rank_.firstFreedom_[object]];
+            std::copy_n(rest, rank_.freedoms(object), all.back().along);
+            std::fill_n(rest, rank_.freedoms(object), 0.0);
+            isOpen_[object] = false;
         }
+        return all;
+    }
+
+    void keepRest(int object, const double* own, double size, Sum sum) {
+        std::vector<Slopes> row = takeRest();
+        row.insert(row.begin(), {object, {own[0], own[1], own[2]}});
         for (Slopes& slopes : row)
             for (double& along : slopes.along) along /= size;
         for (Term& term : sum) term.factor /= size;
@@ -408,8 +423,17 @@ std::vector<DPKGCRank::Sum> DPKGCRank::FindSums(const Evaluate& evaluate) {
     for (std::size_t i = 0; i < pivots_.size(); ++i) pivots_[i].freedoms = freedoms(static_cast<int>(i));
     const std::vector<int> aside = Peeling(*this).Run();
     std::vector<Sum> sums;
+    // Doubtful rows come last: others, cancelled by the little that is left of them, would need it many times over, and
+    // its errors would pass for what is missing.
     Reduction reduction(*this);
-    for (const int row : aside)
-        if (Sum sum = reduction.Run(row); !sum.empty()) sums.push_back(std::move(sum));
+    std::vector<int> doubtful;
+    for (const double leastLeft : {Doubtful, Nothing})
+        for (const int row : leastLeft == Doubtful ? aside : std::exchange(doubtful, {})) {
+            std::optional<Sum> sum = reduction.Run(row, leastLeft);
+            if (!sum)
+                doubtful.push_back(row);
+            else if (!sum->empty())
+                sums.push_back(std::move(*sum));
+        }
     return sums.empty() ? sums : dropBending(sums, evaluate);
 }

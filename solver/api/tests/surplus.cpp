@@ -112,6 +112,37 @@ const Figure soundFigures[] = {
          return std::vector{DPKCreateIncidence(d.context, end, line), DPKCreateIncidence(d.context, end, circle),
                             DPKCreateTangency(d.context, circle, line), DPKCreateRadius(d.context, 1, circle)};
      }},
+    // There the iteration ends a little beside the corner. What it leaves of the lines' turns must not pass for a
+    // condition on the others.
+    {"two lines that touch a circle in one point",
+     [](Drawing& d) {
+         const DPKHandle corner = d.Point(15.6036, 5.34058), middle = d.Point(16.7686, 7.17046),
+                         top = d.Point(15.7867, 9.77407), ends[] = {corner, middle, top};
+         const int32_t forward = 0;
+         const auto join = [&](const DPKHandle* of) {
+             return DPKCreateObject(d.context, DPK_SEGMENT, 0, 0, nullptr, 2, of, 1, &forward);
+         };
+         const DPKHandle slanted = join(ends), parts[] = {corner, middle, top, slanted, join(ends + 1)};
+         const DPKHandle touching = d.Line(14.952, 5.62706, std::cos(2.67208), std::sin(2.67208)),
+                         upright = d.Line(17.8364, 5.35562, std::cos(1.56406), -std::sin(1.56406)),
+                         far = d.Point(18.9099, 2.85799),
+                         other = d.Line(16.4976, 4.34613, std::cos(2.72162), std::sin(2.72162)),
+                         circle = d.Circle(14.6434, 4.08754, 1.11496);
+         DPKCreateObject(d.context, DPK_POLYLINE, 0, 0, nullptr, 5, parts, 1, &forward);
+         return std::vector{DPKCreateIncidence(d.context, corner, touching),
+                            DPKCreateRadius(d.context, 1.01077, circle),
+                            DPKCreateIncidence(d.context, corner, other),
+                            DPKCreateIncidence(d.context, far, other),
+                            DPKCreateIncidence(d.context, corner, circle),
+                            DPKCreateAngle(d.context, 2.49712, upright, slanted),
+                            DPKCreateTangency(d.context, other, circle),
+                            DPKCreateVerticalDistance(d.context, -6.44246, top, far),
+                            DPKCreateTangency(d.context, touching, circle),
+                            DPKCreateDistance(d.context, 4.44841, corner, top),
+                            DPKCreateDistance(d.context, -4.16085, top, touching),
+                            DPKCreateAngle(d.context, 2.08117, touching, upright),
+                            DPKCreateVerticality(d.context, upright)};
+     }},
     // Their directions are equal by the distance already: nobody says that twice.
     {"level lines with a distance",
      [](Drawing& d) {

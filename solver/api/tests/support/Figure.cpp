@@ -497,7 +497,14 @@ bool Figure::Approach() {
     return WorstMiss() < 1e-8;
 }
 
-double Figure::Independence() const { return Figure(*this).basis().least; }
+// Also a little beside, where shapes that touch in two places do so in one: between them a condition has no slope.
+double Figure::Independence() const {
+    constexpr double nearBy = 1e-4;
+    Figure here = *this, beside = *this;
+    std::mt19937 random;
+    beside.Shake(nearBy, random);
+    return std::min(here.basis().least, beside.basis().least);
+}
 
 Figure::Dependence Figure::DependenceOf(const Relation& relation, std::mt19937& random) const {
     Figure figure = *this;
