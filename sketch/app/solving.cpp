@@ -177,7 +177,13 @@ bool CDPKTestDoc::ExportTo(const QString& path) {
     const std::vector<TDF_Label> objects = CollectChildLabels(sketch_);
     const auto isSpline = [&](const TDF_Label& each) { return IsSplineEdge(GetLabelShape(each), face_); };
     const auto splines = std::count_if(objects.begin(), objects.end(), isSpline);
-    ShowBox(GetText(ExportSucceeded) + SayLost(int(splines)), desktop::BoxIcon::Information);
+    const bool hasEnds = std::any_of(objects.begin(), objects.end(), [&](const TDF_Label& each) {
+        return !GetLabelShape(each).IsNull() && HasAttributedChildren(each) && !isSpline(each);
+    });
+    QString kept;
+    if (hasEnds)
+        kept = QStringLiteral(".\nSegments and arcs are kept as whole lines and circles, their ends as points");
+    ShowBox(GetText(ExportSucceeded) + kept + SayLost(int(splines)), desktop::BoxIcon::Information);
     return true;
 }
 

@@ -26,7 +26,8 @@ TEST_F(Exchange, EveryKindComesBackAndStillHolds) {
     document->Calculate();
     ASSERT_TRUE(document->ExportTo(Path("all.dkx")));
     const QString lost = ".\nSplines left out: 1. Such a file keeps only their points.";
-    EXPECT_EQ(boxes->said, QStringList("Model was successfully exported" + lost));
+    const QString kept = ".\nSegments and arcs are kept as whole lines and circles, their ends as points";
+    EXPECT_EQ(boxes->said, QStringList("Model was successfully exported" + kept + lost));
 
     CDPKTestDoc imported;
     ASSERT_TRUE(imported.OnNewDocument());
