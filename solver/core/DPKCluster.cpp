@@ -1,5 +1,6 @@
 #include "solver/core/DPKCluster.h"
 
+#include "solver/core/DPKClusterDrag.h"
 #include "solver/core/DPKClusterFrame.h"
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKIntHRigidification.h"
@@ -336,19 +337,13 @@ int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo
         targets.push_back(object->Values());
         object->Transform(&targets.back(), motion);
     }
-    if (dragging_ && dragging_->IsFor(here)) {
-        dragging_->Attach();
-        dragging_->Restart();
-    } else {
+    if (!dragging_ || !dragging_->IsFor(here)) {
         dragging_.reset();
         forgetFound(); // what the solve found may change again
-        dragging_ = std::make_unique<DPKClusterProblem>(*this, here);
+        dragging_ = std::make_unique<DPKClusterDrag>(*this, here);
         makeKnown(dragging_->Variables());
     }
-    const int result = dragging_->SolveNearTo(targets);
-    if (result == DPKDone) dragging_->TakeSolution();
-    dragging_->Detach();
-    return result;
+    return dragging_->MoveTo(targets);
 }
 
 // --- as a rigid body in the problem of its holder -------------------------------------------------------------------

@@ -25,7 +25,7 @@
 #include <memory>
 #include <span>
 
-class DPKClusterProblem;
+class DPKClusterDrag;
 
 class DPKCluster final : public DPKIntGeoObject {
 public:
@@ -158,5 +158,5 @@ private:
 
     std::vector<DPKIntVariable*> found_; // unknowns that this cluster's solve made known
     std::unique_ptr<DPKStaticBuffer> block_;
-    std::unique_ptr<DPKClusterProblem> dragging_; // from the first step of a drag until anything else changes
+    std::unique_ptr<DPKClusterDrag> dragging_;
 };

@@ -1,5 +1,6 @@
 #include "solver/core/DPKClusterProblem.h"
 
+#include "solver/core/DPKClusterSurroundings.h"
 #include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKIntPoint.h"
 #include "solver/foundation/DPKGroups.h"
@@ -26,8 +27,8 @@ int resultOf(DPKNumericProblem::Result result) {
 
 } // namespace
 
-DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved)
-    : cluster_(cluster), moved_(moved.begin(), moved.end()), bodyUses_(cluster.Subclusters().size()) {
+DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster)
+    : cluster_(cluster), bodyUses_(cluster.Subclusters().size()), isAnchor_(cluster.Subclusters().size()) {
     for (DPKIntConstraint* constraint : cluster.GeoConstraints()) {
         if (!cluster.Heeds(*constraint)) continue;
         constraints_.push_back(constraint);
@@ -41,8 +42,28 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
         constraints_.push_back(equation);
         for (int i = 0; i < equation->VariableCount(); ++i) gather(equation->Variable(i));
     }
-    for (DPKIntGeoObject* object : moved_) gather(object);
     chooseAnchors();
+    declare();
+}
+
+DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved,
+                                     const DPKClusterSurroundings& around)
+    : cluster_(cluster),
+      moved_(moved.begin(), moved.end()),
+      constraints_(around.Constraints()),
+      variables_(around.Variables()),
+      bodyUses_(cluster.Subclusters().size()),
+      isPart_(!around.IsAll()) {
+    for (DPKIntVariable* variable : variables_) variable->MarkInProblem();
+    for (const DPKIntGenericConstraint* constraint : constraints_) {
+        if (constraint->GetKind() == DPKIntKindEquation) continue;
+        for (const int i : {0, 1}) gather(static_cast<const DPKIntConstraint*>(constraint)->GeoObject(i));
+    }
+    for (DPKIntGeoObject* object : moved_) gather(object);
+    for (const DPKIntGeoObject* member : members_) isHeld_.push_back(!around.MayMove(cluster.MemberIndex(member)));
+    const int firstBody = static_cast<int>(cluster.GeoObjects().size());
+    for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body)
+        isAnchor_.push_back(!around.MayMove(firstBody + body));
     declare();
 }
 
@@ -54,7 +75,7 @@ void DPKClusterProblem::Detach() {
     indices_.clear();
     for (const DPKIntGeoObject* object : members_) indices_.push_back(object->FirstProblemIndex());
     for (const Nested& nested : nested_) indices_.push_back(nested.object->FirstProblemIndex());
-    for (const DPKCluster* body : cluster_.Subclusters()) indices_.push_back(body->FirstProblemIndex());
+    for (const int body : bodies_) indices_.push_back(cluster_.Subclusters()[body]->FirstProblemIndex());
     for (const DPKIntVariable* variable : variables_) indices_.push_back(variable->ProblemIndex());
     letGo();
     isDetached_ = true;
@@ -64,7 +85,7 @@ void DPKClusterProblem::Attach() {
     const int* index = indices_.data();
     for (DPKIntGeoObject* object : members_) object->SetFirstProblemIndex(*index++);
     for (const Nested& nested : nested_) nested.object->SetFirstProblemIndex(*index++);
-    for (DPKCluster* body : cluster_.Subclusters()) body->SetFirstProblemIndex(*index++);
+    for (const int body : bodies_) cluster_.Subclusters()[body]->SetFirstProblemIndex(*index++);
     for (DPKIntVariable* variable : variables_) variable->SetProblemIndex(*index++);
     isDetached_ = false;
 }
@@ -72,7 +93,7 @@ void DPKClusterProblem::Attach() {
 void DPKClusterProblem::letGo() {
     for (DPKIntGeoObject* object : members_) object->ResetProblemIndices();
     for (const Nested& nested : nested_) nested.object->ResetProblemIndices();
-    for (DPKCluster* body : cluster_.Subclusters()) body->ResetProblemIndices();
+    for (const int body : bodies_) cluster_.Subclusters()[body]->ResetProblemIndices();
     for (DPKIntVariable* variable : variables_) variable->ResetProblemIndices();
 }
 
@@ -97,12 +118,10 @@ void DPKClusterProblem::gather(DPKIntVariable* variable) {
 }
 
 void DPKClusterProblem::chooseAnchors() {
-    isAnchor_.assign(bodyUses_.size(), false);
     if (bodyUses_.empty()) return;
     const DPKIntPoint* origin = cluster_.Context()->FramePoint();
     const int frame = origin ? cluster_.SubclusterIndexOf(cluster_.MemberHolding(origin)) : -1;
     if (frame >= 0) isAnchor_[frame] = true;
-    if (!moved_.empty()) return; // anything may be dragged
 
     // Groups of members that constraints join, each with the body that is used most.
     DPKGroups groups(static_cast<int>(cluster_.GeoObjects().size() + bodyUses_.size()));
@@ -137,9 +156,12 @@ void DPKClusterProblem::declare() {
     for (int i = 0; i < static_cast<int>(bodies.size()); ++i)
         if (bodyUses_[i]) {
             frames[i] = bodies[i]->GetReferenceFrame();
-            if (!isAnchor_[i]) bodies[i]->DeclareVariables(problem_.get(), frames[i], false);
+            if (isAnchor_[i]) continue;
+            bodies_.push_back(i);
+            bodies[i]->DeclareVariables(problem_.get(), frames[i], false);
         }
-    for (DPKIntGeoObject* object : members_) object->DeclareVariables(problem_.get(), object->Values(), false);
+    for (std::size_t i = 0; i < members_.size(); ++i)
+        members_[i]->DeclareVariables(problem_.get(), members_[i]->Values(), !isHeld_.empty() && isHeld_[i]);
     for (const auto& [object, body] : nested_) {
         DPKValues inBody;
         bodies[body]->GetObjectValues(object, &inBody);
@@ -159,8 +181,8 @@ void DPKClusterProblem::Restart() {
     for (const DPKIntGeoObject* object : members_) start(*object, object->Values());
     for (const auto& [object, body] : nested_)
         if (!isAnchor_[body]) start(*object, object->Values());
-    for (const DPKCluster* body : cluster_.Subclusters())
-        if (body->IsInProblem()) start(*body, body->GetReferenceFrame());
+    for (const int body : bodies_)
+        start(*cluster_.Subclusters()[body], cluster_.Subclusters()[body]->GetReferenceFrame());
     for (const DPKIntVariable* variable : variables_)
         problem_->SetStartValue(variable->ProblemIndex(), variable->Value());
 }
@@ -171,15 +193,26 @@ int DPKClusterProblem::SolveBriefly() { return resultOf(problem_->SolveBriefly()
 int DPKClusterProblem::SolveNearTo(std::span<const DPKValues> targets) {
     for (std::size_t i = 0; i < moved_.size(); ++i)
         if (moved_[i]->IsInProblem()) moved_[i]->SetTarget(problem_.get(), targets[i]);
-    return resultOf(problem_->SolveWithObjective());
+    return resultOf(isPart_ ? problem_->ReachNearby() : problem_->SolveWithObjective());
 }
 
 void DPKClusterProblem::TakeSolution() {
     cluster_.AllocateBuffers();
-    for (int i = 0; const DPKIntGeoObject* object : cluster_.GeoObjects())
-        cluster_.GeoObjectValues(i++) = object->IsInProblem() ? object->GetProblemValues(*problem_) : object->Values();
-    for (int i = 0; const DPKCluster* body : cluster_.Subclusters())
-        cluster_.SubclusterValues(i++) =
-            body->IsInProblem() ? body->GetProblemValues(*problem_).motion : body->GetReferenceFrame();
+    for (int i = 0; const DPKIntGeoObject* object : cluster_.GeoObjects()) {
+        if (!object->IsInProblem()) cluster_.GeoObjectValues(i) = object->Values();
+        ++i;
+    }
+    for (int i = 0; const DPKCluster* body : cluster_.Subclusters()) {
+        if (!body->IsInProblem()) cluster_.SubclusterValues(i) = body->GetReferenceFrame();
+        ++i;
+    }
+    TakeOwnSolution();
+}
+
+void DPKClusterProblem::TakeOwnSolution() {
+    for (const DPKIntGeoObject* object : members_)
+        cluster_.GeoObjectValues(cluster_.MemberIndex(object)) = object->GetProblemValues(*problem_);
+    for (const int body : bodies_)
+        cluster_.SubclusterValues(body) = cluster_.Subclusters()[body]->GetProblemValues(*problem_).motion;
     for (DPKIntVariable* variable : variables_) variable->SetValue(problem_->Solution(variable->ProblemIndex()));
 }

@@ -8,12 +8,14 @@
 
 #include "solver/core/DPKCluster.h"
 
-#include <algorithm>
+class DPKClusterSurroundings;
 
 class DPKClusterProblem {
 public:
-    // `moved`: objects that take part although no constraint may speak of them.
-    explicit DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved = {});
+    explicit DPKClusterProblem(DPKCluster& cluster);
+    // For a drag. The objects take part although no constraint may speak of them.
+    DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved,
+                      const DPKClusterSurroundings& around);
     ~DPKClusterProblem();
     DPKClusterProblem(const DPKClusterProblem&) = delete;
     DPKClusterProblem& operator=(const DPKClusterProblem&) = delete;
@@ -23,17 +25,20 @@ public:
     int SolveBriefly(); // gives up soon
 
     // --- a problem that is kept from one step of a drag to the next ---
-    bool IsFor(std::span<DPKIntGeoObject* const> moved) const { return std::ranges::equal(moved, moved_); }
     // Others are solved with the same objects in between: these forget the problem, and come back to it.
     void Detach();
     void Attach();
     // Begins where the drawing is now.
     void Restart();
-    // Among all solutions the one that has the objects nearest to `targets`.
+    // Among all solutions the one that has the objects nearest to `targets`. Where only a part of the cluster may move,
+    // not solved unless they get there.
     int SolveNearTo(std::span<const DPKValues> targets);
 
-    // Writes the solution to the records of the cluster's members and to the variables.
+    // Writes the solution to the records of the cluster's members and to the variables. Members that take no part are
+    // where they are drawn.
     void TakeSolution();
+    // The same, when the records of those have been written.
+    void TakeOwnSolution();
     const std::vector<DPKIntVariable*>& Variables() const { return variables_; }
 
 private:
@@ -53,11 +58,14 @@ private:
     std::vector<DPKIntGeoObject*> moved_;
     std::vector<DPKIntGenericConstraint*> constraints_;
     std::vector<DPKIntGeoObject*> members_;
+    std::vector<char> isHeld_; // for each of these; empty when none is
     std::vector<Nested> nested_;
     std::vector<DPKIntVariable*> variables_;
     std::vector<int> bodyUses_;  // for each sub-cluster, how many of its objects take part
     std::vector<char> isAnchor_; // for each sub-cluster
+    std::vector<int> bodies_;    // sub-clusters that may move
     std::unique_ptr<DPKNumericProblem> problem_;
     std::vector<int> indices_; // while detached: of members, nested objects, sub-clusters and variables
     bool isDetached_ = false;
+    bool isPart_ = false; // more might move
 };

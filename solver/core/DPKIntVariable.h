@@ -35,6 +35,7 @@ public:
     static constexpr int RadiusTag = 10;
     // It only helps to say where a shape is touched.
     void SetDerived() { isDerived_ = true; }
+    bool IsDerived() const { return isDerived_; }
     // The size of a shape that is dragged: it stays, though the shape may have to lag behind.
     void KeepInDrag(bool keep) { isKeptInDrag_ = keep; }
     bool IsKeptInDrag() const { return isKeptInDrag_; }

@@ -90,10 +90,7 @@ DPKEPObjectiveSolver::DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount,
 
 DPKEPObjectiveSolver::~DPKEPObjectiveSolver() = default;
 
-DPKEPFront::Result DPKEPObjectiveSolver::Solve() { return Solve(true); }
-DPKEPFront::Result DPKEPObjectiveSolver::Reach() { return Solve(false); }
-
-DPKEPFront::Result DPKEPObjectiveSolver::Solve(bool mayMiss) {
+DPKEPFront::Result DPKEPObjectiveSolver::Solve(Aim aim) {
     const std::vector<double> start = system_.Values();
     newton_.SetTolerance(tolerance_);
     NoteSizes();
@@ -105,7 +102,7 @@ DPKEPFront::Result DPKEPObjectiveSolver::Solve(bool mayMiss) {
         Block constraints = all;
         constraints.equations = {all.equations.begin(), middle};
         constraints.free = constraints.equations.size() < all.unknowns.size();
-        DPKEPNewton::Outcome outcome = SolveComponent(all, constraints, {middle, all.equations.end()}, mayMiss);
+        DPKEPNewton::Outcome outcome = SolveComponent(all, constraints, {middle, all.equations.end()}, aim);
         if (outcome == DPKEPNewton::Stopped) {
             system_.SetValues(start.data());
             return DPKEPFront::Aborted;
@@ -130,8 +127,9 @@ void DPKEPObjectiveSolver::NoteSizes() {
 }
 
 DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, const Block& constraints,
-                                                          std::span<const int> targets, bool mayMiss) {
+                                                          std::span<const int> targets, Aim aim) {
     if (!newton_.IsWithinTolerance(newton_.WorstResidual(constraints.equations))) {
+        if (aim == Aim::ReachNearby) return DPKEPNewton::Stuck;
         DPKEPNewton::Outcome outcome = newton_.Run(constraints);
         if (outcome != DPKEPNewton::Converged) return outcome;
     }
@@ -139,7 +137,14 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
 
     const std::vector<double> before = system_.Values();
     const double wanted = newton_.WorstResidual(targets);
+    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed. Who drags no more than a point may
+    // want to make something small, though, step by step.
+    constexpr std::size_t ofAPoint = 2;
+    const std::vector<double>& sizes = targets.size() > ofAPoint ? drawn_ : before;
     DPKEPNewton::Outcome outcome = SolveNearby(targets, wanted);
+    if (aim == Aim::ReachNearby)
+        return outcome == DPKEPNewton::Converged && system_.IsAnyLengthLost(sizes) ? DPKEPNewton::Stuck : outcome;
+    const bool mayMiss = aim == Aim::ComeNear;
     if (outcome == DPKEPNewton::Stuck) {
         Block reached = all;
         reached.free = constraints.free; // targets that repeat each other take no freedom
@@ -151,10 +156,6 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     }
     if (!mayMiss) return outcome;
     if (outcome == DPKEPNewton::Stuck) outcome = Descend(constraints, targets);
-    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed. Who drags no more than a point may
-    // want to make something small, though, step by step.
-    constexpr std::size_t ofAPoint = 2;
-    const std::vector<double>& sizes = targets.size() > ofAPoint ? drawn_ : before;
     if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(sizes)) return outcome;
     system_.PutBack(all.unknowns, before);
     std::vector<int> others(all.unknowns.begin(), all.unknowns.end());

@@ -23,17 +23,21 @@ public:
     ~DPKEPObjectiveSolver();
     void SetTolerance(double tolerance) { tolerance_ = tolerance; }
 
-    DPKEPFront::Result Solve();
-    // The same, but not solved as soon as a target can't be reached.
-    DPKEPFront::Result Reach();
+    DPKEPFront::Result Solve() { return Solve(Aim::ComeNear); }
+    // The same, but not solved as soon as a target can't be reached; or also when that takes more than moving a few
+    // things nearby.
+    DPKEPFront::Result Reach() { return Solve(Aim::Reach); }
+    DPKEPFront::Result ReachNearby() { return Solve(Aim::ReachNearby); }
 
 private:
     using Block = DPKEPBlockSolver::Block;
     struct Conditions;
 
-    DPKEPFront::Result Solve(bool mayMiss);
+    enum class Aim { ComeNear, Reach, ReachNearby };
+
+    DPKEPFront::Result Solve(Aim aim);
     DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets,
-                                        bool mayMiss);
+                                        Aim aim);
     DPKEPNewton::Outcome SolveNearby(std::span<const int> targets, double wanted);
     bool IsStretched(const Block& block, double wanted, const std::vector<double>& before) const;
     DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);

@@ -43,8 +43,7 @@ void DPKEPSystem::Finish() {
     }
     byUnknown_.assign(unknowns_.size(), 0.0);
 
-    Lists variableUnknowns;
-    variableUnknowns.Clear();
+    DPKLists variableUnknowns;
     for (const Dependence& d : dependences_) {
         if (d.own >= 0) variableUnknowns.Open().push_back(d.own);
         if (d.turn >= 0) variableUnknowns.Open().push_back(d.turn);
@@ -67,16 +66,6 @@ void DPKEPSystem::Finish() {
         equationUnknowns_.Close();
     }
     unknownEquations_.Transpose(equationUnknowns_, UnknownCount());
-}
-
-void DPKEPSystem::Lists::Transpose(const Lists& other, int rows) {
-    starts_.assign(rows + 1, 0);
-    for (int i : other.items_) ++starts_[i + 1];
-    for (int i = 0; i < rows; ++i) starts_[i + 1] += starts_[i];
-    std::vector<int> next(starts_.begin(), starts_.end() - 1);
-    items_.resize(other.items_.size());
-    for (int row = 0; row + 1 < static_cast<int>(other.starts_.size()); ++row)
-        for (int i : other[row]) items_[next[i]++] = row;
 }
 
 void DPKEPSystem::SetLever(int variable, int cos, double a, double b) {

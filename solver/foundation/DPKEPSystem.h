@@ -1,6 +1,7 @@
 #pragma once
 
 #include "solver/foundation/DPKEPFunction.h"
+#include "solver/foundation/DPKLists.h"
 
 #include <span>
 #include <utility>
@@ -82,24 +83,6 @@ public:
     void AddCurvature(int equation, double factor, std::vector<EPEntry>& entries);
 
 private:
-    // Rows of different length, one behind the other.
-    class Lists {
-    public:
-        std::span<const int> operator[](int row) const {
-            return {items_.data() + starts_[row], items_.data() + starts_[row + 1]};
-        }
-        void Clear() {
-            items_.clear();
-            starts_.assign(1, 0);
-        }
-        std::vector<int>& Open() { return items_; } // append the next row's items, then Close()
-        void Close() { starts_.push_back(static_cast<int>(items_.size())); }
-        // items.size() rows: row i lists the rows of `other` that hold i.
-        void Transpose(const Lists& other, int rows);
-
-    private:
-        std::vector<int> items_, starts_{0};
-    };
     struct Unknown {
         int variable = -1;      // the variable it is, or
         int cos = -1, sin = -1; // the direction it turns
@@ -115,6 +98,6 @@ private:
     std::vector<char> known_, nonNegative_;
     std::vector<Dependence> dependences_;
     std::vector<Unknown> unknowns_;
-    Lists equationVariables_, equationUnknowns_, unknownEquations_, unknownVariables_;
+    DPKLists equationVariables_, equationUnknowns_, unknownEquations_, unknownVariables_;
     std::vector<double> byVariable_, byUnknown_; // all 0 between calls
 };

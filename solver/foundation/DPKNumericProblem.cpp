@@ -474,6 +474,11 @@ DPKNumericProblem::Result DPKNumericProblem::ReachTargets() {
     return Finish(*dragging_, solver.Reach());
 }
 
+DPKNumericProblem::Result DPKNumericProblem::ReachNearby() {
+    DPKEPObjectiveSolver& solver = PrepareDragging();
+    return Finish(*dragging_, solver.ReachNearby());
+}
+
 double DPKNumericProblem::ObjectiveAtStart() const {
     double sum = 0.0;
     for (const auto& t : targets_) sum += t->Value(start_.data()) * t->Value(start_.data());

@@ -93,6 +93,8 @@ public:
     Result SolveWithObjective();
     // Solved only when every target is met.
     Result ReachTargets();
+    // Solved only when that moves little else, and not far: otherwise a larger problem had better be solved.
+    Result ReachNearby();
     // The sum of squares at the start values.
     double ObjectiveAtStart() const;
 

@@ -1,0 +1,30 @@
+#include "solver/core/DPKClusterDrag.h"
+
+#include <utility>
+
+DPKClusterDrag::DPKClusterDrag(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved)
+    : cluster_(cluster), moved_(moved.begin(), moved.end()), around_(cluster, moved) {}
+
+void DPKClusterDrag::pose() {
+    problem_.reset(); // two at once would take each other's objects
+    problem_ = std::make_unique<DPKClusterProblem>(cluster_, moved_, around_);
+}
+
+int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
+    if (problem_) {
+        problem_->Attach();
+        problem_->Restart();
+    } else {
+        pose();
+    }
+    int result = problem_->SolveNearTo(targets);
+    while (result == DPKNotSolved && !around_.IsAll()) {
+        around_.Widen();
+        pose();
+        result = problem_->SolveNearTo(targets);
+    }
+    if (result == DPKDone)
+        std::exchange(areRecordsDrawn_, true) ? problem_->TakeOwnSolution() : problem_->TakeSolution();
+    problem_->Detach();
+    return result;
+}

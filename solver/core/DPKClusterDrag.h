@@ -1,0 +1,31 @@
+// One drag in a cluster, from its first step until anything else changes.
+//
+// It is solved near the hand first and further out only when that won't do (DPKClusterSurroundings). The numeric
+// problem is kept from step to step.
+#pragma once
+
+#include "solver/core/DPKClusterProblem.h"
+#include "solver/core/DPKClusterSurroundings.h"
+
+#include <algorithm>
+
+class DPKClusterDrag {
+public:
+    DPKClusterDrag(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved);
+
+    bool IsFor(std::span<DPKIntGeoObject* const> moved) const { return std::ranges::equal(moved, moved_); }
+    // Brings the objects as near to their targets as the constraints let them, and writes that to the cluster's records
+    // and the variables. A DPKResult.
+    int MoveTo(std::span<const DPKValues> targets);
+    // That it may change.
+    const std::vector<DPKIntVariable*>& Variables() const { return around_.AllVariables(); }
+
+private:
+    void pose();
+
+    DPKCluster& cluster_;
+    std::vector<DPKIntGeoObject*> moved_;
+    DPKClusterSurroundings around_;
+    std::unique_ptr<DPKClusterProblem> problem_;
+    bool areRecordsDrawn_ = false; // of all that doesn't move
+};

@@ -1,0 +1,33 @@
+// Rows of different length, one behind the other in one piece of memory: the equations of each unknown, and the like.
+#pragma once
+
+#include <span>
+#include <vector>
+
+class DPKLists {
+public:
+    int Count() const { return static_cast<int>(starts_.size()) - 1; }
+    std::span<const int> operator[](int row) const {
+        return {items_.data() + starts_[row], items_.data() + starts_[row + 1]};
+    }
+    void Clear() {
+        items_.clear();
+        starts_.assign(1, 0);
+    }
+    std::vector<int>& Open() { return items_; } // append the next row's items, then Close()
+    void Close() { starts_.push_back(static_cast<int>(items_.size())); }
+
+    // So many rows: row i lists the rows of `other` that hold i.
+    void Transpose(const DPKLists& other, int rows) {
+        starts_.assign(rows + 1, 0);
+        for (int i : other.items_) ++starts_[i + 1];
+        for (int i = 0; i < rows; ++i) starts_[i + 1] += starts_[i];
+        std::vector<int> next(starts_.begin(), starts_.end() - 1);
+        items_.resize(other.items_.size());
+        for (int row = 0; row < other.Count(); ++row)
+            for (int i : other[row]) items_[next[i]++] = row;
+    }
+
+private:
+    std::vector<int> items_, starts_{0};
+};
