@@ -4,6 +4,7 @@
 #include <bit>
 #include <limits>
 #include <numeric>
+#include <utility>
 
 namespace interval {
 
@@ -294,6 +295,56 @@ void Capacity::explainLoad(Value from, Value to, int except, Value load) {
     if (except >= 0 && variableOf(capacity.side) != 0) because.push_back(atMost(capacity, room));
 }
 
+// ---- tree search
+
+// The smallest sets of tasks that take too much together, whenever they run. None: there are too many.
+std::vector<std::vector<int>> Capacity::findOverloads(const Core& core) const {
+    constexpr std::size_t mostTasks = 20, mostSets = 500;
+    std::vector<std::vector<int>> sets;
+    const auto amount = [&](int task) { return core.low(tasks[task].amount); };
+    std::vector<int> members; // the largest first
+    for (int j = 0; j < static_cast<int>(tasks.size()); ++j)
+        if (surelyUsed(core, tasks[j]) && core.low(tasks[j].duration) > 0 && amount(j) > 0) members.push_back(j);
+    if (members.size() > mostTasks) return {};
+    std::stable_sort(members.begin(), members.end(), [&](int a, int b) { return amount(a) > amount(b); });
+
+    const Value most = core.high(capacity);
+    std::vector<int> chosen;
+    const auto add = [&](const auto& self, std::size_t next, Value load) -> bool {
+        for (; next < members.size(); ++next) {
+            const Value together = load + amount(members[next]);
+            chosen.push_back(members[next]);
+            if (together > most) sets.push_back(chosen);
+            if (sets.size() > mostSets || (together <= most && !self(self, next + 1, together))) return false;
+            chosen.pop_back();
+        }
+        return true;
+    };
+    return add(add, 0, 0) ? sets : std::vector<std::vector<int>>{};
+}
+
+bool Capacity::prepareTree(Core& core) {
+    if (std::exchange(isPrepared, true)) return true;
+    const std::vector<std::vector<int>> overloads = findOverloads(core);
+    if (overloads.empty()) return true;
+    orders.assign(tasks.size() * tasks.size(), noLiteral);
+    for (const std::vector<int>& together : overloads) {
+        Literals some;
+        for (int first : together)
+            for (int second : together) {
+                if (first == second) continue;
+                Literal& order = orders[static_cast<std::size_t>(first) * tasks.size() + second];
+                if (!order.exists()) {
+                    order = holds(core.newBoolean());
+                    if (!core.addPrecedence(tasks[first].finish, 0, tasks[second].start, order)) return false;
+                }
+                some.push_back(order);
+            }
+        if (!core.addClause(std::move(some))) return false;
+    }
+    return true;
+}
+
 Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const {
     const Value most = atLowest(core, capacity);
     struct Stretch {
@@ -324,8 +375,9 @@ Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const
         std::pair<Value, Value> latest{-never, 0};
         for (std::size_t k = 0; k < together.size(); ++k) {
             const Task& task = tasks[together[k].task];
-            const Value otherEnds = together[k == 0 && together.size() > 1 ? 1 : 0].end;
-            const Literal later = atLeast(task.start, otherEnds);
+            const Stretch& other = together[k == 0 && together.size() > 1 ? 1 : 0];
+            Literal later = orderOf(other.task, together[k].task);
+            if (!later.exists() || core.isFalse(later)) later = atLeast(task.start, other.end);
             if (core.isTrue(later) || core.isFalse(later)) continue;
             const Value preferred = isKnown(best, task.start) ? valueIn(*best, task.start) : core.high(task.finish);
             const std::pair<Value, Value> key{preferred, core.high(task.start)};

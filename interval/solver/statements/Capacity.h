@@ -10,6 +10,11 @@
 // Costs a pass over the tasks and, for each that moves, one over its part of the profile: nothing depends on how long
 // times are. A move is explained at one point in time by just enough tasks running there, the largest first; a block
 // much longer than the task is crossed in one step.
+//
+// What is learnt from points in time holds only there: where a few tasks don't fit into a stretch that may lie
+// anywhere, a tree search would find that out moment by moment. So in small groups it decides on orders. Of tasks that
+// take too much together, some two follow each other: there is a boolean for each such pair, and a clause for each such
+// set.
 namespace interval {
 
 class Capacity final : public Statement {
@@ -18,11 +23,16 @@ public:
     void watchAll(Core& core); // after posting
 
     bool propagate(Core& core) override;
+    bool prepareTree(Core& core) override;
     // Delays one task of the first overload until another of them can be over.
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
     const std::vector<Task>& members() const { return tasks; }
     Term limit() const { return capacity; }
+    // That the first is over before the second starts; noLiteral: nothing depends on it.
+    Literal orderOf(int first, int second) const {
+        return orders.empty() ? noLiteral : orders[static_cast<std::size_t>(first) * tasks.size() + second];
+    }
 
 private:
     // Bounds of a task as of the last run. As long as the search doesn't go back, only tasks that moved are read again,
@@ -55,6 +65,11 @@ private:
     Value peak = 0, longestRun = 0; // load, and how long a task surely runs
     Literals because;
     std::vector<std::pair<Value, int>> running;
+
+    bool isPrepared = false;
+    std::vector<Literal> orders; // "i is over before j starts" at i * size + j; empty, or noLiteral: none
+
+    std::vector<std::vector<int>> findOverloads(const Core& core) const;
 
     bool read(const Core& core);
     bool readTask(const Core& core, int j);

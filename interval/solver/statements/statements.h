@@ -42,7 +42,7 @@ struct Supply {
     Quantity quantity;
 };
 struct StockUse {
-    Task task; // its own amount doesn't count
+    Task task;       // its own amount doesn't count
     Quantity amount; // evenly: in each unit of time
     Taking taking;
 };

@@ -1,5 +1,6 @@
 #include "interval/solver/statements/statements.h"
 #include "interval/solver/search/Search.h"
+#include "interval/solver/statements/Capacity.h"
 #include "interval/solver/statements/NoOverlap.h"
 #include <functional>
 #include <gtest/gtest.h>
@@ -133,6 +134,13 @@ private:
             if (task.finish.side != task.start.side)
                 values[variableOf(task.finish.side)] = valueOf(task.start) + valueOf(task.duration);
         for (const auto& statement : core->statements()) {
+            if (const auto* crew = dynamic_cast<const Capacity*>(statement.get())) {
+                const std::vector<Task>& members = crew->members();
+                for (std::size_t i = 0; i < members.size(); ++i)
+                    for (std::size_t j = 0; j < members.size(); ++j)
+                        if (const Literal order = crew->orderOf(int(i), int(j)); order.exists())
+                            values[variableOf(order.side)] = valueOf(members[i].finish) <= valueOf(members[j].start);
+            }
             const auto* machine = dynamic_cast<const NoOverlap*>(statement.get());
             if (!machine || !machine->members().hasOrders()) continue;
             const auto& members = machine->members();

@@ -2,6 +2,8 @@
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 #include <map>
 
@@ -16,6 +18,8 @@ PlanProof::PlanProof(const ProjectPlan& plan, const Workload& workload, std::fun
     uir_set_abort(
         model_, [](void* proof) { return static_cast<PlanProof*>(proof)->stops_(); }, this);
     StateLinks();
+    FindTwins();
+    StateTwins();
     if (ticks_.CountMoments()) StateMoments();
     for (const Workload::Group& group : workload.Groups()) StateGroup(group);
     for (std::size_t i = 0; i < plan.stocks.size(); ++i) StateStock(int(i));
@@ -43,6 +47,54 @@ void PlanProof::StateLinks() {
             nodes.require(uir_create_precedence(model_, blocks_[b], lag, blocks_[link.block], 0));
         }
     nodes.require(nodes.apply(op_greater_equal, end_, nodes.number(ticks_.At(bound_))));
+}
+
+void PlanProof::FindTwins() {
+    constexpr std::size_t most = 500; // blocks: in larger plans any order is good enough, and the fewest links are best
+    if (plan_.blocks.size() > most) return;
+    using Key = std::vector<std::int64_t>;
+    const auto addLinks = [](Key& key, const std::vector<ProjectPlan::Link>& links) {
+        std::vector<std::array<std::int64_t, 4>> sorted;
+        for (const ProjectPlan::Link& link : links) sorted.push_back({link.block, link.lag, link.doubt, link.isStrict});
+        std::sort(sorted.begin(), sorted.end());
+        key.push_back(std::int64_t(sorted.size()));
+        for (const auto& link : sorted) key.insert(key.end(), link.begin(), link.end());
+    };
+    std::map<Key, std::vector<int>> alike;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
+        const ProjectPlan::Block& block = plan_.blocks[b];
+        if (!block.holdsFrom.empty() || !block.holdsTo.empty()) continue;
+        Key key{block.earliest, block.latest, block.length};
+        for (const ProjectPlan::PeopleUse& use : block.people)
+            key.insert(key.end(), {use.delay, use.duration, use.isWhole, use.group, use.count, use.exclusive});
+        key.push_back(-1);
+        for (const ProjectPlan::CrewUse& use : block.crews)
+            key.insert(key.end(), {use.delay, use.duration, use.crew, use.amount});
+        key.push_back(-1);
+        for (const ProjectPlan::StockUse& use : block.stocks)
+            key.insert(key.end(), {use.delay, use.duration, use.stock, std::bit_cast<std::int64_t>(use.amount),
+                                   std::int64_t(use.taking), use.doubt});
+        addLinks(key, block.before);
+        addLinks(key, block.after);
+        alike[std::move(key)].push_back(int(b));
+    }
+    for (auto& [key, blocks] : alike)
+        if (blocks.size() > 1) twins_.push_back(std::move(blocks));
+}
+
+void PlanProof::StateTwins() {
+    const Nodes nodes{model_};
+    for (const std::vector<int>& twins : twins_) {
+        Time apart = 0; // where two can't run at the same time
+        const ProjectPlan::Block& block = plan_.blocks[twins[0]];
+        for (const ProjectPlan::PeopleUse& use : block.people)
+            if (use.exclusive && 2 * std::size_t(use.count) > plan_.groups[use.group].size())
+                apart = std::max(apart, use.duration);
+        for (const ProjectPlan::CrewUse& use : block.crews)
+            if (2 * use.amount > plan_.crews[use.crew]) apart = std::max(apart, use.duration);
+        for (std::size_t i = 1; i < twins.size(); ++i)
+            nodes.require(uir_create_precedence(model_, blocks_[twins[i - 1]], ticks_.Of(apart), blocks_[twins[i]], 0));
+    }
 }
 
 uir_task PlanProof::TaskOf(const Workload::Task& task) const {
@@ -165,8 +217,15 @@ bool PlanProof::Prepare() {
 void PlanProof::Offer(const ListSchedule::Schedule& schedule) {
     offered_ = schedule.length;
     const Table values(uir_clone_val_tbl(model_));
+    std::vector<Time> starts = schedule.starts;
+    for (const std::vector<int>& twins : twins_) {
+        std::vector<Time> inOrder;
+        for (const int b : twins) inOrder.push_back(starts[b]);
+        std::sort(inOrder.begin(), inOrder.end());
+        for (std::size_t i = 0; i < twins.size(); ++i) starts[twins[i]] = inOrder[i];
+    }
     for (std::size_t b = 0; b < blocks_.size(); ++b) {
-        const int start = ticks_.At(schedule.starts[b]);
+        const int start = ticks_.At(starts[b]);
         uir_addr_set_int(uir_get_value_from_tbl(model_, blocks_[b], values.get()), start, start);
     }
     meth_b_and_b_offer(search_, values.get());

@@ -14,6 +14,8 @@
 // and what stocks give at once still hold, and it gets no longer. What is taken evenly is taken one unit later here,
 // and what doesn't fit into units is left out. So no schedule of the project is shorter than the shortest one here, and
 // mostly people can be found for that.
+//
+// Blocks that are the same to everything here could change places in any schedule: they come in one order only.
 class PlanProof {
 public:
     using Time = ProjectPlan::Time;
@@ -36,7 +38,8 @@ private:
     const std::function<bool()> stops_;
     boxarith::env* const environment_;
     const unsigned model_, end_;
-    std::vector<unsigned> blocks_; // their starts
+    std::vector<unsigned> blocks_;        // their starts
+    std::vector<std::vector<int>> twins_; // blocks that are the same
     Method search_;
     bool done_ = false;
     Time bound_;
@@ -46,6 +49,8 @@ private:
     uir_task TaskOf(const Workload::Task& task) const;
     uir_task TaskOf(int block, ProjectPlan::Stay stay, int amount) const;
     void StateLinks();
+    void FindTwins();
+    void StateTwins();
     void StateMoments();
     void StateGroup(const Workload::Group& group);
     void StateMisfits(std::vector<Workload::Task> tasks, int capacity);

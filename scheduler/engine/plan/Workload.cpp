@@ -43,7 +43,8 @@ void Workload::AddPeople(const People& people) {
     Group all{int(people.size()), {}};
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
-            if (use.exclusive && isInside[use.group] && Counts(use)) all.tasks.push_back({use, int(b), use.count});
+            if (use.exclusive && isInside[use.group] && (Counts(use) || (people.size() == 1 && IsMoment(use))))
+                all.tasks.push_back({use, int(b), use.count});
     for (const ProjectPlan::Hold& hold : plan_.holds)
         for (const ProjectPlan::PeopleUse& use : hold.people)
             if (hold.isExact && use.exclusive && isInside[use.group])

@@ -38,5 +38,7 @@ private:
     bool Counts(const ProjectPlan::Stay& stay) const {
         return stay.isWhole && stay.duration > 0 && stay.duration % plan_.unit == 0;
     }
+    // Who needs somebody for no time at all still can't come in the middle of another's work.
+    static bool IsMoment(const ProjectPlan::Stay& stay) { return stay.isWhole && stay.duration == 0; }
     void Measure(const Group& group);
 };
