@@ -3,6 +3,7 @@
 #include "desktop/Boxes.h"
 
 #include <QAbstractSpinBox>
+#include <QShowEvent>
 
 #include <charconv>
 #include <cmath>
@@ -17,6 +18,15 @@ void Dialog::Refuse(QWidget* field, const QString& text) { throw Refusal{field, 
 static void SelectText(QWidget* field) {
     if (auto* edit = qobject_cast<QLineEdit*>(field)) edit->selectAll();
     if (auto* number = qobject_cast<QAbstractSpinBox*>(field)) number->selectAll();
+}
+
+// What is typed at once replaces the first value, as it does in a field that the tab key reaches.
+void Dialog::showEvent(QShowEvent* event) {
+    QDialog::showEvent(event);
+    if (event->spontaneous()) return;
+    if (!focusWidget()) focusNextChild();
+    const auto* edit = qobject_cast<QLineEdit*>(focusWidget());
+    if (edit && !edit->hasSelectedText()) SelectText(focusWidget());
 }
 
 void Dialog::accept() {

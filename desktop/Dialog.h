@@ -24,6 +24,7 @@ public:
 protected:
     // Takes the fields over. Check everything first, then write.
     virtual void OnOK() {}
+    void showEvent(QShowEvent* event) override;
 
 private:
     struct Refusal {

@@ -478,6 +478,8 @@ TEST_F(Windows, RigidSetsAndShakingAreAskedFor) {
     EXPECT_EQ(View().GetContext().FindLabel(b)->GetBox().color, FirstSetColor);
 
     InDialog([&](QDialog& dialog) {
+        QTest::keyClicks(dialog.focusWidget(), "3");
+        EXPECT_EQ(Number(dialog, 0).text(), "3") << "in place of the 1 before";
         Type(dialog, 2, "0");
         dialog.accept();
         EXPECT_EQ(boxes->said, QStringList("Incorrect value"));
