@@ -1,5 +1,7 @@
 #include "desktop/Boxes.h"
 
+#include "desktop/Application.h"
+
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>
@@ -71,8 +73,11 @@ BoxAnswer Boxes::Show(const QString& text, BoxIcon icon, BoxButtons buttons) {
 }
 
 QString Boxes::StartOf(const FileQuestion& question) const {
-    const bool hasFolder = question.start.contains(QLatin1Char('/'));
-    return hasFolder || lastFolder_.isEmpty() ? question.start : QDir(lastFolder_).filePath(question.start);
+    if (question.start.contains(QLatin1Char('/'))) return question.start;
+    const QStringList recent = Application::Get().GetProfile().RecentFiles();
+    const QString folder =
+        lastFolder_.isEmpty() && !recent.isEmpty() ? QFileInfo(recent.front()).absolutePath() : lastFolder_;
+    return folder.isEmpty() ? question.start : QDir(folder).filePath(question.start);
 }
 
 QString Boxes::Remember(const QString& path) {
@@ -81,8 +86,8 @@ QString Boxes::Remember(const QString& path) {
 }
 
 QString Boxes::OpenFile(const FileQuestion& question) {
-    return Remember(QFileDialog::getOpenFileName(QApplication::activeWindow(), question.title, StartOf(question),
-                                                 question.filter));
+    return Remember(
+        QFileDialog::getOpenFileName(QApplication::activeWindow(), question.title, StartOf(question), question.filter));
 }
 
 QString Boxes::SaveFile(const FileQuestion& question) {

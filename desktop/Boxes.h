@@ -31,7 +31,7 @@ public:
     virtual QString SaveFile(const FileQuestion& question);
 
 private:
-    // What has no folder of its own begins where the last file was.
+    // What has no folder of its own begins where the last file was, at first that of the last session.
     QString StartOf(const FileQuestion& question) const;
     QString Remember(const QString& path);
 

@@ -15,6 +15,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFileDialog>
 #include <QGridLayout>
 #include <QLabel>
 #include <QMdiArea>
@@ -342,6 +343,25 @@ TEST_F(Program, OpensFilesOnceAndForgetsThoseThatAreGone) {
     EXPECT_TRUE(answers->said.back().contains("damaged"));
     EXPECT_FALSE(app().GetProfile().RecentFiles().contains(path));
     EXPECT_TRUE(frame().GetFrames().empty());
+}
+
+TEST_F(Program, FileBoxesBeginWhereTheLastFileWas) {
+    InstallBoxes(nullptr);
+    const auto startFor = [](const FileQuestion& question) {
+        QString start;
+        QTimer::singleShot(0, qApp, [&] {
+            auto* box = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(box);
+            start = box->directory().path();
+            box->reject();
+        });
+        AskOpenFile(question);
+        return start;
+    };
+    ASSERT_TRUE(QDir(folder().path()).mkpath("plans") && QDir(folder().path()).mkpath("other"));
+    app().GetProfile().AddRecentFile(folder().filePath("plans/a.num"));
+    EXPECT_EQ(startFor({"Open", "All (*)", ".num", {}}), folder().filePath("plans"));
+    EXPECT_EQ(startFor({"Open", "All (*)", ".num", folder().filePath("other/b.num")}), folder().filePath("other"));
 }
 
 TEST_F(Program, IsWhatTheFileManagerOpensItsFilesWith) {
