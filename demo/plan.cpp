@@ -17,7 +17,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr int fileProvider = 2;
 enum Slot { start, finish, duration };
 
 // A folder that nobody else writes to and that is gone afterwards.

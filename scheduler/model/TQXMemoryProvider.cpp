@@ -5,7 +5,7 @@
 #include <new>
 
 TQXMemoryProvider::TQXMemoryProvider() {
-    id = 1;
+    id = memoryProvider;
     name = "Memory Provider";
     descr = "Provider which holds all data in memory structs";
 }

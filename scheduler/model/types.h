@@ -91,6 +91,8 @@ enum TQXEnumType : int {
     etHeuristic = 6,
 };
 
+// Data providers, as session and workspace files know them; the last one's files are for other planning programs.
+enum TQXProviderID : int { memoryProvider = 1, fileProvider = 2, databaseProvider = 3, exchangeProvider = 4 };
 // Where a data provider keeps projects, and what it can do.
 enum TQXProviderType : int { prtMemory = 0, prtFile = 1, prtDatabase = 2 };
 enum TQXProviderFlags : int { pfCreate = 1, pfRead = 2, pfWrite = 4 };

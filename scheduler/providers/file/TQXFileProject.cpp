@@ -149,7 +149,8 @@ namespace {
 class TQXFileProvider : public TQXStoreProvider<TQXFileProject> {
 public:
     TQXFileProvider()
-        : TQXStoreProvider(2, "Indirect File Provider", "Provider which can store data in disk file", prtFile) {
+        : TQXStoreProvider(fileProvider, "Indirect File Provider", "Provider which can store data in disk file",
+                           prtFile) {
         addParam(new TQXParam, "FileName", patFile, ".qxp");
     }
 };

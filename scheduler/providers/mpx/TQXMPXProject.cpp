@@ -48,7 +48,8 @@ namespace {
 class TQXMPXProvider : public TQXStoreProvider<TQXMPXProject> {
 public:
     TQXMPXProvider()
-        : TQXStoreProvider(4, "MPX file Provider", "Provider which can store data in the MPX format", prtFile) {
+        : TQXStoreProvider(exchangeProvider, "MPX file Provider", "Provider which can store data in the MPX format",
+                           prtFile) {
         addParam(new TQXParam, "FileName", patFile, ".mpx");
     }
 };

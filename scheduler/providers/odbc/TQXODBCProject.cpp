@@ -41,7 +41,8 @@ public:
 class TQXODBCProvider : public TQXStoreProvider<TQXODBCProject> {
 public:
     TQXODBCProvider()
-        : TQXStoreProvider(3, "Database Provider", "Provider which can store data in a database", prtDatabase) {
+        : TQXStoreProvider(databaseProvider, "Database Provider", "Provider which can store data in a database",
+                           prtDatabase) {
         addParam(new DataSourceParam, "DataSourceName", patText, "");
     }
 };

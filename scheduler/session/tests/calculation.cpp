@@ -152,7 +152,7 @@ TEST_F(Calculation, PlansOfOtherToolsCalculate) {
     const auto path = std::filesystem::temp_directory_path() / ("house" + std::to_string(getpid()) + ".mpx");
     std::ofstream(path) << "MPX,Planner,4.0,ANSI\n11,2,0,1,8.00,40.00\n61,90,1,40,70,3\n70,1,Build,8d,,1\n"
                            "70,2,Dig,5d,,2\n70,3,Pour,3d,2,2\n70,4,Inspect,16h,1FS+1d,1\n";
-    IQXSession& plan = open(mpx);
+    IQXSession& plan = open(exchangeProvider);
     plan.getParams().getAt(0)->setValue(path.c_str());
     ASSERT_TRUE(plan.load());
     std::filesystem::remove(path);

@@ -21,7 +21,7 @@ protected:
     int below(int n) { return std::uniform_int_distribution<int>(0, n - 1)(random); }
 
     IQXSession& openPlan() {
-        IQXSession& session = open(mpx);
+        IQXSession& session = open(exchangeProvider);
         session.getParams().getAt(0)->setValue(path.c_str());
         return session;
     }

@@ -31,7 +31,7 @@ TEST_F(Shell, FindsProvidersByWhatTheyCan) {
     EXPECT_EQ(vm.findProvider(99, 0, 0), nullptr);
 
     IQXSession& session = open();
-    IQXSession& other = open(file);
+    IQXSession& other = open(fileProvider);
     EXPECT_EQ(vm.getSessions().getCount(), 2);
     EXPECT_TRUE(vm.destroySession(session));
     EXPECT_FALSE(vm.findProvider(1, 0, 0)->destroySession(other));
@@ -41,7 +41,7 @@ TEST_F(Shell, FindsProvidersByWhatTheyCan) {
 
 TEST_F(Shell, SessionFilesLeadBackToTheProject) {
     const std::string path = folder / "plan, the =second.qxs", data = folder / "a=b, \"c\".qxp";
-    IQXSession& session = open(file);
+    IQXSession& session = open(fileProvider);
     fillSampleProject(session.getProject());
     session.setName(path.c_str());
     session.getParams().getAt(0)->setValue(data.c_str());

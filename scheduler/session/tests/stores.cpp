@@ -17,7 +17,7 @@ protected:
 
     // The project as its file gives it back.
     std::string stored(IQXProject& project) {
-        IQXSession& session = open(file);
+        IQXSession& session = open(fileProvider);
         session.getParams().getAt(0)->setValue(place.c_str());
         EXPECT_TRUE(project.save(session.getParams()));
         EXPECT_TRUE(session.load());
@@ -29,7 +29,7 @@ protected:
 };
 
 TEST_F(Stores, KeepTheNameThatTheMainJobGaveUp) {
-    IQXProject& project = open(file).getProject();
+    IQXProject& project = open(fileProvider).getProject();
     project.getMainJob().setName("House");
     project.createResource(nullptr).setName("MainJob");
     EXPECT_EQ(stored(project), TQXDump::of(project));
@@ -37,12 +37,12 @@ TEST_F(Stores, KeepTheNameThatTheMainJobGaveUp) {
 
 TEST_F(Stores, GiveBackWhatTheyGot) {
     for (int round = 0; round < 30; ++round) {
-        IQXSession& session = open(file);
+        IQXSession& session = open(fileProvider);
         IQXProject& project = session.getProject();
         RandomPlanner planner(project, round);
         for (int i = 0; i < 200; ++i) planner.edit();
         const std::string dump = TQXDump::of(project);
-        IQXSession& copy = open(file);
+        IQXSession& copy = open(fileProvider);
         copy.copyFrom(session);
         ASSERT_EQ(TQXDump::of(copy.getProject()), dump) << round;
         ASSERT_EQ(stored(project), dump) << round;

@@ -16,8 +16,6 @@
 
 #include <algorithm>
 
-static constexpr int exchangeProvider = 4;
-
 const QString QXUISession::existingProject = QStringLiteral("Existing");
 
 QXUISession::QXUISession(QXUIApp& app) : app_(app) {

@@ -171,7 +171,6 @@ TEST_F(Windows, OpenFilesThatWereDropped) {
 }
 
 TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
-    constexpr int databaseProvider = 3;
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);
     app().setDefaultProviderId(databaseProvider);
@@ -238,7 +237,6 @@ TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
 }
 
 TEST_F(Windows, AFileForOtherProgramsSaysWhatItLeavesOut) {
-    constexpr int exchangeProvider = 4;
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);
     app().setDefaultProviderId(exchangeProvider);

@@ -16,8 +16,6 @@ using desktop::BoxAnswer;
 
 namespace {
 
-constexpr int databaseProvider = 3, planProvider = 4;
-
 void store(const QString& path, const QByteArray& content) {
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -142,7 +140,7 @@ TEST_F(Program, NothingHangsOrFillsTheMemory) {
     const std::vector<Case> cases = {{fileProvider, {file("pipe.qxp")}, 0},
                                      {fileProvider, {file("zero.qxp")}, 0},
                                      {fileProvider, {file("huge.qxp")}, 0},
-                                     {planProvider, {file("endless.mpx")}, 0},
+                                     {exchangeProvider, {file("endless.mpx")}, 0},
                                      {fileProvider, missing, 0},
                                      {fileProvider, copies, 1}};
     for (const Case& each : cases) {

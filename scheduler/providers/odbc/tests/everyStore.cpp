@@ -18,9 +18,9 @@ protected:
     EveryStore() : server("everyStore") {
         setBoxFunction([](auto...) { return boxPressedYes; });
         setenv("LOCPATH", server.folder.c_str(), 1);
-        places[0] = {file, server.folder / "plan.qxp"};
-        places[1] = {database, "Driver=SQLite3;Database=" + (server.folder / "plan.db").string()};
-        places[2] = {database, server.createDatabase("plans")};
+        places[0] = {fileProvider, server.folder / "plan.qxp"};
+        places[1] = {databaseProvider, "Driver=SQLite3;Database=" + (server.folder / "plan.db").string()};
+        places[2] = {databaseProvider, server.createDatabase("plans")};
     }
     ~EveryStore() override {
         std::setlocale(LC_ALL, "C");
@@ -77,7 +77,7 @@ TEST_F(EveryStore, GivesEveryOtherWhatItGot) {
         if (*language) speak(language);
         for (int round = 0; round < 3; ++round) {
             SCOPED_TRACE(language + std::to_string(++seed));
-            const IQXSession* session = &open(memory);
+            const IQXSession* session = &open(memoryProvider);
             IQXProject& project = const_cast<IQXSession*>(session)->getProject();
             RandomPlanner planner(project, seed);
             for (int i = 0; i < 150; ++i) planner.edit();

@@ -23,8 +23,7 @@ protected:
         IQXVM::destroy(vm);
     }
 
-    enum { memory = 1, file = 2, database = 3, mpx = 4 };
-    IQXSession& open(int provider = memory) { return vm.findProvider(provider, 0, 0)->createSession(); }
+    IQXSession& open(int provider = memoryProvider) { return vm.findProvider(provider, 0, 0)->createSession(); }
 
     static IQXJob& addJob(IQXProject& project, const char* name, int duration) {
         IQXJob& job = project.createJob(nullptr);

@@ -20,8 +20,6 @@
 
 class Program : public testing::Test {
 protected:
-    enum ProviderId { memoryProvider = 1, fileProvider = 2 };
-
     static void SetUpTestSuite() {
         static int argc = 1;
         static char name[] = "qxui", *argv[] = {name, nullptr};
