@@ -330,6 +330,7 @@ bool QXUISession::CanCloseFrame(desktop::ChildFrame& frame) {
 bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     CalendarUsage chosen = usage;
     chosen.origin = plainDate(usage.origin.date());
+    if (!usage.file.isEmpty()) chosen.file = QFileInfo(usage.file).absoluteFilePath(); // wherever it was typed
     if (!time_.setUsage(chosen)) return false;
     if (workspace_) workspace_->SetModified();
     onCalendarChanged();

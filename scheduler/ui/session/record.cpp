@@ -38,6 +38,12 @@ StoredParam readParam(desktop::Archive& archive) {
     return param;
 }
 
+// A calendar beside the workspace moves with it; one from elsewhere stays where it is.
+QString calendarPlace(const QString& file, const QString& workspace) {
+    QString place = file;
+    return makeRelativePath(place, workspace) && !place.startsWith(QLatin1String("..\\")) ? place : file;
+}
+
 [[noreturn]] void dropRecord() { throw ArchiveError(ArchiveError::Cause::None, "a project is missing"); }
 
 void checkRange(int value, int low, int high) {
@@ -50,7 +56,7 @@ void checkRange(int value, int low, int high) {
 void QXUISession::writeRecord(desktop::Archive& archive) const {
     const CalendarUsage& usage = time_.getUsage();
     archive.WriteInt(usage.used);
-    archive.WriteText(usage.file.toUtf8());
+    archive.WriteText(calendarPlace(usage.file, archive.FileName()).toUtf8());
     archive.WriteDate(usage.origin);
     archive.WriteInt(usage.unit);
     archive.WriteInt(usage.horizonYears);

@@ -275,6 +275,12 @@ TEST_F(Program, ProjectsMoveWithTheirWorkspace) {
     QDir().mkpath(file("a/Data"));
     QXUISession& session = newProject();
     addShop(session);
+    QXUICalendar calendar;
+    calendar.workingDays.fill(true);
+    calendar.workingHours = {{8 * 60, 17 * 60}};
+    ASSERT_TRUE(calendar.OnSaveDocument(file("a/plans/office.cld")));
+    const QString typed = QDir::current().relativeFilePath(file("a/plans/office.cld"));
+    ASSERT_TRUE(session.setCalendarUsage({true, typed, plainDate({2026, 1, 5}), tuHour, 5}));
     boxes->files = {file("a/Data/shop.qxp"), file("a/plans/shop.qxw")};
     ASSERT_TRUE(session.saveProject(false));
     ASSERT_TRUE(app().getWorkspace()->DoSave({}));
@@ -284,6 +290,7 @@ TEST_F(Program, ProjectsMoveWithTheirWorkspace) {
     ASSERT_TRUE(QDir().rename(file("a"), file("b")));
     ASSERT_TRUE(app().OpenDocumentFile(file("b/plans/shop.qxw")));
     EXPECT_EQ(app().getActiveProject()->getProject()->getJobs().getCount(), 3);
+    EXPECT_TRUE(app().getActiveProject()->getTime().usesCalendar());
 }
 
 // The tree ----------------------------------------------------------------------------------------------------------
