@@ -559,7 +559,23 @@ TEST_F(Multiview, CalendarsLeaveOutFreeDays) {
     ASSERT_TRUE(calendar.OnSaveDocument(file("week.cld")));
     ASSERT_TRUE(session->setCalendarUsage({true, file("week.cld"), plainDate(monday), tuDay, 5}));
     IQXJob& job = addTimed("Job", iint(0), iint(3), iint(3));
+    IQXDiscrete& workers = project->createDiscrete(nullptr);
+    workers.getSlots().getAt(0)->setValue(TIValue(iint(2)));
+    addTimed("Dig", iint(0), iint(2), iint(2)).attachDiscrete(workers, TIValue(iint(1)));
+    addTimed("Fill", iint(2), iint(3), iint(1)).attachDiscrete(workers, TIValue(iint(2)));
     settle();
+
+    const auto& diagram = pane<QXUIQDiagramView>(DiagramRow);
+    const AmountScale scale = AmountScale::of(workers, nullptr, *session, diagram.getBody());
+    const auto hasLine = [&, image = pane<QXUIQDiagramView>(DiagramRow).grab().toImage()](double day, double amount) {
+        const int y = scale.yOf(0) - int(amount * scale.pixelsPerUnit());
+        return image.pixelColor(int(day * frame->getAxis().cellWidth), y) == barBand;
+    };
+    EXPECT_TRUE(hasLine(1.5, 1));
+    EXPECT_TRUE(hasLine(2, 0.5)) << "down for Wednesday";
+    EXPECT_TRUE(hasLine(2.5, 0));
+    EXPECT_TRUE(hasLine(3, 1.5)) << "up again";
+    EXPECT_FALSE(hasLine(2.5, 1));
 
     const int row = rowOf(job);
     const auto isBar = [&](int day) { return pixel(chart(), at(row, day)) == barBody; };

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int margin = 14;
+constexpr int margin = 14, lineWidth = 2;
 
 TIInt capacityOf(const IQXDiscrete& discrete, const IQXSolution* solution) {
     return valueIn(solution, *discrete.getSlots().getAt(0)).asIInt();
@@ -123,8 +123,12 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
         const VisibleTime visible(axis, time);
         for (const IQXDiscreteRange& range : *ranges) {
             if (visible.isBehind(range.getBegin())) break;
-            if (const auto pixels = visible.place(range.getBegin(), range.getEnd()))
-                steps.push_back({pixels->left, pixels->right, yOf(range.getFrom()), yOf(range.getTo())});
+            const auto pixels = visible.place(range.getBegin(), range.getEnd());
+            if (!pixels) continue;
+            const int before = steps.empty() ? pixels->left : steps.back().right;
+            if (pixels->left - before > lineWidth) // nobody works in between
+                steps.push_back({before, pixels->left, yOf(0), yOf(0)});
+            steps.push_back({pixels->left, pixels->right, yOf(range.getFrom()), yOf(range.getTo())});
         }
     }
     for (const Step& step : steps)
@@ -136,17 +140,12 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
         painter.fillRect(QRect(QPoint(0, high), QPoint(end, low)),
                          QBrush(diagramColours::capacity, Qt::DiagCrossPattern));
 
-    painter.setPen(QPen(diagramColours::valueBound(palette()), 2, Qt::SolidLine, Qt::SquareCap));
+    painter.setPen(QPen(diagramColours::valueBound(palette()), lineWidth, Qt::SolidLine, Qt::SquareCap));
     for (std::size_t i = 0; i < steps.size(); ++i) {
         const Step& step = steps[i];
         const Step& before = steps[i > 0 ? i - 1 : 0];
-        if (before.right < step.left) { // nobody works in between
-            painter.drawLine(before.right, before.from, before.right, before.to);
-            painter.drawLine(step.left, step.from, step.left, step.to);
-        } else if (i > 0) {
-            painter.drawLine(step.left, before.from, step.left, step.from);
-            painter.drawLine(step.left, before.to, step.left, step.to);
-        }
+        painter.drawLine(step.left, before.from, step.left, step.from);
+        painter.drawLine(step.left, before.to, step.left, step.to);
         painter.drawLine(step.left, step.from, step.right, step.from);
         painter.drawLine(step.left, step.to, step.right, step.to);
     }
