@@ -8,6 +8,7 @@
 
 #include <QAbstractSpinBox>
 #include <QDateTime>
+#include <QLineEdit>
 
 #include <optional>
 #include <vector>
@@ -23,6 +24,10 @@ public:
     std::optional<QDateTime> parse(const QString& text) const;
     // Shows that text instead, as for a time that is infinite; an empty one brings the date back.
     void showInstead(const QString& text);
+    // Begins with the date that another field shows now, unless somebody has chosen one here.
+    void beginWith(const DateField& other) {
+        if (!isTouched()) lineEdit()->setText(other.text());
+    }
 
     void stepBy(int steps) override;
     QSize sizeHint() const override;

@@ -90,10 +90,15 @@ public:
         if (!date) showDate(false, projectTime.timeText(time, vkTime));
         connect(mark_, &QCheckBox::toggled, this, [this](bool on) {
             showDate(on, QLatin1String(side_ == Side::Lower ? "-INF" : "INF"));
+            if (on && !marked_ && other_ && other_->mark_->isChecked()) edit_->beginWith(*other_->edit_);
             if (on && mark_->hasFocus()) edit_->setFocus();
         });
 
         beginFields(*this, *mark_)->addWidget(edit_, 1);
+    }
+    static void pair(DatedBound& lower, DatedBound& upper) {
+        lower.other_ = &upper;
+        upper.other_ = &lower;
     }
     QWidget* widget() override { return this; }
     QWidget* field() override { return mark_->isChecked() ? static_cast<QWidget*>(edit_) : mark_; }
@@ -119,6 +124,7 @@ private:
     const ProjectTime& projectTime_;
     QCheckBox* mark_ = new QCheckBox;
     DateField* edit_;
+    const DatedBound* other_ = nullptr; // of an interval
     bool marked_;
 };
 
@@ -148,6 +154,7 @@ public:
         QHBoxLayout* layout = beginFields(*this, *lower_->widget());
         if (isInterval_) {
             upper_ = make(Side::Upper);
+            if (isTime) DatedBound::pair(static_cast<DatedBound&>(*lower_), static_cast<DatedBound&>(*upper_));
             layout->addWidget(new QLabel(QStringLiteral("\u2013")));
             layout->addWidget(upper_->widget(), 1);
         } else {

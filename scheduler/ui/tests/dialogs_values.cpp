@@ -110,6 +110,13 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     // A bound that becomes finite begins at the other one.
     const auto mark = [](auto&, auto& upper) { upper.parentWidget()->template findChild<QCheckBox*>()->click(); };
     EXPECT_EQ(edit({3, infinity}, mark), Times(3, 3));
+    EXPECT_EQ(edit({3, infinity},
+                   [&](auto& lower, auto& upper) {
+                       retype(lower, at(1, 10));
+                       mark(lower, upper);
+                   }),
+              Times(11, 11))
+        << "where that lies now";
 
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(4, 9)); }), Times(3, 9));
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(lowAboveHigh)));
