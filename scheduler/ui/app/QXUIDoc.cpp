@@ -46,6 +46,7 @@ void QXUIDoc::addSession(QXUISession& session) {
     sessions_.push_back(&session);
     setActive(&session);
     SetModified();
+    QXUIApp::get().getFrame()->getTree().revealProject(session);
 }
 
 // Called by a project that closes.
@@ -123,9 +124,10 @@ void QXUIDoc::Serialize(desktop::Archive& archive) {
     }
     hasLostProjects_ = lost > 0;
     if (lost > mostTold)
-        desktop::ShowBox(QStringLiteral("%1 more projects of this workspace are left out: they can't be opened, or stand "
-                                        "in it twice.")
-                             .arg(lost - mostTold));
+        desktop::ShowBox(
+            QStringLiteral("%1 more projects of this workspace are left out: they can't be opened, or stand "
+                           "in it twice.")
+                .arg(lost - mostTold));
 }
 
 // Closing -----------------------------------------------------------------------------------------------------------

@@ -6,11 +6,14 @@
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/menus.h"
 #include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/text.h"
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QScrollBar>
+#include <QToolTip>
 
 #include <algorithm>
 #include <utility>
@@ -56,8 +59,7 @@ QXUITree::QXUITree() {
     refreshTimer_.setSingleShot(true);
     connect(&refreshTimer_, &QTimer::timeout, this, [this] { refreshNow(); });
     connect(this, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { fill(*static_cast<Item*>(item)); });
-    addObjectCommands();
-    addUsageCommands();
+    addItemCommands();
     addSolutionCommands();
 }
 
@@ -240,6 +242,13 @@ void QXUITree::reveal(const IQXObject& object) {
     scrollToItem(found.value());
 }
 
+// One below others begins at the top, so that one sees what is in it.
+void QXUITree::revealProject(const QXUISession& session) {
+    refreshNow();
+    for (int i = 1; root_ && i < root_->childCount(); ++i)
+        if (root_->at(i)->session == &session) scrollToItem(root_->at(i), PositionAtTop);
+}
+
 void QXUITree::forget(const IQXObject& object) {
     while (true) {
         const auto found = items_.constFind(&object);
@@ -295,6 +304,11 @@ QXUITree::Selection QXUITree::selection() {
     return surroundingsOf(static_cast<Item*>(currentItem()));
 }
 
+std::vector<desktop::MenuEntry> QXUITree::menuOf(const Selection& selected) {
+    auto menu = popupMenu(selected.kind);
+    return menu.empty() && selected.object ? objectMenu(selected.object->getObjectType()) : menu;
+}
+
 QXUISession* QXUITree::getSelectedProject() { return selection().session; }
 IQXObject* QXUITree::getSelectedObject() { return selection().object; }
 
@@ -309,8 +323,7 @@ void QXUITree::contextMenuEvent(QContextMenuEvent* event) {
     }
     const Selection selected = selection();
     if (!selected.item) return;
-    auto menu = popupMenu(selected.kind);
-    if (menu.empty() && selected.object) menu = objectMenu(selected.object->getObjectType());
+    const auto menu = menuOf(selected);
     setFocus();
     if (!menu.empty() && selected.session) desktop::ShowPopup(menu, place);
 }
@@ -334,4 +347,15 @@ void QXUITree::keyPressEvent(QKeyEvent* event) {
         return;
     }
     QTreeWidget::keyPressEvent(event);
+}
+
+// Constraints of one kind have one name; the tip tells them apart.
+bool QXUITree::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return QTreeWidget::viewportEvent(event);
+    refreshNow();
+    const auto* help = static_cast<QHelpEvent*>(event);
+    const auto* item = static_cast<Item*>(itemAt(help->pos()));
+    const auto* statement = item ? dynamic_cast<const IQXStatement*>(item->node.object) : nullptr;
+    QToolTip::showText(help->globalPos(), statement ? desktop::PlainTip(formatStatement(*statement)) : QString(), this);
+    return true;
 }

@@ -7,6 +7,7 @@
 // scrolling survive. Objects that are destroyed leave at once; an index finds all their items.
 
 #include "desktop/CommandTarget.h"
+#include "desktop/menus.h"
 #include "scheduler/ui/app/subtree.h"
 
 #include <QHash>
@@ -24,6 +25,7 @@ public:
     void refreshNow(); // when something waits to be refreshed
     // Scrolls to the object's first item; the selection stays.
     void reveal(const IQXObject& object);
+    void revealProject(const QXUISession& session);
     void forget(const IQXObject& object);
     void forgetProject(QXUISession& session);
     void replaceObjects(const QHash<const IQXObject*, IQXObject*>& replaced);
@@ -41,6 +43,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
 
 private:
     struct Item : QTreeWidgetItem {
@@ -71,6 +74,7 @@ private:
     };
     Selection selection();
     Selection surroundingsOf(Item* item) const;
+    static std::vector<desktop::MenuEntry> menuOf(const Selection& selected);
 
     void keepTop();
     void fill(Item& item);
@@ -84,8 +88,7 @@ private:
     using Action = std::function<void(const Selection&)>;
     using Test = std::function<bool(const Selection&)>;
     void onObject(int command, Test enabled, Action run);
-    void addUsageCommands();
-    void addObjectCommands();
+    void addItemCommands();
     void addSolutionCommands();
 
     QXUIDoc* workspace_ = nullptr;

@@ -25,13 +25,6 @@ void addStatements(Nodes& nodes, ItemKind kind, IQXCompound& compound) {
             {kind, &statement, nullptr, nameOf(&statement.getBaseClass()), false, statement.getArgs().getCount() > 0});
 }
 
-// A slot is named with its owner.
-QString variableName(const IQXVariable& variable) {
-    const auto* owner = dynamic_cast<const IQXComponent*>(variable.getOwner());
-    return dynamic_cast<const IQXSlot*>(&variable) && owner ? nameOf(owner) + QLatin1Char('.') + nameOf(&variable)
-                                                            : nameOf(&variable);
-}
-
 QString argumentValue(const IQXArg& arg) {
     const IQXParameter* parameter = arg.getParameter();
     const IQXEnum* choices = parameter && parameter->getType() == ptEnum ? parameter->getEnum() : nullptr;

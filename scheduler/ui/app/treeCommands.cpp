@@ -4,6 +4,7 @@
 #include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/session/objectCommands.h"
 #include "scheduler/ui/text.h"
 
 #include <algorithm>
@@ -37,52 +38,15 @@ void QXUITree::onObject(int command, Test enabled, Action run) {
         });
 }
 
-void QXUITree::addUsageCommands() {
-    const auto isJobPlace = [](const Selection& at) {
-        return at.mayChange() && isOneOf(at.kind, {ikJob, ikUsages}) && at.as<IQXJob>();
-    };
-    onObject(
-        cmdAssignResource, [=](const Selection& at) { return isJobPlace(at) && editing::hasResources(*at.session); },
-        [](const Selection& at) { editing::addResourceUsage(*at.session, at.as<IQXJob>()); });
-    onObject(
-        cmdAssignDiscrete, [=](const Selection& at) { return isJobPlace(at) && editing::hasDiscretes(*at.session); },
-        [](const Selection& at) { editing::addDiscreteUsage(*at.session, at.as<IQXJob>()); });
-    onObject(
-        cmdConsumeResource,
-        [](const Selection& at) {
-            return at.mayChange() && isOneOf(at.kind, {ikJob, ikResource, ikDiscrete, ikUsages}) &&
-                   at.as<IQXStruct>() && at.session->getProject()->getQuantities().getCount() > 0;
-        },
-        [](const Selection& at) { editing::addQuantityUsage(*at.session, at.as<IQXStruct>()); });
-    onObject(
-        cmdInvolve,
-        [](const Selection& at) {
-            if (!at.mayChange() || !isOneOf(at.kind, {ikResource, ikQuantity, ikDiscrete, ikAssignments})) return false;
-            if (const auto* resource = at.as<IQXResource>()) return editing::canAssignResource(*at.session, *resource);
-            if (const auto* discrete = at.as<IQXDiscrete>()) return editing::canAssignDiscrete(*at.session, *discrete);
-            return at.as<IQXQuantity>() && editing::hasConsumers(*at.session);
-        },
-        [](const Selection& at) {
-            if (auto* resource = at.as<IQXResource>()) editing::addResourceUsage(*at.session, nullptr, resource);
-            if (auto* discrete = at.as<IQXDiscrete>()) editing::addDiscreteUsage(*at.session, nullptr, discrete);
-            if (auto* quantity = at.as<IQXQuantity>()) editing::addQuantityUsage(*at.session, nullptr, quantity);
-        });
-    onObject(
-        cmdDismiss, [](const Selection& at) { return at.mayChange() && isUsage(at.kind); },
-        [](const Selection& at) { editing::destroyObject(*at.session, *at.object); });
-    onObject(
-        cmdJobProperties,
-        [](const Selection& at) { return isUsage(at.kind) && !dynamic_cast<IQXQuantityUsage*>(at.object); },
-        [](const Selection& at) { editing::editUsageJobProperties(*at.session, *at.object, at.solution); });
-    onObject(
-        cmdResourceProperties, [](const Selection& at) { return isUsage(at.kind); },
-        [](const Selection& at) {
-            editing::editUsageResourceProperties(*at.session, *at.object, at.context, at.solution);
-        });
-    onObject(
-        cmdConsumerProperties,
-        [](const Selection& at) { return isUsage(at.kind) && dynamic_cast<IQXQuantityUsage*>(at.object); },
-        [](const Selection& at) { editing::editConsumerProperties(*at.session, *at.object, at.solution); });
+void QXUITree::addItemCommands() {
+    // A folder stands for the object above it with what its menu offers.
+    addObjectCommands(*this, [this](int command) -> std::optional<SelectedObject> {
+        const Selection at = selection();
+        const auto menu = menuOf(at);
+        const auto isIt = [command](const desktop::MenuEntry& entry) { return entry.command == command; };
+        if (!at.session || !at.owner || std::none_of(menu.begin(), menu.end(), isIt)) return {};
+        return SelectedObject{*at.session, *at.owner, at.solution, at.context};
+    });
     onObject(
         cmdExclude, [](const Selection& at) { return at.mayChange() && at.kind == ikPoolMember; },
         [](const Selection& at) {
@@ -90,9 +54,7 @@ void QXUITree::addUsageCommands() {
             auto* resource = at.as<IQXResource>();
             if (pool && resource) editing::detachResource(*at.session, *pool, *resource);
         });
-}
 
-void QXUITree::addObjectCommands() {
     const auto parentJob = [](const Selection& at) -> IQXJob* {
         Item* folder = at.kind == ikJob && at.item ? at.item->above() : nullptr;
         return folder && folder->node.kind == ikNestedJobs ? dynamic_cast<IQXJob*>(folder->above()->node.object)
@@ -101,27 +63,6 @@ void QXUITree::addObjectCommands() {
     onObject(
         cmdDetach, [=](const Selection& at) { return at.mayChange() && parentJob(at); },
         [=](const Selection& at) { editing::detachJob(*at.session, *parentJob(at), *at.as<IQXJob>()); });
-    onObject(
-        cmdManageNestedJobs,
-        [](const Selection& at) {
-            return at.inProject() && isOneOf(at.kind, {ikJob, ikNestedJobs}) &&
-                   at.session->getProject()->getJobs().getCount() > 1;
-        },
-        [](const Selection& at) { editing::manageNestedJobs(*at.session, *at.as<IQXJob>()); });
-    onObject(
-        cmdAppendProjectIntoJob, [](const Selection& at) { return at.mayChange() && at.kind == ikJob; },
-        [](const Selection& at) { at.session->appendProject(at.as<IQXJob>()); });
-
-    onObject(
-        cmdAddInnerConstraint,
-        [](const Selection& at) {
-            if (!at.mayChange() || !at.owner) return false;
-            const bool ofStruct = isOneOf(at.kind, {ikJob, ikResource, ikQuantity, ikDiscrete});
-            const bool ofClass = isClass(at.kind) || at.kind == ikConstraintClass;
-            if (!ofStruct && !ofClass && at.kind != ikInnerConstraints) return false;
-            return at.as<IQXStruct>() || !at.owner->isPredefined();
-        },
-        [](const Selection& at) { editing::addConstraint(*at.session, *at.as<IQXCompound>()); });
     onObject(
         cmdAddSlot,
         [](const Selection& at) {
@@ -180,10 +121,6 @@ void QXUITree::addObjectCommands() {
             if (auto* variable = at.as<IQXVariable>()) editing::editVariableValue(*at.session, *variable, at.solution);
         });
     onObject(
-        cmdIntake, [](const Selection& at) { return at.mayChange() && at.kind == ikQuantity; },
-        [](const Selection& at) { editing::editIntake(*at.session, *at.as<IQXQuantity>()); });
-
-    onObject(
         cmdDescription,
         [](const Selection& at) { return at.kind == ikProject || dynamic_cast<IQXComponent*>(at.object); },
         [](const Selection& at) {
@@ -216,13 +153,6 @@ void QXUITree::addObjectCommands() {
 void QXUITree::addSolutionCommands() {
     const auto isSolution = [](const Selection& at) { return at.kind == ikSolution; };
     const auto isIdleSolution = [](const Selection& at) { return at.kind == ikSolution && at.isIdle; };
-    onObject(
-        cmdJobPERT,
-        [](const Selection& at) {
-            const auto* job = isOneOf(at.kind, {ikJob, ikSolutionJob}) ? at.as<IQXJob>() : nullptr;
-            return at.kind == ikSolution || (job && job->getJobs().getCount() > 0);
-        },
-        [](const Selection& at) { at.session->openPERT(at.solution, at.as<IQXJob>()); });
     onObject(cmdOpenSolution, isSolution, [](const Selection& at) { at.session->openMultiview(at.solution); });
     onObject(cmdConfirmSolution, isIdleSolution, [](const Selection& at) { at.session->chooseSolution(*at.solution); });
     onObject(cmdMakeProject, isIdleSolution,

@@ -2,6 +2,8 @@
 
 #include "scheduler/ui/text.h"
 
+#include <QStringList>
+
 namespace {
 
 QString joined(const QString& name, const char* link, const QString& other) {
@@ -46,7 +48,7 @@ QString formatResourceUsage(const IQXResourceUsage& usage, const IQXObject* chos
         text = joined(name, ": ", nameOf(resource));
     else
         text = joined(name, ": ", QStringLiteral("%1 from %2").arg(usage.getQuantity()).arg(target));
-    return resource ? text + QStringLiteral(", choosed from ") + target : text;
+    return resource ? text + QStringLiteral(", chosen from ") + target : text;
 }
 
 QString formatDiscreteUsage(const IQXDiscreteUsage& usage, bool jobSide) {
@@ -57,6 +59,29 @@ QString formatDiscreteUsage(const IQXDiscreteUsage& usage, bool jobSide) {
 QString formatQuantityUsage(const IQXQuantityUsage& usage, bool consumerSide) {
     return consumerSide ? desktop::GetText(txConsumptionBy) + nameOf(usage.getStruct())
                         : desktop::GetText(txConsumptionOf) + nameOf(usage.getQuantity());
+}
+
+QString variableName(const IQXVariable& variable) {
+    const auto* owner = dynamic_cast<const IQXComponent*>(variable.getOwner());
+    return dynamic_cast<const IQXSlot*>(&variable) && owner ? nameOf(owner) + QLatin1Char('.') + nameOf(&variable)
+                                                            : nameOf(&variable);
+}
+
+QString formatStatement(const IQXStatement& statement) {
+    constexpr int most = 100; // characters
+    QStringList parts;
+    for (const IQXArg& arg : statement.getArgs()) {
+        if (const auto* variable = dynamic_cast<const IQXVariable*>(arg.getObject()))
+            parts << variableName(*variable);
+        else if (const auto* object = dynamic_cast<const IQXComponent*>(arg.getObject()))
+            parts << nameOf(object);
+    }
+    dstring text;
+    if (statement.getBaseClass().getType() == stFreeHand)
+        parts << toQString(statement.getModel(text, true)).simplified();
+    const QString about = parts.join(QStringLiteral(", "));
+    return nameOf(&statement.getBaseClass()) + QStringLiteral(": ") +
+           (about.size() > most ? about.left(most) + QStringLiteral("...") : about);
 }
 
 IQXObjectContainer<IQXResourceUsage>* getJobUsages(IQXJob& job, IQXSolution* solution) {

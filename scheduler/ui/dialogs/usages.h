@@ -17,6 +17,11 @@ QString formatResourceUsage(const IQXResourceUsage& usage, const IQXObject* chos
 QString formatDiscreteUsage(const IQXDiscreteUsage& usage, bool jobSide);
 QString formatQuantityUsage(const IQXQuantityUsage& usage, bool consumerSide);
 
+// A slot is named with its owner.
+QString variableName(const IQXVariable& variable);
+// "JobsOrder: Saw, Polish": a constraint or goal with what it is about, or the beginning of its text.
+QString formatStatement(const IQXStatement& statement);
+
 // The usages as the project or, unless it is the refined one, as the solution has them. Null: the solution has none.
 IQXObjectContainer<IQXResourceUsage>* getJobUsages(IQXJob& job, IQXSolution* solution);
 IQXObjectContainer<IQXResourceUsage>* getResourceUsages(IQXResource& resource, IQXSolution* solution);

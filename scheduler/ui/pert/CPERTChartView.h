@@ -54,9 +54,6 @@ protected:
 private:
     class Canvas;
     enum Direction { Left, Right, Up, Down };
-    struct Rule {
-        bool inSchedules = false, duringSearch = false, onMainRoot = false;
-    };
 
     // Building
     void takeLook(const QPalette& palette);
@@ -87,7 +84,7 @@ private:
     std::vector<desktop::MenuEntry> levelUpMenu() const;
 
     void addCommands();
-    void addJobCommand(int command, Rule rule, std::function<bool(IQXJob&)> fits, std::function<void(IQXJob&)> run);
+    void addJobCommand(int command, std::function<bool(IQXJob&)> fits, std::function<void(IQXJob&)> run);
     void addStatementCommands();
     CPERTJob* getFocusedJob() const { return dynamic_cast<CPERTJob*>(focusedBox_); }
     IQXStatement* getFocusedStatement() const;

@@ -8,6 +8,7 @@
 #include "scheduler/ui/pert/Canvas.h"
 #include "scheduler/ui/pert/commands.h"
 #include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/session/objectCommands.h"
 #include "scheduler/ui/text.h"
 
 #include <QKeyEvent>
@@ -241,13 +242,10 @@ IQXStatement* CPERTChartView::getFocusedStatement() const {
     return dynamic_cast<IQXStatement*>(focusedLink_->object);
 }
 
-void CPERTChartView::addJobCommand(int command, Rule rule, std::function<bool(IQXJob&)> fits,
-                                   std::function<void(IQXJob&)> run) {
-    const auto isEnabled = [this, rule, fits] {
+void CPERTChartView::addJobCommand(int command, std::function<bool(IQXJob&)> fits, std::function<void(IQXJob&)> run) {
+    const auto isEnabled = [this, fits] {
         IQXJob* job = getFocusedJob() ? getFocusedJob()->getJob() : nullptr;
-        if (!job || !getSession() || (solution_ && !rule.inSchedules)) return false;
-        if (getSession()->isSearching() && !rule.duringSearch) return false;
-        return (rule.onMainRoot || !job->isMainJob()) && (!fits || fits(*job));
+        return job && getSession() && fits(*job);
     };
     OnCommand(
         command,
@@ -269,34 +267,18 @@ void CPERTChartView::addHere(const std::function<void()>& add) {
 }
 
 void CPERTChartView::addCommands() {
-    constexpr Rule changing{}, always{true, true, true};
+    addObjectCommands(*this, [this](int) -> std::optional<SelectedObject> {
+        IQXJob* job = getFocusedJob() ? getFocusedJob()->getJob() : nullptr;
+        if (!job || !getSession()) return {};
+        return SelectedObject{*getSession(), *job, solution_};
+    });
     const auto hasNested = [](IQXJob& job) { return job.getJobs().getCount() > 0; };
-
-    addJobCommand(cmdDescription, always, {},
-                  [this](IQXJob& job) { getSession()->openDescription(job, solution_ != nullptr); });
-    addJobCommand(
-        cmdAssignResource, changing, [this](IQXJob&) { return editing::hasResources(*getSession()); },
-        [this](IQXJob& job) { editing::addResourceUsage(*getSession(), &job); });
-    addJobCommand(
-        cmdAssignDiscrete, changing, [this](IQXJob&) { return editing::hasDiscretes(*getSession()); },
-        [this](IQXJob& job) { editing::addDiscreteUsage(*getSession(), &job); });
-    addJobCommand(
-        cmdConsumeResource, changing,
-        [this](IQXJob&) { return getSession()->getProject()->getQuantities().getCount() > 0; },
-        [this](IQXJob& job) { editing::addQuantityUsage(*getSession(), &job); });
-    addJobCommand(cmdDelete, changing, {}, [this](IQXJob& job) { editing::destroyObject(*getSession(), job); });
-    addJobCommand(cmdAddInnerConstraint, changing, {},
-                  [this](IQXJob& job) { editing::addConstraint(*getSession(), job); });
-    addJobCommand(cmdManageNestedJobs, {false, true, false}, {},
-                  [this](IQXJob& job) { editing::manageNestedJobs(*getSession(), job); });
-    addJobCommand(cmdAppendProjectIntoJob, {false, false, true}, {},
-                  [this](IQXJob& job) { getSession()->appendProject(&job); });
-    addJobCommand(cmdToggleNestedJobs, always, hasNested, [this](IQXJob&) {
+    addJobCommand(cmdToggleNestedJobs, hasNested, [this](IQXJob&) {
         getFocusedJob()->nestedShown = !getFocusedJob()->nestedShown;
         updateVisibility();
     });
     addJobCommand(
-        cmdSubdiagram, always, [=, this](IQXJob& job) { return &job != root_ && hasNested(job); },
+        cmdSubdiagram, [=, this](IQXJob& job) { return &job != root_ && hasNested(job); },
         [this](IQXJob& job) { showSubdiagram(&job); });
     OnCommand(
         cmdHideBox,

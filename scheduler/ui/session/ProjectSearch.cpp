@@ -70,6 +70,8 @@ void ProjectSearch::calculate(Work work) {
     try {
         outcome_.result =
             work == Work::Refine ? session_->calculate() : session_->findSolutions(work == Work::Exact, true);
+        if (outcome_.result.end == TQXOutcome::End::Contradictory)
+            outcome_.conflict = session_->findConflict(work == Work::Exact);
     } catch (const std::exception& error) {
         outcome_.result = failed(error.what());
     } catch (...) {

@@ -17,7 +17,9 @@
 #include <functional>
 #include <thread>
 #include <utility>
+#include <vector>
 
+class IQXObject;
 class IQXSession;
 
 class ProjectSearch : private QObject, private TQXAbortProc {
@@ -27,7 +29,8 @@ public:
     struct Outcome {
         Work work = Work::Refine;
         TQXOutcome result;
-        int found = 0; // schedules
+        int found = 0;                          // schedules
+        std::vector<const IQXObject*> conflict; // what leaves none
     };
     struct Listener {
         std::function<void()> onTick;                // it goes on

@@ -1,8 +1,8 @@
 #include "scheduler/ui/session/editing.h"
 
 #include "scheduler/ui/app/QXUIDoc.h"
+#include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/dialogs/editors.h"
-#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/text.h"
 
@@ -340,28 +340,6 @@ void manageNestedJobs(QXUISession& session, IQXJob& job) {
     runNestedJobs(job, *session.getProject(), false);
 }
 
-void editUsageJobProperties(QXUISession& session, IQXObject& usage, IQXSolution* solution) {
-    if (auto* resource = dynamic_cast<IQXResourceUsage*>(&usage)) editProperties(session, resource->getJob(), solution);
-    if (auto* discrete = dynamic_cast<IQXDiscreteUsage*>(&usage)) editProperties(session, discrete->getJob(), solution);
-}
-
-void editUsageResourceProperties(QXUISession& session, IQXObject& usage, IQXObject* chosenResource,
-                                 IQXSolution* solution) {
-    if (auto* resource = dynamic_cast<IQXResourceUsage*>(&usage))
-        editProperties(session,
-                       resource->getType() == rutPool && chosenResource ? chosenResource : resource->getResource(),
-                       solution);
-    if (auto* quantity = dynamic_cast<IQXQuantityUsage*>(&usage))
-        editProperties(session, quantity->getQuantity(), solution);
-    if (auto* discrete = dynamic_cast<IQXDiscreteUsage*>(&usage))
-        editProperties(session, discrete->getDiscrete(), solution);
-}
-
-void editConsumerProperties(QXUISession& session, IQXObject& usage, IQXSolution* solution) {
-    if (auto* quantity = dynamic_cast<IQXQuantityUsage*>(&usage))
-        editProperties(session, quantity->getStruct(), solution);
-}
-
 // How values and times are written -----------------------------------------------------------------------------------
 
 void editCalendarUsage(QXUISession& session) {
@@ -423,31 +401,6 @@ void setActiveProfile(QXUISession& session, IQXProfile& profile) {
     session.getProject()->setActiveProfile(profile);
     session.SetModified();
     if (QXUIDoc* workspace = session.getWorkspace()) workspace->refreshTree();
-}
-
-// What commands ask before they offer themselves ----------------------------------------------------------------------
-
-bool hasResources(const QXUISession& session) {
-    const IQXProject& project = *session.getProject();
-    return project.getResources().getCount() + project.getResourcePools().getCount() > 0;
-}
-bool hasDiscretes(const QXUISession& session) { return session.getProject()->getDiscretes().getCount() > 0; }
-bool hasConsumers(const QXUISession& session) {
-    const IQXProject& project = *session.getProject();
-    return project.getJobs().getCount() + project.getResources().getCount() + project.getDiscretes().getCount() > 0;
-}
-
-// A job that uses it has one of its usages, so there are seldom many jobs to look at.
-bool canAssignResource(const QXUISession& session, const IQXResource& resource) {
-    for (const IQXJob& job : session.getProject()->getJobs())
-        if (!job.isAttached(resource)) return true;
-    return false;
-}
-
-bool canAssignDiscrete(const QXUISession& session, const IQXDiscrete& discrete) {
-    for (const IQXJob& job : session.getProject()->getJobs())
-        if (!isDiscreteUsedByJob(discrete, job, nullptr)) return true;
-    return false;
 }
 
 } // namespace editing

@@ -35,10 +35,6 @@ void editVariableValue(QXUISession& session, IQXVariable& variable, IQXSolution*
 void editIntake(QXUISession& session, IQXQuantity& quantity);
 void editStatement(QXUISession& session, IQXStatement& statement, bool readOnly = false);
 void manageNestedJobs(QXUISession& session, IQXJob& job);
-void editUsageJobProperties(QXUISession& session, IQXObject& usage, IQXSolution* solution);
-void editUsageResourceProperties(QXUISession& session, IQXObject& usage, IQXObject* chosenResource,
-                                 IQXSolution* solution);
-void editConsumerProperties(QXUISession& session, IQXObject& usage, IQXSolution* solution);
 void editCalendarUsage(QXUISession& session);
 void editValuesFormat(QXUISession& session);
 
@@ -47,12 +43,5 @@ bool destroyObject(QXUISession& session, IQXObject& object);
 void detachJob(QXUISession& session, IQXJob& parent, IQXJob& child);
 void detachResource(QXUISession& session, IQXResourcePool& pool, IQXResource& resource);
 void setActiveProfile(QXUISession& session, IQXProfile& profile);
-
-// What commands ask before they offer themselves.
-bool hasResources(const QXUISession& session); // or pools
-bool hasDiscretes(const QXUISession& session);
-bool hasConsumers(const QXUISession& session);
-bool canAssignResource(const QXUISession& session, const IQXResource& resource); // some job doesn't use it yet
-bool canAssignDiscrete(const QXUISession& session, const IQXDiscrete& discrete);
 
 } // namespace editing

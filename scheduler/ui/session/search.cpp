@@ -4,10 +4,9 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
+#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/text.h"
-
-#include <algorithm>
 
 // With discrete resources the engine needs to know how far the plan can reach.
 bool QXUISession::hasFinishEstimate() const {
@@ -15,7 +14,7 @@ bool QXUISession::hasFinishEstimate() const {
     if (project.getDiscreteUsages().getCount() == 0) return true;
     const IQXSlot* finish = project.getMainJob().getSlots().getAt(finishSlot);
     if (finish && !time_.isPlusInf(finish->getValue().asIInt().hi)) return true;
-    showText(txFinishMissing);
+    showText(txFinishMissing, QStringLiteral("\nThat is the later time beside Finish in Project > Properties."));
     return false;
 }
 
@@ -51,15 +50,45 @@ void QXUISession::onSearchChanged() {
 
 namespace {
 
-// Texts of constraints that the calculation had to do without; the first ones, in a long list.
-QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut) {
-    constexpr std::size_t most = 10;
-    if (leftOut.empty()) return {};
-    QString text = QStringLiteral("\n\nThese texts can't be used and were left out:");
-    for (std::size_t i = 0; i < std::min(leftOut.size(), most); ++i)
-        text += QStringLiteral("\n%1: %2").arg(toQString(leftOut[i].name), toQString(leftOut[i].reason).trimmed());
-    if (leftOut.size() > most) text += QStringLiteral("\nand %1 more").arg(leftOut.size() - most);
+// The first lines of a long list.
+QString listText(const char* heading, const QStringList& lines) {
+    constexpr int most = 10;
+    if (lines.isEmpty()) return {};
+    QString text = QStringLiteral("\n\n") + QLatin1String(heading);
+    for (const QString& line : lines.mid(0, most)) text += QLatin1Char('\n') + line;
+    if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
     return text;
+}
+
+// Texts of constraints that the calculation had to do without.
+QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut) {
+    QStringList lines;
+    for (const auto& [statement, name, reason] : leftOut)
+        lines << QStringLiteral("%1: %2").arg(toQString(name), toQString(reason).trimmed());
+    return listText("These texts can't be used and were left out:", lines);
+}
+
+// "Polish: Start 4, Duration 3": an object with the values that its class doesn't give it.
+QString valuesText(const IQXStruct& item, const ProjectTime& time) {
+    QStringList values;
+    for (const IQXSlot& slot : item.getSlots())
+        if (slot.getValue() != slot.getBaseSlot().getValue())
+            values << nameOf(&slot) + QLatin1Char(' ') + time.getValueText(slot, nullptr);
+    const QString separator = values.isEmpty() ? QString() : QStringLiteral(": ");
+    return nameOf(&item) + separator + values.join(QStringLiteral(", "));
+}
+
+QString conflictText(const std::vector<const IQXObject*>& conflict, const ProjectTime& time) {
+    QStringList lines;
+    for (const IQXObject* object : conflict) {
+        if (const auto* statement = dynamic_cast<const IQXStatement*>(object))
+            lines << formatStatement(*statement);
+        else if (const auto* item = dynamic_cast<const IQXStruct*>(object))
+            lines << valuesText(*item, time);
+        else
+            lines << nameOf(dynamic_cast<const IQXComponent*>(object));
+    }
+    return listText("These can't hold together:", lines);
 }
 
 // For the status bar, after a search
@@ -92,9 +121,11 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     if (workspace_ && !solutions_.empty()) app_.getFrame()->getTree().reveal(*solutions_.back());
     if (end == End::Stopped) return;
     QApplication::beep();
-    if (refined || end == End::Contradictory) // who waited for a schedule shouldn't have to look for the reason
-        showText(end == End::Contradictory ? txContradictory : txRefined, leftOutText(leftOut),
+    if (end == End::Contradictory) // who waited for a schedule shouldn't have to look for the reason
+        showText(txContradictory, conflictText(outcome.conflict, time_) + leftOutText(leftOut),
                  desktop::BoxIcon::Information);
+    else if (refined)
+        showText(txRefined, leftOutText(leftOut), desktop::BoxIcon::Information);
     else if (!leftOut.empty())
         desktop::ShowBox(QStringLiteral("The search of %1 has ended.").arg(GetTitle()) + leftOutText(leftOut));
 }

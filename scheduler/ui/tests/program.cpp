@@ -343,6 +343,14 @@ TEST_F(Program, TreeDoesntScrollAway) {
         editing::destroyObject(session, *session.getProject()->findJob(name));
     settle();
     EXPECT_EQ(tree().itemAt(0, 0), read);
+
+    auto* other = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
+    IQXSession& added = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
+    ASSERT_TRUE(added.load());
+    other->adopt(added);
+    settle();
+    const QRect place = tree().visualItemRect(items(other->GetTitle().toUtf8()).front());
+    EXPECT_TRUE(tree().viewport()->rect().contains(place.center())) << "another project comes into sight";
 }
 
 // Searches ----------------------------------------------------------------------------------------------------------
@@ -415,13 +423,15 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txRefined)));
     EXPECT_FALSE(items("Solutions").isEmpty()) << "a count of schedules, though none was looked for";
     session.getProject()->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 5}));
-    session.refine();
-    waitForSearch(session);
-    EXPECT_EQ(boxes->said.back(), desktop::GetText(txContradictory));
-    boxes->said.clear();
-    session.startSearch(true);
-    waitForSearch(session);
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txContradictory))) << "a search says so, too";
+    for (const bool searches : {false, true}) {
+        boxes->said.clear();
+        searches ? session.startSearch(true) : session.refine();
+        waitForSearch(session);
+        ASSERT_EQ(boxes->said.size(), 1);
+        EXPECT_TRUE(boxes->said[0].startsWith(desktop::GetText(txContradictory)));
+        for (const char* reason : {"Finish 0 - 5", "Lathe", "Polish: Duration 4"})
+            EXPECT_TRUE(boxes->said[0].contains(reason)) << boxes->said[0].toStdString();
+    }
 
     // A text that can't be used is left out, and the user told.
     session.getProject()->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));

@@ -2,7 +2,6 @@
 
 #include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/menus.h"
-#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
@@ -10,19 +9,17 @@
 #include <QPainter>
 #include <QScrollBar>
 
-// Whether a command also works in the window of a schedule, and while a search runs.
-struct QXView::Rule {
-    bool inSchedules = false;
-    bool duringSearch = false;
-};
-
 QXView::QXView(QXUIMultiViewFrm& frame, PaneKind kind)
     : frame_(frame), horizontalBar_(new QScrollBar(Qt::Horizontal, this)), kind_(kind) {
     horizontalBar_->setFocusPolicy(Qt::NoFocus);
     horizontalBar_->hide();
     setMouseTracking(true);
     setMinimumSize(30, 20);
-    addObjectCommands();
+    addObjectCommands(*this, [this](int) { return getSelection(); });
+    OnCommand(
+        cmdProperties,
+        [this] { editing::editProperties(*getSession(), getSelectedObject(), getSolution(), isSeenFromResource()); },
+        [this](desktop::CommandState& state) { state.Enable(getSelection().has_value()); });
 }
 
 IQXSolution* QXView::getSolution() const { return frame_.getSolution(); }
@@ -108,21 +105,13 @@ void QXView::showMenu(const IQXObject* object, const QPoint& screenPosition) {
     if (!entries.empty()) desktop::ShowPopup(entries, screenPosition);
 }
 
-void QXView::addCommand(int command, Rule rule, std::function<bool(IQXObject&)> fits,
-                        std::function<void(IQXObject&)> run) {
-    const auto isEnabled = [this, rule, fits] {
-        const QXUISession* session = getSession();
-        if (!session || !session->getProject()) return false;
-        if ((frame_.isReadOnly() && !rule.inSchedules) || (session->isSearching() && !rule.duringSearch)) return false;
-        IQXObject* object = getSelectedObject();
-        return object && fits(*object);
-    };
-    OnCommand(
-        command,
-        [this, isEnabled, run] {
-            if (isEnabled()) run(*getSelectedObject());
-        },
-        [isEnabled](desktop::CommandState& state) { state.Enable(isEnabled()); });
+std::optional<SelectedObject> QXView::getSelection() const {
+    QXUISession* session = getSession();
+    IQXObject* object = session && session->getProject() ? getSelectedObject() : nullptr;
+    if (!object) return {};
+    const RowList& rows = frame_.getRows(kind_);
+    const QXUIViewsObject* row = rows.getAt(rows.getSelected());
+    return SelectedObject{*session, *object, getSolution(), row ? row->context : nullptr};
 }
 
 // Below a quantity a consumption is seen from that side, as all usages in the resources' rows are.
@@ -136,105 +125,4 @@ bool QXView::isSeenFromResource() const {
                (object->getObjectType() == otResourceUsage || object->getObjectType() == otDiscreteUsage);
     while (row > 0 && rows.getAt(row)->level > 0) --row;
     return rows.getObject(row) && rows.getObject(row)->getObjectType() == otQuantity;
-}
-
-void QXView::addObjectCommands() {
-    constexpr Rule changing{}, alsoDuringSearch{false, true}, always{true, true};
-
-    const auto oneOf = [](std::initializer_list<TQXObjectType> types) {
-        return [types = std::vector(types)](IQXObject& object) {
-            return std::find(types.begin(), types.end(), object.getObjectType()) != types.end();
-        };
-    };
-    const auto isOwnJob = [](IQXObject& object) {
-        const auto* job = dynamic_cast<const IQXJob*>(&object);
-        return job && !job->isMainJob();
-    };
-    const auto isMainJob = [](IQXObject& object) {
-        const auto* job = dynamic_cast<const IQXJob*>(&object);
-        return job && job->isMainJob();
-    };
-
-    addCommand(
-        cmdDelete, changing,
-        [=](IQXObject& object) {
-            return !isMainJob(object) && oneOf({otJob, otResource, otResourcePool, otQuantity, otDiscrete})(object);
-        },
-        [this](IQXObject& object) { editing::destroyObject(*getSession(), object); });
-    addCommand(
-        cmdConsumeResource, changing,
-        [=, this](IQXObject& object) {
-            return getSession()->getProject()->getQuantities().getCount() > 0 && !isMainJob(object) &&
-                   oneOf({otJob, otResource, otDiscrete})(object);
-        },
-        [this](IQXObject& object) { editing::addQuantityUsage(*getSession(), dynamic_cast<IQXStruct*>(&object)); });
-    addCommand(
-        cmdAssignResource, changing,
-        [=, this](IQXObject& object) { return isOwnJob(object) && editing::hasResources(*getSession()); },
-        [this](IQXObject& object) { editing::addResourceUsage(*getSession(), dynamic_cast<IQXJob*>(&object)); });
-    addCommand(
-        cmdAssignDiscrete, changing,
-        [=, this](IQXObject& object) { return isOwnJob(object) && editing::hasDiscretes(*getSession()); },
-        [this](IQXObject& object) { editing::addDiscreteUsage(*getSession(), dynamic_cast<IQXJob*>(&object)); });
-    addCommand(
-        cmdInvolve, changing,
-        [this](IQXObject& object) {
-            if (const auto* resource = dynamic_cast<const IQXResource*>(&object))
-                return editing::canAssignResource(*getSession(), *resource);
-            if (const auto* discrete = dynamic_cast<const IQXDiscrete*>(&object))
-                return editing::canAssignDiscrete(*getSession(), *discrete);
-            return object.getObjectType() == otQuantity && editing::hasConsumers(*getSession());
-        },
-        [this](IQXObject& object) {
-            if (auto* resource = dynamic_cast<IQXResource*>(&object))
-                editing::addResourceUsage(*getSession(), nullptr, resource);
-            else if (auto* discrete = dynamic_cast<IQXDiscrete*>(&object))
-                editing::addDiscreteUsage(*getSession(), nullptr, discrete);
-            else
-                editing::addQuantityUsage(*getSession(), nullptr, dynamic_cast<IQXQuantity*>(&object));
-        });
-    addCommand(
-        cmdManageNestedJobs, alsoDuringSearch,
-        [=, this](IQXObject& object) {
-            return isOwnJob(object) && getSession()->getProject()->getJobs().getCount() > 1;
-        },
-        [this](IQXObject& object) { editing::manageNestedJobs(*getSession(), dynamic_cast<IQXJob&>(object)); });
-    addCommand(
-        cmdAddInnerConstraint, changing,
-        [=](IQXObject& object) {
-            return !isMainJob(object) && oneOf({otJob, otResource, otQuantity, otDiscrete})(object);
-        },
-        [this](IQXObject& object) { editing::addConstraint(*getSession(), dynamic_cast<IQXCompound&>(object)); });
-    addCommand(cmdIntake, changing, oneOf({otQuantity}),
-               [this](IQXObject& object) { editing::editIntake(*getSession(), dynamic_cast<IQXQuantity&>(object)); });
-    addCommand(cmdAppendProjectIntoJob, changing, oneOf({otJob}),
-               [this](IQXObject& object) { getSession()->appendProject(dynamic_cast<IQXJob*>(&object)); });
-    addCommand(cmdDismiss, changing, oneOf({otResourceUsage, otQuantityUsage, otDiscreteUsage}),
-               [this](IQXObject& object) { editing::destroyObject(*getSession(), object); });
-    addCommand(cmdJobProperties, always, oneOf({otResourceUsage, otDiscreteUsage}),
-               [this](IQXObject& object) { editing::editUsageJobProperties(*getSession(), object, getSolution()); });
-    addCommand(cmdResourceProperties, always, oneOf({otResourceUsage, otQuantityUsage, otDiscreteUsage}),
-               [this](IQXObject& object) {
-                   const RowList& rows = frame_.getRows(kind_);
-                   const QXUIViewsObject* row = rows.getAt(rows.getSelected());
-                   editing::editUsageResourceProperties(*getSession(), object, row ? row->context : nullptr,
-                                                        getSolution());
-               });
-    addCommand(cmdConsumerProperties, alsoDuringSearch, oneOf({otQuantityUsage}),
-               [this](IQXObject& object) { editing::editConsumerProperties(*getSession(), object, getSolution()); });
-    addCommand(
-        cmdDescription, always, [](IQXObject& object) { return dynamic_cast<IQXComponent*>(&object) != nullptr; },
-        [this](IQXObject& object) { getSession()->openDescription(object, frame_.isReadOnly()); });
-    addCommand(
-        cmdProperties, always, [](IQXObject&) { return true; },
-        [this](IQXObject& object) {
-            editing::editProperties(*getSession(), &object, getSolution(), isSeenFromResource());
-        });
-    addCommand(
-        cmdJobPERT, always,
-        [](IQXObject& object) {
-            const auto* job = dynamic_cast<const IQXJob*>(&object);
-            return job && job->getJobs().getCount() > 0;
-        },
-        [this](IQXObject& object) { getSession()->openPERT(getSolution(), dynamic_cast<IQXJob*>(&object)); });
 }

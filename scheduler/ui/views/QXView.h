@@ -6,10 +6,8 @@
 // horizontal scroll bar or leaves room beside that of its neighbour. So rows side by side begin and end at one line.
 
 #include "desktop/View.h"
-#include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/objectCommands.h"
 #include "scheduler/ui/views/QXUIViewsObject.h"
-
-#include <functional>
 
 class QScrollBar;
 class QXUIMultiViewFrm;
@@ -55,9 +53,7 @@ protected:
     int verticalBarWidth_ = 0; // of a bar that takes room at the right
 
 private:
-    struct Rule;
-    void addObjectCommands();
-    void addCommand(int command, Rule rule, std::function<bool(IQXObject&)> fits, std::function<void(IQXObject&)> run);
+    std::optional<SelectedObject> getSelection() const;
     bool isSeenFromResource() const;
 
     PaneKind kind_;
