@@ -100,6 +100,9 @@ public:
     // A search that takes longer stores, if asked to, the best schedule that it has by then as a preview. That stays
     // until the caller destroys it: windows may show it.
     virtual TQXOutcome findSolutions(bool exact, bool previews = false) = 0;
+    // Of a contradictory project: constraints, and objects with their values and the jobs that use them, that can't hold
+    // together, though any fewer of them could. There are more when it would take long to find the fewest.
+    virtual std::vector<const IQXObject*> findConflict(bool exact) = 0;
     virtual void chooseSolution(IQXSolution& solution) = 0;
     virtual IQXSession& createSolution(const IQXSolution& solution) = 0;
 

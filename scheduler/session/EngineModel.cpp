@@ -9,14 +9,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // Messages.
 static constexpr int textNotAccepted = 420, othersHold = 422;
 
-EngineModel::EngineModel(TQXSession& session)
+EngineModel::EngineModel(TQXSession& session, Objects without)
     : session(session),
       project(session.getProject()),
-      scheduler(IQXEScheduler::create(project.getMainJob().getName().str())) {}
+      scheduler(IQXEScheduler::create(project.getMainJob().getName().str())),
+      without(std::move(without)) {}
 
 EngineModel::~EngineModel() { IQXEScheduler::destroy(scheduler); }
 
@@ -155,7 +157,7 @@ template <class Consumer>
 void EngineModel::attachQuantities(const IQXStruct& item) {
     auto* consumer = find<Consumer>(&item);
     for (const IQXQuantityUsage& usage : item.getQuantities()) {
-        auto* quantity = find<IQXEQuantityResource>(usage.getQuantity());
+        auto* quantity = findUsed<IQXEQuantityResource>(usage.getQuantity());
         auto* amount = find<IQXEVariable>(usage.getConsumptionVariable());
         const bool isValue = usage.getType() == qutValue;
         if (!quantity || (!isValue && !amount)) continue;
@@ -175,7 +177,7 @@ void EngineModel::attachUsages(const IQXJob& job) {
     attachQuantities<IQXEJob>(job);
     auto& user = *find<IQXEJob>(&job);
     for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
-        auto* discrete = find<IQXEDiscreteResource>(usage.getDiscrete());
+        auto* discrete = findUsed<IQXEDiscreteResource>(usage.getDiscrete());
         auto* amount = find<IQXEVariable>(usage.getConsumptionVariable());
         const bool isValue = usage.getType() == dutValue;
         if (!discrete || (!isValue && !amount)) continue;
@@ -195,11 +197,11 @@ void EngineModel::attachResource(const IQXResourceUsage& usage, IQXEJob& user) {
     const char* power = usage.getPower() ? usage.getPower()->getName().str() : nullptr;
     auto* volume = find<IQXEVariable>(usage.getVolume());
     if (usage.getType() == rutResource) {
-        if (auto* resource = find<IQXEResource>(usage.getResource()))
+        if (auto* resource = findUsed<IQXEResource>(usage.getResource()))
             user.QXIAttachResource(resource, usage.getName().str(), usage.isExclusive(), power, volume);
         return;
     }
-    auto* pool = find<IQXEResourcePool>(usage.getResource());
+    auto* pool = findUsed<IQXEResourcePool>(usage.getResource());
     if (!pool) return;
     IQXEPoolUsage& made = IQXEPoolUsage::create(pool, usage.getQuantity(), usage.isExclusive(), !usage.isArbitrary(),
                                                 power, volume, &scheduler);
@@ -221,6 +223,7 @@ void EngineModel::addConstraints() {
 }
 
 void EngineModel::addConstraint(const IQXStatement& statement) {
+    if (without.contains(&statement)) return;
     const TUid type = statement.getBaseClass().getID();
     const auto& args = statement.getArgs();
     const auto jobAt = [&](int i) { return find<IQXEJob>(args.getAt(i)->getObject()); };
@@ -272,6 +275,7 @@ void EngineModel::leaveOut(const IQXStatement& statement, const dstring& reason)
 
 // False for a text that says nothing: it is empty, or was never accepted.
 bool EngineModel::takeText(const IQXStatement& statement, dstring& text) {
+    if (without.contains(&statement)) return false;
     statement.getModel(text, false);
     if (statement.isParsed()) return true;
     if (!text.trim().isEmpty()) leaveOut(statement, loadMessage("QXVM", textNotAccepted));
@@ -389,7 +393,9 @@ double EngineModel::fromEngine(double bound) const {
 void EngineModel::setValue(const IQXVariable& variable) {
     auto* target = find<IQXEVariable>(&variable);
     if (!target) return;
-    const TIValue& value = variable.getValue();
+    const auto* slot = dynamic_cast<const IQXSlot*>(&variable);
+    const bool isUsual = slot && without.contains(&slot->getStruct());
+    const TIValue& value = isUsual ? slot->getBaseSlot().getValue() : variable.getValue();
     if (dynamic_cast<IQXEBoolVariable*>(target)) {
         target->SetValue(unsigned(value.asIBool()));
     } else if (dynamic_cast<IQXEIntVariable*>(target)) {

@@ -5,6 +5,7 @@
 #include "scheduler/model/model.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 class TQXSession;
 
@@ -15,7 +16,10 @@ class TQXSession;
 // can't be read any more; the outcome names them.
 class EngineModel {
 public:
-    explicit EngineModel(TQXSession& session);
+    // Objects to go without: constraints don't hold, others have their class's values and no jobs that use them.
+    using Objects = std::unordered_set<const IQXObject*>;
+
+    explicit EngineModel(TQXSession& session, Objects without = {});
     ~EngineModel();
     EngineModel(const EngineModel&) = delete;
     EngineModel& operator=(const EngineModel&) = delete;
@@ -41,6 +45,12 @@ public:
     }
 
 private:
+    // The same of what a job uses; null when the model goes without that.
+    template <class Interface>
+    Interface* findUsed(const IQXObject* object) const {
+        return without.contains(object) ? nullptr : find<Interface>(object);
+    }
+
     void build();
     void addClasses();
     template <class EngineClass>
@@ -78,6 +88,7 @@ private:
     TQXSession& session;
     const IQXProject& project;
     IQXEScheduler& scheduler;
+    const Objects without;
     std::unordered_map<const IQXObject*, IQXEObject*> counterparts;
     std::unordered_map<const IQXEResource*, IQXResource*> resources;
     std::vector<TQXOutcome::LeftOut> leftOut;

@@ -19,8 +19,8 @@ class TQXProvider;
 // One open project with everything that windows ask for beside the model itself.
 //
 // TQXSession.cpp makes, loads and saves it and delivers notifications; names.cpp keeps names valid and unique;
-// calculation.cpp lets the engine work on the project; texts.cpp keeps the users' texts in step with the names in them;
-// copy.cpp takes over objects of another project.
+// calculation.cpp lets the engine work on the project, and conflict.cpp tells why it has no schedule; texts.cpp keeps
+// the users' texts in step with the names in them; copy.cpp takes over objects of another project.
 class TQXSession : public IQXSession {
 public:
     TQXSession(TQXProvider& provider, const IQXParams& params);
@@ -94,6 +94,7 @@ public:
     void followName(const IQXComponent& component, const dstring& before) override;
     TQXOutcome calculate() override;
     TQXOutcome findSolutions(bool exact, bool previews) override;
+    std::vector<const IQXObject*> findConflict(bool exact) override;
     void chooseSolution(IQXSolution& solution) override;
     IQXSession& createSolution(const IQXSolution& solution) override;
     bool copyFrom(const IQXSession& source) override;

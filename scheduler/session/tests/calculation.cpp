@@ -57,6 +57,47 @@ TEST_F(Calculation, OneMachineTakesThemInTurn) {
     EXPECT_EQ(taken[2].second, 12);
 }
 
+// Each case among many jobs that have nothing to do with it.
+TEST_F(Calculation, NamesWhatCantHoldTogether) {
+    IQXResource& machine = project.createResource(nullptr);
+    machine.setName("Lathe");
+    IQXJob *before = nullptr, &saw = addJob(project, "Saw", 5), &weld = addJob(project, "Weld", 3);
+    for (int i = 0; i < 40; ++i) {
+        IQXJob& other = addJob(project, ("J" + std::to_string(i)).c_str(), 1);
+        if (before) order(project, *before, other);
+        if (i % 3 == 0) other.attachResource(machine, true, nullptr, nullptr);
+        before = &other;
+    }
+    const auto conflict = [&] {
+        EXPECT_EQ(session.findSolutions(true).end, TQXOutcome::End::Contradictory);
+        std::set<std::string> names;
+        for (const IQXObject* object : session.findConflict(true)) {
+            const auto* statement = dynamic_cast<const IQXStatement*>(object);
+            names.insert(statement ? "order" : dynamic_cast<const IQXComponent*>(object)->getName().str());
+        }
+        return names;
+    };
+    using Names = std::set<std::string>;
+
+    saw.getSlots().getAt(startSlot)->setValue(TIValue(2));
+    saw.getSlots().getAt(finishSlot)->setValue(TIValue(6));
+    EXPECT_EQ(conflict(), Names{"Saw"}) << "it takes longer than there is between start and finish";
+
+    saw.getSlots().getAt(finishSlot)->setValue(TIValue(7));
+    weld.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));
+    order(project, saw, weld);
+    EXPECT_EQ(conflict(), (Names{"Saw", "Weld", "order"}));
+
+    weld.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 60}));
+    finishBy(project, 60);
+    ASSERT_TRUE(session.findSolutions(true));
+    weld.getSlots().getAt(startSlot)->setValue(TIValue(10));
+    IQXJob& drill = addJob(project, "Drill", 6);
+    drill.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{6, 11}));
+    for (IQXJob* job : {&weld, &drill}) job->attachResource(machine, true, nullptr, nullptr);
+    EXPECT_EQ(conflict(), (Names{"Drill", "Lathe", "Weld"})) << "one machine for both";
+}
+
 TEST_F(Calculation, ChoicesFromAPoolReturnToTheJobs) {
     IQXResourcePool& pool = project.createResourcePool();
     for (int i = 0; i < 2; ++i) pool.attachResource(project.createResource(nullptr));

@@ -132,6 +132,7 @@ public:
     void followName(const IQXComponent&, const dstring&) override {}
     TQXOutcome calculate() override { return missing<TQXOutcome>(); }
     TQXOutcome findSolutions(bool, bool) override { return missing<TQXOutcome>(); }
+    std::vector<const IQXObject*> findConflict(bool) override { return {}; }
     void chooseSolution(IQXSolution&) override { missing<void>(); }
     IQXSession& createSolution(const IQXSolution&) override { return missing<IQXSession&>(); }
     bool copyFrom(const IQXSession&) override { return missing<bool>(); }
