@@ -1,6 +1,6 @@
 #include "solver/foundation/DPKEPStepSolver.h"
 
-#include "solver/foundation/sparse.h"
+#include "solver/foundation/DPKEPNormalEquations.h"
 
 #include <Eigen/SparseLU>
 
@@ -28,21 +28,26 @@ bool isFinite(const std::vector<double>& d) {
 } // namespace
 
 struct DPKEPStepSolver::Sparse {
-    bool SolveSquare(const SparseMatrix& j, const Vector& b, Vector& d);
-    bool SolveShortest(const SparseMatrix& j, const Vector& b, Vector& d);
+    using Rows = DPKEPNormalEquations::Rows;
+
+    bool SolveSquare(const Rows& j, const Vector& b, Vector& d);
+    bool SolveShortest(const Rows& j, const Vector& b, Vector& d);
 
 private:
+    bool SolveAugmented(const Rows& j, const Vector& b, Vector& d);
     template <class Shorten>
-    void Refine(const SparseMatrix& j, const Vector& b, Vector& d, Shorten shorten);
+    void Refine(const Rows& j, const Vector& b, Vector& d, Shorten shorten);
 
     Eigen::SparseLU<SparseMatrix> elimination_;
-    Eigen::SimplicialLDLT<SparseMatrix> normal_, augmented_;
-    SparsePattern eliminationPattern_, normalPattern_, augmentedPattern_;
+    DPKEPNormalEquations normal_;
+    Eigen::SimplicialLDLT<SparseMatrix> augmented_;
+    SparsePattern eliminationPattern_, augmentedPattern_;
 };
 
-bool DPKEPStepSolver::Sparse::SolveSquare(const SparseMatrix& j, const Vector& b, Vector& d) {
-    eliminationPattern_.Analyse(elimination_, j);
-    elimination_.factorize(j);
+bool DPKEPStepSolver::Sparse::SolveSquare(const Rows& j, const Vector& b, Vector& d) {
+    const SparseMatrix byColumns = j;
+    eliminationPattern_.Analyse(elimination_, byColumns);
+    elimination_.factorize(byColumns);
     if (elimination_.info() != Eigen::Success) return false;
     d = elimination_.solve(b);
     // Equations that depend on each other often get through elimination by rounding, with an absurdly long step.
@@ -53,38 +58,30 @@ bool DPKEPStepSolver::Sparse::SolveSquare(const SparseMatrix& j, const Vector& b
 }
 
 template <class Shorten>
-void DPKEPStepSolver::Sparse::Refine(const SparseMatrix& j, const Vector& b, Vector& d, Shorten shorten) {
+void DPKEPStepSolver::Sparse::Refine(const Rows& j, const Vector& b, Vector& d, Shorten shorten) {
     d = shorten(b);
-    double error = (b - j * d).cwiseAbs().maxCoeff();
+    Vector rest = b - j * d;
+    double error = rest.cwiseAbs().maxCoeff();
     for (int i = 0; i < MostRefinements && error > 1e-13; ++i) {
-        Vector better = d + shorten(b - j * d);
-        double betterError = (b - j * better).cwiseAbs().maxCoeff();
+        const Vector better = d + shorten(rest);
+        rest = b - j * better;
+        const double betterError = rest.cwiseAbs().maxCoeff();
         if (!(betterError < error)) return;
         d = better;
         error = betterError;
     }
 }
 
-bool DPKEPStepSolver::Sparse::SolveShortest(const SparseMatrix& j, const Vector& b, Vector& d) {
+bool DPKEPStepSolver::Sparse::SolveShortest(const Rows& j, const Vector& b, Vector& d) {
+    if (!normal_.Analyse(j)) return SolveAugmented(j, b, d);
+    if (!normal_.Factorise(j, Regularisation)) return false;
+    Refine(j, b, d, [&](const Vector& right) { return Vector(j.transpose() * normal_.Solve(right)); });
+    return true;
+}
+
+bool DPKEPStepSolver::Sparse::SolveAugmented(const Rows& rows, const Vector& b, Vector& d) {
+    const SparseMatrix j = rows;
     const int m = static_cast<int>(j.rows()), n = static_cast<int>(j.cols());
-    double fill = 0.0; // entries of J*J', counted with repeats
-    for (int c = 0; c < n; ++c) {
-        double used = j.outerIndexPtr()[c + 1] - j.outerIndexPtr()[c];
-        fill += used * used;
-    }
-    constexpr double MostFill = 40.0; // for each entry of J
-
-    if (fill <= MostFill * j.nonZeros()) {
-        SparseMatrix jt = j.transpose();
-        SparseMatrix jjt = (j * jt).triangularView<Eigen::Lower>();
-        for (int i = 0; i < m; ++i) jjt.coeffRef(i, i) += Regularisation;
-        normalPattern_.Analyse(normal_, jjt);
-        normal_.factorize(jjt);
-        if (normal_.info() != Eigen::Success) return false;
-        Refine(j, b, d, [&](const Vector& right) { return Vector(jt * normal_.solve(right)); });
-        return true;
-    }
-
     SparseMatrix k(n + m, n + m); // lower half of [I J'; J -r]
     k.reserve(j.nonZeros() + n + m);
     for (int c = 0; c < n; ++c) {
@@ -101,7 +98,7 @@ bool DPKEPStepSolver::Sparse::SolveShortest(const SparseMatrix& j, const Vector&
     augmented_.factorize(k);
     if (augmented_.info() != Eigen::Success) return false;
     Vector whole = Vector::Zero(n + m);
-    Refine(j, b, d, [&](const Vector& right) {
+    Refine(rows, b, d, [&](const Vector& right) {
         whole.tail(m) = right;
         return Vector(augmented_.solve(whole).head(n));
     });
@@ -139,17 +136,16 @@ bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, co
     }
 
     if (!sparse_) sparse_ = std::make_unique<Sparse>();
-    std::vector<Eigen::Triplet<double>> entries;
-    entries.reserve(rows.value.size());
+    scaled_.resize(rows.value.size());
     Vector right(m), step;
     for (int i = 0; i < m; ++i) {
-        double scale = 1.0 / rowLength(rows, i);
+        const double scale = 1.0 / rowLength(rows, i);
         right[i] = b[i] * scale;
         for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k)
-            entries.emplace_back(i, rows.column[k], isHeld(rows.column[k]) ? 0.0 : rows.value[k] * scale);
+            scaled_[k] = isHeld(rows.column[k]) ? 0.0 : rows.value[k] * scale;
     }
-    SparseMatrix j(m, n);
-    j.setFromTriplets(entries.begin(), entries.end());
+    const Sparse::Rows j(m, n, static_cast<int>(scaled_.size()), rows.starts.data(), rows.column.data(),
+                         scaled_.data());
     bool found = !held && m == n && sparse_->SolveSquare(j, right, step);
     if (!found && !sparse_->SolveShortest(j, right, step)) return false;
     std::copy(step.data(), step.data() + n, d.begin());

@@ -44,5 +44,6 @@ private:
     void LeastSquares(int rows, int columns, std::vector<double>& d);
 
     std::vector<double> matrix_, right_, rotated_, turned_; // of the dense ways
+    std::vector<double> scaled_;                            // entries of the sparse rows
     std::unique_ptr<Sparse> sparse_;
 };
