@@ -102,8 +102,7 @@ void OCDPKCurve::ReadFrame(DPKContext context, DPKHandle handle) {
     direction_ = gp_Dir2d(DPKGetObjectParam(context, handle, 2), DPKGetObjectParam(context, handle, 3));
 }
 
-// Conics
-// ---------------------------------------------------------------------------------------------------------------
+// Conics -------------------------------------------------------------------------------------------------------------
 
 void OCDPKConic::Take(const EdgeCurve& edge) {
     first_ = edge.first;
@@ -155,8 +154,7 @@ const std::vector<std::byte>& OCDPKParabola::GetData() {
     return data_;
 }
 
-// Splines
-// --------------------------------------------------------------------------------------------------------------
+// Splines ------------------------------------------------------------------------------------------------------------
 
 void OCDPKSpline::Take(const EdgeCurve& edge) {
     first_ = edge.first;
@@ -195,8 +193,7 @@ void OCDPKSpline::RebuildFromControlPoints(DPKContext context) {
     last_ = evaluation_->LastParameter();
 }
 
-// Requests
-// -------------------------------------------------------------------------------------------------------------
+// Requests -----------------------------------------------------------------------------------------------------------
 
 namespace {
 

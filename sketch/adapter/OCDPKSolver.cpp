@@ -24,8 +24,7 @@ OCDPKSolver::OCDPKSolver(const TopoDS_Face& face)
 
 OCDPKSolver::~OCDPKSolver() { DPKRemoveContext(context_); }
 
-// Shapes and handles
-// ---------------------------------------------------------------------------------------------------
+// Shapes and handles -------------------------------------------------------------------------------------------------
 
 OCDPKSolver::Record* OCDPKSolver::Find(DPKHandle object) {
     const auto found = records_.find(object);
@@ -233,8 +232,7 @@ int OCDPKSolver::UpdateEdge(DPKHandle object, const EdgeCurve& old, const EdgeCu
     return changed;
 }
 
-// Splines and rigid sets
-// -----------------------------------------------------------------------------------------------
+// Splines and rigid sets ---------------------------------------------------------------------------------------------
 
 DPKHandle OCDPKSolver::CreateCurveDependency(DPKHandle curve, DPKHandle point) {
     Record* spline = Find(curve);
@@ -284,8 +282,7 @@ DPKHandle OCDPKSolver::GetRigidSetMember(DPKHandle set, int index) {
     return static_cast<DPKHandle>(-1);
 }
 
-// Questions
-// ------------------------------------------------------------------------------------------------------------
+// Questions ----------------------------------------------------------------------------------------------------------
 
 int OCDPKSolver::GetGeometryCount() { return DPKGetObjectCount(context_, DPK_ANY_GEOMETRY, 0); }
 DPKHandle OCDPKSolver::GetFirstGeometry() { return geometryCursor_ = DPKGetFirstObject(context_, DPK_ANY_GEOMETRY, 0); }
@@ -323,8 +320,7 @@ bool OCDPKSolver::IsConstraint(DPKHandle object) {
 }
 bool OCDPKSolver::IsRigidSet(DPKHandle object) { return DPKGetObjectType(context_, object) == DPK_RIGID_SET; }
 
-// Solving
-// --------------------------------------------------------------------------------------------------------------
+// Solving ------------------------------------------------------------------------------------------------------------
 
 bool OCDPKSolver::Take(int result, uint32_t state) {
     switch (result) {
@@ -445,8 +441,7 @@ DPKAbortCallback OCDPKSolver::SetAbortCallback(DPKAbortCallback callback, void* 
     return DPKSetAbortCallback(context_, callback, userData);
 }
 
-// Files
-// ----------------------------------------------------------------------------------------------------------------
+// Files --------------------------------------------------------------------------------------------------------------
 
 int OCDPKSolver::SaveToFile(const char* path) { return DPKSaveContextToFile(context_, path) == DPK_OK; }
 

@@ -34,8 +34,7 @@ inline bool IsUsableValue(double value) { return std::abs(value) < 2e100; }
 // False for equal angles and for a whole turn between them.
 bool AnglesDiffer(double a, double b);
 
-// The plane of the face
-// ------------------------------------------------------------------------------------------------
+// The plane of the face ----------------------------------------------------------------------------------------------
 gp_Pln GetFacePlane(const TopoDS_Face& face);
 gp_Ax2 GetFacePlaneAxes(const TopoDS_Face& face); // right-handed, with the plane's X
 gp_Pnt PointOnFace(const gp_Pnt2d& point, const TopoDS_Face& face);
@@ -61,8 +60,7 @@ bool HasDistinctVertices(const TopoDS_Shape& edge);
 // The direct sub-shapes, in their order.
 std::vector<TopoDS_Shape> CollectVertices(const TopoDS_Shape& shape);
 
-// Building edges
-// -------------------------------------------------------------------------------------------------------
+// Building edges -----------------------------------------------------------------------------------------------------
 TopoDS_Vertex MakeVertex(const gp_Pnt2d& point, const TopoDS_Face& face);
 // The part of the curve between two vertices, which other edges may share. They may lie a little beside the curve, and
 // the start may be its farther end.
@@ -92,8 +90,7 @@ TopoDS_Edge MakeSplineEdge(const std::vector<gp_Pnt2d>& points, const TopoDS_Fac
 TopoDS_Shape MakeSplineThrough(const std::vector<gp_Pnt2d>& points, const TopoDS_Face& face);
 TopoDS_Edge MakeEdgeFromCurve(const Handle(Geom2d_Curve) & curve, const TopoDS_Face& face);
 
-// Plane geometry
-// -------------------------------------------------------------------------------------------------------
+// Plane geometry -----------------------------------------------------------------------------------------------------
 gp_Ax2d MakeAxis2d(const gp_Pnt2d& from, const gp_Pnt2d& to);
 gp_Parab2d MakeParabola2d(const gp_Pnt2d& focus, const gp_Pnt2d& apex);
 gp_Hypr2d MakeHyperbola2d(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const gp_Pnt2d& apex);

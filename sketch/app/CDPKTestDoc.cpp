@@ -153,8 +153,7 @@ void CDPKTestDoc::ShowPrompt(int text) {
     if (desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame()) frame->SetPrompt(GetText(text));
 }
 
-// Files
-// ----------------------------------------------------------------------------------------------------------------
+// Files --------------------------------------------------------------------------------------------------------------
 
 bool CDPKTestDoc::OnNewDocument() {
     if (!Document::OnNewDocument()) return false;
@@ -288,8 +287,7 @@ void CDPKTestDoc::DeleteContents() {
     data_.Nullify();
 }
 
-// Undo
-// -----------------------------------------------------------------------------------------------------------------
+// Undo ---------------------------------------------------------------------------------------------------------------
 
 void CDPKTestDoc::NewCommand() { data_->NewCommand(); }
 bool CDPKTestDoc::HasOpenCommand() const { return data_->HasOpenCommand(); }
@@ -339,8 +337,7 @@ void CDPKTestDoc::Redo() {
     SetModified(data_->IsChanged());
 }
 
-// Script
-// ---------------------------------------------------------------------------------------------------------------
+// Script -------------------------------------------------------------------------------------------------------------
 
 bool CDPKTestDoc::RecordScript(const QString& path) {
     try {

@@ -70,8 +70,7 @@ void ScriptRecorder::Label(const TDF_Label& label) {
     if (isShape) Children(label, number);
 }
 
-// Shapes
-// ---------------------------------------------------------------------------------------------------------------
+// Shapes -------------------------------------------------------------------------------------------------------------
 
 void ScriptRecorder::Vector(const std::string& name, const gp_XY& value) {
     out_ << "  DPKReal " << name << "[2]={" << value.X() << ", " << value.Y() << "};\n";
@@ -214,8 +213,7 @@ void ScriptRecorder::ModifyGeometry(const TDF_Label& label, const TopoDS_Shape& 
     }
 }
 
-// Constraints and sets
-// -------------------------------------------------------------------------------------------------
+// Constraints and sets -----------------------------------------------------------------------------------------------
 
 void ScriptRecorder::Constraint(const TDF_Label& label) {
     const CDPKTestConstrProp* type = FindConstraintType(GetLabelConstraint(label)->GetType());

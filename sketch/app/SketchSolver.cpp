@@ -24,8 +24,7 @@ SketchSolver::SketchSolver(const TDF_Label& sketch, const TopoDS_Face& face, std
     isWhole_ = true;
 }
 
-// Labels and objects
-// ---------------------------------------------------------------------------------------------------
+// Labels and objects -------------------------------------------------------------------------------------------------
 
 void SketchSolver::Add(const TDF_Label& label, DPKHandle handle) {
     Forget(label);
@@ -53,8 +52,7 @@ const std::vector<TDF_Label>& SketchSolver::LabelsOf(DPKHandle handle) const {
     return found == labels_.end() ? none : found->second;
 }
 
-// Handing over
-// ---------------------------------------------------------------------------------------------------------
+// Handing over -------------------------------------------------------------------------------------------------------
 
 void SketchSolver::TransferLabel(const TDF_Label& label) {
     if (const TopoDS_Shape shape = GetLabelShape(label); !shape.IsNull()) {
@@ -140,8 +138,7 @@ void SketchSolver::TieSpline(const TDF_Label& spline) {
         adapter_->CreateCurveDependency(curve, HandleOf(point.label));
 }
 
-// Reading back
-// ---------------------------------------------------------------------------------------------------------
+// Reading back -------------------------------------------------------------------------------------------------------
 
 std::vector<TDF_Label> SketchSolver::ReadBack() {
     std::vector<TDF_Label> shown;

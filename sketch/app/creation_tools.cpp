@@ -30,8 +30,7 @@ bool CDPKTestDraggingVertex::MouseMove(double x, double y) {
 
 int CDPKTestDraggingVertex::GetPromptId() const { return 189; }
 
-// Line and segment
-// -----------------------------------------------------------------------------------------------------
+// Line and segment ---------------------------------------------------------------------------------------------------
 
 bool CDPKTestDraggingLine::MouseMove(double x, double y) {
     const gp_Pnt2d mouse(x, y);
@@ -79,8 +78,7 @@ bool CDPKTestDraggingSegment::Preview(const gp_Pnt2d& mouse) {
     return true;
 }
 
-// Circle and circular arc
-// ----------------------------------------------------------------------------------------------
+// Circle and circular arc --------------------------------------------------------------------------------------------
 
 int CDPKTestDraggingCircle::GetPromptId() const { return 190 + step_; }
 
@@ -122,8 +120,7 @@ bool CDPKTestDraggingCircularArc::NextStep() {
     return Advance();
 }
 
-// Ellipse and elliptic arc
-// ---------------------------------------------------------------------------------------------
+// Ellipse and elliptic arc -------------------------------------------------------------------------------------------
 
 int CDPKTestDraggingEllipse::GetPromptId() const { return 195 + step_; }
 
@@ -198,8 +195,7 @@ bool CDPKTestDraggingEllipticArc::NextStep() {
     return Advance();
 }
 
-// Parabola and hyperbola
-// -----------------------------------------------------------------------------------------------
+// Parabola and hyperbola ---------------------------------------------------------------------------------------------
 
 int CDPKTestDraggingParabola::GetPromptId() const { return 205 + step_; }
 
@@ -272,8 +268,7 @@ bool CDPKTestDraggingHyperbola::NextStep() {
     return Advance();
 }
 
-// Spline
-// ---------------------------------------------------------------------------------------------------------------
+// Spline -------------------------------------------------------------------------------------------------------------
 
 CDPKTestDraggingSpline::CDPKTestDraggingSpline(const TDF_Label& sketch, const TopoDS_Face& face, CDPKTestDoc& document,
                                                bool withMenu)

@@ -101,8 +101,7 @@ void CDPKTestDoc::StopTools() {
     ShowPrompt(ReadyText);
 }
 
-// Dragging
-// -------------------------------------------------------------------------------------------------------------
+// Dragging -----------------------------------------------------------------------------------------------------------
 
 // Finds the tools for a pressed label: what is selected, or held together by rigid sets, moves along.
 class CDPKTestDoc::DragBuilder {

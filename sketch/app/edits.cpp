@@ -12,20 +12,13 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr int stateHolds = 4;
-
-} // namespace
-
 bool CDPKTestDoc::CanShowProperties() const {
     if (IsBusy() || selection_.size() != 1) return false;
     const TDF_Label& label = selection_.front();
     return !IsRigidSetLabel(label) && !IsReferenceLabel(label) && FindMembership(label).IsNull();
 }
 
-// Geometry
-// -------------------------------------------------------------------------------------------------------------
+// Geometry -----------------------------------------------------------------------------------------------------------
 
 // The new shape goes everywhere the old one stood, into the script, and to a living solver. True: that one has
 // something to solve now.
@@ -119,8 +112,7 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     return 0;
 }
 
-// Constraints
-// ----------------------------------------------------------------------------------------------------------
+// Constraints --------------------------------------------------------------------------------------------------------
 
 void CDPKTestDoc::FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                                  const std::vector<ConstraintArgument>& arguments) {
@@ -134,7 +126,7 @@ void CDPKTestDoc::FillConstraint(const TDF_Label& label, const CDPKTestConstrPro
         constraint->SetGeometry(number++, GetNamedShape(copy));
     }
     constraint->SetValue(type.hasValue ? TDataStd_Real::Set(label, value) : Handle(TDataStd_Real)());
-    TDataStd_Integer::Set(label, stateHolds);
+    TDataStd_Integer::Set(label, ConstraintHolds);
 }
 
 TDF_Label CDPKTestDoc::AddConstraint(const CDPKTestConstrProp& type, double value,

@@ -17,6 +17,9 @@ struct LabelHash {
     }
 };
 
+// A constraint's integer, which is its colour at the same time.
+enum ConstraintState : int { ConstraintFaulty = 3, ConstraintHolds = 4 };
+
 Handle(TNaming_NamedShape) GetNamedShape(const TDF_Label& label);
 TopoDS_Shape GetShape(const Handle(TNaming_NamedShape) & named); // null without one
 TopoDS_Shape GetLabelShape(const TDF_Label& label);              // null without one

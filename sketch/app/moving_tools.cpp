@@ -41,8 +41,7 @@ bool CDPKTestMovingVertex::MouseMove(double x, double y) {
     return true;
 }
 
-// One end of an edge
-// ---------------------------------------------------------------------------------------------------
+// One end of an edge -------------------------------------------------------------------------------------------------
 
 CDPKTestMovingVertexOnSegment::CDPKTestMovingVertexOnSegment(const TDF_Label& sketch, const TopoDS_Shape& edge,
                                                              double x, double y, const ArcEnds& ends, int moving,
@@ -84,8 +83,7 @@ bool CDPKTestMovingVertexOnParabola::RebuildEdge(const ArcEnds& ends) {
     return true;
 }
 
-// Points of splines
-// ----------------------------------------------------------------------------------------------------
+// Points of splines --------------------------------------------------------------------------------------------------
 
 CDPKTestMovingVertexOnSpline::CDPKTestMovingVertexOnSpline(const TDF_Label& sketch, const TopoDS_Shape& spline,
                                                            double x, double y, const std::vector<gp_Pnt2d>& points,

@@ -150,8 +150,7 @@ void CDPKTestDoc::NotifyRigidSetMembers() {
             for (const TDF_Label& member : CollectChildLabels(set)) Notify(HintReleased, member);
 }
 
-// Selection
-// ------------------------------------------------------------------------------------------------------------
+// Selection ----------------------------------------------------------------------------------------------------------
 
 bool CDPKTestDoc::IsLabelSelected(const TDF_Label& label) const { return selected_.Contains(label); }
 

@@ -19,16 +19,7 @@
 using desktop::GetText;
 using desktop::ShowBox;
 
-namespace {
-
-// States of constraints, which are colours at the same time.
-constexpr int stateFaulty = 3;
-constexpr int stateHolds = 4;
-
-} // namespace
-
-// Solving
-// --------------------------------------------------------------------------------------------------------------
+// Solving ------------------------------------------------------------------------------------------------------------
 
 std::optional<int> CDPKTestDoc::RunOnWorker(const std::function<int()>& work) {
     std::optional<int> result;
@@ -83,8 +74,8 @@ void CDPKTestDoc::ReadBack(SketchSolver& solver, bool redraw) {
 
 void CDPKTestDoc::UpdateConstraintStates(const SketchSolver& solver) {
     solver.ForEachConstraint([this](const TDF_Label& label, bool isFaulty) {
-        const int state = isFaulty ? stateFaulty : stateHolds;
-        const int old = GetLabelInteger(label).value_or(stateHolds);
+        const int state = isFaulty ? ConstraintFaulty : ConstraintHolds;
+        const int old = GetLabelInteger(label).value_or(ConstraintHolds);
         if (old == state) return;
         if (!HasOpenCommand()) marksOfFailure_.emplace_back(label, old);
         TDataStd_Integer::Set(label, state);
@@ -155,8 +146,7 @@ bool CDPKTestDoc::SolveIncremental() {
     return solved;
 }
 
-// Exchange files
-// -------------------------------------------------------------------------------------------------------
+// Exchange files -----------------------------------------------------------------------------------------------------
 
 static QString SayLost(int splines) {
     if (splines == 0) return {};
