@@ -22,9 +22,10 @@ int DPKExtRigidSet::Translate() {
     frameLineX_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{0, 1}, origin.y});
     frameLineY_ = std::make_unique<DPKIntLine>(&context_, Geo2DLine{{1, 0}, origin.x});
     framePoint_ = std::make_unique<DPKIntPoint>(&context_, origin);
-    context_.AddIntGeoObject(frameLineX_.get());
-    context_.AddIntGeoObject(frameLineY_.get());
-    context_.AddIntGeoObject(framePoint_.get());
+    for (DPKIntGeoObject* object : frame()) {
+        object->SetAuxiliary();
+        context_.AddIntGeoObject(object);
+    }
 
     int result = DPKDone;
     for (const DPKHandle handle : members_) {
@@ -33,6 +34,10 @@ int DPKExtRigidSet::Translate() {
         member->JoinRigidSet(*this);
     }
     return result;
+}
+
+std::array<DPKIntGeoObject*, 3> DPKExtRigidSet::frame() const {
+    return {frameLineX_.get(), frameLineY_.get(), framePoint_.get()};
 }
 
 // Any place will do for the frame, but the set turns about the middle of all it holds: so one of its points.
@@ -47,9 +52,7 @@ Geo2DPoint DPKExtRigidSet::chooseOrigin() const {
 void DPKExtRigidSet::ReleaseInternal() {
     for (const DPKHandle handle : members_) context_.GetGeoObject(handle)->LeaveRigidSet(*this);
     members_.clear();
-    context_.RemoveIntGeoObject(frameLineX_.get());
-    context_.RemoveIntGeoObject(frameLineY_.get());
-    context_.RemoveIntGeoObject(framePoint_.get());
+    for (DPKIntGeoObject* object : frame()) context_.RemoveIntGeoObject(object);
 }
 
 DPKHandle DPKExtRigidSet::GetRef(int index) const { return index >= 0 && index < GetRefCount() ? members_[index] : 0; }
@@ -109,9 +112,7 @@ std::vector<DPKExtGeoObject*> DPKExtRigidSet::CollectMembers() const {
 
 DPKCluster* DPKExtRigidSet::BuildCluster(DPKClusterTree& tree) {
     cluster_ = tree.NewCluster(DPKClusterRigidSet);
-    for (DPKIntGeoObject* object :
-         {static_cast<DPKIntGeoObject*>(frameLineX_.get()), static_cast<DPKIntGeoObject*>(frameLineY_.get()),
-          static_cast<DPKIntGeoObject*>(framePoint_.get())}) {
+    for (DPKIntGeoObject* object : frame()) {
         cluster_->AddMember(object);
         object->SetStateFlags(1);
     }

@@ -2,6 +2,7 @@
 
 #include "solver/api/DPKExtGeoObject.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -58,6 +59,7 @@ private:
         DPKIntConstraint* constraints[2];
     };
 
+    std::array<DPKIntGeoObject*, 3> frame() const;
     Geo2DPoint chooseOrigin() const;
     void hold(DPKExtGeoObject& member, int index);
     void tie(DPKExtGeoObject& member, int index);

@@ -104,13 +104,19 @@ Geo2DMotion DPKCluster::GetReferenceFrame() const {
     const DPKCluster* frameCluster = Context()->GetFrameCluster();
     if (frameCluster && frameCluster != this && GetObjectValues(frameCluster, &drawing))
         return Geo2DInverseMotion(&drawing.motion);
+    // Points that aren't drawn may change places with others. One of them tells where it lies if there is no other.
     DPKClusterFrame frame;
-    visitObjects(*this, Geo2DMotion{}, [&frame](const DPKIntGeoObject& object, const DPKValues& values) {
-        if (object.GetKind() == DPKIntKindPoint)
-            frame.AddPoint(values.point, object.Values().point);
-        else
+    const DPKIntGeoObject* helper = nullptr;
+    Geo2DPoint helperHere;
+    visitObjects(*this, Geo2DMotion{}, [&](const DPKIntGeoObject& object, const DPKValues& values) {
+        if (object.GetKind() == DPKIntKindLine)
             frame.AddLine(values.line, object.Values().line);
+        else if (!object.IsAuxiliary())
+            frame.AddPoint(values.point, object.Values().point);
+        else if (!helper)
+            helper = &object, helperHere = values.point;
     });
+    if (helper && !frame.HasPoints()) frame.AddPoint(helperHere, helper->Values().point);
     return frame.Motion();
 }
 

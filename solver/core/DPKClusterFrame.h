@@ -11,6 +11,7 @@ public:
     void AddPoint(const Geo2DPoint& from, const Geo2DPoint& to);
     void AddLine(const Geo2DLine& from, const Geo2DLine& to) { lines_.push_back({from, to}); }
 
+    bool HasPoints() const { return fit_.count > 0; }
     // The identity without any object.
     Geo2DMotion Motion() const;
 

@@ -106,7 +106,7 @@ double DPKGCAssembly::spreadOf(int object) const {
     // A line is longer than the way between points that lie close together on it.
     constexpr double share = 0.3;
     const double spread = points.count ? points.square - points.along * points.along / points.count : 0;
-    return std::max(spread + share * spacing_ * spacing_, 1e-9);
+    return weightOf(object) * std::max(spread + share * spacing_ * spacing_, 1e-9);
 }
 
 DPKPlace DPKGCAssembly::at(int object, int frame) const {

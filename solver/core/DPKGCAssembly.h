@@ -125,7 +125,7 @@ private:
     void begin(std::span<const DPKPlace> drawn);
     void measureLines();
     Geo2DPoint middleOf(int line) const; // of its points
-    double weightOf(int point) const { return isAuxiliary_[point] ? 1e-6 : 1; }
+    double weightOf(int object) const { return isAuxiliary_[object] ? 1e-6 : 1; }
     double spreadOf(int line) const; // the squares of their distances from there
     Placement place(Step& step);
     Placement placePoint(const Step& step);

@@ -34,7 +34,7 @@ struct DPKGCFigure {
     std::vector<Membership> memberships; // an object may be in several bodies: they hinge on it
     int bodyCount = 0;
     int heldBody = -1;
-    // Points that aren't drawn: nothing hinges on them, and it doesn't count how far they go.
+    // What isn't drawn: nothing hinges on it, and it doesn't count how far it goes.
     std::vector<int> auxiliary;
     // Where lines were drawn: they turn there when no point lies on them.
     struct Pivot {

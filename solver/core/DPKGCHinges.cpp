@@ -112,7 +112,7 @@ DPKGCHinges::DPKGCHinges(DPKGCFigure input) : figure(std::move(input)) {
 
     std::vector<char> mayBeCut(objects + figure.bodyCount, 0);
     for (int i = 0; i < objects; ++i) mayBeCut[i] = !figure.isLine[i];
-    for (const int point : figure.auxiliary) mayBeCut[point] = false;
+    for (const int object : figure.auxiliary) mayBeCut[object] = false;
     Blocks blocks(links, objects + figure.bodyCount, mayBeCut);
 
     // The point itself stays with the group that comes first: with its rigid body, when it has one.

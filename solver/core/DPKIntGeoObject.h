@@ -21,6 +21,10 @@ public:
     // Moves values of this kind of object.
     virtual void Transform(DPKValues* values, const Geo2DMotion& motion) const = 0;
 
+    // Whether it isn't drawn: nothing hinges on it, and it doesn't count how far it goes.
+    bool IsAuxiliary() const { return isAuxiliary_; }
+    void SetAuxiliary() { isAuxiliary_ = true; }
+
     // --- numerical solving: the unknowns of the problem at hand ---
     virtual int VariableCount() const = 0;
     // Declares them with the given start values; `fixed` makes them known.
@@ -45,4 +49,7 @@ protected:
 
     DPKValues values_;
     int firstIndex_ = -1; // its unknowns stand one behind the other
+
+private:
+    bool isAuxiliary_ = false;
 };

@@ -27,10 +27,6 @@ public:
 
     DPKIntPoint* Representative() const { return representative_ ? representative_ : const_cast<DPKIntPoint*>(this); }
 
-    // Whether it only marks a place and isn't drawn: nothing hinges on it.
-    bool IsAuxiliary() const { return isAuxiliary_; }
-    void SetAuxiliary() { isAuxiliary_ = true; }
-
     int VariableCount() const override { return 2; }
     void DeclareVariables(DPKNumericProblem* problem, const DPKValues& start, bool fixed) override;
     void SetStartValues(DPKNumericProblem* problem, const DPKValues& start) const override;
@@ -47,5 +43,4 @@ private:
     DPKShortList<DPKIntIncidencePointPoint*, 1> incidences_; // that name this very point
     DPKShortList<DPKIntPointsDistance*, 2> distances_;
     uint64_t visit_ = 0;
-    bool isAuxiliary_ = false;
 };

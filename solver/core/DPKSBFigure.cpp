@@ -71,8 +71,7 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
 }
 
 void DPKSBFigure::noteAuxiliary(const DPKIntGeoObject& object, int number) {
-    if (object.GetKind() == DPKIntKindPoint && static_cast<const DPKIntPoint&>(object).IsAuxiliary())
-        figure_.auxiliary.push_back(number);
+    if (object.IsAuxiliary()) figure_.auxiliary.push_back(number);
 }
 
 void DPKSBFigure::findPivots() {

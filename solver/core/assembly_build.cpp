@@ -38,7 +38,7 @@ DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options optio
     }
 
     isAuxiliary_.assign(figure_.ObjectCount(), 0);
-    for (const int point : figure_.auxiliary) isAuxiliary_[point] = true;
+    for (const int object : figure_.auxiliary) isAuxiliary_[object] = true;
     const int constraints = static_cast<int>(figure_.constraints.size());
     surplus_.assign(constraints, 0);
     build();
@@ -333,18 +333,23 @@ void DPKGCAssembly::collectGroups() {
     const auto notePoint = [&](int object) {
         const int body = top(object);
         ++components_[componentOf_[body]].points;
-        auto& [first, second] = firstPoints_[body];
+        auto& [first, farthest] = firstPoints_[body];
+        const auto wayTo = [&](int other) {
+            return other < 0 ? 0 : Geo2DPointsDistance(&drawn_[first].point, &drawn_[other].point);
+        };
         if (first < 0)
             first = object;
-        else if (second < 0 && areApart(drawn_[first].point, drawn_[object].point))
-            second = object;
+        else if (areApart(drawn_[first].point, drawn_[object].point) && wayTo(object) > wayTo(farthest))
+            farthest = object;
     };
     // A copy counts where its original stands.
     for (int i = 0, copy = 0; i < givenObjects_; ++i) {
-        if (figure_.isLine[i])
-            components_[componentOf_[top(i)]].hasLines = true;
-        else if (!isAuxiliary_[i])
-            notePoint(i);
+        if (!isAuxiliary_[i]) {
+            if (figure_.isLine[i])
+                components_[componentOf_[top(i)]].hasLines = true;
+            else
+                notePoint(i);
+        }
         for (; copy < static_cast<int>(original_.size()) && original_[copy] == i; ++copy)
             notePoint(givenObjects_ + copy);
     }

@@ -170,6 +170,36 @@ TEST_F(Placing, WhatHangsOnAFixedPointTurnsNoMoreThanItMust) {
     EXPECT_NEAR(Y(tip), 3, 0.5);
 }
 
+// Its short side has to turn far, its long ones hardly.
+TEST_F(Placing, LongTriangleOnAShortRigidSideStaysWhereItPoints) {
+    const DPKHandle hinge = Point(0.25, 0), other = Point(0, 0.2), top = Point(2, 3.8), line = Line(1, 0, -0.26, -1);
+    RigidSet({hinge, other});
+    DPKCreateDistance(context, -0.7, hinge, line);
+    DPKCreateDistance(context, 4.1, other, top);
+    const DPKHandle edited = DPKCreateDistance(context, 4.18, hinge, top);
+    ExpectSolved();
+    const double x = X(top), y = Y(top);
+    Edit(edited, 0, 4.34);
+    ExpectSolved();
+    ExpectAt(top, x, y, 0.4);
+}
+
+// The point, which keeps its distance to the first line, lay beyond the second and comes to lie between them.
+TEST_F(Placing, ParallelsPointTheSameWayWhenOnePassesAPoint) {
+    const DPKHandle fixed = Line(4, -0.7, -0.8, 0.6), first = Line(3.6, -0.6, 0.64, -0.77),
+                    second = Line(4.1, 5.2, 0.64, -0.77), point = Point(6.5, 1.9), circle = Circle(5.1, 0.7, 1.8);
+    DPKCreateFixation(context, fixed);
+    const DPKHandle width = DPKCreateDistance(context, 4.1, first, second);
+    DPKCreateDistance(context, 3.8, point, first);
+    DPKCreateIncidence(context, point, circle);
+    DPKCreateTangency(context, fixed, circle);
+    ExpectSolved();
+    Edit(width, 0, 3.4);
+    ExpectSolved();
+    EXPECT_GT(Param(first, 2), 0.6);
+    EXPECT_NEAR(Offset(point, first), 3.8, 1e-5);
+}
+
 TEST_F(Placing, MembersOfARemovedRigidSetAreFree) {
     const DPKHandle a = Point(0, 0), b = Point(3, 0);
     const DPKHandle set = RigidSet({a, b});
