@@ -1,5 +1,6 @@
 #include "solver/api/DPKDecomposition.h"
 
+#include "solver/api/DPKExtPolyline.h"
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKIntClustering.h"
@@ -43,6 +44,7 @@ bool HoldsInRigidSet(const DPKExtConstraint& constraint, const DPKExtRigidSet& d
 DPKDecomposition::DPKDecomposition(DPKExtContext& context, std::span<DPKExtConstraint* const> leftOut,
                                    DPKIntFigures* figures)
     : context_(context), tree_(&context), root_(tree_.NewCluster(DPKClusterRoot)) {
+    leaveFreeSegments(true);
     leaveToRigidSets();
     for (DPKExtConstraint* constraint : leftOut) leave(*constraint);
     // What they share with others stays in the model.
@@ -64,6 +66,7 @@ DPKDecomposition::~DPKDecomposition() {
     context_.forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.ForgetCluster(); });
     context_.ResumeIncidences();
     for (DPKExtConstraint* constraint : left_) constraint->LeaveToRigidSet(false);
+    leaveFreeSegments(false);
 
     const DPKCluster& model = *context_.ModelCluster();
     for (DPKIntVariable* variable : model.Variables()) {
@@ -80,6 +83,12 @@ DPKDecomposition::~DPKDecomposition() {
             static_cast<DPKIntPointsDistance*>(constraint)->SetFootLine(nullptr);
     }
     std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), forget);
+}
+
+void DPKDecomposition::leaveFreeSegments(bool left) {
+    for (DPKHandle polyline = context_.FirstObject(DPK_POLYLINE, 0); polyline;
+         polyline = context_.NextObject(DPK_POLYLINE, 0, polyline))
+        static_cast<const DPKExtPolyline*>(context_.GetObject(polyline))->LeaveFreeSegments(left);
 }
 
 void DPKDecomposition::leave(DPKExtConstraint& constraint) {

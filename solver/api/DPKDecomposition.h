@@ -33,6 +33,7 @@ public:
     DPKCluster& Root() const { return *root_; }
 
 private:
+    void leaveFreeSegments(bool left);
     void leaveToRigidSets();
     void leave(DPKExtConstraint& constraint);
     void findSurplusIncidences();

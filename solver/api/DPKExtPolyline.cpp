@@ -83,6 +83,15 @@ DPKValues DPKExtPolyline::GetIntPlace(int index) const {
     return GetPoint(index - segments).GetIntPlace(0);
 }
 
+void DPKExtPolyline::LeaveFreeSegments(bool left) const {
+    for (int i = 0; i < static_cast<int>(segments_.size()); ++i) {
+        const DPKExtSegment& segment = GetSegment(i);
+        if (left && !segment.IsFree()) continue;
+        segment.GetIntLine()->SetStateFlags(left);
+        for (const auto& end : ends_[i]) end->SetStateFlags(left);
+    }
+}
+
 // --- changing the chain ----------------------------------------------------------------------------------------------
 
 DPKExtPolyline::Incidences DPKExtPolyline::holdEnds(int segment) {

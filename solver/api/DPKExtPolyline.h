@@ -25,6 +25,8 @@ public:
     int GetPointCount() const { return static_cast<int>(points_.size()); }
     DPKExtPoint& GetPoint(int index) const;
     DPKExtSegment& GetSegment(int index) const;
+    // Free segments and what ties them to their ends stay out of the model for now; or all come back.
+    void LeaveFreeSegments(bool left) const;
     // Puts a new point at a place of the chain, with the segments that join it. Answers its handle, 0 for an index
     // above the point count.
     DPKHandle InsertPoint(int index, double x, double y, void* userData);

@@ -2,6 +2,7 @@
 
 #include "solver/api/DPKExtPoint.h"
 
+#include <algorithm>
 #include <cmath>
 
 DPKExtSegment::DPKExtSegment(DPKExtContext& context, const DPKObjectData& data)
@@ -26,7 +27,17 @@ void DPKExtSegment::ReleaseInternal() {
     GetEndPoint(0).DetachDependent(*this);
 }
 
+bool DPKExtSegment::IsFree() const {
+    const auto isFree = [](const DPKExtGeoObject* polyline) { return polyline->GetRigidSets().empty(); };
+    return GetConstraints().empty() && !GetDependents().empty() &&
+           std::all_of(GetDependents().begin(), GetDependents().end(), isFree);
+}
+
 bool DPKExtSegment::UpdateFromSolution(double, double) {
+    if (IsFree()) {
+        line_->SetValues(lineThrough(solvedEnd(0), solvedEnd(1)));
+        return false;
+    }
     const DPKExtPoint &start = GetEndPoint(0), &end = GetEndPoint(1);
     const Geo2DLine& line = line_->Place();
     const double along = (end.GetX() - start.GetX()) * line.sin - (end.GetY() - start.GetY()) * line.cos;
@@ -50,8 +61,7 @@ Geo2DLine DPKExtSegment::GetLinePlace() const {
 
 bool DPKExtSegment::FollowEnds() {
     if (GetDependents().empty()) return false;
-    const auto endPlace = [this](int index) { return GetEndPoint(index).GetIntPoint()->Representative()->Place(); };
-    const Geo2DPoint start = endPlace(0), end = endPlace(1);
+    const Geo2DPoint start = solvedEnd(0), end = solvedEnd(1);
     const auto isOnLine = [this](const Geo2DPoint& point) {
         return std::abs(Geo2DPointLineDistance(&point, &line_->Place())) <= context_.LinearTolerance();
     };
@@ -63,6 +73,10 @@ bool DPKExtSegment::FollowEnds() {
     line_->SetValues(place);
     line_->NotifyChanged();
     return true;
+}
+
+Geo2DPoint DPKExtSegment::solvedEnd(int index) const {
+    return GetEndPoint(index).GetIntPoint()->Representative()->Place();
 }
 
 Geo2DLine DPKExtSegment::lineThrough(const Geo2DPoint& start, const Geo2DPoint& end) const {

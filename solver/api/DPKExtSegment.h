@@ -10,12 +10,14 @@ class DPKExtPoint;
 // direction from start to end turned a quarter turn counter-clockwise, else it is turned clockwise.
 //
 // Constraints work on the carrying line. By itself nothing ties that to the end points; a polyline does so for its
-// segments.
+// segments. Those that nothing else speaks of aren't solved: they follow their ends.
 class DPKExtSegment final : public DPKExtGeoObject {
 public:
     DPKExtSegment(DPKExtContext& context, const DPKObjectData& data);
 
     DPKExtPoint& GetEndPoint(int index) const;
+    // Whether it only joins two points of a polyline.
+    bool IsFree() const;
 
     int Translate() override;
     void ReleaseInternal() override;
@@ -34,6 +36,7 @@ public:
     bool FollowEnds();
 
 private:
+    Geo2DPoint solvedEnd(int index) const;
     Geo2DLine lineThrough(const Geo2DPoint& start, const Geo2DPoint& end) const;
 
     DPKHandle ends_[2];

@@ -99,7 +99,9 @@ std::vector<DPKIntGeoObject*> DPKExtContext::collectParts(std::span<const DPKHan
     std::vector<DPKIntGeoObject*> parts;
     for (const DPKHandle handle : objects)
         if (const DPKExtGeoObject* object = GetGeoObject(handle))
-            for (int i = 0; i < object->GetIntObjectCount(); ++i) parts.push_back(object->GetIntObject(i, true));
+            for (int i = 0; i < object->GetIntObjectCount(); ++i)
+                if (DPKIntGeoObject* part = object->GetIntObject(i, true); root().ContainsObject(part))
+                    parts.push_back(part);
     return parts;
 }
 

@@ -115,6 +115,24 @@ TEST_F(Polylines, PointsComeAndGo) {
     for (const DPKHandle gone : {middle, end, front}) EXPECT_EQ(DPKGetObjectType(context, gone), 0);
 }
 
+// Nobody has asked for the direction of the segment that ends there, too.
+TEST_F(Polylines, CornersDontSlideAlongTheirNeighbours) {
+    const DPKHandle ends[] = {Point(121.5, 64.8), Point(121.5, 64.8)}, axis = Line(93.5, 60.3, -0.36, -0.93),
+                    start = Point(119.6, 63.4), other = Point(119.2, 61.4);
+    const DPKHandle turned = Polyline({ends[0], start, Point(116.4, 62.7)});
+    Polyline({other, Point(120.9, 64.9), ends[1]});
+    DPKCreateIncidence(context, ends[0], ends[1]);
+    DPKCreateDistance(context, 2, start, other);
+    const DPKHandle beside[] = {Point(93.5, 60.3), Point(97, 63.4)};
+    DPKCreateIncidence(context, beside[0], axis);
+    DPKCreateHorizontalDistance(context, 3.5, beside[0], beside[1]);
+    DPKCreateAngleOX(context, -1.94, axis);
+    ExpectSolved();
+    DPKCreatePerpendicularity(context, Get(turned).GetRef(3), axis);
+    ExpectSolved();
+    EXPECT_LT(std::hypot(X(ends[0]) - 121.5, Y(ends[0]) - 64.8), 3);
+}
+
 TEST_F(Polylines, EditedPointLeavesTheOthersAlone) {
     const DPKHandle points[] = {Point(0, 0), Point(4, 0), Point(6, 3)}, tip = Point(4, 0.1);
     const DPKHandle polyline = Polyline({points[0], points[1], points[2]});
