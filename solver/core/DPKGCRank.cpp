@@ -308,6 +308,20 @@ std::vector<double> DPKGCRank::findMotion(int seed) const {
     return motion;
 }
 
+// What a figure hardly resists it does nearly alone whenever it moves, and nothing else would show: so the motion is
+// taken at right angles to the other one. Where it is the only one, nothing is left but rounding.
+void DPKGCRank::turnAway(std::vector<double>& motion, const std::vector<double>& other) {
+    const auto product = [](const auto& a, const auto& b) {
+        return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
+    };
+    const double square = product(other, other), whole = product(motion, motion);
+    if (square == 0) return;
+    const double along = product(motion, other) / square;
+    for (std::size_t i = 0; i < motion.size(); ++i) motion[i] -= along * other[i];
+    constexpr double rounding = 1e-7;
+    if (product(motion, motion) < rounding * rounding * whole) std::fill(motion.begin(), motion.end(), 0);
+}
+
 // The second derivative of the sum along a motion.
 double DPKGCRank::bendOf(const Sum& sum, const std::vector<double>& motion, const Evaluate& evaluate,
                          std::vector<double>& ways) const {
@@ -346,6 +360,7 @@ std::vector<DPKGCRank::Sum> DPKGCRank::dropBending(const std::vector<Sum>& sums,
     constexpr int spare = 2; // so many motions that nothing seems to be made up for by chance
     std::vector<std::vector<double>> motions;
     for (int i = *std::max_element(sizes.begin(), sizes.end()) + spare; i > 0; --i) motions.push_back(findMotion(i));
+    for (std::size_t i = 1; i < motions.size(); ++i) turnAway(motions[i], motions.front());
 
     struct Bending {
         std::vector<double> bends; // along each motion, of length 1

@@ -68,6 +68,7 @@ private:
     void scale();
     std::vector<Sum> dropBending(const std::vector<Sum>& sums, const Evaluate& evaluate) const;
     std::vector<double> findMotion(int seed) const;
+    static void turnAway(std::vector<double>& motion, const std::vector<double>& other);
     double bendOf(const Sum& sum, const std::vector<double>& motion, const Evaluate& evaluate,
                   std::vector<double>& ways) const;
 

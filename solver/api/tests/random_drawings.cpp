@@ -6,8 +6,8 @@
 // had to go only a little, and so on.
 //
 //   STEPS=100000 SEED=7 test_solver_api_random_drawings     prints rates for 10,000 and the first sessions of each kind
-//   STEPS=1 SEED=1234 ...     repeats one such session and shows the figure at each fault; with DPK_SCR=1 TEMP=folder,
-//                             the calls are written down as a program
+//   STEPS=1 SEED=1234 ...     repeats one such session and shows the figure at each fault; with DPK_SCR=TRUE and
+//                             TEMP=folder, the calls are written down as a program
 
 #include "solver/api/DPKAuxilary.h"
 #include "solver/api/DPKExtContext.h"
