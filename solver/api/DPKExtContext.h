@@ -155,6 +155,8 @@ private:
     // What the solve before has changed is no news any more.
     bool writeBack(bool forgetChanges);
     void writeBack(DPKExtGeoObject& object, bool forgetChanges);
+    bool holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges);
+    bool isMoved(DPKHandle geometry) const;
     bool judge(DPKExtConstraint& constraint);
     bool judgeRigidSets();
     bool isAnyMovedInVain() const;
@@ -196,6 +198,7 @@ private:
     // Constraints on geometry that was edited since the last solve.
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
+    bool areStatesTrue_ = false; // those of constraints, for the geometry as it is
     std::vector<DPKExtConstraint*> leftOut_; // of the pass at hand
     std::vector<DPKExtConstraint*> joined_;  // those with a joint
 

@@ -161,6 +161,7 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
     if (result == DPKStopped && hasDependentCurves()) restoreParams();
     if (result != DPKDone && result != DPKNotSolved) return result;
     place(result == DPKDone || !leftOut_.empty());
+    areStatesTrue_ = false; // values may have been edited
     if (writeBack(forgetChanges)) {
         if (leftOut_.empty()) NoteSolved();
         ClearStatusBits(DPKStatus::Violated);
@@ -315,10 +316,37 @@ bool DPKExtContext::writeBack(bool forgetChanges) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             if (constraint.GetRef(i) > constraint.GetHandle()) return early.push_back(&constraint);
-        allHold &= judge(constraint);
+        allHold &= holdsAsBefore(constraint, forgetChanges) || judge(constraint);
     });
     for (DPKExtConstraint* constraint : early) allHold &= judge(*constraint);
+    areStatesTrue_ = true;
     return judgeRigidSets() && allHold;
+}
+
+// Most of a drawing lies still while something is dragged.
+bool DPKExtContext::holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges) {
+    uint32_t& state = records_[constraint.GetHandle()].state;
+    if (!areStatesTrue_ || !(state & DPK_STATE_SATISFIED)) return false;
+    for (int i = 0; i < constraint.GetRefCount(); ++i)
+        if (isMoved(constraint.GetRef(i))) return false;
+    if (forgetChanges) state &= ~uint32_t{DPK_STATE_CHANGED};
+    return true;
+}
+
+// Of what only the application knows, nobody can tell.
+bool DPKExtContext::isMoved(DPKHandle geometry) const {
+    const Record& record = records_[geometry];
+    switch (record.kind) {
+    case DPK_POINT:
+    case DPK_LINE:
+    case DPK_CIRCLE:
+    case DPK_ELLIPSE:
+        return record.state & DPK_STATE_CHANGED;
+    case DPK_SEGMENT:
+        return isMoved(GetObject(geometry)->GetRef(0)) || isMoved(GetObject(geometry)->GetRef(1));
+    default:
+        return true;
+    }
 }
 
 // What moved by less than rounding leaves behind isn't told as changed.
@@ -385,6 +413,7 @@ void DPKExtContext::leaveAsDrawn() {
 // --- before and after ------------------------------------------------------------------------------------------------
 
 void DPKExtContext::restoreParams() {
+    areStatesTrue_ = false;
     forEachObject<DPKExtGeoObject>([](DPKExtGeoObject& object) { object.RestoreParams(); });
     moveSegmentsWithEnds();
     forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) { constraint.InitFromGeometry(); });
