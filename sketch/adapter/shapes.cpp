@@ -256,9 +256,12 @@ Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& point
 
 double ProjectPointOnCurve(const gp_Pnt2d& point, const Handle(Geom2d_Curve) & curve) {
     const Geom2dAPI_ProjectPointOnCurve projection(point, curve);
-    if (projection.NbPoints() > 0) return projection.LowerDistanceParameter();
-    const double first = curve->FirstParameter(), last = curve->LastParameter();
-    return point.Distance(curve->Value(first)) <= point.Distance(curve->Value(last)) ? first : last;
+    double nearest = projection.NbPoints() > 0 ? projection.LowerDistanceParameter() : curve->FirstParameter();
+    // Perpendiculars don't find the ends.
+    for (const double end : {curve->FirstParameter(), curve->LastParameter()})
+        if (IsFiniteParameter(end) && point.Distance(curve->Value(end)) < point.Distance(curve->Value(nearest)))
+            nearest = end;
+    return nearest;
 }
 
 gp_Pnt2d CurveLocation(const Geom2dAdaptor_Curve& curve) {

@@ -189,5 +189,6 @@ void CDPKTestDoc::Shake(const ShakeMaxima& maxima, unsigned seed) {
     NotifyRigidSetMembers();
     UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
     Notify(HintRedraw);
+    if (IsIncremental()) StartIncrementalMode(); // or the next edit would put some of it back
     command.Commit();
 }

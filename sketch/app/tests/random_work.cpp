@@ -68,8 +68,13 @@ protected:
                         << "a constraint on nothing";
             } else if (IsRigidSetLabel(object)) {
                 for (const TDF_Label& member : parts) ASSERT_TRUE(GetReferencedLabel(member).HasAttribute());
-            } else if (const TopoDS_Shape shape = GetLabelShape(object);
-                       !parts.empty() && !IsSplineEdge(shape, Face(*document))) {
+            } else if (const TopoDS_Shape shape = GetLabelShape(object); IsSplineEdge(shape, Face(*document))) {
+                const EdgeCurve curve = GetEdgeCurve(shape, Face(*document));
+                for (const TDF_Label& point : parts) {
+                    const gp_Pnt2d nearest = curve.curve->Value(ProjectPointOnCurve(At(point), curve.curve));
+                    ASSERT_LT(nearest.Distance(At(point)), 1e-4) << "a spline beside its points";
+                }
+            } else if (!parts.empty()) {
                 const std::vector<TopoDS_Shape> ends = CollectVertices(shape);
                 ASSERT_EQ(ends.size(), parts.size());
                 for (std::size_t i = 0; i < ends.size(); ++i) ASSERT_TRUE(ends[i].IsSame(GetLabelShape(parts[i])));
