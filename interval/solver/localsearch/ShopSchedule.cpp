@@ -170,6 +170,7 @@ bool ShopSchedule::canMove(int task, int target, Direction d) {
     const Direction back = reverse(d);
     const int first = waits[back][task].link;
     if (first >= origin) return true;
+    if (first == target) return false;
     // A way from there to the target would be longer than the one from the target on.
     if (!overlaps && ways[back][first] - durations[first] < ways[back][target]) return true;
     const int step = d == forward ? 1 : -1, from = places[first], end = places[target] + step;
