@@ -8,6 +8,10 @@
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/text.h"
 
+#include <algorithm>
+#include <cmath>
+#include <set>
+
 // With discrete resources the engine needs to know how far the plan can reach.
 bool QXUISession::hasFinishEstimate() const {
     const IQXProject& project = *getProject();
@@ -149,8 +153,58 @@ void QXUISession::destroySolutions() {
     getProject()->initSolutions();
 }
 
+namespace {
+
+// Whether a search may have made one value of the other.
+bool canNarrowTo(const TIValue& own, const TIValue& found) {
+    constexpr double tolerance = 1e-6;
+    const auto isWithin = [](auto wide, auto narrow, double by) {
+        return narrow.lo >= wide.lo - by && narrow.hi <= wide.hi + by;
+    };
+    switch (own.getType()) {
+    case TIValue::ttInt:
+    case TIValue::ttIInt:
+        return isWithin(own.asIInt(), found.asIInt(), 0);
+    case TIValue::ttReal:
+    case TIValue::ttIReal:
+        return isWithin(own.asIReal(), found.asIReal(), tolerance * std::max(1.0, std::abs(found.asReal())));
+    case TIValue::ttIBool:
+        return own.asIBool() == ibUndefined || own.asIBool() == found.asIBool();
+    default:
+        return own == found;
+    }
+}
+
+std::set<TUid> usagesOf(const IQXObjectContainer<IQXResourceUsage>& usages) {
+    std::set<TUid> all;
+    for (const IQXResourceUsage& usage : usages) all.insert(usage.getID());
+    return all;
+}
+
+// What somebody has changed since the solution was found, and who confirms it would lose.
+QStringList changedSince(const IQXSolution& solution, const ProjectTime& time) {
+    QStringList changes;
+    for (const IQXSolutionValue& value : solution.getObjects())
+        if (const auto* variable = dynamic_cast<const IQXVariable*>(value.getObject()))
+            if (!canNarrowTo(variable->getValue(), value.getValue()))
+                changes << variableName(*variable) + QLatin1Char(' ') + time.getValueText(*variable, nullptr);
+    for (const IQXSolutionUsage& record : solution.getUsages())
+        if (const IQXJob* job = record.getJob())
+            if (usagesOf(job->getResources()) != usagesOf(record.getUsages()))
+                changes << QStringLiteral("what %1 uses").arg(nameOf(job));
+    return changes;
+}
+
+} // namespace
+
 void QXUISession::chooseSolution(IQXSolution& solution) {
     if (!mayChange()) return;
+    const QString lost = listText("Confirming it would undo:", changedSince(solution, time_));
+    const QString question =
+        QStringLiteral("%1 was found before the project was changed.%2\n\nConfirm it all the same?");
+    if (!lost.isEmpty() && desktop::ShowBox(question.arg(nameOf(&solution), lost), desktop::BoxIcon::Warning,
+                                            desktop::BoxButtons::YesNo) != desktop::BoxAnswer::Yes)
+        return;
     const desktop::WaitCursor waiting;
     forgetSearch();
     session_->chooseSolution(solution);

@@ -442,6 +442,26 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     EXPECT_TRUE(boxes->said.back().contains("left out")) << boxes->said.back().toStdString();
 }
 
+TEST_F(Program, AnOldScheduleUndoesNoLaterChangesUnasked) {
+    QXUISession& session = newProject();
+    addShop(session);
+    session.startSearch(true);
+    waitForSearch(session);
+    IQXProject& project = *session.getProject();
+    const IQXSlot& duration = *project.findJob("Cut")->getSlots().getAt(durationSlot);
+    project.findJob("Cut")->getSlots().getAt(durationSlot)->setValue(TIValue(5));
+    project.findJob("Drill")->attachResource(project.createResource(nullptr), true, nullptr, nullptr);
+    for (const BoxAnswer answer : {BoxAnswer::No, BoxAnswer::Yes}) {
+        boxes->said.clear();
+        boxes->answers = {answer};
+        session.chooseSolution(*session.getSolutions().back());
+        ASSERT_EQ(boxes->said.size(), 1);
+        for (const char* change : {"\nCut.Duration 5\n", "\nwhat Drill uses\n"})
+            EXPECT_TRUE(boxes->said[0].contains(change)) << boxes->said[0].toStdString();
+        EXPECT_EQ(duration.getValue().asInt(), answer == BoxAnswer::No ? 5 : 3);
+    }
+}
+
 TEST_F(Program, OpenTimesStayOpenWhenValuesAreRefinedAndConfirmed) {
     QXUISession& session = newProject();
     const IQXJob& job = addJob(session, "Weld", 3);
