@@ -120,9 +120,14 @@ int ProjectTime::bounded(qint64 count) const {
 }
 
 qint64 ProjectTime::projectUnitSeconds() const { return secondsPerTimeUnit(usage_.unit, usage_.origin); }
+qint64 ProjectTime::chartUnitSeconds() const { return secondsPerTimeUnit(getChartUnit(), usage_.origin); }
 
 QDateTime ProjectTime::workBegin() const {
     return calendar_->startOfWork(midnight(usage_.origin), usage_.unit < tuDay);
+}
+
+TimeUnit ProjectTime::getChartUnit() const {
+    return usage_.unit == tuHour && usesCalendar() && !calendar_->hasFullHours() ? tuMinute : usage_.unit;
 }
 
 int ProjectTime::toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork) const {
@@ -147,7 +152,7 @@ int ProjectTime::toElapsedTime(int workingTime, bool preferStart) const {
     if (!usesCalendar()) return workingTime;
     if (isMinusInf(workingTime)) return -getIntInf();
     const std::optional<QDateTime> date = timeToDate(workingTime, preferStart);
-    return date ? bounded(workBegin().secsTo(*date) / projectUnitSeconds()) : getIntInf();
+    return date ? bounded(workBegin().secsTo(*date) / chartUnitSeconds()) : getIntInf();
 }
 
 bool ProjectTime::addWorkingDuration(int& end, int start, int duration, bool preferStart) const {
@@ -164,7 +169,7 @@ bool ProjectTime::addWorkingDuration(int& end, int start, int duration, bool pre
         end = bounded(qint64(start) + duration);
         return true;
     }
-    const int begin = toWorkingTime(start, usage_.unit);
+    const int begin = toWorkingTime(start, getChartUnit());
     end = isPlusInf(begin) ? infinity : toElapsedTime(bounded(qint64(begin) + duration), preferStart);
     return end != infinity;
 }
@@ -249,9 +254,8 @@ QString ProjectTime::getDateTimePattern() const {
     QString pattern = getDatePattern();
     if (usage_.unit >= tuDay) return pattern;
     const QChar separator = dateStyle().timeSeparator;
-    // Hours are full ones, unless work begins or ends between them.
-    const bool isFull = usage_.unit == tuHour && (!usesCalendar() || calendar_->hasFullHours());
-    pattern += QStringLiteral(" HH") + separator + (isFull ? QStringLiteral("'00'") : QStringLiteral("mm"));
+    pattern +=
+        QStringLiteral(" HH") + separator + (getChartUnit() == tuHour ? QStringLiteral("'00'") : QStringLiteral("mm"));
     return usage_.unit == tuSecond ? pattern + separator + QStringLiteral("ss") : pattern;
 }
 

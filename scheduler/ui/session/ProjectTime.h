@@ -39,8 +39,11 @@ public:
     // The same for one that the project has already: without its calendar the project counts in plain numbers.
     void restoreUsage(CalendarUsage usage);
 
+    // What charts count elapsed time in: the project's unit, or minutes where work begins or ends between two hours.
+    TimeUnit getChartUnit() const;
+    qint64 getChartUnitsPerUnit() const { return projectUnitSeconds() / chartUnitSeconds(); }
     int toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork = nullptr) const;
-    int toElapsedTime(int workingTime, bool preferStart) const;
+    int toElapsedTime(int workingTime, bool preferStart) const; // in the charts' unit
     bool addWorkingDuration(int& end, int start, int duration, bool preferStart) const;
     std::optional<QDateTime> timeToDate(int workingTime, bool preferStart) const; // nothing for infinite times
     QDateTime offsetToDate(qint64 offset, TimeUnit unit) const;
@@ -61,6 +64,7 @@ public:
 private:
     int bounded(qint64 count) const;
     qint64 projectUnitSeconds() const;
+    qint64 chartUnitSeconds() const;
     QDateTime workBegin() const;
 
     const IQXSession* session_ = nullptr;

@@ -594,6 +594,28 @@ TEST_F(Multiview, CalendarsLeaveOutFreeDays) {
     EXPECT_EQ(text(job, 2), "3");
 }
 
+TEST_F(Multiview, BarsBeginBetweenTheHoursWhereWorkDoes) {
+    QXUICalendar calendar;
+    calendar.workingDays.fill(true);
+    calendar.workingHours = {{8 * 60, 12 * 60}, {12 * 60 + 30, 17 * 60 + 30}};
+    ASSERT_TRUE(calendar.OnSaveDocument(file("halves.cld")));
+    ASSERT_TRUE(session->setCalendarUsage({true, file("halves.cld"), plainDate({2026, 1, 5}), tuHour, 5}));
+    IQXJob& job = addTimed("Job", iint(4), iint(6), iint(2));
+    settle();
+    const int row = rowOf(job), cell = frame->getAxis().cellWidth;
+    const auto isBar = [&](double hours) { // since eight o'clock
+        return pixel(chart(), {int(hours * cell), at(row, 0).y()}) == barBody;
+    };
+    EXPECT_FALSE(isBar(4.2));
+    EXPECT_TRUE(isBar(4.8)) << "half past twelve";
+    EXPECT_TRUE(isBar(6.2));
+    EXPECT_FALSE(isBar(6.8));
+
+    drag(chart(), {5 * cell, at(row, 0).y()}, {6 * cell + cell / 2, at(row, 0).y()});
+    EXPECT_EQ(text(job, 0), "5") << "by whole hours";
+    EXPECT_EQ(text(job, 1), "7");
+}
+
 TEST_F(Multiview, MenusOfferWhatSuitsTheRow) {
     IQXJob& job = addTimed("Job", iint(4), iint(7), iint(3));
     IQXResource& lathe = project->createResource(nullptr);

@@ -42,7 +42,7 @@ BarGrip BarGrip::at(const JobBar& bar, int x, int y) {
 }
 
 BarDrag::BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const ProjectTime& projectTime)
-    : times_(times), grip_(grip), visibleEnd_(visibleEnd) {
+    : times_(times), grip_(grip), visibleEnd_(visibleEnd), step_(projectTime.getChartUnitsPerUnit()) {
     const auto& [start, finish, duration] = times;
     if (grip.band == BarGrip::Finishes)
         knownLeft_ = orElse(finish.lower, start.lower);
@@ -57,6 +57,7 @@ BarDrag::BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibl
 }
 
 void BarDrag::move(std::int64_t shift) {
+    shift -= shift % step_;
     const auto& [start, finish, duration] = times_;
     const bool movesLeft = grip_.part != BarGrip::RightEdge, movesRight = grip_.part != BarGrip::LeftEdge;
     const std::int64_t left = knownLeft_.value_or(0), right = knownRight_ ? *knownRight_ : visibleEnd_;
@@ -103,7 +104,7 @@ void BarDrag::move(std::int64_t shift) {
 
 bool BarDrag::store(IQXJob& job, const ProjectTime& projectTime) const {
     if (shift_ == 0) return true;
-    const TimeUnit unit = projectTime.getUsage().unit;
+    const TimeUnit unit = projectTime.getChartUnit();
     const auto toWork = [&](std::int64_t time) {
         const std::int64_t kept = std::clamp<std::int64_t>(time, 0, projectTime.getIntInf() - 1);
         return projectTime.toWorkingTime(kept, unit);

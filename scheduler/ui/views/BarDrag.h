@@ -31,5 +31,6 @@ private:
     BarGrip grip_;
     std::optional<int> knownLeft_, knownRight_;
     std::int64_t visibleEnd_;
+    std::int64_t step_; // bars move by whole units of the project
     std::int64_t left_ = 0, right_ = 0, shift_ = 0;
 };

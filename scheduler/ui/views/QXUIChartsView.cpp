@@ -219,7 +219,7 @@ auto QXUIChartsView::findRange(const Ranges* ranges, int x) const -> decltype(ra
     const TimeAxis& axis = frame_.getAxis();
     bool isWork = true;
     const std::int64_t chartTime = axis.timeAt(x);
-    const int time = projectTime.toWorkingTime(chartTime, projectTime.getUsage().unit, &isWork);
+    const int time = projectTime.toWorkingTime(chartTime, projectTime.getChartUnit(), &isWork);
     for (const auto& range : *ranges) {
         if (range.getBegin() > time) break;
         const bool isMoment =

@@ -1,6 +1,6 @@
 #pragma once
 // The time axis that all charts of a window share: a ruler of cells of equal width.
-// Times are counts of the project's unit from its origin, free time included.
+// Times are counts of the charts' unit from the project's origin, free time included.
 
 #include <algorithm>
 #include <cstdint>

@@ -94,9 +94,10 @@ void QXUIMultiViewFrm::applyTimescale() {
     const bool dated = cellUnit_ != tuNone;
     axis_.unitsPerCell = 1;
     if (dated) {
-        const CalendarUsage& usage = getSession()->getTime().getUsage();
+        const ProjectTime& time = getSession()->getTime();
+        const QDateTime& origin = time.getUsage().origin;
         axis_.unitsPerCell = int(std::max<qint64>(
-            secondsPerTimeUnit(cellUnit_, usage.origin) / secondsPerTimeUnit(usage.unit, usage.origin), 1));
+            secondsPerTimeUnit(cellUnit_, origin) / secondsPerTimeUnit(time.getChartUnit(), origin), 1));
     }
     axis_.cellWidth = dated ? 3 * fontMetrics().horizontalAdvance('8') : rulerHeight_ / 3;
     axis_.range = 300;
@@ -165,7 +166,7 @@ void QXUIMultiViewFrm::paintCalendarRuler(QPainter& painter, const QRect& strip)
     const ProjectTime& time = getSession()->getTime();
     const int bottom = strip.bottom(), middle = strip.top() + strip.height() / 2;
     const int ascent = painter.fontMetrics().ascent();
-    QDateTime date = time.offsetToDate(axis_.position, time.getUsage().unit);
+    QDateTime date = time.offsetToDate(axis_.position, time.getChartUnit());
 
     struct Label {
         int x;

@@ -30,7 +30,7 @@ void updateTimeBar(QScrollBar& bar, const QXUIMultiViewFrm& frame) {
 
 VisibleTime::VisibleTime(const TimeAxis& axis, const ProjectTime& projectTime)
     : axis_(axis), projectTime_(projectTime) {
-    const auto toWork = [&](std::int64_t time) { return projectTime.toWorkingTime(time, projectTime.getUsage().unit); };
+    const auto toWork = [&](std::int64_t time) { return projectTime.toWorkingTime(time, projectTime.getChartUnit()); };
     first_ = toWork(axis.position);
     last_ = toWork(axis.getEnd());
 }
