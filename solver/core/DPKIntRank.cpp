@@ -208,7 +208,7 @@ DPKIntRank::DPKIntRank(const DPKIntModel& model, std::span<DPKIntGenericConstrai
 // What a rigid set holds by itself says nothing, unless it measures a value.
 void DPKIntRank::enter(const DPKIntGenericConstraint& constraint, const IsFree& isFree) {
     const bool hasUnknowns = enterUnknowns(constraint, isFree);
-    if (constraint.StateFlags() && !hasUnknowns) return;
+    if ((constraint.StateFlags() && !hasUnknowns) || hasNoSlope(constraint)) return;
     conditions_.push_back({&constraint, 0});
     if (constraint.GetKind() == DPKIntKindEquation) return;
     const auto& relation = static_cast<const DPKIntConstraint&>(constraint);
@@ -223,6 +223,14 @@ void DPKIntRank::enter(const DPKIntGenericConstraint& constraint, const IsFree& 
     const bool isOnePlace = constraint.GetKind() == DPKIntKindPointsDistance && !isMeasured && relation.Value() == 0;
     if ((constraint.GetKind() == DPKIntKindLinesAngle && isMeasured) || isOnePlace)
         conditions_.push_back({&constraint, 1});
+}
+
+// A distance that is measured between points in one place: whichever way they part, it grows.
+bool DPKIntRank::hasNoSlope(const DPKIntGenericConstraint& constraint) const {
+    if (constraint.GetKind() != DPKIntKindPointsDistance || constraint.Variable(0)->DefaultActive()) return false;
+    const auto& distance = static_cast<const DPKIntPointsDistance&>(constraint);
+    return !distance.FootLine() &&
+           Geo2DPointsDistance(&distance.Point(0)->Place(), &distance.Point(1)->Place()) <= model_.LinearTolerance();
 }
 
 void DPKIntRank::enter(const DPKIntObject& object, Kind kind, const Geo2DPoint& pivot) {
