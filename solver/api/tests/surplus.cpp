@@ -143,6 +143,16 @@ const Figure soundFigures[] = {
                             DPKCreateAngle(d.context, 2.08117, touching, upright),
                             DPKCreateVerticality(d.context, upright)};
      }},
+    // Two and two of them lie in one place, but needn't.
+    {"equal distances between points on a line",
+     [](Drawing& d) {
+         const DPKHandle line = d.Line(0, 0, 1, 2), a = d.FixedPoint(0, 0), b = d.Point(0, 0), c = d.Point(1, 2),
+                         e = d.Point(1, 2);
+         return std::vector{
+             DPKCreateIncidence(d.context, a, line),        DPKCreateIncidence(d.context, b, line),
+             DPKCreateIncidence(d.context, c, line),        DPKCreateIncidence(d.context, e, line),
+             DPKCreateEqualDistance(d.context, a, b, e, c), DPKCreateEqualDistance(d.context, a, e, b, c)};
+     }},
     // Their directions are equal by the distance already: nobody says that twice.
     {"level lines with a distance",
      [](Drawing& d) {
