@@ -312,7 +312,7 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
             solution = first_ = best_;
             return best_ ? ssFound : ssNone;
         }
-        if (best_ && ladder_ && ladder_->Improve(turn.Work())) TakeFromPlan();
+        if (best_ && ladder_ && ladder_->GoOn(turn.Work())) TakeFromPlan();
         if (!best_ && AskPlan(turn.Work(), best_) == ssNone) return ssNone;
     }
 }

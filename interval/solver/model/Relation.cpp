@@ -10,6 +10,7 @@ using boxarith::Reals;
 
 namespace {
 constexpr int findsValue = 0, findsDefinition = 1; // notes: what was found
+constexpr int mostHalves = 4; // finer ones cost more than they tell
 }
 
 Relation::Relation(Operation operation, Place x, Place y, Place z, Literal defined)
@@ -77,7 +78,8 @@ bool Relation::implies(const Boxes& boxes, Literal needed) const {
 }
 
 void Relation::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {
-    // The bounds that count, at that time; one after the other goes back to its root value where that does no harm.
+    // The bounds that count, at that time; one after the other goes back as far as that does no harm: to its root value,
+    // or by halves. What is learnt from it holds for many values then.
     Literals bounds;
     for (const Place& place : {x, y, z})
         for (const Side side : {place.term.side, opposite(place.term.side)}) {
@@ -96,9 +98,13 @@ void Relation::explain(const Core& core, Literal needed, int before, int note, L
     };
     if (follows())
         for (Literal& l : bounds) {
-            const Value needless = core.rootBound(l.side);
-            const Value old = std::exchange(l.bound, needless);
-            if (!follows()) l.bound = old;
+            Value tooWeak = core.rootBound(l.side), enough = std::exchange(l.bound, tooWeak);
+            if (follows()) continue;
+            for (int halves = 0; halves < mostHalves && tooWeak + 1 < enough; ++halves) {
+                l.bound = tooWeak + (enough - tooWeak) / 2;
+                (follows() ? enough : tooWeak) = l.bound;
+            }
+            l.bound = enough;
         }
     for (const Literal l : bounds)
         if (l.bound > core.rootBound(l.side)) because.push_back(l);

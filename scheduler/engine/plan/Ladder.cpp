@@ -21,13 +21,20 @@ Ladder::Ladder(const ProjectPlan& plan, Time leastLength, std::function<bool()> 
 
 Ladder::First Ladder::FindNext(unsigned work) {
     if (!search_.HasSchedule() && search_.FindFirst()) return First::found;
-    if (Improve(work)) return First::found;
+    if (GoOn(work)) return First::found;
     const bool isDone = Prove(work);
     if (isDone && proof_ && proof_->Starts().empty() && !search_.HasSchedule()) return First::none;
-    return Improve(work) ? First::found : First::open;
+    return GoOn(work) ? First::found : First::open;
 }
 
 bool Ladder::Improve(unsigned work) { return search_.Improve(long(work) * steps, Bound()); }
+
+bool Ladder::GoOn(unsigned work) {
+    constexpr double falls = 0.7, least = 0.1;
+    const bool isShorter = Improve(unsigned(work * share_));
+    share_ = isShorter ? 1 : std::max(least, falls * share_);
+    return isShorter;
+}
 
 const std::vector<ListSchedule::Schedule>& Ladder::FindOthers(unsigned work) {
     search_.Improve(long(work) * steps, 0);

@@ -22,6 +22,7 @@ public:
     // To the shortest schedule, or to where this plan's own bound and schedules get no closer to each other (open).
     Answer Climb();
     bool Improve(unsigned work); // in units of 10 microseconds; true: the schedule is shorter
+    bool GoOn(unsigned work);    // the same beside a longer search: for an ever smaller share while nothing comes of it
 
     // Breeds for so much work, and answers all good schedules: where something else refuses the best, another may do.
     const std::vector<ListSchedule::Schedule>& FindOthers(unsigned work);
@@ -40,6 +41,7 @@ private:
     const Time bound_;
     std::unique_ptr<PlanProof> proof_;
     bool hasDraft_ = false;
+    double share_ = 1; // that `GoOn` takes
 
     bool IsProven() const { return search_.HasSchedule() && Best().length <= Bound(); }
     bool Prove(unsigned work);
