@@ -41,9 +41,12 @@ void QXUISession::start(ProjectSearch::Work work) {
 }
 
 void QXUISession::onSearchTick() {
+    const std::size_t before = solutions_.size();
     session_->checkNotifications(handler_);
     if (workspace_) workspace_->refreshTree();
     app_.getFrame()->showProgress();
+    // Behind the refined values, the first schedule comes into sight while the search goes on.
+    if (workspace_ && before < 2 && solutions_.size() >= 2) app_.getFrame()->getTree().reveal(*solutions_[1]);
 }
 
 void QXUISession::onSearchChanged() {

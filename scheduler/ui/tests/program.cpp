@@ -391,6 +391,8 @@ TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
     // Found schedules arrive while it runs.
     EXPECT_TRUE(QTest::qWaitFor([&] { return searching.getSolutions().size() > 2; }, 20'000));
     EXPECT_EQ(tree().currentItem()->text(0), "Job1");
+    const QRect first = tree().visualItemRect(items("Solution1").front());
+    EXPECT_TRUE(tree().viewport()->rect().intersects(first)) << "found, but out of sight";
 
     auto* other = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
     IQXSession& session = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
