@@ -168,10 +168,12 @@ bool OCDPKSpline::UpdateFromCurve(DPKContext, DPKHandle, const EdgeCurve& edge) 
     return true;
 }
 
+// The solver may have moved the frame together with the points since it last asked for a reset; until it asks again, it
+// goes on with the curve that it knows.
 TopoDS_Edge OCDPKSpline::MakeEdge(DPKContext context, DPKHandle handle, const TopoDS_Face& face) {
-    RebuildFromControlPoints(context);
+    if (const Handle(Geom2d_Curve) curve = MakeThroughPoints(context); !curve.IsNull())
+        return MakeEdgeFromCurve(curve, face);
     ReadFrame(context, handle);
-    // Without points that hold it, the solver moves the curve as a whole.
     const gp_Trsf2d motion = IntoFrame(location_, direction_).Inverted();
     return MakeEdgeFromCurve(Handle(Geom2d_Curve)::DownCast(evaluation_->Transformed(motion)), face);
 }
@@ -183,12 +185,18 @@ const std::vector<std::byte>& OCDPKSpline::GetData() {
     return data_;
 }
 
-void OCDPKSpline::RebuildFromControlPoints(DPKContext context) {
-    if (points_.size() < 2) return;
+Handle(Geom2d_Curve) OCDPKSpline::MakeThroughPoints(DPKContext context) const {
+    if (points_.size() < 2) return {};
     std::vector<gp_Pnt2d> places;
     for (const DPKHandle point : points_)
         places.emplace_back(DPKGetObjectParam(context, point, 0), DPKGetObjectParam(context, point, 1));
-    evaluation_ = MakeBSplineThroughPoints(places);
+    return MakeBSplineThroughPoints(places);
+}
+
+void OCDPKSpline::RebuildFromControlPoints(DPKContext context) {
+    const Handle(Geom2d_Curve) curve = MakeThroughPoints(context);
+    if (curve.IsNull()) return;
+    evaluation_ = curve;
     first_ = evaluation_->FirstParameter();
     last_ = evaluation_->LastParameter();
 }

@@ -96,6 +96,7 @@ public:
 
 private:
     void Take(const EdgeCurve& edge);
+    Handle(Geom2d_Curve) MakeThroughPoints(DPKContext context) const; // null with fewer than two
 
     std::vector<DPKHandle> points_;
 };

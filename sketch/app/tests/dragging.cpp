@@ -155,4 +155,27 @@ TEST_F(Dragging, APointOutOfReachPointsAtTheHand) {
     document->DragEnd();
 }
 
+TEST_F(Dragging, ASplineKeepsToItsPointsWhenWhatTouchesItIsDragged) {
+    const TDF_Label spline = AddSpline({{-43, 25}, {-26, 30}, {-9, 27}, {13, 31}, {30, 22}, {35, 3}});
+    const TDF_Label ellipse = Add(MakeEllipseArcEdge({-9, 3}, 22, 11, 0, 0, 2 * pi, Face(*document)), false);
+    Constrain(TDataXtd_TANGENT, {spline, ellipse});
+    Constrain(TDataXtd_MINOR_RADIUS, {ellipse}, 11);
+    Constrain(TDataXtd_MAJOR_RADIUS, {ellipse}, 22);
+    Constrain(angleOXCode, {ellipse}, 0);
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    const auto gap = [&] {
+        const EdgeCurve curve = GetEdgeCurve(GetLabelShape(spline), Face(*document));
+        double farthest = 0;
+        for (const TDF_Label& point : CollectChildLabels(spline))
+            farthest =
+                std::max(farthest, curve.curve->Value(ProjectPointOnCurve(At(point), curve.curve)).Distance(At(point)));
+        return farthest;
+    };
+    EXPECT_LT(gap(), 1e-5);
+    const gp_Pnt2d centre = GetEdgeCurve(GetLabelShape(ellipse), Face(*document)).Adaptor().Ellipse().Location();
+    Drag(ellipse, centre, centre.XY() + gp_XY(18, -8));
+    EXPECT_LT(gap(), 1e-5);
+}
+
 } // namespace
