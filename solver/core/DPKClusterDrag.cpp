@@ -17,14 +17,24 @@ int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
     } else {
         pose();
     }
-    int result = problem_->SolveNearTo(targets);
-    while (result == DPKNotSolved && !around_.IsAll()) {
-        around_.Widen();
-        pose();
-        result = problem_->SolveNearTo(targets);
-    }
+    const int result = solve(targets);
     if (result == DPKDone)
         std::exchange(areRecordsDrawn_, true) ? problem_->TakeOwnSolution() : problem_->TakeSolution();
     problem_->Detach();
     return result;
+}
+
+int DPKClusterDrag::solve(std::span<const DPKValues> targets) {
+    if (around_.IsAllNearby()) return problem_->SolveNearTo(targets);
+    int result = problem_->Reach(targets);
+    while (result == DPKNotSolved && !around_.IsAll()) {
+        around_.Widen();
+        pose();
+        result = problem_->Reach(targets);
+    }
+    if (result != DPKNotSolved) return result;
+    // What can't be reached is come near to by what lies around the hand: with all else it would take seconds.
+    around_.Narrow();
+    pose();
+    return problem_->SolveNearTo(targets);
 }

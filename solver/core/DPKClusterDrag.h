@@ -1,6 +1,6 @@
 // One drag in a cluster, from its first step until anything else changes.
 //
-// It is solved near the hand first and further out only when that won't do (DPKClusterSurroundings). The numeric
+// It is solved near the hand first, and further out only when that won't do (DPKClusterSurroundings). The numeric
 // problem is kept from step to step.
 #pragma once
 
@@ -22,10 +22,11 @@ public:
 
 private:
     void pose();
+    int solve(std::span<const DPKValues> targets);
 
     DPKCluster& cluster_;
     std::vector<DPKIntGeoObject*> moved_;
     DPKClusterSurroundings around_;
-    std::unique_ptr<DPKClusterProblem> problem_;
-    bool areRecordsDrawn_ = false; // of all that doesn't move
+    std::unique_ptr<DPKClusterProblem> problem_; // of these
+    bool areRecordsDrawn_ = false;               // of all that doesn't move
 };

@@ -52,8 +52,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
       moved_(moved.begin(), moved.end()),
       constraints_(around.Constraints()),
       variables_(around.Variables()),
-      bodyUses_(cluster.Subclusters().size()),
-      isPart_(!around.IsAll()) {
+      bodyUses_(cluster.Subclusters().size()) {
     for (DPKIntVariable* variable : variables_) variable->MarkInProblem();
     for (const DPKIntGenericConstraint* constraint : constraints_) {
         if (constraint->GetKind() == DPKIntKindEquation) continue;
@@ -190,10 +189,19 @@ void DPKClusterProblem::Restart() {
 int DPKClusterProblem::Solve() { return resultOf(problem_->Solve()); }
 int DPKClusterProblem::SolveBriefly() { return resultOf(problem_->SolveBriefly()); }
 
-int DPKClusterProblem::SolveNearTo(std::span<const DPKValues> targets) {
+void DPKClusterProblem::setTargets(std::span<const DPKValues> targets) {
     for (std::size_t i = 0; i < moved_.size(); ++i)
         if (moved_[i]->IsInProblem()) moved_[i]->SetTarget(problem_.get(), targets[i]);
-    return resultOf(isPart_ ? problem_->ReachNearby() : problem_->SolveWithObjective());
+}
+
+int DPKClusterProblem::SolveNearTo(std::span<const DPKValues> targets) {
+    setTargets(targets);
+    return resultOf(problem_->SolveWithObjective());
+}
+
+int DPKClusterProblem::Reach(std::span<const DPKValues> targets) {
+    setTargets(targets);
+    return resultOf(problem_->ReachGently());
 }
 
 void DPKClusterProblem::TakeSolution() {

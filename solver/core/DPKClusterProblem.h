@@ -30,9 +30,10 @@ public:
     void Attach();
     // Begins where the drawing is now.
     void Restart();
-    // Among all solutions the one that has the objects nearest to `targets`. Where only a part of the cluster may move,
-    // not solved unless they get there.
+    // Among all solutions the one that has the objects nearest to `targets`.
     int SolveNearTo(std::span<const DPKValues> targets);
+    // Not solved unless they get there without moving others much farther.
+    int Reach(std::span<const DPKValues> targets);
 
     // Writes the solution to the records of the cluster's members and to the variables. Members that take no part are
     // where they are drawn.
@@ -53,6 +54,7 @@ private:
     void chooseAnchors();
     void declare();
     void letGo();
+    void setTargets(std::span<const DPKValues> targets);
 
     DPKCluster& cluster_;
     std::vector<DPKIntGeoObject*> moved_;
@@ -67,5 +69,4 @@ private:
     std::unique_ptr<DPKNumericProblem> problem_;
     std::vector<int> indices_; // while detached: of members, nested objects, sub-clusters and variables
     bool isDetached_ = false;
-    bool isPart_ = false; // more might move
 };

@@ -7,7 +7,7 @@
 #include <utility>
 
 namespace {
-constexpr std::size_t FirstSize = 400, Growth = 4;
+constexpr std::size_t FirstSize = 400, Growth = 4; // in constraints
 constexpr std::size_t VeryMany = 24;
 } // namespace
 
@@ -19,22 +19,29 @@ DPKClusterSurroundings::DPKClusterSurroundings(const DPKCluster& cluster, std::s
         if (cluster.Heeds(*equation) && !equation->AreVariablesActive()) collect(equation);
     for (DPKIntVariable* variable : variables_) variable->ResetProblemIndices();
 
+    const DPKIntPoint* origin = cluster.Context()->FramePoint();
+    frame_ = origin ? cluster.MemberIndex(origin) : -1;
+    for (const DPKIntGeoObject* object : objects)
+        if (const int member = cluster.MemberIndex(object); member >= 0 && member != frame_) first_.push_back(member);
+    if (constraints_.size() > FirstSize) constraintsOf_.Transpose(thingsOf_, thingCount());
+    Narrow();
+    isAllNearby_ = isAll_;
+}
+
+void DPKClusterSurroundings::Narrow() {
     // A small cluster takes part as a whole.
     isAll_ = constraints_.size() <= FirstSize;
-    const int things = memberCount_ + static_cast<int>(variables_.size());
-    mayChange_.assign(things, isAll_);
+    mayChange_.assign(thingCount(), isAll_);
     isPart_.assign(constraints_.size(), isAll_);
-    const DPKIntPoint* origin = cluster.Context()->FramePoint();
-    const int frame = origin ? cluster.MemberIndex(origin) : -1; // it stays
-    if (frame >= 0) mayChange_[frame] = false;
+    if (frame_ >= 0) mayChange_[frame_] = false;
     if (isAll_) return;
 
-    constraintsOf_.Transpose(thingsOf_, things);
-    isMet_.assign(things, false);
-    if (frame >= 0) isMet_[frame] = true;
-    for (const DPKIntGeoObject* object : objects)
-        if (const int member = cluster.MemberIndex(object); member >= 0 && !std::exchange(isMet_[member], true))
-            queue_.push_back(member);
+    isMet_.assign(thingCount(), false);
+    if (frame_ >= 0) isMet_[frame_] = true;
+    for (const int member : first_) isMet_[member] = true;
+    queue_ = first_;
+    shared_.clear();
+    next_ = size_ = 0;
     growTo(FirstSize);
 }
 

@@ -18,8 +18,11 @@ public:
     DPKClusterSurroundings(const DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects);
 
     void Widen();
+    void Narrow(); // to where it began
     // Whether nothing lies beyond that could move.
     bool IsAll() const { return isAll_; }
+    // Whether that was so from the beginning.
+    bool IsAllNearby() const { return isAllNearby_; }
 
     // Those that speak of anything that may move, in the order of the cluster.
     std::vector<DPKIntGenericConstraint*> Constraints() const;
@@ -30,12 +33,15 @@ public:
     const std::vector<DPKIntVariable*>& AllVariables() const { return variables_; }
 
 private:
+    int thingCount() const { return memberCount_ + static_cast<int>(variables_.size()); }
     void collect(DPKIntGenericConstraint* constraint);
     void growTo(std::size_t size);
     void release(int thing);
 
     const DPKCluster& cluster_;
     int memberCount_;
+    int frame_;              // the member that holds the frame of the drawing; it stays
+    std::vector<int> first_; // the members that are dragged
     std::vector<DPKIntGenericConstraint*> constraints_;
     std::vector<DPKIntVariable*> variables_;
     // Things are the members, by their numbers, and behind them the variables.
@@ -46,5 +52,5 @@ private:
     std::vector<int> queue_;              // things in the order in which they were met
     std::size_t next_ = 0;                // of these, to be released
     std::vector<int> shared_;             // things of very many constraints
-    bool isAll_ = false;
+    bool isAll_ = false, isAllNearby_ = false;
 };

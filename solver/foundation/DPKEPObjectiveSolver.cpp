@@ -129,7 +129,6 @@ void DPKEPObjectiveSolver::NoteSizes() {
 DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, const Block& constraints,
                                                           std::span<const int> targets, Aim aim) {
     if (!newton_.IsWithinTolerance(newton_.WorstResidual(constraints.equations))) {
-        if (aim == Aim::ReachNearby) return DPKEPNewton::Stuck;
         DPKEPNewton::Outcome outcome = newton_.Run(constraints);
         if (outcome != DPKEPNewton::Converged) return outcome;
     }
@@ -137,27 +136,25 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
 
     const std::vector<double> before = system_.Values();
     const double wanted = newton_.WorstResidual(targets);
-    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed. Who drags no more than a point may
-    // want to make something small, though, step by step.
-    constexpr std::size_t ofAPoint = 2;
-    const std::vector<double>& sizes = targets.size() > ofAPoint ? drawn_ : before;
     DPKEPNewton::Outcome outcome = SolveNearby(targets, wanted);
-    if (aim == Aim::ReachNearby)
-        return outcome == DPKEPNewton::Converged && system_.IsAnyLengthLost(sizes) ? DPKEPNewton::Stuck : outcome;
-    const bool mayMiss = aim == Aim::ComeNear;
     if (outcome == DPKEPNewton::Stuck) {
         Block reached = all;
         reached.free = constraints.free; // targets that repeat each other take no freedom
         outcome = newton_.RunBriefly(reached, true);
         // By small steps, nothing goes farther than it must.
-        if (outcome == DPKEPNewton::Converged && mayMiss && IsStretched(all, wanted, before))
+        if (outcome == DPKEPNewton::Converged && aim != Aim::Reach && IsStretched(all, wanted, before))
             outcome = DPKEPNewton::Stuck;
         if (outcome == DPKEPNewton::Stuck) newton_.Undo();
     }
-    if (!mayMiss) return outcome;
-    if (outcome == DPKEPNewton::Stuck) outcome = Descend(constraints, targets);
+    if (aim == Aim::Reach) return outcome;
+    if (outcome == DPKEPNewton::Stuck && aim == Aim::ComeNear) outcome = Descend(constraints, targets);
+    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed. Who drags no more than a point may
+    // want to make something small, though, step by step.
+    constexpr std::size_t ofAPoint = 2;
+    const std::vector<double>& sizes = targets.size() > ofAPoint ? drawn_ : before;
     if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(sizes)) return outcome;
     system_.PutBack(all.unknowns, before);
+    if (aim == Aim::ReachGently) return DPKEPNewton::Stuck;
     std::vector<int> others(all.unknowns.begin(), all.unknowns.end());
     std::erase_if(others, [this](int unknown) { return system_.Tag(unknown) > 0; });
     Block sized = constraints;

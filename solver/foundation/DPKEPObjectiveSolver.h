@@ -24,16 +24,16 @@ public:
     void SetTolerance(double tolerance) { tolerance_ = tolerance; }
 
     DPKEPFront::Result Solve() { return Solve(Aim::ComeNear); }
-    // The same, but not solved as soon as a target can't be reached; or also when that takes more than moving a few
-    // things nearby.
+    // The same, but not solved as soon as a target can't be reached; or, gently, also when something else would go much
+    // farther or vanish.
     DPKEPFront::Result Reach() { return Solve(Aim::Reach); }
-    DPKEPFront::Result ReachNearby() { return Solve(Aim::ReachNearby); }
+    DPKEPFront::Result ReachGently() { return Solve(Aim::ReachGently); }
 
 private:
     using Block = DPKEPBlockSolver::Block;
     struct Conditions;
 
-    enum class Aim { ComeNear, Reach, ReachNearby };
+    enum class Aim { ComeNear, Reach, ReachGently };
 
     DPKEPFront::Result Solve(Aim aim);
     DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets,

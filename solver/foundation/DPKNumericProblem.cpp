@@ -474,9 +474,42 @@ DPKNumericProblem::Result DPKNumericProblem::ReachTargets() {
     return Finish(*dragging_, solver.Reach());
 }
 
-DPKNumericProblem::Result DPKNumericProblem::ReachNearby() {
+DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
     DPKEPObjectiveSolver& solver = PrepareDragging();
-    return Finish(*dragging_, solver.ReachNearby());
+    const int result = solver.ReachGently();
+    return Finish(*dragging_, result == DPKEPFront::NotConverged ? ReachInParts() : result);
+}
+
+// Things turn on a long way: where it is too much for Newton's method at once, it can often be gone in parts.
+int DPKNumericProblem::ReachInParts() {
+    constexpr int mostParts = 12, mostFailures = 3;
+    std::vector<double> from, to;
+    for (const auto& target : targets_) {
+        from.push_back(start_[target->Variable()]);
+        to.push_back(target->Target());
+    }
+    const auto aimAt = [&](double share) {
+        for (std::size_t i = 0; i < targets_.size(); ++i)
+            targets_[i]->SetTarget(share < 1 ? from[i] + share * (to[i] - from[i]) : to[i]);
+    };
+    double gone = 0, part = 0.25;
+    int result = DPKEPFront::NotConverged;
+    for (int tried = 0, failed = 0; tried < mostParts && failed < mostFailures && gone < 1; ++tried) {
+        const double next = std::min(gone + part, 1.0);
+        aimAt(next);
+        result = dragging_->objectiveSolver->ReachGently();
+        if (result == DPKEPFront::Aborted) break;
+        if (result == DPKEPFront::Solved) {
+            gone = next;
+            part *= 2;
+            SetLevers(*dragging_);
+        } else {
+            part /= 4;
+            ++failed;
+        }
+    }
+    aimAt(1);
+    return result == DPKEPFront::Solved && gone < 1 ? int{DPKEPFront::NotConverged} : result;
 }
 
 double DPKNumericProblem::ObjectiveAtStart() const {

@@ -93,8 +93,8 @@ public:
     Result SolveWithObjective();
     // Solved only when every target is met.
     Result ReachTargets();
-    // Solved only when that moves little else, and not far: otherwise a larger problem had better be solved.
-    Result ReachNearby();
+    // The same, but also not solved when something else would go much farther, or vanish.
+    Result ReachGently();
     // The sum of squares at the start values.
     double ObjectiveAtStart() const;
 
@@ -136,6 +136,7 @@ private:
     DPKEPFront& PrepareSolving();
     void FindTargetsOfLines();
     DPKEPObjectiveSolver& PrepareDragging();
+    int ReachInParts();
     void SetValues(Numerics& numerics);
     std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x, const std::vector<Middle>& lines) const;
     void SetLevers(Numerics& numerics) const;
