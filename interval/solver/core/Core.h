@@ -72,6 +72,8 @@ public:
     void mirror(Literal boolean, std::uint64_t& word, std::uint64_t bit);
     // True when the first task comes first.
     Variable newOrder(const Order& order);
+    // Several statements may have asked for the order of the same two tasks: from now on they get the same answer.
+    bool tieOrders();
 
     // Asked by `stopped`, now and then.
     void onStopRequest(std::function<bool()> requested) { stopRequested = std::move(requested); }
@@ -190,6 +192,7 @@ private:
     std::vector<char> inSomeRule;
     std::vector<int> orderNumbers; // -1: none
     std::vector<Order> orders;
+    std::size_t tiedOrders = 0;
 
     std::vector<Entry> trail;
     std::vector<Level> levels;

@@ -1,6 +1,7 @@
 #include "interval/solver/core/Core.h"
 #include "interval/solver/core/Sum.h"
 #include <algorithm>
+#include <array>
 #include <numeric>
 
 // How a model comes into the core: every fact is brought into the form that propagates best.
@@ -34,6 +35,32 @@ Variable Core::newOrder(const Order& order) {
     orderNumbers[x] = static_cast<int>(orders.size());
     orders.push_back(order);
     return x;
+}
+
+bool Core::tieOrders() {
+    constexpr std::size_t most = 20'000; // in large plans it takes longer than it helps
+    if (orders.size() == tiedOrders || orders.size() > most) return true;
+    tiedOrders = orders.size();
+    using Pair = std::array<Value, 8>;
+    std::vector<std::pair<Pair, Literal>> all;
+    for (Variable x = 0; x < variableCount(); ++x) {
+        if (orderNumbers[x] < 0) continue;
+        const auto& [start, finish, otherStart, otherFinish] = orders[orderNumbers[x]];
+        const auto pairOf = [](Term a, Term b, Term c, Term d) -> Pair {
+            return {a.side, a.offset, b.side, b.offset, c.side, c.offset, d.side, d.offset};
+        };
+        const Pair pair = pairOf(start, finish, otherStart, otherFinish);
+        const Pair turned = pairOf(otherStart, otherFinish, start, finish);
+        all.push_back(pair < turned ? std::pair{pair, holds(x)} : std::pair{turned, fails(x)});
+    }
+    std::sort(all.begin(), all.end(), [](const auto& a, const auto& b) {
+        return std::pair(a.first, a.second.side) < std::pair(b.first, b.second.side);
+    });
+    for (std::size_t i = 1; i < all.size(); ++i) {
+        const Literal a = all[i - 1].second, b = all[i].second;
+        if (all[i - 1].first == all[i].first && !(addClause({a, ~b}) && addClause({~a, b}))) return false;
+    }
+    return true;
 }
 
 bool Core::addClause(Literals anyOf) {

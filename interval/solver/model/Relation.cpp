@@ -10,8 +10,8 @@ using boxarith::Reals;
 
 namespace {
 constexpr int findsValue = 0, findsDefinition = 1; // notes: what was found
-constexpr int mostHalves = 4; // finer ones cost more than they tell
-}
+constexpr int mostHalves = 4;                      // finer ones cost more than they tell
+} // namespace
 
 Relation::Relation(Operation operation, Place x, Place y, Place z, Literal defined)
     : operation(operation),
@@ -78,8 +78,8 @@ bool Relation::implies(const Boxes& boxes, Literal needed) const {
 }
 
 void Relation::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {
-    // The bounds that count, at that time; one after the other goes back as far as that does no harm: to its root value,
-    // or by halves. What is learnt from it holds for many values then.
+    // The bounds that count, at that time; one after the other goes back as far as that does no harm: to its root
+    // value, or by halves. What is learnt from it holds for many values then.
     Literals bounds;
     for (const Place& place : {x, y, z})
         for (const Side side : {place.term.side, opposite(place.term.side)}) {

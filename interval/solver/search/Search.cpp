@@ -128,6 +128,7 @@ bool Search::prepareTree() {
         if (core.stopped()) return true;
         if (!core.statements()[readyStatements]->prepareTree(core)) return false;
     }
+    if (!core.tieOrders()) return false;
     activity.ignore(core.followingOrders());
     return true;
 }

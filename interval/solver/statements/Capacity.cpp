@@ -323,26 +323,37 @@ std::vector<std::vector<int>> Capacity::findOverloads(const Core& core) const {
     return add(add, 0, 0) ? sets : std::vector<std::vector<int>>{};
 }
 
+// The first is over before the second starts, whenever the order holds.
+bool Capacity::stateOrder(Core& core, int first, int second, Literal order) {
+    orders[placeOf(first, second)] = order;
+    return core.addPrecedence(tasks[first].finish, 0, tasks[second].start, order);
+}
+
+bool Capacity::keepApart(Core& core, const std::vector<int>& together) {
+    if (together.size() == 2) { // one order or the other, as on a machine
+        const int i = together[0], j = together[1];
+        const Task &a = tasks[i], &b = tasks[j];
+        const Variable first = core.newOrder({a.start, a.finish, b.start, b.finish});
+        return stateOrder(core, i, j, holds(first)) && stateOrder(core, j, i, fails(first));
+    }
+    Literals some;
+    for (int first : together)
+        for (int second : together) {
+            if (first == second) continue;
+            if (!orderOf(first, second).exists() && !stateOrder(core, first, second, holds(core.newBoolean())))
+                return false;
+            some.push_back(orderOf(first, second));
+        }
+    return core.addClause(std::move(some));
+}
+
 bool Capacity::prepareTree(Core& core) {
     if (std::exchange(isPrepared, true)) return true;
     const std::vector<std::vector<int>> overloads = findOverloads(core);
     if (overloads.empty()) return true;
     orders.assign(tasks.size() * tasks.size(), noLiteral);
-    for (const std::vector<int>& together : overloads) {
-        Literals some;
-        for (int first : together)
-            for (int second : together) {
-                if (first == second) continue;
-                Literal& order = orders[static_cast<std::size_t>(first) * tasks.size() + second];
-                if (!order.exists()) {
-                    order = holds(core.newBoolean());
-                    if (!core.addPrecedence(tasks[first].finish, 0, tasks[second].start, order)) return false;
-                }
-                some.push_back(order);
-            }
-        if (!core.addClause(std::move(some))) return false;
-    }
-    return true;
+    return std::all_of(overloads.begin(), overloads.end(),
+                       [&](const std::vector<int>& together) { return keepApart(core, together); });
 }
 
 Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const {

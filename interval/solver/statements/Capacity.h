@@ -30,9 +30,7 @@ public:
     const std::vector<Task>& members() const { return tasks; }
     Term limit() const { return capacity; }
     // That the first is over before the second starts; noLiteral: nothing depends on it.
-    Literal orderOf(int first, int second) const {
-        return orders.empty() ? noLiteral : orders[static_cast<std::size_t>(first) * tasks.size() + second];
-    }
+    Literal orderOf(int first, int second) const { return orders.empty() ? noLiteral : orders[placeOf(first, second)]; }
 
 private:
     // Bounds of a task as of the last run. As long as the search doesn't go back, only tasks that moved are read again,
@@ -67,9 +65,14 @@ private:
     std::vector<std::pair<Value, int>> running;
 
     bool isPrepared = false;
-    std::vector<Literal> orders; // "i is over before j starts" at i * size + j; empty, or noLiteral: none
+    std::vector<Literal> orders; // by pair; empty, or noLiteral: none
 
+    std::size_t placeOf(int first, int second) const {
+        return static_cast<std::size_t>(first) * tasks.size() + static_cast<std::size_t>(second);
+    }
     std::vector<std::vector<int>> findOverloads(const Core& core) const;
+    bool stateOrder(Core& core, int first, int second, Literal order);
+    bool keepApart(Core& core, const std::vector<int>& together);
 
     bool read(const Core& core);
     bool readTask(const Core& core, int j);
