@@ -147,6 +147,57 @@ public:
         }
     }
 
+    // Sides of one length that wind along, joined by arcs that touch them; every fifth angle is free. The arcs belong
+    // to circles of one radius or of any, or to ellipses; or each free angle is symmetric.
+    enum class Corner { Equal, Free, Symmetric, Elliptic };
+    static void Outline(Family& f, int corners, Corner kind) {
+        constexpr double side = 8, turn = 0.8;
+        const double a = kind == Corner::Elliptic ? 1.5 : 1, b = 1;
+        // Where an arc begins, seen along its chord from the centre: there it runs at half the turn to the chord.
+        const double t = std::atan2(b, a * std::tan(turn / 2)), along = a * std::cos(t), off = b * std::sin(t);
+        Place place{0, 0};
+        double way = 0;
+        DPKHandle lastLine = 0, firstArc = 0;
+        for (int i = 0; i <= corners; ++i) {
+            f.AddPoint(place, true);
+            place = {place.x + side * std::cos(way), place.y + side * std::sin(way)};
+            f.AddPoint(place, true);
+            const DPKHandle line = f.AddLine(2 * i, 2 * i + 1), before = lastLine;
+            f.AddDistance(2 * i, 2 * i + 1);
+            lastLine = line;
+            if (i == 0) {
+                DPKCreateFixation(f.context, f.points[0]);
+                DPKCreateHorizontality(f.context, line);
+            } else {
+                const double bend = bendAt(i) * turn, chord = way - bend / 2, c = std::cos(chord), s = std::sin(chord);
+                const double inwards = bendAt(i) * off;
+                const Place& start = f.meant[2 * i];
+                const double centre[2] = {start.x - along * c - inwards * s, start.y - along * s + inwards * c};
+                const double axis[2] = {c, s}, across[2] = {-s, c};
+                const DPKHandle arc = kind == Corner::Elliptic ? DPKCreateEllipse(f.context, centre, axis, a, b)
+                                                               : DPKCreateCircle(f.context, centre, b);
+                for (const int end : {2 * i - 1, 2 * i}) DPKCreateIncidence(f.context, f.points[end], arc);
+                for (const DPKHandle touched : {before, line}) DPKCreateTangency(f.context, arc, touched);
+                if (kind == Corner::Elliptic) {
+                    DPKCreateMajorRadius(f.context, a, arc);
+                    DPKCreateMinorRadius(f.context, b, arc);
+                } else if (kind != Corner::Free) {
+                    firstArc ? DPKCreateEqualRadius(f.context, firstArc, arc) : DPKCreateRadius(f.context, b, arc);
+                    if (!firstArc) firstArc = arc;
+                }
+                if (i % 5) {
+                    DPKCreateAngle(f.context, bend, before, line);
+                } else if (kind == Corner::Symmetric) {
+                    DPKCreateSymmetric(f.context, DPKCreateLine(f.context, centre, across), f.points[2 * i - 1],
+                                       f.points[2 * i]);
+                }
+            }
+            const double bend = bendAt(i + 1) * turn;
+            place = {place.x + 2 * along * std::cos(way + bend / 2), place.y + 2 * along * std::sin(way + bend / 2)};
+            way += bend;
+        }
+    }
+
     void AddPoint(Place place, bool exact = false) {
         meant.push_back(place);
         const double drawn[2] = {exact ? place.x : Shaken(place.x), exact ? place.y : Shaken(place.y)};
@@ -168,6 +219,8 @@ public:
     }
 
 private:
+    static int bendAt(int corner) { return corner % 4 < 2 ? 1 : -1; }
+
     static constexpr double Pi = 3.14159265358979323846;
 
     double Shaken(double value) { return value + shake_(random_); }

@@ -96,6 +96,11 @@ struct Row {
     std::vector<std::pair<int, double>> goals; // size, milliseconds
 };
 
+template <Family::Corner corner>
+void outline(Family& f, int corners) {
+    Family::Outline(f, corners, corner);
+}
+
 const Row rows[] = {
     {"strip",
      [](Family& f, int n) { Family::Strip(f, n); },
@@ -108,6 +113,10 @@ const Row rows[] = {
 const Row dragRows[] = {
     {"drag strip", [](Family& f, int n) { Family::Strip(f, n, 1); }, {{100, 0.2}, {300, 0.3}, {3000, 2}}},
     {"drag chain", Family::Chain, {{30, 1}, {300, 3}, {3000, 20}}},
+    {"drag outline", outline<Family::Corner::Equal>, {{199, 0.3}, {999, 1}}},
+    {"drag outline, free radii", outline<Family::Corner::Free>, {{199, 0.3}, {999, 3}}},
+    {"drag outline, symmetric", outline<Family::Corner::Symmetric>, {{199, 0.3}, {999, 1}}},
+    {"drag outline, elliptic", outline<Family::Corner::Elliptic>, {{199, 0.3}, {999, 1}}},
 };
 
 template <class Run>

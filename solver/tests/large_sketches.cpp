@@ -236,3 +236,38 @@ TEST_F(LargeSketches, RoundedOutlinesHaveNothingSurplus) {
         for (DPKHandle constraint : made) EXPECT_FALSE(IsRedundant(constraint)) << outline;
     }
 }
+
+// Whoever drags a corner of a long outline only moves what lies around it, unless that is too much for it; and however
+// far a step goes, the corner gets there, and everything holds.
+TEST(Families, OutlinesFollowTheHand) {
+    using Corner = Family::Corner;
+    constexpr int corners = 150;
+    for (const Corner kind : {Corner::Equal, Corner::Free, Corner::Symmetric, Corner::Elliptic}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        Family outline(0);
+        Family::Outline(outline, corners, kind);
+        ASSERT_TRUE(outline.Solve());
+        const auto allHold = [&] {
+            const int all = DPKGetObjectCount(outline.context, DPK_ANY_CONSTRAINT, 0);
+            return DPKGetObjectCount(outline.context, DPK_ANY_CONSTRAINT, DPK_STATE_SATISFIED) == all;
+        };
+        for (const std::size_t dragged : {outline.points.size() - 1, outline.points.size() / 2})
+            for (const double way : {0.02, 0.5, 15.0}) {
+                const Family::Place before = outline.PlaceOf(dragged), first = outline.PlaceOf(1);
+                for (int step = 1; step <= 4; ++step) {
+                    const double there = step % 2 * way, dy = step % 2 ? way : -way; // and back
+                    ASSERT_EQ(DPKMoveObjects(outline.context, 1, &outline.points[dragged], -dy, dy), DPK_OK);
+                    EXPECT_NEAR(outline.PlaceOf(dragged).x, before.x - there, 1e-5) << dragged << " by " << way;
+                    EXPECT_NEAR(outline.PlaceOf(dragged).y, before.y + there, 1e-5) << dragged << " by " << way;
+                    EXPECT_TRUE(allHold()) << dragged << " by " << way;
+                }
+                for (int i = 0; i <= corners; ++i) {
+                    const Family::Place a = outline.PlaceOf(2 * i), b = outline.PlaceOf(2 * i + 1);
+                    EXPECT_NEAR(std::hypot(a.x - b.x, a.y - b.y), 8, 2e-6);
+                }
+                if (way < 1) {
+                    EXPECT_EQ(outline.PlaceOf(1).x, first.x) << dragged << " by " << way;
+                }
+            }
+    }
+}
