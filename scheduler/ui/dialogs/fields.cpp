@@ -7,6 +7,7 @@
 #include "scheduler/ui/text.h"
 
 #include <QAbstractListModel>
+#include <QScrollBar>
 
 #include <algorithm>
 
@@ -128,6 +129,14 @@ CheckList::CheckList(ObjectEntries entries, bool readOnly) : model_(new ObjectMo
     prepare(*this);
     setModel(model_);
     if (model_->rowCount() > 0) setCurrentIndex(model_->index(0));
+}
+
+QSize CheckList::sizeHint() const {
+    constexpr int fewestRows = 7, mostRows = 20;
+    const int rows = std::clamp(model_->rowCount(), fewestRows, mostRows);
+    const int width = sizeHintForColumn(0) + verticalScrollBar()->sizeHint().width() + 2 * frameWidth();
+    const int rowHeight = std::max(sizeHintForRow(0), fontMetrics().height());
+    return {std::max(QListView::sizeHint().width(), width), rows * rowHeight + 2 * frameWidth()};
 }
 
 bool CheckList::isTouched() const {

@@ -71,6 +71,7 @@ private:
 class CheckList : public QListView {
 public:
     explicit CheckList(ObjectEntries entries, bool readOnly);
+    QSize sizeHint() const override; // many jobs need more room than a few resources
 
     bool isTouched() const;
     void forEach(const std::function<void(const ObjectEntry& entry, int index, bool wasChecked)>& action) const;

@@ -210,6 +210,16 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
 }
 
 // What was clicked is replaced; separators and full numbers lead on.
+TEST_F(Fields, LongListsShowMoreAtOnce) {
+    const auto height = [](int count) {
+        ObjectEntries entries;
+        for (int i = 0; i < count; ++i) entries.push_back({nullptr, QString::number(i), ikJob, false});
+        return CheckList(std::move(entries), false).sizeHint().height();
+    };
+    EXPECT_GT(height(15), 15 * QFontMetrics(QApplication::font()).height());
+    EXPECT_EQ(height(300), height(20)) << "the others are scrolled to";
+}
+
 TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     DateField field(plainDate({2024, 3, 4}, {8, 0}), "dd.MM.yyyy HH:mm");
     field.resize(400, 30);
