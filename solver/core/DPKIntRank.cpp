@@ -11,6 +11,10 @@ namespace {
 
 constexpr int Fixed = -1;
 
+bool isMeasured(const DPKIntGenericConstraint& constraint) {
+    return constraint.VariableCount() && !constraint.Variable(0)->DefaultActive();
+}
+
 Geo2DPoint leftOf(const Geo2DPoint& p) { return {-p.y, p.x}; }
 Geo2DPoint directionOf(const Geo2DDirection& normal) { return {-normal.sin, normal.cos}; }
 double product(const Geo2DPoint& a, const Geo2DPoint& b) { return a.x * b.x + a.y * b.y; }
@@ -108,7 +112,7 @@ void DPKIntRank::evaluate(const DPKIntPointsDistance& distance, int part, const 
     const DPKIntVariable& value = *distance.Variable(0);
     const double length = std::hypot(apart.x, apart.y);
     Geo2DPoint along = length > 1e-9 ? Geo2DPoint{apart.x / length, apart.y / length} : Geo2DPoint{1, 0};
-    if (value.DefaultActive() && value.Value() == 0) along = part == 0 ? Geo2DPoint{1, 0} : Geo2DPoint{0, 1};
+    if (asksForOnePlace(distance)) along = part == 0 ? Geo2DPoint{1, 0} : Geo2DPoint{0, 1};
     row.AddShift(a, {-along.x, -along.y});
     row.AddShift(b, along);
     row.AddValue(numberOf(value), valueOf(value, ways) < 0 ? 1 : -1);
@@ -208,7 +212,13 @@ DPKIntRank::DPKIntRank(const DPKIntModel& model, std::span<DPKIntGenericConstrai
 // What a rigid set holds by itself says nothing, unless it measures a value.
 void DPKIntRank::enter(const DPKIntGenericConstraint& constraint, const IsFree& isFree) {
     const bool hasUnknowns = enterUnknowns(constraint, isFree);
-    if ((constraint.StateFlags() && !hasUnknowns) || hasNoSlope(constraint)) return;
+    if (constraint.StateFlags() && !hasUnknowns) return;
+    const DPKIntPointsDistance* distance = constraint.GetKind() == DPKIntKindPointsDistance
+                                               ? static_cast<const DPKIntPointsDistance*>(&constraint)
+                                               : nullptr;
+    const bool isOnePlace = distance && asksForOnePlace(*distance);
+    // What is measured between points in one place grows whichever way they part: that has no slope.
+    if (distance && !isOnePlace && !distance->FootLine() && isMeasured(*distance) && areInOnePlace(*distance)) return;
     conditions_.push_back({&constraint, 0});
     if (constraint.GetKind() == DPKIntKindEquation) return;
     const auto& relation = static_cast<const DPKIntConstraint&>(constraint);
@@ -219,18 +229,20 @@ void DPKIntRank::enter(const DPKIntGenericConstraint& constraint, const IsFree& 
     };
     enter(a, placeOf(a), isFree);
     enter(b, placeOf(a.GetKind() == DPKIntKindPoint ? a : b), isFree);
-    const bool isMeasured = constraint.VariableCount() && !constraint.Variable(0)->DefaultActive();
-    const bool isOnePlace = constraint.GetKind() == DPKIntKindPointsDistance && !isMeasured && relation.Value() == 0;
-    if ((constraint.GetKind() == DPKIntKindLinesAngle && isMeasured) || isOnePlace)
+    if ((constraint.GetKind() == DPKIntKindLinesAngle && isMeasured(constraint)) || isOnePlace)
         conditions_.push_back({&constraint, 1});
 }
 
-// A distance that is measured between points in one place: whichever way they part, it grows.
-bool DPKIntRank::hasNoSlope(const DPKIntGenericConstraint& constraint) const {
-    if (constraint.GetKind() != DPKIntKindPointsDistance || constraint.Variable(0)->DefaultActive()) return false;
-    const auto& distance = static_cast<const DPKIntPointsDistance&>(constraint);
-    return !distance.FootLine() &&
-           Geo2DPointsDistance(&distance.Point(0)->Place(), &distance.Point(1)->Place()) <= model_.LinearTolerance();
+bool DPKIntRank::areInOnePlace(const DPKIntPointsDistance& distance) const {
+    return Geo2DPointsDistance(&distance.Point(0)->Place(), &distance.Point(1)->Place()) <= model_.LinearTolerance();
+}
+
+// A distance of 0 is two conditions, whether it is known or an equation gives it.
+bool DPKIntRank::asksForOnePlace(const DPKIntPointsDistance& distance) const {
+    const DPKIntVariable& value = *distance.Variable(0);
+    if (value.DefaultActive()) return value.Value() == 0;
+    return areInOnePlace(distance) && std::any_of(value.EngConstraints().begin(), value.EngConstraints().end(),
+                                                  [](const auto* equation) { return equation->VariableCount() == 1; });
 }
 
 void DPKIntRank::enter(const DPKIntObject& object, Kind kind, const Geo2DPoint& pivot) {

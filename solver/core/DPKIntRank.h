@@ -53,7 +53,8 @@ private:
     const DPKCluster* bodyOf(const DPKIntGeoObject& object) const;
     int numberOf(const DPKIntObject& object) const;
     void enter(const DPKIntGenericConstraint& constraint, const IsFree& isFree);
-    bool hasNoSlope(const DPKIntGenericConstraint& constraint) const;
+    bool areInOnePlace(const DPKIntPointsDistance& distance) const;
+    bool asksForOnePlace(const DPKIntPointsDistance& distance) const;
     void enter(const DPKIntObject& object, Kind kind, const Geo2DPoint& pivot);
     void enter(const DPKIntGeoObject& object, const Geo2DPoint& near, const IsFree& isFree);
     bool enterUnknowns(const DPKIntGenericConstraint& constraint, const IsFree& isFree);

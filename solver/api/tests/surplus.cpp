@@ -85,6 +85,13 @@ const Figure surplusFigures[] = {
                             DPKCreateAngleOX(d.context, 0.3, b)};
      },
      0.3},
+    {"distance of a point on an axis from its mirror image",
+     [](Drawing& d) {
+         const DPKHandle axis = d.Line(0, 0, 1, 0.5), point = d.FixedPoint(2, 1), image = d.Point(2.2, 0.9);
+         return std::vector{
+             DPKCreateAngleOX(d.context, std::atan(0.5), axis), DPKCreateIncidence(d.context, point, axis),
+             DPKCreateSymmetric(d.context, axis, point, image), DPKCreateDistance(d.context, 0, point, image)};
+     }},
     {"distance of points that are one",
      [](Drawing& d) {
          const DPKHandle a = d.Point(1, 1), b = d.Point(1.2, 1.1);
