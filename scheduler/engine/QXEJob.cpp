@@ -178,7 +178,11 @@ void QXEJob::Generate(unsigned model) {
 void QXEJob::GenerateSubjobs(unsigned model) {
     const Nodes nodes{model};
     const unsigned start = start_->GetVarHandle(), finish = finish_->GetVarHandle();
+    const bool isMain = this == GetScheduler()->GetMainJob();
     for (const QXEJob* job : subjobs_) {
+        // That follows from what is below, but the solver would see it only once it knows when they start.
+        if (!isMain)
+            nodes.require(nodes.apply(op_less_equal, job->duration_->GetVarHandle(), duration_->GetVarHandle()));
         if (std::binary_search(tightSubjobs_.begin(), tightSubjobs_.end(), job, QXEOrder{})) continue;
         nodes.require(nodes.apply(op_less_equal, start, job->start_->GetVarHandle()));
         nodes.require(nodes.apply(op_less_equal, job->finish_->GetVarHandle(), finish));

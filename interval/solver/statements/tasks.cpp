@@ -20,7 +20,10 @@ bool stateDuration(Core& core, const Task& task) {
     add(task.finish, -1);
     if (!core.addSum(sum, -offset)) return false;
     for (Summand& s : sum) s.factor = -s.factor;
-    return core.addSum(sum, offset);
+    if (!core.addSum(sum, offset)) return false;
+    // As precedences, the least and the most tell which orders leave too little room, wherever the task lies.
+    return core.addPrecedence(task.start, core.low(task.duration), task.finish) &&
+           core.addPrecedence(task.finish, -core.high(task.duration), task.start);
 }
 
 void addSides(std::vector<Side>& watched, Term t) {
