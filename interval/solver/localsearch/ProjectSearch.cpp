@@ -1,5 +1,4 @@
 #include "interval/solver/localsearch/ProjectSearch.h"
-#include <algorithm>
 
 namespace interval {
 
@@ -13,39 +12,42 @@ constexpr int fine = 1000;                   // steps in which noise is drawn
 
 ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), longest(network.size()), room(firstRoom) {
     // Capacities share timelines; a machine has one of its own, as its tasks need no other machine.
-    std::vector<std::pair<int, int>> lanes; // by resource: its timeline and place there
-    int shared = -1, next = Timeline::width;
+    struct Lane {
+        int timeline, shift;
+    };
+    std::vector<Lane> lanes; // by resource
+    int shared = -1;
     for (Value capacity : network.capacities) {
-        const bool alone = capacity == 1;
-        if (!alone && next == Timeline::width) {
-            shared = static_cast<int>(capacities.size());
-            next = 0;
+        const bool machine = capacity == 1;
+        int timeline = shared;
+        if (machine || shared < 0 || !timelines[shared].hasRoomFor(capacity)) {
+            timeline = static_cast<int>(timelines.size());
+            timelines.emplace_back();
         }
-        lanes.push_back(alone ? std::pair{static_cast<int>(capacities.size()), 0} : std::pair{shared, next++});
-        if (lanes.back().second == 0) capacities.push_back({});
-        capacities[lanes.back().first][lanes.back().second] = capacity;
+        if (!machine) shared = timeline;
+        lanes.push_back({timeline, timelines[timeline].add(capacity)});
     }
-    timelines.resize(capacities.size());
 
     int count = 0;
     for (int i = 0; i < network.size(); ++i) {
         firstNeed.push_back(static_cast<int>(needs[forward].size()));
         for (const Network::Use& use : network.uses(i)) {
-            const auto [timeline, lane] = lanes[use.resource];
+            longest[i] = std::max(longest[i], use.delay + use.duration);
+            meanDuration += static_cast<double>(use.duration);
+            ++count;
+            if (use.duration == 0 && network.capacities[use.resource] > 1) continue; // hinders nobody
+            const auto [timeline, shift] = lanes[use.resource];
+            const Timeline::Amounts amount = static_cast<Timeline::Amounts>(use.amount) << shift;
             const auto same =
                 std::find_if(needs[forward].begin() + firstNeed[i], needs[forward].end(), [&](const Need& n) {
                     return n.timeline == timeline && n.delay == use.delay && n.duration == use.duration;
                 });
-            if (same != needs[forward].end()) {
-                Value& amount = same->amounts[lane]; // empty tasks don't hinder each other
-                amount = use.duration > 0 ? amount + use.amount : std::max(amount, use.amount);
-            } else
-                needs[forward].push_back({timeline, use.delay, use.duration, {}}),
-                    needs[forward].back().amounts[lane] = use.amount;
-            longest[i] = std::max(longest[i], use.delay + use.duration);
-            meanDuration += static_cast<double>(use.duration);
-            ++count;
+            if (same == needs[forward].end())
+                needs[forward].push_back({timeline, use.delay, use.duration, amount});
+            else if (use.duration > 0) // empty tasks don't hinder each other
+                same->amounts += amount;
         }
+        sequence.push_back({0, network.order[i]});
     }
     firstNeed.push_back(static_cast<int>(needs[forward].size()));
     needs[backward] = needs[forward];
@@ -53,12 +55,24 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
     meanDuration = meanDuration / std::max(count, 1) + 1;
 }
 
-bool ProjectSearch::searchRound(Core& core, Value, Value length, long& work) {
+bool ProjectSearch::searchRound(Core&, Value, Value length, long& work) {
     if (++childrenWithoutGain > familyChildren * room) {
         childrenWithoutGain = 0;
         population.clear();
+        fingerprints.clear();
         if (2 * room * times.size() <= mostTimes) room *= 2;
     }
+    wish();
+    schedule(work);
+    keep();
+    if (times[network.objective] >= length) return false;
+    moments = times;
+    return true;
+}
+
+// ---- children
+
+void ProjectSearch::wish() {
     if (!given.empty()) {
         keys = std::move(given);
         given.clear();
@@ -70,101 +84,90 @@ bool ProjectSearch::searchRound(Core& core, Value, Value length, long& work) {
     } else {
         cross();
     }
-    place(forward, work);
-    shorten(core, work);
-    keep();
-    const Schedule& best = population.front();
-    if (best.length >= length) return false;
-    moments = best.times;
-    return true;
 }
 
-// ---- children
-
 void ProjectSearch::mutate() {
-    const Schedule& parent = population[random.below(static_cast<int>(population.size()))];
+    const Schedule& parent = anyone();
     const double most = meanDuration * (1 + random.below(12)) / 2;
     keys = parent.times;
     for (Value& key : keys) key += static_cast<Value>(most * random.below(fine + 1) / fine);
 }
 
+// The stretch stays whole: what the other parent has before its middle goes before it.
 void ProjectSearch::cross() {
-    const int size = static_cast<int>(population.size());
-    const Schedule &a = population[random.below(size)], &b = population[random.below(size)];
-    const double length = static_cast<double>(a.length), stretch = length / static_cast<double>(b.length);
+    const Schedule &a = anyone(), &b = anyone();
+    const double length = static_cast<double>(a.length), scale = length / static_cast<double>(b.length);
     const Value begin = static_cast<Value>(length * random.below(101) / 100);
-    const Value end = begin + static_cast<Value>(length * (20 + random.below(41)) / 100);
+    const Value half = static_cast<Value>(length * (20 + random.below(41)) / 200);
     const double most = meanDuration * random.below(4) / 4;
     for (int i = 0; i < network.size(); ++i) {
-        const Value time = a.times[i];
-        const Value key =
-            time >= begin && time < end ? time : static_cast<Value>(static_cast<double>(b.times[i]) * stretch);
-        keys[i] = key + static_cast<Value>(most * random.below(fine + 1) / fine);
+        Value time = a.times[i];
+        if (time < begin || time >= begin + 2 * half) {
+            time = static_cast<Value>(static_cast<double>(b.times[i]) * scale);
+            time += time < begin + half ? -half : half;
+        }
+        keys[i] = time + static_cast<Value>(most * random.below(fine + 1) / fine);
     }
 }
 
 void ProjectSearch::keep() {
     const Value length = times[network.objective];
-    if (population.size() == room && length > population.back().length) return;
-    const auto longer = [](const Schedule& a, const Schedule& b) { return a.length < b.length; };
-    const Schedule child{length, times};
-    const auto [first, last] = std::equal_range(population.begin(), population.end(), child, longer);
-    if (std::any_of(first, last, [this](const Schedule& s) { return s.times == times; })) return;
-    if (population.empty() || length < population.back().length) childrenWithoutGain = 0;
-    population.insert(last, child);
-    if (population.size() > room) population.pop_back();
+    const bool full = population.size() == room;
+    if (full && length > population.front().length) return;
+    std::uint64_t fingerprint = 0;
+    for (Value time : times) fingerprint = fingerprint * 0x9E3779B97F4A7C15 + static_cast<std::uint64_t>(time);
+    if (!fingerprints.insert(fingerprint).second) return;
+    if (!full || length < population.front().length) childrenWithoutGain = 0;
+    if (full) {
+        std::pop_heap(population.begin(), population.end());
+        fingerprints.erase(population.back().fingerprint);
+        population.back() = {length, fingerprint, times};
+    } else {
+        population.push_back({length, fingerprint, times});
+    }
+    std::push_heap(population.begin(), population.end());
 }
 
 // ---- schedules
 
-// Latest first against the end, then by start to the beginning, as long as that gains something.
-void ProjectSearch::shorten(Core& core, long& work) {
-    for (Value length = times[network.objective]; !core.stopped();) {
-        const std::vector<Value> last = times;
-        for (int i = 0; i < network.size(); ++i) keys[i] = -(times[i] + longest[i]);
-        place(backward, work);
-        for (int i = 0; i < network.size(); ++i) keys[i] = -times[i];
-        place(forward, work);
-        const Value shorter = times[network.objective];
-        if (shorter > length) times = last;
-        if (shorter >= length) return;
-        length = shorter;
-    }
+// Latest finish first against the end, then earliest start first to the beginning.
+void ProjectSearch::schedule(long& work) {
+    for (int i = 0; i < network.size(); ++i) keys[i] = -(keys[i] + longest[i]);
+    std::reverse(sequence.begin(), sequence.end());
+    place(backward, work);
+    for (int i = 0; i < network.size(); ++i) keys[i] = -times[i];
+    std::reverse(sequence.begin(), sequence.end());
+    place(forward, work);
 }
 
-// Places all moments in the order of their keys, each behind those it waits for.
+// Places all moments in the order of their keys, each behind those it waits for. So the sequence of the last time has
+// them, too, and is almost sorted.
 void ProjectSearch::place(Direction d, long& work) {
-    byKey.clear();
-    const int size = network.size();
-    for (int i = 0; i < size; ++i) {
-        const int moment = network.order[d == forward ? i : size - 1 - i];
+    for (auto& [key, moment] : sequence) {
         for (const Link& link : before(moment, d)) keys[moment] = std::max(keys[moment], keys[link.moment]);
-        byKey.push_back({keys[moment], i});
+        key = keys[moment];
     }
-    std::sort(byKey.begin(), byKey.end());
-    for (std::size_t i = 0; i < timelines.size(); ++i) timelines[i].clear(capacities[i]);
-    times.assign(size, d == forward ? Network::noWay : 0);
-    for (auto [key, i] : byKey) placeOne(network.order[d == forward ? i : size - 1 - i], d, work);
-    work -= 4L * size;
+    std::stable_sort(sequence.begin(), sequence.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (Timeline& timeline : timelines) timeline.clear();
+    times.assign(network.size(), d == forward ? Network::noWay : 0);
+    for (auto [key, moment] : sequence) placeOne(moment, d, work);
+    work -= 4L * network.size();
 }
 
 void ProjectSearch::placeOne(int moment, Direction d, long& work) {
     Value time = d == forward ? network.release[moment] : times[moment];
     for (const Link& link : before(moment, d)) time = std::max(time, times[link.moment] + link.lag);
     const std::span<const Need> all = needsOf(moment, d);
-    places.clear();
-    for (const Need& need : all) places.push_back(timelines[need.timeline].find(time + need.delay));
+    places.resize(all.size());
     for (std::size_t fitting = 0, i = 0; fitting < all.size(); i = i + 1 < all.size() ? i + 1 : 0) {
         const auto& [timeline, delay, duration, amounts] = all[i];
-        const Value fit = timelines[timeline].fit(time + delay, duration, amounts, places[i]) - delay;
-        fitting = fit == time ? fitting + 1 : 1;
-        time = fit;
+        places[i] = timelines[timeline].fit(time + delay, duration, amounts);
+        fitting = places[i].time == time + delay ? fitting + 1 : 1;
+        time = places[i].time - delay;
         work -= 4;
     }
-    for (std::size_t i = 0; i < all.size(); ++i) {
-        const auto& [timeline, delay, duration, amounts] = all[i];
-        if (duration > 0) timelines[timeline].take(time + delay, time + delay + duration, amounts, places[i]);
-    }
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (all[i].duration > 0) timelines[all[i].timeline].take(places[i], all[i].duration, all[i].amounts);
     times[moment] = time;
 }
 

@@ -2,15 +2,16 @@
 #include "interval/solver/localsearch/Random.h"
 #include "interval/solver/localsearch/ScheduleSearch.h"
 #include "interval/solver/localsearch/Timeline.h"
+#include <unordered_set>
 
 // Capacities, and machines beside them: breeds short schedules from a population of them.
 //
-// A list of all tasks makes a schedule: one after the other goes to the first time where its resources are free. Any
-// schedule gets shorter by pushing all tasks against its end, latest first, and back to the beginning (double
-// justification; V. Valls, F. Ballestin, S. Quintanilla). A child takes one stretch of time from one parent and the
-// rest from another, with a little noise; it replaces the worst if it is new and no longer. A population that no
-// longer improves has become one family and hardly ever will: another one starts from nothing. It is twice as large:
-// that takes longer to become a family, and is the better one then.
+// A child wishes a time for each task: those in one stretch of time as in one parent, the rest as in another, with a
+// little noise. All tasks are pushed against its end, latest first, and then back to the beginning (double
+// justification; V. Valls, F. Ballestin, S. Quintanilla): each goes to the first time where its resources are free.
+// The child replaces the longest schedule if it is new and no longer. A population that no longer improves has become
+// one family and hardly ever will: another one starts from nothing. It is twice as large: that takes longer to become
+// a family, and is the better one then.
 namespace interval {
 
 class ProjectSearch final : public ScheduleSearch {
@@ -32,23 +33,26 @@ private:
     };
     struct Schedule {
         Value length;
+        std::uint64_t fingerprint;
         std::vector<Value> times;
+        bool operator<(const Schedule& other) const { return length < other.length; }
     };
 
-    std::vector<Timeline::Amounts> capacities; // by timeline
-    std::vector<Need> needs[2];                // by direction, those of a moment side by side
-    std::vector<int> firstNeed;                // by moment
-    std::vector<Value> longest;                // from the moment to the end of its tasks
+    std::vector<Timeline> timelines;
+    std::vector<Need> needs[2]; // by direction, those of a moment side by side
+    std::vector<int> firstNeed; // by moment
+    std::vector<Value> longest; // from the moment to the end of its tasks
     double meanDuration = 0;
     Random random;
 
-    std::vector<Schedule> population; // shortest first
-    std::size_t room;                 // for so many
+    std::vector<Schedule> population;               // a heap, the longest first
+    std::unordered_set<std::uint64_t> fingerprints; // of it
+    std::size_t room;                               // for so many
     std::size_t childrenWithoutGain = 0;
     std::vector<Value> given; // a schedule of the tree search
-    std::vector<Value> times, keys;
-    std::vector<std::pair<Value, int>> byKey;
-    std::vector<Timeline> timelines;
+
+    std::vector<Value> times, keys;              // of the child, by moment
+    std::vector<std::pair<Value, int>> sequence; // keys and moments, in the order of placing
     std::vector<Timeline::Place> places;
 
     std::span<const Link> before(int moment, Direction d) const {
@@ -57,11 +61,13 @@ private:
     std::span<const Need> needsOf(int moment, Direction d) const {
         return {needs[d].data() + firstNeed[moment], needs[d].data() + firstNeed[moment + 1]};
     }
+    const Schedule& anyone() { return population[random.below(static_cast<int>(population.size()))]; }
+    void wish();
     void mutate();
     void cross();
+    void schedule(long& work);
     void place(Direction d, long& work);
     void placeOne(int moment, Direction d, long& work);
-    void shorten(Core& core, long& work);
     void keep();
 };
 

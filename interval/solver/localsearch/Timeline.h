@@ -1,61 +1,79 @@
 #pragma once
 #include "interval/solver/core/Literal.h"
-#include <array>
+#include <algorithm>
+#include <bit>
+#include <vector>
 
 namespace interval {
 
 // What is free of some resources, over time: one entry for each change, whatever the times are. Resources that the same
-// tasks need lie side by side, so that one look answers for all. A task that looks for its time keeps the place where
-// it got to.
+// tasks need share a word, so that one look answers for all.
 class Timeline {
 public:
-    static constexpr int width = 4;
-    using Amounts = std::array<Value, width>;
-    using Place = std::size_t;
+    using Amounts = std::uint64_t; // of all its resources, each at its own place in the word
+    struct Place {
+        Value time;
+        std::size_t change; // the last one up to then
+    };
 
-    void clear(const Amounts& capacities) { changes = {{-valueLimit, capacities}, {valueLimit, capacities}}; }
-
-    // Where a time lies; tasks mostly go near the end.
-    Place find(Value time) const {
-        Place place = changes.size() - 2;
-        while (changes[place].time > time) --place;
-        return place;
+    bool hasRoomFor(Value capacity) const { return used + width(capacity) <= 64; }
+    // One more resource; its amounts are shifted by the answer.
+    int add(Value capacity) {
+        const int shift = used;
+        used += width(capacity);
+        const Amounts guard = Amounts{1} << (used - 1);
+        guards |= guard;
+        capacities |= guard | static_cast<Amounts>(capacity) << shift;
+        return shift;
     }
 
-    // The first time from `earliest` on at which all this is free for so long. `place`: not behind `earliest`; moves to
-    // where the answer lies.
-    Value fit(Value earliest, Value duration, const Amounts& amounts, Place& place) const {
-        while (changes[place + 1].time <= earliest) ++place;
-        if (changes[place].time < earliest && changes[place].lacks(amounts)) earliest = changes[++place].time;
-        for (Place i = place; changes[i].time < earliest + duration; ++i)
-            if (changes[i].lacks(amounts)) earliest = changes[place = i + 1].time;
-        return earliest;
+    void clear() { changes = {{-valueLimit, capacities}}; }
+
+    // The first time from `earliest` on at which all this is free for so long. Looks from the end backward, as tasks
+    // mostly go near it; without a branch for each change, as nobody could foresee them.
+    Place fit(Value earliest, Value duration, Amounts amounts) const {
+        Place found{};
+        Value freeUntil = valueLimit;
+        for (std::size_t i = changes.size(); i-- > 0;) {
+            const auto [time, free] = changes[i];
+            const bool lacks = ((free - amounts) & guards) != guards;
+            freeUntil = lacks ? time : freeUntil;
+            const Value start = std::max(time, earliest);
+            const bool fits = start + duration <= freeUntil;
+            found.time = fits ? start : found.time;
+            found.change = fits ? i : found.change;
+            if (time <= earliest) break;
+        }
+        return found;
     }
 
-    void take(Value begin, Value end, const Amounts& amounts, Place place) {
-        if (changes[place].time < begin) insert(++place, begin);
-        for (; changes[place].time < end; ++place)
-            for (int i = 0; i < width; ++i) changes[place].free[i] -= amounts[i];
-        if (changes[place].time == end) return;
-        insert(place, end);
-        for (int i = 0; i < width; ++i) changes[place].free[i] += amounts[i];
+    // `at` may be older than the last calls.
+    void take(Place at, Value duration, Amounts amounts) {
+        const Value end = at.time + duration;
+        std::size_t i = at.change;
+        while (i + 1 < changes.size() && changes[i + 1].time <= at.time) ++i;
+        if (changes[i].time < at.time) insert(++i, at.time);
+        for (; i < changes.size() && changes[i].time < end; ++i) changes[i].free -= amounts;
+        if (i < changes.size() && changes[i].time == end) return;
+        insert(i, end);
+        changes[i].free += amounts;
     }
 
 private:
     struct Change {
         Value time;
-        Amounts free;
-
-        bool lacks(const Amounts& amounts) const { // one sign tells
-            return ((free[0] - amounts[0]) | (free[1] - amounts[1]) | (free[2] - amounts[2]) | (free[3] - amounts[3])) <
-                   0;
-        }
+        Amounts free; // each with its guard: a bit above it that vanishes when more is taken
     };
-    std::vector<Change> changes; // the last one lies at the end of time
+    std::vector<Change> changes;
+    Amounts capacities = 0, guards = 0;
+    int used = 0; // bits
 
-    void insert(Place place, Value time) {
-        const Amounts free = changes[place - 1].free;
-        changes.insert(changes.begin() + static_cast<std::ptrdiff_t>(place), {time, free});
+    static int width(Value capacity) { return std::bit_width(static_cast<Amounts>(capacity)) + 1; }
+
+    void insert(std::size_t place, Value time) {
+        changes.push_back(changes.back());
+        for (std::size_t i = changes.size() - 1; i > place; --i) changes[i] = changes[i - 1];
+        changes[place] = {time, changes[place - 1].free};
     }
 };
 
