@@ -111,7 +111,9 @@ CDPKTestDoc& OutlineList::GetSketch() const { return *static_cast<CDPKTestDoc*>(
 void OutlineList::SetSketch(CDPKTestDoc* sketch) {
     sketch_ = sketch;
     followed_ = {};
-    open_.clear();
+    // Undo and Redo keep the labels, and what is open with them; another file's are others.
+    const TDocStd_Document* data = sketch ? sketch->GetData().get() : data_;
+    if (std::exchange(data_, data) != data) open_.clear();
     NoteChange();
 }
 

@@ -85,6 +85,7 @@ private:
     QPointer<CDPKTestDoc> sketch_;
     std::vector<Line> lines_;
     bool linesAreValid_ = false;
+    const TDocStd_Document* data_ = nullptr; // to which the open labels belong
     std::unordered_set<TDF_Label, LabelHash> open_;
     std::unordered_set<int> closedBranches_; // kinds
     int current_ = 0;

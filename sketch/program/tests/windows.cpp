@@ -99,6 +99,7 @@ TEST_F(Windows, KeysWalkTheOutline) {
     EXPECT_EQ(Outline().GetLines().size(), 2u);
     QTest::keyClick(&Outline(), Qt::Key_Z, Qt::ControlModifier);
     EXPECT_GE(LineOf(segment), 0);
+    EXPECT_GE(LineOf(Part(segment, 0)), 0) << "what was open is open again";
 }
 
 TEST_F(Windows, TheOutlineScrollsAsFarAsItsLinesGo) {
