@@ -39,6 +39,10 @@ int DPKExtShapeConstraint::Translate() {
 
 int DPKExtShapeConstraint::InitFromGeometry() {
     findContact(isInPlace());
+    return followContact();
+}
+
+int DPKExtShapeConstraint::followContact() {
     for (DPKIntConstraint* tie : ties_) tie->TakeDrawnValue();
     for (const Sense& sense : senses_) takeSense(sense);
     for (const auto& contact : contacts_)

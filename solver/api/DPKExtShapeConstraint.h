@@ -31,6 +31,8 @@ protected:
     // Puts every variable and auxiliary object where the drawing suggests it; where the stored parameters say when the
     // objects touch there already.
     virtual void findContact(bool isInPlace) = 0;
+    // Gives all that follows from the places of contact its values.
+    int followContact();
     virtual bool holds(double linearTolerance, double angularTolerance) const = 0;
 
     DPKShapeContact& contact(int index) const { return *contacts_[index]; }

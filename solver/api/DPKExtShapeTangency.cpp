@@ -133,26 +133,30 @@ DPKExtShapeTangency::Meeting DPKExtShapeTangency::findMeeting(const std::vector<
 
 // --- the place of contact --------------------------------------------------------------------------------------------
 
-DPKFoundContact DPKExtShapeTangency::storedContact() {
+void DPKExtShapeTangency::findContact(bool isInPlace) { touchAt(isInPlace ? storedContact() : searchContact()); }
+
+DPKFoundContact DPKExtShapeTangency::storedContact() const {
     return {contact(0).Parameter(), partner() ? 0 : contact(1).Parameter()};
 }
 
 // Shapes that have a point in common touch there, even if they would come to it more easily elsewhere; unless it only
 // pulls at a curve from some way off.
-DPKFoundContact DPKExtShapeTangency::searchContact() {
-    if (known_) return *known_;
+DPKFoundContact DPKExtShapeTangency::searchContact() const {
     if (joint_) return findMeeting({joint_}).contact;
     const Meeting source = findMeeting(DPKFindSharedPoints(context_, *Argument(0), *Argument(1)));
     if (source.point && source.gap < 0.1 * extent()) return source.contact;
-    if (!areWhole()) return findNearest(nullptr);
+    return areWhole() ? findClear() : findNearest(nullptr);
+}
 
+// Where whole shapes touch without crossing elsewhere.
+DPKFoundContact DPKExtShapeTangency::findClear() const {
     const DPKIsWellPlaced isClear = [this](double dx, double dy) { return !doCross(dx, dy); };
-    DPKFoundContact found = findNearest(isClear);
-    if (found.isNearest && found.isWellPlaced) return found;
+    const DPKFoundContact first = findNearest(isClear);
+    if (first.isNearest && first.isWellPlaced) return first;
     // A circle that is too large for the ellipse may also go out of it. But sizes give way where that takes less.
-    if (!found.isWellPlaced) found = findNearest(isClear, true);
+    DPKFoundContact found = first.isWellPlaced || !partner() ? first : findNearest(isClear, true);
     if (const Fit fit = findFit(); !fit.sizes.empty() && (fit.way < found.way || !found.isWellPlaced)) {
-        found = findNearest(nullptr);
+        found = first.isNearest ? first : findNearest(nullptr);
         found.isWellPlaced = false;
     }
     return found;
@@ -180,37 +184,49 @@ double DPKExtShapeTangency::extent() const {
     return Geo2DPointsDistance(&start, &middle);
 }
 
-void DPKExtShapeTangency::findContact(bool isInPlace) {
+void DPKExtShapeTangency::touchAt(const DPKFoundContact& found) {
     const DPKExtGeoObject* other = partner();
-    const DPKFoundContact found = isInPlace ? storedContact() : searchContact();
     contact(0).MoveTo(found.first);
     if (!other) contact(1).MoveTo(found.second);
     for (int i = 0; i < GetParamCount(); ++i) contact(i).PreferToStay(!joint_);
 
     const DPKContactPlace place = DPKPlaceOf(contact(0), found.first);
-    Geo2DPoint meeting = place.point;
     const double speed = std::hypot(place.dx, place.dy);
     const Geo2DDirection along = speed > 0 ? Geo2DDirection{place.dx / speed, place.dy / speed} : Geo2DDirection{1, 0};
+    if (other && other->GetRadiusVariable()) {
+        const Geo2DPoint meeting = placeOnCircle(place.point, along, found.changesSide);
+        putPoint(meeting);
+        putLine(along, meeting);
+    } else {
+        putPoint(place.point);
+        if (!other) putLine({-along.sin, along.cos}, place.point); // otherwise the line is there
+    }
+}
+
+// Near the centre, the distance from there doesn't tell which way to go.
+Geo2DPoint DPKExtShapeTangency::placeOnCircle(const Geo2DPoint& touched, const Geo2DDirection& along,
+                                              bool changesSide) const {
+    const Geo2DPoint& centre = partner()->GetIntPoint()->Representative()->Place();
+    const double radius = partner()->GetRadiusVariable()->Value();
     const Geo2DDirection across{-along.sin, along.cos};
-    const bool isCircle = other && other->GetRadiusVariable();
-    if (isCircle) {
-        // On the circle, since near its centre the distance from there doesn't tell which way to go.
-        const Geo2DPoint& centre = other->GetIntPoint()->Representative()->Place();
-        const Geo2DPoint way = meeting - centre;
-        const double radius = other->GetRadiusVariable()->Value();
-        const bool isRight = (way.x * across.cos + way.y * across.sin < 0) != found.changesSide;
-        const double side = isRight ? -radius : radius;
-        meeting = {centre.x + side * across.cos, centre.y + side * across.sin};
-    }
-    if (point_) {
-        point_->SetValues(meeting);
-        point_->NotifyChanged();
-    }
-    if (other && !isCircle) return; // the line is there
-    const Geo2DDirection& normal = isCircle ? along : across;
-    line_->SetValues(Geo2DLine{normal, normal.cos * meeting.x + normal.sin * meeting.y});
+    const Geo2DPoint way = touched - centre;
+    const bool isRight = (way.x * across.cos + way.y * across.sin < 0) != changesSide;
+    const double side = isRight ? -radius : radius;
+    return {centre.x + side * across.cos, centre.y + side * across.sin};
+}
+
+void DPKExtShapeTangency::putPoint(const Geo2DPoint& place) {
+    if (!point_) return;
+    point_->SetValues(place);
+    point_->NotifyChanged();
+}
+
+void DPKExtShapeTangency::putLine(const Geo2DDirection& normal, const Geo2DPoint& place) {
+    line_->SetValues(Geo2DLine{normal, normal.cos * place.x + normal.sin * place.y});
     line_->NotifyChanged();
 }
+
+// --- shapes that would cross -----------------------------------------------------------------------------------------
 
 bool DPKExtShapeTangency::areWhole() const {
     const auto isWhole = [this](int index) {
@@ -243,18 +259,21 @@ bool DPKExtShapeTangency::doCross(double dx, double dy) const {
 int DPKExtShapeTangency::InitForRetry() {
     if (!doCross()) return InitFromGeometry();
     context_.NoteMiss(*contact(0).Shape().GetIntPoint());
-    known_ = searchContact();
-    if (!known_->isWellPlaced) {
-        const Fit fit = findFit();
-        for (DPKIntVariable* size : fit.sizes) {
-            size->SetValue((1 + fit.growth) * size->Value());
-            size->NotifyChanged();
-        }
-        known_ = findNearest(nullptr);
+    DPKFoundContact found = searchContact();
+    if (!found.isWellPlaced) {
+        takeFittingSizes();
+        found = findNearest(nullptr);
     }
-    const int result = InitFromGeometry();
-    known_.reset();
-    return result;
+    touchAt(found);
+    return followContact();
+}
+
+void DPKExtShapeTangency::takeFittingSizes() {
+    const Fit fit = findFit();
+    for (DPKIntVariable* size : fit.sizes) {
+        size->SetValue((1 + fit.growth) * size->Value());
+        size->NotifyChanged();
+    }
 }
 
 // One of the shapes that may do so takes the size at which they touch.

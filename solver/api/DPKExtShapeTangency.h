@@ -4,7 +4,6 @@
 #include "solver/api/contact_search.h"
 
 #include <limits>
-#include <optional>
 #include <vector>
 
 // An ellipse or a curve touches a line, a segment, a circle, or another ellipse or curve.
@@ -37,9 +36,16 @@ private:
     Meeting findMeeting(const std::vector<DPKIntPoint*>& points) const;
     bool liesOn(const DPKIntPoint& point, int contact) const;
     bool crossAt(const Meeting& meeting) const;
-    DPKFoundContact storedContact();
-    DPKFoundContact searchContact();
+
+    DPKFoundContact storedContact() const;
+    DPKFoundContact searchContact() const;
+    DPKFoundContact findClear() const;
     DPKFoundContact findNearest(const DPKIsWellPlaced& isWellPlaced, bool changesSide = false) const;
+    // Lets the shapes touch there.
+    void touchAt(const DPKFoundContact& found);
+    Geo2DPoint placeOnCircle(const Geo2DPoint& touched, const Geo2DDirection& along, bool changesSide) const;
+    void putPoint(const Geo2DPoint& place);
+    void putLine(const Geo2DDirection& normal, const Geo2DPoint& place);
     double extent() const; // of the first contact's shape
     // The argument that is neither ellipse nor curve; null when both are.
     DPKExtGeoObject* partner() const;
@@ -55,9 +61,9 @@ private:
         double way = 0;    // of the largest
     };
     Fit findFit() const;
+    void takeFittingSizes();
 
     DPKIntPoint* joint_ = nullptr;
     DPKIntPoint* point_ = nullptr; // null at a joint
     DPKIntLine* line_ = nullptr;
-    std::optional<DPKFoundContact> known_; // while it is told
 };

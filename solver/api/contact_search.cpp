@@ -149,50 +149,67 @@ private:
         return {};
     }
 
-    Ways waysAt(const Pair& at) const { return waysBetween_(samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])); }
+    struct Spot {
+        Pair at;
+        std::array<Place, 2> places;
+        Ways ways;
+    };
+    Spot spotAt(const Pair& at, bool firstStays) const {
+        const std::array<Place, 2> places{samples_[0].PlaceAt(at[0]), samples_[1].PlaceAt(at[1])};
+        return {at, places, waysOf(places, firstStays)};
+    }
+    Ways waysAt(const Pair& at) const { return spotAt(at, false).ways; }
+    Ways waysOf(const std::array<Place, 2>& places, bool firstStays) const {
+        const Ways ways = waysBetween_(places[0], places[1]);
+        return firstStays ? againstTurns(ways) : ways;
+    }
     // For a place of the first shape that stays: then they should touch by a shift alone.
     static Ways againstTurns(Ways ways) {
         constexpr double stiffness = 20;
         ways[2] *= stiffness;
         return ways;
     }
-    Ways waysAt(const Pair& at, bool firstStays) const { return firstStays ? againstTurns(waysAt(at)) : waysAt(at); }
 
-    Candidate refined(Pair at, bool firstStays) const {
+    Candidate refined(const Pair& from, bool firstStays) const {
         constexpr int mostSteps = 20, mostHalvings = 6;
-        double square = SquareOf(waysAt(at, firstStays));
+        Spot here = spotAt(from, firstStays);
+        double square = SquareOf(here.ways);
         for (int step = 0; step < mostSteps; ++step) {
-            Pair way = stepFrom(at, firstStays);
+            Pair way = stepFrom(here, firstStays);
             bool isNearer = false;
-            for (int i = 0; i < mostHalvings && !isNearer; ++i) {
-                const Pair next{samples_[0].Clamp(at[0] + way[0]), samples_[1].Clamp(at[1] + way[1])};
-                const double there = SquareOf(waysAt(next, firstStays));
-                isNearer = there < square;
-                if (isNearer) std::tie(at, square) = std::pair(next, there);
+            for (int i = 0; i < mostHalvings && !isNearer && isWorthwhile(way); ++i) {
+                const Pair next{samples_[0].Clamp(here.at[0] + way[0]), samples_[1].Clamp(here.at[1] + way[1])};
+                const Spot there = spotAt(next, firstStays);
+                isNearer = SquareOf(there.ways) < square;
+                if (isNearer) std::tie(here, square) = std::pair(there, SquareOf(there.ways));
                 way = {way[0] / 2, way[1] / 2};
             }
             if (!isNearer) break;
         }
-        return {at, square};
+        return {here.at, square};
+    }
+    bool isWorthwhile(const Pair& way) const {
+        constexpr double fineness = 1e-10;
+        return std::abs(way[0]) > fineness * samples_[0].Width() || std::abs(way[1]) > fineness * samples_[1].Width();
     }
 
     // To where the ways would be least if they were linear. What stands at an end and would leave it stays.
-    Pair stepFrom(const Pair& at, bool firstStays) const {
-        const Ways now = waysAt(at, firstStays);
+    Pair stepFrom(const Spot& here, bool firstStays) const {
         std::array<Ways, 2> slopes{};
         for (int i = 0; i < 2; ++i) {
             if (!samples_[i].IsFree() || (i == 0 && firstStays)) continue;
             const double small = 1e-6 * samples_[i].Width();
-            Pair beside = at;
-            beside[i] += samples_[i].Clamp(at[i] + small) > at[i] ? small : -small;
-            const Ways there = waysAt(beside, firstStays);
-            for (int k = 0; k < 3; ++k) slopes[i][k] = (there[k] - now[k]) / (beside[i] - at[i]);
+            const double beside = here.at[i] + (samples_[i].Clamp(here.at[i] + small) > here.at[i] ? small : -small);
+            std::array<Place, 2> places = here.places;
+            places[i] = samples_[i].PlaceAt(beside);
+            const Ways there = waysOf(places, firstStays);
+            for (int k = 0; k < 3; ++k) slopes[i][k] = (there[k] - here.ways[k]) / (beside - here.at[i]);
         }
-        Pair step = shortest(slopes, now);
+        Pair step = shortest(slopes, here.ways);
         for (int i = 0; i < 2; ++i)
-            if (samples_[i].Clamp(at[i] + step[i]) == at[i] && step[i] != 0) {
+            if (samples_[i].Clamp(here.at[i] + step[i]) == here.at[i] && step[i] != 0) {
                 slopes[i] = {};
-                step = shortest(slopes, now);
+                step = shortest(slopes, here.ways);
             }
         return step;
     }
