@@ -89,7 +89,7 @@ private:
     std::unordered_set<TDF_Label, LabelHash> open_;
     std::unordered_set<int> closedBranches_; // kinds
     int current_ = 0;
-    int anchor_ = 0; // where a range of lines begins
+    int anchor_ = 0;     // where a range of lines begins
     TDF_Label followed_; // once all that waits is done
     int widest_ = 0;
 };
