@@ -68,6 +68,12 @@ public:
         const double fromCentre = distanceOfPlaces();
         return std::abs(fromCentre - std::abs(context_->GetObjectParam(second_, radiusParam) + value)) <= tolerance;
     }
+    void Expect(double value) override {
+        if (fromCentre_->DefaultActive()) return;
+        const double radius = context_->GetIntRadiusOf(second_)->Value();
+        fromCentre_->SetValue(std::copysign(fromCentre_->Value(), radius + value));
+        SetValue(fromCentre_->Value() - radius);
+    }
     // A point that is kept in the centre is nowhere else.
     double LeastValue() const override {
         return fromCentre_->DefaultActive() ? DPKDistance::LeastValue() : -context_->GetIntRadiusOf(second_)->Value();

@@ -144,6 +144,24 @@ TEST_F(Placing, LinesBesideAnImpossibleValueStayWhenItIsTakenBack) {
     EXPECT_EQ(place(), home);
 }
 
+// Measured from the edge, it lies farther off than the centre.
+TEST_F(Placing, PointBeyondACentreStaysBesideAnImpossibleValue) {
+    const DPKHandle point = Point(0, 0.3), circle = Circle(0, 0, 0.5);
+    DPKCreateDistance(context, -0.8, point, circle);
+    const DPKHandle corners[] = {Point(18, 1.2), Point(16.7, 2.7), Point(13.1, 2.6), Point(15.1, -2.2)};
+    DPKCreateDistance(context, 5.1, corners[0], corners[2]);
+    DPKCreateDistance(context, 4.4, corners[0], corners[3]);
+    DPKCreateEqualDistance(context, corners[3], corners[1], corners[0], corners[2]);
+    const DPKHandle side = DPKCreateDistance(context, 3.6, corners[1], corners[2]);
+    ExpectSolved();
+    const std::vector<double> solved = {Y(point), Y(circle), Param(circle, 2)};
+    for (const double value : {100.0, 3.6}) {
+        Edit(side, 0, value);
+        Solve();
+        EXPECT_EQ((std::vector{Y(point), Y(circle), Param(circle, 2)}), solved) << value;
+    }
+}
+
 TEST_F(Placing, ContradictingConstraintLeavesTheDrawingAlone) {
     const DPKHandle a = FixedPoint(0, 0), b = Point(3, 1), c = Point(2, 5);
     DPKCreateDistance(context, 3, a, b);
