@@ -132,6 +132,7 @@ private:
     bool isOpen(DPKRoad road);
     int walk(DPKRoad road);
     int changeSides();
+    int changeSides(const std::vector<DPKExtConstraint*>& sided);
     int solveWithoutSurplus();
     bool doOthersHold() const;
     void findSurplus();

@@ -102,9 +102,22 @@ std::vector<DPKExtConstraint*> DPKExtContext::collectSided() const {
 }
 
 // A circle touches a line on the side where it was drawn, and equal distances keep their signs. Where that can't be,
-// the rest is solved without such constraints first: they begin on the side where it leads.
+// the rest is solved without such constraints first: they begin on the side where it leads. What is new, or has another
+// value, leads as well if it can.
 int DPKExtContext::changeSides() {
-    const std::vector<DPKExtConstraint*> sided = collectSided(), leftOut = leftOut_;
+    const std::vector<DPKExtConstraint*> sided = collectSided();
+    std::vector<DPKExtConstraint*> holding = sided;
+    std::erase_if(holding, [this](auto* c) { return !c->IsSatisfied(LinearTolerance(), AngularTolerance()); });
+    if (!holding.empty() && holding.size() < sided.size()) {
+        const int result = changeSides(holding);
+        if (result != DPKDone || (Status() & DPKStatus::Satisfied)) return result;
+        restart();
+    }
+    return changeSides(sided);
+}
+
+int DPKExtContext::changeSides(const std::vector<DPKExtConstraint*>& sided) {
+    const std::vector<DPKExtConstraint*> leftOut = leftOut_;
     leftOut_.insert(leftOut_.end(), sided.begin(), sided.end());
     int result = pass(true);
     leftOut_ = leftOut;

@@ -228,6 +228,21 @@ TEST_F(Figures, ValuesCanAskForTheOtherSide) {
     EXPECT_NEAR(X(circle), 3, 2e-6);
 }
 
+// The line comes past the centre, so that the circle touches it on the other side.
+TEST_F(Figures, NewDirectionsCanAskForTheOtherSide) {
+    const DPKHandle circle = Circle(2.8, 3.4, 1.8), centre = Point(2.8, 3.4), hinge = Point(3.1, -0.5),
+                    touching = Line(2.2, 0.9, 0.53, -0.85), beside = Line(-1.3, 2, 0.53, -0.85);
+    DPKCreateConcentric(context, centre, circle);
+    DPKCreateIncidence(context, hinge, touching);
+    DPKCreateDistance(context, -2.4, touching, beside);
+    DPKCreateHorizontalDistance(context, -0.3, hinge, centre);
+    DPKCreateTangency(context, touching, circle);
+    ExpectSolved();
+    DPKCreateVerticality(context, beside);
+    ExpectSolved();
+    EXPECT_NEAR(Param(circle, 2), 0.3, 2e-6);
+}
+
 TEST_F(Figures, CirclesOfOneCentreTouchWhenTheyAreEqual) {
     const DPKHandle a = Circle(0, 0, 1), b = Circle(3, 0, 2);
     DPKCreateConcentric(context, a, b);
