@@ -242,6 +242,11 @@ void QXUITree::reveal(const IQXObject& object) {
     scrollToItem(found.value());
 }
 
+void QXUITree::select(const IQXObject& object) {
+    refreshNow();
+    if (const auto found = items_.constFind(&object); found != items_.constEnd()) setCurrentItem(found.value());
+}
+
 // One below others begins at the top, so that one sees what is in it.
 void QXUITree::revealProject(const QXUISession& session) {
     refreshNow();

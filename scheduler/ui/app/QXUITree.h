@@ -25,6 +25,7 @@ public:
     void refreshNow(); // when something waits to be refreshed
     // Scrolls to the object's first item; the selection stays.
     void reveal(const IQXObject& object);
+    void select(const IQXObject& object);
     void revealProject(const QXUISession& session);
     void forget(const IQXObject& object);
     void forgetProject(QXUISession& session);

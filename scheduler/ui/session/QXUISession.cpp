@@ -293,6 +293,12 @@ void QXUISession::comeUp() {
     frames.empty() ? openMultiview() : frames.front()->Activate();
 }
 
+void QXUISession::select(IQXObject& added) {
+    tell({News::Added, added});
+    QXUITree& tree = app_.getFrame()->getTree();
+    if (workspace_ && tree.window()->focusWidget() == &tree) tree.select(added);
+}
+
 void QXUISession::openMultiview(IQXSolution* solution) {
     openWindow(app_.getMultiviewTemplate(), {solution, nullptr, solution != nullptr});
 }

@@ -74,6 +74,7 @@ public:
     void openConstraintText(IQXStatement& statement, bool readOnly);
     void refreshViews() { tell(News::Refresh); }
     void tell(const ModelHint& hint) { UpdateAllViews(nullptr, hint); }
+    void select(IQXObject& added); // in the windows, and in the tree while somebody works there
 
     // Search
     // Both work on a thread of their own; meanwhile nothing in the project changes.

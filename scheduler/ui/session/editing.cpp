@@ -6,6 +6,8 @@
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/text.h"
 
+#include <type_traits>
+
 namespace editing {
 
 namespace {
@@ -59,35 +61,40 @@ bool editStatementArgs(QXUISession& session, IQXStatement& statement, bool copy,
 namespace {
 
 // Edits a new object inside its update bracket. Cancel takes it back, and with it the mark that the project changed.
+// Null: there is none.
 template <class Create, class Edit, class Destroy>
-void addEdited(QXUISession& session, Create create, Edit edit, Destroy destroy) {
-    if (!session.mayChange()) return;
+auto addEdited(QXUISession& session, Create create, Edit edit, Destroy destroy)
+    -> std::remove_reference_t<decltype(create(*session.getProject()))>* {
+    if (!session.mayChange()) return nullptr;
     const bool wasModified = session.IsModified();
     IQXProject& project = *session.getProject();
     auto& made = create(project);
     made.beginUpdate();
     const bool accepted = edit(made);
     made.endUpdate();
-    if (accepted) return;
+    if (accepted) return &made;
     destroy(project, made);
     session.SetModified(wasModified);
+    return nullptr;
 }
 
 IQXClass* chooseClass(int title, int image, IQXObjectContainer<IQXClass>& classes) {
     return classes.getCount() < 2 ? classes.getAt(0) : runClassChoice(desktop::GetText(title), image, classes);
 }
 
-// Asks for the class, makes the object and shows its properties.
+// Asks for the class, makes the object and shows its properties. Then it is selected: who adds a job says next who does
+// it.
 template <class T>
 void addStruct(QXUISession& session, int title, int image, IQXObjectContainer<IQXClass>& (IQXProject::*classes)(),
                T& (IQXProject::*create)(IQXClass*), bool (IQXProject::*destroy)(const T&)) {
     if (!session.mayChange()) return;
     IQXClass* base = chooseClass(title, image, (session.getProject()->*classes)());
     if (!base) return;
-    addEdited(
+    T* added = addEdited(
         session, [&](IQXProject& project) -> T& { return (project.*create)(base); },
         [&](T& made) { return runStructProperties(made, session, nullptr, nameField, false); },
         [&](IQXProject& project, T& made) { (project.*destroy)(made); });
+    if (added) session.select(*added);
 }
 
 // Without a choice the project takes the standard class.

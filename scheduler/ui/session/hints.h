@@ -10,6 +10,7 @@
 enum class News {
     Refresh, // anything may have changed, as with a view's first update
     Created,
+    Added, // by the user, who goes on with it
     Renamed,
     Changed,   // also by the value of one of its slots
     Destroyed, // the object is only good for comparing

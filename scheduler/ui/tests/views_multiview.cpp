@@ -467,6 +467,25 @@ TEST_F(Multiview, PlusAndMinusOpenAndCloseRows) {
     }
 }
 
+TEST_F(Multiview, WhatSomebodyAddsIsSelected) {
+    for (int i = 0; i < 60; ++i) project->createJob(nullptr);
+    const auto add = [&](int command, const char* name) {
+        withDialog([&] { app().Execute(command); }, [&](QDialog&) { press(QString::fromLatin1(name) + '\r'); });
+        settle();
+    };
+    table().setFocus();
+    add(cmdAddJob, "Weld");
+    const int row = rowOf(*project->findJob("Weld"));
+    EXPECT_EQ(frame->getRows(JobsRow).getSelected(), row);
+    EXPECT_TRUE(table().getBody().contains(table().getCellRect(row, 0).center())) << "and in sight";
+    add(cmdAddResource, "Torch");
+    EXPECT_TRUE(app().Query(cmdAssignResource).enabled) << "to the new job";
+
+    tree().setFocus();
+    add(cmdAddJob, "Polish");
+    EXPECT_EQ(tree().currentItem()->text(0), "Polish") << "where somebody works in the tree";
+}
+
 TEST_F(Multiview, TipsTellTheState) {
     IQXResource& lathe = project->createResource(nullptr);
     IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));

@@ -144,6 +144,14 @@ void QXUIMultiViewFrm::follow(const ModelHint& hint) {
     }
     for (RowList& rows : rows_) rows.follow(hint);
     if (!refresh_.isActive()) refresh_.start();
+    if (hint.news == News::Added) selectObject(*hint.object);
+}
+
+void QXUIMultiViewFrm::selectObject(const IQXObject& object) {
+    bringUpToDate();
+    for (const PaneKind kind : {JobsRow, ResourcesRow})
+        for (int row = 0; row < rows_[kind].getCount(); ++row)
+            if (rows_[kind].getObject(row) == &object) selectRow(kind, row);
 }
 
 void QXUIMultiViewFrm::bringUpToDate() {

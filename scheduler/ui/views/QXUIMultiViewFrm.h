@@ -80,6 +80,7 @@ private:
     void addToggle(int command, bool& shown);
     void start();
     void follow(const ModelHint& hint);
+    void selectObject(const IQXObject& object);
     void forgetProject();
     void arrangePanes();
     bool hasFullTable() const;
