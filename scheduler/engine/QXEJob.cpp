@@ -179,8 +179,11 @@ void QXEJob::GenerateSubjobs(unsigned model) {
     const Nodes nodes{model};
     const unsigned start = start_->GetVarHandle(), finish = finish_->GetVarHandle();
     const bool isMain = this == GetScheduler()->GetMainJob();
+    // What a phase of limited length means for the jobs in it follows from what is below, but the solver would see it
+    // only once it knows when they start.
+    if (const int longest = duration_->StatedRange().high; !isMain && longest < GetScheduler()->GetIntBound())
+        nodes.require(uir_create_precedence(model, finish, -longest, start, 0));
     for (const QXEJob* job : subjobs_) {
-        // That follows from what is below, but the solver would see it only once it knows when they start.
         if (!isMain)
             nodes.require(nodes.apply(op_less_equal, job->duration_->GetVarHandle(), duration_->GetVarHandle()));
         if (std::binary_search(tightSubjobs_.begin(), tightSubjobs_.end(), job, QXEOrder{})) continue;

@@ -297,15 +297,38 @@ void Capacity::explainLoad(Value from, Value to, int except, Value load) {
 
 // ---- tree search
 
+// Each of two tasks pushes the other, as both lie in a phase that may not last for longer.
+bool Capacity::someStayClose(const Core& core) const {
+    std::vector<std::vector<Side>> following(2 * static_cast<std::size_t>(core.variableCount()));
+    for (const Precedence& arc : core.precedences())
+        if (!arc.condition.exists()) following[arc.from].push_back(arc.to);
+    std::vector<std::vector<char>> pushed; // by task: which sides
+    for (const Task& task : tasks) {
+        std::vector<char>& sides = pushed.emplace_back(following.size());
+        std::vector<Side> waiting{task.start.side};
+        while (!waiting.empty()) {
+            const Side side = waiting.back();
+            waiting.pop_back();
+            if (std::exchange(sides[side], true)) continue;
+            waiting.insert(waiting.end(), following[side].begin(), following[side].end());
+        }
+    }
+    for (std::size_t i = 0; i < tasks.size(); ++i)
+        for (std::size_t j = 0; j < i; ++j) {
+            const Side a = tasks[i].start.side, b = tasks[j].start.side;
+            if (a != b && pushed[i][b] && pushed[j][a]) return true;
+        }
+    return false;
+}
+
 // The smallest sets of tasks that take too much together, whenever they run. None: there are too many.
 std::vector<std::vector<int>> Capacity::findOverloads(const Core& core) const {
-    constexpr std::size_t mostTasks = 20, mostSets = 500;
+    constexpr std::size_t mostSets = 500;
     std::vector<std::vector<int>> sets;
     const auto amount = [&](int task) { return core.low(tasks[task].amount); };
     std::vector<int> members; // the largest first
     for (int j = 0; j < static_cast<int>(tasks.size()); ++j)
         if (surelyUsed(core, tasks[j]) && core.low(tasks[j].duration) > 0 && amount(j) > 0) members.push_back(j);
-    if (members.size() > mostTasks) return {};
     std::stable_sort(members.begin(), members.end(), [&](int a, int b) { return amount(a) > amount(b); });
 
     const Value most = core.high(capacity);
@@ -348,7 +371,9 @@ bool Capacity::keepApart(Core& core, const std::vector<int>& together) {
 }
 
 bool Capacity::prepareTree(Core& core) {
-    if (std::exchange(isPrepared, true)) return true;
+    constexpr std::size_t mostTasks = 20, mostPrecedences = 2000;
+    if (std::exchange(isPrepared, true) || tasks.size() > mostTasks) return true;
+    if (core.precedences().size() > mostPrecedences || !someStayClose(core)) return true;
     const std::vector<std::vector<int>> overloads = findOverloads(core);
     if (overloads.empty()) return true;
     orders.assign(tasks.size() * tasks.size(), noLiteral);

@@ -11,10 +11,10 @@
 // times are. A move is explained at one point in time by just enough tasks running there, the largest first; a block
 // much longer than the task is crossed in one step.
 //
-// What is learnt from points in time holds only there: where a few tasks don't fit into a stretch that may lie
-// anywhere, a tree search would find that out moment by moment. So in small groups it decides on orders. Of tasks that
-// take too much together, some two follow each other: there is a boolean for each such pair, and a clause for each such
-// set.
+// What is learnt from points in time holds only there: where a few tasks don't fit into a phase that may lie anywhere,
+// a tree search would find that out moment by moment. So where precedences keep some of a small group close together,
+// it decides on orders. Of tasks that take too much together, some two follow each other: there is a boolean for each
+// such pair, and a clause for each such set. Elsewhere these would only slow down the search.
 namespace interval {
 
 class Capacity final : public Statement {
@@ -70,6 +70,7 @@ private:
     std::size_t placeOf(int first, int second) const {
         return static_cast<std::size_t>(first) * tasks.size() + static_cast<std::size_t>(second);
     }
+    bool someStayClose(const Core& core) const;
     std::vector<std::vector<int>> findOverloads(const Core& core) const;
     bool stateOrder(Core& core, int first, int second, Literal order);
     bool keepApart(Core& core, const std::vector<int>& together);
