@@ -97,4 +97,27 @@ TEST(Creep, BetweenAMachineAndAPrecedence) {
     EXPECT_LT(core.work(), 1'000'000);
 }
 
+// Three hours of work for two people, wherever the phase lies: a second less is too little.
+TEST(Creep, WorkInAPhaseThatMayLieAnywhere) {
+    constexpr Value hour = 3600;
+    for (const Value missing : {0, 1}) {
+        Core core;
+        const Variable start = core.newVariable(0, 2147483646), finish = core.newVariable(0, 2147483646);
+        core.addPrecedence(term(finish), missing - 3 * hour, term(start));
+        std::vector<Variable> starts;
+        std::vector<Task> tasks;
+        for (int i = 0; i < 5; ++i) {
+            starts.push_back(core.newVariable(0, 2147483646));
+            const Term begin = term(starts.back());
+            tasks.push_back({begin, begin + hour, core.constant(hour)});
+            core.addPrecedence(term(start), 0, begin);
+            core.addPrecedence(begin + hour, 0, term(finish));
+        }
+        postCapacity(core, tasks, core.constant(2));
+        Search search(core, -1, starts);
+        EXPECT_EQ(search.next(), missing ? Search::Answer::none : Search::Answer::solution);
+        EXPECT_LT(search.counts.conflicts, 1000);
+    }
+}
+
 } // namespace
