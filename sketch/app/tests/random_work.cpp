@@ -57,6 +57,19 @@ protected:
             if (const TDF_Label label = Any(); !label.IsNull()) document->SelectLabel(label);
     }
 
+    // A solver that lives on has everything where the sketch has it.
+    void ExpectSolverInStep() const {
+        if (!document->IsIncremental()) return;
+        for (const TDF_Label& label : Shapes(true)) {
+            const TopoDS_Shape shape = GetLabelShape(label);
+            const TopoDS_Shape* solved = document->GetSolver()->FindShape(label);
+            ASSERT_TRUE(solved) << document->LabelPathText(label).toStdString();
+            if (shape.ShapeType() != TopAbs_VERTEX) continue;
+            ASSERT_LT(document->GetVertexPoint2d(*solved).Distance(At(label)), 1e-6)
+                << document->LabelPathText(label).toStdString();
+        }
+    }
+
     void ExpectWhole() const {
         const TDF_Label& sketch = document->GetSketchLabel();
         ASSERT_FALSE(document->HasOpenCommand());
@@ -140,6 +153,7 @@ TEST_P(RandomWork, LeavesAWholeSketch) {
         SCOPED_TRACE("step " + std::to_string(step) + ", work " + std::to_string(chosen));
         work[chosen]();
         ExpectWhole();
+        ExpectSolverInStep();
         if (HasFatalFailure()) return;
     }
     const QStringList outline = Outline(*document);
