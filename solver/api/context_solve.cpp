@@ -329,7 +329,7 @@ bool DPKExtContext::writeBack(bool forgetChanges) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             if (constraint.GetRef(i) > constraint.GetHandle()) return early.push_back(&constraint);
-        allHold &= holdsAsBefore(constraint, forgetChanges) || judge(constraint);
+        allHold &= (areStatesTrue_ && holdsAsBefore(constraint, forgetChanges)) || judge(constraint);
     });
     for (DPKExtConstraint* constraint : early) allHold &= judge(*constraint);
     areStatesTrue_ = true;
@@ -339,7 +339,7 @@ bool DPKExtContext::writeBack(bool forgetChanges) {
 // Most of a drawing lies still while something is dragged.
 bool DPKExtContext::holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges) {
     uint32_t& state = records_[constraint.GetHandle()].state;
-    if (!areStatesTrue_ || !(state & DPK_STATE_SATISFIED)) return false;
+    if (!(state & DPK_STATE_SATISFIED)) return false;
     for (int i = 0; i < constraint.GetRefCount(); ++i)
         if (isMoved(constraint.GetRef(i))) return false;
     if (forgetChanges) state &= ~uint32_t{DPK_STATE_CHANGED};
