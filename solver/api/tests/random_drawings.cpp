@@ -101,6 +101,8 @@ struct Tally {
     }
 };
 
+constexpr double Pi = 3.14159265358979323846;
+
 double ProcessorTime() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
@@ -124,7 +126,11 @@ public:
     DPKHandle HandleOf(int shape) const { return handles_[shape]; }
     uint32_t StateOf(std::size_t relation) const { return DPKGetObjectState(context, relations_[relation]); }
 
-    void Add(const Figure::Relation& relation) {
+    void Add(Figure::Relation relation) {
+        // The line of a segment may run from its second end to the first by now.
+        for (const int shape : relation.shapes)
+            if (figure.shapes[shape].kind == DPK_SEGMENT && DPKGetObjectInt(context, handles_[shape], 0) != 0)
+                relation.value = relation.kind == DPK_ANGLE ? relation.value + Pi : -relation.value;
         figure.relations.push_back(relation);
         relate(relation);
     }
