@@ -286,6 +286,7 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
     if (best_ && isWhole && !byLength && task_.plan)
         best_ = GoalSearch(task_, values_, adoption_).Improve(Objective(), root_, best_);
     if (best_ && !isWhole) Limit(Objective(), best_, false);
+    if (byLength && best_ && ladder_) TakeBoundFromPlan();
     bool mayBeLonger = false;
     if (byLength && !best_)
         mayBeLonger = PrepareAmple(Objective(), true);
@@ -325,6 +326,15 @@ void SolutionSearch::TakeFromPlan() {
     const Snapshot better = adoption_.Adopt(*task_.plan, ladder_->Best(), root_);
     task_.holdStops({});
     if (better && lengthOf(better) < lengthOf(best_)) best_ = better;
+}
+
+// No schedule is shorter than any of the plan, which leaves out what it doesn't know.
+void SolutionSearch::TakeBoundFromPlan() {
+    values_.Use(root_);
+    const boxarith::int_ival range = values_.RangeOf(Objective());
+    const auto shortest = std::clamp<Ladder::Time>(ladder_->Bound(), range.low, range.high);
+    values_.Limit(Objective(), int(shortest), range.high);
+    root_ = values_.Take();
 }
 
 // The objective can't be worse than in the solution; or, when that is the optimum, is the same.

@@ -96,6 +96,7 @@ private:
     SolutionState Climb();
     SolutionState Prove(Snapshot& solution);
     void TakeFromPlan();
+    void TakeBoundFromPlan();
     void Limit(unsigned objective, const Snapshot& solution, bool isOptimum);
     bool NextLength();
 
