@@ -1,7 +1,7 @@
 #include "interval/bench/Plan.h"
 #include "interval/solver/solver.h"
-#include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <map>
 #include <sys/resource.h>
 
@@ -12,8 +12,8 @@
 // Without names all rows run. `each` prints every plan; `write` puts the random ones into files, for other programs.
 namespace {
 
-using Clock = std::chrono::steady_clock;
-double since(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
+// Processor time: what else runs on the machine matters little.
+double now() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
 
 struct Options {
     double limit = 20;
@@ -53,7 +53,7 @@ bool holds(const Plan& plan, const std::vector<int>& start, int length, int crew
 }
 
 Result solve(const Plan& plan, double limit, Machines machines = Machines::noOverlap, int crew = 0) {
-    const auto begin = Clock::now();
+    const auto begin = now();
     boxarith::env* environment = boxarith::env_create(1e-4);
     const unsigned u = uir_create(), system = uir_get_main_system(u);
     const auto number = [u](int n) { return uir_create_literal_int(u, n, n); };
@@ -83,12 +83,12 @@ Result solve(const Plan& plan, double limit, Machines machines = Machines::noOve
     }
     if (crew > 0) require(uir_create_capacity(u, tasks.data(), tasks.size(), number(crew)));
 
-    std::pair<Clock::time_point, double> stop{begin, limit};
+    std::pair stop{begin, limit};
     uir_set_abort(
         u,
         [](void* data) {
-            const auto& [start, seconds] = *static_cast<std::pair<Clock::time_point, double>*>(data);
-            return since(start) > seconds;
+            const auto& [start, seconds] = *static_cast<std::pair<double, double>*>(data);
+            return now() - start > seconds;
         },
         &stop);
     Result result;
@@ -101,7 +101,7 @@ Result solve(const Plan& plan, double limit, Machines machines = Machines::noOve
     meth_set_param(m, param_objective, &end);
     meth_init(m);
     result.proven = meth_run(m) == bound_found;
-    result.seconds = since(begin);
+    result.seconds = now() - begin;
 
     if (uir_table* table = meth_b_and_b_get_first_solution(m)) {
         const auto value = [&](unsigned x) { return uir_addr_get_int(uir_get_value_from_tbl(u, x, table)).low; };
@@ -282,7 +282,7 @@ void precedences(const Options&) {
             const int before = std::max(0, i - 1 - static_cast<int>(random() % 50));
             uir_add_arg(u, system, uir_create_precedence(u, starts[before], 3600, starts[i], 0));
         }
-    const auto begin = Clock::now();
+    const auto begin = now();
     uir_unfold(u, environment);
     for (unsigned x : starts) uir_addr_set_int(uir_get_value(u, x), 0, 1'000'000'000);
     const unsigned m = meth_create_cp();
@@ -291,7 +291,7 @@ void precedences(const Options&) {
     meth_init(m);
     meth_run(m);
     const boxarith::int_ival last = uir_addr_get_int(uir_get_value(u, starts.back()));
-    std::printf("%-34s %8.3f s, the last from %d\n", "10,000 tasks: all bounds", since(begin), last.low);
+    std::printf("%-34s %8.3f s, the last from %d\n", "10,000 tasks: all bounds", now() - begin, last.low);
     meth_destroy(m);
     uir_destroy(u);
     boxarith::env_destroy(environment);
