@@ -120,7 +120,7 @@ int ProjectTime::bounded(qint64 count) const {
 }
 
 qint64 ProjectTime::projectUnitSeconds() const { return secondsPerTimeUnit(usage_.unit, usage_.origin); }
-qint64 ProjectTime::chartUnitSeconds() const { return secondsPerTimeUnit(getChartUnit(), usage_.origin); }
+qint64 ProjectTime::getChartUnitSeconds() const { return secondsPerTimeUnit(getChartUnit(), usage_.origin); }
 
 QDateTime ProjectTime::workBegin() const {
     return calendar_->startOfWork(midnight(usage_.origin), usage_.unit < tuDay);
@@ -152,7 +152,7 @@ int ProjectTime::toElapsedTime(int workingTime, bool preferStart) const {
     if (!usesCalendar()) return workingTime;
     if (isMinusInf(workingTime)) return -getIntInf();
     const std::optional<QDateTime> date = timeToDate(workingTime, preferStart);
-    return date ? bounded(workBegin().secsTo(*date) / chartUnitSeconds()) : getIntInf();
+    return date ? bounded(workBegin().secsTo(*date) / getChartUnitSeconds()) : getIntInf();
 }
 
 bool ProjectTime::addWorkingDuration(int& end, int start, int duration, bool preferStart) const {

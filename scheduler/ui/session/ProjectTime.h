@@ -41,7 +41,8 @@ public:
 
     // What charts count elapsed time in: the project's unit, or minutes where work begins or ends between two hours.
     TimeUnit getChartUnit() const;
-    qint64 getChartUnitsPerUnit() const { return projectUnitSeconds() / chartUnitSeconds(); }
+    qint64 getChartUnitSeconds() const;
+    qint64 getChartUnitsPerUnit() const { return projectUnitSeconds() / getChartUnitSeconds(); }
     int toWorkingTime(qint64 count, TimeUnit unit, bool* endsInWork = nullptr) const;
     int toElapsedTime(int workingTime, bool preferStart) const; // in the charts' unit
     bool addWorkingDuration(int& end, int start, int duration, bool preferStart) const;
@@ -64,7 +65,6 @@ public:
 private:
     int bounded(qint64 count) const;
     qint64 projectUnitSeconds() const;
-    qint64 chartUnitSeconds() const;
     QDateTime workBegin() const;
 
     const IQXSession* session_ = nullptr;

@@ -633,6 +633,13 @@ TEST_F(Multiview, BarsBeginBetweenTheHoursWhereWorkDoes) {
     drag(chart(), {5 * cell, at(row, 0).y()}, {6 * cell + cell / 2, at(row, 0).y()});
     EXPECT_EQ(text(job, 0), "5") << "by whole hours";
     EXPECT_EQ(text(job, 1), "7");
+
+    frame->scrollCells(30);
+    calendar.workingHours = {{8 * 60, 17 * 60}};
+    calendar.touch();
+    ASSERT_TRUE(calendar.OnSaveDocument(file("halves.cld")));
+    settle();
+    EXPECT_EQ(frame->getAxis().position, 30) << "another calendar scrolls nothing away";
 }
 
 TEST_F(Multiview, MenusOfferWhatSuitsTheRow) {

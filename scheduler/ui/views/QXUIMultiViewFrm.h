@@ -109,6 +109,7 @@ private:
 
     TimeAxis axis_;
     TimeUnit cellUnit_ = tuNone, labelUnit_ = tuNone;
+    qint64 unitSeconds_ = 0; // of the charts' time; without dates 0
     bool fitsScale_ = true; // once the plan has an end
     int rowHeight_ = 20;
     int rulerHeight_ = 36;

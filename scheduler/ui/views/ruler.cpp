@@ -9,6 +9,8 @@
 #include <QLocale>
 #include <QPainter>
 
+#include <utility>
+
 namespace {
 
 const QColor paper(255, 255, 128), freeTime(224, 224, 224), dayOff(255, 95, 64), cursorMark(0, 128, 0);
@@ -92,13 +94,11 @@ void QXUIMultiViewFrm::fitTimescale() {
 
 void QXUIMultiViewFrm::applyTimescale() {
     const bool dated = cellUnit_ != tuNone;
-    axis_.unitsPerCell = 1;
-    if (dated) {
-        const ProjectTime& time = getSession()->getTime();
-        const QDateTime& origin = time.getUsage().origin;
-        axis_.unitsPerCell = int(std::max<qint64>(
-            secondsPerTimeUnit(cellUnit_, origin) / secondsPerTimeUnit(time.getChartUnit(), origin), 1));
-    }
+    const ProjectTime& time = getSession()->getTime();
+    const qint64 before = std::exchange(unitSeconds_, dated ? time.getChartUnitSeconds() : 0);
+    if (before > 0 && dated) axis_.position = axis_.position * before / unitSeconds_; // the date at the left edge stays
+    const qint64 cellSeconds = dated ? secondsPerTimeUnit(cellUnit_, time.getUsage().origin) : 0;
+    axis_.unitsPerCell = dated ? int(std::max<qint64>(cellSeconds / unitSeconds_, 1)) : 1;
     axis_.cellWidth = dated ? 3 * fontMetrics().horizontalAdvance('8') : rulerHeight_ / 3;
     axis_.range = 300;
     axis_.position -= axis_.position % axis_.unitsPerCell;
