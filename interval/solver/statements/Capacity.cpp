@@ -328,7 +328,7 @@ std::vector<std::vector<int>> Capacity::findOverloads(const Core& core) const {
     const auto amount = [&](int task) { return core.low(tasks[task].amount); };
     std::vector<int> members; // the largest first
     for (int j = 0; j < static_cast<int>(tasks.size()); ++j)
-        if (surelyUsed(core, tasks[j]) && core.low(tasks[j].duration) > 0 && amount(j) > 0) members.push_back(j);
+        if (surelyUsed(core, tasks[j]) && core.high(tasks[j].duration) > 0 && amount(j) > 0) members.push_back(j);
     std::stable_sort(members.begin(), members.end(), [&](int a, int b) { return amount(a) > amount(b); });
 
     const Value most = core.high(capacity);
@@ -353,20 +353,23 @@ bool Capacity::stateOrder(Core& core, int first, int second, Literal order) {
 }
 
 bool Capacity::keepApart(Core& core, const std::vector<int>& together) {
-    if (together.size() == 2) { // one order or the other, as on a machine
+    const auto takesTime = [&](int task) { return core.low(tasks[task].duration) > 0; };
+    if (together.size() == 2 && takesTime(together[0]) && takesTime(together[1])) { // as on a machine
         const int i = together[0], j = together[1];
         const Task &a = tasks[i], &b = tasks[j];
         const Variable first = core.newOrder({a.start, a.finish, b.start, b.finish});
         return stateOrder(core, i, j, holds(first)) && stateOrder(core, j, i, fails(first));
     }
     Literals some;
-    for (int first : together)
+    for (int first : together) {
+        if (!takesTime(first)) some.push_back(atMost(tasks[first].duration, 0)); // then it fits in everywhere
         for (int second : together) {
             if (first == second) continue;
             if (!orderOf(first, second).exists() && !stateOrder(core, first, second, holds(core.newBoolean())))
                 return false;
             some.push_back(orderOf(first, second));
         }
+    }
     return core.addClause(std::move(some));
 }
 

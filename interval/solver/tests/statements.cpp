@@ -138,8 +138,10 @@ private:
                 const std::vector<Task>& members = crew->members();
                 for (std::size_t i = 0; i < members.size(); ++i)
                     for (std::size_t j = 0; j < members.size(); ++j)
-                        if (const Literal order = crew->orderOf(int(i), int(j)); order.exists())
-                            values[variableOf(order.side)] = valueOf(members[i].finish) <= valueOf(members[j].start);
+                        if (const Literal order = crew->orderOf(int(i), int(j)); order.exists()) {
+                            const bool isBefore = valueOf(members[i].finish) <= valueOf(members[j].start);
+                            values[variableOf(order.side)] = (order.side & 1) ? !isBefore : isBefore;
+                        }
             }
             const auto* machine = dynamic_cast<const NoOverlap*>(statement.get());
             if (!machine || !machine->members().hasOrders()) continue;
@@ -188,7 +190,11 @@ TEST(Statements, Capacity) {
         for (Value i = plan.pick(2, 3); i > 0; --i) tasks.push_back(plan.addTask(3, 2));
         const Value least = plan.pick(1, 2);
         const int capacity = plan.add(least, plan.pick(least, 3));
+        const Value unit = plan.unit, phase = plan.oneIn(2) ? plan.pick(0, 3) : 10; // in which all of them begin
         plan.holds = [=](const Assignment& at) {
+            for (int first : tasks)
+                for (int second : tasks)
+                    if (at[first] + phase < at[second]) return false;
             for (Value time = 0; time < 12; ++time) {
                 Value load = 0;
                 for (int first : tasks)
@@ -198,6 +204,8 @@ TEST(Statements, Capacity) {
             return true;
         };
         plan.state = [=](Core& core, const std::vector<Term>& terms, const std::vector<Task>& posted) {
+            for (const Task& first : posted)
+                for (const Task& second : posted) core.addPrecedence(second.start, -phase * unit, first.start);
             postCapacity(core, posted, terms[capacity]);
         };
     });
