@@ -5,12 +5,13 @@ namespace interval {
 namespace {
 constexpr std::size_t firstRoom = 200;
 constexpr std::size_t mostTimes = 2'000'000; // in a whole population
-constexpr std::size_t familyChildren = 10;   // for each schedule, in a row, that improve nothing: it is one family
+constexpr long familyChildren = 10;          // for each schedule, in a row, that improve nothing: it is one family
 constexpr int mutants = 10;                  // one child in so many has a single parent
 constexpr int fine = 1000;                   // steps in which noise is drawn
 } // namespace
 
-ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), longest(network.size()), room(firstRoom) {
+ProjectSearch::ProjectSearch(Network all)
+    : ScheduleSearch(std::move(all)), longest(network.size()), effort(network.size()), room(firstRoom) {
     // Capacities share timelines; a machine has one of its own, as its tasks need no other machine.
     struct Lane {
         int timeline, shift;
@@ -28,12 +29,15 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
         lanes.push_back({timeline, timelines[timeline].add(capacity)});
     }
 
+    sequence.resize(network.size());
     int count = 0;
     for (int i = 0; i < network.size(); ++i) {
         firstNeed.push_back(static_cast<int>(needs[forward].size()));
         for (const Network::Use& use : network.uses(i)) {
             longest[i] = std::max(longest[i], use.delay + use.duration);
             meanDuration += static_cast<double>(use.duration);
+            effort[i] += static_cast<double>(use.duration) * static_cast<double>(use.amount) /
+                         static_cast<double>(std::max<Value>(network.capacities[use.resource], 1));
             ++count;
             if (use.duration == 0 && network.capacities[use.resource] > 1) continue; // hinders nobody
             const auto [timeline, shift] = lanes[use.resource];
@@ -47,7 +51,6 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
             else if (use.duration > 0) // empty tasks don't hinder each other
                 same->amounts += amount;
         }
-        sequence.push_back({0, network.order[i]});
     }
     firstNeed.push_back(static_cast<int>(needs[forward].size()));
     needs[backward] = needs[forward];
@@ -56,8 +59,8 @@ ProjectSearch::ProjectSearch(Network all) : ScheduleSearch(std::move(all)), long
 }
 
 bool ProjectSearch::searchRound(Core&, Value, Value length, long& work) {
-    if (++childrenWithoutGain > familyChildren * room) {
-        childrenWithoutGain = 0;
+    if (++children - lastGain > familyChildren * static_cast<long>(room)) {
+        lastGain = children;
         population.clear();
         fingerprints.clear();
         if (2 * room * times.size() <= mostTimes) room *= 2;
@@ -93,21 +96,41 @@ void ProjectSearch::mutate() {
     for (Value& key : keys) key += static_cast<Value>(most * random.below(fine + 1) / fine);
 }
 
-// The stretch stays whole: what the other parent has before its middle goes before it.
+// The stretch is the busiest of a few: it took most to get its tasks so close together (peak crossover; V. Valls,
+// F. Ballestin, S. Quintanilla). It stays whole: what the other parent has before its middle goes before it.
 void ProjectSearch::cross() {
+    constexpr int tries = 4;
     const Schedule &a = anyone(), &b = anyone();
-    const double length = static_cast<double>(a.length), scale = length / static_cast<double>(b.length);
-    const Value begin = static_cast<Value>(length * random.below(101) / 100);
-    const Value half = static_cast<Value>(length * (20 + random.below(41)) / 200);
-    const double most = meanDuration * random.below(4) / 4;
+    const double length = static_cast<double>(a.length),
+                 scale = length / static_cast<double>(std::max<Value>(b.length, 1));
+    Value begin = 0, half = 0;
+    double busiest = -1;
+    for (int i = 0; i < tries; ++i) {
+        const Value itsHalf = static_cast<Value>(length * (20 + random.below(41)) / 200);
+        const Value itsBegin =
+            static_cast<Value>((length - 2 * static_cast<double>(itsHalf)) * random.below(101) / 100);
+        const double load = effortWithin(a, itsBegin, itsBegin + 2 * itsHalf) / static_cast<double>(2 * itsHalf + 1);
+        if (load <= busiest) continue;
+        busiest = load;
+        begin = itsBegin;
+        half = itsHalf;
+    }
+    const double noise = meanDuration * random.below(4) / 4;
     for (int i = 0; i < network.size(); ++i) {
         Value time = a.times[i];
         if (time < begin || time >= begin + 2 * half) {
             time = static_cast<Value>(static_cast<double>(b.times[i]) * scale);
             time += time < begin + half ? -half : half;
         }
-        keys[i] = time + static_cast<Value>(most * random.below(fine + 1) / fine);
+        keys[i] = time + static_cast<Value>(noise * random.below(fine + 1) / fine);
     }
+}
+
+double ProjectSearch::effortWithin(const Schedule& schedule, Value begin, Value end) const {
+    double sum = 0;
+    for (int i = 0; i < network.size(); ++i)
+        sum += schedule.times[i] >= begin && schedule.times[i] < end ? effort[i] : 0;
+    return sum;
 }
 
 void ProjectSearch::keep() {
@@ -117,31 +140,31 @@ void ProjectSearch::keep() {
     std::uint64_t fingerprint = 0;
     for (Value time : times) fingerprint = fingerprint * 0x9E3779B97F4A7C15 + static_cast<std::uint64_t>(time);
     if (!fingerprints.insert(fingerprint).second) return;
-    if (!full || length < population.front().length) childrenWithoutGain = 0;
+    if (!full || length < population.front().length) lastGain = children;
     if (full) {
         std::pop_heap(population.begin(), population.end());
         fingerprints.erase(population.back().fingerprint);
-        population.back() = {length, fingerprint, times};
+        population.back() = {length, children, fingerprint, times};
     } else {
-        population.push_back({length, fingerprint, times});
+        population.push_back({length, children, fingerprint, times});
     }
     std::push_heap(population.begin(), population.end());
 }
 
 // ---- schedules
 
-// Latest finish first against the end, then earliest start first to the beginning.
+// Latest finish first against the end, then earliest start first to the beginning. Equal wishes keep one order, so that
+// what a parent had comes back.
 void ProjectSearch::schedule(long& work) {
     for (int i = 0; i < network.size(); ++i) keys[i] = -(keys[i] + longest[i]);
-    std::reverse(sequence.begin(), sequence.end());
+    for (int i = 0; i < network.size(); ++i) sequence[i].second = network.order[network.size() - 1 - i];
     place(backward, work);
     for (int i = 0; i < network.size(); ++i) keys[i] = -times[i];
     std::reverse(sequence.begin(), sequence.end());
     place(forward, work);
 }
 
-// Places all moments in the order of their keys, each behind those it waits for. So the sequence of the last time has
-// them, too, and is almost sorted.
+// Places all moments in the order of their keys, each behind those it waits for, as they are in the sequence already.
 void ProjectSearch::place(Direction d, long& work) {
     for (auto& [key, moment] : sequence) {
         for (const Link& link : before(moment, d)) keys[moment] = std::max(keys[moment], keys[link.moment]);

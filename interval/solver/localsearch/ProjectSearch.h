@@ -6,12 +6,12 @@
 
 // Capacities, and machines beside them: breeds short schedules from a population of them.
 //
-// A child wishes a time for each task: those in one stretch of time as in one parent, the rest as in another, with a
-// little noise. All tasks are pushed against its end, latest first, and then back to the beginning (double
+// A child wishes a time for each task: those in one busy stretch of time as in one parent, the rest as in another, with
+// a little noise. All tasks are pushed against its end, latest first, and then back to the beginning (double
 // justification; V. Valls, F. Ballestin, S. Quintanilla): each goes to the first time where its resources are free.
-// The child replaces the longest schedule if it is new and no longer. A population that no longer improves has become
-// one family and hardly ever will: another one starts from nothing. It is twice as large: that takes longer to become
-// a family, and is the better one then.
+// The child replaces the longest schedule, the oldest of these, if it is new and no longer. A population that no longer
+// improves has become one family and hardly ever will: another one starts from nothing. It is twice as large: that
+// takes longer to become a family, and is the better one then.
 namespace interval {
 
 class ProjectSearch final : public ScheduleSearch {
@@ -33,22 +33,26 @@ private:
     };
     struct Schedule {
         Value length;
+        long born;
         std::uint64_t fingerprint;
         std::vector<Value> times;
-        bool operator<(const Schedule& other) const { return length < other.length; }
+        bool operator<(const Schedule& other) const {
+            return length != other.length ? length < other.length : born > other.born;
+        }
     };
 
     std::vector<Timeline> timelines;
     std::vector<Need> needs[2]; // by direction, those of a moment side by side
     std::vector<int> firstNeed; // by moment
     std::vector<Value> longest; // from the moment to the end of its tasks
+    std::vector<double> effort; // by moment: shares of resources, by how long its tasks need them
     double meanDuration = 0;
     Random random;
 
-    std::vector<Schedule> population;               // a heap, the longest first
+    std::vector<Schedule> population;               // a heap, whom the next child replaces first
     std::unordered_set<std::uint64_t> fingerprints; // of it
     std::size_t room;                               // for so many
-    std::size_t childrenWithoutGain = 0;
+    long children = 0, lastGain = 0;
     std::vector<Value> given; // a schedule of the tree search
 
     std::vector<Value> times, keys;              // of the child, by moment
@@ -65,6 +69,7 @@ private:
     void wish();
     void mutate();
     void cross();
+    double effortWithin(const Schedule& schedule, Value begin, Value end) const;
     void schedule(long& work);
     void place(Direction d, long& work);
     void placeOne(int moment, Direction d, long& work);
