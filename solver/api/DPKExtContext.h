@@ -157,7 +157,7 @@ private:
     bool writeBack(bool forgetChanges);
     void writeBack(DPKExtGeoObject& object, bool forgetChanges);
     bool holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges);
-    bool isMoved(DPKHandle geometry) const;
+    bool mayHaveMoved(DPKHandle unchanged) const;
     bool judge(DPKExtConstraint& constraint);
     bool judgeRigidSets();
     bool isAnyMovedInVain() const;

@@ -327,36 +327,37 @@ bool DPKExtContext::writeBack(bool forgetChanges) {
     forEachObject<DPKExtObject>([&](DPKExtObject& object) {
         if (object.IsGeometry()) return writeBack(static_cast<DPKExtGeoObject&>(object), forgetChanges);
         auto& constraint = static_cast<DPKExtConstraint&>(object);
-        for (int i = 0; i < constraint.GetRefCount(); ++i)
-            if (constraint.GetRef(i) > constraint.GetHandle()) return early.push_back(&constraint);
-        allHold &= (areStatesTrue_ && holdsAsBefore(constraint, forgetChanges)) || judge(constraint);
+        bool isAsBefore = areStatesTrue_; // most of a drawing lies still while something is dragged
+        for (int i = 0; i < constraint.GetRefCount(); ++i) {
+            const DPKHandle argument = constraint.GetRef(i);
+            if (argument > constraint.GetHandle()) return early.push_back(&constraint);
+            isAsBefore = isAsBefore && !(records_[argument].state & DPK_STATE_CHANGED) && !mayHaveMoved(argument);
+        }
+        allHold &= (isAsBefore && holdsAsBefore(constraint, forgetChanges)) || judge(constraint);
     });
     for (DPKExtConstraint* constraint : early) allHold &= judge(*constraint);
     areStatesTrue_ = true;
     return judgeRigidSets() && allHold;
 }
 
-// Most of a drawing lies still while something is dragged.
 bool DPKExtContext::holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges) {
     uint32_t& state = records_[constraint.GetHandle()].state;
-    if (!(state & DPK_STATE_SATISFIED)) return false;
-    for (int i = 0; i < constraint.GetRefCount(); ++i)
-        if (isMoved(constraint.GetRef(i))) return false;
     if (forgetChanges) state &= ~uint32_t{DPK_STATE_CHANGED};
-    return true;
+    return state & DPK_STATE_SATISFIED;
 }
 
-// Of what only the application knows, nobody can tell.
-bool DPKExtContext::isMoved(DPKHandle geometry) const {
-    const Record& record = records_[geometry];
-    switch (record.kind) {
+// Segments move with their ends, and of what only the application knows, nobody can tell.
+bool DPKExtContext::mayHaveMoved(DPKHandle unchanged) const {
+    switch (records_[unchanged].kind) {
     case DPK_POINT:
     case DPK_LINE:
     case DPK_CIRCLE:
     case DPK_ELLIPSE:
-        return record.state & DPK_STATE_CHANGED;
-    case DPK_SEGMENT:
-        return isMoved(GetObject(geometry)->GetRef(0)) || isMoved(GetObject(geometry)->GetRef(1));
+        return false;
+    case DPK_SEGMENT: {
+        const DPKExtObject& segment = *GetObject(unchanged);
+        return ((records_[segment.GetRef(0)].state | records_[segment.GetRef(1)].state) & DPK_STATE_CHANGED) != 0;
+    }
     default:
         return true;
     }
