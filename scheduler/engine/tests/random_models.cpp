@@ -347,6 +347,65 @@ TEST(SmallModel, AllOrdersComeBesideManyOtherJobs) {
     EXPECT_EQ(orders, 5 * 4 * 3 * 2);
 }
 
+// Few jobs with few orders: it makes no difference that times have thousands of values. Else the search goes through
+// them one by one, and doesn't come back.
+TEST(SmallModel, IsSettledAtOnceInSeconds) {
+    constexpr int hour = 3600;
+    struct Case {
+        const char* name;
+        std::optional<int> length; // none: there is no schedule
+        std::vector<Job> jobs;
+        std::vector<Order> orders;
+        std::vector<CrewUse> crew; // of three
+        std::vector<Taking> takings;
+    };
+    const std::vector<Job> inPhase(5, {hour, hour, 5});
+    const auto phaseOf = [&](int longest) {
+        std::vector<Job> jobs = inPhase;
+        jobs.push_back({0, longest});
+        return jobs;
+    };
+    const std::vector<CrewUse> crew{{0, 1}, {1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}};
+    const Case cases[] = {
+        {"a phase is long enough for what is done in it", 3 * hour, phaseOf(3 * hour), {}, crew, {}},
+        {"a phase is a second too short", {}, phaseOf(3 * hour - 1), {}, crew, {}},
+        {"both end together and need all people, but one of them may last for no time",
+         {},
+         {{0, hour}, {2 * hour, 2 * hour}},
+         {{1, 0, jspStartStart, rtGreater, 2 * hour}, {1, 0, jspFinishFinish, rtEqual, 0}},
+         {{0, 3}, {1, 3}},
+         {}},
+        // 6 hours' worth are there, and more comes after 6 hours. Until then, the two take 4: 80 minutes each.
+        {"taken evenly before and after a delivery",
+         6 * hour + 100 * 60,
+         {{2 * hour, 2 * hour}, {3 * hour, 4 * hour}, {3 * hour, 4 * hour}},
+         {},
+         {},
+         {{2 * hour, consumedAtStart, 0}, {2, consumedPerTime, 1}, {1, consumedPerTime, 2}}},
+    };
+    for (const Case& given : cases) {
+        SCOPED_TRACE(given.name);
+        Model m;
+        m.horizon = 20 * hour;
+        m.jobs = given.jobs;
+        m.orders = given.orders;
+        m.capacity = 3;
+        m.crew = given.crew;
+        m.takings = given.takings;
+        m.initial = 6 * hour;
+        m.intakes = {{6 * hour, 6 * hour}};
+        m.goals = {{-1, 1}};
+        Project engine(m);
+        const bool found = engine.prepare() == 0 && engine.s.SkipToNextSolution() == ssFound;
+        ASSERT_EQ(found, given.length.has_value());
+        if (!found) continue;
+        engine.s.GetCurrentSolution();
+        const Schedule schedule = engine.read();
+        EXPECT_EQ(schedule.length, *given.length);
+        EXPECT_TRUE(holds(m, schedule)) << describe(schedule);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(All, RandomModels, testing::Range(0, 10));
 
 } // namespace
