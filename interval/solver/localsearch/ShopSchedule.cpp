@@ -142,11 +142,14 @@ void ShopSchedule::join(int first, int second) {
 // Forward from one place on, backward from another.
 void ShopSchedule::updateWays(int from, int to) {
     const auto update = [time = durations.data()](int x, const Waits* waits, Value* ways) {
-        const auto [machine, link] = waits[x];
-        ways[x] = std::max(ways[machine], ways[link]) + time[x];
+        // Both at once, since these loops wait for what they read; which is which doesn't matter.
+        const auto both = std::bit_cast<std::uint64_t>(waits[x]);
+        ways[x] = std::max(ways[both & 0xFFFFFFFF], ways[both >> 32]) + time[x];
     };
     const int *all = order.data(), size = origin;
+#pragma GCC unroll 4
     for (int i = from; i < size; ++i) update(all[i], waits[forward].data(), ways[forward].data());
+#pragma GCC unroll 4
     for (int i = to; i >= 0; --i) update(all[i], waits[backward].data(), ways[backward].data());
 }
 
