@@ -132,6 +132,7 @@ void Core::backTo(int target) {
         const Entry& entry = trail[i];
         bounds[entry.side] = entry.old;
         newest[entry.side] = entry.previous;
+        lastSides[variableOf(entry.side)] = entry.side;
         const Mirror& mirror = mirrors[entry.side];
         for (int k = 0; k < 2 && mirror.words[k]; ++k) *mirror.words[k] &= ~mirror.bits[k];
     }

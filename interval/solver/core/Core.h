@@ -98,10 +98,16 @@ public:
     bool isFalse(Literal l) const { return bounds[opposite(l.side)] > -l.bound; }
     Value boundBefore(Side side, int position) const; // for explanations
     Value rootBound(Side side) const { return rootBounds[side]; }
+    int entryOf(Literal l) const; // position on the trail where it became true, -1: the root
     int position() const { return static_cast<int>(trail.size()); }
     int level() const { return static_cast<int>(levels.size()); }
     // Grows whenever the search goes back: what a statement remembers of bounds is then void.
     long returns() const { return returnCount; }
+    // How it stood when the search last went back over it; noLiteral: it never did.
+    Literal lastStand(Variable boolean) const {
+        const Side side = lastSides[boolean];
+        return side < 0 ? noLiteral : side == lowSide(boolean) ? holds(boolean) : fails(boolean);
+    }
     bool consistent() const { return !contradictory; } // false: the root itself is refuted
     const std::vector<std::unique_ptr<Statement>>& statements() const { return posted; }
     std::span<const Precedence> precedences() const { return arcs; } // each appears twice, once for each side
@@ -190,6 +196,7 @@ private:
     // By variable.
     std::vector<Kind> kinds;
     std::vector<char> inSomeRule;
+    std::vector<Side> lastSides;   // that moved when the search last went back over it, -1: none
     std::vector<int> orderNumbers; // -1: none
     std::vector<Order> orders;
     std::size_t tiedOrders = 0;
@@ -222,7 +229,6 @@ private:
 
     bool set(Literal l, Reason reason);
     void explain(const Reason& reason, Literal needed, int before, Literals& because) const;
-    int entryOf(Literal l) const; // the one that made it true, -1: the root
     bool refuteRoot();
     bool addArcs(Side from, Value lag, Side to, Literal condition);
     bool excludeBoth(Literal a, Literal b);

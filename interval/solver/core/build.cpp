@@ -14,6 +14,7 @@ Variable Core::newVariable(Value low, Value high, Kind kind) {
     const Variable x = variableCount();
     kinds.push_back(kind);
     inSomeRule.push_back(false);
+    lastSides.push_back(-1);
     orderNumbers.push_back(-1);
     for (Value bound : {low, -high}) {
         bounds.push_back(bound);

@@ -242,17 +242,20 @@ void Search::beginDescent() {
 void Search::judgeLastDescent() {
     constexpr double fades = 0.95;
     judged = true;
-    const auto value = [](const Way& way) { return way.gained / way.conflicts; };
     Aim& last = lastAims[aimsLow];
     const int following = core.position();
-    Way& way = activity.countsRoom ? byRoom : byActivity;
     if (last.target == target) {
-        way.gained = fades * way.gained + std::max(0, following - last.following);
-        way.conflicts = fades * way.conflicts + static_cast<double>(counts.conflicts - conflictsBefore);
+        Way& used = ways[way];
+        used.gained = fades * used.gained + std::max(0, following - last.following);
+        used.conflicts = fades * used.conflicts + static_cast<double>(counts.conflicts - conflictsBefore);
     }
     last = {target, following};
     conflictsBefore = counts.conflicts;
-    activity.countsRoom = value(byRoom) >= value(byActivity);
+    const auto value = [](const Way& way) { return way.gained / way.conflicts; };
+    const auto best = std::max_element(ways.begin(), ways.end(),
+                                       [value](const Way& a, const Way& b) { return value(a) < value(b); });
+    way = static_cast<int>(best - ways.begin());
+    activity.countsRoom = ways[way].countsRoom;
 }
 
 Search::Descent Search::descend() {
@@ -344,7 +347,9 @@ Literal Search::choose() {
         constexpr int followsBest = 4; // in one of so many descents
         const Variable x = variableOf(l.side);
         const bool known = x < static_cast<Variable>(bestLow.size());
-        return known && counts.restarts % followsBest == 2 ? towardsBest(holds(x)) : l;
+        if (known && counts.restarts % followsBest == 2) return towardsBest(holds(x));
+        const Literal last = ways[way].stays ? core.lastStand(x) : noLiteral;
+        return last.exists() ? last : l;
     }
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
     if (const Literal l = mendLowest(); l.exists()) return hurry(l);

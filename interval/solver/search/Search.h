@@ -3,6 +3,7 @@
 #include "interval/solver/core/Analysis.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/search/LocalSearch.h"
+#include <array>
 #include <limits>
 #include <unordered_map>
 
@@ -111,12 +112,19 @@ private:
     long localBudget = 200'000, treeWork = 0;
     int rejected = 0; // schedules of the local search that the model refused, in a row
 
-    // Two ways to choose orders, and what their last descents achieved: how many more bounds follow from the aim alone
-    // than before. When all contradict it, it is refuted.
+    // Ways to choose orders, and what their last descents achieved: how many more bounds follow from the aim alone than
+    // before. When all contradict it, it is refuted.
     struct Way {
+        bool countsRoom; // see Activity
+        bool stays;      // decides an order as it last stood: most of what was learnt is about that place
         double gained, conflicts;
     };
-    Way byRoom{4, 2500}, byActivity{1, 2500}; // as if they had done so much: room is the better one at first
+    std::array<Way, 3> ways{{
+        {true, false, 4, 2500}, // as if they had done so much: room is the better one at first
+        {false, false, 1, 2500},
+        {true, true, 4, 2500},
+    }};
+    int way = 0;
     struct Aim {
         Value target = -valueLimit;
         int following = 0;

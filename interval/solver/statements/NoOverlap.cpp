@@ -261,11 +261,21 @@ bool NoOverlap::dropUncertain(Core& core) {
 void NoOverlap::explain(const Core& core, Literal needed, int before, int note, Literals& reasons) const {
     const int pair = note / findings, first = pair / machine.size, second = pair % machine.size;
     if (note % findings == noLongerFits) {
-        // Time to spare weakens the bound of the second: conflicts are about starts that come too late.
-        const Term finish = machine.finish(first, forward);
-        const Value end = finish.offset + core.boundBefore(finish.side, before);
+        // Time to spare weakens one of the two bounds, so that both were true as early as possible: from there on the
+        // conflict teaches something. Mostly that of the second, as conflicts are about starts that come too late.
+        const Term finish = machine.finish(first, forward), start = machine.start(second, forward);
+        const auto since = [&](Value end) {
+            return std::minmax({core.entryOf(atLeast(finish, end)), core.entryOf(atMost(start, end - 1))});
+        };
+        Value end = finish.offset + core.boundBefore(finish.side, before);
+        const Value least = start.offset - core.boundBefore(opposite(start.side), before) + 1;
+        if (least < end) {
+            const auto [earlier, later] = since(end);
+            const auto [earlierLeast, laterLeast] = since(least);
+            if (std::pair{laterLeast, earlierLeast} < std::pair{later, earlier}) end = least;
+        }
         reasons.push_back(atLeast(finish, end));
-        reasons.push_back(atMost(machine.start(second, forward), end - 1));
+        reasons.push_back(atMost(start, end - 1));
     } else {
         const auto d = static_cast<Direction>(note % findings);
         reasons.push_back(atLeast(machine.finish(first, d), needed.bound + machine.start(second, d).offset));
