@@ -7,7 +7,7 @@
 #include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <ElSLib.hxx>
-#include <Geom2dAPI_PointsToBSpline.hxx>
+#include <Geom2dAPI_Interpolate.hxx>
 #include <Geom2dAPI_ProjectPointOnCurve.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Circle.hxx>
@@ -22,7 +22,8 @@
 #include <Geom_Plane.hxx>
 #include <ProjLib.hxx>
 #include <Standard_Failure.hxx>
-#include <TColgp_Array1OfPnt2d.hxx>
+#include <TColStd_HArray1OfReal.hxx>
+#include <TColgp_HArray1OfPnt2d.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 
@@ -244,14 +245,21 @@ gp_Hypr2d MakeHyperbola2d(const gp_Pnt2d& focus, const gp_Pnt2d& centre, const g
     return gp_Hypr2d(MakeAxis2d(centre, focus), major, std::sqrt(std::max(0.0, minorSquare)));
 }
 
+// Pieces of low degree: a single polynomial through many points would swing far beyond them. The ends stay at the
+// parameters 0 and 1, so that what touches the curve finds its place again when a point moves.
 Handle(Geom2d_Curve) MakeBSplineThroughPoints(const std::vector<gp_Pnt2d>& points) {
-    // The library may answer with a curve of no numbers.
-    const auto touch = [](const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) < samePlace; };
-    if (std::adjacent_find(points.begin(), points.end(), touch) != points.end())
-        throw Standard_ConstructionError("a spline through the same point twice");
-    TColgp_Array1OfPnt2d array(1, static_cast<int>(points.size()));
-    for (int i = 0; i < array.Length(); ++i) array(i + 1) = points[i];
-    return Geom2dAPI_PointsToBSpline(array, 3, 8, GeomAbs_C2, 1e-6).Curve().get();
+    const int count = static_cast<int>(points.size());
+    std::vector<double> lengths{0};
+    for (int i = 1; i < count; ++i) lengths.push_back(lengths.back() + points[i - 1].Distance(points[i]));
+    const Handle(TColgp_HArray1OfPnt2d) places = new TColgp_HArray1OfPnt2d(1, count);
+    const Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
+    for (int i = 0; i < count; ++i) {
+        places->SetValue(i + 1, points[i]);
+        parameters->SetValue(i + 1, lengths[i] / lengths.back());
+    }
+    Geom2dAPI_Interpolate spline(places, parameters, false, samePlace);
+    spline.Perform();
+    return spline.Curve().get();
 }
 
 double ProjectPointOnCurve(const gp_Pnt2d& point, const Handle(Geom2d_Curve) & curve) {

@@ -5,6 +5,7 @@
 #include <ElCLib.hxx>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -37,6 +38,21 @@ TEST(Shapes, AnEllipticArcEndsAtItsPolarAngles) {
     for (const int end : {0, 1}) {
         const gp_XY spoke = EndOf(arc, end).XY() - gp_XY(1, 1);
         EXPECT_NEAR(std::atan2(spoke.Y(), spoke.X()), pi / 6 + (end == 0 ? pi / 4 : pi / 2), 1e-9);
+    }
+}
+
+TEST(Shapes, ASplineMeetsItsPointsAndStaysNearThem) {
+    const std::vector<gp_Pnt2d> hook = {{12, 13}, {13.8, 4.3}, {15, 0.5}, {15, 20}},
+                                wave = {{0, 10}, {20, 35}, {45, 5}, {60, 30}, {85, 2}, {100, 38}, {125, 8}, {140, 25}};
+    for (const std::vector<gp_Pnt2d>& points : {hook, wave}) {
+        const Handle(Geom2d_Curve) curve = GetEdgeCurve(MakeSplineEdge(points, face), face).curve;
+        for (const gp_Pnt2d& point : points)
+            EXPECT_LT(point.Distance(curve->Value(ProjectPointOnCurve(point, curve))), 1e-6);
+        const auto [lowest, highest] = std::minmax_element(
+            points.begin(), points.end(), [](const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Y() < b.Y(); });
+        const double middle = (lowest->Y() + highest->Y()) / 2, height = highest->Y() - lowest->Y();
+        for (double part = 0; part < 1; part += 0.01)
+            ASSERT_LT(std::abs(curve->Value(part).Y() - middle), 0.75 * height) << part;
     }
 }
 

@@ -164,18 +164,10 @@ TEST_F(Dragging, ASplineKeepsToItsPointsWhenWhatTouchesItIsDragged) {
     Constrain(angleOXCode, {ellipse}, 0);
     document->SetIncremental(true);
     document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
-    const auto gap = [&] {
-        const EdgeCurve curve = GetEdgeCurve(GetLabelShape(spline), Face(*document));
-        double farthest = 0;
-        for (const TDF_Label& point : CollectChildLabels(spline))
-            farthest =
-                std::max(farthest, curve.curve->Value(ProjectPointOnCurve(At(point), curve.curve)).Distance(At(point)));
-        return farthest;
-    };
-    EXPECT_LT(gap(), 1e-5);
+    EXPECT_LT(SplineGap(spline), 1e-5);
     const gp_Pnt2d centre = GetEdgeCurve(GetLabelShape(ellipse), Face(*document)).Adaptor().Ellipse().Location();
     Drag(ellipse, centre, centre.XY() + gp_XY(18, -8));
-    EXPECT_LT(gap(), 1e-5);
+    EXPECT_LT(SplineGap(spline), 1e-5);
 }
 
 } // namespace

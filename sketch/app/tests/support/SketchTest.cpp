@@ -52,6 +52,14 @@ void SketchTest::Select(const std::vector<TDF_Label>& labels) {
     for (const TDF_Label& label : labels) document->SelectLabel(label);
 }
 
+double SketchTest::SplineGap(const TDF_Label& spline) const {
+    const Handle(Geom2d_Curve) curve = GetEdgeCurve(GetLabelShape(spline), Face(*document)).curve;
+    double farthest = 0;
+    for (const TDF_Label& point : CollectChildLabels(spline))
+        farthest = std::max(farthest, curve->Value(ProjectPointOnCurve(At(point), curve)).Distance(At(point)));
+    return farthest;
+}
+
 void SketchTest::FillSketch() {
     const TopoDS_Face& face = Face(*document);
     const auto point = [&](double x, double y) { return Add(MakeVertex({x, y}, face)); };

@@ -28,6 +28,8 @@ protected:
     void FillSketch();
     void Select(const std::vector<TDF_Label>& labels);
     gp_Pnt2d At(const TDF_Label& point) const { return document->GetLabelPoint2d(point); }
+    // How far the spline passes by the farthest of its points.
+    double SplineGap(const TDF_Label& spline) const;
     QString Path(const char* name) const { return folder.filePath(QString::fromUtf8(name)); }
 
     QTemporaryDir folder;
