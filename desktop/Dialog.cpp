@@ -25,8 +25,8 @@ void Dialog::showEvent(QShowEvent* event) {
     QDialog::showEvent(event);
     if (event->spontaneous()) return;
     if (!focusWidget()) focusNextChild();
-    const auto* edit = qobject_cast<QLineEdit*>(focusWidget());
-    if (edit && !edit->hasSelectedText()) SelectText(focusWidget());
+    auto* edit = qobject_cast<QLineEdit*>(focusWidget());
+    if (edit && !edit->hasSelectedText()) edit->selectAll();
 }
 
 void Dialog::accept() {

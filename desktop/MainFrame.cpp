@@ -106,7 +106,7 @@ QToolBar* MainFrame::AddToolBar(const QString& title, const std::vector<int>& co
         QAction* action = bar->addAction(Application::Get().GetCommandIcon(command), tip);
         action->setData(command);
         action->setStatusTip(GetPrompt(command));
-        action->setEnabled(false); // until UpdateToolBars has asked, which a file with a question keeps waiting
+        action->setEnabled(false); // until UpdateToolBars asks for the first time
         connect(action, &QAction::triggered, this, [command] { Application::Get().Execute(command); });
     }
     toolBars_.push_back(bar);

@@ -148,9 +148,13 @@ bool CDPKTestDoc::SolveIncremental() {
 
 // Exchange files -----------------------------------------------------------------------------------------------------
 
-static QString SayLost(int splines) {
-    if (splines == 0) return {};
-    return QStringLiteral(".\nSplines left out: %1. Such a file keeps only their points.").arg(splines);
+static void SayDone(SketchText text, bool partsAreWhole, int splines) {
+    QString message = GetText(text);
+    if (partsAreWhole)
+        message += QStringLiteral(".\nSegments and arcs are kept as whole lines and circles, their ends as points");
+    if (splines) message += QStringLiteral(".\nSplines left out: %1. Such a file keeps only their points").arg(splines);
+    if (partsAreWhole || splines) message += QLatin1Char('.');
+    ShowBox(message, desktop::BoxIcon::Information);
 }
 
 bool CDPKTestDoc::ExportTo(const QString& path) {
@@ -164,16 +168,16 @@ bool CDPKTestDoc::ExportTo(const QString& path) {
         ShowBox(GetText(ExportFailed));
         return false;
     }
-    const std::vector<TDF_Label> objects = CollectChildLabels(sketch_);
-    const auto isSpline = [&](const TDF_Label& each) { return IsSplineEdge(GetLabelShape(each), face_); };
-    const auto splines = std::count_if(objects.begin(), objects.end(), isSpline);
-    const bool hasEnds = std::any_of(objects.begin(), objects.end(), [&](const TDF_Label& each) {
-        return !GetLabelShape(each).IsNull() && HasAttributedChildren(each) && !isSpline(each);
-    });
-    QString kept;
-    if (hasEnds)
-        kept = QStringLiteral(".\nSegments and arcs are kept as whole lines and circles, their ends as points");
-    ShowBox(GetText(ExportSucceeded) + kept + SayLost(int(splines)), desktop::BoxIcon::Information);
+    int splines = 0;
+    bool hasEnds = false;
+    for (const TDF_Label& object : CollectChildLabels(sketch_)) {
+        const TopoDS_Shape shape = GetLabelShape(object);
+        if (IsSplineEdge(shape, face_))
+            ++splines;
+        else if (!shape.IsNull() && HasAttributedChildren(object))
+            hasEnds = true;
+    }
+    SayDone(ExportSucceeded, hasEnds, splines);
     return true;
 }
 
@@ -202,7 +206,7 @@ bool CDPKTestDoc::ImportFrom(const QString& path) {
         command.Commit();
         Notify(wasEmpty ? HintFilled : HintRedraw);
     }
-    ShowBox(GetText(ImportSucceeded) + SayLost(lost), desktop::BoxIcon::Information);
+    SayDone(ImportSucceeded, false, lost);
     return true;
 }
 

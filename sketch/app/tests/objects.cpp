@@ -25,7 +25,7 @@ TEST_F(Objects, EveryKindIsSolvedSavedAndOpened) {
     ASSERT_TRUE(boxes->said.isEmpty()) << boxes->said.join("\n").toStdString();
     for (const TDF_Label& label : All()) {
         const bool isConstraint = !GetLabelConstraint(label).IsNull();
-        EXPECT_TRUE(!isConstraint || GetLabelInteger(label) == 4);
+        EXPECT_TRUE(!isConstraint || GetLabelInteger(label) == ConstraintHolds);
     }
     const QStringList solved = Outline(*document);
     ASSERT_TRUE(document->DoSave(Path("all.dpk")));
@@ -69,7 +69,7 @@ TEST_F(Objects, AnEllipsesGivenRadiusStaysOnItsAxis) {
         const gp_Elips2d solved = GetEdgeCurve(GetLabelShape(ellipse), Face(*document)).Adaptor().Ellipse();
         EXPECT_NEAR(solved.MajorRadius(), given, 1e-6);
         EXPECT_NEAR(solved.MinorRadius(), given, 1e-6);
-        EXPECT_EQ(GetLabelInteger(radius), 4);
+        EXPECT_EQ(GetLabelInteger(radius), ConstraintHolds);
     }
 }
 
@@ -234,7 +234,8 @@ TEST_F(Objects, AnImpossibleValueIsMarkedUntilItIsTakenBack) {
     const auto marked = [&] {
         std::vector<TDF_Label> labels;
         for (const TDF_Label& label : CollectChildLabels(document->GetSketchLabel()))
-            if (!GetLabelConstraint(label).IsNull() && GetLabelInteger(label) == 3) labels.push_back(label);
+            if (!GetLabelConstraint(label).IsNull() && GetLabelInteger(label) == ConstraintFaulty)
+                labels.push_back(label);
         return labels;
     };
     EXPECT_TRUE(marked().empty());

@@ -54,7 +54,7 @@ TEST_F(Road, DrawConstrainCalculateDragSaveReopen) {
     Do(ImportExchangeFile);
     EXPECT_EQ(boxes->said.join("; ").toStdString(),
               "Model was successfully exported.\nSegments and arcs are kept as whole lines and circles, their ends as "
-              "points; Model was successfully imported");
+              "points.; Model was successfully imported");
     EXPECT_GE(CountObjects(), 3u);
 }
 
