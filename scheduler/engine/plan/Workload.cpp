@@ -7,6 +7,7 @@ Workload::Workload(const ProjectPlan& plan) : plan_(plan) {
     for (const ProjectPlan::Block& block : plan.blocks) leastLength_ = std::max(leastLength_, block.head + block.tail);
     for (const People& people : FindPeople()) AddPeople(people);
     AddCrews();
+    AddMixed();
     for (const Group& group : groups_) Measure(group);
 }
 
@@ -61,6 +62,59 @@ void Workload::AddCrews() {
     for (const ProjectPlan::Hold& hold : plan_.holds)
         for (const ProjectPlan::CrewUse& use : hold.crews)
             if (hold.isExact) groups_[first + use.crew].tasks.push_back({{0, 0}, hold.first, use.amount, hold.last});
+}
+
+namespace {
+
+// All that the block needs, it needs from its start to its end.
+bool isPlain(const ProjectPlan::Block& block) {
+    const auto isAll = [&](const ProjectPlan::Stay& stay) {
+        return !stay.isWhole || (stay.delay == 0 && stay.duration == block.length);
+    };
+    return std::all_of(block.people.begin(), block.people.end(), isAll) &&
+           std::all_of(block.crews.begin(), block.crews.end(), isAll);
+}
+
+} // namespace
+
+bool Workload::AreApart(int block, int other) const {
+    const ProjectPlan::Block &a = plan_.blocks[block], &b = plan_.blocks[other];
+    for (const ProjectPlan::PeopleUse& use : a.people)
+        for (const ProjectPlan::PeopleUse& rival : b.people)
+            if (use.isWhole && rival.isWhole && use.exclusive && rival.exclusive && use.group == rival.group &&
+                plan_.groups[use.group].size() == 1)
+                return true;
+    if (a.length == 0 || b.length == 0) return false; // it takes no crew
+    for (const ProjectPlan::CrewUse& use : a.crews)
+        for (const ProjectPlan::CrewUse& rival : b.crews)
+            if (use.crew == rival.crew && use.amount + rival.amount > plan_.crews[use.crew]) return true;
+    return false;
+}
+
+// Each machine, and the large needs of each crew, with whatever else can't run beside any of them.
+void Workload::AddMixed() {
+    constexpr std::size_t most = 50; // blocks
+    const int count = int(plan_.blocks.size());
+    if (plan_.blocks.size() > most) return;
+    std::set<std::vector<int>> known;
+    for (std::size_t g = 0, single = groups_.size(); g < single; ++g) {
+        std::vector<int> together;
+        const auto add = [&](int block) {
+            const bool fits = isPlain(plan_.blocks[block]) && std::all_of(together.begin(), together.end(), [&](int b) {
+                                  return b != block && AreApart(b, block);
+                              });
+            if (fits) together.push_back(block);
+        };
+        for (const Task& task : groups_[g].tasks)
+            if (task.last < 0 && 2 * task.amount > groups_[g].capacity) add(task.block);
+        const std::size_t own = together.size();
+        for (int block = 0; block < count; ++block) add(block);
+        std::sort(together.begin(), together.end());
+        if (together.size() == own || !known.insert(together).second) continue;
+        Group mixed{1, {}};
+        for (const int block : together) mixed.tasks.push_back({{0, plan_.blocks[block].length}, block, 1});
+        groups_.push_back(std::move(mixed));
+    }
 }
 
 void Workload::Measure(const Group& group) {

@@ -8,6 +8,9 @@
 //
 // Two pools that share people are three groups: each by itself, and all their people together, who have the work of
 // both to do. So no plan is shorter than any group's work, divided by its people.
+//
+// Jobs may be kept apart by one thing here and by another there: some need the same person, others too many of a crew.
+// In small plans those of which no two can run together are a group of their own.
 class Workload {
 public:
     using Time = ProjectPlan::Time;
@@ -35,6 +38,8 @@ private:
     std::vector<People> FindPeople() const;
     void AddPeople(const People& people);
     void AddCrews();
+    void AddMixed();
+    bool AreApart(int block, int other) const;
     bool Counts(const ProjectPlan::Stay& stay) const {
         return stay.isWhole && stay.duration > 0 && stay.duration % plan_.unit == 0;
     }
