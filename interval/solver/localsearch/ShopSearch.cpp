@@ -5,61 +5,55 @@
 namespace interval {
 
 namespace {
-constexpr std::size_t poolSize = 8;
 constexpr long firstPatience = 1000, mostPatience = 3000; // moves without gain that end a round
-constexpr int familyRounds = 24;                          // without gain: the pool has become one family
 constexpr int ruleNoise = 50;                             // percent
 constexpr long stopCheck = 64;                            // moves
 } // namespace
 
 ShopSearch::ShopSearch(Network all)
-    : ScheduleSearch(std::move(all)), tabu(network), byMachine(network.capacities.size()), patience(firstPatience) {
+    : ScheduleSearch(std::move(all)), tabu(network), family(network), patience(firstPatience) {
+    std::vector<double> load(network.capacities.size());
     for (int i = 0; i < network.size(); ++i)
-        for (const Network::Use& use : network.uses(i)) {
-            pairs += static_cast<double>(byMachine[use.resource].size());
-            byMachine[use.resource].push_back(i);
-        }
+        for (const Network::Use& use : network.uses(i)) pairs += load[use.resource]++;
+    members = static_cast<int>(std::clamp(pairs / 240, 8.0, 16.0)); // large shops have more to combine
+    family.found(members);
 }
 
 bool ShopSearch::searchRound(Core& core, Value aim, Value length, long& work) {
+    if (family.isSpent()) family.found(members);
     if (!given.empty()) {
-        std::vector<int> ranks(network.size());
-        for (int i = 0; i < network.size(); ++i) ranks[network.order[i]] = i;
-        startFrom(given, ranks);
+        tabu.schedule.arrange(orderOf(given));
         given.clear();
-    } else if (pool.size() < poolSize) {
-        startByRule(pool.empty() ? 0 : ruleNoise);
+    } else if (family.needsFounders()) {
+        tabu.schedule.arrange(orderByRule(begun ? ruleNoise : 0));
+        begun = true;
     } else {
-        const int a = random.below(poolSize), other = random.below(poolSize - 1), b = other + (other >= a);
-        const Value weight = 2 + random.below(2);
-        std::vector<Value> between(network.size());
-        for (int i = 0; i < network.size(); ++i)
-            between[i] = pool[a].starts[i] * weight + pool[b].starts[i] * (8 - weight);
-        startFrom(between, pool[a].places);
+        tabu.schedule.arrange(family.breed(random));
     }
-    const Found found = improveRound(core, aim, work);
+    const ShopFamily::Schedule found = shorten(core, aim, work);
     patience = std::min(mostPatience, patience * 3 / 2);
-    keep(found);
+    family.take(found);
     if (found.length >= length) return false;
     moments = found.starts;
     return true;
 }
 
-ShopSearch::Found ShopSearch::improveRound(Core& core, Value aim, long& work) {
-    const auto save = [this] {
-        Found found{tabu.schedule.length(), std::vector<Value>(network.size()), std::vector<int>(network.size())};
+ShopFamily::Schedule ShopSearch::shorten(Core& core, Value aim, long& work) {
+    const ShopSchedule& now = tabu.schedule;
+    const auto save = [&] {
+        ShopFamily::Schedule schedule{now.length(), {}, {}};
         for (int i = 0; i < network.size(); ++i) {
-            found.starts[i] = tabu.schedule.start(i);
-            found.places[i] = tabu.schedule.place(i);
+            schedule.starts.push_back(now.start(i));
+            schedule.places.push_back(now.place(i));
         }
-        return found;
+        return schedule;
     };
-    Found record = save();
+    ShopFamily::Schedule record = save();
     const long before = tabu.work;
     for (long lastGain = tabu.moves(); tabu.moves() - lastGain < patience && record.length > aim;) {
         if (tabu.moves() % stopCheck == 0 && core.stopped()) break;
         if (!tabu.step(record.length)) break;
-        if (tabu.schedule.length() >= record.length) continue;
+        if (now.length() >= record.length) continue;
         record = save();
         lastGain = tabu.moves();
     }
@@ -67,45 +61,9 @@ ShopSearch::Found ShopSearch::improveRound(Core& core, Value aim, long& work) {
     return record;
 }
 
-void ShopSearch::keep(const Found& schedule) {
-    if (best.starts.empty() || schedule.length < best.length) best = schedule;
-    ++roundsWithoutGain;
-    const auto isShorter = [](const Found& a, const Found& b) { return a.length < b.length; };
-    const auto near =
-        std::find_if(pool.begin(), pool.end(), [&](const Found& known) { return isNear(schedule, known); });
-    if (near == pool.end() && pool.size() < poolSize) {
-        pool.push_back(schedule);
-        roundsWithoutGain = 0;
-    } else {
-        Found& rival = near != pool.end() ? *near : *std::max_element(pool.begin(), pool.end(), isShorter);
-        if (isShorter(schedule, rival)) roundsWithoutGain = 0;
-        if (!isShorter(rival, schedule)) rival = schedule;
-    }
-    if (roundsWithoutGain <= familyRounds) return;
-    roundsWithoutGain = 0;
-    pool.assign(1, best);
-}
-
-// Whether they agree on nearly all orders of two tasks on one machine. Of many tasks, each is compared with some.
-bool ShopSearch::isNear(const Found& a, const Found& b) const {
-    constexpr double leastShare = 0.02; // of the orders, that have to differ
-    constexpr std::size_t mostCompared = 32;
-    int compared = 0, different = 0;
-    for (const std::vector<int>& machine : byMachine)
-        for (std::size_t i = 0; i < machine.size(); ++i)
-            for (std::size_t k = i + 1; k < std::min(machine.size(), i + mostCompared); ++k) {
-                const int x = machine[i], y = machine[k];
-                ++compared;
-                different += (a.places[x] < a.places[y]) != (b.places[x] < b.places[y]);
-            }
-    return different <= leastShare * compared;
-}
-
-// ---- first schedules
-
 // The task that could end first decides which machine goes on; among those that compete for it there, the one with the
 // longest way to go is taken (B. Giffler, G. L. Thompson).
-void ShopSearch::startByRule(int noise) {
+std::vector<int> ShopSearch::orderByRule(int noise) {
     const int count = network.size();
     const std::size_t machines = network.capacities.size();
     std::vector<std::vector<int>> ready(machines);
@@ -156,15 +114,14 @@ void ShopSearch::startByRule(int noise) {
         for (int other : ready[m]) firstEnd[m] = std::min(firstEnd[m], endAt(other));
         put(x);
     }
-    tabu.schedule.arrange(order);
+    return order;
 }
 
-void ShopSearch::startFrom(const std::vector<Value>& starts, const std::vector<int>& ties) {
-    std::vector<int> order(network.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(),
-              [&](int a, int b) { return starts[a] != starts[b] ? starts[a] < starts[b] : ties[a] < ties[b]; });
-    tabu.schedule.arrange(order);
+// By start; the network's own order decides between equal ones.
+std::vector<int> ShopSearch::orderOf(const std::vector<Value>& starts) const {
+    std::vector<int> order = network.order;
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return starts[a] < starts[b]; });
+    return order;
 }
 
 } // namespace interval

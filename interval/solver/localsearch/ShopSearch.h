@@ -1,13 +1,13 @@
 #pragma once
 #include "interval/solver/localsearch/Random.h"
 #include "interval/solver/localsearch/ScheduleSearch.h"
+#include "interval/solver/localsearch/ShopFamily.h"
 #include "interval/solver/localsearch/TabuSearch.h"
 
-// Machines: finds short schedules by shortening many and breeding new ones from the best.
+// Machines: finds short schedules by breeding them, family after family, and shortening each child by moves.
 //
-// A round ends when nothing was gained for some thousand moves. The first rounds start from a dispatching rule, later
-// ones from between two good schedules: sorting all tasks by a mean of their starts keeps every order that both agree
-// on. So the good ones are kept in a small pool, and apart: two that differ in few orders have nothing between them.
+// A round shortens one schedule until nothing was gained for some thousand moves. The founders of a family come from a
+// dispatching rule, the others from between two good schedules.
 namespace interval {
 
 class ShopSearch final : public ScheduleSearch {
@@ -23,28 +23,18 @@ protected:
     void take(const std::vector<Value>& schedule) override { given = schedule; }
 
 private:
-    struct Found {
-        Value length = 0;
-        std::vector<Value> starts;
-        std::vector<int> places; // decide between equal starts
-    };
-
     TabuSearch tabu;
-    std::vector<std::vector<int>> byMachine;
-    double pairs = 0;
+    ShopFamily family;
     Random random;
-
-    std::vector<Found> pool;
-    Found best;
     std::vector<Value> given; // a schedule of the tree search, to go on from
+    double pairs = 0;
+    int members = 0; // of a family
     long patience;
-    int roundsWithoutGain = 0;
+    bool begun = false;
 
-    void startByRule(int noise);
-    void startFrom(const std::vector<Value>& starts, const std::vector<int>& ties);
-    Found improveRound(Core& core, Value aim, long& work);
-    void keep(const Found& schedule);
-    bool isNear(const Found& a, const Found& b) const;
+    std::vector<int> orderByRule(int noise);
+    std::vector<int> orderOf(const std::vector<Value>& starts) const;
+    ShopFamily::Schedule shorten(Core& core, Value aim, long& work);
 };
 
 } // namespace interval

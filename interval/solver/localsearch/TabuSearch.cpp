@@ -36,7 +36,7 @@ bool TabuSearch::step(Value record) {
     if (best.from < 0) choose(anything);
     if (best.from < 0) return false;
     make(best);
-    work += (schedule.size() + 12 * static_cast<long>(path.size())) / 8;
+    work += (schedule.size() + 12 * static_cast<long>(path.size())) / 6; // as measured
     return true;
 }
 
@@ -72,11 +72,9 @@ void TabuSearch::tryBlock(int front, int back, Value record) {
     const int skipped = stride > 1 ? random.below(stride) : 0;
     for (int i = back - 1 - skipped; i >= front && !keepsLast; i -= stride) {
         tryMove<forward>(i, back, record);
-        if (i != front && i != back - 1) tryMove<backward>(back, i, record);
     }
     for (int i = front + 1 + skipped; i <= back && !keepsFirst; i += stride) {
         tryMove<backward>(i, front, record);
-        if (i != back && i != front + 1) tryMove<forward>(front, i, record);
     }
 }
 

@@ -1,0 +1,45 @@
+#pragma once
+#include "interval/solver/localsearch/Random.h"
+#include "interval/solver/localsearch/ShopSchedule.h"
+
+// Good schedules for machines, kept apart.
+//
+// A schedule between two good ones is new only as long as those differ. If the best were always kept, all would soon be
+// alike, and poor. So any two have to differ in some share of their orders: at first in more than half of what founders
+// do that know nothing of each other, then, whenever nothing more is gained, in less. So the family closes in on the
+// best place slowly, and there it ends (C. Segura and others, explicit control of diversity).
+namespace interval {
+
+class ShopFamily {
+public:
+    struct Schedule {
+        Value length = 0;
+        std::vector<Value> starts;
+        std::vector<int> places; // decide between equal starts
+    };
+
+    explicit ShopFamily(const Network& network);
+
+    void found(int size); // begins a new one
+    bool needsFounders() const { return born < size; }
+    bool isSpent() const { return !needsFounders() && (members.size() < 2 || apart < leastApart); }
+    void take(const Schedule& schedule); // if it is good enough
+
+    // Starts between those of two members, nearer to the first; sorted by them, the tasks keep every order that both
+    // agree on.
+    std::vector<int> breed(Random& random) const;
+
+private:
+    static constexpr double leastApart = 0.02; // as a share of all orders of two tasks on a machine
+
+    std::vector<std::vector<int>> byMachine;
+    std::vector<Schedule> members;
+    int size = 0, born = 0, fruitless = 0;
+    double apart = leastApart;
+
+    bool admit(const Schedule& schedule);
+    double distance(const Schedule& a, const Schedule& b) const;
+    double meanDistance() const;
+};
+
+} // namespace interval
