@@ -252,8 +252,8 @@ void Search::judgeLastDescent() {
     last = {target, following};
     conflictsBefore = counts.conflicts;
     const auto value = [](const Way& way) { return way.gained / way.conflicts; };
-    const auto best = std::max_element(ways.begin(), ways.end(),
-                                       [value](const Way& a, const Way& b) { return value(a) < value(b); });
+    const auto best =
+        std::max_element(ways.begin(), ways.end(), [value](const Way& a, const Way& b) { return value(a) < value(b); });
     way = static_cast<int>(best - ways.begin());
     activity.countsRoom = ways[way].countsRoom;
 }
@@ -344,11 +344,13 @@ void Search::returnTo(int level) {
 Literal Search::choose() {
     // Its side leads to a proof, that of the best to a better one.
     if (const Literal l = activity.topOrder(); l.exists()) {
-        constexpr int followsBest = 4; // in one of so many descents
+        constexpr int followsBest = 4;     // in one of so many descents
+        constexpr long longProof = 10'000; // conflicts; from then on staying always pays
         const Variable x = variableOf(l.side);
         const bool known = x < static_cast<Variable>(bestLow.size());
         if (known && counts.restarts % followsBest == 2) return towardsBest(holds(x));
-        const Literal last = ways[way].stays ? core.lastStand(x) : noLiteral;
+        const bool stays = ways[way].stays || counts.conflicts > longProof;
+        const Literal last = stays ? core.lastStand(x) : noLiteral;
         return last.exists() ? last : l;
     }
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
