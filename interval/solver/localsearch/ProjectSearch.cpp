@@ -174,7 +174,7 @@ void ProjectSearch::place(Direction d, long& work) {
     for (Timeline& timeline : timelines) timeline.clear();
     times.assign(network.size(), d == forward ? Network::noWay : 0);
     for (auto [key, moment] : sequence) placeOne(moment, d, work);
-    work -= 4L * network.size();
+    work -= 5L * network.size();
 }
 
 void ProjectSearch::placeOne(int moment, Direction d, long& work) {
