@@ -33,7 +33,7 @@ bool ConcernsFrame(const DPKExtConstraint& constraint) {
 }
 
 bool HoldsInRigidSet(const DPKExtConstraint& constraint, const DPKExtRigidSet& drawing) {
-    if (constraint.GetKind() == DPK_FIXATION) return false;
+    if (constraint.GetKind() == DPK_FIXATION || constraint.GetKind() == DPK_CURVE_DEPENDENCY) return false;
     return ConcernsFrame(constraint) ? constraint.IsInRigidSet(drawing) : constraint.GetCommonRigidSet() != nullptr;
 }
 
@@ -96,18 +96,23 @@ void DPKDecomposition::leave(DPKExtConstraint& constraint) {
     left_.push_back(&constraint);
 }
 
+// Curves that are computed from a member are no members themselves, but move with the set, too.
+void DPKDecomposition::leaveThoseOf(const DPKExtGeoObject& object) {
+    for (DPKExtConstraint* constraint : object.GetConstraints()) {
+        if (constraint->GetKind() == DPK_CURVE_DEPENDENCY && constraint->GetRef(0) != object.GetHandle())
+            leaveThoseOf(*context_.GetGeoObject(constraint->GetRef(0)));
+        if (constraint->IsLeftToRigidSet() || !HoldsInRigidSet(*constraint, context_.DefaultRigidSet())) continue;
+        constraint->SetState(DPK_STATE_ABSORBED);
+        leave(*constraint);
+    }
+}
+
 void DPKDecomposition::leaveToRigidSets() {
-    const auto leaveThoseOf = [&](const DPKExtRigidSet& set) {
-        for (int i = 0; i < set.GetRefCount(); ++i)
-            for (DPKExtConstraint* constraint : context_.GetGeoObject(set.GetRef(i))->GetConstraints()) {
-                if (constraint->IsLeftToRigidSet() || !HoldsInRigidSet(*constraint, context_.DefaultRigidSet()))
-                    continue;
-                constraint->SetState(DPK_STATE_ABSORBED);
-                leave(*constraint);
-            }
+    const auto leaveAll = [this](const DPKExtRigidSet& set) {
+        for (int i = 0; i < set.GetRefCount(); ++i) leaveThoseOf(*context_.GetGeoObject(set.GetRef(i)));
     };
-    leaveThoseOf(context_.DefaultRigidSet());
-    context_.forEachObject<DPKExtRigidSet>(leaveThoseOf);
+    leaveAll(context_.DefaultRigidSet());
+    context_.forEachObject<DPKExtRigidSet>(leaveAll);
 }
 
 // An incidence is surplus when those of older constraints join its points already.

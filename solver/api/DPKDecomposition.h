@@ -14,6 +14,7 @@
 class DPKCluster;
 class DPKExtConstraint;
 class DPKExtContext;
+class DPKExtGeoObject;
 class DPKExtRigidSet;
 class DPKIntConstraint;
 class DPKIntFigures;
@@ -34,6 +35,7 @@ public:
 
 private:
     void leaveFreeSegments(bool left);
+    void leaveThoseOf(const DPKExtGeoObject& object);
     void leaveToRigidSets();
     void leave(DPKExtConstraint& constraint);
     void findSurplusIncidences();

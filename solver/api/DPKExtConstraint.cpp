@@ -43,19 +43,17 @@ void DPKExtConstraint::LeaveToRigidSet(bool left) {
 
 bool DPKExtConstraint::IsInRigidSet(const DPKExtRigidSet& set) const {
     return std::all_of(references_.begin(), references_.end(), [&](DPKHandle handle) {
-        DPKExtGeoObject* object = context_.GetGeoObject(handle);
-        if (!object || object->GetRigidSets().empty()) return false;
-        std::vector<DPKExtRigidSet*> sets;
-        object->CollectOutermostRigidSets(sets);
+        const DPKExtGeoObject* object = context_.GetGeoObject(handle);
+        if (!object) return false;
+        const std::vector<DPKExtRigidSet*> sets = object->CollectOutermostRigidSets();
         return std::find(sets.begin(), sets.end(), &set) != sets.end();
     });
 }
 
 DPKExtRigidSet* DPKExtConstraint::GetCommonRigidSet() const {
-    DPKExtGeoObject* first = references_.empty() ? nullptr : context_.GetGeoObject(references_[0]);
-    if (!first || first->GetRigidSets().empty()) return nullptr;
-    std::vector<DPKExtRigidSet*> sets;
-    first->CollectOutermostRigidSets(sets);
+    const DPKExtGeoObject* first = references_.empty() ? nullptr : context_.GetGeoObject(references_[0]);
+    if (!first) return nullptr;
+    const std::vector<DPKExtRigidSet*> sets = first->CollectOutermostRigidSets();
     const auto common = std::find_if(sets.begin(), sets.end(), [this](auto* set) { return IsInRigidSet(*set); });
     return common == sets.end() ? nullptr : *common;
 }

@@ -17,6 +17,26 @@ bool DPKExtCurve::IsDependent() const {
     });
 }
 
+std::vector<const DPKExtGeoObject*> DPKExtCurve::collectSources() const {
+    std::vector<const DPKExtGeoObject*> sources;
+    for (const DPKExtConstraint* constraint : GetConstraints())
+        for (int i = 1; constraint->GetKind() == DPK_CURVE_DEPENDENCY && i < constraint->GetRefCount(); ++i)
+            sources.push_back(context_.GetGeoObject(constraint->GetRef(i)));
+    return sources;
+}
+
+std::vector<DPKExtRigidSet*> DPKExtCurve::CollectOutermostRigidSets() const {
+    const std::vector<const DPKExtGeoObject*> sources = collectSources();
+    if (sources.empty()) return DPKExtGeoObject::CollectOutermostRigidSets();
+    std::vector<DPKExtRigidSet*> common = sources.front()->CollectOutermostRigidSets();
+    for (const DPKExtGeoObject* source : sources) {
+        if (common.empty()) break;
+        const std::vector<DPKExtRigidSet*> sets = source->CollectOutermostRigidSets();
+        std::erase_if(common, [&](auto* set) { return std::find(sets.begin(), sets.end(), set) == sets.end(); });
+    }
+    return common;
+}
+
 bool DPKExtCurve::UpdateFromSolution(double linearTolerance, double angularTolerance) {
     return TakeFrame(0.1 * linearTolerance, 0.1 * linearTolerance, 0.1 * angularTolerance);
 }

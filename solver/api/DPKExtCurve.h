@@ -16,11 +16,15 @@ public:
 
     // The application computes the curve from other geometry. Such a curve can't belong to a rigid set.
     bool IsDependent() const;
+    // It moves with the sets that hold all that it is computed from.
+    std::vector<DPKExtRigidSet*> CollectOutermostRigidSets() const override;
 
     // A shape that the solver knows itself and for which it never asks the application; null for all others.
     DPKAnalyticCurve* Shape() const { return shape_.get(); }
     void SetShape(std::unique_ptr<DPKAnalyticCurve> shape);
 
 private:
+    std::vector<const DPKExtGeoObject*> collectSources() const;
+
     std::unique_ptr<DPKAnalyticCurve> shape_;
 };

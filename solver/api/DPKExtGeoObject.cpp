@@ -17,10 +17,12 @@ void DPKExtGeoObject::SetMoved() { context_.records_[GetHandle()].isMoved = true
 
 DPKConstraintModel& DPKExtGeoObject::GetConstraintModel(int index) const { return *constraints_[index]; }
 
-void DPKExtGeoObject::CollectOutermostRigidSets(std::vector<DPKExtRigidSet*>& sets) {
-    std::vector<DPKExtGeoObject*> climbing{this};
+std::vector<DPKExtRigidSet*> DPKExtGeoObject::CollectOutermostRigidSets() const {
+    std::vector<DPKExtRigidSet*> sets;
+    if (rigidSets_.empty()) return sets;
+    std::vector<const DPKExtGeoObject*> climbing{this};
     while (!climbing.empty()) {
-        DPKExtGeoObject* object = climbing.back();
+        const DPKExtGeoObject* object = climbing.back();
         climbing.pop_back();
         for (DPKExtRigidSet* set : object->rigidSets_) {
             if (!set->GetRigidSets().empty())
@@ -29,6 +31,7 @@ void DPKExtGeoObject::CollectOutermostRigidSets(std::vector<DPKExtRigidSet*>& se
                 sets.push_back(set);
         }
     }
+    return sets;
 }
 
 void DPKExtGeoObject::PlaceIntObjects() {

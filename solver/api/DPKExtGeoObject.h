@@ -56,8 +56,8 @@ public:
     const DPKShortList<DPKExtRigidSet*, 1>& GetRigidSets() const { return rigidSets_; }
     void JoinRigidSet(DPKExtRigidSet& set) { rigidSets_.push_back(&set); }
     void LeaveRigidSet(DPKExtRigidSet& set) { rigidSets_.remove(&set); }
-    // Appends the sets that hold the object and lie in no other set, each once.
-    void CollectOutermostRigidSets(std::vector<DPKExtRigidSet*>& sets);
+    // The sets that hold the object and lie in no other set, each once.
+    virtual std::vector<DPKExtRigidSet*> CollectOutermostRigidSets() const;
 
     void SetMoved() override;
 

@@ -170,4 +170,24 @@ TEST_F(Dragging, ASplineKeepsToItsPointsWhenWhatTouchesItIsDragged) {
     EXPECT_LT(SplineGap(spline), 1e-5);
 }
 
+TEST_F(Dragging, WhatTouchesASplineCanShareItsRigidSet) {
+    const TDF_Label spline = AddSpline({{0, 0}, {10, 15}, {25, -2}, {40, 15}});
+    const TDF_Label other = AddSpline({{0, 30}, {10, 18}, {25, 20}, {40, 45}}), point = AddPoint(30, 5);
+    const TDF_Label circle = Add(MakeCircleEdge({-5, 10}, 3, 0, 2 * pi, Face(*document)), false);
+    Constrain(TDataXtd_COINCIDENT, {point, spline});
+    Constrain(TDataXtd_TANGENT, {circle, spline});
+    Constrain(TDataXtd_TANGENT, {other, spline});
+    document->Calculate();
+    Select({spline, other, point, circle});
+    document->AddSelectionToRigidSet({});
+    document->Calculate();
+    EXPECT_EQ(boxes->said, QStringList());
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    const gp_Pnt2d end = At(Part(other, 3));
+    Drag(circle, {0, 0}, {7, 5});
+    EXPECT_LT(At(Part(other, 3)).Distance(end.XY() + gp_XY(7, 5)), 1e-6);
+    EXPECT_LT(SplineGap(other), 1e-5);
+}
+
 } // namespace
