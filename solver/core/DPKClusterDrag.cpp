@@ -27,6 +27,10 @@ int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
 int DPKClusterDrag::solve(std::span<const DPKValues> targets) {
     if (around_.IsAllNearby()) return problem_->SolveNearTo(targets);
     int result = problem_->Reach(targets);
+    if (result == DPKNotSolved && stepsNearby_ > 0) {
+        --stepsNearby_;
+        return problem_->SolveNearTo(targets);
+    }
     while (result == DPKNotSolved && !around_.IsAll()) {
         around_.Widen();
         pose();
@@ -36,5 +40,9 @@ int DPKClusterDrag::solve(std::span<const DPKValues> targets) {
     // What can't be reached is come near to by what lies around the hand: with all else it would take seconds.
     around_.Narrow();
     pose();
-    return problem_->SolveNearTo(targets);
+    result = problem_->SolveNearTo(targets);
+    // Whoever pulls at a stretched outline goes on doing so, and all needn't be asked at each step.
+    constexpr int someSteps = 3;
+    if (!problem_->AreTargetsMet()) stepsNearby_ = someSteps;
+    return result;
 }

@@ -29,4 +29,5 @@ private:
     DPKClusterSurroundings around_;
     std::unique_ptr<DPKClusterProblem> problem_; // of these
     bool areRecordsDrawn_ = false;               // of all that doesn't move
+    int stepsNearby_ = 0;                        // in which nothing further out is asked
 };

@@ -34,6 +34,7 @@ public:
     int SolveNearTo(std::span<const DPKValues> targets);
     // Not solved unless they get there without moving others much farther.
     int Reach(std::span<const DPKValues> targets);
+    bool AreTargetsMet() const { return problem_->AreTargetsMet(); }
 
     // Writes the solution to the records of the cluster's members and to the variables. Members that take no part are
     // where they are drawn.

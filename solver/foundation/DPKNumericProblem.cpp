@@ -512,6 +512,11 @@ int DPKNumericProblem::ReachInParts() {
     return result == DPKEPFront::Solved && gone < 1 ? int{DPKEPFront::NotConverged} : result;
 }
 
+bool DPKNumericProblem::AreTargetsMet() const {
+    return std::all_of(targets_.begin(), targets_.end(),
+                       [this](const auto& target) { return std::fabs(target->Value(solution_.data())) <= precision_; });
+}
+
 double DPKNumericProblem::ObjectiveAtStart() const {
     double sum = 0.0;
     for (const auto& t : targets_) sum += t->Value(start_.data()) * t->Value(start_.data());

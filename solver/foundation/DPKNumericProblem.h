@@ -95,6 +95,8 @@ public:
     Result ReachTargets();
     // The same, but also not solved when something else would go much farther, or vanish.
     Result ReachGently();
+    // Whether the last solve did so.
+    bool AreTargetsMet() const;
     // The sum of squares at the start values.
     double ObjectiveAtStart() const;
 
