@@ -48,7 +48,7 @@ QString formatResourceUsage(const IQXResourceUsage& usage, const IQXObject* chos
         text = joined(name, ": ", nameOf(resource));
     else
         text = joined(name, ": ", QStringLiteral("%1 from %2").arg(usage.getQuantity()).arg(target));
-    return resource ? text + QStringLiteral(", chosen from ") + target : text;
+    return resource ? text + QStringLiteral(", choosed from ") + target : text;
 }
 
 QString formatDiscreteUsage(const IQXDiscreteUsage& usage, bool jobSide) {

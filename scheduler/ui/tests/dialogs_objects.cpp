@@ -2,6 +2,7 @@
 
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/tests/support/Workshop.h"
@@ -235,6 +236,15 @@ TEST_F(Dialogs, ShowWhatASolutionFound) {
                    EXPECT_EQ(shownIn(dialog), (QStringList{"Saw", "4", "6", "0", "INF", "3", ""}));
                    EXPECT_EQ(QApplication::focusWidget(), dialog.findChildren<QLineEdit*>()[1]);
                });
+}
+
+TEST_F(Dialogs, UsagesSayWhoUsesWhat) {
+    IQXResourceUsage& usage = saw->attachResource(*pool, 2, true, false, nullptr, nullptr);
+    usage.setName("Cutting");
+    EXPECT_EQ(formatResourceUsage(usage, nullptr, true), "Possibly Cutting in Saw");
+    EXPECT_EQ(formatResourceUsage(usage, nullptr, false), "Cutting: 2 from Tools");
+    EXPECT_EQ(formatResourceUsage(usage, lathe, true), "Cutting in Saw, choosed from Tools");
+    EXPECT_EQ(formatResourceUsage(usage, lathe, false), "Cutting: Lathe, choosed from Tools");
 }
 
 // What the commands of the program do around the dialogs.

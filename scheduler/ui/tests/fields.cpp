@@ -209,7 +209,6 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         EXPECT_EQ(DateField(given, pattern).parse(typed).value_or(QDateTime()), wanted) << typed;
 }
 
-// What was clicked is replaced; separators and full numbers lead on.
 TEST_F(Fields, LongListsShowMoreAtOnce) {
     const auto height = [](int count) {
         ObjectEntries entries;
@@ -220,6 +219,7 @@ TEST_F(Fields, LongListsShowMoreAtOnce) {
     EXPECT_EQ(height(300), height(20)) << "the others are scrolled to";
 }
 
+// What was clicked is replaced; separators and full numbers lead on.
 TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     DateField field(plainDate({2024, 3, 4}, {8, 0}), "dd.MM.yyyy HH:mm");
     field.resize(400, 30);

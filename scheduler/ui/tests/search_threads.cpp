@@ -54,6 +54,26 @@ TEST_F(Program, WindowsRepaintDuringASearch) {
     EXPECT_FALSE(session.isSearching());
 }
 
+TEST_F(Program, AProjectClosesWhileItsContradictionIsExplained) {
+    for (const int wait : {0, 20, 100, 400}) {
+        QXUISession& session = newProject();
+        IQXProject& project = *session.getProject();
+        fillHardShop(project);
+        project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 99}));
+        session.startSearch(true);
+        ASSERT_TRUE(session.isSearching());
+        QElapsedTimer clock;
+        clock.start();
+        do {
+            for (QWidget* widget : QApplication::allWidgets()) widget->update();
+            settle();
+        } while (clock.elapsed() < wait);
+        app().closeWorkspace();
+        EXPECT_EQ(app().getWorkspace(), nullptr);
+        EXPECT_EQ(boxes->said, QStringList()) << "nobody asks any more";
+    }
+}
+
 TEST_F(Program, TheWindowOfAPreviewShowsTheAnswerInTheEnd) {
     QXUISession& session = newProject();
     fillHardShop(*session.getProject());
