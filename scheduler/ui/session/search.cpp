@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <tuple>
 
 // With discrete resources the engine needs to know how far the plan can reach.
 bool QXUISession::hasFinishEstimate() const {
@@ -178,23 +179,37 @@ bool canNarrowTo(const TIValue& own, const TIValue& found) {
     }
 }
 
-std::set<TUid> usagesOf(const IQXObjectContainer<IQXResourceUsage>& usages) {
-    std::set<TUid> all;
-    for (const IQXResourceUsage& usage : usages) all.insert(usage.getID());
+// What a job uses, and how.
+auto usagesOf(const IQXObjectContainer<IQXResourceUsage>& usages) {
+    std::set<std::tuple<TUid, const IQXComponent*, int, bool, bool, const IQXClassSlot*, const IQXVariable*>> all;
+    for (const IQXResourceUsage& usage : usages)
+        all.emplace(usage.getID(), usage.getResource(), usage.getQuantity(), usage.isExclusive(), usage.isArbitrary(),
+                    usage.getPower(), usage.getVolume());
     return all;
 }
 
 // What somebody has changed since the solution was found, and who confirms it would lose.
 QStringList changedSince(const IQXSolution& solution, const ProjectTime& time) {
     QStringList changes;
-    for (const IQXSolutionValue& value : solution.getObjects())
-        if (const auto* variable = dynamic_cast<const IQXVariable*>(value.getObject()))
-            if (!canNarrowTo(variable->getValue(), value.getValue()))
+    const auto addUser = [&](const IQXComponent* user) { changes << QStringLiteral("what %1 uses").arg(nameOf(user)); };
+    for (const IQXSolutionValue& value : solution.getObjects()) {
+        const IQXObject* object = value.getObject();
+        const auto isChanged = [&](const TIValue& own) { return !canNarrowTo(own, value.getValue()); };
+        if (const auto* variable = dynamic_cast<const IQXVariable*>(object)) {
+            if (isChanged(variable->getValue()))
                 changes << variableName(*variable) + QLatin1Char(' ') + time.getValueText(*variable, nullptr);
+        } else if (const auto* discrete = dynamic_cast<const IQXDiscreteUsage*>(object)) {
+            if (discrete->getType() == dutValue && isChanged(discrete->getConsumptionValue()))
+                addUser(discrete->getJob());
+        } else if (const auto* quantity = dynamic_cast<const IQXQuantityUsage*>(object)) {
+            if (quantity->getType() == qutValue && isChanged(quantity->getConsumptionValue()))
+                addUser(quantity->getStruct());
+        }
+    }
     for (const IQXSolutionUsage& record : solution.getUsages())
         if (const IQXJob* job = record.getJob())
-            if (usagesOf(job->getResources()) != usagesOf(record.getUsages()))
-                changes << QStringLiteral("what %1 uses").arg(nameOf(job));
+            if (usagesOf(job->getResources()) != usagesOf(record.getUsages())) addUser(job);
+    changes.removeDuplicates();
     return changes;
 }
 

@@ -447,18 +447,24 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
 TEST_F(Program, AnOldScheduleUndoesNoLaterChangesUnasked) {
     QXUISession& session = newProject();
     addShop(session);
+    IQXProject& project = *session.getProject();
+    IQXDiscrete& workers = project.createDiscrete(nullptr);
+    workers.getSlots().getAt(0)->setValue(TIValue(TIInt{3, 3}));
+    IQXDiscreteUsage& work = project.findJob("Cut")->attachDiscrete(workers, TIValue(TIInt{1, 1}));
     session.startSearch(true);
     waitForSearch(session);
-    IQXProject& project = *session.getProject();
     const IQXSlot& duration = *project.findJob("Cut")->getSlots().getAt(durationSlot);
     project.findJob("Cut")->getSlots().getAt(durationSlot)->setValue(TIValue(5));
     project.findJob("Drill")->attachResource(project.createResource(nullptr), true, nullptr, nullptr);
+    project.findJob("Polish")->getResources().getAt(0)->setExclusive(false);
+    work.setConsumptionValue(TIValue(TIInt{2, 2}));
     for (const BoxAnswer answer : {BoxAnswer::No, BoxAnswer::Yes}) {
         boxes->said.clear();
         boxes->answers = {answer};
         session.chooseSolution(*session.getSolutions().back());
         ASSERT_EQ(boxes->said.size(), 1);
-        for (const char* change : {"\nCut.Duration 5\n", "\nwhat Drill uses\n"})
+        for (const char* change :
+             {"\nCut.Duration 5\n", "\nwhat Drill uses\n", "\nwhat Cut uses\n", "\nwhat Polish uses\n"})
             EXPECT_TRUE(boxes->said[0].contains(change)) << boxes->said[0].toStdString();
         EXPECT_EQ(duration.getValue().asInt(), answer == BoxAnswer::No ? 5 : 3);
     }
