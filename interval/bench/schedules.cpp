@@ -1,4 +1,5 @@
 #include "interval/bench/Plan.h"
+#include "interval/bench/tightProject.h"
 #include "interval/solver/solver.h"
 #include <cstdio>
 #include <ctime>
@@ -213,6 +214,21 @@ void randomShops(const Options& options) {
 }
 
 // Too large for a proof: how far the schedules are above the best that anybody has found.
+void rowAboveBest(const char* title, const std::vector<std::pair<Plan, int>>& plans, const Options& options) {
+    double sum = 0;
+    for (const auto& [plan, best] : plans) {
+        const Result result = solve(plan, options.limit);
+        const double above = 100.0 * (result.length - best) / best;
+        sum += above;
+        if (options.each || !result.valid)
+            std::printf("  %-12s %9d  %8.2f %% above %d%s\n", plan.name.c_str(), result.length, above, best,
+                        result.valid ? "" : "  WRONG");
+        std::fflush(stdout);
+    }
+    std::printf("%-34s %.2f %% above the best known after %g s\n", title, sum / static_cast<double>(plans.size()),
+                options.limit);
+}
+
 void largeShops(const Options& options) {
     struct Known {
         const char* name;
@@ -226,18 +242,31 @@ void largeShops(const Options& options) {
         {"ta27", 1032645967, 99711329, 1680},   {"ta28", 229894219, 1158117804, 1603},
         {"ta29", 823349822, 108033225, 1625},   {"ta30", 1297900341, 489486403, 1584},
     };
-    double sum = 0;
-    for (const auto& [name, durationSeed, routeSeed, best] : all) {
-        const Result result = solve(publicShop(name, 20, 20, durationSeed, routeSeed), options.limit);
-        const double above = 100.0 * (result.length - best) / best;
-        sum += above;
-        if (options.each || !result.valid)
-            std::printf("  %-12s %9d  %8.2f %% above %d%s\n", name, result.length, above, best,
-                        result.valid ? "" : "  WRONG");
-        std::fflush(stdout);
-    }
-    std::printf("%-34s %.2f %% above the best known after %g s\n", "shops 20 x 20, ta21 to ta30", sum / std::size(all),
-                options.limit);
+    std::vector<std::pair<Plan, int>> plans;
+    for (const auto& [name, durationSeed, routeSeed, best] : all)
+        plans.push_back({publicShop(name, 20, 20, durationSeed, routeSeed), best});
+    rowAboveBest("shops 20 x 20, ta21 to ta30", plans, options);
+}
+
+// The best lengths known are our own.
+void largeProjects(const Options& options) {
+    struct Known {
+        unsigned seed;
+        ProjectFeatures features;
+        int best;
+    };
+    constexpr Known all[] = {
+        {6, {1.5, 0.5, 0.1}, 141},   {11, {1.5, 0.75, 0.1}, 163}, {12, {1.5, 0.75, 0.2}, 116},
+        {13, {1.5, 0.75, 0.3}, 93},  {16, {1.5, 1, 0.1}, 205},    {17, {1.5, 1, 0.2}, 131},
+        {18, {1.5, 1, 0.3}, 95},     {26, {1.8, 0.5, 0.1}, 155},  {31, {1.8, 0.75, 0.1}, 186},
+        {32, {1.8, 0.75, 0.2}, 115}, {33, {1.8, 0.75, 0.3}, 132}, {36, {1.8, 1, 0.1}, 252},
+        {37, {1.8, 1, 0.2}, 157},    {38, {1.8, 1, 0.3}, 122},    {51, {2.1, 0.75, 0.1}, 205},
+        {52, {2.1, 0.75, 0.2}, 162}, {53, {2.1, 0.75, 0.3}, 104}, {56, {2.1, 1, 0.1}, 238},
+        {57, {2.1, 1, 0.2}, 185},    {58, {2.1, 1, 0.3}, 139},
+    };
+    std::vector<std::pair<Plan, int>> plans;
+    for (const auto& [seed, features, best] : all) plans.push_back({tightProject(120, features, seed), best});
+    rowAboveBest("projects of 120, scarce resources", plans, options);
 }
 
 void randomProjects(const Options& options) {
@@ -308,6 +337,7 @@ int main(int count, char** arguments) {
         {"crews", crews},
         {"random-shops", randomShops},
         {"large-shops", largeShops},
+        {"large-projects", largeProjects},
         {"random-projects", randomProjects},
     };
     Options options;
