@@ -34,7 +34,7 @@ int DPKCommonPerp::build() {
     DPKIntLine* second = context_->GetIntLineOf(second_);
     if (!first || !second) return DPKFailed;
 
-    line_.emplace(context_);
+    line_.emplace(context_)->SetAuxiliary();
     firstAngle_.emplace(first, line_.get(), Geo2DPi / 2);
     secondAngle_.emplace(second, line_.get(), Geo2DPi / 2);
     pivot_.emplace(context_, first->DrawnAt())->SetAuxiliary();
