@@ -20,7 +20,9 @@ public:
 
 protected:
     bool searchRound(Core& core, Value aim, Value length, long& work) override;
-    void take(const std::vector<Value>& schedule) override { given = schedule; }
+    void take(const std::vector<Value>& schedule) override {
+        if (schedule != moments) given = schedule; // its own ones come back, too
+    }
 
 private:
     TabuSearch tabu;
