@@ -241,11 +241,11 @@ void OutlineList::Follow(const TDF_Label& selectedElsewhere) {
     followed_ = selectedElsewhere;
     const auto follow = [this] {
         const TDF_Label label = std::exchange(followed_, {});
-        if (!isVisible()) return; // its window has just closed
+        if (label.IsNull() || !isVisible()) return; // its sketch or its window has just closed
         const std::vector<Line>& lines = GetLines();
         const auto line =
             std::find_if(lines.begin(), lines.end(), [&](const Line& each) { return each.label == label; });
-        if (label.IsNull() || line == lines.end()) return;
+        if (line == lines.end()) return;
         current_ = anchor_ = static_cast<int>(line - lines.begin());
         ScrollTo(current_);
     };

@@ -9,6 +9,8 @@
 #include "solver/core/visit_ahead.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 // --- solving blocks -------------------------------------------------------------------------------------------------
 
@@ -106,17 +108,16 @@ Geo2DMotion DPKCluster::GetReferenceFrame() const {
         return Geo2DInverseMotion(&drawing.motion);
     // Points that aren't drawn may change places with others. One of them tells where it lies if there is no other.
     DPKClusterFrame frame;
-    const DPKIntGeoObject* helper = nullptr;
-    Geo2DPoint helperHere;
+    std::optional<std::pair<Geo2DPoint, Geo2DPoint>> helper; // here and in the drawing
     visitObjects(*this, Geo2DMotion{}, [&](const DPKIntGeoObject& object, const DPKValues& values) {
         if (object.GetKind() == DPKIntKindLine)
             frame.AddLine(values.line, object.Values().line);
         else if (!object.IsAuxiliary())
             frame.AddPoint(values.point, object.Values().point);
         else if (!helper)
-            helper = &object, helperHere = values.point;
+            helper.emplace(values.point, object.Values().point);
     });
-    if (helper && !frame.HasPoints()) frame.AddPoint(helperHere, helper->Values().point);
+    if (helper && !frame.HasPoints()) frame.AddPoint(helper->first, helper->second);
     return frame.Motion();
 }
 

@@ -28,7 +28,7 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
     figure_.isLine.reserve(objects);
     figure_.drawn.reserve(objects);
     DPKVisitAhead(cluster.GeoObjects(), [this](const DPKIntGeoObject* object) {
-        noteAuxiliary(*object, figure_.ObjectCount());
+        if (object->IsAuxiliary()) figure_.auxiliary.push_back(figure_.ObjectCount());
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
         figure_.drawn.push_back(object->Values().place);
     });
@@ -68,10 +68,6 @@ DPKSBFigure::DPKSBFigure(const DPKCluster& cluster) : cluster_(cluster) {
     for (const DPKIntGeoObject* object : nested_) figure_.drawn.push_back(object->Values().place);
     findPivots();
     for (const Foot& foot : feet_) drawAcross(foot);
-}
-
-void DPKSBFigure::noteAuxiliary(const DPKIntGeoObject& object, int number) {
-    if (object.IsAuxiliary()) figure_.auxiliary.push_back(number);
 }
 
 void DPKSBFigure::findPivots() {
@@ -121,7 +117,7 @@ int DPKSBFigure::addNested(const DPKIntGeoObject* object, int body) {
         figure_.isLine.push_back(object->GetKind() == DPKIntKindLine);
         figure_.memberships.push_back({known->second, body});
         nested_.push_back(object);
-        noteAuxiliary(*object, known->second);
+        if (object->IsAuxiliary()) figure_.auxiliary.push_back(known->second);
     }
     return known->second;
 }

@@ -46,7 +46,6 @@ private:
 
     int enter(const DPKIntGeoObject* object);
     int addNested(const DPKIntGeoObject* object, int body);
-    void noteAuxiliary(const DPKIntGeoObject& object, int number);
     void findPivots();
     void noteFoot(const DPKIntPointsDistance& distance, int centre);
     void drawAcross(const Foot& foot);
