@@ -43,7 +43,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster)
         for (int i = 0; i < equation->VariableCount(); ++i) gather(equation->Variable(i));
     }
     chooseAnchors();
-    declare();
+    declare(nullptr);
 }
 
 DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved,
@@ -59,11 +59,10 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
         for (const int i : {0, 1}) gather(static_cast<const DPKIntConstraint*>(constraint)->GeoObject(i));
     }
     for (DPKIntGeoObject* object : moved_) gather(object);
-    for (const DPKIntGeoObject* member : members_) isHeld_.push_back(!around.MayMove(cluster.MemberIndex(member)));
     const int firstBody = static_cast<int>(cluster.GeoObjects().size());
     for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body)
         isAnchor_.push_back(!around.MayMove(firstBody + body));
-    declare();
+    declare(&around);
 }
 
 DPKClusterProblem::~DPKClusterProblem() {
@@ -141,7 +140,7 @@ void DPKClusterProblem::chooseAnchors() {
         if (body >= 0) isAnchor_[body] = true;
 }
 
-void DPKClusterProblem::declare() {
+void DPKClusterProblem::declare(const DPKClusterSurroundings* around) {
     const auto& bodies = cluster_.Subclusters();
     std::size_t unknowns = variables_.size();
     for (const DPKIntGeoObject* object : members_) unknowns += object->VariableCount();
@@ -159,8 +158,10 @@ void DPKClusterProblem::declare() {
             bodies_.push_back(i);
             bodies[i]->DeclareVariables(problem_.get(), frames[i], false);
         }
-    for (std::size_t i = 0; i < members_.size(); ++i)
-        members_[i]->DeclareVariables(problem_.get(), members_[i]->Values(), !isHeld_.empty() && isHeld_[i]);
+    for (DPKIntGeoObject* object : members_) {
+        const bool stays = around && !around->MayMove(cluster_.MemberIndex(object));
+        object->DeclareVariables(problem_.get(), object->Values(), stays);
+    }
     for (const auto& [object, body] : nested_) {
         DPKValues inBody;
         bodies[body]->GetObjectValues(object, &inBody);

@@ -53,7 +53,7 @@ private:
     void gather(DPKIntGeoObject* object);
     void gather(DPKIntVariable* variable);
     void chooseAnchors();
-    void declare();
+    void declare(const DPKClusterSurroundings* around); // null when all may move
     void letGo();
     void setTargets(std::span<const DPKValues> targets);
 
@@ -61,7 +61,6 @@ private:
     std::vector<DPKIntGeoObject*> moved_;
     std::vector<DPKIntGenericConstraint*> constraints_;
     std::vector<DPKIntGeoObject*> members_;
-    std::vector<char> isHeld_; // for each of these; empty when none is
     std::vector<Nested> nested_;
     std::vector<DPKIntVariable*> variables_;
     std::vector<int> bodyUses_;  // for each sub-cluster, how many of its objects take part
