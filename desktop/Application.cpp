@@ -43,8 +43,9 @@ Application::Application(int& argc, char** argv, const QString& company, const Q
         if (mainFrame_) mainFrame_->UpdateToolBars();
     });
     new InputRules(*this);
-    connect(this, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
-        if (before && qobject_cast<QMenuBar*>(now)) focusBeforeMenu_ = before;
+    connect(this, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        // The bar takes the focus unannounced where the pointer glides from menu to menu.
+        if (now && !qobject_cast<QMenuBar*>(now)) focusBeforeMenu_ = now;
         View* view = nullptr;
         for (QWidget* widget = now; widget; widget = widget->parentWidget()) {
             if (!view) view = dynamic_cast<View*>(widget);

@@ -82,6 +82,21 @@ TEST_F(Keyboard, MenusActOnWhatHadTheFocus) {
     EXPECT_EQ(session.getProject()->getJobs().getCount(), 0);
 }
 
+TEST_F(Keyboard, GlidingFromMenuToMenuKeepsWhatTheyActOn) {
+    addJob(newProject(), "Weld", 2);
+    select("DefaultProfile");
+    QMenuBar& bar = *app().getFrame()->menuBar();
+    {
+        const QSignalBlocker unannounced(qApp); // as when a menu opens beside another one
+        bar.setFocus();
+    }
+    for (QMenu* menu : bar.findChildren<QMenu*>()) {
+        if (menu->title() != "&Operations") continue;
+        emit menu->aboutToShow();
+        EXPECT_TRUE(enabledItems(*menu).contains("Add Goal...")) << enabledItems(*menu).join('|').toStdString();
+    }
+}
+
 TEST_F(Keyboard, AMenuLeftAndOpenedAgainGivesTheFocusBack) {
     addJob(newProject(), "Weld", 2);
     select("Weld");
