@@ -59,8 +59,6 @@ void DPKEPNewton::Enter(const DPKEPBlockSolver::Block& block) {
         variables_.insert(variables_.end(), moved.begin(), moved.end());
         if (block.free) levels_.push_back(system_.Tag(u));
     }
-    std::sort(variables_.begin(), variables_.end());
-    variables_.erase(std::unique(variables_.begin(), variables_.end()), variables_.end());
     std::sort(levels_.begin(), levels_.end());
     levels_.erase(std::unique(levels_.begin(), levels_.end()), levels_.end());
     if (!levels_.empty()) levels_.pop_back();     // nothing lies above the highest tag
@@ -107,11 +105,11 @@ bool DPKEPNewton::Linearise(const DPKEPBlockSolver::Block& block) {
     return true;
 }
 
-// Whether the step makes the equations hold as far as they are linear.
+// Whether the step makes the equations hold as far as they are linear, but for what is tiny anyway.
 bool DPKEPNewton::StepSatisfies() const {
     double size = 0.0;
     for (double r : right_) size = std::max(size, std::fabs(r));
-    return DPKEPStepSolver::Error(rows_, right_, step_) <= 1e-6 * size;
+    return DPKEPStepSolver::Error(rows_, right_, step_) <= std::max(1e-6 * size, tiny_);
 }
 
 // Whether what is held sends the others much further than they would go without. If so, the step is the one without.

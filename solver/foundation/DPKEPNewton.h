@@ -59,7 +59,7 @@ private:
 
     DPKEPStepSolver stepSolver_;
     std::vector<int> place_;     // of an unknown in the block, -1 outside
-    std::vector<int> variables_; // that the block moves
+    std::vector<int> variables_; // that the block moves; some more than once
     std::vector<double> before_; // their values before the run
     std::vector<int> levels_;    // tags to hold, the most first: every unknown above the level stays still
     EPRows rows_;

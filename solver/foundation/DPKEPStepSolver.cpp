@@ -14,6 +14,9 @@ constexpr int MostDenseUnknowns = 20;
 constexpr double Dependent = 1e-10;
 constexpr double Regularisation = 1e-12;
 constexpr int MostRefinements = 3;
+// Errors of a step that aren't worth refining: by themselves, and as a part of the right side (curvature makes the step
+// miss by more).
+constexpr double Rounding = 1e-13, Negligible = 1e-8;
 
 double rowLength(const EPRows& rows, int i) {
     double sum = 0.0;
@@ -62,12 +65,14 @@ void DPKEPStepSolver::Sparse::Refine(const Rows& j, const Vector& b, Vector& d, 
     d = shorten(b);
     Vector rest = b - j * d;
     double error = rest.cwiseAbs().maxCoeff();
-    for (int i = 0; i < MostRefinements && error > 1e-13; ++i) {
+    const double enough = std::max(Rounding, Negligible * b.cwiseAbs().maxCoeff());
+    for (int i = 0; i < MostRefinements && error > enough; ++i) {
         const Vector better = d + shorten(rest);
         rest = b - j * better;
         const double betterError = rest.cwiseAbs().maxCoeff();
         if (!(betterError < error)) return;
         d = better;
+        if (betterError > error / 2) return; // equations that contradict each other by rounding
         error = betterError;
     }
 }
