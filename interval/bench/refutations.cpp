@@ -1,9 +1,10 @@
-#include "interval/bench/Plan.h"
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/statements.h"
 #include <cstdio>
 #include <ctime>
 #include <numeric>
+#include <random>
+#include <string>
 
 // How long the tree search alone takes to refute that a hard shop can be done in so much time:
 //

@@ -248,7 +248,7 @@ void largeShops(const Options& options) {
     rowAboveBest("shops 20 x 20, ta21 to ta30", plans, options);
 }
 
-// The best lengths known are our own.
+// The best lengths known are our own; they hold for the projects that the GNU library's std::shuffle makes.
 void largeProjects(const Options& options) {
     struct Known {
         unsigned seed;

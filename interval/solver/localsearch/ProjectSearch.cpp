@@ -11,12 +11,33 @@ constexpr int fine = 1000;                   // steps in which noise is drawn
 } // namespace
 
 ProjectSearch::ProjectSearch(Network all)
-    : ScheduleSearch(std::move(all)), longest(network.size()), effort(network.size()), room(firstRoom) {
-    // Capacities share timelines; a machine has one of its own, as its tasks need no other machine.
-    struct Lane {
-        int timeline, shift;
-    };
-    std::vector<Lane> lanes; // by resource
+    : ScheduleSearch(std::move(all)),
+      longest(network.size()),
+      effort(network.size()),
+      room(firstRoom),
+      sequence(network.size()) {
+    const std::vector<Lane> lanes = makeTimelines();
+    int count = 0;
+    for (int i = 0; i < network.size(); ++i) {
+        firstNeed.push_back(static_cast<int>(needs[forward].size()));
+        for (const Network::Use& use : network.uses(i)) {
+            longest[i] = std::max(longest[i], use.delay + use.duration);
+            meanDuration += static_cast<double>(use.duration);
+            effort[i] += static_cast<double>(use.duration) * static_cast<double>(use.amount) /
+                         static_cast<double>(network.capacities[use.resource]);
+            ++count;
+            addNeed(i, use, lanes[use.resource]);
+        }
+    }
+    firstNeed.push_back(static_cast<int>(needs[forward].size()));
+    needs[backward] = needs[forward];
+    for (Need& need : needs[backward]) need.delay = -need.delay - need.duration;
+    meanDuration = meanDuration / std::max(count, 1) + 1;
+}
+
+// Capacities share timelines; a machine has one of its own, as its tasks need no other machine.
+std::vector<ProjectSearch::Lane> ProjectSearch::makeTimelines() {
+    std::vector<Lane> lanes;
     int shared = -1;
     for (Value capacity : network.capacities) {
         const bool machine = capacity == 1;
@@ -28,34 +49,20 @@ ProjectSearch::ProjectSearch(Network all)
         if (!machine) shared = timeline;
         lanes.push_back({timeline, timelines[timeline].add(capacity)});
     }
+    return lanes;
+}
 
-    sequence.resize(network.size());
-    int count = 0;
-    for (int i = 0; i < network.size(); ++i) {
-        firstNeed.push_back(static_cast<int>(needs[forward].size()));
-        for (const Network::Use& use : network.uses(i)) {
-            longest[i] = std::max(longest[i], use.delay + use.duration);
-            meanDuration += static_cast<double>(use.duration);
-            effort[i] += static_cast<double>(use.duration) * static_cast<double>(use.amount) /
-                         static_cast<double>(std::max<Value>(network.capacities[use.resource], 1));
-            ++count;
-            if (use.duration == 0 && network.capacities[use.resource] > 1) continue; // hinders nobody
-            const auto [timeline, shift] = lanes[use.resource];
-            const Timeline::Amounts amount = static_cast<Timeline::Amounts>(use.amount) << shift;
-            const auto same =
-                std::find_if(needs[forward].begin() + firstNeed[i], needs[forward].end(), [&](const Need& n) {
-                    return n.timeline == timeline && n.delay == use.delay && n.duration == use.duration;
-                });
-            if (same == needs[forward].end())
-                needs[forward].push_back({timeline, use.delay, use.duration, amount});
-            else if (use.duration > 0) // empty tasks don't hinder each other
-                same->amounts += amount;
-        }
-    }
-    firstNeed.push_back(static_cast<int>(needs[forward].size()));
-    needs[backward] = needs[forward];
-    for (Need& need : needs[backward]) need.delay = -need.delay - need.duration;
-    meanDuration = meanDuration / std::max(count, 1) + 1;
+// What a moment needs of one timeline over the same time is one need.
+void ProjectSearch::addNeed(int moment, const Network::Use& use, const Lane& lane) {
+    std::vector<Need>& all = needs[forward];
+    const Timeline::Amounts amount = static_cast<Timeline::Amounts>(use.amount) << lane.shift;
+    const auto same = std::find_if(all.begin() + firstNeed[moment], all.end(), [&](const Need& n) {
+        return n.timeline == lane.timeline && n.delay == use.delay && n.duration == use.duration;
+    });
+    if (same == all.end())
+        all.push_back({lane.timeline, use.delay, use.duration, amount});
+    else if (use.duration > 0) // empty tasks don't hinder each other
+        same->amounts += amount;
 }
 
 bool ProjectSearch::searchRound(Core&, Value, Value length, long& work) {
@@ -80,8 +87,8 @@ void ProjectSearch::wish() {
         keys = std::move(given);
         given.clear();
     } else if (population.empty()) {
-        keys = network.heads;
-        for (int i = 0; i < network.size(); ++i) keys[i] = -network.tails[i]; // the latest a moment can be
+        keys = network.tails;
+        for (Value& key : keys) key = -key; // the latest a moment can be
     } else if (population.size() < room || random.oneIn(mutants)) {
         mutate();
     } else {

@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/core/Direction.h"
 #include "interval/solver/localsearch/Random.h"
 #include "interval/solver/localsearch/ScheduleSearch.h"
 #include "interval/solver/localsearch/Timeline.h"
@@ -23,9 +24,10 @@ protected:
     void take(const std::vector<Value>& schedule) override { given = schedule; }
 
 private:
-    // Time runs forward or backward, where every moment lies at minus its time.
-    enum Direction : int { forward = 0, backward = 1 };
     using Link = Network::Link;
+    struct Lane { // where a resource lies
+        int timeline, shift;
+    };
     struct Need { // over [moment + delay, moment + delay + duration)
         int timeline;
         Value delay, duration;
@@ -55,7 +57,7 @@ private:
     long children = 0, lastGain = 0;
     std::vector<Value> given; // a schedule of the tree search
 
-    std::vector<Value> times, keys;              // of the child, by moment
+    std::vector<Value> times, keys;              // of the child, by moment; backward, minus its times
     std::vector<std::pair<Value, int>> sequence; // keys and moments, in the order of placing
     std::vector<Timeline::Place> places;
 
@@ -66,6 +68,8 @@ private:
         return {needs[d].data() + firstNeed[moment], needs[d].data() + firstNeed[moment + 1]};
     }
     const Schedule& anyone() { return population[random.below(static_cast<int>(population.size()))]; }
+    std::vector<Lane> makeTimelines(); // by resource
+    void addNeed(int moment, const Network::Use& use, const Lane& lane);
     void wish();
     void mutate();
     void cross();

@@ -71,9 +71,9 @@ void ShopSchedule::tie(const Network& network) {
             earliest = std::max(earliest, network.heads[from] + lag);
             const Value rest = lag - durations[from];
             overlaps = overlaps || rest < 0;
-            const int last = rest == 0 ? from : pause(rest);
-            if (last != from) edges.push_back({{from, last}});
-            edges.push_back({{last, i}});
+            const int end = rest == 0 ? from : pause(rest);
+            if (end != from) edges.push_back({{from, end}});
+            edges.push_back({{end, i}});
         }
         if (earliest < network.release[i]) edges.push_back({{pause(network.release[i] - begin), i}});
     }

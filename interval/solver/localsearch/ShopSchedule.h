@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/core/Direction.h"
 #include "interval/solver/localsearch/Network.h"
 
 // A schedule for machines: the order of the tasks on each, and the longest ways that follow from it.
@@ -7,15 +8,11 @@
 // at most, and at most two wait for it: for a task these are its neighbour on the machine and one link. What has more
 // links, or waits longer than a task takes, is tied by empty moments made for it.
 //
-// Time runs in two directions: forward from the beginning to the end of each moment, and backward from the end of all
-// to its start. So each rule is written once.
+// Ways lead forward from the beginning to the end of each moment, and backward from the end of all to its start.
 namespace interval {
 
 class ShopSchedule {
 public:
-    enum Direction : int { forward = 0, backward = 1 };
-    static constexpr Direction reverse(Direction d) { return d == forward ? backward : forward; }
-
     static bool knows(const Network& network); // machines only, one for a task, no negative lags
     explicit ShopSchedule(const Network& network);
 

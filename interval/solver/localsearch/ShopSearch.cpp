@@ -1,6 +1,5 @@
 #include "interval/solver/localsearch/ShopSearch.h"
 #include <algorithm>
-#include <numeric>
 
 namespace interval {
 

@@ -78,7 +78,7 @@ void TabuSearch::tryBlock(int front, int back, Value record) {
     }
 }
 
-template <TabuSearch::Direction d>
+template <Direction d>
 void TabuSearch::tryMove(int from, int to, Value record) {
     const Value value = valueOf<d>(from, to);
     if (value > bestValue) return;
@@ -91,10 +91,10 @@ void TabuSearch::tryMove(int from, int to, Value record) {
 
 // The longest way through the tasks between the two places, as all others stand now; less, if it is above the best
 // value anyhow.
-template <TabuSearch::Direction d>
+template <Direction d>
 inline Value TabuSearch::valueOf(int from, int to) {
     constexpr int step = d == forward ? 1 : -1;
-    constexpr Direction back = ShopSchedule::reverse(d);
+    constexpr Direction back = reverse(d);
     const Stop *moved = &stops[from + 1], *target = &stops[to + 1];
     Value way = moved[-step].way[d];
     Value rest = std::max(target[step].way[back], moved->byLink[back]) + moved->duration;

@@ -24,9 +24,6 @@ public:
     long work = 0; // done so far, in steps of LocalSearch::improve
 
 private:
-    using Direction = ShopSchedule::Direction;
-    static constexpr Direction forward = ShopSchedule::forward, backward = ShopSchedule::backward;
-
     struct Stop { // a task of the path, with its longest ways in both directions
         Value duration, byLink[2], way[2];
     };

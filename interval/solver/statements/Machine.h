@@ -1,17 +1,14 @@
 #pragma once
+#include "interval/solver/core/Direction.h"
 #include "interval/solver/statements/statements.h"
 
 // The tasks of one machine and what is known of their order; the statements of the machine share it.
 //
-// Time runs in two directions: forward, and backward, where a task starts at minus its finish. So each rule is written
-// once, for starts that move up, and holds for finishes that move down.
+// Time runs in both directions: what a rule says of starts that move up holds for finishes that move down.
 //
 // Orders are booleans, one for each pair, made when a tree search starts. What is known of them lies in bit rows as
 // well, which the core keeps up to date: a rule runs over the known successors of a task without a look at the others.
 namespace interval {
-
-enum Direction : int { forward = 0, backward = 1 };
-constexpr Direction reverse(Direction d) { return d == forward ? backward : forward; }
 
 class Machine {
 public:

@@ -5,8 +5,9 @@
 //
 // It is balanced just before each supply, and at the end of time: in between, a stock mostly shrinks. There the least
 // that the tasks can have taken is set against the most that can have come. What is left tells how late a task has to
-// take its part, how much it may take, and whether there is room for it at all. A task that takes evenly takes its
-// amount in each unit of time. A task with a negative amount gives it: that may come as soon as the task can begin.
+// take its part, how much it may take and for how long, and whether there is room for it at all. A task that takes
+// evenly takes its amount in each unit of time. A task with a negative amount gives it: that may come as soon as the
+// task can begin.
 //
 // Costs supplies times tasks a run, whatever the times and quantities are. A finding is explained by the tasks that
 // have surely taken something by then, and by the quantities.

@@ -78,7 +78,7 @@ TEST(ShopSchedule, FollowsEveryMove) {
             next[machine].erase(next[machine].begin() + from);
             next[machine].insert(next[machine].begin() + to, task);
             const std::vector<Value> starts = earliestStarts(*network, next);
-            const auto direction = from < to ? ShopSchedule::forward : ShopSchedule::backward;
+            const auto direction = from < to ? forward : backward;
             ASSERT_EQ(schedule.canMove(task, target, direction), !starts.empty()) << "seed " << seed;
             ++(starts.empty() ? refused : moved);
             if (starts.empty()) continue;
