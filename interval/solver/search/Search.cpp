@@ -476,10 +476,20 @@ void Search::keepSolution() {
 
 bool Search::wideGap() const { return !hasGoal() || best() - 1 - provenBound > best() / 32; }
 
-// After seconds of work the bound is still so far from the best that a proof would take hours.
-bool Search::seemsOutOfReach() const {
-    constexpr long patience = 300'000'000;
-    return hasGoal() && core.work() > patience && best() - 1 - provenBound > best() / 25;
+// After seconds of work the bound is still so far from the best that a proof would take hours. With orders as many as in
+// shops of 20 x 20 that is clear sooner.
+double Search::leastLocalShare() const {
+    struct OutOfReach {
+        long work;
+        int gap; // a share of the best
+        double localShare;
+    };
+    constexpr int manyOrders = 3000;
+    constexpr OutOfReach large{60'000'000, 100, 0.95}, others{300'000'000, 25, 0.85};
+    constexpr double wide = 0.3, close = 0.1;
+    const auto& [work, gap, share] = core.orderCount() > manyOrders ? large : others;
+    if (hasGoal() && core.work() > work && best() - 1 - provenBound > best() / gap) return share;
+    return wideGap() ? wide : close;
 }
 
 // The local search comes first, as long again as its last gain took. Then it may use a share of the work: large after
@@ -487,12 +497,12 @@ bool Search::seemsOutOfReach() const {
 // prove.
 void Search::askLocalSearch() {
     constexpr int mostRejected = 20;
-    constexpr double most = 0.5, falls = 0.8, leastWide = 0.3, leastClose = 0.1, withoutProof = 0.85;
+    constexpr double most = 0.5, falls = 0.8;
     provenBound = std::max(provenBound, local->bound());
     core.addClause({atLeast(objective, provenBound)});
     localBudget += static_cast<long>(static_cast<double>(core.work() - treeWork) * localShare / (1 - localShare));
     treeWork = core.work();
-    const double least = seemsOutOfReach() ? withoutProof : wideGap() ? leastWide : leastClose;
+    const double least = leastLocalShare();
     double share = std::max(least, localShare * falls);
     while (!proven() && !core.stopped() && localBudget > 0) {
         if (workIsDone()) return;

@@ -158,7 +158,7 @@ private:
         return !options.provesOptimum && hasSolution() && (objective < 0 || bestLow[objective] < ceiling);
     }
     bool wideGap() const; // between bound and best
-    bool seemsOutOfReach() const;
+    double leastLocalShare() const;
     void aim();
     Value oneStepBelow(Value value) const;
     void prepareFirstDecisions();
