@@ -68,9 +68,10 @@ TEST_F(Program, AProjectClosesWhileItsContradictionIsExplained) {
             for (QWidget* widget : QApplication::allWidgets()) widget->update();
             settle();
         } while (clock.elapsed() < wait);
+        const QStringList said = boxes->said; // the explanation, where it came sooner
         app().closeWorkspace();
         EXPECT_EQ(app().getWorkspace(), nullptr);
-        EXPECT_EQ(boxes->said, QStringList()) << "nobody asks any more";
+        EXPECT_EQ(boxes->said, said) << "nobody asks any more";
     }
 }
 
