@@ -55,9 +55,10 @@ std::vector<int> ShopFamily::breed(Random& random) const {
     const int count = static_cast<int>(members.size());
     const int first = random.below(count), other = random.below(count - 1), second = other + (other >= first);
     const Schedule &a = members[first], &b = members[second];
-    const Value weight = 5 + random.below(3); // of 20
-    std::vector<Value> between(a.starts.size());
-    for (std::size_t i = 0; i < between.size(); ++i) between[i] = (20 - weight) * a.starts[i] + weight * b.starts[i];
+    const double weight = 5 + random.below(3); // of 20
+    std::vector<double> between(a.starts.size()); // starts without a limit would leave whole numbers
+    for (std::size_t i = 0; i < between.size(); ++i)
+        between[i] = (20 - weight) * static_cast<double>(a.starts[i]) + weight * static_cast<double>(b.starts[i]);
     std::vector<int> order(between.size());
     std::iota(order.begin(), order.end(), 0);
     std::sort(order.begin(), order.end(), [&](int x, int y) {
