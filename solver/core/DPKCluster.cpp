@@ -226,24 +226,21 @@ int DPKCluster::solvePartially() {
         int rings;
         bool isWanted;
     };
+    DPKIntHRigidification rigidification(*this);
+    if (rigidification.IsHopeless()) return DPKFailed;
     for (const auto& [free, rings, isWanted] : {Attempt{Free::Near, 0, options.strictRigidParts},
                                                 {Free::Near, 1, options.strictRigidParts},
                                                 {Free::Near, 3, options.strictRigidParts},
                                                 {Free::Cover, 0, options.strictRigidParts},
                                                 {Free::All, 0, options.weakRigidParts}}) {
         if (!isWanted) continue;
-        std::vector<DPKIntVariable*> variables;
-        {
-            DPKIntHRigidification attempt(*this, free, rings);
-            const int result = attempt.Run();
-            if (result == DPKStopped) return result;
-            if (attempt.IsHopeless()) return DPKFailed;
-            if (result != DPKDone) continue;
-            variables = attempt.Variables();
-        }
-        makeKnown(variables);
+        const int result = rigidification.Run(free, rings);
+        if (result == DPKStopped) return result;
+        if (result != DPKDone) continue;
+        makeKnown(rigidification.Variables());
         if (checkOwnConstraints()) return DPKDone;
         forgetFound();
+        rigidification.TakeBack();
     }
     return DPKFailed;
 }

@@ -11,10 +11,12 @@
 // nothing goes much further than something misses: otherwise more had better move, each by less.
 #pragma once
 
-#include "solver/core/DPKCluster.h"
-#include "solver/foundation/DPKGroups.h"
+#include "solver/core/DPKIntExtents.h"
+#include "solver/core/DPKIntFreedom.h"
 
-#include <unordered_set>
+#include <optional>
+
+class DPKClusterProblem;
 
 class DPKIntHRigidification {
 public:
@@ -22,60 +24,54 @@ public:
     // all of their objects.
     enum class Free { Near, Cover, All };
 
-    DPKIntHRigidification(DPKCluster& cluster, Free free, int rings = 0);
-    ~DPKIntHRigidification();
+    // Looks at what the cluster's constraints miss, once for all tries.
+    explicit DPKIntHRigidification(DPKCluster& cluster);
 
-    // DPKDone when the cluster's records hold a solution; DPKFailed when too little can be frozen or the rest can't be
-    // solved: then nothing has changed. DPKStopped by the user.
-    int Run();
-    // So much is violated that no other choice of what is free pays, either.
+    // So much is violated that no choice of what is free pays.
     bool IsHopeless() const { return isHopeless_; }
+    // DPKDone when the cluster's records hold a solution; DPKFailed when too little can be frozen or the rest can't be
+    // solved: then nothing has changed. DPKStopped by the user. `rings` tells how many neighbours beside the nearest
+    // are free; from one try to the next they may only become more.
+    int Run(Free free, int rings = 0);
+    // The solution isn't good enough: variables get the values back that they had before.
+    void TakeBack();
     // The unknowns that the solution made known.
     const std::vector<DPKIntVariable*>& Variables() const { return unknowns_; }
 
 private:
-    // A constraint between two members of the cluster, numbered as geometric objects first, then sub-clusters.
-    struct Edge {
-        DPKIntConstraint* constraint;
-        int first, second;
-        bool isViolated;
+    struct Taken {
+        DPKIntVariable* variable;
+        double before;
     };
 
-    bool findEdges();
+    void findChanges();
+    bool findTies();
     void findUnknowns();
-    void findChangingVariables();
-    void follow(std::vector<DPKIntEngConstraint*> open);
-    bool isChanging(const DPKIntGenericConstraint& constraint) const;
-    void freeAll();
-    void freeCover();
-    void freeNear();
-    bool freeWhatChanges();
-    bool isWorthwhile() const;
-    bool isTopLevel(const Edge& edge) const { return isFree_[edge.first] || isFree_[edge.second]; }
-    void buildReduced();
-    void takeSolution();
-    void measureFigures();
-    double extentOf(const DPKIntGeoObject& object);
-    double missOf(const DPKIntConstraint& constraint);
-    bool isStretched(const std::vector<DPKIntVariable*>& variables, const std::vector<double>& before);
+    double lengthOfMiss(const DPKIntConstraint& constraint);
+    const DPKIntExtents& extents();
 
-    int memberIndex(const DPKIntGeoObject* object) const;
-    DPKIntGeoObject* member(int index) const;
-    int memberCount() const;
+    const DPKIntFreedom* choose(Free free, int rings);
+    const DPKIntFreedom* chooseNear(int rings, int most);
+
+    void fillReduced(DPKCluster& reduced, const DPKIntFreedom& freedom, bool doesRestStay) const;
+    DPKGroups joinFrozen(const DPKIntFreedom& freedom, bool doesRestStay) const;
+    void addMembers(DPKCluster& reduced, const DPKGroups& groups) const;
+    int solve(DPKCluster& reduced, bool isNear);
+    void takeSolution(const DPKCluster& reduced);
+
+    bool goesTooFar(double way) const;
+    bool isStretched();
+    bool isFarOff(const DPKIntGeoObject& object);
 
     DPKCluster& cluster_;
-    Free free_;
-    int rings_;
+    DPKIntTies ties_;
+    DPKIntChanges changes_; // that equations ask for
+    std::vector<DPKIntVariable*> unknowns_;
+    int violated_ = 0;
     bool isHopeless_ = false;
     double largestMiss_ = 0; // as a length
-    int frame_ = -1;         // the member that is the frame of the drawing
-    DPKGroups figures_;
-    std::vector<double> extents_; // of figures, once somebody asks
-    double reach_ = 0;            // of a line, at least
-    std::vector<Edge> edges_;
-    std::vector<char> isFree_;
-    std::vector<DPKIntVariable*> unknowns_;
-    std::unordered_set<const DPKIntVariable*> changing_;
-    DPKClusterTree tree_; // what the reduced problem is made of
-    DPKCluster* reduced_;
+    std::optional<DPKIntExtents> extents_;
+    std::optional<DPKIntFreedom> near_, chosen_;
+    int rings_ = -1; // of near_
+    std::vector<Taken> taken_;
 };

@@ -271,3 +271,29 @@ TEST(Families, OutlinesFollowTheHand) {
             }
     }
 }
+
+// A side grows in the middle of a long outline: half of it has to move on by that, and nothing goes twice as far.
+TEST(Families, OutlinesFollowAnEdit) {
+    using Corner = Family::Corner;
+    constexpr int corners = 150, side = corners / 2;
+    constexpr double longer = 0.3;
+    for (const Corner kind : {Corner::Equal, Corner::Free, Corner::Symmetric, Corner::Elliptic}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        Family outline(0);
+        Family::Outline(outline, corners, kind);
+        ASSERT_TRUE(outline.Solve());
+        std::vector<Family::Place> before;
+        for (std::size_t i = 0; i < outline.points.size(); ++i) before.push_back(outline.PlaceOf(i));
+        DPKModifyObjectParamValue(outline.context, outline.dimensions[side], 0, 8 + longer);
+        ASSERT_TRUE(outline.Solve());
+        double farthest = 0;
+        for (std::size_t i = 0; i < outline.points.size(); ++i)
+            farthest =
+                std::max(farthest, std::hypot(outline.PlaceOf(i).x - before[i].x, outline.PlaceOf(i).y - before[i].y));
+        EXPECT_LT(farthest, 2 * longer);
+        for (int i = 0; i <= corners; ++i) {
+            const Family::Place a = outline.PlaceOf(2 * i), b = outline.PlaceOf(2 * i + 1);
+            EXPECT_NEAR(std::hypot(a.x - b.x, a.y - b.y), i == side ? 8 + longer : 8, 2e-6);
+        }
+    }
+}
