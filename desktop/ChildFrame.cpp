@@ -95,6 +95,14 @@ QSize ChildFrame::sizeHint() const {
     return area ? QSize(area->width() * 2 / 3, area->height() * 2 / 3) : QSize(640, 480);
 }
 
+// Another window that comes to the front maximised restores this one, and hides it for a moment. Its focus would go on
+// to the next view meanwhile.
+void ChildFrame::changeEvent(QEvent* event) {
+    const QPointer<QWidget> focused = QApplication::focusWidget();
+    QMdiSubWindow::changeEvent(event);
+    if (focused && isAncestorOf(focused) && focused->isVisible()) focused->setFocus();
+}
+
 void ChildFrame::closeEvent(QCloseEvent* event) {
     if (!closingForGood_) {
         Document* document = GetDocument();

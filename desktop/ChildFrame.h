@@ -46,6 +46,7 @@ protected:
     // Several windows of one document are numbered ":1", ":2"; a frame whose view sets the title itself is not.
     bool isNumbered = true;
 
+    void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:

@@ -427,6 +427,19 @@ TEST_F(Program, ListsCascadesAndActivatesWindows) {
     EXPECT_EQ(frame().GetActiveFrame(), frame().GetFrames()[1]) << "back to the window used before";
 }
 
+TEST_F(Program, AMaximisedWindowKeepsItsFocusWhileAnotherOneIsInFront) {
+    NumbersView& left = ViewOf(NewDocument(), 0);
+    NewDocument().GetFrames().front()->showMaximized();
+    frame().GetArea()->activateNextSubWindow();
+    left.setFocus();
+    for (int turn = 0; turn < 2; ++turn) {
+        frame().GetArea()->activateNextSubWindow();
+        EXPECT_FALSE(left.hasFocus());
+        frame().GetArea()->activateNextSubWindow();
+        EXPECT_TRUE(left.hasFocus());
+    }
+}
+
 TEST_F(Program, FailuresAreReportedAndTheProgramGoesOn) {
     int undone = 0;
     app().SetExceptionHooks({[] {
