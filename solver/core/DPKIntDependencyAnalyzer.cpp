@@ -71,17 +71,18 @@ int DPKIntDependencyAnalyzer::componentOf(const DPKIntObject* object) const {
 
 // --- dependencies ---------------------------------------------------------------------------------------------------
 
-// False for a curve that isn't in the model, or depends on its own component.
+// False for a curve that isn't in the model, or depends on its own component. Only a rigid set may hold some of its
+// points and something that touches it: these are solved in turns.
 bool DPKIntDependencyAnalyzer::findSources() {
     for (DPKIntDependency* dependency : input_->Dependencies()) {
         const DPKIntGeoObject* source = input_->MemberHolding(dependency->Source());
         const DPKIntGeoObject* dependent = input_->MemberHolding(dependency->Dependent());
         if (!source || !dependent) return false;
         const int from = componentOf(source), to = componentOf(dependent);
-        if (to < 0 || from == to) return false;
+        if (to < 0 || (from == to && source == dependency->Source())) return false;
         components_[to].dependencies.push_back(dependency);
         components_[to].sources.push_back(from);
-        if (from >= 0) components_[from].successors.push_back(to);
+        if (from >= 0 && from != to) components_[from].successors.push_back(to);
     }
     return true;
 }
@@ -131,7 +132,7 @@ DPKSBDependency::Component DPKIntDependencyAnalyzer::arrange(int number) {
     DPKSBDependency::Component result{component.cluster, component.dependencies, {}, {}};
     for (const int source : component.sources) result.sources.push_back(source < 0 ? -1 : placeInOrder_[source]);
 
-    const std::map<int, DPKCluster*> bodies = hangCurves(component);
+    const std::map<int, DPKCluster*> bodies = hangCurves(number);
     const int frameGroup = groups_.Find(frameNumber_);
     for (const auto& [group, body] : bodies) {
         DPKSBDependency::Hanging hanging{body, {}};
@@ -148,9 +149,14 @@ DPKSBDependency::Component DPKIntDependencyAnalyzer::arrange(int number) {
     return result;
 }
 
-// One body for all curves whose sources are one group. A curve that hangs on several makes them one.
-std::map<int, DPKCluster*> DPKIntDependencyAnalyzer::hangCurves(Component& component) {
-    const auto sourceOf = [&](std::size_t i) { return component.sources[i] < 0 ? frameNumber_ : component.sources[i]; };
+// One body for all curves whose sources are one group. A curve that hangs on several makes them one. One that hangs on
+// its own component stays in place while that is solved.
+std::map<int, DPKCluster*> DPKIntDependencyAnalyzer::hangCurves(int number) {
+    Component& component = components_[number];
+    const auto sourceOf = [&](std::size_t i) {
+        const int source = component.sources[i];
+        return source < 0 || source == number ? frameNumber_ : source;
+    };
     std::unordered_map<const DPKGeometryModel*, int> firstSource;
     for (std::size_t i = 0; i < component.dependencies.size(); ++i) {
         const auto [first, isNew] = firstSource.try_emplace(component.dependencies[i]->DependentObject(), sourceOf(i));

@@ -37,7 +37,7 @@ private:
     bool findOrder();
     void findFrameTies();
     DPKSBDependency::Component arrange(int component);
-    std::map<int, DPKCluster*> hangCurves(Component& component);
+    std::map<int, DPKCluster*> hangCurves(int number);
     void fillClusters();
     DPKCluster* frame() const { return input_->Context()->GetFrameCluster(); }
 

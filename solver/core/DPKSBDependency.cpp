@@ -39,14 +39,45 @@ int DPKSBDependency::Place(DPKCluster& cluster) {
         isNew[i] = !component.cluster->IsSolved() || isAnySourceIn(component, isNew);
         if (isNew[i] && !component.dependencies.empty())
             if (const int refused = refreshCurves(component)) return refused;
-        const int solved = component.cluster->Solve();
+        const int solved = solve(i);
         if (solved != DPKDone && solved != DPKNotSolved) return solved;
         if (solved == DPKNotSolved) result = solved;
-        placements_[i] = placementOf(*component.cluster);
         if (isNew[i]) carryGroups(i); // what was carried before lies where it was carried to
     }
     writePlacements(cluster);
     return result;
+}
+
+int DPKSBDependency::solve(std::size_t number) {
+    DPKCluster& cluster = *components_[number].cluster;
+    const int result = cluster.Solve();
+    placements_[number] = placementOf(cluster);
+    return result == DPKDone ? followOwnSources(number) : result;
+}
+
+// A rigid set may hold some of a curve's points and what touches the curve: where it goes, the curve changes. They are
+// solved in turns, each of which leaves less to do, until both rest.
+int DPKSBDependency::followOwnSources(std::size_t number) {
+    constexpr int mostTurns = 50;
+    DPKCluster& cluster = *components_[number].cluster;
+    for (int turn = 0; turn < mostTurns; ++turn) {
+        if (!moveOwnSources(number)) return DPKDone;
+        cluster.UpdateMembers(placements_[number]);
+        if (const int refused = refreshCurves(components_[number])) return refused;
+        if (const int result = cluster.Solve()) return result;
+        placements_[number] = placementOf(cluster);
+    }
+    return DPKNotSolved;
+}
+
+// False when they stay where they are, or there are none.
+bool DPKSBDependency::moveOwnSources(std::size_t number) {
+    const Component& component = components_[number];
+    bool isAnyMoved = false;
+    for (std::size_t i = 0; i < component.dependencies.size(); ++i)
+        if (component.sources[i] == static_cast<int>(number))
+            isAnyMoved |= takeSolvedSource(*component.dependencies[i], component.sources[i]);
+    return isAnyMoved;
 }
 
 bool DPKSBDependency::isAnySourceIn(const Component& component, const std::vector<char>& marked) {
@@ -71,12 +102,9 @@ void DPKSBDependency::writePlacements(DPKCluster& cluster) const {
 }
 
 int DPKSBDependency::refreshCurves(const Component& component) {
-    const DPKIntModel& context = *component.cluster->Context();
-    for (std::size_t i = 0; i < component.dependencies.size(); ++i) {
-        if (!takeSolvedValues(*component.dependencies[i], component.sources[i])) continue;
-        DPKGeometryModel* source = component.dependencies[i]->SourceObject();
-        if (source->UpdateFromSolution(context.LinearTolerance(), context.AngularTolerance())) source->SetMoved();
-    }
+    for (std::size_t i = 0; i < component.dependencies.size(); ++i)
+        if (component.sources[i] >= 0 && &components_[component.sources[i]] != &component)
+            takeSolvedSource(*component.dependencies[i], component.sources[i]);
     std::vector<DPKGeometryModel*> curves;
     for (const DPKIntDependency* dependency : component.dependencies)
         if (std::find(curves.begin(), curves.end(), dependency->DependentObject()) == curves.end())
@@ -94,17 +122,20 @@ int DPKSBDependency::refreshCurves(const Component& component) {
     return DPKDone;
 }
 
-// The internal objects of what a curve depends on; false when the component doesn't place them.
-bool DPKSBDependency::takeSolvedValues(const DPKIntDependency& dependency, int source) {
-    if (source < 0) return false; // fixed in the drawing
-    const DPKGeometryModel& object = *dependency.SourceObject();
-    for (int i = 0; i < object.GetIntObjectCount(); ++i) {
-        DPKIntGeoObject* part = object.GetIntObject(i, true);
+// The geometry that a curve depends on goes where its component has it. True when that is elsewhere.
+bool DPKSBDependency::takeSolvedSource(const DPKIntDependency& dependency, int component) {
+    DPKGeometryModel& source = *dependency.SourceObject();
+    const DPKCluster& cluster = *components_[component].cluster;
+    for (int i = 0; i < source.GetIntObjectCount(); ++i) {
+        DPKIntGeoObject* part = source.GetIntObject(i, true);
         DPKValues values;
-        if (!components_[source].cluster->GetObjectValues(part, &values)) return false;
-        part->Transform(&values, placements_[source]);
+        if (!cluster.GetObjectValues(part, &values)) return false;
+        part->Transform(&values, placements_[component]);
         part->SetValues(values);
     }
+    const DPKIntModel& context = *cluster.Context();
+    if (!source.UpdateFromSolution(context.LinearTolerance(), context.AngularTolerance())) return false;
+    source.SetMoved();
     return true;
 }
 
@@ -119,8 +150,7 @@ int DPKSBDependency::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const>
         const bool isRedrawn = isAnySourceIn(component, isNew);
         if (isRedrawn) {
             if (const int refused = refreshCurves(component)) return refused;
-            if (const int refused = part.Solve()) return refused;
-            placements_[i] = placementOf(part);
+            if (const int refused = solve(i)) return refused;
             carryGroups(i);
             part.UpdateMembers(placements_[i]);
         }
@@ -139,6 +169,7 @@ int DPKSBDependency::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const>
         placements_[i] = part.GetObjectValues(cluster.Context()->GetFrameCluster(), &frame)
                              ? Geo2DInverseMotion(&frame.motion)
                              : Geo2DMotion{};
+        if (const int refused = followOwnSources(i)) return refused;
         carryGroups(i);
     }
     writePlacements(cluster);

@@ -33,11 +33,14 @@ public:
     int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) override;
 
 private:
+    int solve(std::size_t component);
+    int followOwnSources(std::size_t component);
+    bool moveOwnSources(std::size_t component);
     static bool isAnySourceIn(const Component& component, const std::vector<char>& marked);
     int refreshCurves(const Component& component);
     void carryGroups(std::size_t component);
     void writePlacements(DPKCluster& cluster) const;
-    bool takeSolvedValues(const DPKIntDependency& dependency, int source);
+    bool takeSolvedSource(const DPKIntDependency& dependency, int component);
 
     std::vector<Component> components_;
     std::vector<Geo2DMotion> placements_; // from the frame of each component into the drawing

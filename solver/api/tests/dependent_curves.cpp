@@ -49,6 +49,18 @@ protected:
         EXPECT_NE(DPKCreateCurveDependency(context, arch, 2, points), 0u);
         return arch;
     }
+    // From a place to the nearest on the arch over the two points.
+    double GapToArch(DPKHandle place, DPKHandle a, DPKHandle b) const {
+        constexpr int steps = 100000;
+        const double dx = X(b) - X(a), dy = Y(b) - Y(a);
+        double least = INFINITY;
+        for (int i = 0; i <= steps; ++i) {
+            const double t = static_cast<double>(i) / steps, height = t * (1 - t);
+            least = std::min(
+                least, std::hypot(X(a) + t * dx - height * dy - X(place), Y(a) + t * dy + height * dx - Y(place)));
+        }
+        return least;
+    }
     // How far a point is from the arch over the two points as they lie now.
     double OffArch(DPKHandle point, DPKHandle a, DPKHandle b) const {
         const double dx = X(b) - X(a), dy = Y(b) - Y(a), width = std::hypot(dx, dy);
@@ -166,6 +178,31 @@ TEST_F(DependentCurves, CircleOfDependenciesIsRejectedAndChangesNothing) {
     EXPECT_EQ(Solve(), uint32_t{DPK_STATUS_REJECTED});
     ExpectAt(a, 0, 0);
     ExpectAt(b, 4, 0);
+}
+
+// The set goes to the curve with its circle, and the curve changes with the set's point.
+TEST_F(DependentCurves, RigidSetMayHoldSomeOfTheirPointsAndWhatTouchesThem) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0), circle = Circle(2, 3, 1);
+    DPKCreateTangency(context, circle, Arch(a, b));
+    RigidSet({a, circle});
+    const auto expectTouch = [&] {
+        EXPECT_NEAR(Distance(a, circle), std::hypot(2, 3), 2e-6);
+        EXPECT_NEAR(GapToArch(circle, a, b), Param(circle, 2), 3e-6);
+    };
+    ExpectSolved();
+    expectTouch();
+    ExpectAt(b, 4, 0);
+    const double height = Y(circle);
+    for (int step = 0; step < 5; ++step) {
+        EXPECT_EQ(Drag(b, 0.1, 0.2), DPK_OK);
+        ExpectAt(b, 4.1 + 0.1 * step, 0.2 + 0.2 * step);
+        expectTouch();
+    }
+    EXPECT_GT(Y(circle), height);
+    for (int step = 0; step < 5; ++step) {
+        EXPECT_EQ(Drag(circle, 0.1, 0.1), DPK_OK);
+        expectTouch();
+    }
 }
 
 } // namespace
