@@ -5,8 +5,8 @@
 // outward, but a result that a double holds exactly stays exact, so 1.5 * 2 is the point 3 and not a small interval
 // around it. On three single numbers `narrow` decides whether the relation holds.
 //
-// An operation without a value (1/0, 0/0, the root of -1, a whole number beyond `largest_whole`) has an empty result,
-// and its relation holds for no z.
+// An operation without a value (1/0, 0/0, the root of -1) has an empty result, and its relation holds for no z. Whole
+// numbers beyond `largest_whole` count as that one, so that comparisons with them stay right.
 #pragma once
 
 #include <algorithm>

@@ -11,11 +11,12 @@ namespace {
 
 using Wide = __int128;
 
-// What lies within the representable whole numbers; the rest counts as undefined.
+// What lies beyond the largest whole number counts as that one.
 Ints representable(Wide low, Wide high) {
-    if (low > largest_whole || high < -largest_whole) return Ints::nothing();
-    return {static_cast<std::int64_t>(std::max<Wide>(low, -largest_whole)),
-            static_cast<std::int64_t>(std::min<Wide>(high, largest_whole))};
+    const auto limited = [](Wide x) {
+        return static_cast<std::int64_t>(std::clamp<Wide>(x, -largest_whole, largest_whole));
+    };
+    return {limited(low), limited(high)};
 }
 
 std::int64_t floor_quotient(std::int64_t a, std::int64_t b) {
@@ -38,8 +39,8 @@ struct Whole {
 
     static Ints quotient(Ints z, Ints y) {
         if (y.high < 0) return quotient(negated(z), negated(y));
-        return {ceil_quotient(z.low, z.low >= 0 ? y.high : y.low),
-                floor_quotient(z.high, z.high >= 0 ? y.low : y.high)};
+        return {z.low == -largest_whole ? z.low : ceil_quotient(z.low, z.low >= 0 ? y.high : y.low),
+                z.high == largest_whole ? z.high : floor_quotient(z.high, z.high >= 0 ? y.low : y.high)};
     }
 };
 
@@ -54,9 +55,10 @@ std::int64_t raised(std::int64_t base, std::int64_t exponent) {
     return static_cast<std::int64_t>(std::min<Wide>(result, beyond));
 }
 
-// The largest r with r ^ exponent <= value, for a value from 0 on and an exponent from 1 on.
+// The largest r with r ^ exponent <= value, for a value from 0 on and an exponent from 1 on. None for the largest
+// value: it stands for all beyond.
 std::int64_t root(std::int64_t value, std::int64_t exponent) {
-    if (exponent == 1 || value <= 1) return value;
+    if (exponent == 1 || value <= 1 || value == largest_whole) return value;
     if (exponent > 62) return 1;
     auto r = static_cast<std::int64_t>(std::pow(static_cast<double>(value), 1.0 / static_cast<double>(exponent)));
     while (r > 1 && raised(r, exponent) > value) --r;
@@ -120,8 +122,11 @@ bool narrow_base(Ints& x, std::int64_t exponent, Ints z) {
 // For bases above 1 the power grows with the exponent, so bounds of z bound it. At most some 60 steps.
 bool narrow_exponent(Ints x, Ints& y, Ints z) {
     if (x.low < 2) return true;
-    if (!cut(y, {0, 62})) return false;
-    while (!y.empty() && raised(x.low, y.high) > z.high) --y.high;
+    if (!cut(y, {0, largest_whole})) return false;
+    if (z.high < largest_whole) {
+        y.high = std::min<std::int64_t>(y.high, 62);
+        while (!y.empty() && raised(x.low, y.high) > z.high) --y.high;
+    }
     while (!y.empty() && raised(x.high, y.low) < z.low) ++y.low;
     return !y.empty();
 }
@@ -210,18 +215,10 @@ bool narrow(Operation operation, Ints& x, Ints& y, Ints& z) {
 bool always_defined(Operation operation, Ints x, Ints y) {
     if (x.fixed() && y.fixed()) return !apply(operation, x, y).empty();
     switch (operation) {
-    case Operation::plus:
-        return Wide{x.low} + y.low >= -largest_whole && Wide{x.high} + y.high <= largest_whole;
-    case Operation::minus:
-        return always_defined(Operation::plus, x, negated(y));
-    case Operation::times: {
-        const Wide size = Wide{size_of(x).high} * size_of(y).high;
-        return size <= largest_whole;
-    }
     case Operation::divide:
         return y.fixed() && std::abs(y.low) == 1;
     case Operation::power:
-        return y.low >= 0 && raised(size_of(x).high, y.high) <= largest_whole;
+        return y.low >= 0;
     case Operation::modulo:
         return !y.contains(0);
     default:

@@ -87,7 +87,10 @@ TEST(WholeNumbers, StayExactUpToTheLimit) {
     const std::int64_t bound = 2147483646;
     EXPECT_EQ(apply(Operation::times, Ints{-bound, bound}, Ints{-bound, bound}), (Ints{-bound * bound, bound * bound}));
     EXPECT_TRUE(always_defined(Operation::times, Ints{-bound, bound}, Ints{-bound, bound}));
-    EXPECT_TRUE(apply(Operation::power, Ints{10, 10}, Ints{19, 30}).empty());
+    EXPECT_EQ(apply(Operation::power, Ints{-10, 10}, Ints{19, 30}), (Ints{-largest_whole, largest_whole}));
+    Ints a{1, bound * bound}, b{5, bound}, beyond{largest_whole, largest_whole}; // or more
+    ASSERT_TRUE(narrow(Operation::times, a, b, beyond));
+    EXPECT_EQ(a, (Ints{bound + 5, bound * bound}));
     Ints x{1, bound}, y{3, 3}, z{1'000'000'000'000'000, 1'000'000'000'000'000};
     ASSERT_TRUE(narrow(Operation::power, x, y, z));
     EXPECT_EQ(x, (Ints{100000, 100000}));

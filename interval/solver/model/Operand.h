@@ -2,15 +2,36 @@
 #include "interval/boxarith/boxarith.h"
 #include "interval/solver/model/Model.h"
 #include "interval/solver/model/RealSum.h"
+#include <algorithm>
+#include <array>
 #include <memory>
 
 // What an expression becomes while a model is unfolded: as long as it can, a sum over variables of the core.
 namespace interval {
 
+// factor * x * y ..., its variables in falling order, 0: none.
+inline constexpr int mostFactors = 4;
+inline constexpr Value largestFactor = Value{1} << 40; // what is larger stands apart, as a variable
+struct Product {
+    Value factor;
+    std::array<Variable, mostFactors> variables{};
+};
+
 struct WholeSum {
     std::vector<Summand> parts;
     Value constant = 0;
+    std::vector<Product> products{};
 };
+
+inline WholeSum sumOf(Term t) {
+    if (variableOf(t.side) == 0) return {{}, t.offset};
+    return {{{t.side & 1 ? -1 : 1, variableOf(t.side)}}, t.offset};
+}
+
+// What counts of sums beyond 64 bits is that they don't wrap around.
+inline Value limited(__int128 value) {
+    return static_cast<Value>(std::clamp<__int128>(value, -valueLimit, valueLimit));
+}
 
 struct RealTerms {
     std::vector<RealPart> parts;

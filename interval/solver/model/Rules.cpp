@@ -20,17 +20,11 @@ namespace {
 // What the key of a term is about; it comes first in the key.
 enum About : Value { aboutSum, aboutTerm, aboutOperation, aboutExtreme, aboutReal };
 
-// Sums beyond 64 bits have no value anyway; what counts is that they don't wrap around.
-Value limited(Wide value) { return static_cast<Value>(std::clamp<Wide>(value, -valueLimit, valueLimit)); }
-
 Reals product(Reals a, Reals b) { return boxarith::apply(Operation::times, a, b); }
 Reals sum(Reals a, Reals b) { return boxarith::apply(Operation::plus, a, b); }
 bool isOne(Reals factor) { return factor == Reals{1, 1}; }
 
-WholeSum sumOf(Term t) {
-    if (variableOf(t.side) == 0) return {{}, t.offset};
-    return {{{t.side & 1 ? -1 : 1, variableOf(t.side)}}, t.offset};
-}
+bool isNumber(const WholeSum& sum) { return sum.parts.empty() && sum.products.empty(); }
 
 RealTerms termsOf(Place place) {
     if (variableOf(place.term.side) == 0) {
@@ -55,6 +49,7 @@ std::size_t Rules::KeyHash::operator()(const Key& key) const {
 
 // Sorts and joins the parts; what is fixed for good counts as a number.
 void Rules::normalise(WholeSum& sum) const {
+    if (!sum.products.empty()) normaliseProducts(sum);
     std::sort(sum.parts.begin(), sum.parts.end(),
               [](const Summand& a, const Summand& b) { return a.variable < b.variable; });
     std::size_t kept = 0;
@@ -107,6 +102,8 @@ void Rules::add(WholeSum& sum, WholeSum other, bool negative) {
         sum.parts = std::move(other.parts);
     else
         sum.parts.insert(sum.parts.end(), other.parts.begin(), other.parts.end());
+    for (Product& product : other.products)
+        sum.products.push_back({negative ? -product.factor : product.factor, product.variables});
 }
 
 void Rules::add(RealTerms& sum, RealTerms other, bool negative) {
@@ -120,11 +117,16 @@ void Rules::add(RealTerms& sum, RealTerms other, bool negative) {
 }
 
 bool Rules::scale(WholeSum& sum, Value factor) const {
-    const auto fits = [&](Value v) { return limited(Wide{v} * factor) == Wide{v} * factor; };
+    const auto fits = [&](Value v, Value largest = valueLimit) {
+        return Wide{v} * factor <= largest && Wide{v} * factor >= -largest;
+    };
     if (!fits(sum.constant)) return false;
     for (const Summand& part : sum.parts)
         if (!fits(part.factor)) return false;
+    for (const Product& product : sum.products)
+        if (!fits(product.factor, largestFactor)) return false;
     for (Summand& part : sum.parts) part.factor *= factor;
+    for (Product& product : sum.products) product.factor *= factor;
     sum.constant *= factor;
     return true;
 }
@@ -136,7 +138,23 @@ Ints Rules::range(const WholeSum& sum) const {
         low += std::min(a, b);
         high += std::max(a, b);
     }
-    return {limited(low), limited(high)};
+    bool endless[2]{};
+    for (const Product& product : sum.products) {
+        constexpr Wide far = Wide{1} << 64;
+        Wide least = product.factor, most = product.factor;
+        for (const Variable x : product.variables) {
+            if (x == 0) break;
+            const Wide a = core.low(x), b = core.high(x);
+            const auto [next, last] = std::minmax({least * a, least * b, most * a, most * b});
+            least = std::max(next, -far);
+            most = std::min(last, far);
+        }
+        endless[0] |= least == -far;
+        endless[1] |= most == far;
+        low += least;
+        high += most;
+    }
+    return {endless[0] ? -valueLimit : limited(low), endless[1] ? valueLimit : limited(high)};
 }
 
 // ---- values
@@ -160,7 +178,9 @@ WholeSum Rules::whole(Operand operand) {
 
 RealTerms Rules::real(Operand operand) {
     if (operand.type == Type::real) return std::move(operand.real);
-    const WholeSum sum = whole(std::move(operand));
+    WholeSum sum = whole(std::move(operand));
+    normalise(sum);
+    join(sum);
     RealTerms result;
     result.constant = boxarith::to_reals({sum.constant, sum.constant});
     for (const Summand& part : sum.parts)
@@ -171,6 +191,7 @@ RealTerms Rules::real(Operand operand) {
 
 Term Rules::termOf(WholeSum sum) {
     normalise(sum);
+    join(sum);
     if (sum.parts.empty()) return core.constant(sum.constant);
     const Summand first = sum.parts[0];
     if (sum.parts.size() == 1 && std::abs(first.factor) == 1)
@@ -275,6 +296,11 @@ Operand Rules::apply(Operation operation, Operand x, Operand y, const Operand* w
 
 bool Rules::isBit(Term term) const { return core.low(term) >= 0 && core.high(term) <= 1; }
 
+bool Rules::isBit(const WholeSum& sum) const {
+    const Ints box = range(sum);
+    return sum.products.empty() && box.low >= 0 && box.high <= 1;
+}
+
 Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined) {
     const auto undefined = [&] {
         if (defined != nullptr)
@@ -287,16 +313,25 @@ Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Ope
     normalise(y);
     if (operation == Operation::floor || operation == Operation::ceil) return x;
     if (operation == Operation::times) {
-        if (x.parts.empty()) std::swap(x, y);
-        if (y.parts.empty() && scale(x, y.constant)) return x;
+        if (isNumber(x)) std::swap(x, y);
+        if (isNumber(y) && scale(x, y.constant)) return x;
+        x = factorOf(std::move(x));
+        y = factorOf(std::move(y));
+        if (!isBit(x) && !isBit(y))
+            if (std::optional<WholeSum> product = expand(x, y)) return std::move(*product);
     }
-    if (operation == Operation::power && y.parts.empty() && y.constant == 1) return x;
+    if (operation == Operation::power && isNumber(y) && y.constant >= 1 && y.constant <= mostFactors && !isBit(x)) {
+        x = factorOf(std::move(x));
+        std::optional<WholeSum> product = x;
+        for (Value i = 1; product && i < y.constant; ++i) product = expand(*product, x);
+        if (product) return std::move(*product);
+    }
     const Ints xs = range(x), ys = range(y), values = boxarith::apply(operation, xs, ys);
     if (values.empty()) return undefined();
     if (xs.fixed() && ys.fixed() && values.fixed()) return WholeSum{{}, values.low};
 
     const bool total = defined == nullptr || boxarith::always_defined(operation, xs, ys);
-    if (operation == Operation::divide && total && y.parts.empty()) { // y * result = x
+    if (operation == Operation::divide && total && isNumber(y)) { // y * result = x
         const Term result = resultTerm(values, wanted);
         WholeSum product = sumOf(result);
         scale(product, y.constant);

@@ -1,6 +1,8 @@
 #pragma once
 #include "interval/solver/model/Operand.h"
+#include <map>
 #include <memory_resource>
+#include <optional>
 #include <unordered_map>
 
 // Brings sums, comparisons and operations over them into a core, each in the form that propagates best: a bound, a
@@ -10,6 +12,9 @@ namespace interval {
 class Rules {
 public:
     explicit Rules(Core& core) : core(core) {}
+
+    // Once all is stated.
+    void finish();
 
     // ---- values
     WholeSum whole(Operand operand);
@@ -47,7 +52,11 @@ private:
     };
 
     void normalise(WholeSum& sum) const;
+    void normaliseProducts(WholeSum& sum) const;
     void normalise(RealTerms& sum) const;
+    std::optional<WholeSum> expand(const WholeSum& x, const WholeSum& y) const;
+    WholeSum factorOf(WholeSum sum);
+    void join(WholeSum& sum);
     static void allowRounding(RealTerms& sum, RealSum::Relation relation);
     boxarith::Ints range(const WholeSum& sum) const;
     Literal atMostZero(WholeSum sum, Literal wanted);
@@ -57,6 +66,7 @@ private:
     void requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition);
     void requireZero(WholeSum sum, Literal condition);
     bool isBit(Term term) const;
+    bool isBit(const WholeSum& sum) const;
 
     Operand applyWhole(boxarith::Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined);
     Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
@@ -65,7 +75,14 @@ private:
     Place resultPlace(boxarith::Reals range, const Operand* wanted);
     Place realPlace(Place place);
 
+    struct Pending {
+        WholeSum sum;
+        Variable value;
+    };
+
     Core& core;
+    std::vector<Pending> pending;               // sums with products, and their variables
+    std::map<Key, Variable> polynomials;        // the same by what they consist of
     std::pmr::monotonic_buffer_resource memory; // of hundreds of thousands of keys: gone in one step
     std::pmr::unordered_map<Key, Literal, KeyHash> truths{&memory}; // comparisons and conjunctions that have a boolean
     std::pmr::unordered_map<Key, Term, KeyHash> terms{&memory};     // operations and sums that have a variable

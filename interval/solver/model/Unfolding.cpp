@@ -59,6 +59,7 @@ bool Unfolding::run() {
             tasks.pop_back();
             require(std::move(task));
         }
+        rules.finish();
         return true;
     } catch (const Stopped&) {
         return false;

@@ -77,6 +77,7 @@ Literal Rules::same(Literal a, Literal b) {
 // sum <= 0
 Literal Rules::atMostZero(WholeSum sum, Literal wanted) {
     normalise(sum);
+    join(sum);
     if (sum.parts.empty()) return sum.constant <= 0 ? always : never;
     Value divisor = 0;
     for (const Summand& part : sum.parts) divisor = std::gcd(divisor, part.factor);
@@ -188,6 +189,7 @@ Literal Rules::compare(std::uint32_t code, Operand a, Operand b, Literal wanted)
     if (!equality) return atMostZero(std::move(difference), wanted);
 
     normalise(difference);
+    join(difference);
     Value divisor = 0;
     for (const Summand& part : difference.parts) divisor = std::gcd(divisor, part.factor);
     if (divisor != 0 && difference.constant % divisor != 0) return never;
@@ -232,6 +234,7 @@ void Rules::require(Literal truth, Literal condition) {
 
 void Rules::requireAtMostZero(WholeSum sum, Literal condition) {
     normalise(sum);
+    join(sum);
     if (sum.parts.empty()) return require(sum.constant <= 0 ? always : never, condition);
     core.addSum(std::move(sum.parts), -sum.constant, condition);
 }
@@ -319,6 +322,7 @@ void Rules::requireComparison(std::uint32_t code, Operand a, Operand b, Literal 
     difference.constant += 1;
     opposite.constant += 1;
     normalise(difference);
+    join(difference);
     if (condition.exists() || difference.parts.size() < 2) {
         Literals either{atMostZero(std::move(difference), noLiteral), atMostZero(std::move(opposite), noLiteral)};
         if (condition.exists()) either.push_back(~condition);

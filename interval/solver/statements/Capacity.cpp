@@ -432,6 +432,13 @@ Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const
 bool postCapacity(Core& core, std::vector<Task> tasks, Term capacity) {
     for (const Task& task : tasks)
         if (!stateDuration(core, task)) return false;
+    // Who needs more than there is can't run at all: else that is found out moment by moment.
+    for (const Task& task : tasks) {
+        if (core.low(task.amount) <= core.high(capacity)) continue;
+        Literals idle{atMost(task.duration, 0)};
+        if (task.used.exists()) idle.push_back(~task.used);
+        if (!core.addClause(std::move(idle))) return false;
+    }
     std::erase_if(tasks, [&core](const Task& task) {
         return core.high(task.amount) <= 0 || core.high(task.duration) <= 0 ||
                (task.used.exists() && core.isFalse(task.used));

@@ -1,0 +1,144 @@
+#include "interval/solver/model/Substitution.h"
+#include "interval/solver/core/Sum.h"
+#include <algorithm>
+#include <map>
+
+namespace interval {
+
+namespace {
+
+constexpr std::size_t mostParts = 4, mostProducts = 96;
+
+// False: beyond the factors that products may have.
+bool multiply(Value& factor, Value by) {
+    const __int128 result = __int128{factor} * by;
+    factor = static_cast<Value>(result);
+    return result <= largestFactor && result >= -largestFactor;
+}
+
+// Sorts and joins them.
+void tidy(std::vector<Summand>& parts) {
+    std::sort(parts.begin(), parts.end(), [](const Summand& a, const Summand& b) { return a.variable < b.variable; });
+    std::vector<Summand> joined;
+    for (const Summand& part : parts) {
+        if (joined.empty() || joined.back().variable != part.variable) joined.push_back({0, part.variable});
+        joined.back().factor += part.factor;
+    }
+    std::erase_if(joined, [](const Summand& part) { return part.factor == 0; });
+    parts = std::move(joined);
+}
+
+} // namespace
+
+Substitution::Substitution(const Core& core) {
+    std::vector<WholeSum> equalities;
+    // Two that are each other's opposite: a + lag <= b, b - lag <= a.
+    std::map<std::pair<Side, Side>, Value> lags;
+    for (const Precedence& arc : core.precedences())
+        if (!arc.condition.exists()) {
+            const auto [known, isNew] = lags.try_emplace({arc.from, arc.to}, arc.lag);
+            if (!isNew) known->second = std::max(known->second, arc.lag);
+        }
+    for (const auto& [sides, lag] : lags) {
+        const auto [from, to] = sides;
+        if (from > to) continue;
+        const auto back = lags.find({to, from});
+        if (back == lags.end() || back->second != -lag) continue;
+        const auto part = [](Side side, Value sign) { return Summand{side & 1 ? -sign : sign, variableOf(side)}; };
+        if (std::abs(lag) <= largestFactor) equalities.push_back({{part(from, 1), part(to, -1)}, lag});
+    }
+    // Sums: the same for more variables.
+    std::map<std::vector<Value>, Value> limits;
+    for (const auto& statement : core.statements()) {
+        const auto* sum = dynamic_cast<const Sum*>(statement.get());
+        if (!sum || sum->onlyIf().exists() || sum->summands().size() > mostParts) continue;
+        if (std::abs(sum->upperLimit()) > largestFactor) continue;
+        std::vector<Value> key, opposite;
+        for (const auto& [factor, side] : sum->summands()) {
+            const Value signedFactor = side & 1 ? -factor : factor;
+            key.insert(key.end(), {variableOf(side), signedFactor});
+            opposite.insert(opposite.end(), {variableOf(side), -signedFactor});
+        }
+        const auto other = limits.find(opposite);
+        if (other != limits.end() && other->second == -sum->upperLimit()) {
+            WholeSum equality{{}, -sum->upperLimit()};
+            for (std::size_t i = 0; i < key.size(); i += 2)
+                equality.parts.push_back({key[i + 1], static_cast<Variable>(key[i])});
+            equalities.push_back(std::move(equality));
+        }
+        limits.emplace(std::move(key), sum->upperLimit());
+    }
+    for (WholeSum& equality : equalities) add(core, std::move(equality));
+}
+
+// The widest variable follows from the others.
+void Substitution::add(const Core& core, WholeSum equality) {
+    const auto isBoolean = [&](const Summand& part) { return core.kind(part.variable) == Kind::boolean; };
+    if (!resolve(equality) || std::any_of(equality.parts.begin(), equality.parts.end(), isBoolean)) return;
+    const auto width = [&](const Summand& part) {
+        return std::abs(part.factor) == 1 ? core.high(part.variable) - core.low(part.variable) : -1;
+    };
+    const auto widest = std::max_element(equality.parts.begin(), equality.parts.end(),
+                                         [&](const Summand& a, const Summand& b) { return width(a) < width(b); });
+    if (widest == equality.parts.end() || std::abs(widest->factor) != 1) return;
+    const auto [factor, variable] = *widest;
+    equality.parts.erase(widest);
+    for (Summand& part : equality.parts) part.factor *= -factor;
+    equality.constant *= -factor;
+    values.emplace(variable, std::move(equality));
+}
+
+bool Substitution::resolve(WholeSum& linear) const {
+    const auto isKnown = [this](const Summand& part) { return values.count(part.variable) > 0; };
+    for (;;) {
+        const auto place = std::find_if(linear.parts.begin(), linear.parts.end(), isKnown);
+        if (place == linear.parts.end()) return true;
+        const auto [factor, variable] = *place;
+        linear.parts.erase(place);
+        const WholeSum& value = values.at(variable);
+        for (Summand part : value.parts) {
+            if (!multiply(part.factor, factor)) return false;
+            linear.parts.push_back(part);
+        }
+        Value constant = value.constant;
+        if (!multiply(constant, factor)) return false;
+        linear.constant += constant;
+        tidy(linear.parts);
+        if (linear.parts.size() > mostParts) return false;
+    }
+}
+
+bool Substitution::apply(WholeSum& sum) const {
+    std::vector<Product> all = sum.products, result;
+    for (const Summand& part : sum.parts) all.push_back({part.factor, {part.variable}});
+    bool changed = false;
+    for (const Product& product : all) {
+        std::vector<Product> expanded{{product.factor}};
+        for (std::size_t i = 0; i < product.variables.size() && product.variables[i] != 0; ++i) {
+            const Variable x = product.variables[i];
+            WholeSum value{{{1, x}}};
+            if (!resolve(value)) value = {{{1, x}}};
+            changed = changed || value.parts.size() != 1 || value.parts[0].variable != x;
+            std::vector<Product> longer;
+            const auto add = [&](Product factors, Value factor, Variable variable) {
+                factors.variables[i] = variable;
+                longer.push_back(factors);
+                return multiply(longer.back().factor, factor);
+            };
+            for (const Product& factors : expanded) {
+                for (const Summand& part : value.parts)
+                    if (!add(factors, part.factor, part.variable)) return false;
+                if (value.constant != 0 && !add(factors, value.constant, 0)) return false;
+            }
+            expanded = std::move(longer);
+        }
+        result.insert(result.end(), expanded.begin(), expanded.end());
+        if (result.size() > mostProducts) return false;
+    }
+    if (!changed) return false;
+    sum.products = std::move(result);
+    sum.parts.clear();
+    return true;
+}
+
+} // namespace interval

@@ -1,0 +1,142 @@
+// Products of whole numbers. While a model is unfolded they are kept as they stand, in sums that are put together, so
+// that what cancels out is gone; each sum with products then becomes one variable, and its rule comes at the end.
+#include "interval/solver/model/Polynomial.h"
+#include "interval/solver/model/Rules.h"
+#include "interval/solver/model/Substitution.h"
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+namespace interval {
+
+using Wide = __int128;
+
+void Rules::normaliseProducts(WholeSum& sum) const {
+    std::vector<Product> products;
+    for (Product product : std::exchange(sum.products, {})) {
+        for (Variable& x : product.variables) {
+            if (x == 0 || !core.fixed(x)) continue;
+            const Wide factor = Wide{product.factor} * core.low(x);
+            if (factor > largestFactor || factor < -largestFactor) continue;
+            product.factor = static_cast<Value>(factor);
+            x = 0;
+        }
+        std::sort(product.variables.begin(), product.variables.end(), std::greater<>());
+        if (product.variables[0] == 0)
+            sum.constant = limited(Wide{sum.constant} + product.factor);
+        else if (product.variables[1] == 0)
+            sum.parts.push_back({product.factor, product.variables[0]});
+        else
+            products.push_back(product);
+    }
+    std::sort(products.begin(), products.end(),
+              [](const Product& a, const Product& b) { return a.variables < b.variables; });
+    for (std::size_t i = 0; i < products.size();) {
+        Product joined = products[i];
+        for (++i; i < products.size() && products[i].variables == joined.variables; ++i)
+            joined.factor = limited(Wide{joined.factor} + products[i].factor);
+        if (joined.factor != 0) sum.products.push_back(joined);
+    }
+}
+
+// x * y, as long as that is a short sum, and not beyond all measure.
+std::optional<WholeSum> Rules::expand(const WholeSum& x, const WholeSum& y) const {
+    constexpr std::size_t most = 24;
+    constexpr double largest = 0x1p128;
+    const auto all = [](const WholeSum& sum) {
+        std::vector<Product> products = sum.products;
+        for (const Summand& part : sum.parts) products.push_back({part.factor, {part.variable}});
+        if (sum.constant != 0) products.push_back({sum.constant});
+        return products;
+    };
+    const std::vector<Product> xs = all(x), ys = all(y);
+    if (xs.size() * ys.size() > most) return {};
+    WholeSum result;
+    for (const Product& a : xs)
+        for (const Product& b : ys) {
+            const Wide factor = Wide{a.factor} * b.factor;
+            const auto used = [](const Product& p) {
+                return std::find(p.variables.begin(), p.variables.end(), 0) - p.variables.begin();
+            };
+            if (used(a) + used(b) > mostFactors || factor > largestFactor || factor < -largestFactor) return {};
+            Product product{static_cast<Value>(factor), a.variables};
+            std::copy_n(b.variables.begin(), used(b), product.variables.begin() + used(a));
+            result.products.push_back(product);
+        }
+    normalise(result);
+    if (sizeOf(core, result) > largest) return {};
+    return result;
+}
+
+// The factors of products are single variables: what a difference of times may be says more than both times.
+WholeSum Rules::factorOf(WholeSum sum) {
+    if (sum.parts.size() < 2) return sum;
+    WholeSum linear{std::move(sum.parts), std::exchange(sum.constant, 0)};
+    sum.parts.clear();
+    add(sum, sumOf(termOf(std::move(linear))), false);
+    return sum;
+}
+
+// One variable for all that has products in it.
+void Rules::join(WholeSum& sum) {
+    if (sum.products.empty()) return;
+    while (!isPolynomial(sum)) { // a part of it first
+        WholeSum part;
+        if (sum.products.size() > 1) {
+            const auto middle = sum.products.begin() + static_cast<std::ptrdiff_t>(sum.products.size() / 2);
+            part.products.assign(middle, sum.products.end());
+            sum.products.erase(middle, sum.products.end());
+        } else {
+            std::swap(part.parts, sum.parts);
+        }
+        add(sum, sumOf(termOf(std::move(part))), false);
+    }
+    const Value constant = std::exchange(sum.constant, 0);
+    const bool turned = sum.products[0].factor < 0; // the negative of a known one has no variable of its own
+    if (turned) {
+        WholeSum opposite;
+        add(opposite, std::move(sum), true);
+        sum = std::move(opposite);
+    }
+    Key key;
+    for (const Product& product : sum.products) {
+        key.push_back(product.factor);
+        key.insert(key.end(), product.variables.begin(), product.variables.end());
+    }
+    for (const Summand& part : sum.parts) key.insert(key.end(), {part.factor, part.variable});
+    auto known = polynomials.find(key);
+    if (known == polynomials.end()) {
+        const boxarith::Ints box = range(sum);
+        pending.push_back({std::move(sum), core.newVariable(box.low, box.high)});
+        known = polynomials.emplace(std::move(key), pending.back().value).first;
+    }
+    sum = {{{turned ? -1 : 1, known->second}}, constant};
+}
+
+// By then the rest of the model has narrowed much of what they are about.
+void Rules::finish() {
+    if (pending.empty() || !core.propagate()) return;
+    const Substitution known(core);
+    const auto post = [this](WholeSum sum, Variable value) {
+        const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };
+        if (sum.products.empty()) {
+            WholeSum difference = sum;
+            difference.parts.push_back({-1, value});
+            requireZero(std::move(difference), noLiteral);
+            if (std::all_of(sum.parts.begin(), sum.parts.end(), isPlain)) return;
+        }
+        if (isPolynomial(sum)) postPolynomial(core, sum, value);
+    };
+    for (auto& [sum, value] : pending) {
+        normalise(sum);
+        WholeSum other = sum;
+        if (known.apply(other)) {
+            normalise(other);
+            post(std::move(other), value);
+        }
+        post(std::move(sum), value);
+    }
+    pending.clear();
+}
+
+} // namespace interval

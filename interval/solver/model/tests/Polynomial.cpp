@@ -1,0 +1,134 @@
+#include "interval/solver/model/Polynomial.h"
+#include "interval/solver/search/Search.h"
+#include <gtest/gtest.h>
+#include <random>
+#include <set>
+
+using namespace interval;
+
+namespace {
+
+using Wide = __int128;
+using Point = std::vector<Value>;
+
+Wide valueAt(const WholeSum& sum, const std::vector<Variable>& variables, const Point& point) {
+    const auto at = [&](Variable x) {
+        return point[static_cast<std::size_t>(std::find(variables.begin(), variables.end(), x) - variables.begin())];
+    };
+    Wide result = sum.constant;
+    for (const Summand& part : sum.parts) result += Wide{part.factor} * at(part.variable);
+    for (const Product& product : sum.products) {
+        Wide one = product.factor;
+        for (const Variable x : product.variables)
+            if (x != 0) one *= at(x);
+        result += one;
+    }
+    return result;
+}
+
+std::string describe(const WholeSum& sum) {
+    std::string text = std::to_string(sum.constant);
+    const auto add = [&text](Value factor, std::span<const Variable> variables) {
+        text += " + " + std::to_string(factor);
+        for (const Variable x : variables)
+            if (x != 0) text += "*x" + std::to_string(x);
+    };
+    for (const Summand& part : sum.parts) add(part.factor, {&part.variable, 1});
+    for (const Product& product : sum.products) add(product.factor, product.variables);
+    return text;
+}
+
+// Near zero and so far away that products need 64, 128 or more bits.
+TEST(Polynomial, HasAllItsSolutionsWhereverTheyLie) {
+    constexpr int models = 3000;
+    constexpr Value widest = 9;
+    constexpr Value places[] = {-4, 0, 3600, -100'000, 2'147'483'000};
+    for (unsigned seed = 0; seed < models; ++seed) {
+        std::mt19937 random(seed);
+        const auto pick = [&](Value low, Value high) { return low + static_cast<Value>(random() % (high - low + 1)); };
+        Core core;
+        std::vector<Variable> variables;
+        Point some;
+        const Value start = places[pick(0, 4)];
+        for (Value count = pick(1, 3); count > 0; --count) {
+            variables.push_back(core.newVariable(start, start + pick(1, widest)));
+            some.push_back(pick(start, core.high(variables.back())));
+        }
+        const auto anyVariable = [&] { return variables[static_cast<std::size_t>(pick(0, variables.size() - 1))]; };
+        WholeSum sum{{}, pick(-9, 9)};
+        std::set<std::array<Variable, mostFactors>> used;
+        for (Value count = pick(1, 3); count > 0; --count) {
+            Product product{pick(0, 1) ? pick(1, 3) : -pick(1, 3)};
+            for (Value i = pick(2, mostFactors) - 1; i >= 0; --i)
+                product.variables[static_cast<std::size_t>(i)] = anyVariable();
+            std::sort(product.variables.rbegin(), product.variables.rend());
+            if (used.insert(product.variables).second) sum.products.push_back(product);
+        }
+        if (pick(0, 1)) sum.parts.push_back({pick(1, 3600), anyVariable()});
+
+        // Around the value of some point, so that there are solutions.
+        const auto limited = [](Wide v) { return static_cast<Value>(std::clamp<Wide>(v, -valueLimit, valueLimit)); };
+        const Value low = limited(valueAt(sum, variables, some) - pick(0, 1)), high = limited(Wide{low} + pick(0, 9));
+        SCOPED_TRACE("seed " + std::to_string(seed) + ": " + describe(sum));
+        std::multiset<Point> expected;
+        Point point;
+        const auto visit = [&](auto& self) -> void {
+            if (point.size() == variables.size()) {
+                const Value value = limited(valueAt(sum, variables, point));
+                if (value >= low && value <= high) expected.insert(point);
+                return;
+            }
+            const Variable x = variables[point.size()];
+            for (Value v = core.low(x); v <= core.high(x); ++v) {
+                point.push_back(v);
+                self(self);
+                point.pop_back();
+            }
+        };
+        visit(visit);
+
+        postPolynomial(core, sum, core.newVariable(low, high));
+        std::multiset<Point> found;
+        Search search(core, -1, variables);
+        while (found.size() <= expected.size() && search.next() == Search::Answer::solution) {
+            found.emplace();
+            Point solution;
+            for (const Variable x : variables) solution.push_back(search.low()[x]);
+            found.erase(found.find({}));
+            found.insert(solution);
+        }
+        ASSERT_EQ(found, expected);
+    }
+}
+
+// Whole numbers on a curve, among millions.
+TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
+    constexpr Value day = 86'400;
+    struct Case {
+        const char* name;
+        Value value;
+        std::vector<Product> products;
+        std::vector<Summand> parts;
+        bool isPossible;
+    };
+    const Case cases[] = {
+        {"x*y is a product of two primes", Value{10'007} * 20'011, {{1, {2, 1}}}, {}, true},
+        {"x*y is a prime beyond the day", 99'991, {{1, {2, 1}}}, {}, false},
+        {"x*x + y*y leaves the rest 3 of 4", 40'000'003, {{1, {1, 1}}, {1, {2, 2}}}, {}, false},
+        {"x*x + y*y of a triple", Value{50'000} * 50'000, {{1, {1, 1}}, {1, {2, 2}}}, {}, true},
+        {"x*y - x*z = 7200*x + 1, so x is 1", 1, {{1, {2, 1}}, {-1, {3, 1}}}, {{-7200, 1}}, true},
+        {"a sum of hours", 3600 * 5 + 1, {{3600, {2, 1}}}, {{-7200, 3}}, false},
+    };
+    for (const auto& [name, value, products, parts, isPossible] : cases) {
+        SCOPED_TRACE(name);
+        Core core;
+        std::vector<Variable> variables;
+        for (int i = 0; i < 3; ++i) variables.push_back(core.newVariable(1, day));
+        postPolynomial(core, {parts, 0, products}, core.newVariable(value, value));
+        Search search(core, -1, variables);
+        EXPECT_EQ(search.next(), isPossible ? Search::Answer::solution : Search::Answer::none);
+        EXPECT_LT(search.counts.conflicts, 1000);
+    }
+}
+
+} // namespace
