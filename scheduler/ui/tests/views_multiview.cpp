@@ -395,6 +395,34 @@ TEST_F(Multiview, DraggedBarsStopAtTheirLimits) {
     drag(chart(), at(rowOf(odd), 10, 0.5), at(rowOf(odd), 2, 0.5));
 }
 
+TEST_F(Multiview, AJobThatMovesLastsAsLongAsBefore) {
+    const int open = session->getSession()->getIntInf();
+    const auto isValue = [](const IQXJob& job, int slot, TIInt wanted) {
+        const TIInt value = job.getSlots().getAt(slot)->getValue().asIInt();
+        return value.lo == wanted.lo && value.hi == wanted.hi;
+    };
+    for (const auto& [start, finish, later] : {std::tuple(iint(8), TIInt{0, open}, TIInt{0, open}),
+                                               {iint(8, 20), {0, open}, {0, open}},
+                                               {iint(8), {0, 40}, {0, 45}}}) {
+        IQXJob& job = addTimed("Job", start, finish, iint(3));
+        settle();
+        drag(chart(), at(rowOf(job), 9), at(rowOf(job), 14));
+        EXPECT_TRUE(isValue(job, startSlot, {start.lo + 5, start.hi + 5})) << text(job, startSlot);
+        EXPECT_TRUE(isValue(job, finishSlot, later)) << text(job, finishSlot);
+        EXPECT_EQ(text(job, durationSlot), "3");
+    }
+
+    // One that fills its bar is stretched at both ends.
+    IQXJob& job = addTimed("Job", iint(8), {0, open}, iint(3));
+    settle();
+    drag(chart(), at(rowOf(job), 10.5), at(rowOf(job), 12.5));
+    EXPECT_EQ(text(job, durationSlot), "5");
+    drag(chart(), at(rowOf(job), 7.5), at(rowOf(job), 8.5));
+    EXPECT_EQ(text(job, startSlot), "9");
+    EXPECT_EQ(text(job, durationSlot), "4");
+    EXPECT_TRUE(isValue(job, finishSlot, {0, open})) << text(job, finishSlot);
+}
+
 TEST_F(Multiview, RoomGoesWhereItIsNeededUntilTheUserDecides) {
     for (int i = 0; i < 14; ++i) addTimed("Job", iint(2), iint(6), iint(4));
     project->createResource(nullptr);
@@ -606,8 +634,12 @@ TEST_F(Multiview, CalendarsLeaveOutFreeDays) {
     EXPECT_EQ(pixel(chart(), {2 * cell + 2, ruler}), QColor(255, 95, 64));
     EXPECT_EQ(pixel(chart(), {6 * cell + 2, ruler}), QColor(255, 95, 64)) << "Sunday";
 
-    // Dropped on Sunday, it begins on Monday and lasts as long as before.
-    drag(chart(), at(row, 1), at(row, 7));
+    // Dropped on Sunday, it begins on Monday and lasts as long as before; the outline says so.
+    drag(chart(), at(row, 1), at(row, 7), false);
+    const QColor beside = pixel(chart(), at(row, 5));
+    EXPECT_EQ(pixel(chart(), at(row, 6)), beside);
+    for (const int day : {7, 8, 9}) EXPECT_NE(pixel(chart(), at(row, day)), beside);
+    QTest::mouseRelease(&chart(), Qt::LeftButton, {}, at(row, 7));
     EXPECT_EQ(text(job, 0), "4");
     EXPECT_EQ(text(job, 1), "7");
     EXPECT_EQ(text(job, 2), "3");

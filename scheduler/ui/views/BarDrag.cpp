@@ -42,7 +42,11 @@ BarGrip BarGrip::at(const JobBar& bar, int x, int y) {
 }
 
 BarDrag::BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibleEnd, const ProjectTime& projectTime)
-    : times_(times), grip_(grip), visibleEnd_(visibleEnd), step_(projectTime.getChartUnitsPerUnit()) {
+    : projectTime_(projectTime),
+      times_(times),
+      grip_(grip),
+      visibleEnd_(visibleEnd),
+      step_(projectTime.getChartUnitsPerUnit()) {
     const auto& [start, finish, duration] = times;
     if (grip.band == BarGrip::Finishes)
         knownLeft_ = orElse(finish.lower, start.lower);
@@ -54,6 +58,17 @@ BarDrag::BarDrag(const JobTimes& times, const BarGrip& grip, std::int64_t visibl
     else
         knownRight_ = orElse(finish.upper, addDuration(projectTime, start.upper, duration.upper));
     move(0);
+}
+
+std::int64_t BarDrag::toWork(std::int64_t time) const {
+    const std::int64_t kept = std::clamp<std::int64_t>(time, 0, projectTime_.getIntInf() - 1);
+    return projectTime_.toWorkingTime(kept, projectTime_.getChartUnit());
+}
+
+// Bars move by working time, so that a job keeps its length when it is dragged across a weekend.
+std::int64_t BarDrag::getMovedWork() const {
+    const std::int64_t from = grip_.part == BarGrip::RightEdge || !knownLeft_ ? knownRight_.value_or(0) : *knownLeft_;
+    return toWork(from + shift_) - toWork(from);
 }
 
 void BarDrag::move(std::int64_t shift) {
@@ -98,55 +113,66 @@ void BarDrag::move(std::int64_t shift) {
         break;
     }
     shift_ = shift;
-    left_ = movesLeft ? left + shift : left;
-    right_ = movesRight && (knownRight_ || grip_.part == BarGrip::RightEdge) ? right + shift : right;
+    const auto moved = [&](std::int64_t edge, const Bound& known, bool isStart) -> std::int64_t {
+        if (!known) return edge + shift;
+        const auto work = std::min<std::int64_t>(toWork(edge) + getMovedWork(), projectTime_.getIntInf());
+        return projectTime_.toElapsedTime(int(work), isStart);
+    };
+    left_ = movesLeft ? moved(left, knownLeft_, grip_.band != BarGrip::Finishes) : left;
+    right_ = movesRight && (knownRight_ || grip_.part == BarGrip::RightEdge)
+                 ? moved(right, knownRight_, grip_.band == BarGrip::Starts)
+                 : right;
 }
 
-bool BarDrag::store(IQXJob& job, const ProjectTime& projectTime) const {
+bool BarDrag::store(IQXJob& job) const {
     if (shift_ == 0) return true;
-    const TimeUnit unit = projectTime.getChartUnit();
-    const auto toWork = [&](std::int64_t time) {
-        const std::int64_t kept = std::clamp<std::int64_t>(time, 0, projectTime.getIntInf() - 1);
-        return projectTime.toWorkingTime(kept, unit);
-    };
     const auto slotValue = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
-    const auto isKnown = [&](int bound) { return !projectTime.isMinusInf(bound) && !projectTime.isPlusInf(bound); };
+    const auto isKnown = [&](int bound) { return !projectTime_.isMinusInf(bound) && !projectTime_.isPlusInf(bound); };
     const auto shifted = [&](TIInt value, std::int64_t by) {
         if (isKnown(value.lo) && value.lo + by < 0) by = -std::int64_t(value.lo);
         if (isKnown(value.lo)) value.lo = int(value.lo + by);
-        if (isKnown(value.hi)) value.hi = int(std::min<std::int64_t>(value.hi + by, projectTime.getIntInf() - 1));
+        if (isKnown(value.hi)) value.hi = int(std::clamp<std::int64_t>(value.hi + by, 0, projectTime_.getIntInf() - 1));
         return value;
     };
     const TIInt start = slotValue(startSlot), finish = slotValue(finishSlot), duration = slotValue(durationSlot);
     TIInt newStart = start, newFinish = finish, newDuration = duration;
+    // A finish from 0 on says nothing. It stays so, or it would forbid earlier starts from now on.
+    const bool hasEarliestFinish = finish.lo != 0 || finish.hi == 0;
+    const auto shiftedFinish = [&](std::int64_t by) {
+        if (hasEarliestFinish) return shifted(finish, by);
+        return TIInt{0, shifted({-projectTime_.getIntInf(), finish.hi}, by).hi};
+    };
 
-    // Bodies move by working time, so that a job keeps its length when it is dragged across a weekend.
-    const std::int64_t moved = grip_.part == BarGrip::RightEdge || !knownLeft_
-                                   ? toWork(knownRight_.value_or(0) + shift_) - toWork(knownRight_.value_or(0))
-                                   : toWork(*knownLeft_ + shift_) - toWork(*knownLeft_);
+    const std::int64_t moved = getMovedWork();
     const bool movesLeft = grip_.part == BarGrip::LeftEdge;
     if (grip_.band == BarGrip::Whole) {
         if (grip_.part != BarGrip::RightEdge) newStart = shifted(start, moved);
-        if (grip_.part != BarGrip::LeftEdge) newFinish = shifted(finish, moved);
+        if (grip_.part != BarGrip::LeftEdge) newFinish = shiftedFinish(moved);
     } else {
         TIInt& changed = grip_.band == BarGrip::Starts ? newStart : newFinish;
         if (grip_.part == BarGrip::Body)
-            changed = shifted(changed, moved);
+            changed = grip_.band == BarGrip::Starts ? shifted(start, moved) : shiftedFinish(moved);
         else
-            (movesLeft ? changed.lo : changed.hi) = toWork(movesLeft ? left_ : right_);
+            (movesLeft ? changed.lo : changed.hi) = int(toWork(movesLeft ? left_ : right_));
     }
     if (grip_.band != BarGrip::Finishes && newStart.hi != start.hi && isKnown(finish.hi))
         newStart.hi = std::max(newStart.lo, std::min(newStart.hi, newFinish.hi));
     if (grip_.band != BarGrip::Starts && newFinish.lo != finish.lo && isKnown(start.lo))
         newFinish.lo = std::min(newFinish.hi, std::max(newFinish.lo, newStart.lo));
 
-    // A stretched job lasts longer by what its end moved.
+    // A job that fills its bar is stretched with it. One that only moves, or has room to move, lasts as long as before.
     const auto evenShift = [&](const TIInt& was, const TIInt& is) -> std::int64_t {
         const bool even = isKnown(was.lo) && isKnown(was.hi) && is.lo - was.lo == is.hi - was.hi;
         return even ? is.lo - was.lo : 0;
     };
-    const std::int64_t longer = evenShift(finish, newFinish) - evenShift(start, newStart);
-    if (longer != 0 && isKnown(duration.lo) && isKnown(duration.hi)) newDuration = shifted(duration, longer);
+    const bool endIsOpen = !isKnown(finish.hi);
+    const std::int64_t end = endIsOpen ? std::int64_t(start.hi) + duration.hi : finish.hi;
+    const bool fillsBar = isKnown(duration.lo) && isKnown(duration.hi) && end - start.lo == duration.hi;
+    if (fillsBar && !(grip_.band == BarGrip::Whole && grip_.part == BarGrip::Body)) {
+        const bool movesOpenEnd = endIsOpen && grip_.part == BarGrip::RightEdge;
+        const std::int64_t endMoved = movesOpenEnd ? moved : evenShift(finish, newFinish);
+        newDuration = shifted(duration, endMoved - evenShift(start, newStart));
+    }
 
     const TQXAutoUpdate bracket(job);
     const auto write = [&](JobSlot slot, const TIInt& was, const TIInt& is) {

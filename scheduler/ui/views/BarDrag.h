@@ -20,13 +20,18 @@ public:
 
     // Moves what is gripped by that much chart time, from where it was in the beginning, as far as it may go.
     void move(std::int64_t shift);
+    // Where the bar will stand
     std::int64_t getLeft() const { return left_; }
     std::int64_t getRight() const { return right_; }
 
     // Writes the new start, finish and duration. False: the model refused, and says why.
-    bool store(IQXJob& job, const ProjectTime& projectTime) const;
+    bool store(IQXJob& job) const;
 
 private:
+    std::int64_t toWork(std::int64_t time) const;
+    std::int64_t getMovedWork() const;
+
+    const ProjectTime& projectTime_;
     JobTimes times_;
     BarGrip grip_;
     std::optional<int> knownLeft_, knownRight_;

@@ -344,7 +344,7 @@ void QXUIChartsView::endDrag(bool store) {
     update();
     if (!finished || !store || !getSession()) return;
     auto* job = dynamic_cast<IQXJob*>(object);
-    if (job && !finished->store(*job, getSession()->getTime())) showRefusal();
+    if (job && !finished->store(*job)) showRefusal();
 }
 
 void QXUIChartsView::mouseReleaseEvent(QMouseEvent* event) {
