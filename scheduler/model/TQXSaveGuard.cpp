@@ -53,7 +53,7 @@ bool TQXSaveGuard::ask(const dstring& place, const TQXLastSave& there) {
         parseLastError(std::make_unique<const TError>(TError{"QXMEMORY", message, {}, errWarning, {}, save}));
     // Enter, pressed before a warning was read, answers No; to a mere question it says Yes.
     if (mbox(question, caption, boxExclamation | boxYesNo | boxSecondIsDefault) != boxPressedYes) {
-        setLastError("QXMEMORY", notReplaced, errError, btnOk, caption);
+        setLastError("QXMEMORY", notReplaced, errMessage, btnOk, caption);
         return false;
     }
     remember(place, there);

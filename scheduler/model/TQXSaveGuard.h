@@ -20,8 +20,8 @@ public:
     void remember(const dstring& place, const TQXLastSave& there);
     bool isKnown(const dstring& place, const TQXLastSave& there) const;
 
-    // Tells who would lose what. Yes: that state counts as known. Without a window to ask in, nothing is replaced, and
-    // the last error says so.
+    // Tells who would lose what. Yes: that state counts as known. Otherwise, and without a window to ask in, nothing is
+    // replaced, and the last error is a message that says so.
     bool ask(const dstring& place, const TQXLastSave& there);
 
     // The same for a file. One that the project doesn't come from was chosen in a dialog, which has asked.

@@ -1,6 +1,7 @@
 #include "scheduler/ui/session/QXUISession.h"
 
 #include "desktop/ChildFrame.h"
+#include "scheduler/base/TError.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
@@ -173,11 +174,13 @@ bool QXUISession::saveProject(bool ask) {
     const auto store = [&] {
         const QXUISession* open = needsPlace ? findOther(*target) : nullptr;
         if (!open && target->save()) return true;
+        TErrorPtr refusal = getLastError();
         if (open)
             desktop::ShowBox(QStringLiteral("%1 is stored there, and open. Close it first, or choose another place.")
                                  .arg(open->GetTitle()));
-        else
-            showText(txProjectNotSaved, QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), takeRefusal()));
+        else if (!refusal || refusal->type != errMessage) // who chose to replace nothing knows it
+            showText(txProjectNotSaved,
+                     QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), toQString(parseLastError(std::move(refusal)))));
         return false;
     };
     while (!store()) {

@@ -173,6 +173,19 @@ TEST_F(Program, SavesElsewhereAndWindowsFollow) {
     for (desktop::ChildFrame* frame : app().getFrame()->GetFrames()) EXPECT_FALSE(frame->windowTitle().contains("Saw"));
 }
 
+TEST_F(Program, WhoReplacesNothingIsAskedOnlyOnce) {
+    boxes->files = {file("shared.qxp")};
+    QXUISession& session = newProject();
+    ASSERT_TRUE(session.saveProject(true));
+    QFile changed(file("shared.qxp"));
+    ASSERT_TRUE(changed.open(QFile::Append));
+    changed.write("\n");
+    changed.close();
+    boxes->answers = {BoxAnswer::No};
+    EXPECT_FALSE(session.saveProject(false));
+    EXPECT_EQ(boxes->said.size(), 1) << boxes->said.join('|').toStdString();
+}
+
 // Workspace files ---------------------------------------------------------------------------------------------------
 
 namespace {
