@@ -62,6 +62,14 @@ CMainFrame::CMainFrame() {
     OnCommand(
         cmdFocusWorkspace, [this] { tree_->setFocus(); },
         [this](desktop::CommandState& state) { state.Enable(workspaceBar_->isVisible()); });
+    // The tree keeps commands from the window in front, but nobody shall be caught there.
+    for (const int command :
+         {cmdFocusJobsTable, cmdFocusGanttChart, cmdFocusResourceTable, cmdFocusResourceChart, cmdFocusDiagram})
+        OnCommand(command, [this, command] {
+            if (!tree_->hasFocus() || !GetActiveFrame()) return;
+            GetActiveFrame()->Activate();
+            if (!tree_->hasFocus()) QXUIApp::get().Execute(command);
+        });
 }
 
 CMainFrame::~CMainFrame() = default;

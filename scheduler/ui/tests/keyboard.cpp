@@ -108,6 +108,17 @@ TEST_F(Keyboard, AMenuLeftAndOpenedAgainGivesTheFocusBack) {
     EXPECT_EQ(QApplication::focusWidget(), &tree());
 }
 
+TEST_F(Keyboard, TheTreeIsLeftAsItWasEntered) {
+    addJob(newProject(), "Weld", 2);
+    const auto& frame = dynamic_cast<QXUIMultiViewFrm&>(*app().getActiveFrame());
+    for (const Qt::Key key : {Qt::Key_2, Qt::Key_1}) {
+        select("Weld");
+        QTest::keyClick(&tree(), key, Qt::AltModifier);
+        EXPECT_EQ(QApplication::focusWidget(), frame.GetActiveView());
+        EXPECT_EQ(dynamic_cast<QXUITableView*>(frame.GetActiveView()) != nullptr, key == Qt::Key_1);
+    }
+}
+
 TEST_F(Keyboard, TheWindowOfAnOldScheduleLeavesTheFocusWhereItIs) {
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);
