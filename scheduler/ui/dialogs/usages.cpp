@@ -40,7 +40,7 @@ QString formatResourceUsage(const IQXResourceUsage& usage, const IQXObject* chos
     const auto* resource = fromPool ? dynamic_cast<const IQXComponent*>(chosen) : nullptr;
     QString text;
     if (jobSide)
-        text = joined((fromPool && !resource ? QStringLiteral("Possibly ") : QString()) + name, " in ",
+        text = joined(fromPool && !resource ? (QStringLiteral("Possibly ") + name).trimmed() : name, " in ",
                       nameOf(usage.getJob()));
     else if (!fromPool)
         text = joined(name, ": ", target);
