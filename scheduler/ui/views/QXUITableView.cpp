@@ -25,7 +25,7 @@ namespace {
 
 constexpr int iconSize = 16, gap = 3;
 constexpr int shortestName = 16; // characters
-constexpr int measuredRows = 500; // wide values further down are cut; a double click on the header's edge widens
+constexpr int measuredRows = 250; // at either end: numbered names grow; wider values between them are cut
 
 // The slots of all rows are the columns.
 bool changesColumns(const ModelHint& hint, PaneKind kind) {
@@ -164,7 +164,9 @@ void QXUITableView::fitValues() {
 
 int QXUITableView::measure(int column) const {
     int width = 0;
-    for (int row = 0; row < std::min(getRows().getCount(), measuredRows); ++row) {
+    const int rows = getRows().getCount();
+    for (int row = 0; row < rows; ++row) {
+        if (row == measuredRows) row = std::max(row, rows - measuredRows);
         const int indent = column > 0 ? 0 : getMarkEnd() + iconSize * (getRows().getAt(row)->level + 1) + gap;
         width = std::max(width, fontMetrics().horizontalAdvance(getCellText(row, column)) + indent + 3 * gap);
     }
