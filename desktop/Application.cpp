@@ -37,6 +37,7 @@ Application::Application(int& argc, char** argv, const QString& company, const Q
     setOrganizationName(company);
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more fails to be saved, and nothing else
     WatchForEnding();
+    KeepHintsReadable();
     updateTimer_.setSingleShot(true);
     updateTimer_.setInterval(toolBarDelay);
     connect(&updateTimer_, &QTimer::timeout, this, [this] {
@@ -71,6 +72,21 @@ Application& Application::Get() { return *static_cast<Application*>(qApp); }
 QPrinter& Application::GetPrinter() {
     if (!printer_) printer_ = std::make_unique<QPrinter>(QPrinter::HighResolution);
     return *printer_;
+}
+
+// Some dark desktops have no colour for the hints in empty fields, which would stay black.
+void Application::KeepHintsReadable() {
+    QPalette colours = palette();
+    QColor hint = colours.color(QPalette::Text);
+    hint.setAlpha(128);
+    if (colours.color(QPalette::PlaceholderText) == hint) return;
+    colours.setColor(QPalette::PlaceholderText, hint);
+    setPalette(colours);
+}
+
+bool Application::event(QEvent* event) {
+    if (event->type() == QEvent::ApplicationPaletteChange) KeepHintsReadable();
+    return QApplication::event(event);
 }
 
 void Application::SetMainFrame(std::unique_ptr<MainFrame> frame) { mainFrame_ = std::move(frame); }

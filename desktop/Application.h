@@ -96,8 +96,10 @@ public:
     bool PostponeClose(QWidget* window);
 
     bool notify(QObject* receiver, QEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
+    void KeepHintsReadable();
     QString DescribeException() const;
     void ReportPaintFailure(const QObject* receiver);
     void CarryOutCloses();

@@ -239,6 +239,19 @@ TEST_F(Program, TipsShowTagsAsTheyAre) {
     }
 }
 
+TEST_F(Program, HintsInEmptyFieldsFollowTheDesktopsColours) {
+    for (const auto& [text, field] : {std::pair(Qt::white, Qt::black), {Qt::black, Qt::white}}) {
+        QPalette colours;
+        colours.setColor(QPalette::Text, text);
+        colours.setColor(QPalette::Base, field);
+        colours.setColor(QPalette::PlaceholderText, Qt::black);
+        QApplication::setPalette(colours);
+        const QLineEdit edit;
+        EXPECT_EQ(edit.palette().color(QPalette::PlaceholderText).rgb(), QColor(text).rgb());
+    }
+    QApplication::setPalette({});
+}
+
 TEST_F(Program, FieldsAreNamedAfterWhatIsReadBesideThem) {
     Dialog dialog("Job", &frame());
     auto* rows = new QGridLayout(&dialog);
