@@ -79,7 +79,7 @@ class DatedBound : public QWidget, public Bound {
 public:
     DatedBound(int time, int other, double value, NumberKind kind, Side side, const ProjectTime& projectTime,
                bool preferStart)
-        : value_(value), kind_(kind), side_(side), projectTime_(projectTime) {
+        : value_(value), kind_(kind), side_(side), projectTime_(projectTime), isStart_(preferStart) {
         const std::optional<QDateTime> date = projectTime.timeToDate(time, preferStart);
         const QDateTime offered =
             date ? *date : projectTime.timeToDate(other, preferStart).value_or(projectTime.getUsage().origin);
@@ -108,7 +108,7 @@ public:
         if (!mark_->isChecked()) return side_ == Side::Lower ? -kind_.infinity : kind_.infinity;
         const QDateTime date = edit_->read();
         if (date < projectTime_.getUsage().origin) desktop::Dialog::Refuse(edit_, desktop::GetText(txIncorrectValue));
-        const int time = projectTime_.dateToWorkingTime(date);
+        const int time = projectTime_.dateToWorkingTime(date, isStart_);
         return projectTime_.isPlusInf(time) ? kind_.infinity : time;
     }
 
@@ -122,6 +122,7 @@ private:
     NumberKind kind_;
     Side side_;
     const ProjectTime& projectTime_;
+    bool isStart_;
     QCheckBox* mark_ = new QCheckBox;
     DateField* edit_;
     const DatedBound* other_ = nullptr; // of an interval

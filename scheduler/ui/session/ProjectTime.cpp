@@ -184,13 +184,14 @@ QDateTime ProjectTime::offsetToDate(qint64 offset, TimeUnit unit) const {
     return start.addSecs(offset * secondsPerTimeUnit(unit, usage_.origin));
 }
 
-int ProjectTime::dateToWorkingTime(const QDateTime& date) const {
+int ProjectTime::dateToWorkingTime(const QDateTime& date, bool isStart) const {
     const QDateTime origin = midnight(usage_.origin);
     const qint64 seconds = origin.secsTo(date);
     if (!usesCalendar()) return bounded(seconds / projectUnitSeconds());
     if (usage_.unit < tuDay) {
         const auto working = calendar_->countWorkingSeconds(origin, seconds);
-        return working ? bounded(*working / projectUnitSeconds()) : getIntInf();
+        const qint64 unit = projectUnitSeconds(), rest = isStart ? unit - 1 : 0;
+        return working ? bounded((*working + rest) / unit) : getIntInf();
     }
     return calendar_->exceedsHorizon(seconds) ? getIntInf()
                                               : bounded(calendar_->countWorkingDays(origin.date(), date.date()));

@@ -48,7 +48,8 @@ public:
     bool addWorkingDuration(int& end, int start, int duration, bool preferStart) const;
     std::optional<QDateTime> timeToDate(int workingTime, bool preferStart) const; // nothing for infinite times
     QDateTime offsetToDate(qint64 offset, TimeUnit unit) const;
-    int dateToWorkingTime(const QDateTime& date) const;
+    // Between two units work starts with the later one, and has ended with the earlier.
+    int dateToWorkingTime(const QDateTime& date, bool isStart) const;
     TimeSituation classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const;
 
     // With the calendar a time reads as a date and a duration as "3 hour(s) 5 minute(s)".

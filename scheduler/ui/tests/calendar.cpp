@@ -239,7 +239,7 @@ TEST_F(WorkingTime, CountsWorkingDays) {
     EXPECT_EQ(time.toWorkingTime(7, tuDay), 5);
     EXPECT_EQ(time.timeToDate(5, false), monday.addDays(5));
     EXPECT_EQ(time.timeToDate(5, true), monday.addDays(7));
-    EXPECT_EQ(time.dateToWorkingTime(monday.addDays(8)), 6);
+    EXPECT_EQ(time.dateToWorkingTime(monday.addDays(8), true), 6);
     EXPECT_EQ(time.toElapsedTime(5, true), 7);
     EXPECT_EQ(time.timeText(3, vkDuration), "3 day(s)");
     EXPECT_EQ(time.toWorkingTime(time.getIntInf(), tuDay), time.getIntInf());
@@ -255,7 +255,7 @@ TEST_F(WorkingTime, CountsWorkingHoursAcrossSummerTime) {
     EXPECT_EQ(time.timeToDate(9 * 20, true), plainDate(monday.date().addDays(28), {8, 0}));
     for (int hour = 0; hour < 500; ++hour) {
         const QDateTime date = *time.timeToDate(hour, true);
-        ASSERT_EQ(time.dateToWorkingTime(date), hour);
+        ASSERT_EQ(time.dateToWorkingTime(date, true), hour);
     }
     int end = 0;
     EXPECT_TRUE(time.addWorkingDuration(end, 0, 9, false));
@@ -277,8 +277,11 @@ TEST_F(WorkingTime, HoursAreWrittenAsTheCalendarHasThem) {
         const QString shown = time.timeToDate(hour, true)->toString(time.getDateTimePattern());
         const QDateTime read = plainDate(QDate::fromString(shown.left(10), ProjectTime::getDatePattern()),
                                          QTime::fromString(shown.mid(11), "HH:mm"));
-        ASSERT_EQ(time.dateToWorkingTime(read), hour) << shown.toStdString();
+        ASSERT_EQ(time.dateToWorkingTime(read, true), hour) << shown.toStdString();
     }
+    const QDateTime tuesday = plainDate(monday.date().addDays(1), {7, 0}); // after eight hours and a half
+    EXPECT_EQ(time.dateToWorkingTime(tuesday, true), 9) << "nobody starts on Monday who said Tuesday";
+    EXPECT_EQ(time.dateToWorkingTime(tuesday, false), 8);
     EXPECT_TRUE(officeTime(tuHour).getDateTimePattern().endsWith("HH:'00'")) << "nobody types minutes in vain";
 }
 
