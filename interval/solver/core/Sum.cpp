@@ -47,6 +47,15 @@ void Sum::explain(const Core& core, Literal needed, int before, int note, Litera
     if (condition.exists()) because.push_back(condition);
 }
 
+std::optional<Inequality> Sum::inequalityOf(const Core&, Side, int, int note) const {
+    constexpr std::size_t widest = 30;
+    if (note == conditionFails || parts.size() > widest) return {};
+    Inequality row{{}, limit, {}};
+    for (const auto& [factor, side] : parts) row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)});
+    if (condition.exists()) row.conditions.push_back(condition);
+    return row;
+}
+
 void Sum::addBounds(const Core& core, int skipped, int before, Wide spare, Literals& because) const {
     for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
         if (i == skipped) continue;

@@ -1,5 +1,5 @@
 #pragma once
-#include "interval/solver/core/Core.h"
+#include "interval/solver/core/Inequality.h"
 
 // factor * side + factor * side + ... <= limit, all factors positive, whenever the condition holds.
 //
@@ -8,12 +8,13 @@
 // others' bounds and spends what is to spare on weakening them, first parts first.
 namespace interval {
 
-class Sum final : public Statement {
+class Sum final : public InequalityStatement {
 public:
     Sum(std::vector<SidePart> parts, Value limit, Literal condition, bool wide);
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position, int note) const override;
 
     const std::vector<SidePart>& summands() const { return parts; }
     Value upperLimit() const { return limit; }

@@ -1,5 +1,5 @@
 #include "interval/solver/core/Core.h"
-#include "interval/solver/core/Sum.h"
+#include "interval/solver/core/Inequality.h"
 #include <algorithm>
 #include <numeric>
 #include <optional>
@@ -28,30 +28,17 @@ bool Core::endlessCycle(Side side) {
 
 namespace {
 
-// Sum of factor * variable <= limit, as two such rows add up.
-struct Row {
-    std::vector<Summand> parts; // by variable, no factor 0
-    __int128 limit = 0;
-    Literals conditions;
-
-    Value factorOf(Variable x) const {
-        for (const Summand& part : parts)
-            if (part.variable == x) return part.factor;
-        return 0;
-    }
-};
-
-void put(Row& row, Value factor, Side side) { row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)}); }
+void put(Inequality& row, Value factor, Side side) { row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)}); }
 
 // a * first + b * second; nothing when the numbers grow too large to go on.
-std::optional<Row> combine(const Row& first, Value a, const Row& second, Value b) {
+std::optional<Inequality> combine(const Inequality& first, Value a, const Inequality& second, Value b) {
     constexpr __int128 largest = __int128{1} << 40;
-    Row sum;
+    Inequality sum;
     sum.limit = first.limit * a + second.limit * b;
     sum.conditions = first.conditions;
     sum.conditions.insert(sum.conditions.end(), second.conditions.begin(), second.conditions.end());
     std::vector<Variable> variables;
-    for (const Row* row : {&first, &second})
+    for (const Inequality* row : {&first, &second})
         for (const Summand& part : row->parts) variables.push_back(part.variable);
     std::sort(variables.begin(), variables.end());
     variables.erase(std::unique(variables.begin(), variables.end()), variables.end());
@@ -69,10 +56,10 @@ std::optional<Row> combine(const Row& first, Value a, const Row& second, Value b
 // hold at the present bounds, that is the contradiction that creeping would reach at the end of the domains.
 bool Core::endlessSums(Side side) {
     constexpr int longest = 50;
-    constexpr std::size_t widest = 30;
 
-    const auto rowOf = [this](const Entry& entry) -> std::optional<Row> {
-        Row row;
+    const auto rowOf = [this](int position) -> std::optional<Inequality> {
+        const Entry& entry = trail[position];
+        Inequality row;
         const auto putOrder = [&row](Side from, Value lag, Side to) {
             put(row, 1, from);
             put(row, 1, opposite(to));
@@ -90,12 +77,8 @@ bool Core::endlessSums(Side side) {
             putOrder(push->from, push->lag, push->to);
             return row;
         }
-        const auto* sum = dynamic_cast<const Sum*>(statement);
-        if (!sum || entry.reason.note < 0 || sum->summands().size() > widest) return {};
-        for (const auto& [factor, part] : sum->summands()) put(row, factor, part);
-        row.limit = sum->upperLimit();
-        if (sum->onlyIf().exists()) row.conditions.push_back(sum->onlyIf());
-        return row;
+        const auto* sum = dynamic_cast<const InequalityStatement*>(statement);
+        return sum ? sum->inequalityOf(*this, entry.side, position, entry.reason.note) : std::nullopt;
     };
     // What pushes in a row: the side whose low counts.
     const auto pushing = [](const Summand& part) {
@@ -103,7 +86,7 @@ bool Core::endlessSums(Side side) {
     };
 
     int i = newest[side];
-    std::optional<Row> row = i < 0 ? std::nullopt : rowOf(trail[i]);
+    std::optional<Inequality> row = i < 0 ? std::nullopt : rowOf(i);
     for (int steps = 0; row && steps < longest; ++steps) {
         __int128 least = 0;
         for (const Summand& part : row->parts) least += __int128{std::abs(part.factor)} * bounds[pushing(part)];
@@ -126,7 +109,7 @@ bool Core::endlessSums(Side side) {
             }
         }
         if (latest < 0) return false;
-        const std::optional<Row> earlier = rowOf(trail[latest]);
+        const std::optional<Inequality> earlier = rowOf(latest);
         if (!earlier) return false;
         const Value a = std::abs(mover.factor), b = std::abs(earlier->factorOf(mover.variable));
         const Value common = std::gcd(a, b);

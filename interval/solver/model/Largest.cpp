@@ -16,6 +16,12 @@ void Largest::post(Core& core, std::vector<Term> terms, Term largest) {
     core.post(std::unique_ptr<Statement>(new Largest(std::move(terms), largest)), watched);
 }
 
+bool Largest::settle(Core& core) const {
+    const auto reaches = [&](const Term& term) { return core.high(term) >= core.low(largest); };
+    if (std::count_if(terms.begin(), terms.end(), reaches) != 1) return true;
+    return core.addPrecedence(largest, 0, *std::find_if(terms.begin(), terms.end(), reaches));
+}
+
 bool Largest::propagate(Core& core) {
     const Value low = core.low(largest);
     Value highest = -valueLimit * 2;

@@ -15,6 +15,9 @@ class Largest final : public Statement {
 public:
     static void post(Core& core, std::vector<Term> terms, Term largest);
 
+    // At the root: when a single term can still reach it, both are equal for good. Then they count as one elsewhere.
+    bool settle(Core& core) const;
+
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     bool prepareTree(Core& core) override;

@@ -1,4 +1,5 @@
 #include "interval/solver/model/Polynomial.h"
+#include "interval/solver/core/Inequality.h"
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -94,6 +95,7 @@ public:
 
     bool propagate(Core& core, const Statement& by);
     void explain(const Core& core, Literal needed, int before, Literals& because) const;
+    std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position) const;
 
 private:
     static constexpr Number beyond = Number{1} << (sizeof(Number) * 8 - 3); // no sum comes so far
@@ -136,7 +138,8 @@ private:
     template <class BoundOf>
     Span wanted(BoundOf bound) const;
 
-    bool shave(Core& core, Box& box, int place, int end, const Statement& by);
+    bool isLinear(const Box& box) const;
+    bool shave(Core& core, Box& box, int place, int end, bool creeps, const Statement& by);
     bool keepMultiples(Core& core, const Box& box);
     bool round(Core& core, Variable x, Number rest, Number step, const Literals& known);
     bool settle(Core& core, const Box& box, const Places& open);
@@ -367,18 +370,32 @@ bool Polynomial<Number>::propagate(Core& core, const Statement& by) {
     Box box = boxOf(now);
     if (!core.set(atLeast(value, limited(least(box, 1))), by) || !core.set(atMost(value, limited(-least(box, -1))), by))
         return false;
-    const Places open = openIn(box);
+    Places open = openIn(box);
     if (open.count == 0) return true;
-    if (open.count <= 2) return settle(core, box, open);
+    const bool linear = isLinear(box);
     for (const int place : open)
         for (const int end : {1, -1})
-            if (!shave(core, box, place, end, by)) return false;
-    return keepMultiples(core, box);
+            if (!shave(core, box, place, end, linear, by)) return false;
+    open = openIn(box);
+    if (open.count == 0) return true; // its own moves call it again
+    return open.count <= 2 ? settle(core, box, open) : keepMultiples(core, box);
 }
 
-// Moves one end of a variable inward as far as the sum needs it to come back within its limits.
+// In what is open.
 template <class Number>
-bool Polynomial<Number>::shave(Core& core, Box& box, int place, int end, const Statement& by) {
+bool Polynomial<Number>::isLinear(const Box& box) const {
+    return std::all_of(monomials.begin(), monomials.end(), [&](const Monomial& monomial) {
+        int degree = 0;
+        for (const auto [place, exponent] : monomial)
+            if (!box[place].fixed()) degree += exponent;
+        return degree <= 1;
+    });
+}
+
+// Moves one end of a variable inward as far as the sum needs it to come back within its limits. While the sum is linear
+// it may creep: the core sees what that comes to.
+template <class Number>
+bool Polynomial<Number>::shave(Core& core, Box& box, int place, int end, bool creeps, const Statement& by) {
     constexpr int leastShare = 20; // of the values, or of the way from zero: creeping costs more than it tells
     const Span limits = wanted([&](Side side) { return core.bound(side); });
     for (const int sign : {1, -1}) {
@@ -394,7 +411,7 @@ bool Polynomial<Number>::shave(Core& core, Box& box, int place, int end, const S
         if (excess <= 0) continue;
         const Number width = box[place].high - box[place].low;
         const Number steps = std::min(width + 1, ceilOf(excess, fall));
-        if (steps * leastShare < std::min(width, from < 0 ? -from : from)) continue;
+        if (!creeps && steps * leastShare < std::min(width, from < 0 ? -from : from)) continue;
         const Variable x = variables[place];
         const Value to = static_cast<Value>(from + end * steps);
         if (!core.set(end > 0 ? atLeast(x, to) : atMost(x, to), by)) return false;
@@ -536,6 +553,9 @@ bool Polynomial<Number>::settle(Core& core, const Box& box, const Places& open) 
             for (int j = 0; j < i; ++j) std::swap(factors[i][j], factors[j][i]);
     }
     if (degrees[1] > 2) return true;
+    const auto isOne = [](Number factor) { return factor == 1 || factor == -1; };
+    if (degrees[0] + degrees[1] == 2 && factors[1][1] == 0 && (isOne(factors[1][0]) || isOne(factors[0][1])))
+        return true;
     const Span limits = wanted([&](Side side) { return core.bound(side); });
     const Span ys = y < 0 ? Span{0, 0} : box[y];
     const auto solveAt = [&](Number v) {
@@ -605,9 +625,52 @@ void Polynomial<Number>::explain(const Core& core, Literal needed, int before, L
         if (l.bound > core.rootBound(l.side)) because.push_back(l);
 }
 
+// While all factors are known but one in each product.
+template <class Number>
+std::optional<Inequality> Polynomial<Number>::inequalityOf(const Core& core, Side moved, int position) const {
+    const Box box = boxOf([&](Side side) { return core.boundBefore(side, position); });
+    if (!isLinear(box)) return {};
+    Inequality result;
+    const auto add = [&](Variable x, Value factor) {
+        for (Summand& part : result.parts)
+            if (part.variable == x) {
+                part.factor += factor;
+                return;
+            }
+        result.parts.push_back({factor, x});
+    };
+    add(value, -1);
+    Number rest = constant;
+    for (const Monomial& monomial : monomials) {
+        Number factor = monomial.factor;
+        int open = -1;
+        for (auto [place, exponent] : monomial)
+            if (box[place].fixed())
+                for (; exponent > 0; --exponent) factor *= box[place].low;
+            else
+                open = place;
+        if (open < 0)
+            rest += factor;
+        else
+            add(variables[open], static_cast<Value>(factor));
+    }
+    std::erase_if(result.parts, [](const Summand& part) { return part.factor == 0; });
+    // The sum is zero: of its two directions, the one that pushes this side.
+    result.limit = -rest;
+    if ((result.factorOf(variableOf(moved)) < 0) == (moved & 1)) {
+        for (Summand& part : result.parts) part.factor = -part.factor;
+        result.limit = rest;
+    }
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        if (box[i].fixed())
+            for (const Side side : {lowSide(variables[i]), highSide(variables[i])})
+                if (core.bound(side) > core.rootBound(side)) result.conditions.push_back({side, core.bound(side)});
+    return result;
+}
+
 // ---- the statement
 
-class PolynomialValue final : public Statement {
+class PolynomialValue final : public InequalityStatement {
 public:
     PolynomialValue(const WholeSum& sum, Variable value)
         : sum(sum), value(value), narrow(sum, value), wide(sum, value) {
@@ -617,6 +680,10 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position, int) const override {
+        if (size == Size::narrow) return narrow.inequalityOf(core, moved, position);
+        return {};
+    }
 
 private:
     enum class Size { narrow, wide, unbounded };

@@ -1,5 +1,6 @@
 // Products of whole numbers. While a model is unfolded they are kept as they stand, in sums that are put together, so
 // that what cancels out is gone; each sum with products then becomes one variable, and its rule comes at the end.
+#include "interval/solver/model/Largest.h"
 #include "interval/solver/model/Polynomial.h"
 #include "interval/solver/model/Rules.h"
 #include "interval/solver/model/Substitution.h"
@@ -116,6 +117,10 @@ void Rules::join(WholeSum& sum) {
 // By then the rest of the model has narrowed much of what they are about.
 void Rules::finish() {
     if (pending.empty() || !core.propagate()) return;
+    for (std::size_t i = 0; i < core.statements().size(); ++i)
+        if (const auto* extreme = dynamic_cast<const Largest*>(core.statements()[i].get());
+            extreme && !extreme->settle(core))
+            return;
     const Substitution known(core);
     const auto post = [this](WholeSum sum, Variable value) {
         const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };

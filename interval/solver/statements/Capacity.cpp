@@ -321,6 +321,17 @@ bool Capacity::someStayClose(const Core& core) const {
     return false;
 }
 
+// How long a task lasts hangs on other times.
+bool Capacity::someDurationIsTied(const Core& core) const {
+    const auto isDuration = [this](Side side) {
+        return std::any_of(tasks.begin(), tasks.end(), [side](const Task& task) {
+            return !isConstant(task.duration) && variableOf(task.duration.side) == variableOf(side);
+        });
+    };
+    return std::any_of(core.precedences().begin(), core.precedences().end(),
+                       [&](const Precedence& arc) { return isDuration(arc.from) || isDuration(arc.to); });
+}
+
 // The smallest sets of tasks that take too much together, whenever they run. None: there are too many.
 std::vector<std::vector<int>> Capacity::findOverloads(const Core& core) const {
     constexpr std::size_t mostSets = 500;
@@ -376,7 +387,8 @@ bool Capacity::keepApart(Core& core, const std::vector<int>& together) {
 bool Capacity::prepareTree(Core& core) {
     constexpr std::size_t mostTasks = 20, mostPrecedences = 2000;
     if (std::exchange(isPrepared, true) || tasks.size() > mostTasks) return true;
-    if (core.precedences().size() > mostPrecedences || !someStayClose(core)) return true;
+    if (core.precedences().size() > mostPrecedences) return true;
+    if (!someStayClose(core) && !someDurationIsTied(core)) return true;
     const std::vector<std::vector<int>> overloads = findOverloads(core);
     if (overloads.empty()) return true;
     orders.assign(tasks.size() * tasks.size(), noLiteral);

@@ -152,4 +152,41 @@ TEST(RandomTexts, MeanWhatTheySay) {
     }
 }
 
+// Jobs of hours, counted in seconds: no text may take the search from second to second.
+TEST(RandomTexts, AreSettledAtOnceInSeconds) {
+    constexpr int hour = 3600;
+    struct Case {
+        const char* text;
+        bool isPossible;
+    };
+    const Case cases[] = {
+        {"A.Start * B.Finish = 77760000; C.Start > 0;", true},
+        {"A.Start * B.Finish = 77760013;", false}, // a prime
+        {"(A.Start - B.Start) * (A.Start - C.Start) = 5;", true},
+        {"A.Finish * A.Finish + B.Finish * B.Finish = 40000003;", false}, // leaves 3 of 4
+        {"3600 * A.Start * B.Start = 7200 * C.Start + 1;", false},
+        {"C.Finish * B.Finish - B.Start * B.Start = -5; C.Start >= B.Start;", false},
+        {"B.Start * (1 - C.Start) = A.Start; B.Start > A.Start; C.Start = 0;", false},
+        {"abs(A.Finish) - A.Finish * B.Start >= 6 + A.Finish;", false},
+        // Far beyond 64 bits.
+        {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * 18000 = 5;", false},
+        {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * A.Finish > 5;", true},
+        {"A.Start >= 36000; A.Start ^ 4 - A.Start * A.Start * A.Start * A.Start = 0;", true},
+        {"A.Start >= 36000; min(A.Start * B.Finish * C.Finish * A.Finish * A.Finish, 7) = 7;", true},
+    };
+    for (const auto& [text, isPossible] : cases) {
+        SCOPED_TRACE(text);
+        Model m;
+        m.horizon = 20 * hour;
+        m.jobs = {{hour, 2 * hour}, {hour, hour}, {2 * hour, 2 * hour}};
+        Project engine(m);
+        Letters letters(engine);
+        PDParseError error;
+        ASSERT_EQ(engine.s.PreGenerate(), 0);
+        ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
+        const bool possible = !(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+        EXPECT_EQ(possible && engine.s.SkipToNextSolution() == ssFound, isPossible);
+    }
+}
+
 } // namespace
