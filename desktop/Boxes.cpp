@@ -86,8 +86,10 @@ QString Boxes::Remember(const QString& path) {
 }
 
 QString Boxes::OpenFile(const FileQuestion& question) {
-    return Remember(
-        QFileDialog::getOpenFileName(QApplication::activeWindow(), question.title, StartOf(question), question.filter));
+    QFileDialog dialog(QApplication::activeWindow(), question.title, StartOf(question), question.filter);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setDefaultSuffix(question.extension); // the name alone will do
+    return dialog.exec() == QDialog::Accepted ? Remember(dialog.selectedFiles().front()) : QString();
 }
 
 QString Boxes::SaveFile(const FileQuestion& question) {

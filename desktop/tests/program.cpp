@@ -375,6 +375,15 @@ TEST_F(Program, FileBoxesBeginWhereTheLastFileWas) {
     app().GetProfile().AddRecentFile(folder().filePath("plans/a.num"));
     EXPECT_EQ(startFor({"Open", "All (*)", ".num", {}}), folder().filePath("plans"));
     EXPECT_EQ(startFor({"Open", "All (*)", ".num", folder().filePath("other/b.num")}), folder().filePath("other"));
+
+    const QString plan = folder().filePath("plans/bridge.num");
+    ASSERT_TRUE(QFile(plan).open(QIODevice::WriteOnly));
+    QTimer::singleShot(0, qApp, [] {
+        auto* name = QApplication::activeModalWidget()->findChild<QLineEdit*>();
+        QTest::keyClicks(name, "bridge");
+        QTest::keyClick(name, Qt::Key_Return);
+    });
+    EXPECT_EQ(AskOpenFile({"Open", "Numbers (*.num)", ".num", {}}), plan) << "found without its extension";
 }
 
 TEST_F(Program, IsWhatTheFileManagerOpensItsFilesWith) {
