@@ -44,7 +44,7 @@ void Dialog::accept() {
 }
 
 QString NumberText(double value) {
-    constexpr int digits = 15; // more of them only show how numbers are kept
+    constexpr int digits = 12; // the last ones are only what calculations leave
     char text[32];
     const auto end = std::to_chars(text, text + sizeof text, value, std::chars_format::general, digits).ptr;
     return QString::fromLatin1(text, static_cast<int>(end - text));
