@@ -127,7 +127,9 @@ void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
 
     if (drag_ && getRows().getObject(row) == dragged_) {
         const TimeAxis axis = axisOf(frame_, place.width());
-        const int left = std::max(axis.xOf(drag_->getLeft()), 0), right = axis.xOf(drag_->getRight());
+        // At the edge while the next work is out of sight
+        const int left = std::clamp(axis.xOf(drag_->getLeft()), 0, std::max(place.width() - markWidth, 0));
+        const int right = axis.xOf(drag_->getRight());
         const QRect outline(left, place.top() + 1, std::max(right - left, markWidth), place.height() - 3);
         QColor inside = palette().color(QPalette::Text);
         inside.setAlpha(60);
