@@ -29,8 +29,14 @@ double DistanceBetweenEdges(const EdgeCurve& a, const EdgeCurve& b) {
     const bool firstIsLine = first.GetType() == GeomAbs_Line, secondIsLine = second.GetType() == GeomAbs_Line;
     if (!firstIsLine && secondIsLine) return DistanceBetweenEdges(b, a);
     if (firstIsLine && secondIsLine) {
-        const AxisLine one{first.Line().Position(), a.first, a.last, true}, other{second.Line().Position(), 0, 0, true};
-        return Cross(one, other).point ? 0 : SignedDistance(first.Line(), second.Line().Location());
+        const AxisLine one{first.Line().Position(), a.first, a.last}, other{second.Line().Position(), b.first, b.last};
+        const std::optional<gp_Pnt2d> crossing = Cross(one, other).point;
+        if (!crossing) return SignedDistance(first.Line(), second.Line().Location());
+        if (one.Covers(one.ParameterOf(*crossing)) && other.Covers(other.ParameterOf(*crossing))) return 0;
+        // Parallels drawn by hand meet far away, and would fall together with a distance of 0.
+        const double middle =
+            b.IsBounded() ? (b.first + b.last) / 2 : other.ParameterOf(one.At((a.first + a.last) / 2));
+        return SignedDistance(first.Line(), other.At(middle));
     }
     const gp_Circ2d circle = second.Circle();
     if (firstIsLine) return std::abs(SignedDistance(first.Line(), circle.Location())) - circle.Radius();

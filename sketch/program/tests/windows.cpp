@@ -387,6 +387,15 @@ TEST_F(Windows, ParallelsAreMeasuredHoweverExactTheyAre) {
                                               MakeSegmentEdge({-7, 0}, {-7, 10}, Face())};
         EXPECT_NEAR(MeasureValue(*FindConstraintType(TDataXtd_DISTANCE), sides, Sketch()), 7, 1e-6);
     }
+    const auto distance = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+        return MeasureValue(*FindConstraintType(TDataXtd_DISTANCE), {a, b}, Sketch());
+    };
+    const TopoDS_Shape side = MakeSegmentEdge({0, 0}, {0, 10}, Face()),
+                       drawn = MakeSegmentEdge({-7, 0}, {-8, 10}, Face());
+    EXPECT_NEAR(distance(side, drawn), 7.5, 1e-9) << "drawn by hand";
+    EXPECT_NEAR(std::abs(distance(drawn, side)), 7.5, 0.1);
+    EXPECT_EQ(distance(side, MakeSegmentEdge({-7, 0}, {7, 10}, Face())), 0) << "they meet";
+
     const TopoDS_Shape level = MakeSegmentEdge({0, 0}, {10, -1e-8}, Face());
     EXPECT_EQ(MeasureValue(*FindConstraintType(angleOXCode), {level}, Sketch()), 0) << "and shown as 0";
 }
