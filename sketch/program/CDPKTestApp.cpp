@@ -64,7 +64,6 @@ void CDPKTestApp::Start() {
     const QStringList files = arguments().mid(1);
     for (const QString& file : files) OpenDocumentFile(file);
     if (sketches_->GetDocuments().empty()) sketches_->OpenDocumentFile();
-    for (desktop::ChildFrame* frame : GetMainFrame()->GetFrames()) frame->showMaximized();
 }
 
 QIcon CDPKTestApp::GetCommandIcon(int command) const { return CommandIcon(command); }

@@ -1,5 +1,6 @@
 #include "sketch/program/CMainFrame.h"
 
+#include "desktop/ChildFrame.h"
 #include "desktop/DockBar.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/program/CDPKTestConstrDlgBar.h"
@@ -28,6 +29,14 @@ CMainFrame::CMainFrame() {
     OnCommand(
         ShowQuickConstraints, [this] { ToggleQuickConstraints(); },
         [this](CommandState& state) { state.Check(dock_ && !dock_->isHidden()); });
+}
+
+// A sketch that opens alone gets all the room; later ones are as large as the one in front.
+void CMainFrame::OnActivateFrame(desktop::ChildFrame* frame) {
+    static constexpr char placed[] = "placed";
+    if (!frame || frame->property(placed).toBool()) return;
+    frame->setProperty(placed, true);
+    if (GetFrames().size() == 1) frame->showMaximized();
 }
 
 void CMainFrame::ToggleQuickConstraints() {

@@ -18,6 +18,8 @@ public:
     void ClearActiveDocument();
     CDPKTestConstrDlgBar* GetQuickConstraints() const { return quickConstraints_; } // null before its first use
 
+    void OnActivateFrame(desktop::ChildFrame* frame) override;
+
 private:
     void ToggleQuickConstraints();
 

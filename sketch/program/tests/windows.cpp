@@ -381,6 +381,14 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     EXPECT_EQ(list->count(), 2) << "the other sketch is in front again";
 }
 
+TEST_F(Windows, ASketchThatOpensAloneGetsAllTheRoom) {
+    Frame().close();
+    Settle();
+    ASSERT_TRUE(Main().GetFrames().empty());
+    Do(desktop::FileNew);
+    EXPECT_TRUE(Frame().isMaximized());
+}
+
 TEST_F(Windows, ParallelsAreMeasuredHoweverExactTheyAre) {
     for (const double slant : {0.0, 1e-12, 1e-9}) {
         const std::vector<TopoDS_Shape> sides{MakeSegmentEdge({0, 0}, {slant, 10}, Face()),
