@@ -7,7 +7,8 @@
 
 DPKIntExtents::DPKIntExtents(const DPKIntTies& ties) : ties_(ties), figures_(ties.MemberCount()) {
     for (const DPKIntTies::Tie& tie : ties.All())
-        if (tie.first != ties.Frame() && tie.second != ties.Frame()) figures_.Join(tie.first, tie.second);
+        if (!tie.isViolated && tie.first != ties.Frame() && tie.second != ties.Frame())
+            figures_.Join(tie.first, tie.second);
 
     std::vector<Box> boxes(ties.MemberCount());
     for (int member = 0; member < ties.MemberCount(); ++member)

@@ -1,4 +1,5 @@
-// How large the figures of a cluster are. What constraints join is one figure; the frame of the drawing joins nothing.
+// How large the figures of a cluster are. What constraints join is one figure, but not what they have yet to bring
+// together: two figures far from each other aren't a large one. The frame of the drawing joins nothing, either.
 #pragma once
 
 #include "solver/core/DPKIntTies.h"

@@ -46,6 +46,38 @@ TEST_F(Placing, LinesTurnWhereTheyLie) {
         }
 }
 
+// Each turns a little. The far one alone would swing about its pin, and its other end would go twice as far.
+TEST_F(Placing, FiguresFarApartShareTheTurnThatMakesThemParallel) {
+    constexpr double turn = 0.3, length = 13, radius = 1;
+    const DPKHandle pin = FixedPoint(-60, 0), knee = Point(-57.7, 2.5), end = Point(-52, 0);
+    const DPKHandle bar = Line(-60, 0, 2.3, 2.5), arm = Line(-52, 0, 5.7, -2.5);
+    for (const DPKHandle point : {pin, knee}) DPKCreateIncidence(context, point, bar);
+    for (const DPKHandle point : {knee, end}) DPKCreateIncidence(context, point, arm);
+    DPKCreateDistance(context, std::hypot(2.3, 2.5), pin, knee);
+
+    const double way = std::atan2(-2.5, 5.7) + turn, dx = std::cos(way), dy = std::sin(way);
+    std::vector<DPKHandle> sides, ends; // of a slot
+    for (const double side : {-radius, radius}) {
+        sides.push_back(Line(-side * dy, side * dx, dx, dy));
+        for (const double along : {0.0, length}) {
+            ends.push_back(Point(along * dx - side * dy, along * dy + side * dx));
+            DPKCreateIncidence(context, ends.back(), sides.back());
+        }
+    }
+    for (const int i : {0, 1}) {
+        const DPKHandle arc = Circle(i * length * dx, i * length * dy, radius);
+        for (const DPKHandle point : {ends[i], ends[2 + i]}) DPKCreateIncidence(context, point, arc);
+        for (const DPKHandle side : sides) DPKCreateTangency(context, side, arc);
+    }
+    DPKCreateFixation(context, ends[0]);
+    ExpectSolved();
+
+    const double x = X(ends[3]), y = Y(ends[3]);
+    DPKCreateParallelity(context, arm, sides[0]);
+    ExpectSolved();
+    EXPECT_LT(std::hypot(X(ends[3]) - x, Y(ends[3]) - y), turn * length / 2);
+}
+
 TEST_F(Placing, ParallelsTurnWhereTheyWereDraggedTo) {
     const double slope = 0.1;
     const DPKHandle point = Point(0, 0), lines[] = {Line(0, 0, 1, 0), Line(0, 2, 1, 0)};
