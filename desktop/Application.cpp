@@ -132,6 +132,11 @@ std::vector<CommandTarget*> Application::Route() const {
     };
     const auto addOutwards = [&](QWidget* widget) {
         for (; widget; widget = widget->parentWidget()) {
+            // The focus may still be in a window that has no document any more.
+            if (const auto* frame = dynamic_cast<ChildFrame*>(widget); frame && frame->IsClosed()) {
+                route.clear();
+                return false;
+            }
             auto* target = dynamic_cast<CommandTarget*>(widget);
             if (!target || widget == mainFrame_.get()) continue;
             add(target);

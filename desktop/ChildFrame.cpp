@@ -100,7 +100,7 @@ QSize ChildFrame::sizeHint() const {
 void ChildFrame::changeEvent(QEvent* event) {
     const QPointer<QWidget> focused = QApplication::focusWidget();
     QMdiSubWindow::changeEvent(event);
-    if (focused && isAncestorOf(focused) && focused->isVisible()) focused->setFocus();
+    if (focused && !closingForGood_ && isAncestorOf(focused) && focused->isVisible()) focused->setFocus();
 }
 
 void ChildFrame::closeEvent(QCloseEvent* event) {

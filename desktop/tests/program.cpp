@@ -449,6 +449,22 @@ TEST_F(Program, ListsCascadesAndActivatesWindows) {
     EXPECT_EQ(frame().GetActiveFrame(), frame().GetFrames()[1]) << "back to the window used before";
 }
 
+TEST_F(Program, AClosedWindowIsAskedNothing) {
+    Numbers& document = NewDocument();
+    auto* tool = new QDialog(&ViewOf(document, 0)); // keeps the focus until all of it is deleted
+    tool->show();
+    tool->activateWindow();
+    tool->setFocus();
+    Settle();
+    NumbersView::lastAsked = 0;
+    app().Execute(Where);
+    EXPECT_EQ(NumbersView::lastAsked, 1);
+    document.OnCloseDocument();
+    NumbersView::lastAsked = 0;
+    app().Execute(Where);
+    EXPECT_EQ(NumbersView::lastAsked, 0);
+}
+
 TEST_F(Program, AMaximisedWindowKeepsItsFocusWhileAnotherOneIsInFront) {
     NumbersView& left = ViewOf(NewDocument(), 0);
     NewDocument().GetFrames().front()->showMaximized();
