@@ -89,7 +89,10 @@ QString Boxes::OpenFile(const FileQuestion& question) {
     QFileDialog dialog(QApplication::activeWindow(), question.title, StartOf(question), question.filter);
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix(question.extension); // the name alone will do
-    return dialog.exec() == QDialog::Accepted ? Remember(dialog.selectedFiles().front()) : QString();
+    if (dialog.exec() != QDialog::Accepted) return {};
+    const QString path = dialog.selectedFiles().front();
+    // The desktop's own dialog adds it to chosen files that have none, too.
+    return Remember(QFileInfo::exists(path) ? path : path.chopped(question.extension.size()));
 }
 
 QString Boxes::SaveFile(const FileQuestion& question) {
