@@ -37,12 +37,11 @@ QSize QXUILabelView::measure() const {
     if (!component) return {};
     const QFontMetrics name(labelFont());
     QSize size(nameLeft + name.horizontalAdvance(nameOf(component)) + margin, 2 * margin + name.height());
-    if (object_->getObjectType() == otDiscrete)
-        for (int key = 0; key < keyCount; ++key) {
-            const int width =
-                keyLeft + fontMetrics().horizontalAdvance(desktop::GetText(txValueInterval + key)) + margin;
-            size = {std::max(size.width(), width), size.height() + std::max(fontMetrics().height(), 18) + 1};
-        }
+    if (object_->getObjectType() != otDiscrete) return {size.width(), 0}; // its strip is as high as a row
+    for (int key = 0; key < keyCount; ++key) {
+        const int width = keyLeft + fontMetrics().horizontalAdvance(desktop::GetText(txValueInterval + key)) + margin;
+        size = {std::max(size.width(), width), size.height() + std::max(fontMetrics().height(), 18) + 1};
+    }
     return size;
 }
 
