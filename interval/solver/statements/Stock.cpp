@@ -15,7 +15,8 @@ double atLowest(const Core& core, const Quantity& q) {
     return q.whole ? static_cast<double>(value) : cellLow(value);
 }
 Literal atMost(const Quantity& q, double limit) {
-    return atMost(q.term, q.whole ? static_cast<Value>(std::floor(limit)) : cellOf(limit));
+    constexpr double most = 0x1p62; // no whole quantity is larger, but what is left for it may be
+    return atMost(q.term, q.whole ? static_cast<Value>(std::floor(std::min(limit, most))) : cellOf(limit));
 }
 
 void add(Literals& because, Literal bound) {
@@ -262,6 +263,7 @@ bool postStock(Core& core, Quantity initial, std::vector<Supply> supplies, std::
         addSides(watched, use.task);
         addSides(watched, use.task.duration);
         addSides(watched, use.amount.term);
+        if (use.task.used.exists()) watched.push_back(opposite(use.task.used.side)); // who doesn't come gives nothing
     }
     post(core, std::make_unique<Stock>(initial, std::move(supplies), std::move(uses)), std::move(watched));
     return true;

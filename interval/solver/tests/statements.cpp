@@ -403,4 +403,16 @@ TEST(Statements, Stock) {
     });
 }
 
+TEST(Statements, StockMissesWhoDoesntComeToGive) {
+    Core core;
+    const Literal comes = holds(core.newBoolean());
+    const auto at = [&](Value time) { return Task{core.constant(time), core.constant(time + 1), core.constant(1)}; };
+    Task giving = at(0);
+    giving.used = comes;
+    postStock(core, {core.constant(0)}, {},
+              {{at(1), {core.constant(1)}, Taking::atStart}, {giving, {core.constant(-1)}, Taking::atStart}});
+    ASSERT_TRUE(core.propagate());
+    EXPECT_FALSE(core.assume({{~comes}}) && core.propagate());
+}
+
 } // namespace
