@@ -97,7 +97,7 @@ void CScrollDialog::setVisible(bool visible) {
 QSize CScrollDialog::sizeHint() const {
     const QMargins margins = layout()->contentsMargins();
     const QSize rows = content_->sizeHint();
-    const int frame = 2 * area_->frameWidth();
+    const int frame = 2 * area_->frameWidth() + 1; // a scaled screen may round the height down
     const int bar = area_->verticalScrollBar()->sizeHint().width();
     const int title =
         fontMetrics().horizontalAdvance(windowTitle()) + 5 * style()->pixelMetric(QStyle::PM_TitleBarHeight);
