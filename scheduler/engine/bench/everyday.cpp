@@ -6,12 +6,15 @@
 #include <cstdlib>
 #include <ctime>
 #include <random>
+#include <string>
 
 // Plans that people make every day: who does what and when. Jobs need somebody from a pool, or one certain person, a
 // crew or a machine, come in phases and orders, and take what is delivered. From the beginning of the generation on:
 // when the first schedule is there, and how far the best is above a lower bound after that many seconds.
 //
-//     bench_scheduler_engine_everyday [seconds [jobs...]]
+//     bench_scheduler_engine_everyday [jobs...] [limit=SECONDS] [plans=N] [seed=FIRST] [each]
+//
+// Other seeds make other plans; `each` prints every one.
 namespace {
 
 // Of the processor, so that other programs don't count.
@@ -158,29 +161,40 @@ private:
     }
 };
 
-void run(int jobs, int plans, double limit) {
+struct Options {
+    double limit = 1;
+    int plans = 0; // of each size; 0: few of the large ones
+    unsigned seed = 0;
+    bool each = false;
+};
+
+void run(int jobs, const Options& options) {
     constexpr int units[] = {1, 3600, 86'400};
+    const int plans = options.plans > 0 ? options.plans : jobs <= 300 ? 15 : 3;
     double slowest = 0, sum = 0, worst = 0;
     int withoutFirst = 0, without = 0, proven = 0;
     for (int i = 0; i < plans; ++i) {
-        Everyday alone(unsigned(i), jobs, units[i % 3]);
+        const unsigned seed = options.seed + unsigned(i);
+        const int unit = units[seed % std::size(units)];
+        Everyday alone(seed, jobs, unit);
         alone.timer.limit = 10;
         const double first = alone.first();
         if (first < 0) ++withoutFirst;
         slowest = std::max(slowest, first);
 
-        Everyday plan(unsigned(i), jobs, units[i % 3]);
-        plan.timer.limit = limit;
+        Everyday plan(seed, jobs, unit);
+        plan.timer.limit = options.limit;
         bool isProven = false;
         const double length = plan.shortest(isProven);
-        if (length < 0) {
-            ++without;
-            continue;
-        }
+        if (length < 0) ++without;
         proven += isProven;
-        const double above = isProven ? 0 : 100 * (length - plan.bound()) / plan.bound();
+        const double above = isProven || length < 0 ? 0 : 100 * (length - plan.bound()) / plan.bound();
         sum += above;
         worst = std::max(worst, above);
+        if (options.each)
+            std::printf("  seed %6u: first schedule after %.3f s, length %.1f, bound %d, %s after %.3f s\n", seed,
+                        first, length, plan.bound(), isProven ? "proven" : "open", seconds() - plan.timer.start);
+        std::fflush(stdout);
     }
     std::printf(
         "%6d jobs, %2d plans: first schedule within %.3f s%s, proven %d, above the bound %.2f %%, at most %.2f %%%s\n",
@@ -192,9 +206,21 @@ void run(int jobs, int plans, double limit) {
 } // namespace
 
 int main(int count, char** arguments) {
-    const double limit = count > 1 ? std::atof(arguments[1]) : 1;
+    Options options;
     std::vector<int> sizes;
-    for (int i = 2; i < count; ++i) sizes.push_back(std::atoi(arguments[i]));
+    for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
+        const std::string value = argument.substr(argument.find('=') + 1);
+        if (argument.starts_with("limit="))
+            options.limit = std::stod(value);
+        else if (argument.starts_with("plans="))
+            options.plans = std::stoi(value);
+        else if (argument.starts_with("seed="))
+            options.seed = unsigned(std::stoul(value));
+        else if (argument == "each")
+            options.each = true;
+        else
+            sizes.push_back(std::stoi(argument));
+    }
     if (sizes.empty()) sizes = {10, 30, 100, 300, 1000, 3000, 10'000};
-    for (const int jobs : sizes) run(jobs, jobs <= 300 ? 15 : 3, limit);
+    for (const int jobs : sizes) run(jobs, options);
 }

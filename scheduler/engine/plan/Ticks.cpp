@@ -27,6 +27,7 @@ Ticks::Ticks(const ProjectPlan& plan) : unit_(plan.unit) {
         for (const Time place : places_) unit_ = std::gcd(unit_, place);
         places_ = {0};
     }
+    leavesMoments_ = takesEvenly && moments_ > 0;
     if (takesEvenly) moments_ = 0; // then units are as fine as it gets
     perUnit_ = moments_ > 0 ? std::min(unit_, 2 * moments_ + 2) : Time(places_.size());
 }
@@ -60,4 +61,8 @@ Ticks::Time Ticks::TimeOf(int ticks) const {
     const Time units = wholes(ticks, perUnit_), more = ticks - units * perUnit_;
     if (places_.size() > 1) return units * unit_ + places_[std::size_t(more)];
     return more <= perUnit_ / 2 ? units * unit_ + more : (units + 1) * unit_ - (perUnit_ - more);
+}
+
+Ticks::Time Ticks::FirstPlace(Time time) const {
+    return leavesMoments_ ? time : std::max(time, TimeOf(At(time - 1) + 1));
 }

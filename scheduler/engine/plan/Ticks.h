@@ -23,10 +23,12 @@ public:
     int Of(Time span) const;                                         // rounded down where it lies between
     int At(Time time) const;                                         // from the project's start, likewise
     Time TimeOf(int ticks) const;                                    // as At
+    Time FirstPlace(Time time) const; // from this time on at which a shortest plan can end, or an earlier one
 
 private:
     Time unit_;
     Time moments_ = 0, perUnit_ = 1;
+    bool leavesMoments_ = false;  // out, though there are some
     std::vector<Time> places_{0}; // in a unit where times are counted from; several: one tick for each
 
     void FindPlaces(const ProjectPlan& plan);

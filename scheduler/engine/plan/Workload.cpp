@@ -1,6 +1,9 @@
 #include "scheduler/engine/plan/Workload.h"
+#include "scheduler/engine/plan/Ticks.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <set>
 
 Workload::Workload(const ProjectPlan& plan) : plan_(plan) {
@@ -9,6 +12,7 @@ Workload::Workload(const ProjectPlan& plan) : plan_(plan) {
     AddCrews();
     AddMixed();
     for (const Group& group : groups_) Measure(group);
+    leastLength_ = Ticks(plan).FirstPlace(leastLength_);
 }
 
 // All groups that have work of their own, and what they are together where they share people.
@@ -129,4 +133,68 @@ void Workload::Measure(const Group& group) {
     if (work == 0 || group.capacity <= 0) return;
     const Time units = (work / plan_.unit + group.capacity - 1) / group.capacity;
     leastLength_ = std::max(leastLength_, head + units * plan_.unit + tail);
+    const Time half = leastLength_ / 2; // so that no idle time counts twice
+    const Time taken = work + LeastIdleTime(group, false, half) + LeastIdleTime(group, true, half);
+    leastLength_ = std::max(leastLength_, (taken + group.capacity - 1) / group.capacity);
+}
+
+// However the group works, so much of its time is lost within the first time of the plan, or the last: each task begins
+// as soon as what comes before it allows, and only those wait for each other that need the same person or machine.
+Workload::Time Workload::LeastIdleTime(const Group& group, bool atEnd, Time within) const {
+    struct Work {
+        Time begin, duration;
+        int amount;
+        bool operator<(const Work& other) const { return begin < other.begin; }
+    };
+    std::map<std::array<int, 3>, std::vector<Work>> queues; // of each such person or machine, for equal amounts
+    std::vector<std::pair<Time, Time>> changes; // of how many work
+    const auto add = [&](const Work& work) {
+        changes.push_back({work.begin, work.amount});
+        changes.push_back({work.begin + work.duration, -work.amount});
+    };
+    for (std::size_t i = 0, nth = 0; i < group.tasks.size(); ++i) {
+        const Task& task = group.tasks[i];
+        nth = i > 0 && group.tasks[i - 1].block == task.block ? nth + 1 : 0; // of one block run at the same time
+        if (task.last >= 0) continue;
+        const ProjectPlan::Block& block = plan_.blocks[task.block];
+        const Time begin = atEnd ? block.tail - task.delay - task.duration : block.head + task.delay;
+        if (begin >= within) continue;
+        if (const int keeper = KeeperOf(task); keeper >= 0)
+            queues[{keeper, task.amount, int(nth)}].push_back({begin, task.duration, task.amount});
+        else
+            add({begin, task.duration, task.amount});
+    }
+    for (auto& [keeper, queue] : queues) {
+        std::sort(queue.begin(), queue.end());
+        Time free = 0;
+        for (Work& work : queue) {
+            work.begin = std::max(free, work.begin);
+            free = work.begin + work.duration;
+            add(work);
+        }
+    }
+    changes.push_back({within, 0});
+    std::sort(changes.begin(), changes.end());
+    Time now = 0, working = 0, idle = 0, most = 0;
+    for (const auto& [time, change] : changes) {
+        if (time > within) break;
+        idle += (group.capacity - working) * (time - now);
+        most = std::max(most, idle);
+        now = time;
+        working += change;
+    }
+    return most;
+}
+
+// The person or machine that the task needs all the time: the busiest one, if there are several; -1: none.
+int Workload::KeeperOf(const Task& task) const {
+    int keeper = -1;
+    for (const ProjectPlan::PeopleUse& use : plan_.blocks[task.block].people) {
+        const std::vector<int>& people = plan_.groups[use.group];
+        const bool isKept = use.exclusive && use.isWhole && people.size() == 1 && use.delay == task.delay &&
+                            use.duration == task.duration;
+        if (isKept && (keeper < 0 || plan_.people[people[0]].ownWork > plan_.people[keeper].ownWork))
+            keeper = people[0];
+    }
+    return keeper;
 }

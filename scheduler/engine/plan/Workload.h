@@ -7,7 +7,8 @@
 // What the people and crews of a plan have to do between them, whoever does it in the end.
 //
 // Two pools that share people are three groups: each by itself, and all their people together, who have the work of
-// both to do. So no plan is shorter than any group's work, divided by its people.
+// both to do. So no plan is shorter than any group's work, divided by its people. Added to the work is the time in
+// which some of them have to stand idle: at first, and in the end, there may be less to do than they could.
 //
 // Jobs may be kept apart by one thing here and by another there: some need the same person, others too many of a crew.
 // In small plans those of which no two can run together are a group of their own.
@@ -26,7 +27,7 @@ public:
     explicit Workload(const ProjectPlan& plan);
 
     const std::vector<Group>& Groups() const { return groups_; }
-    Time LeastLength() const { return leastLength_; } // in whole units
+    Time LeastLength() const { return leastLength_; }
 
 private:
     using People = std::vector<int>; // in order
@@ -46,4 +47,6 @@ private:
     // Who needs somebody for no time at all still can't come in the middle of another's work.
     static bool IsMoment(const ProjectPlan::Stay& stay) { return stay.isWhole && stay.duration == 0; }
     void Measure(const Group& group);
+    Time LeastIdleTime(const Group& group, bool atEnd, Time within) const;
+    int KeeperOf(const Task& task) const;
 };
