@@ -76,6 +76,7 @@ bool collectTasks(const Core& core, std::vector<TaskUse>& uses, std::vector<Valu
 std::vector<Arc> collectArcs(const Core& core, const std::vector<TaskUse>& uses) {
     std::vector<Arc> arcs;
     for (const Precedence& arc : core.precedences()) {
+        if (core.kind(variableOf(arc.from)) == Kind::real) continue; // quantities are no times
         const bool forward = !(arc.from & 1) && !(arc.to & 1);
         if (forward && (!arc.condition.exists() || core.isTrue(arc.condition)))
             arcs.push_back({variableOf(arc.from), variableOf(arc.to), arc.lag});

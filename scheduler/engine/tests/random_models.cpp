@@ -254,6 +254,23 @@ TEST(SmallModel, OneOfTwoGroupsIsKeptApart) {
     EXPECT_EQ(found, expected);
 }
 
+// Amounts that jobs give are compared as times are, but are none.
+TEST(SmallModel, QuantitiesDontTakePartInAShop) {
+    Model m;
+    m.jobs = {{2, 2}, {3, 3}, {1, 1}, {0, 0}};
+    m.orders = {{2, 1, jspFinishFinish, rtEqual, 1}};
+    m.unsimultaneous = {{0, 2, 3}};
+    m.initial = 5;
+    m.intakes = {{4, 5}, {4, 1}};
+    m.takings = {{-2, consumedAtStart, 0}, {3, consumedAtStart, 1}, {-1, consumedAtStart, 2}};
+    m.goals = {{-1, 1}};
+    Project engine(m);
+    ASSERT_EQ(engine.prepare(), 0);
+    std::size_t count = 0;
+    while (engine.s.SkipToNextSolution() == ssFound) ++count;
+    EXPECT_EQ(count, allSchedules(m).size());
+}
+
 // One that takes what is delivered only when it is finished may last until then.
 TEST(SmallModel, WorkLastsUntilADelivery) {
     Model m;
