@@ -17,6 +17,16 @@ constexpr int MostRefinements = 3;
 // Errors of a step that aren't worth refining: by themselves, and as a part of the right side (curvature makes the step
 // miss by more).
 constexpr double Rounding = 1e-13, Negligible = 1e-8;
+// Equations that depend on each other in the solution nearly do so beside it: what they seem to contradict each other
+// by could only be mended far away, and is gone when the others hold. So a step leaves out what would take it this much
+// farther than the largest error for so little of that.
+constexpr double Far = 10.0, LittleGain = 1e-2;
+
+double largestOf(const std::vector<double>& values) {
+    double largest = 0.0;
+    for (double value : values) largest = std::max(largest, std::fabs(value));
+    return largest;
+}
 
 double rowLength(const EPRows& rows, int i) {
     double sum = 0.0;
@@ -136,7 +146,7 @@ bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, co
         }
         right_.resize(count);
         bool found = count == n && !held ? Eliminate(n, d) : Orthogonalise(count, n, d);
-        if (!found) LeastSquares(count, n, d);
+        if (!found || largestOf(d) > Far * largestOf(right_)) LeastSquares(count, n, d);
         return isFinite(d);
     }
 
@@ -203,8 +213,7 @@ bool DPKEPStepSolver::Eliminate(int n, std::vector<double>& d) {
 // J = L*Q with orthogonal rows in Q (Gram and Schmidt, done twice for full accuracy), so d = Q'z with L*z = b; z comes
 // out row by row on the way. A row that says the same as earlier ones is left out; false when one contradicts them.
 bool DPKEPStepSolver::Orthogonalise(int rows, int columns, std::vector<double>& d) {
-    double size = 0.0;
-    for (int i = 0; i < rows; ++i) size = std::max(size, std::fabs(right_[i]));
+    const double size = largestOf(right_);
     rotated_.resize(static_cast<size_t>(columns + 1) * columns); // the rows of Q, and the one at hand
     turned_.resize(columns);                                     // z
     std::fill(d.begin(), d.end(), 0.0);
@@ -284,12 +293,15 @@ void DPKEPStepSolver::LeastSquares(int rows, int columns, std::vector<double>& d
     double largest = 0.0;
     for (int k = 0; k < count; ++k)
         largest = std::max(largest, dot(&rotated_[k * length], &rotated_[k * length], length));
+    const double error = largestOf(right_);
     std::fill(d.begin(), d.end(), 0.0);
     for (int k = 0; k < count; ++k) {
         const double *w = &rotated_[k * length], *v = &turned_[k * count];
-        double square = dot(w, w, length);
+        double square = dot(w, w, length), value = std::sqrt(square);
         if (!(square > Dependent * Dependent * largest)) continue;
         double part = dot(wide ? v : w, right_.data(), rows) / square;
+        double way = std::fabs(part) * (wide ? value : 1.0);
+        if (way > Far * error && way * value < LittleGain * error) continue;
         for (int i = 0; i < columns; ++i) d[i] += part * (wide ? w : v)[i];
     }
 }

@@ -90,6 +90,34 @@ TEST_F(Symmetry, LevelFiguresHaveImagesInAnUprightAxis) {
         }
 }
 
+// Only the axis is held, and only its direction. So the figure could lie anywhere along it; it stays where it was
+// drawn.
+TEST_F(Symmetry, GrooveAboutAnUprightAxisStaysNearItsDrawing) {
+    std::mt19937 random(3);
+    std::uniform_real_distribution<> off(-0.3, 0.3), half(0.3, 1.2), way(2, 6);
+    for (int i = 0; i < 300; ++i) {
+        Drawing groove;
+        const double turn = half(random), u = std::sin(turn), v = std::cos(turn), along = way(random);
+        const auto draw = [&](double x, double y, double dx, double dy) {
+            const double bend = 0.2 * off(random);
+            return groove.Line(50 + x + off(random), 80 + y + off(random), dx - bend * dy, dy + bend * dx);
+        };
+        const DPKHandle axis = draw(0, 2, 0, -1), right = draw(3 * u, 3 * v, u, v), left = draw(-3 * u, 3 * v, u, -v);
+        const double x = 50 + along * u + off(random), y = 80 + along * v + off(random);
+        const DPKHandle point = groove.Point(x, y);
+        DPKCreateVerticality(groove.context, axis);
+        DPKCreateIncidence(groove.context, point, right);
+        DPKCreateSymmetric(groove.context, axis, left, right);
+        const auto keep = [&](DPKHandle line, double distance) {
+            DPKCreateDistance(groove.context, std::copysign(distance, groove.Offset(point, line)), point, line);
+        };
+        keep(axis, along * u);
+        keep(left, along * std::sin(2 * turn));
+        groove.ExpectSolved();
+        EXPECT_LT(std::hypot(groove.X(point) - x, groove.Y(point) - y), 8) << i;
+    }
+}
+
 TEST_F(Symmetry, RefusesWhatHasNoMirrorImage) {
     const DPKHandle axis = Line(0, 0, 0, 1), point = Point(1, 0), circle = Circle(2, 0, 1);
     EXPECT_EQ(DPKCreateSymmetric(context, axis, point, circle), 0u);
