@@ -70,13 +70,28 @@ void QXUIApp::addFileCommands() {
         cmdTrace, [this] { toggleTrace(); }, [this](CommandState& state) { state.Enable(getActiveProject()); });
 }
 
+// The active project needn't be the one in front, and nobody shall change it without seeing it.
+static void showActiveProject(QXUISession& project) {
+    const QXUIApp& app = QXUIApp::get();
+    const desktop::ChildFrame* front = app.getActiveFrame();
+    const auto* shown = front ? dynamic_cast<const QXUISession*>(front->GetDocument()) : nullptr;
+    if (!shown || shown == &project || project.GetFrames().empty()) return;
+    QXUITree& tree = app.getFrame()->getTree();
+    const bool isInTree = tree.hasFocus();
+    project.comeUp();
+    if (isInTree) tree.setFocus();
+}
+
 void QXUIApp::addPair(int active, int selected, ProjectAction run, ProjectTest enabled) {
     const auto add = [&](int command, QXUISession* (QXUIApp::*find)() const) {
         if (command == 0) return;
         OnCommand(
             command,
             [this, find, run] {
-                if (QXUISession* project = (this->*find)()) run(*project);
+                QXUISession* project = (this->*find)();
+                if (!project) return;
+                if (find == &QXUIApp::getActiveProject) showActiveProject(*project);
+                run(*project);
             },
             [this, find, enabled](CommandState& state) {
                 const QXUISession* project = (this->*find)();

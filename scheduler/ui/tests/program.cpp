@@ -430,6 +430,25 @@ TEST_F(Program, OneProjectSearchesTheOtherStaysUsable) {
     EXPECT_EQ(app().getWorkspace()->getSessions(), std::vector<QXUISession*>{other});
 }
 
+TEST_F(Program, TheActiveProjectComesUpWhenItsMenuIsUsed) {
+    QXUISession& first = newProject();
+    auto* active = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
+    IQXSession& session = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
+    ASSERT_TRUE(session.load());
+    active->adopt(session);
+    active->openMultiview();
+    first.comeUp();
+    ASSERT_EQ(app().getActiveFrame()->GetDocument(), &first);
+    for (const bool inTree : {false, true}) {
+        first.comeUp();
+        if (inTree) tree().setFocus();
+        ASSERT_TRUE(app().Execute(cmdRefine));
+        EXPECT_EQ(app().getActiveFrame()->GetDocument(), active);
+        EXPECT_EQ(tree().hasFocus(), inTree);
+        waitForSearch(*active);
+    }
+}
+
 TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     QXUISession& session = newProject();
     addShop(session);
