@@ -94,7 +94,7 @@ void Rules::normalise(RealTerms& sum) const {
     sum.parts.resize(kept);
 }
 
-void Rules::add(WholeSum& sum, WholeSum other, bool negative) {
+void Rules::add(WholeSum& sum, WholeSum other, bool negative) const {
     if (negative)
         for (Summand& part : other.parts) part.factor = -part.factor;
     sum.constant = limited(Wide{sum.constant} + (negative ? -other.constant : other.constant));
@@ -106,7 +106,7 @@ void Rules::add(WholeSum& sum, WholeSum other, bool negative) {
         sum.products.push_back({negative ? -product.factor : product.factor, product.variables});
 }
 
-void Rules::add(RealTerms& sum, RealTerms other, bool negative) {
+void Rules::add(RealTerms& sum, RealTerms other, bool negative) const {
     if (negative) other.negate();
     sum.constant = interval::sum(sum.constant, other.constant);
     sum.rounding += other.rounding;
@@ -395,7 +395,8 @@ Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toW
     }
     if (operation == Operation::divide && y.parts.empty() && !y.constant.contains(0)) { // y * result = x
         const Reals inverse = boxarith::apply(Operation::divide, {1, 1}, y.constant);
-        if (inverse.fixed()) return applyReal(Operation::times, std::move(x), {{}, inverse}, false, wanted, defined);
+        if (inverse.fixed() || scaledParts(x))
+            return applyReal(Operation::times, std::move(x), {{}, inverse}, false, wanted, defined);
         Reals values = x.constant;
         for (const RealPart& part : x.parts)
             values = sum(values, product(part.factor, realBox(part.place, [&](Side s) { return core.bound(s); })));
@@ -404,6 +405,9 @@ Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toW
         requireAtMostZero(std::move(x), RealSum::Relation::equal, noLiteral);
         return termsOf(result);
     }
+
+    if (operation == Operation::times || operation == Operation::power)
+        if (std::optional<RealTerms> product = wholeProduct(operation, x, y, defined)) return std::move(*product);
 
     Place a = placeOf(std::move(x)), b = placeOf(std::move(y));
     if (operation == Operation::times) {
@@ -448,6 +452,11 @@ Operand Rules::extreme(std::vector<Operand> operands, bool largest, const Operan
     if (operands.size() == 1) return std::move(operands[0]);
     const bool real =
         std::any_of(operands.begin(), operands.end(), [](const Operand& o) { return o.type == Type::real; });
+    if (real) {
+        Value scale = 1;
+        if (std::optional<std::vector<Operand>> whole = scaledAlike(operands, scale))
+            return divided(extreme(std::move(*whole), largest, nullptr), scale);
+    }
     std::vector<Term> candidates;
     for (Operand& operand : operands) {
         const Term term =

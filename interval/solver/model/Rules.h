@@ -19,8 +19,8 @@ public:
     // ---- values
     WholeSum whole(Operand operand);
     RealTerms real(Operand operand);
-    void add(WholeSum& sum, WholeSum other, bool negative);
-    void add(RealTerms& sum, RealTerms other, bool negative);
+    void add(WholeSum& sum, WholeSum other, bool negative) const;
+    void add(RealTerms& sum, RealTerms other, bool negative) const;
     bool scale(WholeSum& sum, Value factor) const; // false: beyond the range of numbers, nothing changed
     Term termOf(WholeSum sum);
     Place placeOf(RealTerms sum);
@@ -57,6 +57,19 @@ private:
     std::optional<WholeSum> expand(const WholeSum& x, const WholeSum& y) const;
     WholeSum factorOf(WholeSum sum);
     void join(WholeSum& sum);
+
+    struct Scaled { // sum / scale
+        WholeSum sum;
+        Value scale;
+    };
+    std::optional<Scaled> scaledParts(const RealTerms& sum) const;
+    std::optional<Scaled> scaledSum(const Operand& operand);
+    std::optional<std::vector<Operand>> scaledAlike(const std::vector<Operand>& operands, Value& scale);
+    std::optional<WholeSum> wholeSum(const RealTerms& sum, RealSum::Relation relation) const;
+    std::optional<RealTerms> wholeProduct(boxarith::Operation operation, const RealTerms& x, const RealTerms& y,
+                                          Literals* defined);
+    RealTerms divided(Operand whole, Value scale);
+
     static void allowRounding(RealTerms& sum, RealSum::Relation relation);
     boxarith::Ints range(const WholeSum& sum) const;
     Literal atMostZero(WholeSum sum, Literal wanted);

@@ -148,6 +148,8 @@ Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
 
 Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
     normalise(sum);
+    if (std::optional<WholeSum> whole = wholeSum(sum, RealSum::Relation::atMost))
+        return atMostZero(std::move(*whole), wanted);
     const RealTerms exact = sum;
     allowRounding(sum, RealSum::Relation::atMost);
     if (sum.parts.empty()) return sum.constant.low <= 0 ? always : never;
@@ -249,6 +251,9 @@ void Rules::requireZero(WholeSum sum, Literal condition) {
 void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition) {
     using enum RealSum::Relation;
     normalise(sum);
+    if (std::optional<WholeSum> whole = wholeSum(sum, relation))
+        return relation == equal ? requireZero(std::move(*whole), condition)
+                                 : requireAtMostZero(std::move(*whole), condition);
     const bool oneBound = sum.parts.size() == 1 && !sum.parts[0].factor.contains(0);
     if (relation != below || !oneBound) allowRounding(sum, relation);
     if (sum.parts.empty()) {

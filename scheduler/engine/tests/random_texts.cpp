@@ -11,7 +11,7 @@ using namespace small;
 
 struct Phrase {
     std::string text;
-    std::function<int(const Schedule&)> value; // of a condition: 0 or 1
+    std::function<double(const Schedule&)> value; // of a condition: 0 or 1
 };
 
 class Speaker {
@@ -21,20 +21,20 @@ public:
     Phrase condition(int depth) {
         if (depth == 0 || pick(0, 2) == 0) return comparison();
         const Phrase a = condition(depth - 1);
-        if (pick(0, 3) == 0) return {"not (" + a.text + ")", [a](const Schedule& s) { return int(!a.value(s)); }};
+        if (pick(0, 3) == 0) return {"not (" + a.text + ")", [a](const Schedule& s) { return double(!a.value(s)); }};
         const Phrase b = condition(depth - 1);
         switch (pick(0, 2)) {
         case 0:
-            return join(a, "and", b, [](int x, int y) { return int(x && y); });
+            return join(a, "and", b, [](double x, double y) { return double(x && y); });
         case 1:
-            return join(a, "or", b, [](int x, int y) { return int(x || y); });
+            return join(a, "or", b, [](double x, double y) { return double(x || y); });
         default:
-            return join(a, "->", b, [](int x, int y) { return int(!x || y); });
+            return join(a, "->", b, [](double x, double y) { return double(!x || y); });
         }
     }
 
 private:
-    using Operation = int (*)(int, int);
+    using Operation = double (*)(double, double);
 
     std::mt19937 random_;
     const int jobs_;
@@ -50,19 +50,20 @@ private:
         const Phrase a = number(2), b = number(1);
         switch (pick(0, 5)) {
         case 0:
-            return join(a, "=", b, [](int x, int y) { return int(x == y); });
+            return join(a, "=", b, [](double x, double y) { return double(x == y); });
         case 1:
-            return join(a, "!=", b, [](int x, int y) { return int(x != y); });
+            return join(a, "!=", b, [](double x, double y) { return double(x != y); });
         case 2:
-            return join(a, "<", b, [](int x, int y) { return int(x < y); });
+            return join(a, "<", b, [](double x, double y) { return double(x < y); });
         case 3:
-            return join(a, ">=", b, [](int x, int y) { return int(x >= y); });
+            return join(a, ">=", b, [](double x, double y) { return double(x >= y); });
         default: {
             const int low = pick(0, 3), high = low + pick(0, 2), other = pick(0, 7);
             const std::string set = std::to_string(low) + ".." + std::to_string(high) + ", " + std::to_string(other);
+            const int first = other == low - 1 ? other : low, last = other == high + 1 ? other : high; // of the run
             return {a.text + " in {" + set + "}", [=](const Schedule& s) {
-                        const int value = a.value(s);
-                        return int((value >= low && value <= high) || value == other);
+                        const double value = a.value(s);
+                        return double((value >= first && value <= last) || value == other);
                     }};
         }
         }
@@ -71,13 +72,17 @@ private:
     Phrase number(int depth) {
         if (depth == 0 || pick(0, 1) == 0) return time();
         const Phrase a = number(depth - 1), b = number(depth - 1);
-        switch (pick(0, 4)) {
+        switch (pick(0, 6)) {
+        case 5:
+            return {"(" + a.text + " / 4.0)", [=](const Schedule& s) { return a.value(s) / 4; }};
+        case 6:
+            return {"(1.5 * " + a.text + " - 0.5)", [=](const Schedule& s) { return 1.5 * a.value(s) - 0.5; }};
         case 0:
-            return join(a, "+", b, [](int x, int y) { return x + y; });
+            return join(a, "+", b, [](double x, double y) { return x + y; });
         case 1:
-            return join(a, "-", b, [](int x, int y) { return x - y; });
+            return join(a, "-", b, [](double x, double y) { return x - y; });
         case 2:
-            return join(a, "*", b, [](int x, int y) { return x * y; });
+            return join(a, "*", b, [](double x, double y) { return x * y; });
         case 3:
             return {"min(" + a.text + ", " + b.text + ")",
                     [=](const Schedule& s) { return std::min(a.value(s), b.value(s)); }};
@@ -98,7 +103,7 @@ private:
             return {name + ".Duration", [=](const Schedule& s) { return s.finish[job] - s.start[job]; }};
         default: {
             const int number = pick(0, 6);
-            return {std::to_string(number), [=](const Schedule&) { return number; }};
+            return {std::to_string(number), [=](const Schedule&) { return double(number); }};
         }
         }
     }
@@ -168,6 +173,10 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         {"C.Finish * B.Finish - B.Start * B.Start = -5; C.Start >= B.Start;", false},
         {"B.Start * (1 - C.Start) = A.Start; B.Start > A.Start; C.Start = 0;", false},
         {"abs(A.Finish) - A.Finish * B.Start >= 6 + A.Finish;", false},
+        {"A.Start + B.Finish - 0.5 = C.Start;", false},
+        {"0.1 * A.Start + 0.2 * B.Start = 0.3 * C.Start; A.Start > C.Start;", true},
+        {"(A.Start / 60.0) ^ 2 = 144.01;", false},
+        {"max(A.Start / 3.0, B.Start / 2.0) = 1200.5;", true},
         // Far beyond 64 bits.
         {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * 18000 = 5;", false},
         {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * A.Finish > 5;", true},

@@ -1,0 +1,138 @@
+// Decimals among whole numbers. x / 4 + 1.5 * y <= 7.5 is x + 6 * y <= 30: exact, and solved as fast. So reals that are
+// sums of whole variables keep their common denominator in view.
+#include "interval/solver/model/Rules.h"
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <utility>
+
+namespace interval {
+
+using boxarith::Operation;
+using boxarith::Reals;
+
+namespace {
+
+constexpr double doubt = 4 * std::numeric_limits<double>::epsilon(); // of what a few decimals came to
+
+struct Fraction {
+    Value numerator, denominator;
+};
+
+// The simplest one that the number may stand for.
+std::optional<Fraction> fractionOf(Reals number) {
+    constexpr double largest = 1e6;
+    const double middle = (number.low + number.high) / 2, size = std::fabs(middle);
+    if (!(size < 1e12) || number.high - number.low > 2 * doubt * size) return {};
+    // Continued fractions come nearer and nearer.
+    double rest = size, before = 0, denominator = 1;
+    for (;;) {
+        const double numerator = std::round(size * denominator);
+        if (std::fabs(size - numerator / denominator) <= doubt * size)
+            return Fraction{static_cast<Value>(middle < 0 ? -numerator : numerator), static_cast<Value>(denominator)};
+        rest = 1 / (rest - std::floor(rest));
+        before = std::exchange(denominator, std::floor(rest) * denominator + before);
+        if (!(denominator <= largest)) return {};
+    }
+}
+
+} // namespace
+
+// The variables' part of the sum, times a number; none when a real variable takes part.
+std::optional<Rules::Scaled> Rules::scaledParts(const RealTerms& sum) const {
+    constexpr Value mostScale = 1'000'000'000;
+    std::vector<Fraction> factors;
+    Scaled result{{}, 1};
+    for (const RealPart& part : sum.parts) {
+        const std::optional<Fraction> factor = part.place.whole ? fractionOf(part.factor) : std::nullopt;
+        if (!factor) return {};
+        factors.push_back(*factor);
+        result.scale = std::lcm(result.scale, factor->denominator);
+        if (result.scale > mostScale) return {};
+    }
+    for (std::size_t i = 0; i < factors.size(); ++i) {
+        const __int128 factor = __int128{factors[i].numerator} * (result.scale / factors[i].denominator);
+        if (factor > largestFactor || factor < -largestFactor) return {};
+        WholeSum part = sumOf(sum.parts[i].place.term);
+        scale(part, static_cast<Value>(factor));
+        add(result.sum, std::move(part), false);
+    }
+    return result;
+}
+
+// sum <= 0, sum < 0 or sum = 0 in whole numbers, as one that is compared with 0 by <= or =. Nothing when it takes
+// reals.
+std::optional<WholeSum> Rules::wholeSum(const RealTerms& sum, RealSum::Relation relation) const {
+    if (sum.parts.size() < 2) return {};
+    std::optional<Scaled> scaled = scaledParts(sum);
+    if (!scaled) return {};
+    const double scale = static_cast<double>(scaled->scale);
+    const double constant = (sum.constant.low + sum.constant.high) / 2 * scale, nearest = std::round(constant);
+    const double rounding = (sum.rounding + doubt * std::fabs(sum.constant.high)) * scale;
+    if (!(std::fabs(constant) < 0x1p50) || rounding > 0.01) return {};
+    const bool isWhole = std::fabs(constant - nearest) <= rounding;
+    if (relation == RealSum::Relation::equal && !isWhole) return WholeSum{{}, 1}; // which is never 0
+    const double least = isWhole ? nearest : std::ceil(constant);
+    scaled->sum.constant += static_cast<Value>(least) + (isWhole && relation == RealSum::Relation::below);
+    return std::move(scaled->sum);
+}
+
+// All of the sum as a whole number, divided by another one.
+std::optional<Rules::Scaled> Rules::scaledSum(const Operand& operand) {
+    RealTerms sum = real(operand);
+    normalise(sum);
+    // The constant is a part like the others: that of the number 1.
+    const std::optional<Fraction> constant = fractionOf(sum.constant);
+    std::optional<Scaled> scaled = constant ? scaledParts(sum) : std::nullopt;
+    if (!scaled) return {};
+    const Value scale = std::lcm(scaled->scale, constant->denominator);
+    if (scale > largestFactor || !this->scale(scaled->sum, scale / scaled->scale)) return {};
+    scaled->sum.constant += constant->numerator * (scale / constant->denominator);
+    scaled->scale = scale;
+    return scaled;
+}
+
+// All of them times the same number.
+std::optional<std::vector<Operand>> Rules::scaledAlike(const std::vector<Operand>& operands, Value& scale) {
+    std::vector<Scaled> all;
+    for (const Operand& operand : operands) {
+        const std::optional<Scaled> scaled = scaledSum(operand);
+        if (!scaled) return {};
+        scale = std::lcm(scale, scaled->scale);
+        if (scale > largestFactor) return {};
+        all.push_back(*scaled);
+    }
+    std::vector<Operand> result;
+    for (Scaled& scaled : all) {
+        if (!this->scale(scaled.sum, scale / scaled.scale)) return {};
+        result.emplace_back(std::move(scaled.sum));
+    }
+    return result;
+}
+
+// x * y or x ^ y for y = 2, 3 ...; none when reals take part.
+std::optional<RealTerms> Rules::wholeProduct(Operation operation, const RealTerms& x, const RealTerms& y,
+                                             Literals* defined) {
+    const std::optional<Scaled> a = scaledSum(x), b = a ? scaledSum(y) : std::nullopt;
+    if (!b) return {};
+    double scale = static_cast<double>(a->scale) * static_cast<double>(b->scale);
+    if (operation == Operation::power) {
+        if (!y.parts.empty() || b->scale != 1 || b->sum.constant < 2 || b->sum.constant > mostFactors) return {};
+        scale = std::pow(static_cast<double>(a->scale), static_cast<double>(b->sum.constant));
+    }
+    if (scale > static_cast<double>(largestFactor)) return {};
+    return divided(applyWhole(operation, a->sum, b->sum, nullptr, defined), static_cast<Value>(scale));
+}
+
+RealTerms Rules::divided(Operand whole, Value scale) {
+    RealTerms result = real(std::move(whole));
+    const auto by = [scale](Reals number) {
+        const auto divisor = static_cast<double>(scale);
+        return boxarith::apply(Operation::divide, number, {divisor, divisor});
+    };
+    for (RealPart& part : result.parts) part.factor = by(part.factor);
+    result.constant = by(result.constant);
+    return result;
+}
+
+} // namespace interval
