@@ -57,6 +57,8 @@ private:
     std::optional<WholeSum> expand(const WholeSum& x, const WholeSum& y) const;
     WholeSum factorOf(WholeSum sum);
     void join(WholeSum& sum);
+    void keepFactors(const WholeSum& zero);
+    void settleExtremes();
 
     struct Scaled { // sum / scale
         WholeSum sum;
@@ -94,6 +96,7 @@ private:
     };
 
     Core& core;
+    std::vector<WholeSum> zeros;                // linear ones with factors
     std::vector<Pending> pending;               // sums with products, and their variables
     std::map<Key, Variable> polynomials;        // the same by what they consist of
     std::pmr::monotonic_buffer_resource memory; // of hundreds of thousands of keys: gone in one step

@@ -114,34 +114,45 @@ void Rules::join(WholeSum& sum) {
     sum = {{{turned ? -1 : 1, known->second}}, constant};
 }
 
+// 2*x = 2*y + 1 has no solution, but the core only sees bounds. So what has factors is looked at once more in the end.
+void Rules::keepFactors(const WholeSum& zero) {
+    const auto hasFactor = [](const Summand& part) { return std::abs(part.factor) > 1; };
+    const auto isBoolean = [this](const Summand& part) { return core.kind(part.variable) == Kind::boolean; };
+    if (zero.products.empty() && std::any_of(zero.parts.begin(), zero.parts.end(), hasFactor) &&
+        std::none_of(zero.parts.begin(), zero.parts.end(), isBoolean))
+        zeros.push_back(zero);
+}
+
+void Rules::settleExtremes() {
+    for (std::size_t i = 0; i < core.statements().size(); ++i)
+        if (const auto* extreme = dynamic_cast<const Largest*>(core.statements()[i].get())) extreme->settle(core);
+}
+
 // By then the rest of the model has narrowed much of what they are about.
 void Rules::finish() {
-    if (pending.empty() || !core.propagate()) return;
-    for (std::size_t i = 0; i < core.statements().size(); ++i)
-        if (const auto* extreme = dynamic_cast<const Largest*>(core.statements()[i].get());
-            extreme && !extreme->settle(core))
-            return;
+    if ((pending.empty() && zeros.empty()) || !core.propagate()) return;
+    settleExtremes();
     const Substitution known(core);
-    const auto post = [this](WholeSum sum, Variable value) {
-        const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };
-        if (sum.products.empty()) {
+    const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };
+    const auto post = [&](WholeSum sum, Variable value, bool isStated) {
+        normalise(sum);
+        const bool linear = sum.products.empty();
+        if (linear && !isStated) {
             WholeSum difference = sum;
-            difference.parts.push_back({-1, value});
+            if (value != 0) difference.parts.push_back({-1, value});
             requireZero(std::move(difference), noLiteral);
-            if (std::all_of(sum.parts.begin(), sum.parts.end(), isPlain)) return;
         }
+        if (linear && std::all_of(sum.parts.begin(), sum.parts.end(), isPlain)) return;
         if (isPolynomial(sum)) postPolynomial(core, sum, value);
     };
-    for (auto& [sum, value] : pending) {
-        normalise(sum);
+    const auto postBoth = [&](WholeSum& sum, Variable value, bool isStated) {
         WholeSum other = sum;
-        if (known.apply(other)) {
-            normalise(other);
-            post(std::move(other), value);
-        }
-        post(std::move(sum), value);
-    }
-    pending.clear();
+        normalise(other);
+        if (known.apply(other)) post(std::move(other), value, false);
+        post(std::move(sum), value, isStated);
+    };
+    for (WholeSum& zero : std::exchange(zeros, {})) postBoth(zero, 0, true);
+    for (auto& [sum, value] : std::exchange(pending, {})) postBoth(sum, value, false);
 }
 
 } // namespace interval

@@ -242,6 +242,7 @@ void Rules::requireAtMostZero(WholeSum sum, Literal condition) {
 }
 
 void Rules::requireZero(WholeSum sum, Literal condition) {
+    if (!condition.exists()) keepFactors(sum);
     WholeSum opposite;
     add(opposite, sum, true);
     requireAtMostZero(std::move(sum), condition);

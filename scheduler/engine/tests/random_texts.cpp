@@ -174,6 +174,8 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         {"B.Start * (1 - C.Start) = A.Start; B.Start > A.Start; C.Start = 0;", false},
         {"abs(A.Finish) - A.Finish * B.Start >= 6 + A.Finish;", false},
         {"A.Start + B.Finish - 0.5 = C.Start;", false},
+        {"max(4, C.Start + B.Finish - 0.5) = A.Start + A.Finish;", false},
+        {"2 * A.Start = 6 * B.Start - 4 * C.Start + 1;", false},
         {"0.1 * A.Start + 0.2 * B.Start = 0.3 * C.Start; A.Start > C.Start;", true},
         {"(A.Start / 60.0) ^ 2 = 144.01;", false},
         {"max(A.Start / 3.0, B.Start / 2.0) = 1200.5;", true},
