@@ -80,4 +80,5 @@ void DPKEPFront::Perturb(const Block& block, double scale) {
         double seed = system_.Value(system_.VariablesOf(u)[0]) + u;
         system_.Move(u, scale * (std::sin(seed) + std::cos(seed)) / 2);
     }
+    system_.Follow();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 constexpr int MostIterations = 50;
@@ -51,14 +52,19 @@ DPKEPNewton::Outcome DPKEPNewton::RunBriefly(const DPKEPBlockSolver::Block& bloc
 
 void DPKEPNewton::Enter(const DPKEPBlockSolver::Block& block) {
     variables_.clear();
+    following_.clear();
     levels_.clear();
     int place = 0;
     for (int u : block.unknowns) {
         place_[u] = place++;
         auto moved = system_.VariablesOf(u);
         variables_.insert(variables_.end(), moved.begin(), moved.end());
+        for (int definition : system_.DefinitionsOf(u))
+            if (!std::exchange(isFollowing_[definition], true)) following_.push_back(definition);
         if (block.free) levels_.push_back(system_.Tag(u));
     }
+    std::sort(following_.begin(), following_.end());
+    for (int definition : following_) variables_.push_back(system_.DefinedBy(definition));
     std::sort(levels_.begin(), levels_.end());
     levels_.erase(std::unique(levels_.begin(), levels_.end()), levels_.end());
     if (!levels_.empty()) levels_.pop_back();     // nothing lies above the highest tag
@@ -67,6 +73,7 @@ void DPKEPNewton::Enter(const DPKEPBlockSolver::Block& block) {
 
 void DPKEPNewton::Leave(const DPKEPBlockSolver::Block& block) {
     for (int u : block.unknowns) place_[u] = -1;
+    for (int definition : following_) isFollowing_[definition] = false;
 }
 
 void DPKEPNewton::Evaluate(const DPKEPBlockSolver::Block& block, State& state) {
@@ -112,7 +119,8 @@ bool DPKEPNewton::StepSatisfies() const {
     return DPKEPStepSolver::Error(rows_, right_, step_) <= std::max(1e-6 * size, tiny_);
 }
 
-// Whether what is held sends the others much further than they would go without. If so, the step is the one without.
+// Whether what is held sends the others much further than they would go without, and than was missing in the beginning.
+// If so, the step is the one without.
 bool DPKEPNewton::IsDetour() {
     constexpr double farOff = 2, muchFurther = 4;
     const auto longest = [](const std::vector<double>& all) {
@@ -120,7 +128,7 @@ bool DPKEPNewton::IsDetour() {
         for (double x : all) most = std::max(most, std::fabs(x));
         return most;
     };
-    if (longest(step_) <= farOff * longest(right_)) return false;
+    if (longest(step_) <= farOff * missing_) return false;
     const std::vector<double> held = step_;
     if (stepSolver_.Solve(rows_, right_, nullptr, step_) && longest(held) > muchFurther * longest(step_)) return true;
     step_ = held;
@@ -140,12 +148,14 @@ bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block) {
 void DPKEPNewton::Move(const DPKEPBlockSolver::Block& block, double factor) {
     for (size_t i = 0; i < step_.size(); ++i)
         if (step_[i] != 0.0) system_.Move(block.unknowns[i], factor * step_[i]);
+    for (int definition : following_) system_.Follow(definition);
 }
 
 DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,
                                           bool contradictionsEndIt) {
     Evaluate(block, current_);
     before_ = current_.values;
+    missing_ = current_.worst;
     for (int iteration = 0; iteration < mostIterations && !IsTiny(current_.worst); ++iteration) {
         if (IsToStop()) return Stopped;
         if (!std::isfinite(current_.squares) || !Linearise(block) || !FindStep(block)) break;

@@ -15,7 +15,11 @@ public:
     using AbortCallback = int (*)(void* userData);
 
     DPKEPNewton(DPKEPSystem& system, AbortCallback abort, void* userData)
-        : system_(system), abort_(abort), userData_(userData), place_(system.UnknownCount(), -1) {}
+        : system_(system),
+          abort_(abort),
+          userData_(userData),
+          place_(system.UnknownCount(), -1),
+          isFollowing_(system.DefinitionCount()) {}
 
     // Equations hold when no residual exceeds the tolerance. Also notes how large the system's values are now: that
     // limits how exact anything can become.
@@ -60,7 +64,10 @@ private:
     DPKEPStepSolver stepSolver_;
     std::vector<int> place_;     // of an unknown in the block, -1 outside
     std::vector<int> variables_; // that the block moves; some more than once
+    std::vector<int> following_; // definitions that depend on them, in ascending order
+    std::vector<char> isFollowing_;
     std::vector<double> before_; // their values before the run
+    double missing_ = 0;         // the largest residual then
     std::vector<int> levels_;    // tags to hold, the most first: every unknown above the level stays still
     EPRows rows_;
     std::vector<double> slopes_, right_, step_;

@@ -145,6 +145,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
         if (outcome == DPKEPNewton::Converged && aim != Aim::Reach && IsStretched(all, wanted, before))
             outcome = DPKEPNewton::Stuck;
         if (outcome == DPKEPNewton::Stuck) newton_.Undo();
+        if (outcome == DPKEPNewton::Converged) surroundings_.at(targets.front()).NoteStep();
     }
     if (aim == Aim::Reach) return outcome;
     if (outcome == DPKEPNewton::Stuck && aim == Aim::ComeNear) outcome = Descend(constraints, targets);
@@ -168,7 +169,10 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targ
     for (; !around.IsAll(); around.Widen()) {
         const DPKEPNewton::Outcome outcome = newton_.RunBriefly(around.AsBlock(), true);
         if (outcome == DPKEPNewton::Stopped) return outcome;
-        if (outcome == DPKEPNewton::Converged && !IsStretched(around.AsBlock(), wanted, before)) return outcome;
+        if (outcome == DPKEPNewton::Converged && !IsStretched(around.AsBlock(), wanted, before)) {
+            around.NoteStep();
+            return outcome;
+        }
         newton_.Undo();
     }
     return DPKEPNewton::Stuck;
@@ -176,10 +180,15 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targ
 
 // Whether a point or a length goes much further than what is dragged: then more had better move, each by less.
 bool DPKEPObjectiveSolver::IsStretched(const Block& block, double wanted, const std::vector<double>& before) const {
-    return std::any_of(block.unknowns.begin(), block.unknowns.end(), [&](int unknown) {
-        const int variable = system_.PlainVariable(unknown);
-        if (variable < 0) return system_.LooseTurn(unknown, before) > MostTurn;
+    const auto isFar = [&](int variable) {
         return std::fabs(system_.Values()[variable] - before[variable]) > MostStretch * wanted;
+    };
+    return std::any_of(block.unknowns.begin(), block.unknowns.end(), [&](int unknown) {
+        if (const int variable = system_.PlainVariable(unknown); variable >= 0) return isFar(variable);
+        const auto definitions = system_.DefinitionsOf(unknown);
+        return system_.LooseTurn(unknown, before) > MostTurn ||
+               std::any_of(definitions.begin(), definitions.end(),
+                           [&](int d) { return system_.IsPlace(d) && isFar(system_.DefinedBy(d)); });
     });
 }
 
@@ -227,6 +236,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::s
     for (; stiffness < MostStiffness; stiffness *= 10) {
         if (!conditions_->Solve(n, m, stiffness) || conditions_->step.head(n).cwiseAbs().maxCoeff() > longest) continue;
         for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], conditions_->step[k]);
+        system_.Follow();
         DPKEPNewton::Outcome outcome = newton_.RunBriefly(constraints, false);
         if (outcome == DPKEPNewton::Stopped) return outcome;
         const bool lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
@@ -250,5 +260,6 @@ bool DPKEPObjectiveSolver::IsSaddle(const Block& constraints, std::span<const in
 void DPKEPObjectiveSolver::Push(const Block& constraints) {
     const std::vector<double> here = system_.Values();
     for (int u : constraints.unknowns) system_.Move(u, PushLength * std::cos(u));
+    system_.Follow();
     if (newton_.RunBriefly(constraints, false) != DPKEPNewton::Converged) system_.PutBack(constraints.unknowns, here);
 }

@@ -1,6 +1,5 @@
 #include "solver/foundation/DPKEPSurroundings.h"
 
-#include <algorithm>
 #include <utility>
 
 DPKEPSurroundings::DPKEPSurroundings(const DPKEPSystem& system, std::span<const int> equations)
@@ -10,7 +9,20 @@ DPKEPSurroundings::DPKEPSurroundings(const DPKEPSystem& system, std::span<const 
     growTo(firstReach);
 }
 
-void DPKEPSurroundings::Widen() { growTo(2 * reach_); }
+void DPKEPSurroundings::Widen() {
+    steps_ = 0;
+    if (std::exchange(isTrial_, false)) patience_ *= 2;
+    if (ring_ + 1 == rings_.size()) growTo(2 * reach_);
+    ++ring_;
+}
+
+void DPKEPSurroundings::NoteStep() {
+    isTrial_ = false;
+    if (ring_ == 0 || ++steps_ < patience_) return;
+    steps_ = 0;
+    isTrial_ = true;
+    --ring_;
+}
 
 // With all that only helps to say it: that is no way further.
 void DPKEPSurroundings::enter(int equation) {
@@ -43,6 +55,5 @@ void DPKEPSurroundings::growTo(int reach) {
             for (int equation : system_.EquationsOf(unknown)) enter(equation);
         isAll_ = freed.empty();
     }
-    std::sort(equations_.begin(), equations_.end());
-    std::sort(unknowns_.begin(), unknowns_.end());
+    rings_.push_back({equations_.size(), unknowns_.size()});
 }

@@ -16,11 +16,20 @@ public:
 
     // Goes twice as far.
     void Widen();
+    // A step went well here. A wide reach is often needed for a moment only: now and then, the next one begins nearer.
+    void NoteStep();
     // Whether nothing lies beyond that could move.
-    bool IsAll() const { return isAll_; }
-    DPKEPBlockSolver::Block AsBlock() const { return {equations_, unknowns_, 0, true}; }
+    bool IsAll() const { return isAll_ && ring_ + 1 == rings_.size(); }
+    DPKEPBlockSolver::Block AsBlock() const {
+        const Ring& ring = rings_[ring_];
+        return {{equations_.data(), ring.equationCount}, {unknowns_.data(), ring.unknownCount}, 0, true};
+    }
 
 private:
+    struct Ring {
+        std::size_t equationCount, unknownCount;
+    };
+
     void growTo(int reach);
     void enter(int equation);
 
@@ -28,6 +37,10 @@ private:
     int reach_ = 0;
     bool isAll_ = false;
     std::vector<char> hasEquation_, hasUnknown_;
-    std::vector<int> equations_, unknowns_; // in ascending order
+    std::vector<int> equations_, unknowns_; // the nearest first
     std::vector<int> edge_;                 // equations whose unknowns haven't all been entered
+    std::vector<Ring> rings_;               // how many of them lie within each reach so far
+    std::size_t ring_ = 0;                  // the reach that is used
+    int steps_ = 0, patience_ = 10;         // steps there, and how many before less is tried
+    bool isTrial_ = false;
 };

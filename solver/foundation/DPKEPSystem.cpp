@@ -9,6 +9,8 @@ DPKEPSystem::DPKEPSystem(unsigned variableCount)
       known_(variableCount),
       nonNegative_(variableCount),
       dependences_(variableCount),
+      definitionOf_(variableCount, -1),
+      isNeeded_(variableCount),
       byVariable_(variableCount) {}
 
 bool DPKEPSystem::AddDirection(int cos, int sin) {
@@ -21,15 +23,35 @@ bool DPKEPSystem::AddDirection(int cos, int sin) {
     return true;
 }
 
+bool DPKEPSystem::AddTurned(int variable, int cos, double a, double b) {
+    const int turn = dependences_[cos].turn;
+    if (turn < 0 || known_[variable] || dependences_[variable].turn >= 0) return false;
+    dependences_[variable] = {.turn = turn, .a = a, .b = b, .isTurned = true};
+    return true;
+}
+
 bool DPKEPSystem::IsDirection(int cos, int sin) const {
     if (known_[cos] && known_[sin]) return true;
     int turn = dependences_[cos].turn;
+    if (dependences_[cos].isTurned) return dependences_[sin].isTurned && dependences_[sin].turn == turn;
     return turn >= 0 && (unknowns_[turn].cos == cos ? unknowns_[turn].sin == sin
                                                     : unknowns_[turn].cos == sin && unknowns_[turn].sin == cos);
 }
 
 void DPKEPSystem::Carry(int variable, int cos) {
-    if (!known_[variable] && dependences_[variable].turn < 0) dependences_[variable].turn = dependences_[cos].turn;
+    if (known_[variable] || definitionOf_[variable] >= 0 || dependences_[cos].isTurned) return;
+    if (dependences_[variable].turn < 0) dependences_[variable].turn = dependences_[cos].turn;
+}
+
+bool DPKEPSystem::Define(int variable, const DPKEPFunction* function, double slope, bool isPlace) {
+    const auto isFree = [this](int v) { return !known_[v] && dependences_[v].turn < 0 && definitionOf_[v] < 0; };
+    if (!isFree(variable) || isNeeded_[variable] || nonNegative_[variable] || slope == 0) return false;
+    std::vector<int> others;
+    function->CollectVariables(others);
+    for (int other : others) isNeeded_[other] = 1;
+    definitionOf_[variable] = DefinitionCount();
+    definitions_.push_back({variable, function, slope, isPlace});
+    return true;
 }
 
 void DPKEPSystem::Finish() {
@@ -37,7 +59,7 @@ void DPKEPSystem::Finish() {
     for (int i = 0; i < variables; ++i) {
         bool isDirection = dependences_[i].turn >= 0 &&
                            (unknowns_[dependences_[i].turn].cos == i || unknowns_[dependences_[i].turn].sin == i);
-        if (known_[i] || isDirection) continue;
+        if (known_[i] || isDirection || dependences_[i].isTurned || definitionOf_[i] >= 0) continue;
         dependences_[i].own = UnknownCount();
         unknowns_.push_back({.variable = i});
     }
@@ -51,21 +73,41 @@ void DPKEPSystem::Finish() {
     }
     unknownVariables_.Transpose(variableUnknowns, UnknownCount());
 
-    equationVariables_.Clear();
-    equationUnknowns_.Clear();
-    std::vector<int> seenBy(unknowns_.size(), -1);
-    for (int e = 0; e < EquationCount(); ++e) {
-        functions_[e]->CollectVariables(equationVariables_.Open());
-        equationVariables_.Close();
-        for (int v : equationVariables_[e])
-            for (int u : variableUnknowns[v])
-                if (seenBy[u] != e) {
-                    seenBy[u] = e;
-                    equationUnknowns_.Open().push_back(u);
-                }
-        equationUnknowns_.Close();
-    }
+    std::vector<int> metBy(variables, -1), seenBy(unknowns_.size(), -1);
+    int number = 0;
+    const auto trace = [&](const DPKEPFunction& function, DPKLists& ends, DPKLists& definitions, DPKLists& unknowns) {
+        std::vector<int>& met = ends.Open();
+        const std::size_t first = met.size();
+        function.CollectVariables(met);
+        // What is defined by others makes way for them.
+        for (std::size_t i = first; i < met.size() && !definitions_.empty();) {
+            const int variable = met[i], definition = definitionOf_[variable];
+            const bool isNew = std::exchange(metBy[variable], number) != number;
+            if (isNew && definition < 0) {
+                ++i;
+                continue;
+            }
+            met[i] = met.back();
+            met.pop_back();
+            if (!isNew) continue;
+            definitions.Open().push_back(definition);
+            definitions_[definition].function->CollectVariables(met);
+        }
+        for (std::size_t i = first; i < met.size(); ++i)
+            for (int u : variableUnknowns[met[i]])
+                if (std::exchange(seenBy[u], number) != number) unknowns.Open().push_back(u);
+        for (DPKLists* lists : {&ends, &definitions, &unknowns}) lists->Close();
+        ++number;
+    };
+    for (DPKLists* lists : {&equationVariables_, &equationDefinitions_, &equationUnknowns_}) lists->Clear();
+    for (const DPKEPFunction* function : functions_)
+        trace(*function, equationVariables_, equationDefinitions_, equationUnknowns_);
     unknownEquations_.Transpose(equationUnknowns_, UnknownCount());
+    equationDefinitions_.SortRows();
+
+    DPKLists ends, definitions, definitionUnknowns;
+    for (const Definition& definition : definitions_) trace(*definition.function, ends, definitions, definitionUnknowns);
+    unknownDefinitions_.Transpose(definitionUnknowns, UnknownCount());
 }
 
 void DPKEPSystem::SetLever(int variable, int cos, double a, double b) {
@@ -76,20 +118,14 @@ void DPKEPSystem::SetLever(int variable, int cos, double a, double b) {
     d.b = swapped ? a : b;
 }
 
-std::pair<double, double> DPKEPSystem::LeverOf(int variable, int cos) const {
-    const Dependence& d = dependences_[variable];
-    const bool isSwapped = d.turn >= 0 && unknowns_[d.turn].cos != cos;
-    return isSwapped ? std::pair(d.b, d.a) : std::pair(d.a, d.b);
-}
-
 void DPKEPSystem::SetRadius(int cos, double radius) {
     constexpr double leastRadius = 1e-6; // what lies in one place has none but for rounding
-    if (dependences_[cos].turn >= 0 && radius > leastRadius && std::isfinite(radius))
+    if (dependences_[cos].turn >= 0 && !dependences_[cos].isTurned && radius > leastRadius && std::isfinite(radius))
         unknowns_[dependences_[cos].turn].radius = radius;
 }
 
 void DPKEPSystem::SetLoose(int cos, bool isLoose) {
-    if (dependences_[cos].turn >= 0) unknowns_[dependences_[cos].turn].isLoose = isLoose;
+    if (dependences_[cos].turn >= 0 && !dependences_[cos].isTurned) unknowns_[dependences_[cos].turn].isLoose = isLoose;
 }
 
 int DPKEPSystem::PlainVariable(int unknown) const {
@@ -135,6 +171,20 @@ void DPKEPSystem::SetValues(const double* values) {
         x_[u.cos] = usable ? x_[u.cos] / length : 1.0;
         x_[u.sin] = usable ? x_[u.sin] / length : 0.0;
     }
+    for (std::size_t v = 0; v < x_.size(); ++v)
+        if (const Dependence& d = dependences_[v]; d.isTurned)
+            x_[v] = d.a * x_[unknowns_[d.turn].cos] + d.b * x_[unknowns_[d.turn].sin];
+    Follow();
+}
+
+void DPKEPSystem::Follow() {
+    for (int d = 0; d < DefinitionCount(); ++d) Follow(d);
+}
+
+void DPKEPSystem::Follow(int definition) {
+    const auto& [variable, function, slope, isPlace] = definitions_[definition];
+    x_[variable] = 0;
+    x_[variable] = -function->Value(x_.data()) / slope;
 }
 
 void DPKEPSystem::Move(int unknown, double step) {
@@ -159,8 +209,10 @@ void DPKEPSystem::Move(int unknown, double step) {
 }
 
 void DPKEPSystem::PutBack(std::span<const int> unknowns, const std::vector<double>& values) {
-    for (int u : unknowns)
+    for (int u : unknowns) {
         for (int v : VariablesOf(u)) x_[v] = values[v];
+        for (int d : DefinitionsOf(u)) x_[DefinedBy(d)] = values[DefinedBy(d)];
+    }
 }
 
 // How fast a variable changes with the unknown that turns it.
@@ -174,8 +226,22 @@ double DPKEPSystem::Residual(int equation) const {
     return std::isfinite(value) ? value : HUGE_VAL;
 }
 
+// Slopes along defined variables become slopes along those that define them. Calls visit(definition, factor) with what
+// its function thereby counts.
+template <class Visit>
+void DPKEPSystem::PassOn(std::span<const int> definitions, const Visit& visit) {
+    for (auto d = definitions.rbegin(); d != definitions.rend(); ++d) {
+        const auto& [variable, function, slope, isPlace] = definitions_[*d];
+        const double factor = -byVariable_[variable] / slope;
+        if (factor != 0) function->AddGradient(x_.data(), factor, byVariable_.data());
+        byVariable_[variable] = 0;
+        visit(*function, factor);
+    }
+}
+
 void DPKEPSystem::Slopes(int equation, double* slopes) {
     functions_[equation]->AddGradient(x_.data(), 1.0, byVariable_.data());
+    PassOn(equationDefinitions_[equation], [](const DPKEPFunction&, double) {});
     for (int v : equationVariables_[equation]) {
         double slope = std::exchange(byVariable_[v], 0.0);
         const Dependence& d = dependences_[v];
@@ -185,18 +251,30 @@ void DPKEPSystem::Slopes(int equation, double* slopes) {
     for (int u : equationUnknowns_[equation]) *slopes++ = std::exchange(byUnknown_[u], 0.0);
 }
 
+// How fast a variable changes with the unknowns of an equation.
+void DPKEPSystem::CollectRates(int variable, int equation, Rates& rates) {
+    const Dependence& d = dependences_[variable];
+    if (d.own >= 0) rates.push_back({d.own, 1});
+    if (d.turn >= 0) rates.push_back({d.turn, Rate(d)});
+    if (definitionOf_[variable] < 0) return;
+    byVariable_[variable] = 1;
+    PassOn(equationDefinitions_[equation], [](const DPKEPFunction&, double) {});
+    for (int v : equationVariables_[equation])
+        if (const double slope = std::exchange(byVariable_[v], 0.0); slope != 0.0) {
+            const std::size_t first = rates.size();
+            CollectRates(v, equation, rates);
+            for (std::size_t i = first; i < rates.size(); ++i) rates[i].second *= slope;
+        }
+}
+
 // With x(u) the variables as functions of the unknowns, d2f/du2 = x'^T (d2f/dx2) x' + (df/dx) x''.
 void DPKEPSystem::AddCurvature(int equation, double factor, std::vector<EPEntry>& entries) {
     std::vector<EPEntry> byVariables;
     functions_[equation]->AddHessian(x_.data(), factor, byVariables);
-    for (const EPEntry& e : byVariables) {
-        const Dependence &p = dependences_[e.row], &q = dependences_[e.column];
-        if (p.own >= 0 && q.own >= 0) entries.push_back({p.own, q.own, e.value});
-        if (p.own >= 0 && q.turn >= 0) entries.push_back({p.own, q.turn, e.value * Rate(q)});
-        if (p.turn >= 0 && q.own >= 0) entries.push_back({p.turn, q.own, e.value * Rate(p)});
-        if (p.turn >= 0 && q.turn >= 0) entries.push_back({p.turn, q.turn, e.value * Rate(p) * Rate(q)});
-    }
     functions_[equation]->AddGradient(x_.data(), factor, byVariable_.data());
+    PassOn(equationDefinitions_[equation], [&](const DPKEPFunction& definition, double part) {
+        definition.AddHessian(x_.data(), part, byVariables);
+    });
     for (int v : equationVariables_[equation]) {
         double slope = std::exchange(byVariable_[v], 0.0);
         const Dependence& d = dependences_[v];
@@ -204,5 +282,14 @@ void DPKEPSystem::AddCurvature(int equation, double factor, std::vector<EPEntry>
         const Unknown& u = unknowns_[d.turn];
         double bend = -(d.a * x_[u.cos] + d.b * x_[u.sin]) / (u.radius * u.radius);
         entries.push_back({d.turn, d.turn, slope * bend});
+    }
+    Rates rows, columns;
+    for (const EPEntry& e : byVariables) {
+        rows.clear();
+        columns.clear();
+        CollectRates(e.row, equation, rows);
+        CollectRates(e.column, equation, columns);
+        for (const auto& [row, a] : rows)
+            for (const auto& [column, b] : columns) entries.push_back({row, column, e.value * a * b});
     }
 }

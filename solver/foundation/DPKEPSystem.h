@@ -15,6 +15,7 @@
 //  - A line's distance from the origin, and the shift of a rigid body, change when the line or body turns about its
 //    own middle. Such a variable is  x = own + a*cos + b*sin  and its own unknown only shifts. So a figure solves the
 //    same wherever it was drawn, and the shortest step is the one that moves the geometry least.
+//  - A variable that an equation gives outright, such as the place where a shape is touched, follows the others.
 // Variables that are known have no unknown at all.
 //
 // Everything is kept in flat lists: which unknowns an equation has, which equations an unknown, which variables move
@@ -25,6 +26,7 @@ public:
     struct Dependence {
         int own = -1, turn = -1;
         double a = 0.0, b = 0.0;
+        bool isTurned = false; // by that alone
     };
 
     // Building: declare the variables, add the functions, then Finish(). Functions are borrowed.
@@ -33,16 +35,20 @@ public:
     void SetNonNegative(int variable) { nonNegative_[variable] = 1; }
     // Two unknown variables that are no part of another direction; otherwise answers false and changes nothing.
     bool AddDirection(int cos, int sin);
+    // A direction that lies at a fixed angle to the one of which `cos` is the cosine, and turns with it.
+    bool AddTurned(int variable, int cos, double a, double b);
     // Whether the two are one direction, in either order, or both known.
     bool IsDirection(int cos, int sin) const;
     // The variable shifts with the direction of which `cos` is the cosine.
     void Carry(int variable, int cos);
     void AddFunction(const DPKEPFunction* function) { functions_.push_back(function); }
+    // The variable is what makes the function 0, and the function has this slope along it everywhere. False for one that
+    // can't follow others, or that a definition needs already; then nothing has changed.
+    bool Define(int variable, const DPKEPFunction* function, double slope, bool isPlace);
     void Finish();
 
     // variable = own + a*cos + b*sin; `cos` says which of the direction's two variables is meant by the cosine.
     void SetLever(int variable, int cos, double a, double b);
-    std::pair<double, double> LeverOf(int variable, int cos) const; // a and b
     // How far things move when the direction turns by a radian.
     void SetRadius(int cos, double radius);
     // No two points hold the direction.
@@ -71,7 +77,14 @@ public:
 
     const std::vector<double>& Values() const { return x_; }
     double& Value(int variable) { return x_[variable]; }
+    // What is defined by others follows them only with Follow().
     void Move(int unknown, double step);
+    void Follow();
+    void Follow(int definition); // one after the other, in ascending order
+    int DefinitionCount() const { return static_cast<int>(definitions_.size()); }
+    std::span<const int> DefinitionsOf(int unknown) const { return unknownDefinitions_[unknown]; }
+    int DefinedBy(int definition) const { return definitions_[definition].variable; }
+    bool IsPlace(int definition) const { return definitions_[definition].isPlace; }
     // Gives all that these unknowns move the values of an earlier copy of Values().
     void PutBack(std::span<const int> unknowns, const std::vector<double>& values);
 
@@ -91,13 +104,29 @@ private:
         bool isLoose = false, isDerived = false;
     };
 
+    struct Definition {
+        int variable;
+        const DPKEPFunction* function;
+        double slope; // along the variable
+        bool isPlace;
+    };
+    using Rates = std::vector<std::pair<int, double>>; // by unknowns
+
     double Rate(const Dependence& d) const;
+    template <class Visit>
+    void PassOn(std::span<const int> definitions, const Visit& visit);
+    void CollectRates(int variable, int equation, Rates& rates);
 
     std::vector<const DPKEPFunction*> functions_;
     std::vector<double> x_;
     std::vector<char> known_, nonNegative_;
     std::vector<Dependence> dependences_;
     std::vector<Unknown> unknowns_;
-    DPKLists equationVariables_, equationUnknowns_, unknownEquations_, unknownVariables_;
+    std::vector<Definition> definitions_; // each behind those that it needs
+    std::vector<int> definitionOf_;       // by variable, -1 for none
+    std::vector<char> isNeeded_;          // by variable: in a definition
+    // Of variables that are defined, the equations have the definitions and the variables that these lead to.
+    DPKLists equationVariables_, equationDefinitions_, equationUnknowns_, unknownEquations_;
+    DPKLists unknownVariables_, unknownDefinitions_;
     std::vector<double> byVariable_, byUnknown_; // all 0 between calls
 };

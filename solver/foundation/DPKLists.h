@@ -1,6 +1,7 @@
 // Rows of different length, one behind the other in one piece of memory: the equations of each unknown, and the like.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -16,6 +17,10 @@ public:
     }
     std::vector<int>& Open() { return items_; } // append the next row's items, then Close()
     void Close() { starts_.push_back(static_cast<int>(items_.size())); }
+    void SortRows() {
+        for (int row = 0; row < Count(); ++row)
+            std::sort(items_.begin() + starts_[row], items_.begin() + starts_[row + 1]);
+    }
 
     // So many rows: row i lists the rows of `other` that hold i.
     void Transpose(const DPKLists& other, int rows) {

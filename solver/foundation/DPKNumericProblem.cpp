@@ -50,7 +50,7 @@ void DPKNumericProblem::SetVariableTag(int index, int tag) {
 
 void DPKNumericProblem::SetDerived(int index) {
     if (!AreVariables({index})) return;
-    derived_[index] = 1;
+    derived_[index] = isAnyDerived_ = true;
     Changed();
 }
 
@@ -178,30 +178,15 @@ int DPKNumericProblem::AddBody(EPMotionIndices frame, double x, double y) {
 int DPKNumericProblem::AddLinePlacement(EPLineIndices line, double cos, double sin, double dist,
                                         EPMotionIndices frame) {
     if (!AreVariables({line.sin, line.cos, line.dist, frame.x, frame.y, frame.sin, frame.cos})) return 1;
-    // The line's direction lies at a fixed angle to the frame's.
-    angles_.push_back({frame.cos, frame.sin, line.cos, line.sin, EPOperand::Known(cos), EPOperand::Known(sin)});
-    DPKEPPolynomial* p = NewPolynomial();
-    p->AddTerm(1.0, frame.x, line.cos);
-    p->AddTerm(1.0, frame.y, line.sin);
-    p->AddLinearTerm(-1.0, line.dist);
-    p->AddConstant(dist);
     placedLines_.push_back({frame, line, cos, sin, dist});
+    Changed();
     return 0;
 }
 
 int DPKNumericProblem::AddPointPlacement(EPPointIndices point, double x, double y, EPMotionIndices frame) {
     if (!AreVariables({point.x, point.y, frame.x, frame.y, frame.sin, frame.cos})) return 1;
-    DPKEPPolynomial* p = NewPolynomial();
-    p->AddLinearTerm(x, frame.cos);
-    p->AddLinearTerm(-y, frame.sin);
-    p->AddLinearTerm(1.0, frame.x);
-    p->AddLinearTerm(-1.0, point.x);
-    p = NewPolynomial();
-    p->AddLinearTerm(x, frame.sin);
-    p->AddLinearTerm(y, frame.cos);
-    p->AddLinearTerm(1.0, frame.y);
-    p->AddLinearTerm(-1.0, point.y);
-    placedPoints_.push_back({frame, x, y});
+    placedPoints_.push_back({frame, point, x, y});
+    Changed();
     return 0;
 }
 
@@ -214,10 +199,12 @@ void DPKNumericProblem::Changed() {
 std::unique_ptr<DPKNumericProblem::Numerics> DPKNumericProblem::Build() const {
     auto numerics = std::make_unique<Numerics>(used_);
     DPKEPSystem& system = numerics->system;
+    std::vector<Angle> angles = angles_;
     for (unsigned i = 0; i < used_; ++i) {
         if (fixed_[i]) system.SetKnown(i);
         if (nonNegative_[i]) system.SetNonNegative(i);
     }
+    PlaceInBodies(*numerics, angles);
     // An equation that makes two variables a direction has done its work with that.
     std::vector<int> variables;
     for (const auto& equation : equations_) {
@@ -228,28 +215,55 @@ std::unique_ptr<DPKNumericProblem::Numerics> DPKNumericProblem::Build() const {
         if (isNorm && system.AddDirection(variables[0], variables[1])) continue;
         bool isKnown = isNorm && fixed_[variables[0]];
         if (isNorm && !isKnown && system.IsDirection(variables[0], variables[1])) continue;
-        system.AddFunction(equation.get());
+        Add(system, *equation);
     }
-    AddAngles(*numerics);
+    AddAngles(*numerics, angles);
     for (const PointOnLine& p : pointsOnLines_) system.Carry(p.line.dist, p.line.cos);
-    for (const PlacedLine& p : placedLines_) system.Carry(p.line.dist, p.line.cos);
     for (const Line& l : lines_) system.Carry(l.line.dist, l.line.cos);
-    const auto carryFrame = [&](const EPMotionIndices& frame) {
-        system.Carry(frame.x, frame.cos);
-        system.Carry(frame.y, frame.cos);
-    };
-    for (const PlacedPoint& p : placedPoints_) carryFrame(p.frame);
-    for (const PlacedLine& p : placedLines_) carryFrame(p.frame);
+    for (const Body& body : bodies_) {
+        system.Carry(body.frame.x, body.frame.cos);
+        system.Carry(body.frame.y, body.frame.cos);
+    }
     return numerics;
 }
 
-void DPKNumericProblem::AddAngles(Numerics& numerics) const {
+// What lies in a body follows it. Whatever is known already, lies in two bodies, or had better stay, tells where the
+// body goes instead.
+void DPKNumericProblem::PlaceInBodies(Numerics& numerics, std::vector<Angle>& angles) const {
     DPKEPSystem& system = numerics.system;
-    for (const Angle& a : angles_) {
+    const auto place = [&](int variable, std::initializer_list<DPKEPPolynomial::Term> terms, bool isPlace) {
+        auto function = std::make_unique<DPKEPPolynomial>(used_);
+        function->Reserve(static_cast<unsigned>(terms.size()) + 1);
+        function->AddLinearTerm(-1.0, variable);
+        for (const auto& [i, j, c] : terms) function->AddTerm(c, i, j);
+        if (tags_[variable] > 0 || !system.Define(variable, function.get(), -1.0, isPlace))
+            system.AddFunction(function.get());
+        numerics.functions.push_back(std::move(function));
+    };
+    for (const Body& body : bodies_) system.AddDirection(body.frame.cos, body.frame.sin);
+    for (const auto& [frame, line, cos, sin, dist] : placedLines_) {
+        if (!system.AddTurned(line.cos, frame.cos, cos, -sin) || !system.AddTurned(line.sin, frame.cos, sin, cos))
+            angles.push_back(
+                {frame.cos, frame.sin, line.cos, line.sin, EPOperand::Known(cos), EPOperand::Known(sin)});
+        place(line.dist, {{frame.x, line.cos, 1.0}, {frame.y, line.sin, 1.0}, {-1, -1, dist}}, false);
+    }
+    for (const auto& [frame, point, x, y] : placedPoints_) {
+        place(point.x, {{frame.cos, -1, x}, {frame.sin, -1, -y}, {frame.x, -1, 1.0}}, true);
+        place(point.y, {{frame.sin, -1, x}, {frame.cos, -1, y}, {frame.y, -1, 1.0}}, true);
+    }
+}
+
+void DPKNumericProblem::AddAngles(Numerics& numerics, const std::vector<Angle>& angles) const {
+    DPKEPSystem& system = numerics.system;
+    const auto add = [&](std::unique_ptr<DPKEPFunction> function) {
+        numerics.functions.push_back(std::move(function));
+        Add(system, *numerics.functions.back());
+    };
+    for (const Angle& a : angles) {
         bool angleIsWhole =
             a.cos.IsFree() == a.sin.IsFree() && (!a.cos.IsFree() || system.IsDirection(a.cos.variable, a.sin.variable));
         if (angleIsWhole && system.IsDirection(a.cos1, a.sin1) && system.IsDirection(a.cos2, a.sin2)) {
-            numerics.functions.push_back(std::make_unique<DPKEPLinesAngle>(
+            add(std::make_unique<DPKEPLinesAngle>(
                 DPKEPLinesAngle::Direction{EPOperand::Free(a.cos1), EPOperand::Free(a.sin1)},
                 DPKEPLinesAngle::Direction{EPOperand::Free(a.cos2), EPOperand::Free(a.sin2)},
                 DPKEPLinesAngle::Direction{a.cos, a.sin}));
@@ -262,17 +276,33 @@ void DPKNumericProblem::AddAngles(Numerics& numerics) const {
         sine->AddTerm(1.0, a.cos1, a.sin2);
         sine->AddTerm(-1.0, a.sin1, a.cos2);
         addOperand(*sine, -1.0, a.sin);
-        numerics.functions.push_back(std::move(cosine));
-        numerics.functions.push_back(std::move(sine));
+        add(std::move(cosine));
+        add(std::move(sine));
     }
-    for (const auto& function : numerics.functions) system.AddFunction(function.get());
 }
 
-void DPKNumericProblem::SetValues(Numerics& numerics) {
+// An equation that gives a derived variable outright needn't be solved.
+void DPKNumericProblem::Add(DPKEPSystem& system, const DPKEPFunction& function) const {
+    const auto* equation = isAnyDerived_ ? dynamic_cast<const DPKEPEquation*>(&function) : nullptr;
+    if (equation) {
+        std::vector<int> variables;
+        equation->CollectVariables(variables);
+        for (int variable : variables) {
+            if (!derived_[variable]) continue;
+            const DPKEPEquation::Ptr slope = equation->DerivativeEquation(variable);
+            std::vector<int> others;
+            if (slope) slope->CollectVariables(others);
+            if (slope && others.empty() && system.Define(variable, equation, slope->Value(nullptr), false)) return;
+        }
+    }
+    system.AddFunction(&function);
+}
+
+std::vector<DPKNumericProblem::Middle> DPKNumericProblem::SetValues(Numerics& numerics) {
     for (unsigned i = 0; i < used_; ++i)
         if (fixed_[i]) start_[i] = fixedValues_[i];
     numerics.system.SetValues(start_.data());
-    SetLevers(numerics);
+    return SetLevers(numerics);
 }
 
 // The middle of some points, and how far from it they lie in the root mean square.
@@ -325,53 +355,61 @@ std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(co
     return middles;
 }
 
-// Lines turn about the middle of their own points, or of the body that holds them.
-void DPKNumericProblem::SetLevers(Numerics& numerics) const {
+// Lines turn about the middle of their own points or where they were drawn, bodies with all that they hold about theirs.
+// Answers where each line turns, by its distance.
+std::vector<DPKNumericProblem::Middle> DPKNumericProblem::SetLevers(Numerics& numerics) const {
     DPKEPSystem& system = numerics.system;
     const std::vector<double>& x = system.Values();
 
+    // Lines are long, though the points on one may lie close together: their turns would be cheap by that, and it would
+    // swing round to spare one of them a short way.
+    constexpr double spacings = 4;
     std::vector<Middle> lines(used_);
-    for (const PointOnLine& p : pointsOnLines_) lines[p.line.dist].Add(x[p.point.x], x[p.point.y]);
-    // Shifts are straight, turns bend: where a body may as well do one as the other, steps of shifts come true.
-    constexpr double stiffness = 10;
-    const std::vector<Middle> bodies = FindMiddlesOfBodies(x, lines);
-    const auto setFrame = [&](const EPMotionIndices& frame) {
-        const Middle& m = bodies[frame.cos];
-        system.SetLever(frame.x, frame.cos, -m.x, m.y);
-        system.SetLever(frame.y, frame.cos, -m.y, -m.x);
-        system.SetRadius(frame.cos, stiffness * m.Radius());
-    };
-    for (const PlacedPoint& p : placedPoints_) setFrame(p.frame);
-    for (const PlacedLine& p : placedLines_) setFrame(p.frame);
+    Middle all;
+    for (const PointOnLine& p : pointsOnLines_) {
+        lines[p.line.dist].Add(x[p.point.x], x[p.point.y]);
+        all.Add(x[p.point.x], x[p.point.y]);
+    }
+    for (const Line& l : lines_) all.Add(l.x, l.y);
+    const double reach = spacings * all.Spacing();
 
     constexpr double samePlace = 1e-6;
     for (const Line& l : lines_) system.SetLoose(l.line.cos, lines[l.line.dist].Radius() < samePlace);
+    for (const auto& [line, point] : pointsOnLines_) {
+        const Middle& m = lines[line.dist];
+        system.SetLever(line.dist, line.cos, m.x, m.y);
+        system.SetRadius(line.cos, std::max(m.Radius(), reach));
+    }
+
+    const std::vector<Middle> bodies = FindMiddlesOfBodies(x, lines);
     for (const PlacedLine& p : placedLines_) {
-        system.SetLoose(p.line.cos, false);
         const Middle& m = bodies[p.frame.cos];
         const double c = x[p.frame.cos], s = x[p.frame.sin];
         lines[p.line.dist] = {};
         lines[p.line.dist].Add(m.x * c - m.y * s + x[p.frame.x], m.x * s + m.y * c + x[p.frame.y]);
     }
-    // Lines are long, though the points on one may lie close together: their turns would be cheap by that, and it would
-    // swing round to spare one of them a short way.
-    constexpr double spacings = 4;
-    Middle all;
-    for (const PointOnLine& p : pointsOnLines_) all.Add(x[p.point.x], x[p.point.y]);
-    for (const Line& l : lines_) all.Add(l.x, l.y);
-    const double reach = spacings * all.Spacing();
-    const auto setLine = [&](const EPLineIndices& line) {
-        const Middle& m = lines[line.dist];
-        system.SetLever(line.dist, line.cos, m.x, m.y);
-        system.SetRadius(line.cos, std::max(m.Radius(), reach));
-    };
-    for (const PointOnLine& p : pointsOnLines_) setLine(p.line);
-    for (const PlacedLine& p : placedLines_) setLine(p.line);
     for (const auto& [line, drawnX, drawnY] : lines_) {
-        if (lines[line.dist].count > 0) continue;
-        const double c = x[line.cos], s = x[line.sin], d = x[line.dist], along = drawnY * c - drawnX * s;
-        system.SetLever(line.dist, line.cos, c * d - s * along, s * d + c * along);
+        Middle& m = lines[line.dist];
+        if (m.count == 0) {
+            const double c = x[line.cos], s = x[line.sin], d = x[line.dist], along = drawnY * c - drawnX * s;
+            m.Add(c * d - s * along, s * d + c * along);
+        }
+        system.SetLever(line.dist, line.cos, m.x, m.y);
     }
+
+    // Shifts are straight, turns bend: where a body may as well do one as the other, steps of shifts come true.
+    constexpr double stiffness = 10;
+    std::vector<double> squares(used_); // of what the parts of a body add
+    for (const PlacedPoint& p : placedPoints_) squares[p.frame.cos] += std::pow(bodies[p.frame.cos].Radius(), 2);
+    for (const PlacedLine& p : placedLines_)
+        squares[p.frame.cos] += std::pow(std::max(bodies[p.frame.cos].Radius(), reach), 2);
+    for (const auto& [frame, middleX, middleY] : bodies_) {
+        const Middle& m = bodies[frame.cos];
+        system.SetLever(frame.x, frame.cos, -m.x, m.y);
+        system.SetLever(frame.y, frame.cos, -m.y, -m.x);
+        system.SetRadius(frame.cos, std::sqrt(std::pow(stiffness * m.Radius(), 2) + squares[frame.cos]));
+    }
+    return lines;
 }
 
 DPKNumericProblem::Result DPKNumericProblem::Finish(const Numerics& numerics, int result) {
@@ -458,9 +496,9 @@ DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
             dragging_->system, static_cast<int>(targets_.size()), abort_, userData_);
         dragging_->objectiveSolver->SetTolerance(precision_);
     }
-    SetValues(*dragging_);
+    const std::vector<Middle> lines = SetValues(*dragging_);
     for (const EPLineIndices& line : wantedLines_)
-        targetOf_[line.dist]->SetPlace(dragging_->system.LeverOf(line.dist, line.cos));
+        targetOf_[line.dist]->SetPlace({lines[line.dist].x, lines[line.dist].y});
     return *dragging_->objectiveSolver;
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 class DPKEPFront;
+class DPKEPSystem;
 class DPKEPObjectiveSolver;
 
 // Where the unknowns of a point, a line and a rigid motion stand in a problem. A line is cos*x + sin*y = dist, a
@@ -114,6 +115,7 @@ private:
     };
     struct PlacedPoint {
         EPMotionIndices frame;
+        EPPointIndices point;
         double x, y;
     };
     struct Line {
@@ -134,14 +136,16 @@ private:
     bool AreVariables(std::initializer_list<int> indices) const;
     DPKEPPolynomial* NewPolynomial();
     std::unique_ptr<Numerics> Build() const;
-    void AddAngles(Numerics& numerics) const;
+    void PlaceInBodies(Numerics& numerics, std::vector<Angle>& angles) const;
+    void AddAngles(Numerics& numerics, const std::vector<Angle>& angles) const;
+    void Add(DPKEPSystem& system, const DPKEPFunction& function) const;
     DPKEPFront& PrepareSolving();
     void FindTargetsOfLines();
     DPKEPObjectiveSolver& PrepareDragging();
     int ReachInParts();
-    void SetValues(Numerics& numerics);
+    std::vector<Middle> SetValues(Numerics& numerics);
     std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x, const std::vector<Middle>& lines) const;
-    void SetLevers(Numerics& numerics) const;
+    std::vector<Middle> SetLevers(Numerics& numerics) const;
     Result Finish(const Numerics& numerics, int result);
     void Changed();
 
@@ -150,6 +154,7 @@ private:
     AbortCallback abort_;
     void* userData_;
     std::vector<char> nonNegative_, fixed_, determined_, derived_;
+    bool isAnyDerived_ = false;
     std::vector<int> tags_;
     std::vector<double> start_, fixedValues_, solution_;
     std::vector<std::unique_ptr<DPKEPFunction>> equations_;

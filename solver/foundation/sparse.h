@@ -1,5 +1,7 @@
 #pragma once
 
+// Its own checks cost a twentieth of a drag step.
+#define EIGEN_NO_DEBUG
 #include <Eigen/SparseCholesky>
 
 #include <utility>

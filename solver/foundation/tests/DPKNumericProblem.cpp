@@ -43,7 +43,7 @@ public:
         f.y = number(y);
         f.sin = number(std::sin(angle));
         f.cos = number(std::cos(angle));
-        problem.AddUnitNormEquation(f.sin, f.cos);
+        problem.AddBody(f, 0, 0);
         return f;
     }
     void fix(EPPointIndices p) {
