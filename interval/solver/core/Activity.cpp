@@ -80,8 +80,8 @@ Literal Activity::topOrder() const {
         if (!order) continue;
         const double firstLeads = roomFor(order->firstFinish, order->secondStart);
         const double secondLeads = roomFor(order->secondFinish, order->firstStart);
-        const double room = countsRoom ? std::min(firstLeads, secondLeads) : 0;
-        const double worth = node.activity / std::sqrt(std::sqrt(1 + room));
+        const double room = std::min(firstLeads, secondLeads);
+        const double worth = node.activity / std::sqrt(std::sqrt(std::sqrt(1 + room)));
         if (worth <= most) continue;
         most = worth;
         best = firstLeads <= secondLeads ? holds(x) : fails(x);

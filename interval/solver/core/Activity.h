@@ -7,9 +7,8 @@
 // activity, and what is added grows from conflict to conflict, so that old meetings fade. Time units cost nothing:
 // a variable of 2^31 values has as many nodes as conflicts gave it.
 //
-// Where orders of tasks decide everything, the one with less room is worth more than another that is as active: one of
-// its sides soon ends the descent. That finds schedules and short proofs; in long ones activity alone is often better.
-// The search compares the two (`countsRoom`).
+// Where orders of tasks decide everything, the one with less room is worth a little more than another that is as
+// active: one of its sides soon ends the descent.
 namespace interval {
 
 class Activity {
@@ -17,7 +16,6 @@ public:
     explicit Activity(const Core& core) : core(core) {}
 
     double fading = 0.98; // 1 / growth per conflict
-    bool countsRoom = true;
 
     // By variable: the search need not decide on these, as others settle them.
     void ignore(std::vector<char> variables);

@@ -234,28 +234,7 @@ void Search::beginDescent() {
     prepareFirstDecisions();
     conflictsLeft = restartUnit * luby(counts.restarts++);
     learnsNothing = true;
-    judged = false;
     delays.clear();
-}
-
-// At the start of the next one, when all that follows from its aim is known. Only equal aims can be compared.
-void Search::judgeLastDescent() {
-    constexpr double fades = 0.95;
-    judged = true;
-    Aim& last = lastAims[aimsLow];
-    const int following = core.position();
-    if (last.target == target) {
-        Way& used = ways[way];
-        used.gained = fades * used.gained + std::max(0, following - last.following);
-        used.conflicts = fades * used.conflicts + static_cast<double>(counts.conflicts - conflictsBefore);
-    }
-    last = {target, following};
-    conflictsBefore = counts.conflicts;
-    const auto value = [](const Way& way) { return way.gained / way.conflicts; };
-    const auto best =
-        std::max_element(ways.begin(), ways.end(), [value](const Way& a, const Way& b) { return value(a) < value(b); });
-    way = static_cast<int>(best - ways.begin());
-    activity.countsRoom = ways[way].countsRoom;
 }
 
 Search::Descent Search::descend() {
@@ -286,7 +265,6 @@ Search::Descent Search::goDown() {
             secondSide.resize(core.level());
             continue;
         }
-        if (!judged) judgeLastDescent();
         if (options.learning) {
             if (conflictsLeft <= 0) return Descent::restart;
             if (core.trailBytes() > longestTrail) {   // bounds that creep fill it: looking back over it takes long
@@ -342,15 +320,13 @@ void Search::returnTo(int level) {
 // ---- where to branch
 
 Literal Search::choose() {
-    // Its side leads to a proof, that of the best to a better one.
+    // Staying where the search last was leads to a proof, the side of the best solution to a better one.
     if (const Literal l = activity.topOrder(); l.exists()) {
-        constexpr int followsBest = 4;     // in one of so many descents
-        constexpr long longProof = 10'000; // conflicts; from then on staying always pays
+        constexpr int followsBest = 4; // in one of so many descents
         const Variable x = variableOf(l.side);
         const bool known = x < static_cast<Variable>(bestLow.size());
         if (known && counts.restarts % followsBest == 2) return towardsBest(holds(x));
-        const bool stays = ways[way].stays || counts.conflicts > longProof;
-        const Literal last = stays ? core.lastStand(x) : noLiteral;
+        const Literal last = core.lastStand(x);
         return last.exists() ? last : l;
     }
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);

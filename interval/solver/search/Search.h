@@ -3,7 +3,6 @@
 #include "interval/solver/core/Analysis.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/search/LocalSearch.h"
-#include <array>
 #include <limits>
 #include <unordered_map>
 
@@ -13,7 +12,7 @@
 // decision of every descent is "the objective is better than the best so far". So all that is learnt holds for good,
 // and the proof is the refutation of that one decision. Where a descent branches:
 //   1. on the literal that conflicts meet most, to the side of the best solution; where orders of tasks decide
-//      everything, mostly to the side that leaves less room;
+//      everything, mostly to the side where it last stood: most of what was learnt is about that place;
 //   2. on what a statement asks for when the point of all lowest values breaks it;
 //   3. to that point, and else variable by variable, by halves.
 // A local search, where the model allows one, finds most schedules; each is checked by the whole model.
@@ -112,26 +111,6 @@ private:
     long localBudget = 200'000, treeWork = 0;
     int rejected = 0; // schedules of the local search that the model refused, in a row
 
-    // Ways to choose orders, and what their last descents achieved: how many more bounds follow from the aim alone than
-    // before. When all contradict it, it is refuted.
-    struct Way {
-        bool countsRoom; // see Activity
-        bool stays;      // decides an order as it last stood: most of what was learnt is about that place
-        double gained, conflicts;
-    };
-    std::array<Way, 3> ways{{
-        {true, false, 4, 2500}, // as if they had done so much: room is the better one at first
-        {false, false, 1, 2500},
-        {true, true, 4, 2500},
-    }};
-    int way = 0;
-    struct Aim {
-        Value target = -valueLimit;
-        int following = 0;
-    } lastAims[2]; // high and low
-    long conflictsBefore = 0;
-    bool judged = false; // the way of the last descent
-
     std::vector<Literals> firstDecisions;
     std::vector<Literal> decisions; // without learning: by level, and whether the other side is done
     std::vector<char> secondSide;
@@ -164,7 +143,6 @@ private:
     void prepareFirstDecisions();
 
     void beginDescent();
-    void judgeLastDescent();
     Descent descend();
     Descent goDown();
     bool resolveConflict();
