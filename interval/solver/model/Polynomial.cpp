@@ -129,7 +129,7 @@ private:
     static Span product(const Monomial& monomial, const Box& box);
     Span slope(int place, const Box& box) const;
     Places openIn(const Box& box) const;
-    Number least(Box box, int sign) const;
+    Number least(Box box, int sign, Number enough = beyond) const;
     bool leastAtCorners(const Box& box, const Places& open, int sign, Number& least) const;
     Number at(const Box& point) const;
 
@@ -264,9 +264,9 @@ Number Polynomial<Number>::at(const Box& point) const {
     return sum;
 }
 
-// A lower bound of sign * sum in the box; exact in most cases.
+// A lower bound of sign * sum in the box; exact in most cases, unless more than `enough` is seen sooner.
 template <class Number>
-Number Polynomial<Number>::least(Box box, int sign) const {
+Number Polynomial<Number>::least(Box box, int sign, Number enough) const {
     Places open = openIn(box);
     for (bool changed = true; changed && open.count > 0;) {
         changed = false;
@@ -290,6 +290,7 @@ Number Polynomial<Number>::least(Box box, int sign) const {
         sum += sign > 0 ? span.low : -span.high;
     }
     Number exact = 0;
+    if (sum > enough) return sum;
     return leastAtCorners(box, open, sign, exact) ? std::max(sum, exact) : sum;
 }
 
@@ -600,7 +601,7 @@ void Polynomial<Number>::explain(const Core& core, Literal needed, int before, L
     };
     // What is needed follows when its opposite leaves the sum no value.
     const Literal excluded = ~needed;
-    const auto follows = [&] {
+    const auto follows = [&](int sign) {
         Box box = boxOf(bound);
         Span limits = wanted(bound);
         const auto place = std::find(variables.begin(), variables.end(), variableOf(excluded.side));
@@ -609,15 +610,17 @@ void Polynomial<Number>::explain(const Core& core, Literal needed, int before, L
             span.high = std::min<Number>(span.high, -excluded.bound);
         else
             span.low = std::max<Number>(span.low, excluded.bound);
-        return span.empty() || least(box, 1) > limits.high || -least(box, -1) < limits.low;
+        const Number limit = sign > 0 ? limits.high : -limits.low;
+        return span.empty() || least(box, sign, limit) > limit;
     };
-    if (follows())
+    const int sign = follows(1) ? 1 : -1;
+    if (sign > 0 || follows(sign))
         for (Literal& l : bounds) {
             Value tooWeak = core.rootBound(l.side), enough = std::exchange(l.bound, tooWeak);
-            if (follows()) continue;
+            if (follows(sign)) continue;
             for (int halves = 0; halves < mostHalves && tooWeak + 1 < enough; ++halves) {
                 l.bound = tooWeak + (enough - tooWeak) / 2;
-                (follows() ? enough : tooWeak) = l.bound;
+                (follows(sign) ? enough : tooWeak) = l.bound;
             }
             l.bound = enough;
         }
