@@ -117,6 +117,7 @@ IQXSession* QXUISession::openFile(const QString& path) const {
 }
 
 bool QXUISession::OnOpenDocument(const QString& path) {
+    const desktop::WaitCursor waiting; // boxes bring their own
     return openPlace([&]() -> IQXSession* {
         const bool isFile = path != existingProject;
         IQXSession* session = isFile ? openFile(path) : chooseProvider(false);
@@ -286,6 +287,7 @@ bool QXUISession::mayChange() {
 // Windows -----------------------------------------------------------------------------------------------------------
 
 void QXUISession::openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject) {
+    const desktop::WaitCursor waiting; // charts of thousands of jobs take their time
     subject_ = subject;
     from.InitialUpdateFrame(from.CreateNewFrame(*this), *this);
     subject_ = {};
