@@ -8,6 +8,7 @@ namespace {
 constexpr double firstTurn = 300, longestTurn = 50'000, growth = 1.3;
 constexpr double patience = 30; // for each job
 constexpr int mostJobs = 3000;  // for a proof
+constexpr int manyJobs = 200;   // of these it hardly ever proves more than their workload does
 constexpr long steps = 1000;    // a unit, for breeding
 
 } // namespace
@@ -64,7 +65,7 @@ std::optional<ListSchedule::Schedule> Ladder::TakeDraft() {
 // there breeding begins when the proof turns out to be long.
 Ladder::Answer Ladder::Climb() {
     const bool isShop = plan_.choices.empty() && plan_.stocks.empty() && plan_.holds.empty();
-    const double leastShare = isShop ? 0.1 : 0.4, leastPatience = patience * plan_.jobs;
+    const double leastShare = isShop ? 0.1 : plan_.jobs > manyJobs ? 1.5 : 0.4, leastPatience = patience * plan_.jobs;
     double turn = firstTurn, share = isShop ? leastShare : 1, spent = 0, spentAtGain = 0;
     bool isDone = !IsProven() && isShop && Prove(unsigned(longestTurn));
     while (!IsProven()) {

@@ -15,7 +15,10 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     now_.preference = preference;
     pushed_.assign(plan_.blocks.size(), 0);
     teams_.assign(plan_.blocks.size(), -1);
-    const std::vector<int> order = InOrder(std::move(keys));
+    const std::vector<int> order = InOrder(keys);
+    people_.resize(plan_.people.size());
+    for (Person& person : people_) person.ownStarts.clear();
+    NoteOwnStarts(order, keys);
     for (int round = 0; round < mostRounds; ++round) {
         if (!PlaceAll(order)) return false;
         MoveTightEnds();
@@ -47,6 +50,12 @@ std::vector<int> ListSchedule::InOrder(std::vector<Time> keys) const {
     return sorted;
 }
 
+void ListSchedule::NoteOwnStarts(const std::vector<int>& order, const std::vector<Time>& starts) {
+    for (const int b : order)
+        for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
+            if (use.firstChoice < 0) people_[plan_.groups[use.group][0]].ownStarts.push_back(starts[b] + use.delay);
+}
+
 void ListSchedule::Clear() {
     now_.starts.assign(plan_.blocks.size(), ProjectPlan::never);
     now_.choices.assign(plan_.choices.size(), 0);
@@ -56,6 +65,7 @@ void ListSchedule::Clear() {
         people_[i].alone.Clear();
         people_[i].sharing.Clear();
         people_[i].ownWork = plan_.people[i].ownWork;
+        people_[i].nextOwn = 0;
     }
     crews_.resize(plan_.crews.size());
     for (std::size_t i = 0; i < crews_.size(); ++i) crews_[i].Reset(plan_.crews[i]);
@@ -287,6 +297,10 @@ ListSchedule::Candidate ListSchedule::Rate(const ProjectPlan::PeopleUse& use, in
     for (int i = 0; !before_.empty() && use.firstChoice >= 0 && i < use.count; ++i)
         if (before_[use.firstChoice + i] == place + 1) return {-ProjectPlan::never, 0, place};
     const Person& person = people_[plan_.groups[use.group][place]];
+    if (!backward_ && person.nextOwn < person.ownStarts.size()) {
+        const Time tooLong = begin + use.duration - person.ownStarts[person.nextOwn];
+        if (tooLong > 0) return {ProjectPlan::never, tooLong, place};
+    }
     const Time last = person.alone.LastEnd(begin), waited = last == -ProjectPlan::never ? begin : begin - last;
     switch (now_.preference) {
     case Preference::ownWork:
@@ -320,7 +334,10 @@ void ListSchedule::Take(int b, Time start) {
         Person& person = people_[chosen.person];
         const Time begin = BeginOf(*chosen.stay, start), duration = LengthOf(*chosen.stay);
         (chosen.exclusive ? person.alone : person.sharing).Take(begin, begin + duration);
-        if (chosen.choice < 0) person.ownWork -= chosen.stay->duration;
+        if (chosen.choice < 0) {
+            person.ownWork -= chosen.stay->duration;
+            ++person.nextOwn;
+        }
         if (chosen.choice < 0 || backward_) continue;
         for (const ProjectPlan::StockTaking& taking : plan_.people[chosen.person].takings)
             stocks_[taking.stock].Take(begin, duration, taking.amount, taking.taking);
@@ -402,9 +419,11 @@ bool ListSchedule::PushLater() {
 }
 
 void ListSchedule::Measure() {
-    now_.lateness = now_.length = 0;
+    now_.lateness = now_.length = now_.excess = 0;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
         now_.lateness += std::max<Time>(0, now_.starts[b] - plan_.blocks[b].latest);
-        now_.length = std::max(now_.length, now_.starts[b] + plan_.blocks[b].length + now_.stretches[b]);
+        const Time end = now_.starts[b] + plan_.blocks[b].length + now_.stretches[b];
+        now_.length = std::max(now_.length, end);
+        now_.excess += std::clamp<Time>(end - aim_, 0, plan_.blocks[b].length);
     }
 }

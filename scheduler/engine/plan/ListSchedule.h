@@ -9,9 +9,9 @@
 // Makes schedules of a plan one after the other, each as a foreman would: the blocks come in the order of their keys,
 // each at the first moment when all that it needs is free together.
 //
-// People are chosen on the way: those who did it in the schedule that this one is bred from, or else those who have
-// least to do that nobody else can, or have waited least. Where a block turns out to begin too long before one behind
-// it, it is pushed later and all is done again.
+// People are chosen on the way: those who did it in the schedule that this one is bred from, or else those who are done
+// before they have to begin with what nobody else can do; of these, who has least of that to do, or has waited least.
+// Where a block turns out to begin too long before one behind it, it is pushed later and all is done again.
 //
 // Costs some ten steps for each use of each block, whatever the times are.
 class ListSchedule {
@@ -19,14 +19,15 @@ public:
     using Time = ProjectPlan::Time;
     enum class Preference { ownWork, waiting, both }; // for those who come first in it
     struct Schedule {
-        Time lateness = ProjectPlan::never,
-             length = ProjectPlan::never;    // lateness: all that blocks are behind their latest starts
+        Time lateness = ProjectPlan::never; // all that blocks are behind their latest starts
+        Time length = ProjectPlan::never;
+        Time excess = ProjectPlan::never;    // what is done behind the length that is aimed at
         std::vector<Time> starts, stretches; // by block
         std::vector<int> choices;            // places in the groups, from 1; 0: nobody
         Preference preference = Preference::ownWork;
 
         bool IsBetterThan(const Schedule& other) const {
-            return lateness != other.lateness ? lateness < other.lateness : length < other.length;
+            return std::tie(lateness, length, excess) < std::tie(other.lateness, other.length, other.excess);
         }
     };
 
@@ -37,13 +38,16 @@ public:
     // From the end back, in mirrored time: what can wait comes late. Only starts and stretches count then.
     bool RunBackward(std::vector<Time> keys);
 
+    void AimAt(Time length) { aim_ = length; }
     const Schedule& Result() const { return now_; }
     long Work() const { return work_; } // done so far, in units of some 10 nanoseconds
 
 private:
     struct Person {
-        BusyTimes alone, sharing; // by exclusive uses, and by others
-        Time ownWork = 0;         // still to come
+        BusyTimes alone, sharing;    // by exclusive uses, and by others
+        Time ownWork = 0;            // that nobody else can do, still to come
+        std::vector<Time> ownStarts; // when each of it should begin, if that is known
+        std::size_t nextOwn = 0;
     };
     struct Chosen {
         const ProjectPlan::Stay* stay;
@@ -67,6 +71,7 @@ private:
 
     const ProjectPlan& plan_;
     const std::function<bool()> stops_;
+    Time aim_ = 0;
     long work_ = 0;
     std::minstd_rand random_{1};
 
@@ -91,6 +96,7 @@ private:
     std::vector<Time> free_;
 
     std::vector<int> InOrder(std::vector<Time> keys) const;
+    void NoteOwnStarts(const std::vector<int>& order, const std::vector<Time>& starts);
     void Clear();
     bool PlaceAll(std::vector<int> order);
     bool IsReady(int block, bool isPatient) const;

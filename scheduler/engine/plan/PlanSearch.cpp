@@ -15,6 +15,7 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
     for (const ProjectPlan::Block& block : plan.blocks)
         for (const ProjectPlan::PeopleUse& use : block.people) sum += double(use.duration);
     mean_ = sum / double(std::max<std::size_t>(plan.blocks.size(), 1)) + double(plan.unit);
+    FindTeams();
 }
 
 bool PlanSearch::FindFirst() {
@@ -30,10 +31,11 @@ bool PlanSearch::FindFirst() {
 }
 
 bool PlanSearch::Improve(long work, Time aim) {
-    const Schedule before = {best_.lateness, best_.length, {}, {}, {}, {}};
+    const std::pair before{best_.lateness, best_.length};
+    list_.AimAt(aim_ = aim);
     const long end = list_.Work() + work;
     while (list_.Work() < end && !(HasSchedule() && best_.length <= aim) && !stops_()) Breed();
-    return best_.IsBetterThan(before);
+    return std::pair{best_.lateness, best_.length} < before;
 }
 
 // ---- what the next child has from its parents
@@ -55,7 +57,7 @@ void PlanSearch::PrepareChild() {
         keys_.clear();
         for (const ProjectPlan::Block& block : plan_.blocks) keys_.push_back(Noise(3 * mean_) - block.tail);
     } else if (population_.size() >= 3 && Below(2)) {
-        MoveSome(AnyParent());
+        ChangeLittle(AnyParent());
     } else if (population_.size() < size_ || Below(10) == 0) {
         Shake(AnyParent());
     } else {
@@ -64,17 +66,107 @@ void PlanSearch::PrepareChild() {
     }
 }
 
-// A few single blocks, or all in one stretch of time.
-void PlanSearch::MoveSome(const Schedule& parent) {
+void PlanSearch::FindTeams() {
+    teams_.assign(plan_.people.size(), -1);
+    for (std::size_t g = 0; g < plan_.groups.size(); ++g)
+        for (const int person : plan_.groups[g])
+            if (teams_[person] < 0 || plan_.groups[g].size() > plan_.groups[teams_[person]].size())
+                teams_[person] = int(g);
+}
+
+int PlanSearch::TeamOf(const ProjectPlan::PeopleUse& use) const {
+    const std::vector<int>& group = plan_.groups[use.group];
+    return group.empty() ? -1 : teams_[group[0]];
+}
+
+// All that is done by those people, or on that machine, who still work when the plan should be over; in the order of
+// people and times.
+std::vector<PlanSearch::Work> PlanSearch::WorkOfLastTeam(const Schedule& schedule) {
+    std::vector<int> last;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
+        if (schedule.starts[b] + plan_.blocks[b].length > aim_)
+            for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people) last.push_back(TeamOf(use));
+    if (last.empty()) return {};
+    const int team = last[Below(int(last.size()))];
+    std::vector<Work> work;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
+        for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
+            for (int i = 0; i < use.count && TeamOf(use) == team; ++i) {
+                const int choice = use.firstChoice < 0 ? -1 : use.firstChoice + i;
+                const int place = choice < 0 ? i + 1 : schedule.choices[choice];
+                if (place == 0 || place > int(plan_.groups[use.group].size())) continue;
+                const Time begin = schedule.starts[b] + use.delay;
+                work.push_back(
+                    {plan_.groups[use.group][place - 1], begin, begin + use.duration, int(b), use.group, choice});
+            }
+    std::sort(work.begin(), work.end(),
+              [](const Work& a, const Work& b) { return std::tie(a.person, a.begin) < std::tie(b.person, b.begin); });
+    return work;
+}
+
+void PlanSearch::ChangeLittle(const Schedule& parent) {
     Inherit(parent);
-    const int count = int(keys_.size());
+    const std::vector<Work> work = WorkOfLastTeam(parent);
+    const int way = Below(4);
+    const bool isChanged = way == 0 ? SwapPeople(parent, work) : way > 1 && FillGap(parent, work);
+    if (!isChanged) MoveSome(parent, work);
+}
+
+// Somebody waits, and something that they could do by then comes later: now it comes first.
+bool PlanSearch::FillGap(const Schedule& parent, const std::vector<Work>& work) {
+    constexpr int mostTries = 50;
+    std::vector<std::pair<int, Time>> gaps; // who waits, and from when on
+    for (std::size_t i = 0; i < work.size(); ++i) {
+        const bool isFirst = i == 0 || work[i - 1].person != work[i].person;
+        const Time free = isFirst ? 0 : work[i - 1].end;
+        if (work[i].begin > free) gaps.push_back({work[i].person, free});
+    }
+    if (gaps.empty()) return false;
+    const auto [person, free] = gaps[Below(int(gaps.size()))];
+    for (int tries = 0; tries < mostTries; ++tries) {
+        const Work& later = work[Below(int(work.size()))];
+        if (later.begin <= free || plan_.blocks[later.block].head > free) continue;
+        const std::vector<int>& group = plan_.groups[later.group];
+        const auto place = std::find(group.begin(), group.end(), person);
+        if (place == group.end()) continue;
+        choices_ = parent.choices;
+        if (later.choice >= 0) choices_[later.choice] = int(place - group.begin()) + 1;
+        keys_[later.block] -= later.begin - free;
+        return true;
+    }
+    return false;
+}
+
+// Each of two people does what the other did, which takes longer or shorter.
+bool PlanSearch::SwapPeople(const Schedule& parent, const std::vector<Work>& work) {
+    constexpr int mostTries = 30;
+    for (int tries = 0; tries < mostTries && !work.empty(); ++tries) {
+        const Work &one = work[Below(int(work.size()))], &other = work[Below(int(work.size()))];
+        if (one.choice < 0 || other.choice < 0 || one.group != other.group || one.person == other.person) continue;
+        if (one.end - one.begin == other.end - other.begin) continue;
+        choices_ = parent.choices;
+        std::swap(choices_[one.choice], choices_[other.choice]);
+        return true;
+    }
+    return false;
+}
+
+// A few single blocks, or all in one stretch of time.
+void PlanSearch::MoveSome(const Schedule& parent, const std::vector<Work>& work) {
+    std::vector<int> blocks;
+    if (!work.empty() && Below(4))
+        for (const Work& one : work) blocks.push_back(one.block);
+    else
+        blocks = plan_.order;
     if (Below(2)) {
-        for (int left = 1 + Below(8); left > 0; --left) keys_[Below(count)] += Noise(16 * mean_) - Time(8 * mean_);
+        for (int left = 1 + Below(8); left > 0; --left)
+            keys_[blocks[Below(int(blocks.size()))]] += Noise(16 * mean_) - Time(8 * mean_);
         return;
     }
     const Time begin = Noise(double(parent.length)), end = begin + Time(mean_ * (2 + Below(6)));
-    for (Time& key : keys_)
-        if (key >= begin && key < end) key += Noise(6 * mean_) - Time(3 * mean_);
+    for (const int b : blocks)
+        if (parent.starts[b] >= begin && parent.starts[b] < end)
+            keys_[b] = parent.starts[b] + Noise(6 * mean_) - Time(3 * mean_);
 }
 
 void PlanSearch::Shake(const Schedule& parent) {
@@ -83,10 +175,17 @@ void PlanSearch::Shake(const Schedule& parent) {
     for (Time& key : keys_) key += Noise(most);
 }
 
-// One stretch of time from the first, the rest from the second.
+// One stretch of time from the first, the rest from the second. Or what the last team does from the second.
 void PlanSearch::Cross(const Schedule& first, const Schedule& second) {
     Inherit(first);
     const double length = double(first.length), scale = length / double(std::max<Time>(second.length, 1));
+    if (Below(2)) {
+        for (const Work& work : WorkOfLastTeam(first)) {
+            keys_[work.block] = Time(double(second.starts[work.block]) * scale);
+            if (!choices_.empty() && work.choice >= 0) choices_[work.choice] = second.choices[work.choice];
+        }
+        return;
+    }
     const Time begin = Noise(length), end = begin + Time(length * (20 + Below(41)) / 100);
     const double most = mean_ * Below(4) / 4;
     for (std::size_t b = 0; b < keys_.size(); ++b) {
@@ -106,24 +205,21 @@ void PlanSearch::Breed() {
     PrepareChild();
     if (!list_.Run(std::move(keys_), preference_, choices_)) return;
     Schedule child = list_.Result();
-    constexpr int mostTimes = 5;
-    for (int i = 0; i < mostTimes && Tighten(child); ++i) {
-    }
+    Tighten(child);
     Keep(std::move(child));
 }
 
-// Pushes a schedule against its end and back. True: that made it better.
-bool PlanSearch::Tighten(Schedule& child) {
+// Pushes a schedule against its end and back.
+void PlanSearch::Tighten(Schedule& child) {
     std::vector<Time> keys;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         keys.push_back(-(list_.Result().starts[b] + plan_.blocks[b].length + list_.Result().stretches[b]));
-    if (!list_.RunBackward(std::move(keys))) return false;
+    if (!list_.RunBackward(std::move(keys))) return;
     keys = list_.Result().starts;
-    for (Time& key : keys) key = -key;
-    if (!list_.Run(std::move(keys), child.preference, choices_)) return false;
-    const bool better = list_.Result().IsBetterThan(child);
+    const Time first = *std::max_element(keys.begin(), keys.end()); // counted from the end
+    for (Time& key : keys) key = first - key;
+    if (!list_.Run(std::move(keys), child.preference, choices_)) return;
     if (!child.IsBetterThan(list_.Result())) child = list_.Result();
-    return better;
 }
 
 void PlanSearch::Keep(Schedule child) {

@@ -4,7 +4,10 @@
 
 // Breeds ever better schedules of a plan: each new one takes the order of a good one with a few blocks or one stretch
 // of time moved, or one stretch from another, and is then pushed against its end and back. Better means less late, then
-// shorter.
+// shorter, then with less work behind the length that is aimed at.
+//
+// In a large plan, mostly few people keep the end from coming sooner. Often they have not an hour to lose, and each has
+// to be busy from the first to the last: so most changes concern what they do, fill a gap, or let two change places.
 //
 // All is counted in work, never timed: equal calls give equal schedules.
 class PlanSearch {
@@ -27,6 +30,12 @@ public:
 
 private:
     using Preference = ListSchedule::Preference;
+    struct Work { // of one person, or on one machine
+        int person;
+        Time begin, end;
+        int block, group;
+        int choice; // -1: nobody else can do it
+    };
 
     const ProjectPlan& plan_;
     const std::function<bool()> stops_;
@@ -37,6 +46,8 @@ private:
     std::vector<Schedule> population_; // the best first
     int fruitless_ = 0;                // children since the last that was as good as any here
     std::vector<Time> given_;
+    Time aim_ = 0;
+    std::vector<int> teams_; // by person: the largest group with them
     std::minstd_rand random_{1};
 
     // Of the next child.
@@ -49,10 +60,16 @@ private:
     const Schedule& AnyParent() { return population_[Below(int(population_.size()))]; }
     void Inherit(const Schedule& parent);
     void PrepareChild();
-    void MoveSome(const Schedule& parent);
+    void FindTeams();
+    int TeamOf(const ProjectPlan::PeopleUse& use) const;
+    std::vector<Work> WorkOfLastTeam(const Schedule& schedule);
+    void ChangeLittle(const Schedule& parent);
+    bool FillGap(const Schedule& parent, const std::vector<Work>& work);
+    bool SwapPeople(const Schedule& parent, const std::vector<Work>& work);
+    void MoveSome(const Schedule& parent, const std::vector<Work>& work);
     void Shake(const Schedule& parent);
     void Cross(const Schedule& first, const Schedule& second);
     void Breed();
-    bool Tighten(Schedule& child);
+    void Tighten(Schedule& child);
     void Keep(Schedule child);
 };

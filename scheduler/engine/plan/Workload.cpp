@@ -147,7 +147,7 @@ Workload::Time Workload::LeastIdleTime(const Group& group, bool atEnd, Time with
         bool operator<(const Work& other) const { return begin < other.begin; }
     };
     std::map<std::array<int, 3>, std::vector<Work>> queues; // of each such person or machine, for equal amounts
-    std::vector<std::pair<Time, Time>> changes; // of how many work
+    std::vector<std::pair<Time, Time>> changes;             // of how many work
     const auto add = [&](const Work& work) {
         changes.push_back({work.begin, work.amount});
         changes.push_back({work.begin + work.duration, -work.amount});
