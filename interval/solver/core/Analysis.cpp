@@ -1,5 +1,6 @@
 #include "interval/solver/core/Analysis.h"
 #include <algorithm>
+#include <utility>
 
 namespace interval {
 
@@ -7,108 +8,98 @@ int Analysis::conflictLevel() const {
     int level = 0;
     for (Literal l : core.conflict()) {
         const int entry = core.entryOf(l);
-        if (entry >= 0) level = std::max(level, core.trail[entry].level);
+        if (entry >= 0) level = std::max(level, core.entryLevels[entry]);
     }
     return level;
 }
 
-int Analysis::entryOf(Literal l) {
-    if (l.bound <= core.rootBound(l.side)) return -1;
-    auto& [run, entry] = lookups[l.side];
-    if (run != runs || core.trail[entry].value < l.bound) entry = core.newest[l.side];
-    run = runs;
-    while (core.trail[entry].old >= l.bound) entry = core.trail[entry].previous;
-    return entry;
-}
-
-void Analysis::need(Literal l, int levelStart) {
-    if (l.bound <= core.rootBound(l.side)) return;
-    int& at = place[l.side];
-    if (at >= 0 && needed[l.side] >= l.bound) return;
-    const int entry = entryOf(l);
-    if (at < 0) seen.push_back(l.side);
-    if (entry >= levelStart && at < levelStart) ++openOnLevel;
-    needed[l.side] = l.bound;
-    at = entry;
-}
-
 bool Analysis::run(long conflictNumber) {
-    constexpr double metWhileResolving = 1, metInClause = 0.5;
     const int level = conflictLevel();
     if (level == 0) return false;
     core.backTo(level);
-    needed.resize(core.bounds.size());
-    place.resize(core.bounds.size(), -1);
-    lookups.resize(core.bounds.size());
-    ++runs;
-    seen.clear();
-    openOnLevel = 0;
+    needs.resize(core.bounds.size());
+    entries.reach(core.position());
 
-    const int levelStart = core.levels[level - 1].trail;
-    for (Literal l : core.conflict()) need(l, levelStart);
-    Side first = -1;
-    for (int i = core.position() - 1;; --i) {
-        while (place[core.trail[i].side] != i) --i;
-        const Core::Entry& entry = core.trail[i];
-        const Literal met{entry.side, needed[entry.side]};
-        activity.meet(met, metWhileResolving);
-        if (openOnLevel == 1) {
-            first = entry.side;
-            break;
-        }
-        place[entry.side] = -1; // it may come back with a lower bound
-        --openOnLevel;
-        reasons.clear();
-        core.explain(entry.reason, met, i, reasons);
-        if (entry.reason.cause == Core::Cause::clause) {
-            Clause& used = core.store[entry.reason.note];
-            used.lastUse = static_cast<std::uint32_t>(conflictNumber);
-            countLevels(used, level);
-        }
-        for (Literal l : reasons) need(l, levelStart);
-    }
-
-    forgetReplaced();
-    dropImplied(first);
+    resolve(level, conflictNumber);
+    dropImplied();
     if (activity.byOrders()) { // facts about times are shorter, and merging them gains nothing
         mergeLevels(level);
-        forgetReplaced();
-        dropImplied(first);
+        dropImplied();
     }
-    collect(first);
-    for (Side side : seen)
-        if (place[side] >= 0 && side != first) activity.meet({side, needed[side]}, metInClause);
-    for (Side side : seen) place[side] = -1;
+    collect();
     activity.endConflict();
     return true;
 }
 
-void Analysis::forgetReplaced() {
-    std::erase_if(seen, [this](Side side) { return place[side] < 0; });
-    std::sort(seen.begin(), seen.end());
-    seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
+// ---- what is needed: of each side one bound, marked at the entry that gave it
+
+int Analysis::entryOf(Literal l) {
+    if (l.bound <= core.rootBound(l.side)) return -1;
+    int& entry = needs[l.side].lookup;
+    if (entry >= core.position() || core.trail[entry].side != l.side || core.trail[entry].value < l.bound)
+        entry = core.newest[l.side];
+    while (core.trail[entry].old >= l.bound) entry = core.trail[entry].previous;
+    return entry;
 }
 
-void Analysis::collect(Side first) {
-    clause.assign(1, ~Literal{first, needed[first]});
-    target = 0;
-    levelsOf.assign(1, core.trail[place[first]].level);
-    for (Side side : seen) {
-        if (place[side] < 0 || side == first) continue;
-        clause.push_back(~Literal{side, needed[side]});
-        const int level = core.trail[place[side]].level;
-        levelsOf.push_back(level);
-        if (level > target) {
-            target = level;
-            std::swap(clause[1], clause.back());
+void Analysis::need(Side side, Value bound, int entry) {
+    Need& need = needs[side];
+    if (need.entry >= 0) entries.clear(need.entry);
+    if (entry >= 0) entries.set(entry);
+    need.entry = entry;
+    need.bound = bound;
+}
+
+// Puts into `reasons` why what is needed of this entry followed.
+void Analysis::explain(int entry) {
+    const Core::Entry& e = core.trail[entry];
+    const Value bound = needs[e.side].bound;
+    reasons.clear();
+    if (e.reason.cause == Core::Cause::precedence)
+        reasons.push_back(origin(e, bound));
+    else
+        core.explain(e.reason, {e.side, bound}, entry, reasons);
+}
+
+// Most entries are pushes by a plain precedence: as much earlier, on the side that pushed.
+Literal Analysis::origin(const Core::Entry& pushed, Value bound) {
+    const int source = pushed.reason.source;
+    if (source < 0) return {pushed.side, core.rootBound(pushed.side)}; // true anyway
+    const Core::Entry& cause = core.trail[source];
+    needs[cause.side].lookup = source;
+    return {cause.side, cause.value - (pushed.value - bound)};
+}
+
+// ---- from the conflict back to the first point from which it follows
+
+void Analysis::resolve(int conflictLevel, long conflictNumber) {
+    constexpr double metWhileResolving = 1;
+    const int levelStart = core.levels[conflictLevel - 1].trail;
+    int open = 0; // needs on the conflict's level
+    const auto add = [&](Literal l) {
+        if (l.bound <= core.rootBound(l.side)) return;
+        const Need& known = needs[l.side];
+        if (known.entry >= 0 && known.bound >= l.bound) return;
+        const int entry = entryOf(l);
+        if (entry >= levelStart && known.entry < levelStart) ++open;
+        need(l.side, l.bound, entry);
+    };
+    for (Literal l : core.conflict()) add(l);
+    for (int i = latestBefore(core.position());; i = latestBefore(i)) {
+        const Core::Entry& entry = core.trail[i];
+        first = entry.side;
+        activity.meet({first, needs[first].bound}, metWhileResolving);
+        if (open == 1) return;
+        explain(i);
+        need(first, 0, -1); // it may come back with a lower bound
+        --open;
+        if (entry.reason.cause == Core::Cause::clause) {
+            Clause& used = core.store[entry.reason.note];
+            used.lastUse = static_cast<std::uint32_t>(conflictNumber);
+            countLevels(used, conflictLevel);
         }
+        for (Literal l : reasons) add(l);
     }
-    levels = differentLevels();
-}
-
-int Analysis::differentLevels() {
-    std::sort(levelsOf.begin(), levelsOf.end());
-    return static_cast<int>(std::unique(levelsOf.begin(), levelsOf.end()) - levelsOf.begin());
 }
 
 // A learnt clause that by now spans fewer levels is worth more: the number decides what is forgotten. `reasons` holds
@@ -116,10 +107,44 @@ int Analysis::differentLevels() {
 void Analysis::countLevels(Clause& clause, int conflictLevel) {
     constexpr int fewest = 2; // kept in any case
     if (clause.permanent || clause.levels <= fewest) return;
-    levelsOf.assign(1, conflictLevel);
+    ++counts;
+    int different = isNew(conflictLevel);
     for (Literal l : reasons)
-        if (const int entry = entryOf(l); entry >= 0) levelsOf.push_back(core.trail[entry].level);
-    clause.levels = std::min<int>(clause.levels, differentLevels());
+        if (const int entry = entryOf(l); entry >= 0) different += isNew(core.entryLevels[entry]);
+    clause.levels = std::min<int>(clause.levels, different);
+}
+
+bool Analysis::isNew(int level) {
+    if (counted.size() <= static_cast<std::size_t>(level)) counted.resize(level + 1);
+    return std::exchange(counted[level], counts) != counts;
+}
+
+// ---- the clause
+
+void Analysis::collect() {
+    constexpr double metInClause = 0.5;
+    std::vector<Side> others;
+    for (int i = latestBefore(core.position()); i >= 0; i = latestBefore(i))
+        if (core.trail[i].side != first) others.push_back(core.trail[i].side);
+    std::sort(others.rbegin(), others.rend()); // booleans first: they are the better ones to watch, as times move often
+
+    clause.assign(1, ~Literal{first, needs[first].bound});
+    target = 0;
+    ++counts;
+    levels = isNew(core.entryLevels[needs[first].entry]);
+    for (Side side : others) {
+        const Literal met{side, needs[side].bound};
+        activity.meet(met, metInClause);
+        clause.push_back(~met);
+        const int level = core.entryLevels[needs[side].entry];
+        levels += isNew(level);
+        if (level > target) {
+            target = level;
+            std::swap(clause[1], clause.back());
+        }
+        need(side, 0, -1);
+    }
+    need(first, 0, -1);
 }
 
 // ---- merging
@@ -127,14 +152,11 @@ void Analysis::countLevels(Clause& clause, int conflictLevel) {
 // The highest level first: what its reasons add to lower ones is merged there.
 void Analysis::mergeLevels(int conflictLevel) {
     spans.assign(conflictLevel + 1, false);
-    for (Side side : seen)
-        if (place[side] >= 0) spans[core.trail[place[side]].level] = true;
+    for (int i = latestBefore(core.position()); i >= 0; i = latestBefore(i)) spans[core.entryLevels[i]] = true;
     for (int level = conflictLevel - 1; level > 0; --level) {
         if (!spans[level] || mergeLevel(level)) continue;
-        for (auto former = replaced.rbegin(); former != replaced.rend(); ++former) {
-            place[former->side] = former->place;
-            needed[former->side] = former->needed;
-        }
+        for (auto former = replaced.rbegin(); former != replaced.rend(); ++former)
+            need(former->first, former->second.bound, former->second.entry);
     }
 }
 
@@ -142,30 +164,22 @@ void Analysis::mergeLevels(int conflictLevel) {
 // than some more literals; or several literals were assumed together, and have no common origin.
 bool Analysis::mergeLevel(int level) {
     const int begin = core.levels[level - 1].trail, end = core.levels[level].trail;
-    int left = 0;
-    for (int i = begin; i < end; ++i) left += place[core.trail[i].side] == i;
-    const auto replace = [this](Side side, int by, Value bound) {
-        replaced.push_back({side, place[side], needed[side]});
-        place[side] = by;
-        needed[side] = bound;
+    const auto replace = [this](Side side, Value bound, int entry) {
+        replaced.push_back({side, needs[side]});
+        need(side, bound, entry);
     };
     replaced.clear();
-    for (int i = end - 1; left > 1; --i) {
+    for (int i = latestBefore(end); i > begin && latestBefore(i) >= begin; i = latestBefore(i)) {
         const Core::Entry& entry = core.trail[i];
-        if (place[entry.side] != i) continue;
         if (entry.reason.cause == Core::Cause::decision) return false;
-        reasons.clear();
-        core.explain(entry.reason, {entry.side, needed[entry.side]}, i, reasons);
-        replace(entry.side, -1, needed[entry.side]);
-        --left;
+        explain(i);
+        replace(entry.side, 0, -1);
         for (Literal l : reasons) {
-            const int known = place[l.side];
-            if (l.bound <= core.rootBound(l.side) || (known >= 0 && needed[l.side] >= l.bound)) continue;
+            const Need& known = needs[l.side];
+            if (l.bound <= core.rootBound(l.side) || (known.entry >= 0 && known.bound >= l.bound)) continue;
             const int source = entryOf(l);
-            if (!spans[core.trail[source].level]) return false;
-            if (known < 0) seen.push_back(l.side);
-            if (source >= begin && known < begin) ++left; // else the side was counted already
-            replace(l.side, source, l.bound);
+            if (!spans[core.entryLevels[source]]) return false;
+            replace(l.side, l.bound, source);
         }
     }
     return true;
@@ -173,25 +187,23 @@ bool Analysis::mergeLevel(int level) {
 
 // ---- what follows from the rest
 
-void Analysis::dropImplied(Side first) {
+void Analysis::dropImplied() {
     known.resize(core.position(), unknown);
-    std::vector<Side> latestFirst;
-    for (Side side : seen)
-        if (place[side] >= 0 && side != first) latestFirst.push_back(side);
-    std::sort(latestFirst.begin(), latestFirst.end(), [this](Side a, Side b) { return place[a] > place[b]; });
     reasons.clear();
-    for (Side side : latestFirst) {
-        const int entry = place[side];
-        if (core.trail[entry].reason.cause == Core::Cause::decision) continue;
-        if (reasonImplied(entry, {side, needed[side]}, 0)) place[side] = -1;
+    for (int i = latestBefore(core.position()); i >= 0; i = latestBefore(i)) {
+        const Side side = core.trail[i].side;
+        if (side == first || core.trail[i].reason.cause == Core::Cause::decision) continue;
+        if (reasonImplied(i, needs[side].bound, 0)) need(side, 0, -1);
     }
     for (int entry : knownEntries) known[entry] = unknown;
     knownEntries.clear();
 }
 
-bool Analysis::reasonImplied(int entry, Literal l, int depth) {
+bool Analysis::reasonImplied(int entry, Value bound, int depth) {
+    const Core::Entry& e = core.trail[entry];
+    if (e.reason.cause == Core::Cause::precedence) return impliedBefore(entry, origin(e, bound), depth);
     const std::size_t start = reasons.size();
-    core.explain(core.trail[entry].reason, l, entry, reasons);
+    core.explain(e.reason, {e.side, bound}, entry, reasons);
     bool all = true;
     for (std::size_t i = start; all && i < reasons.size(); ++i) all = impliedBefore(entry, reasons[i], depth);
     reasons.resize(start);
@@ -202,12 +214,13 @@ bool Analysis::reasonImplied(int entry, Literal l, int depth) {
 bool Analysis::impliedBefore(int entry, Literal l, int depth) {
     constexpr int deepest = 12;
     if (l.bound <= core.rootBound(l.side)) return true;
-    if (place[l.side] >= 0 && needed[l.side] >= l.bound && place[l.side] < entry) return true;
+    const Need& need = needs[l.side];
+    if (need.entry >= 0 && need.bound >= l.bound && need.entry < entry) return true;
     if (depth > deepest) return false;
     const int source = entryOf(l);
     if (core.trail[source].reason.cause == Core::Cause::decision) return false;
     if (known[source] == unknown) {
-        const bool implied = reasonImplied(source, {l.side, core.trail[source].value}, depth + 1);
+        const bool implied = reasonImplied(source, core.trail[source].value, depth + 1);
         known[source] = implied ? follows : stands;
         knownEntries.push_back(source);
     }

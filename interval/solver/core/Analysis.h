@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/core/Activity.h"
 #include "interval/solver/core/Core.h"
+#include "interval/solver/core/Marks.h"
 
 // What does a dead end teach? From the literals that can't be true together, walks the trail back: the latest one is
 // replaced by its reason until one literal of the last decision's level is left. The opposites of what remains are a
@@ -34,42 +35,36 @@ private:
 
     Core& core;
     Activity& activity;
-    // By side: the bound needed and the entry that gave it, -1: not needed.
-    std::vector<Value> needed;
-    std::vector<int> place;
-    std::vector<Side> seen;
-    std::vector<char> spans; // by level: the clause has a literal there
-    int openOnLevel = 0;
-    // By side: the entry that was looked up last in this run. What is needed next mostly lies just before it, and a
-    // side that crept has thousands of entries.
-    struct Lookup {
-        long run = 0;
-        int entry = 0;
+    struct Need {
+        Value bound = 0;
+        int entry = -1; // that gave it, -1: not needed
+        int lookup = 0; // the entry that was looked up last: what is asked next mostly lies just before it
     };
-    std::vector<Lookup> lookups;
-    long runs = 0;
-    struct Former { // what a merge replaced
-        Side side;
-        int place;
-        Value needed;
-    };
-    std::vector<Former> replaced;
-    std::vector<int> levelsOf;      // to count them
+    std::vector<Need> needs;                     // by side
+    Marks entries;                               // of all needs
+    Side first = -1;                             // from which the conflict follows, together with earlier levels
+    std::vector<std::pair<Side, Need>> replaced; // by a merge
+    std::vector<char> spans;                     // by level: the clause has a literal there
+    std::vector<long> counted;                   // by level: in which count it was met last
+    long counts = 0;
     std::vector<signed char> known; // by entry
     std::vector<int> knownEntries;
     Literals reasons; // used as a stack
 
     int entryOf(Literal l); // as Core::entryOf
-    void need(Literal l, int levelStart);
-    void forgetReplaced();
+    void need(Side side, Value bound, int entry);
+    int latestBefore(int entry) const { return entries.lastBefore(entry); }
+    void explain(int entry);
+    Literal origin(const Core::Entry& pushed, Value bound);
+    void resolve(int conflictLevel, long conflictNumber);
     void mergeLevels(int conflictLevel);
     bool mergeLevel(int level);
-    void dropImplied(Side first);
+    void dropImplied();
     bool impliedBefore(int entry, Literal l, int depth);
-    bool reasonImplied(int entry, Literal l, int depth);
-    void collect(Side first);
+    bool reasonImplied(int entry, Value bound, int depth);
+    void collect();
     void countLevels(Clause& clause, int conflictLevel);
-    int differentLevels();
+    bool isNew(int level);
 };
 
 } // namespace interval

@@ -12,24 +12,23 @@ constexpr int sumCheck = 32;     // the same through sums; costs more, so it is 
 constexpr int creepLimit = 1000; // beyond, the search had better split
 constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
 constexpr double leastGain = 0.05;
-constexpr int stepsPerMove = 10, stepsPerWatch = 4; // measured, in units of 10 nanoseconds
+constexpr int stepsPerMove = 10, stepsPerWatch = 4;       // measured, in units of 10 nanoseconds
 constexpr std::size_t mostPerRun = std::size_t{64} << 20; // bytes of the trail: what creeps goes on after a split
 constexpr auto askEvery = std::chrono::milliseconds(10);
 } // namespace
 
 // ---- reading the trail
 
-Value Core::boundBefore(Side side, int position) const {
+int Core::lastMove(Side side, int before) const {
     int i = newest[side];
-    while (i >= position) i = trail[i].previous;
-    return i < 0 ? rootBounds[side] : trail[i].value;
+    while (i >= before) i = trail[i].previous;
+    return i;
 }
 
-int Core::entryOf(Literal l) const {
+int Core::entryOf(Literal l, int move) const {
     if (l.bound <= rootBounds[l.side]) return -1;
-    int i = newest[l.side];
-    while (trail[i].old >= l.bound) i = trail[i].previous;
-    return i;
+    while (trail[move].old >= l.bound) move = trail[move].previous;
+    return move;
 }
 
 void Core::explain(const Reason& reason, Literal needed, int before, Literals& because) const {
@@ -46,7 +45,8 @@ void Core::explain(const Reason& reason, Literal needed, int before, Literals& b
         because.insert(because.end(), first, first + storedReasons[reason.note].side);
         break;
     }
-    case Cause::precedence: {
+    case Cause::precedence:
+    case Cause::conditionalPrecedence: {
         const Precedence& arc = arcs[reason.note];
         because.push_back({arc.from, needed.bound - arc.lag});
         if (arc.condition.exists()) because.push_back(arc.condition);
@@ -60,7 +60,7 @@ void Core::explain(const Reason& reason, Literal needed, int before, Literals& b
         break;
     }
     case Cause::statement:
-        static_cast<const Statement*>(reason.source)->explain(*this, needed, before, reason.note, because);
+        posted[reason.source]->explain(*this, needed, before, reason.note, because);
         break;
     }
 }
@@ -79,7 +79,8 @@ bool Core::set(Literal l, Reason reason) {
         contradiction.push_back(~l);
         return false;
     }
-    trail.push_back({l.bound, bounds[l.side], reason, l.side, newest[l.side], level(), restsAfter});
+    trail.emplace_back(l.bound, bounds[l.side], l.side, newest[l.side], reason);
+    entryLevels.push_back(level());
     newest[l.side] = position() - 1;
     bounds[l.side] = l.bound;
     if (levels.empty()) rootBounds[l.side] = l.bound;
@@ -89,11 +90,12 @@ bool Core::set(Literal l, Reason reason) {
 }
 
 bool Core::set(Literal l, const Statement& by, int note) {
-    if (kinds[variableOf(l.side)] == Kind::real && moves[l.side] > steadyMoves && !isTrue(l) && !isFalse(l)) {
+    if (anyReals && kinds[variableOf(l.side)] == Kind::real && moves[l.side] > steadyMoves && !isTrue(l) &&
+        !isFalse(l)) {
         const double low = cellLow(bounds[l.side]), width = cellHigh(-bounds[opposite(l.side)]) - low;
         if (cellLow(l.bound) - low < leastGain * width) return true;
     }
-    return set(l, {Cause::statement, note, &by});
+    return set(l, {Cause::statement, note, by.id});
 }
 
 bool Core::set(Literal l, std::span<const Literal> because) {
@@ -102,7 +104,7 @@ bool Core::set(Literal l, std::span<const Literal> because) {
     const int place = static_cast<int>(storedReasons.size());
     storedReasons.push_back({static_cast<Side>(because.size()), 0});
     storedReasons.insert(storedReasons.end(), because.begin(), because.end());
-    return set(l, {Cause::stored, place, nullptr});
+    return set(l, {Cause::stored, place});
 }
 
 bool Core::fail(std::span<const Literal> because) {
@@ -137,6 +139,8 @@ void Core::backTo(int target) {
         for (int k = 0; k < 2 && mirror.words[k]; ++k) *mirror.words[k] &= ~mirror.bits[k];
     }
     trail.resize(to.trail);
+    entryLevels.resize(to.trail);
+    ownMovesEnd = 0;
     storedReasons.resize(to.storedReasons);
     levels.resize(target);
     emptyQueues();
@@ -152,8 +156,9 @@ void Core::settleRoot() {
     if (!levels.empty() || !resting()) return;
     for (const Entry& entry : trail) newest[entry.side] = -1;
     trail.clear();
+    entryLevels.clear();
     storedReasons.clear();
-    head = 0;
+    head = ownMovesEnd = 0;
 }
 
 bool Core::learn(const Literals& clause, int spannedLevels, long conflictNumber) {
@@ -161,7 +166,7 @@ bool Core::learn(const Literals& clause, int spannedLevels, long conflictNumber)
     const Clauses::Place learnt = store.add(clause, spannedLevels, false);
     store[learnt].lastUse = static_cast<std::uint32_t>(conflictNumber);
     store.attach(learnt);
-    return set(clause[0], {Cause::clause, static_cast<int>(learnt), nullptr});
+    return set(clause[0], {Cause::clause, static_cast<int>(learnt)});
 }
 
 void Core::reduceLearnt(std::size_t keep, long conflictNumber) {
@@ -211,14 +216,17 @@ bool Core::propagate() {
 }
 
 bool Core::run() {
+    enabled.settle();
+    listeners.settle();
     if (!settlePrecedences()) return false;
     for (;;) {
         if (trailBytes() > trailLimit) creeping = true;
         while (head < position()) {
             if (creeping || ((++polls & 1023) == 0 && stopped())) return true;
+            const int dontWake = head < ownMovesEnd ? restsAfter : -1;
             const Entry entry = trail[head++];
             steps += stepsPerMove;
-            if (!follow(entry)) return false;
+            if (!follow(entry, dontWake)) return false;
         }
         auto* queue = std::find_if(std::begin(queues), std::end(queues), [](const auto& q) { return !q.empty(); });
         if (queue == std::end(queues)) return true;
@@ -228,9 +236,9 @@ bool Core::run() {
         queue->pop_front();
         statement.queued = false;
         steps += statement.cost > 0 ? statement.cost : static_cast<long>(statement.watched.size());
-        restsAfter = statement.restsAfterRun ? statement.id : -1;
         const bool consistent = statement.propagate(*this);
-        restsAfter = -1;
+        restsAfter = statement.restsAfterRun ? statement.id : -1;
+        ownMovesEnd = position();
         statement.untouchAll();
         if (!consistent) return false;
         if (statement.follower) queueStatement(*statement.follower);
@@ -243,7 +251,7 @@ bool Core::run() {
 }
 
 // What one move sets off: precedences at once, then clauses; other statements are queued.
-bool Core::follow(const Entry& entry) {
+bool Core::follow(const Entry& entry, int dontWake) {
     const Side side = entry.side;
     if (kinds[variableOf(side)] != Kind::boolean) {
         if (moves[side]++ == 0) moved.push_back(side);
@@ -255,16 +263,15 @@ bool Core::follow(const Entry& entry) {
     if (entry.value == bounds[side]) // else a later entry brings more
         for (const Arc& arc : following[side])
             if (!follow(arc, side)) return false;
-    for (std::size_t i = 0; i < enabled[side].size(); ++i) {
-        const int id = enabled[side][i];
+    for (int id : enabled[side]) {
         const Precedence& arc = arcs[id];
         if (arc.condition.bound > entry.old && arc.condition.bound <= entry.value &&
-            !set({arc.to, bounds[arc.from] + arc.lag}, {Cause::precedence, id, nullptr}))
+            !set({arc.to, bounds[arc.from] + arc.lag}, {Cause::conditionalPrecedence, id, newest[arc.from]}))
             return false;
     }
     if (!visitClauses(side, entry.old, entry.value)) return false;
     for (const Listener& listener : listeners[side]) {
-        if (listener.id == entry.by) continue;
+        if (listener.id == dontWake) continue;
         if (listener.tag >= 0) listener.statement->touch(listener.tag);
         queueStatement(*listener.statement);
     }
@@ -273,10 +280,10 @@ bool Core::follow(const Entry& entry) {
 
 bool Core::follow(const Arc& arc, Side from) {
     const Value earliest = bounds[from] + arc.lag;
-    if (!arc.condition.exists() || isTrue(arc.condition))
-        return set({arc.to, earliest}, {Cause::precedence, arc.id, nullptr});
+    if (!arc.condition.exists()) return set({arc.to, earliest}, {Cause::precedence, arc.id, newest[from]});
+    if (isTrue(arc.condition)) return set({arc.to, earliest}, {Cause::conditionalPrecedence, arc.id, newest[from]});
     if (earliest > -bounds[opposite(arc.to)] && !isFalse(arc.condition))
-        return set(~arc.condition, {Cause::brokenPrecedence, arc.id, nullptr});
+        return set(~arc.condition, {Cause::brokenPrecedence, arc.id});
     return true;
 }
 
@@ -308,7 +315,7 @@ bool Core::visitClauses(Side side, Value old, Value now) {
                 watches.pop_back();
                 continue;
             }
-            if (!set(first, {Cause::clause, static_cast<int>(watch.clause), nullptr})) return false;
+            if (!set(first, {Cause::clause, static_cast<int>(watch.clause)})) return false;
         }
         watches[i++] = {watch.threshold, first.bound, first.side, watch.clause};
     }

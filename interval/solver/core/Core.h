@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/core/Clauses.h"
 #include "interval/solver/core/Literal.h"
+#include "interval/solver/core/Rows.h"
 #include "interval/solver/core/Statement.h"
 #include <chrono>
 #include <deque>
@@ -96,9 +97,13 @@ public:
     bool fixed(Term t) const { return fixed(variableOf(t.side)); }
     bool isTrue(Literal l) const { return bounds[l.side] >= l.bound; }
     bool isFalse(Literal l) const { return bounds[opposite(l.side)] > -l.bound; }
-    Value boundBefore(Side side, int position) const; // for explanations
     Value rootBound(Side side) const { return rootBounds[side]; }
-    int entryOf(Literal l) const; // position on the trail where it became true, -1: the root
+    // For explanations, by positions on the trail; -1: the root.
+    Value boundBefore(Side side, int position) const { return boundAt(side, lastMove(side, position)); }
+    int lastMove(Side side, int before) const;
+    Value boundAt(Side side, int move) const { return move < 0 ? rootBounds[side] : trail[move].value; }
+    int entryOf(Literal l) const { return entryOf(l, newest[l.side]); } // where it became true
+    int entryOf(Literal l, int move) const; // the same, known to be true at this move of its side
     int position() const { return static_cast<int>(trail.size()); }
     int level() const { return static_cast<int>(levels.size()); }
     // Grows whenever the search goes back: what a statement remembers of bounds is then void.
@@ -112,7 +117,7 @@ public:
     const std::vector<std::unique_ptr<Statement>>& statements() const { return posted; }
     std::span<const Precedence> precedences() const { return arcs; } // each appears twice, once for each side
     // True for times that follow once all order booleans are known. None where no statement decides by orders.
-    std::vector<char> followingOrders() const;
+    std::vector<char> followingOrders();
 
     // ---- narrowing, for statements. Each answers false on a contradiction: return false at once.
     bool set(Literal l, const Statement& by, int note = 0); // explained by by.explain when asked
@@ -129,7 +134,9 @@ public:
     const Literals& conflict() const { return contradiction; }
     bool stopping() const { return stopRequest; } // what was left undone is kept for a later run
     void resume() { stopRequest = false; }
-    std::size_t trailBytes() const { return trail.size() * sizeof(Entry) + storedReasons.size() * sizeof(Literal); }
+    std::size_t trailBytes() const {
+        return trail.size() * (sizeof(Entry) + sizeof(int)) + storedReasons.size() * sizeof(Literal);
+    }
     long work() const { return steps; } // done so far, in units of some 10 nanoseconds
 
     // Whoever is about to decide says who it is. True: the levels are as it left them; else another one was here, and
@@ -148,20 +155,34 @@ public:
 private:
     friend class Analysis;
 
-    enum class Cause : std::uint8_t { decision, clause, stored, precedence, brokenPrecedence, statement };
-    struct Reason {
-        Cause cause = Cause::decision;
-        int note = 0;
-        const Statement* source = nullptr;
+    enum class Cause : std::uint8_t {
+        decision,
+        clause,
+        stored,
+        precedence,            // that always holds
+        conditionalPrecedence, // whose condition held
+        brokenPrecedence,      // whose condition can't hold
+        statement
     };
-    struct Entry {
+    struct Reason {
+        int note = 0;        // number of the clause, precedence or reason stored, or the statement's own note
+        int source : 28 = 0; // the statement; of a precedence the entry that set it off, -1: the root
+        Cause cause : 4 = Cause::decision;
+
+        Reason() = default;
+        Reason(Cause cause, int note, int source = 0) : note(note), source(source), cause(cause) {}
+    };
+    static bool isPush(const Reason& reason) {
+        return reason.cause == Cause::precedence || reason.cause == Cause::conditionalPrecedence;
+    }
+    // A conflict walks hundreds of them: two lie in one cache line.
+    struct alignas(32) Entry {
         Value value, old;
-        Reason reason;
         Side side;
         int previous; // entry of the same side, -1: the root
-        int level;
-        int by; // the statement that need not hear of it, -1: all should
+        Reason reason;
     };
+    static_assert(sizeof(Entry) == 32);
     struct Arc { // a precedence, where it starts
         Side to;
         int id;
@@ -189,8 +210,8 @@ private:
     std::vector<Value> bounds, rootBounds;
     std::vector<int> newest; // entry, -1: the root
     std::vector<std::vector<Arc>> following;
-    std::vector<std::vector<int>> enabled; // precedences whose condition lies on this side
-    std::vector<std::vector<Listener>> listeners;
+    Rows<int> enabled; // precedences whose condition lies on this side
+    Rows<Listener> listeners;
     std::vector<Mirror> mirrors;
     std::vector<int> moves; // within one call of propagate
     // By variable.
@@ -202,6 +223,7 @@ private:
     std::size_t tiedOrders = 0;
 
     std::vector<Entry> trail;
+    std::vector<int> entryLevels; // by entry; apart, as only conflicts ask
     std::vector<Level> levels;
     int head = 0; // what lies before is done
     const void* lastVisitor = nullptr;
@@ -215,9 +237,9 @@ private:
     std::map<std::vector<Value>, std::pair<std::vector<Limit>, std::vector<Limit>>> limits; // by factors and variables
     std::vector<std::unique_ptr<Statement>> posted;
     std::deque<Statement*> queues[rankCount]; // first come, first served: so each run finds more to do at once
-    int restsAfter = -1;                      // the running statement, if its own moves need not wake it
+    int restsAfter = -1, ownMovesEnd = 0; // this statement need not hear of entries before that one: they are its own
     std::vector<Side> moved;
-    bool creeping = false;
+    bool anyReals = false, creeping = false;
     std::size_t trailLimit = 0;                   // bytes, in this run
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
 
@@ -235,7 +257,7 @@ private:
     bool excludeOpposites(const std::vector<SidePart>& parts, Value limit, Literal condition);
 
     bool run();
-    bool follow(const Entry& entry);
+    bool follow(const Entry& entry, int dontWake);
     bool follow(const Arc& arc, Side from);
     bool visitClauses(Side side, Value old, Value now);
     bool endlessCycle(Side side);

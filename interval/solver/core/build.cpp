@@ -22,11 +22,14 @@ Variable Core::newVariable(Value low, Value high, Kind kind) {
     }
     newest.resize(bounds.size(), -1);
     following.resize(bounds.size());
-    enabled.resize(bounds.size());
-    listeners.resize(bounds.size());
+    for (int i = 0; i < 2; ++i) {
+        enabled.addRow();
+        listeners.addRow();
+    }
     mirrors.resize(bounds.size());
     moves.resize(bounds.size());
     store.addSides(2);
+    if (kind == Kind::real) anyReals = true;
     if (low > high) contradictory = true;
     return x;
 }
@@ -164,7 +167,7 @@ bool Core::addArcs(Side from, Value lag, Side to, Literal condition) {
         arcs.push_back({f, t, lag, condition});
         following[f].push_back({t, id, lag, condition});
         if (!condition.exists()) continue;
-        enabled[condition.side].push_back(id);
+        enabled.add(condition.side, id);
         inSomeRule[variableOf(condition.side)] = true;
     }
     return true;
@@ -239,7 +242,8 @@ bool Core::settlePrecedences() {
     return true;
 }
 
-std::vector<char> Core::followingOrders() const {
+std::vector<char> Core::followingOrders() {
+    listeners.settle();
     std::vector<char> follows(kinds.size());
     const auto decides = [](const auto& statement) { return statement->decidesByOrders; };
     if (std::none_of(posted.begin(), posted.end(), decides)) return follows;
@@ -264,7 +268,7 @@ Statement& Core::post(std::unique_ptr<Statement> statement, std::span<const Side
 }
 
 void Core::watch(Statement& statement, Side side, int tag) {
-    listeners[side].push_back({&statement, statement.id, tag});
+    listeners.add(side, {&statement, statement.id, tag});
     inSomeRule[variableOf(side)] = true;
     statement.watched.push_back(side);
     if (tag < 0) return;

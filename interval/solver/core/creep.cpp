@@ -14,7 +14,7 @@ bool Core::endlessCycle(Side side) {
     constexpr int longest = 2000;
     Literals conditions;
     int i = newest[side];
-    for (int steps = 0; i >= 0 && trail[i].reason.cause == Cause::precedence && steps < longest; ++steps) {
+    for (int steps = 0; i >= 0 && isPush(trail[i].reason) && steps < longest; ++steps) {
         const Precedence& arc = arcs[trail[i].reason.note];
         if (arc.condition.exists()) conditions.push_back(arc.condition);
         if (arc.from == side) return !fail(conditions);
@@ -28,7 +28,9 @@ bool Core::endlessCycle(Side side) {
 
 namespace {
 
-void put(Inequality& row, Value factor, Side side) { row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)}); }
+void put(Inequality& row, Value factor, Side side) {
+    row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)});
+}
 
 // a * first + b * second; nothing when the numbers grow too large to go on.
 std::optional<Inequality> combine(const Inequality& first, Value a, const Inequality& second, Value b) {
@@ -65,14 +67,14 @@ bool Core::endlessSums(Side side) {
             put(row, 1, opposite(to));
             row.limit = -lag;
         };
-        if (entry.reason.cause == Cause::precedence) {
+        if (isPush(entry.reason)) {
             const Precedence& arc = arcs[entry.reason.note];
             putOrder(arc.from, arc.lag, arc.to);
             if (arc.condition.exists()) row.conditions.push_back(arc.condition);
             return row;
         }
         if (entry.reason.cause != Cause::statement) return {};
-        const auto* statement = static_cast<const Statement*>(entry.reason.source);
+        const Statement* statement = posted[entry.reason.source].get();
         if (const auto push = statement->pushOf(entry.reason.note, row.conditions)) {
             putOrder(push->from, push->lag, push->to);
             return row;

@@ -6,7 +6,7 @@
 namespace interval {
 
 namespace {
-constexpr int edgesEvery = 5; // runs
+constexpr int edgesEvery = 3; // runs
 }
 
 EdgeFinding::EdgeFinding(Machine& machine)
@@ -14,10 +14,8 @@ EdgeFinding::EdgeFinding(Machine& machine)
       start(machine.size),
       latestFinish(machine.size),
       duration(machine.size),
+      open(machine.words),
       place(machine.size),
-      inOrder(machine.size),
-      work(machine.size),
-      workAndOne(machine.size),
       inside(machine.words) {
     rank = Rank::sets;
     decidesByOrders = true;
@@ -35,29 +33,32 @@ void postEdgeFinding(Core& core, Machine& machine, Statement& noOverlap) {
 
 bool EdgeFinding::propagate(Core& core) {
     present = machine.readPresent(core).data();
-    if (allOrdered()) return true;
+    if (!findOpen()) return true;
     const bool edges = ++runs % edgesEvery == 0;
     for (Direction d : {forward, backward}) {
         read(core, d);
         if (!awaitPredecessors(core, d)) return false;
-        if (edges ? !findEdges(core, d) : d == forward && !findOverload(core, d)) return false;
+        if (edges && !findEdges(core, d)) return false;
     }
     return true;
 }
 
-bool EdgeFinding::allOrdered() const {
-    const auto count = [this](auto&& wordOf) {
-        int sum = 0;
-        for (int w = 0; w < machine.words; ++w) sum += std::popcount(wordOf(w));
-        return sum;
-    };
-    const int all = count([this](int w) { return present[w]; });
+bool EdgeFinding::findOpen() {
+    std::fill(open.begin(), open.end(), 0);
+    bool any = false;
     for (int i = 0; i < machine.size; ++i) {
-        if (!isPresent(i)) continue;
+        if (!Machine::contains(present, i)) continue;
         const Word *after = machine.following(i, forward), *before = machine.preceding(i, forward);
-        if (count([&](int w) { return (after[w] | before[w]) & present[w]; }) < all - 1) return false;
+        Word unknown = 0;
+        for (int w = 0; w < machine.words; ++w) {
+            const Word itself = w == i / Machine::wordBits ? Word{1} << (i % Machine::wordBits) : 0;
+            unknown |= present[w] & ~(after[w] | before[w] | itself);
+        }
+        if (unknown == 0) continue;
+        open[i / Machine::wordBits] |= Word{1} << (i % Machine::wordBits);
+        any = true;
     }
-    return true;
+    return any;
 }
 
 void EdgeFinding::read(const Core& core, Direction d) {
@@ -69,31 +70,36 @@ void EdgeFinding::read(const Core& core, Direction d) {
     sortAgain(byStart[d], start);
 }
 
+void EdgeFinding::sortOpen(Direction d) {
+    openByStart.clear();
+    for (int task : byStart[d])
+        if (isOpen(task)) openByStart.push_back(task);
+}
+
 // The latest-starting block of known predecessors decides when a task can start.
 bool EdgeFinding::awaitPredecessors(Core& core, Direction d) {
-    const std::vector<int>& order = byStart[d];
-    Value all = 0;
-    for (int k = 0; k < machine.size; ++k) {
-        const Value counted = isPresent(order[k]) ? duration[order[k]] : 0;
-        inOrder[k] = {start[order[k]], counted, all += counted};
-    }
     later.clear();
-    for (int k = 0; k < machine.size; ++k) {
-        const int task = order[k];
-        if (!isPresent(task)) continue;
+    blocks.clear();
+    openByStart.clear();
+    Value allDone = noTime;
+    for (int task : byStart[d]) {
+        if (!Machine::contains(present, task)) continue;
         const Word* before = machine.preceding(task, d);
         Value sum = 0, earliest = start[task];
-        for (int i = k - 1; i >= 0; --i) {
-            const auto& [begin, length, upToHere] = inOrder[i];
-            if (begin + sum + upToHere <= earliest) break; // even if all before came before
+        for (std::size_t i = blocks.size(); i-- > 0 && blocks[i].allDone + sum > earliest;) {
             // Without a branch: one that doesn't come before adds nothing, and starts too early to matter.
-            sum += length & -static_cast<Value>(Machine::contains(before, order[i]));
-            earliest = std::max(earliest, begin + sum);
+            sum += blocks[i].duration & -static_cast<Value>(Machine::contains(before, openByStart[i]));
+            earliest = std::max(earliest, blocks[i].start + sum);
         }
-        if (earliest == start[task]) continue;
-        explainWait(task, earliest, d);
-        if (!core.set(atLeast(machine.start(task, d), earliest), because)) return false;
-        later.push_back({task, earliest}); // not at once: the loop needs the order by start
+        if (earliest > start[task]) {
+            explainWait(task, earliest, d);
+            if (!core.set(atLeast(machine.start(task, d), earliest), because)) return false;
+            later.push_back({task, earliest}); // not at once: the loop needs the order by start
+        }
+        if (!isOpen(task)) continue;
+        allDone = std::max(allDone, start[task]) + duration[task];
+        blocks.push_back({start[task], duration[task], allDone});
+        openByStart.push_back(task);
     }
     for (auto [task, earliest] : later) start[task] = earliest;
     if (!later.empty()) sortAgain(byStart[d], start);
@@ -103,60 +109,49 @@ bool EdgeFinding::awaitPredecessors(Core& core, Direction d) {
 // The shortest block that makes it wait so long.
 void EdgeFinding::explainWait(int task, Value earliest, Direction d) {
     const Word* before = machine.preceding(task, d);
-    const auto counts = [&](int other) { return Machine::contains(before, other) && isPresent(other); };
-    Value sum = 0, blockStart = 0;
-    for (int k = machine.size - 1; k >= 0; --k) {
-        const int other = byStart[d][k];
-        if (!counts(other)) continue;
-        sum += duration[other];
-        blockStart = start[other];
-        if (blockStart + sum == earliest) break;
-    }
+    std::size_t first = blocks.size();
+    Value sum = 0;
+    do {
+        while (!Machine::contains(before, openByStart[--first])) {
+        }
+        sum += blocks[first].duration;
+    } while (blocks[first].start + sum != earliest);
+    const Value blockStart = blocks[first].start;
     because.clear();
-    for (int i = 0; i < machine.size; ++i) {
-        if (start[i] < blockStart || !counts(i)) continue;
-        because.push_back(atLeast(machine.start(i, d), blockStart));
-        because.push_back(machine.order(i, task, d));
-        explainDuration(i);
+    for (; first < blocks.size(); ++first) {
+        const int other = openByStart[first];
+        if (!Machine::contains(before, other)) continue;
+        because.push_back(atLeast(machine.start(other, d), blockStart));
+        because.push_back(machine.order(other, task, d));
+        explainDuration(other);
     }
     if (machine.tasks[task].used.exists()) because.push_back(machine.tasks[task].used);
 }
 
-bool EdgeFinding::findOverload(Core& core, Direction d) {
-    sortAgain(byFinish[d], latestFinish);
-    for (int k = 0; k < machine.size; ++k) place[byStart[d][k]] = k;
-    work.clear();
-    for (int task : byFinish[d]) {
-        if (!isPresent(task)) continue;
-        work.set(place[task], Work(start[task], duration[task]));
-        if (work.root().finish > latestFinish[task]) return overload(core, latestFinish[task], d);
-    }
-    return true;
-}
-
-// Starts with all tasks in the set and takes them out by latest finish, last first; those that are out are candidates:
-// the one that can't be done among the rest comes after all of them.
+// Starts with all open tasks in the set and takes them out by latest finish, last first; those that are out are
+// candidates: the one that can't be done among the rest comes after all of them.
 bool EdgeFinding::findEdges(Core& core, Direction d) {
+    sortOpen(d);
     sortAgain(byFinish[d], latestFinish);
-    for (int k = 0; k < machine.size; ++k) place[byStart[d][k]] = k;
-    workAndOne.clear();
-    std::copy(present, present + machine.words, inside.begin());
-    for (int i = 0; i < machine.size; ++i)
-        if (isPresent(i)) workAndOne.leaf(place[i]) = WorkAndOne(start[i], duration[i]);
-    workAndOne.joinAll();
+    tree.clear(static_cast<int>(openByStart.size()));
+    for (int k = 0; int task : openByStart) {
+        tree.leaf(k) = Work::of(start[task], duration[task]);
+        place[task] = k++;
+    }
+    tree.joinAll();
+    inside = open;
     for (int k = machine.size - 1; k >= 0; --k) {
         const int task = byFinish[d][k];
-        if (!isPresent(task)) continue;
+        if (!isOpen(task)) continue;
         const Value end = latestFinish[task];
-        if (workAndOne.root().finish > end) return overload(core, end, d);
-        while (workAndOne.root().finishWithOne > end && workAndOne.root().inFinish >= 0) {
-            const int last = static_cast<int>(workAndOne.root().inFinish);
+        if (tree.root().finish > end) return overload(core, end, d);
+        while (tree.root().finishWithOne > end) {
+            const int last = openByStart[tree.latestCandidate()];
             if (mayFollow(last, d) && !comesLast(core, last, end, d)) return false;
-            workAndOne.set(place[last], {});
+            tree.set(place[last], {});
         }
         inside[task / Machine::wordBits] &= ~(Word{1} << (task % Machine::wordBits));
-        workAndOne.set(place[task],
-                       mayFollow(task, d) ? WorkAndOne::candidate(task, start[task], duration[task]) : WorkAndOne{});
+        tree.set(place[task], mayFollow(task, d) ? Work::candidate(start[task], duration[task]) : Work{});
     }
     return true;
 }
@@ -171,9 +166,9 @@ bool EdgeFinding::mayFollow(int task, Direction d) const {
 
 bool EdgeFinding::overload(Core& core, Value end, Direction d) {
     Value sum = 0, from = 0;
-    for (int k = machine.size - 1; k >= 0; --k) {
-        const int task = byStart[d][k];
-        if (!isPresent(task) || latestFinish[task] > end) continue;
+    for (std::size_t k = openByStart.size(); k-- > 0;) {
+        const int task = openByStart[k];
+        if (latestFinish[task] > end) continue;
         sum += duration[task];
         from = start[task];
         if (from + sum > end) break;
@@ -189,9 +184,8 @@ bool EdgeFinding::comesLast(Core& core, int task, Value end, Direction d) {
     const Word* before = machine.preceding(task, d);
     Value sum = 0, finish = end, from = 0;
     bool taskIn = false, news = false, worthIt = false;
-    for (int k = machine.size - 1; k >= 0; --k) {
-        const int other = byStart[d][k];
-        if (!isPresent(other)) continue;
+    for (std::size_t k = openByStart.size(); k-- > 0;) {
+        const int other = openByStart[k];
         if (other == task) {
             taskIn = true;
         } else if (latestFinish[other] <= end) {
@@ -219,8 +213,8 @@ bool EdgeFinding::comesLast(Core& core, int task, Value end, Direction d) {
 void EdgeFinding::explainGroup(Value from, Value to, Value spare, int except, Direction d) {
     const Value earlier = spare / 2;
     group.clear();
-    for (int i = 0; i < machine.size; ++i) {
-        if (i == except || !isPresent(i) || start[i] < from || latestFinish[i] > to) continue;
+    for (int i : openByStart) {
+        if (i == except || start[i] < from || latestFinish[i] > to) continue;
         group.push_back(i);
         because.push_back(atLeast(machine.start(i, d), from - earlier));
         because.push_back(atMost(machine.finish(i, d), to + spare - earlier));

@@ -8,10 +8,13 @@
 //   Overload: tasks that lie between two times can't need more than the time between them.
 //   Edge finding: if a task no longer fits among them, it comes after all of them.
 //
-// The last sets order booleans, and NoOverlap moves the tasks. Overload and edge finding take the tasks by latest
-// finish and keep the earliest finish of the set in a tree over the tasks by start (P. Vilim's theta-lambda tree):
-// n log n for n tasks. Edge finding finds little that the overload test doesn't find soon after, so it runs only now
-// and then. An explanation names the two times and the tasks between them; time to spare widens the two.
+// The last sets order booleans, and NoOverlap moves the tasks. Overload and edge finding are one pass: it takes the
+// tasks by latest finish and keeps the earliest finish of the set in a tree over the tasks by start (P. Vilim's
+// theta-lambda tree): n log n for n tasks. What it finds can wait, so it runs now and then.
+//
+// A task whose order with each other one is known cuts the machine in two: what it has to say, NoOverlap does. So only
+// the others count, the open ones, and deep in the search these are few. An explanation names the two times and the
+// open tasks between them; time to spare widens the two.
 namespace interval {
 
 class EdgeFinding final : public Statement {
@@ -31,24 +34,25 @@ private:
     std::vector<int> byStart[2], byFinish[2];
     // By task, in the direction of this pass.
     std::vector<Value> start, latestFinish, duration;
-    std::vector<int> place; // in byStart
+    std::vector<Word> open;
+    std::vector<int> openByStart, place; // and the places there
     struct Block {
-        Value start, duration, allUpToHere;
+        Value start, duration;
+        Value allDone; // the earliest finish of all up to here, whatever their order
     };
-    std::vector<Block> inOrder; // by start
+    std::vector<Block> blocks; // as openByStart
     std::vector<std::pair<int, Value>> later;
-    TaskTree<Work> work;
-    TaskTree<WorkAndOne> workAndOne;
+    TaskTree tree;
     std::vector<Word> inside;
     std::vector<int> group;
     Literals because;
 
-    bool isPresent(int task) const { return Machine::contains(present, task); }
-    bool allOrdered() const;
+    bool isOpen(int task) const { return Machine::contains(open.data(), task); }
+    bool findOpen();
     void read(const Core& core, Direction d);
+    void sortOpen(Direction d);
     bool awaitPredecessors(Core& core, Direction d);
     void explainWait(int task, Value earliest, Direction d);
-    bool findOverload(Core& core, Direction d);
     bool findEdges(Core& core, Direction d);
     bool mayFollow(int task, Direction d) const;
     bool overload(Core& core, Value end, Direction d);

@@ -264,16 +264,16 @@ void NoOverlap::explain(const Core& core, Literal needed, int before, int note, 
         // Time to spare weakens one of the two bounds, so that both were true as early as possible: from there on the
         // conflict teaches something. Mostly that of the second, as conflicts are about starts that come too late.
         const Term finish = machine.finish(first, forward), start = machine.start(second, forward);
-        const auto since = [&](Value end) {
-            return std::minmax({core.entryOf(atLeast(finish, end)), core.entryOf(atMost(start, end - 1))});
+        const int finishMove = core.lastMove(finish.side, before);
+        const int startMove = core.lastMove(opposite(start.side), before);
+        const auto since = [&](Value end) { // the later one first
+            const int a = core.entryOf(atLeast(finish, end), finishMove);
+            const int b = core.entryOf(atMost(start, end - 1), startMove);
+            return std::pair(std::max(a, b), std::min(a, b));
         };
-        Value end = finish.offset + core.boundBefore(finish.side, before);
-        const Value least = start.offset - core.boundBefore(opposite(start.side), before) + 1;
-        if (least < end) {
-            const auto [earlier, later] = since(end);
-            const auto [earlierLeast, laterLeast] = since(least);
-            if (std::pair{laterLeast, earlierLeast} < std::pair{later, earlier}) end = least;
-        }
+        Value end = finish.offset + core.boundAt(finish.side, finishMove);
+        const Value least = start.offset - core.boundAt(opposite(start.side), startMove) + 1;
+        if (least < end && since(least) < since(end)) end = least;
         reasons.push_back(atLeast(finish, end));
         reasons.push_back(atMost(start, end - 1));
     } else {
@@ -295,6 +295,7 @@ std::optional<Statement::Push> NoOverlap::pushOf(int note, Literals& conditions)
 }
 
 void NoOverlap::addUses(int i, int j, Literals& reasons) const {
+    if (!someOptional) return;
     for (int task : {i, j})
         if (machine.tasks[task].used.exists()) reasons.push_back(machine.tasks[task].used);
 }
