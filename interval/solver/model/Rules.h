@@ -58,6 +58,7 @@ private:
     WholeSum factorOf(WholeSum sum);
     void join(WholeSum& sum);
     void keepFactors(const WholeSum& zero);
+    void limit(WholeSum sum, Literal condition);
     void settleExtremes();
 
     struct Scaled { // sum / scale
@@ -96,6 +97,11 @@ private:
     };
 
     Core& core;
+    struct Limit { // sum <= 0
+        WholeSum sum;
+        Literal condition;
+    };
+    std::vector<Limit> limits;                  // those of several variables, up to some number
     std::vector<WholeSum> zeros;                // linear ones with factors
     std::vector<Pending> pending;               // sums with products, and their variables
     std::map<Key, Variable> polynomials;        // the same by what they consist of

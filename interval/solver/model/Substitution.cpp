@@ -68,13 +68,19 @@ Substitution::Substitution(const Core& core) {
         }
         limits.emplace(std::move(key), sum->upperLimit());
     }
-    for (WholeSum& equality : equalities) add(core, std::move(equality));
+    for (const WholeSum& equality : equalities)
+        if (equality.parts.size() == 2) add(core, equality, twins);
+    for (const WholeSum& equality : equalities) {
+        add(core, equality, values);
+        WholeSum triple = equality;
+        if (resolve(triple, twins) && triple.parts.size() == 3) triples.push_back(std::move(triple));
+    }
 }
 
 // The widest variable follows from the others.
-void Substitution::add(const Core& core, WholeSum equality) {
+void Substitution::add(const Core& core, WholeSum equality, Values& values) {
     const auto isBoolean = [&](const Summand& part) { return core.kind(part.variable) == Kind::boolean; };
-    if (!resolve(equality) || std::any_of(equality.parts.begin(), equality.parts.end(), isBoolean)) return;
+    if (!resolve(equality, values) || std::any_of(equality.parts.begin(), equality.parts.end(), isBoolean)) return;
     const auto width = [&](const Summand& part) {
         return std::abs(part.factor) == 1 ? core.high(part.variable) - core.low(part.variable) : -1;
     };
@@ -88,8 +94,8 @@ void Substitution::add(const Core& core, WholeSum equality) {
     values.emplace(variable, std::move(equality));
 }
 
-bool Substitution::resolve(WholeSum& linear) const {
-    const auto isKnown = [this](const Summand& part) { return values.count(part.variable) > 0; };
+bool Substitution::resolve(WholeSum& linear, const Values& values) {
+    const auto isKnown = [&](const Summand& part) { return values.count(part.variable) > 0; };
     for (;;) {
         const auto place = std::find_if(linear.parts.begin(), linear.parts.end(), isKnown);
         if (place == linear.parts.end()) return true;
@@ -108,6 +114,27 @@ bool Substitution::resolve(WholeSum& linear) const {
     }
 }
 
+bool Substitution::shorten(WholeSum& linear) const {
+    WholeSum shortest = linear;
+    if (!resolve(shortest, twins)) return false;
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (const WholeSum& triple : triples)
+            for (const Value sign : {1, -1}) {
+                WholeSum sum = shortest;
+                for (const Summand& part : triple.parts) sum.parts.push_back({sign * part.factor, part.variable});
+                tidy(sum.parts);
+                if (sum.parts.size() >= shortest.parts.size()) continue;
+                sum.constant += sign * triple.constant;
+                shortest = std::move(sum);
+                changed = true;
+            }
+    }
+    if (shortest.parts.size() >= linear.parts.size()) return false;
+    linear = std::move(shortest);
+    return true;
+}
+
 bool Substitution::apply(WholeSum& sum) const {
     std::vector<Product> all = sum.products, result;
     for (const Summand& part : sum.parts) all.push_back({part.factor, {part.variable}});
@@ -117,7 +144,7 @@ bool Substitution::apply(WholeSum& sum) const {
         for (std::size_t i = 0; i < product.variables.size() && product.variables[i] != 0; ++i) {
             const Variable x = product.variables[i];
             WholeSum value{{{1, x}}};
-            if (!resolve(value)) value = {{{1, x}}};
+            if (!resolve(value, values)) value = {{{1, x}}};
             changed = changed || value.parts.size() != 1 || value.parts[0].variable != x;
             std::vector<Product> longer;
             const auto add = [&](Product factors, Value factor, Variable variable) {

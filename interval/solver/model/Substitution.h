@@ -13,12 +13,17 @@ public:
 
     // Puts in what the sum's variables are equal to. False: nothing changed, or it became too long.
     bool apply(WholeSum& sum) const;
+    // The same linear sum in fewer variables: a finish in place of a start and a duration. False: there is no such.
+    bool shorten(WholeSum& linear) const;
 
 private:
-    std::unordered_map<Variable, WholeSum> values; // sums of others; none leads back to itself
+    using Values = std::unordered_map<Variable, WholeSum>;
+    Values values;                 // sums of others; none leads back to itself
+    Values twins;                  // the same for those that follow from one other
+    std::vector<WholeSum> triples; // equalities with 0 of three variables, none of which has a twin here
 
-    void add(const Core& core, WholeSum equality);
-    bool resolve(WholeSum& linear) const;
+    void add(const Core& core, WholeSum equality, Values& values);
+    static bool resolve(WholeSum& linear, const Values& values);
 };
 
 } // namespace interval

@@ -123,6 +123,14 @@ void Rules::keepFactors(const WholeSum& zero) {
         zeros.push_back(zero);
 }
 
+constexpr std::size_t mostLimits = 200; // large plans have thousands, and few that could be shorter
+
+// Start and duration in one sum mean the finish: as precedences, such sums tell much more. That shows in the end, too.
+void Rules::limit(WholeSum sum, Literal condition) {
+    if (sum.parts.size() > 2 && limits.size() <= mostLimits) limits.push_back({sum, condition});
+    core.addSum(std::move(sum.parts), -sum.constant, condition);
+}
+
 void Rules::settleExtremes() {
     for (std::size_t i = 0; i < core.statements().size(); ++i)
         if (const auto* extreme = dynamic_cast<const Largest*>(core.statements()[i].get())) extreme->settle(core);
@@ -130,7 +138,8 @@ void Rules::settleExtremes() {
 
 // By then the rest of the model has narrowed much of what they are about.
 void Rules::finish() {
-    if ((pending.empty() && zeros.empty()) || !core.propagate()) return;
+    if (limits.size() > mostLimits) limits.clear();
+    if ((pending.empty() && zeros.empty() && limits.empty()) || !core.propagate()) return;
     settleExtremes();
     const Substitution known(core);
     const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };
@@ -151,6 +160,10 @@ void Rules::finish() {
         if (known.apply(other)) post(std::move(other), value, false);
         post(std::move(sum), value, isStated);
     };
+    for (auto& [sum, condition] : std::exchange(limits, {})) {
+        normalise(sum);
+        if (known.shorten(sum)) requireAtMostZero(std::move(sum), condition);
+    }
     for (WholeSum& zero : std::exchange(zeros, {})) postBoth(zero, 0, true);
     for (auto& [sum, value] : std::exchange(pending, {})) postBoth(sum, value, false);
 }

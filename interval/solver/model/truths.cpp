@@ -104,8 +104,8 @@ Literal Rules::atMostZero(WholeSum sum, Literal wanted) {
     if (known == truths.end()) {
         const Literal b = wanted.exists() ? wanted : holds(core.newBoolean());
         known = truths.emplace(std::move(key), b).first;
-        core.addSum(std::move(sum.parts), -sum.constant, b);
-        core.addSum(std::move(opposite.parts), -opposite.constant, ~b);
+        limit(std::move(sum), b);
+        limit(std::move(opposite), ~b);
     }
     return turned ? ~known->second : known->second;
 }
@@ -238,7 +238,7 @@ void Rules::requireAtMostZero(WholeSum sum, Literal condition) {
     normalise(sum);
     join(sum);
     if (sum.parts.empty()) return require(sum.constant <= 0 ? always : never, condition);
-    core.addSum(std::move(sum.parts), -sum.constant, condition);
+    limit(std::move(sum), condition);
 }
 
 void Rules::requireZero(WholeSum sum, Literal condition) {
