@@ -1,0 +1,598 @@
+#pragma once
+#include "interval/solver/core/Inequality.h"
+#include "interval/solver/model/Operand.h"
+#include "interval/solver/model/quadratics.h"
+#include <array>
+#include <cmath>
+#include <vector>
+
+// What a polynomial (Polynomial.h) does, in numbers that are wide enough for all that is computed: 64 bits are several
+// times faster than 128.
+namespace interval::products {
+
+constexpr std::size_t mostVariables = 12;
+
+template <class Number>
+class ProductSum {
+public:
+    ProductSum(const WholeSum& sum, Variable value);
+
+    bool propagate(Core& core, const Statement& by);
+    void explain(const Core& core, Literal needed, int before, Literals& because) const;
+    std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position) const;
+
+private:
+    static constexpr Number beyond = Number{1} << (sizeof(Number) * 8 - 3); // no sum comes so far
+
+    using Span = products::Span<Number>;
+    using Box = std::array<Span, mostVariables>; // by place in `variables`
+    struct Places {
+        std::array<int, mostVariables> places;
+        int count = 0;
+        void add(int place) { places[count++] = place; }
+        const int* begin() const { return places.data(); }
+        const int* end() const { return places.data() + count; }
+    };
+    struct Power {
+        int place, exponent;
+    };
+    struct Monomial {
+        Number factor;
+        int count = 0;
+        std::array<Power, mostFactors> powers{};
+
+        const Power* begin() const { return powers.data(); }
+        const Power* end() const { return powers.data() + count; }
+        void multiply(int place);
+        int exponentOf(int place) const;
+        Monomial without(int place, int exponent) const;
+    };
+
+    static Span times(Span a, Span b);
+    static Span power(Span x, int exponent);
+    static Span product(const Monomial& monomial, const Box& box);
+    Span slope(int place, const Box& box) const;
+    Places openIn(const Box& box) const;
+    Number least(Box box, int sign, Number enough = beyond) const;
+    bool leastAtCorners(const Box& box, const Places& open, int sign, Number& least) const;
+    Number at(const Box& point) const;
+
+    template <class BoundOf>
+    Box boxOf(BoundOf bound) const;
+    template <class BoundOf>
+    Span wanted(BoundOf bound) const;
+
+    bool isLinear(const Box& box) const;
+    bool shave(Core& core, Box& box, int place, int end, bool creeps, const Statement& by);
+    bool keepMultiples(Core& core, const Box& box);
+    bool round(Core& core, Variable x, Number rest, Number step, const Literals& known);
+    bool settle(Core& core, const Box& box, const Places& open);
+    Literals known(const Core& core, const Box& box) const;
+    Literals reason(const Core& core) const;
+
+    std::vector<Variable> variables;
+    std::vector<Monomial> monomials;
+    std::vector<std::vector<Monomial>> slopes; // by place: how fast the sum rises with that variable
+    Number constant;
+    Variable value;
+};
+
+template <class Number>
+void ProductSum<Number>::Monomial::multiply(int place) {
+    for (int i = 0; i < count; ++i)
+        if (powers[i].place == place) {
+            ++powers[i].exponent;
+            return;
+        }
+    powers[count++] = {place, 1};
+}
+
+template <class Number>
+int ProductSum<Number>::Monomial::exponentOf(int place) const {
+    for (const Power& power : *this)
+        if (power.place == place) return power.exponent;
+    return 0;
+}
+
+template <class Number>
+typename ProductSum<Number>::Monomial ProductSum<Number>::Monomial::without(int place, int exponent) const {
+    Monomial rest{factor};
+    for (Power power : *this) {
+        if (power.place == place) power.exponent -= exponent;
+        if (power.exponent > 0) rest.powers[rest.count++] = power;
+    }
+    return rest;
+}
+
+template <class Number>
+ProductSum<Number>::ProductSum(const WholeSum& sum, Variable value) : constant(sum.constant), value(value) {
+    const auto placeOf = [this](Variable x) {
+        const auto found = std::find(variables.begin(), variables.end(), x);
+        if (found != variables.end()) return static_cast<int>(found - variables.begin());
+        variables.push_back(x);
+        return static_cast<int>(variables.size()) - 1;
+    };
+    for (const Product& product : sum.products) {
+        monomials.push_back({product.factor});
+        for (const Variable x : product.variables)
+            if (x != 0) monomials.back().multiply(placeOf(x));
+    }
+    for (const Summand& part : sum.parts) {
+        monomials.push_back({part.factor});
+        monomials.back().multiply(placeOf(part.variable));
+    }
+    slopes.resize(variables.size());
+    for (int place = 0; place < static_cast<int>(variables.size()); ++place)
+        for (const Monomial& monomial : monomials) {
+            const int exponent = monomial.exponentOf(place);
+            if (exponent == 0) continue;
+            slopes[place].push_back(monomial.without(place, 1));
+            slopes[place].back().factor *= exponent;
+        }
+}
+
+// ---- the sum over a box
+
+template <class Number>
+Span<Number> ProductSum<Number>::times(Span a, Span b) {
+    if (a.fixed()) std::swap(a, b);
+    if (b.fixed()) return b.low >= 0 ? Span{a.low * b.low, a.high * b.low} : Span{a.high * b.low, a.low * b.low};
+    if (a.low >= 0 && b.low >= 0) return {a.low * b.low, a.high * b.high};
+    const auto [low, high] = std::minmax({a.low * b.low, a.low * b.high, a.high * b.low, a.high * b.high});
+    return {low, high};
+}
+
+template <class Number>
+Span<Number> ProductSum<Number>::power(Span x, int exponent) {
+    Span result = x;
+    for (int i = 1; i < exponent; ++i) result = {result.low * x.low, result.high * x.high};
+    if (exponent % 2 == 1 || x.low >= 0) return result;
+    if (x.high <= 0) return {result.high, result.low};
+    return {0, std::max(result.low, result.high)};
+}
+
+template <class Number>
+Span<Number> ProductSum<Number>::product(const Monomial& monomial, const Box& box) {
+    Span result{monomial.factor, monomial.factor};
+    for (const auto [place, exponent] : monomial) result = times(result, power(box[place], exponent));
+    return result;
+}
+
+template <class Number>
+Span<Number> ProductSum<Number>::slope(int place, const Box& box) const {
+    Span sum{0, 0};
+    for (const Monomial& monomial : slopes[place]) {
+        const Span span = product(monomial, box);
+        sum = {sum.low + span.low, sum.high + span.high};
+    }
+    return sum;
+}
+
+template <class Number>
+typename ProductSum<Number>::Places ProductSum<Number>::openIn(const Box& box) const {
+    Places open;
+    for (int place = 0; place < static_cast<int>(variables.size()); ++place)
+        if (!box[place].fixed()) open.add(place);
+    return open;
+}
+
+template <class Number>
+Number ProductSum<Number>::at(const Box& point) const {
+    Number sum = constant;
+    for (const Monomial& monomial : monomials) {
+        Number product = monomial.factor;
+        for (auto [place, exponent] : monomial)
+            for (; exponent > 0; --exponent) product *= point[place].low;
+        sum += product;
+    }
+    return sum;
+}
+
+// A lower bound of sign * sum in the box; exact in most cases, unless more than `enough` is seen sooner.
+template <class Number>
+Number ProductSum<Number>::least(Box box, int sign, Number enough) const {
+    Places open = openIn(box);
+    for (bool changed = true; changed && open.count > 0;) {
+        changed = false;
+        for (const int place : open) {
+            Span rise = slope(place, box);
+            if (sign < 0) rise = {-rise.high, -rise.low};
+            if (rise.low >= 0)
+                box[place].high = box[place].low;
+            else if (rise.high <= 0)
+                box[place].low = box[place].high;
+            else
+                continue;
+            changed = true;
+        }
+        if (changed) open = openIn(box);
+    }
+    if (open.count == 0) return sign * at(box);
+    Number sum = sign * constant;
+    for (const Monomial& monomial : monomials) {
+        const Span span = product(monomial, box);
+        sum += sign > 0 ? span.low : -span.high;
+    }
+    Number exact = 0;
+    if (sum > enough) return sum;
+    return leastAtCorners(box, open, sign, exact) ? std::max(sum, exact) : sum;
+}
+
+// Where the sum is straight or bends down along each variable, its least value lies in a corner. One variable may bend
+// it up: for that one the lowest point is known.
+template <class Number>
+bool ProductSum<Number>::leastAtCorners(const Box& box, const Places& open, int sign, Number& least) const {
+    constexpr int most = 4;
+    if (open.count > most) return false;
+    int curved = -1;
+    for (const int place : open) {
+        Number bend = 0; // at most: the factor of its square
+        for (const Monomial& monomial : monomials) {
+            const int exponent = monomial.exponentOf(place);
+            if (exponent > 2) return false;
+            if (exponent < 2) continue;
+            const Span factor = product(monomial.without(place, 2), box);
+            bend += sign > 0 ? factor.high : -factor.low;
+        }
+        if (bend <= 0) continue;
+        if (curved >= 0) return false;
+        curved = place;
+    }
+    least = beyond;
+    for (int corner = 0; corner < 1 << open.count; ++corner) {
+        Box point = box;
+        bool again = false;
+        for (int i = 0; i < open.count; ++i) {
+            const int place = open.places[i];
+            const bool up = corner >> i & 1;
+            again = again || (place == curved && up);
+            point[place].low = up ? box[place].high : box[place].low;
+        }
+        if (curved < 0) {
+            least = std::min(least, sign * at(point));
+            continue;
+        }
+        if (again) continue;
+        const auto value = [&](Number x) {
+            point[curved].low = x;
+            return sign * at(point);
+        };
+        // a*x*x + b*x + c through three neighbouring points
+        const auto [low, high] = box[curved];
+        least = std::min({least, value(low), value(high)});
+        const Number c = value(0), up = value(1) - c, down = value(-1) - c;
+        const Number a = (up + down) / 2, b = (up - down) / 2;
+        if (a <= 0) continue;
+        const Number bottom = floorOf<Number>(-b, 2 * a);
+        for (const Number x : {bottom, bottom + 1})
+            if (x > low && x < high) least = std::min(least, value(x));
+    }
+    return true;
+}
+
+template <class Number>
+template <class BoundOf>
+typename ProductSum<Number>::Box ProductSum<Number>::boxOf(BoundOf bound) const {
+    Box box;
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        box[i] = {bound(lowSide(variables[i])), -bound(highSide(variables[i]))};
+    return box;
+}
+
+template <class Number>
+template <class BoundOf>
+Span<Number> ProductSum<Number>::wanted(BoundOf bound) const {
+    const Value low = bound(lowSide(value)), high = -bound(highSide(value));
+    return {low <= -valueLimit ? -beyond : low, high >= valueLimit ? beyond : high};
+}
+
+// ---- narrowing
+
+template <class Number>
+bool ProductSum<Number>::propagate(Core& core, const Statement& by) {
+    const auto now = [&](Side side) { return core.bound(side); };
+    const auto limited = [](Number v) { return static_cast<Value>(std::clamp<Number>(v, -valueLimit, valueLimit)); };
+    Box box = boxOf(now);
+    if (!core.set(atLeast(value, limited(least(box, 1))), by) || !core.set(atMost(value, limited(-least(box, -1))), by))
+        return false;
+    Places open = openIn(box);
+    if (open.count == 0) return true;
+    const bool linear = isLinear(box);
+    for (const int place : open)
+        for (const int end : {1, -1})
+            if (!shave(core, box, place, end, linear, by)) return false;
+    open = openIn(box);
+    if (open.count == 0) return true; // its own moves call it again
+    return open.count <= 2 ? settle(core, box, open) : keepMultiples(core, box);
+}
+
+// In what is open.
+template <class Number>
+bool ProductSum<Number>::isLinear(const Box& box) const {
+    return std::all_of(monomials.begin(), monomials.end(), [&](const Monomial& monomial) {
+        int degree = 0;
+        for (const auto [place, exponent] : monomial)
+            if (!box[place].fixed()) degree += exponent;
+        return degree <= 1;
+    });
+}
+
+// Moves one end of a variable inward as far as the sum needs it to come back within its limits. While the sum is linear
+// it may creep: the core sees what that comes to.
+template <class Number>
+bool ProductSum<Number>::shave(Core& core, Box& box, int place, int end, bool creeps, const Statement& by) {
+    constexpr int leastShare = 20; // of the values, or of the way from zero: creeping costs more than it tells
+    const Span limits = wanted([&](Side side) { return core.bound(side); });
+    for (const int sign : {1, -1}) {
+        const Number limit = sign > 0 ? limits.high : -limits.low;
+        if (limit >= beyond || box[place].fixed()) continue;
+        const Span rise = slope(place, box);
+        const Number fall = sign * end > 0 ? -rise.low : rise.high; // for each step inward, at most
+        if (fall <= 0) continue;
+        Box side = box;
+        const Number from = end > 0 ? box[place].low : box[place].high;
+        side[place] = {from, from};
+        const Number excess = least(side, sign) - limit;
+        if (excess <= 0) continue;
+        const Number width = box[place].high - box[place].low;
+        const Number steps = std::min(width + 1, ceilOf(excess, fall));
+        if (!creeps && steps * leastShare < std::min(width, from < 0 ? -from : from)) continue;
+        const Variable x = variables[place];
+        const Value to = static_cast<Value>(from + end * steps);
+        if (!core.set(end > 0 ? atLeast(x, to) : atMost(x, to), by)) return false;
+        (end > 0 ? box[place].low : box[place].high) = to;
+    }
+    return true;
+}
+
+// Where all other parts are multiples of a number, what remains for a variable, or for the value, comes in steps.
+template <class Number>
+bool ProductSum<Number>::keepMultiples(Core& core, const Box& box) {
+    std::array<Number, mostVariables> factors{}; // of variables that stand alone
+    std::array<bool, mostVariables> alone;
+    alone.fill(true);
+    Number rest = constant, products = 0;
+    for (const Monomial& monomial : monomials) {
+        Number factor = monomial.factor;
+        int single = -1, degree = 0;
+        for (auto [place, exponent] : monomial)
+            if (box[place].fixed()) {
+                for (; exponent > 0; --exponent) factor *= box[place].low;
+            } else {
+                single = place;
+                degree += exponent;
+            }
+        if (degree == 0) {
+            rest += factor;
+        } else if (degree == 1) {
+            factors[single] += factor;
+        } else {
+            products = commonDivisor(products, factor);
+            if (products == 1) return true;
+            for (const Power& power : monomial) alone[power.place] = false;
+        }
+    }
+    const int count = static_cast<int>(variables.size());
+    const bool fixed = core.fixed(value);
+    const auto divisorWithout = [&](int skipped) {
+        Number divisor = products;
+        for (int place = 0; place < count; ++place)
+            if (place != skipped) divisor = commonDivisor(divisor, factors[place]);
+        return divisor;
+    };
+    if (!fixed) {
+        const Number step = divisorWithout(-1);
+        return step <= 1 || round(core, value, rest, step, known(core, box));
+    }
+    if (core.low(value) <= -valueLimit || core.low(value) >= valueLimit) return true; // or beyond
+    rest = core.low(value) - rest;
+    for (int place = 0; place < count; ++place) {
+        if (!alone[place] || factors[place] == 0) continue;
+        Number step = divisorWithout(place);
+        if (step <= 1) continue;
+        const Number divisor = commonDivisor(step, factors[place]);
+        Literals because = known(core, box);
+        if (rest % divisor != 0) return core.fail(because);
+        step /= divisor;
+        if (step == 1) continue;
+        const Number first = static_cast<Number>(static_cast<__int128>(rest / divisor % step) *
+                                                 inverseOf<Number>(factors[place] / divisor, step) % step);
+        if (!round(core, variables[place], first, step, because)) return false;
+    }
+    return true;
+}
+
+// x is `rest` and a multiple of `step`.
+template <class Number>
+bool ProductSum<Number>::round(Core& core, Variable x, Number rest, Number step, const Literals& known) {
+    const Value low = core.low(x), high = core.high(x);
+    if (low <= -valueLimit || high >= valueLimit) return true;
+    const Number first = rest + ceilOf<Number>(low - rest, step) * step;
+    const Number last = rest + floorOf<Number>(high - rest, step) * step;
+    if (first == low && last == high) return true;
+    Literals because = known;
+    because.push_back(atLeast(x, low));
+    because.push_back(atMost(x, high));
+    if (first > last) return core.fail(because);
+    return core.set(atLeast(x, static_cast<Value>(first)), because) &&
+           core.set(atMost(x, static_cast<Value>(last)), because);
+}
+
+// That the fixed variables, the value among them, are what they are.
+template <class Number>
+Literals ProductSum<Number>::known(const Core& core, const Box& box) const {
+    Literals because;
+    const auto add = [&](Variable x) {
+        for (const Side side : {lowSide(x), highSide(x)})
+            if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
+    };
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        if (box[i].fixed()) add(variables[i]);
+    if (core.fixed(value)) add(value);
+    return because;
+}
+
+template <class Number>
+Literals ProductSum<Number>::reason(const Core& core) const {
+    Literals because;
+    const auto add = [&](Variable x) {
+        for (const Side side : {lowSide(x), highSide(x)})
+            if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
+    };
+    for (const Variable x : variables) add(x);
+    add(value);
+    return because;
+}
+
+// At most two variables are open: tries the one with fewer values until the other one has a solution, from both ends.
+template <class Number>
+bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open) {
+    constexpr Number mostTried = 1 << 20;
+    Number factors[mostFactors + 1][mostFactors + 1]{}; // of x^i * y^j
+    factors[0][0] = constant;
+    int x = open.count > 1 ? open.places[1] : -1, y = open.places[0];
+    int degrees[2]{};
+    for (const Monomial& monomial : monomials) {
+        Number factor = monomial.factor;
+        int i = 0, j = 0;
+        for (auto [place, exponent] : monomial)
+            if (place == x)
+                i = exponent;
+            else if (place == y)
+                j = exponent;
+            else
+                for (; exponent > 0; --exponent) factor *= box[place].low;
+        factors[i][j] += factor;
+    }
+    for (int i = 0; i <= mostFactors; ++i)
+        for (int j = 0; j <= mostFactors; ++j)
+            if (factors[i][j] != 0) {
+                degrees[0] = std::max(degrees[0], i);
+                degrees[1] = std::max(degrees[1], j);
+            }
+    const auto width = [&](int place) { return place < 0 ? 0 : box[place].high - box[place].low; };
+    if (degrees[1] > 2 || (degrees[0] <= 2 && width(x) > width(y))) {
+        std::swap(x, y);
+        std::swap(degrees[0], degrees[1]);
+        for (int i = 0; i <= mostFactors; ++i)
+            for (int j = 0; j < i; ++j) std::swap(factors[i][j], factors[j][i]);
+    }
+    if (degrees[1] > 2) return true;
+    const auto isOne = [](Number factor) { return factor == 1 || factor == -1; };
+    if (degrees[0] + degrees[1] == 2 && factors[1][1] == 0 && (isOne(factors[1][0]) || isOne(factors[0][1])))
+        return true;
+    const Span limits = wanted([&](Side side) { return core.bound(side); });
+    const Span ys = y < 0 ? Span{0, 0} : box[y];
+    const auto solveAt = [&](Number v) {
+        Number sums[3]{};
+        for (int j = 0; j <= degrees[1]; ++j)
+            for (int i = degrees[0]; i >= 0; --i) sums[j] = sums[j] * v + factors[i][j];
+        return solve(sums[2], sums[1], sums[0], limits, ys);
+    };
+    const auto keep = [&](Variable v, Span before, Span left) {
+        if (left.empty()) return core.fail(reason(core));
+        return (left.low == before.low || core.set(atLeast(v, static_cast<Value>(left.low)), reason(core))) &&
+               (left.high == before.high || core.set(atMost(v, static_cast<Value>(left.high)), reason(core)));
+    };
+    if (x < 0) return keep(variables[y], ys, solveAt(0));
+    Span left = box[x];
+    const Number farthest = std::min(left.high, left.low + mostTried);
+    while (left.low <= farthest && solveAt(left.low).empty()) ++left.low;
+    const Number nearest = std::max(left.low, left.high - mostTried);
+    while (left.high > nearest && solveAt(left.high).empty()) --left.high;
+    return keep(variables[x], box[x], left);
+}
+
+// ---- explanations
+
+// The bounds that count, at that time; one after the other goes back as far as that does no harm: to its root value, or
+// by halves. What is learnt from it holds for many values then.
+template <class Number>
+void ProductSum<Number>::explain(const Core& core, Literal needed, int before, Literals& because) const {
+    constexpr int mostHalves = 4;
+    Literals bounds;
+    const auto add = [&](Variable x) {
+        for (const Side side : {lowSide(x), highSide(x)})
+            if (const Value bound = core.boundBefore(side, before); bound > core.rootBound(side))
+                bounds.push_back({side, bound});
+    };
+    add(value);
+    for (const Variable x : variables) add(x);
+    const auto bound = [&](Side side) {
+        for (const Literal l : bounds)
+            if (l.side == side) return l.bound;
+        return core.rootBound(side);
+    };
+    // What is needed follows when its opposite leaves the sum no value.
+    const Literal excluded = ~needed;
+    const auto follows = [&](int sign) {
+        Box box = boxOf(bound);
+        Span limits = wanted(bound);
+        const auto place = std::find(variables.begin(), variables.end(), variableOf(excluded.side));
+        Span& span = place == variables.end() ? limits : box[place - variables.begin()];
+        if (excluded.side & 1)
+            span.high = std::min<Number>(span.high, -excluded.bound);
+        else
+            span.low = std::max<Number>(span.low, excluded.bound);
+        const Number limit = sign > 0 ? limits.high : -limits.low;
+        return span.empty() || least(box, sign, limit) > limit;
+    };
+    const int sign = follows(1) ? 1 : -1;
+    if (sign > 0 || follows(sign))
+        for (Literal& l : bounds) {
+            Value tooWeak = core.rootBound(l.side), enough = std::exchange(l.bound, tooWeak);
+            if (follows(sign)) continue;
+            for (int halves = 0; halves < mostHalves && tooWeak + 1 < enough; ++halves) {
+                l.bound = tooWeak + (enough - tooWeak) / 2;
+                (follows(sign) ? enough : tooWeak) = l.bound;
+            }
+            l.bound = enough;
+        }
+    for (const Literal l : bounds)
+        if (l.bound > core.rootBound(l.side)) because.push_back(l);
+}
+
+// While all factors are known but one in each product.
+template <class Number>
+std::optional<Inequality> ProductSum<Number>::inequalityOf(const Core& core, Side moved, int position) const {
+    const Box box = boxOf([&](Side side) { return core.boundBefore(side, position); });
+    if (!isLinear(box)) return {};
+    Inequality result;
+    const auto add = [&](Variable x, Value factor) {
+        for (Summand& part : result.parts)
+            if (part.variable == x) {
+                part.factor += factor;
+                return;
+            }
+        result.parts.push_back({factor, x});
+    };
+    add(value, -1);
+    Number rest = constant;
+    for (const Monomial& monomial : monomials) {
+        Number factor = monomial.factor;
+        int open = -1;
+        for (auto [place, exponent] : monomial)
+            if (box[place].fixed())
+                for (; exponent > 0; --exponent) factor *= box[place].low;
+            else
+                open = place;
+        if (open < 0)
+            rest += factor;
+        else
+            add(variables[open], static_cast<Value>(factor));
+    }
+    std::erase_if(result.parts, [](const Summand& part) { return part.factor == 0; });
+    // The sum is zero: of its two directions, the one that pushes this side.
+    result.limit = -rest;
+    if ((result.factorOf(variableOf(moved)) < 0) == (moved & 1)) {
+        for (Summand& part : result.parts) part.factor = -part.factor;
+        result.limit = rest;
+    }
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        if (box[i].fixed())
+            for (const Side side : {lowSide(variables[i]), highSide(variables[i])})
+                if (core.bound(side) > core.rootBound(side)) result.conditions.push_back({side, core.bound(side)});
+    return result;
+}
+
+} // namespace interval::products
