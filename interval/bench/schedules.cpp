@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <ctime>
 #include <map>
+#include <span>
 #include <sys/resource.h>
 
 // Shops and projects from the first call to the proof of the shortest schedule, one row a group:
@@ -229,23 +230,39 @@ void rowAboveBest(const char* title, const std::vector<std::pair<Plan, int>>& pl
                 options.limit);
 }
 
+struct KnownShop {
+    const char* name;
+    long durationSeed, routeSeed;
+    int best;
+};
+
+void rowAboveBest(const char* title, std::span<const KnownShop> shops, const Options& options) {
+    std::vector<std::pair<Plan, int>> plans;
+    for (const auto& [name, durationSeed, routeSeed, best] : shops)
+        plans.push_back({publicShop(name, 20, 20, durationSeed, routeSeed), best});
+    rowAboveBest(title, plans, options);
+}
+
 void largeShops(const Options& options) {
-    struct Known {
-        const char* name;
-        long durationSeed, routeSeed;
-        int best;
-    };
-    constexpr Known all[] = {
+    constexpr KnownShop known[] = {
         {"ta21", 1035939303, 773961798, 1642},  {"ta22", 5997802, 1872541150, 1600},
         {"ta23", 1357503601, 722225039, 1557},  {"ta24", 806159563, 1166962073, 1644},
         {"ta25", 1902815253, 1879990068, 1595}, {"ta26", 1503184031, 1850351876, 1643},
         {"ta27", 1032645967, 99711329, 1680},   {"ta28", 229894219, 1158117804, 1603},
         {"ta29", 823349822, 108033225, 1625},   {"ta30", 1297900341, 489486403, 1584},
     };
-    std::vector<std::pair<Plan, int>> plans;
-    for (const auto& [name, durationSeed, routeSeed, best] : all)
-        plans.push_back({publicShop(name, 20, 20, durationSeed, routeSeed), best});
-    rowAboveBest("shops 20 x 20, ta21 to ta30", plans, options);
+    rowAboveBest("shops 20 x 20, ta21 to ta30", known, options);
+}
+
+// Made in the same way; the best lengths known are our own.
+void otherShops(const Options& options) {
+    constexpr KnownShop known[] = {
+        {"other1", 1000020, 7000032, 1673},    {"other2", 2000023, 14000035, 1568}, {"other3", 3000026, 21000038, 1601},
+        {"other4", 4000029, 28000041, 1652},   {"other5", 5000032, 35000044, 1573}, {"other6", 6000035, 42000047, 1548},
+        {"other7", 7000038, 49000050, 1602},   {"other8", 8000041, 56000053, 1641}, {"other9", 9000044, 63000056, 1548},
+        {"other10", 10000047, 70000059, 1592},
+    };
+    rowAboveBest("other shops 20 x 20", known, options);
 }
 
 // The best lengths known are our own; they hold for the projects that the GNU library's std::shuffle makes.
@@ -337,6 +354,7 @@ int main(int count, char** arguments) {
         {"crews", crews},
         {"random-shops", randomShops},
         {"large-shops", largeShops},
+        {"more-large-shops", otherShops},
         {"large-projects", largeProjects},
         {"random-projects", randomProjects},
     };

@@ -139,18 +139,26 @@ void ShopSchedule::join(int first, int second) {
     if (second != nobody) waits[forward][second].machine = first;
 }
 
-// Forward from one place on, backward from another.
+// Forward from one place on, backward from another: side by side, since each pass waits for what it has just written.
 void ShopSchedule::updateWays(int from, int to) {
-    const auto update = [time = durations.data()](int x, const Waits* waits, Value* ways) {
-        // Both at once, since these loops wait for what they read; which is which doesn't matter.
-        const auto both = std::bit_cast<std::uint64_t>(waits[x]);
-        ways[x] = std::max(ways[both & 0xFFFFFFFF], ways[both >> 32]) + time[x];
+    const auto pass = [this](Direction d) {
+        return [time = durations.data(), all = waits[d].data(), way = ways[d].data()](unsigned x) {
+            const auto machine = static_cast<unsigned>(all[x].machine), link = static_cast<unsigned>(all[x].link);
+            way[x] = std::max(way[machine], way[link]) + time[x];
+        };
     };
-    const int *all = order.data(), size = origin;
+    const auto forth = pass(forward), back = pass(backward);
+    const int* all = order.data();
+    const int together = std::min(origin - from, to + 1);
 #pragma GCC unroll 4
-    for (int i = from; i < size; ++i) update(all[i], waits[forward].data(), ways[forward].data());
+    for (int i = 0; i < together; ++i) {
+        forth(all[from + i]);
+        back(all[to - i]);
+    }
 #pragma GCC unroll 4
-    for (int i = to; i >= 0; --i) update(all[i], waits[backward].data(), ways[backward].data());
+    for (int i = from + together; i < origin; ++i) forth(all[i]);
+#pragma GCC unroll 4
+    for (int i = to - together; i >= 0; --i) back(all[i]);
 }
 
 void ShopSchedule::findPath(std::vector<int>& path, std::uint64_t coins) const {

@@ -1,13 +1,22 @@
 #pragma once
+#include "interval/solver/localsearch/DispatchRule.h"
 #include "interval/solver/localsearch/Random.h"
 #include "interval/solver/localsearch/ScheduleSearch.h"
 #include "interval/solver/localsearch/ShopFamily.h"
 #include "interval/solver/localsearch/TabuSearch.h"
 
-// Machines: finds short schedules by breeding them, family after family, and shortening each child by moves.
+// Machines: finds short schedules by two searches, one within the other.
 //
-// A round shortens one schedule until nothing was gained for some thousand moves. The founders of a family come from a
-// dispatching rule, the others from between two good schedules.
+// The inner one shortens a single schedule: it moves one task after the other along the path that makes the schedule as
+// long as it is (TabuSearch). Within some thousand moves it finds the best of a region, but seldom leaves that region.
+// The outer one finds new regions: a child between two good schedules keeps what both agree on (ShopFamily).
+//
+//   1. The founders of a family are made by a dispatching rule, with some noise, and shortened.
+//   2. Each child is bred from two members and shortened. It stays if it is better than those it is like, or than the
+//      worst.
+//   3. When all have become alike, the family is spent, and the next one is founded.
+//
+// A schedule that the tree search found is shortened, too, and taken in like a child.
 namespace interval {
 
 class ShopSearch final : public ScheduleSearch {
@@ -25,6 +34,7 @@ protected:
     }
 
 private:
+    DispatchRule rule;
     TabuSearch tabu;
     ShopFamily family;
     Random random;
@@ -34,9 +44,9 @@ private:
     long patience;
     bool begun = false;
 
-    std::vector<int> orderByRule(int noise);
     std::vector<int> orderOf(const std::vector<Value>& starts) const;
     ShopFamily::Schedule shorten(Core& core, Value aim, long& work);
+    ShopFamily::Schedule present() const;
 };
 
 } // namespace interval

@@ -461,7 +461,7 @@ double Search::leastLocalShare() const {
         double localShare;
     };
     constexpr int manyOrders = 3000;
-    constexpr OutOfReach large{60'000'000, 100, 0.95}, others{300'000'000, 25, 0.85};
+    constexpr OutOfReach large{30'000'000, 100, 0.97}, others{300'000'000, 25, 0.85};
     constexpr double wide = 0.3, close = 0.1;
     const auto& [work, gap, share] = core.orderCount() > manyOrders ? large : others;
     if (hasGoal() && core.work() > work && best() - 1 - provenBound > best() / gap) return share;
