@@ -1,6 +1,6 @@
 #include "interval/solver/statements/EdgeFinding.h"
 #include "interval/solver/statements/tasks.h"
-#include <bit>
+#include <algorithm>
 #include <numeric>
 
 namespace interval {
@@ -92,40 +92,56 @@ bool EdgeFinding::awaitPredecessors(Core& core, Direction d) {
             earliest = std::max(earliest, blocks[i].start + sum);
         }
         if (earliest > start[task]) {
-            explainWait(task, earliest, d);
-            if (!core.set(atLeast(machine.start(task, d), earliest), because)) return false;
-            later.push_back({task, earliest}); // not at once: the loop needs the order by start
+            if (!core.set(atLeast(machine.start(task, d), earliest), *this, 2 * task + d)) return false;
+            later.push_back(task); // not at once: the loop needs the order by start
         }
         if (!isOpen(task)) continue;
         allDone = std::max(allDone, start[task]) + duration[task];
         blocks.push_back({start[task], duration[task], allDone});
         openByStart.push_back(task);
     }
-    for (auto [task, earliest] : later) start[task] = earliest;
+    for (int task : later) start[task] = core.low(machine.start(task, d));
     if (!later.empty()) sortAgain(byStart[d], start);
     return true;
 }
 
-// The shortest block that makes it wait so long.
-void EdgeFinding::explainWait(int task, Value earliest, Direction d) {
-    const Word* before = machine.preceding(task, d);
-    std::size_t first = blocks.size();
-    Value sum = 0;
-    do {
-        while (!Machine::contains(before, openByStart[--first])) {
-        }
-        sum += blocks[first].duration;
-    } while (blocks[first].start + sum != earliest);
-    const Value blockStart = blocks[first].start;
-    because.clear();
-    for (; first < blocks.size(); ++first) {
-        const int other = openByStart[first];
-        if (!Machine::contains(before, other)) continue;
-        because.push_back(atLeast(machine.start(other, d), blockStart));
-        because.push_back(machine.order(other, task, d));
-        explainDuration(other);
+// Why a task waits: from some time on, its predecessors take until then. The shortest such block will do, and where it
+// takes longer than needed, some of its tasks can go.
+void EdgeFinding::explain(const Core& core, Literal needed, int before, int note, Literals& reasons) const {
+    const int waiting = note / 2;
+    const auto d = static_cast<Direction>(note % 2);
+    const auto heldBefore = [&](Literal l) { return !l.exists() || (core.isTrue(l) && core.entryOf(l) < before); };
+    const auto lowBefore = [&](Term t) { return core.boundBefore(t.side, before) + t.offset; };
+    struct Predecessor {
+        Value start, duration;
+        int task;
+    };
+    std::vector<Predecessor> block;
+    for (int i = 0; i < machine.size; ++i)
+        if (i != waiting && heldBefore(machine.order(i, waiting, d)) && heldBefore(machine.tasks[i].used))
+            block.push_back(
+                {lowBefore(machine.start(i, d)), std::max<Value>(0, lowBefore(machine.tasks[i].duration)), i});
+    std::sort(block.begin(), block.end(), [](const auto& a, const auto& b) { return a.start > b.start; });
+
+    const Value end = needed.bound + machine.start(waiting, d).offset;
+    Value work = 0;
+    std::size_t first = 0;
+    while (block[first].start + (work += block[first].duration) < end) ++first;
+    const Value from = block[first].start;
+    Value spare = from + work - end;
+    const auto canGo = [&spare](const Predecessor& p) {
+        const bool can = p.duration <= spare;
+        if (can) spare -= p.duration;
+        return can;
+    };
+    block.resize(first + 1);
+    block.erase(std::remove_if(block.begin(), block.end() - 1, canGo), block.end() - 1); // the first one has to stay
+    for (const auto& [start, duration, task] : block) {
+        reasons.push_back(atLeast(machine.start(task, d), from - spare));
+        reasons.push_back(machine.order(task, waiting, d));
+        addUse(task, duration, reasons);
     }
-    if (machine.tasks[task].used.exists()) because.push_back(machine.tasks[task].used);
+    if (const Literal used = machine.tasks[waiting].used; used.exists()) reasons.push_back(used);
 }
 
 // Starts with all open tasks in the set and takes them out by latest finish, last first; those that are out are
@@ -204,7 +220,7 @@ bool EdgeFinding::comesLast(Core& core, int task, Value end, Direction d) {
     because.clear();
     explainGroup(from, end, spare, task, d);
     because.push_back(atLeast(machine.start(task, d), from - spare / 2));
-    explainDuration(task);
+    addUse(task, duration[task], because);
     for (int other : group)
         if (!core.set(machine.order(other, task, d), because)) return false;
     return true;
@@ -218,14 +234,14 @@ void EdgeFinding::explainGroup(Value from, Value to, Value spare, int except, Di
         group.push_back(i);
         because.push_back(atLeast(machine.start(i, d), from - earlier));
         because.push_back(atMost(machine.finish(i, d), to + spare - earlier));
-        explainDuration(i);
+        addUse(i, duration[i], because);
     }
 }
 
-void EdgeFinding::explainDuration(int task) {
+void EdgeFinding::addUse(int task, Value duration, Literals& reasons) const {
     const auto& [start, finish, length, used, amount] = machine.tasks[task];
-    if (used.exists()) because.push_back(used);
-    if (!isConstant(length)) because.push_back(atLeast(length, duration[task]));
+    if (used.exists()) reasons.push_back(used);
+    if (!isConstant(length)) reasons.push_back(atLeast(length, duration));
 }
 
 } // namespace interval

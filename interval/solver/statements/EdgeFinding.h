@@ -22,6 +22,7 @@ public:
     explicit EdgeFinding(Machine& machine);
 
     bool propagate(Core& core) override;
+    void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
 
 private:
     using Word = Machine::Word;
@@ -41,7 +42,7 @@ private:
         Value allDone; // the earliest finish of all up to here, whatever their order
     };
     std::vector<Block> blocks; // as openByStart
-    std::vector<std::pair<int, Value>> later;
+    std::vector<int> later;
     TaskTree tree;
     std::vector<Word> inside;
     std::vector<int> group;
@@ -52,13 +53,12 @@ private:
     void read(const Core& core, Direction d);
     void sortOpen(Direction d);
     bool awaitPredecessors(Core& core, Direction d);
-    void explainWait(int task, Value earliest, Direction d);
     bool findEdges(Core& core, Direction d);
     bool mayFollow(int task, Direction d) const;
     bool overload(Core& core, Value end, Direction d);
     bool comesLast(Core& core, int task, Value end, Direction d);
     void explainGroup(Value from, Value to, Value spare, int except, Direction d);
-    void explainDuration(int task);
+    void addUse(int task, Value duration, Literals& reasons) const;
 };
 
 // It runs after each run of this NoOverlap, which wakes at all that concerns it.
