@@ -12,9 +12,10 @@
 // crew or a machine, come in phases and orders, and take what is delivered. From the beginning of the generation on:
 // when the first schedule is there, and how far the best is above a lower bound after that many seconds.
 //
-//     bench_scheduler_engine_everyday [jobs...] [limit=SECONDS] [plans=N] [seed=FIRST] [each]
+//     bench_scheduler_engine_everyday [jobs...] [limit=SECONDS] [plans=N] [seed=FIRST] [away] [each]
 //
-// Other seeds make other plans; `each` prints every one.
+// Other seeds make other plans; with `away` some people are away for a day, and some jobs can't begin before theirs.
+// `each` prints every plan.
 namespace {
 
 // Of the processor, so that other programs don't count.
@@ -27,12 +28,13 @@ struct Timer : TQXAbortProc {
 
 class Everyday {
 public:
-    Everyday(unsigned seed, int count, int unit) : random_(seed), unit_(unit) {
+    Everyday(unsigned seed, int count, int unit, bool away) : random_(seed), unit_(unit) {
         s.SetAbortProc(&timer);
         makeResources(count);
         for (int i = 0; i < count; ++i) addJob(i);
         if (pick(0, 1)) addPhases(count);
         if (pick(0, 1)) addDeliveries();
+        if (away) addDates();
     }
     ~Everyday() { IQXEScheduler::destroy(s); }
 
@@ -144,6 +146,25 @@ private:
         }
     }
 
+    void addDates() {
+        constexpr int day = 8;
+        const int days = std::max(1, bound() * 3 / 4 / day);
+        for (std::size_t i = 0; i < people_.size(); i += 3) {
+            IQXEJob* absence = &IQXEJob::create("Absence", &s, nullptr);
+            const int start = pick(0, days) * day * unit_;
+            absence->SetDurationValue(day * unit_);
+            absence->SetStartValue(start, start);
+            absence->QXIAttachResource(people_[i], "", true, nullptr, nullptr);
+            work_[i % pools_.size()].second += day;
+        }
+        for (std::size_t i = 0; i < jobs_.size(); ++i) {
+            if (pick(0, 3)) continue;
+            const int start = pick(0, days) * day;
+            jobs_[i]->SetStartValue(start * unit_, s.GetIntBound());
+            ends_[i] = std::max<long>(ends_[i], start + durations_[i]);
+        }
+    }
+
     void addDeliveries() {
         IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
         int needed = 0;
@@ -165,7 +186,7 @@ struct Options {
     double limit = 1;
     int plans = 0; // of each size; 0: few of the large ones
     unsigned seed = 0;
-    bool each = false;
+    bool away = false, each = false;
 };
 
 void run(int jobs, const Options& options) {
@@ -176,13 +197,13 @@ void run(int jobs, const Options& options) {
     for (int i = 0; i < plans; ++i) {
         const unsigned seed = options.seed + unsigned(i);
         const int unit = units[seed % std::size(units)];
-        Everyday alone(seed, jobs, unit);
+        Everyday alone(seed, jobs, unit, options.away);
         alone.timer.limit = 10;
         const double first = alone.first();
         if (first < 0) ++withoutFirst;
         slowest = std::max(slowest, first);
 
-        Everyday plan(seed, jobs, unit);
+        Everyday plan(seed, jobs, unit, options.away);
         plan.timer.limit = options.limit;
         bool isProven = false;
         const double length = plan.shortest(isProven);
@@ -216,6 +237,8 @@ int main(int count, char** arguments) {
             options.plans = std::stoi(value);
         else if (argument.starts_with("seed="))
             options.seed = unsigned(std::stoul(value));
+        else if (argument == "away")
+            options.away = true;
         else if (argument == "each")
             options.each = true;
         else

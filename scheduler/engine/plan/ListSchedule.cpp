@@ -34,12 +34,14 @@ bool ListSchedule::RunBackward(std::vector<Time> keys) {
     return PlaceAll(InOrder(std::move(keys)));
 }
 
-// Blocks come behind those that they wait for, whatever their keys are.
+// Blocks come behind those that they wait for, whatever their keys are; those that can't move, before all others.
 std::vector<int> ListSchedule::InOrder(std::vector<Time> keys) const {
     std::vector<int> order = plan_.order;
     if (backward_) std::reverse(order.begin(), order.end());
     std::vector<std::pair<Time, int>> byKey;
     for (const int b : order) {
+        const bool isFixed = plan_.blocks[b].earliest == plan_.blocks[b].latest;
+        if (isFixed && !backward_) keys[b] = -ProjectPlan::never;
         for (const ProjectPlan::Link& link : backward_ ? plan_.blocks[b].after : plan_.blocks[b].before)
             if (link.orders) keys[b] = std::max(keys[b], keys[link.block]);
         byKey.push_back({keys[b], int(byKey.size())});
