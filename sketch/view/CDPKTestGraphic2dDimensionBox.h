@@ -81,7 +81,7 @@ struct BoxText {
     int horizontal = 0;
     int vertical = 0;
     double width = 0;      // millimetres, as the font has it
-    bool isLetter = false; // lies behind a value in the same place
+    bool isLetter = false; // no value, and lies behind one in the same place
 
     Bounds InWindow(const ViewMapping& view) const;
 };
@@ -127,10 +127,12 @@ private:
     Bounds bounds_;
 };
 
-// Everything of one pen is drawn at once; greater pens cover smaller ones: edges, points, symbols.
+// Everything of one pen is drawn at once; greater pens cover smaller ones: edges, points, symbols of
+// what holds, other symbols.
 struct BoxPen {
     bool isSymbol;
     bool isPoint;
+    bool standsOut;
     int color;
     LineType type;
     LineWidth width;
@@ -138,6 +140,7 @@ struct BoxPen {
     BoxPen(const CDPKTestGraphic2dDimensionBox& box, int color)
         : isSymbol(box.isSymbol),
           isPoint(box.marks.size() == 1 && !box.isSymbol),
+          standsOut(color != Green),
           color(color),
           type(box.type),
           width(box.width) {}

@@ -180,6 +180,7 @@ void CDPKTestAISEqualRadii::Draw(SymbolBox& box) const {
     const bool isConcentric = a.Distance(b) < rounding;
     const gp_XY aside = isConcentric ? gp_XY(0, reach - lineAt) : reach * NormalOf(a, b);
     SetText(box, "R=R", MidPoint2d(a, b).XY() + aside, aside);
+    box.text->isLetter = true;
 }
 
 void CDPKTestAISSymmetric::Draw(SymbolBox& box) const {

@@ -37,6 +37,18 @@ TEST_F(Symbols, EveryKindHasOneThatCanBePicked) {
     }
 }
 
+TEST_F(Symbols, WhatIsInConflictLiesOnTopOfWhatHolds) {
+    const TDF_Label left = Add(MakeCircleEdge({0, 0}, 3, 0, 2 * pi, Sketch().GetSketchFace()), false);
+    const TDF_Label right = Add(MakeCircleEdge({40, 0}, 3, 0, 2 * pi, Sketch().GetSketchFace()), false);
+    const TDF_Label distance = Constrain(TDataXtd_DISTANCE, {left, right}, 40);
+    Constrain(TDataXtd_DISTANCE, {left, right}, 40);
+    View().GetContext().SetLabelColor(distance, Red);
+    const ViewMapping& view = View().GetMapping();
+    const gp_XY text = view.ToSketch(View().GetContext().FindLabel(distance)->GetBox().text->InWindow(view).Centre());
+    Click(text.X(), text.Y());
+    EXPECT_TRUE(IsLit(distance));
+}
+
 // Where the parts of dimensions stand.
 class Dimensions : public ProgramTest {
 protected:
