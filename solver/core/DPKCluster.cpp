@@ -363,24 +363,24 @@ void DPKCluster::DeclareVariables(DPKNumericProblem* problem, const DPKValues& s
     problem->AddBody(ProblemIndices(), middle.x, middle.y);
 }
 
-// Of its points in the drawing or, without any, of where its lines were drawn.
+// Of its points in the drawing or, without any, of where its lines were drawn. Points that aren't drawn don't count.
 Geo2DPoint DPKCluster::drawnMiddle() const {
     struct Sum {
         double x = 0, y = 0, count = 0;
         void Add(const Geo2DPoint& point) { x += point.x, y += point.y, ++count; }
-    } points, lines;
+    } points, lines, helpers;
     std::vector<const DPKCluster*> open{this};
     while (!open.empty()) {
         const DPKCluster* cluster = open.back();
         open.pop_back();
         for (const DPKIntGeoObject* object : cluster->GeoObjects())
             if (object->GetKind() == DPKIntKindPoint)
-                points.Add(object->Values().point);
+                (object->IsAuxiliary() ? helpers : points).Add(object->Values().point);
             else
                 lines.Add(static_cast<const DPKIntLine*>(object)->DrawnAt());
         open.insert(open.end(), cluster->Subclusters().begin(), cluster->Subclusters().end());
     }
-    const Sum& sum = points.count > 0 ? points : lines;
+    const Sum& sum = points.count > 0 ? points : lines.count > 0 ? lines : helpers;
     return sum.count > 0 ? Geo2DPoint{sum.x / sum.count, sum.y / sum.count} : Geo2DPoint{};
 }
 

@@ -317,41 +317,63 @@ struct DPKNumericProblem::Middle {
         y += dy / count;
         squares += dx * (px - x) + dy * (py - y);
     }
-    // The same points seen from elsewhere: their own middle lies at (px, py).
-    void Add(const Middle& others, double px, double py) {
-        const double all = count + others.count, share = others.count / all;
-        squares += others.squares + count * share * ((px - x) * (px - x) + (py - y) * (py - y));
-        x += share * (px - x);
-        y += share * (py - y);
-        count = all;
-    }
     double Radius() const { return count > 0 ? std::sqrt(squares / count) : 0.0; }
     // How far apart they lie from each other, about.
     double Spacing() const { return count > 0 ? std::sqrt(squares) / count : 0.0; }
 };
 
-// Rigid bodies turn about the middle of what lies in them. A line lies everywhere: what counts are the points that are
-// measured from it or, without any, the place where it passes the points, or the middle, of the body. Its foot seen
-// from the origin may be far away, and a turn about that would throw the body off.
+// Where a rigid body turns with the least ways for what lies in it. Its points may go nowhere; a line slides along
+// itself for free, so the places where something is measured from it count only across it. Its foot seen from the
+// origin may be far away, and a turn about that would throw the body off.
+class DPKNumericProblem::Pivot {
+public:
+    explicit Pivot(const Middle& points) : points_(points), xx_(points.count), yy_(points.count) {}
+
+    // A line along (dx, dy), and the middle of the places on it, which is (x, y) in the frame of the body. It counts
+    // double, so that two lines at right angles say as much as if these places were their points.
+    void Add(const Middle& places, double x, double y, double dx, double dy) {
+        const double weight = 2 * places.count, off = (x - points_.x) * dx + (y - points_.y) * dy;
+        xx_ += weight * dx * dx;
+        xy_ += weight * dx * dy;
+        yy_ += weight * dy * dy;
+        x_ += weight * off * dx;
+        y_ += weight * off * dy;
+        squares_ += places.squares + weight * off * off;
+        count_ += places.count;
+    }
+    Middle Find() const {
+        const double determinant = xx_ * yy_ - xy_ * xy_;
+        const double x = (yy_ * x_ - xy_ * y_) / determinant, y = (xx_ * y_ - xy_ * x_) / determinant;
+        const double squares = points_.squares + squares_ - x * x_ - y * y_;
+        return {points_.count + count_, points_.x + x, points_.y + y, std::max(squares, 0.0)};
+    }
+
+private:
+    Middle points_;
+    // The sums of the least squares, seen from the middle of the points.
+    double xx_, xy_ = 0, yy_, x_ = 0, y_ = 0, squares_ = 0, count_ = 0;
+};
+
 std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(const std::vector<double>& x,
                                                                               const std::vector<Middle>& lines) const {
     std::vector<Middle> middles(placedPoints_.empty() && placedLines_.empty() ? 0 : used_);
     for (const PlacedPoint& p : placedPoints_) middles[p.frame.cos].Add(p.x, p.y);
     if (placedLines_.empty()) return middles;
-    std::vector<Middle> points = middles;
+    // Without a point of its own, the middle of the body decides along its lines.
+    constexpr double slight = 1e-3;
+    for (const PlacedLine& p : placedLines_)
+        if (middles[p.frame.cos].count == 0) middles[p.frame.cos].count = slight;
     for (const auto& [frame, bodyX, bodyY] : bodies_)
-        if (points[frame.cos].count == 0) points[frame.cos].Add(bodyX, bodyY);
+        if (Middle& middle = middles[frame.cos]; middle.count == slight) middle.x = bodyX, middle.y = bodyY;
+
+    std::vector<Pivot> pivots(middles.begin(), middles.end());
     for (const PlacedLine& p : placedLines_) {
-        const Middle &near = points[p.frame.cos], &measured = lines[p.line.dist];
-        if (measured.count > 0) {
-            const double c = x[p.frame.cos], s = x[p.frame.sin];
-            const double dx = measured.x - x[p.frame.x], dy = measured.y - x[p.frame.y];
-            middles[p.frame.cos].Add(measured, dx * c + dy * s, dy * c - dx * s);
-        } else {
-            const double off = near.x * p.cos + near.y * p.sin - p.dist;
-            middles[p.frame.cos].Add(near.x - off * p.cos, near.y - off * p.sin);
-        }
+        const Middle& places = lines[p.line.dist];
+        const double c = x[p.frame.cos], s = x[p.frame.sin];
+        const double dx = places.x - x[p.frame.x], dy = places.y - x[p.frame.y];
+        pivots[p.frame.cos].Add(places, dx * c + dy * s, dy * c - dx * s, -p.sin, p.cos);
     }
+    for (const PlacedLine& p : placedLines_) middles[p.frame.cos] = pivots[p.frame.cos].Find();
     return middles;
 }
 

@@ -132,6 +132,7 @@ private:
         double cos, sin, dist; // in the frame
     };
     struct Middle;
+    class Pivot;
 
     bool AreVariables(std::initializer_list<int> indices) const;
     DPKEPPolynomial* NewPolynomial();

@@ -78,6 +78,24 @@ TEST_F(Placing, FiguresFarApartShareTheTurnThatMakesThemParallel) {
     EXPECT_LT(std::hypot(X(ends[3]) - x, Y(ends[3]) - y), turn * length / 2);
 }
 
+// The far line is upright, so the other one has to turn, with the point that keeps its distance from it. That can stay
+// where it is.
+TEST_F(Placing, LineSetAtADistanceFromAFarOneTurnsInPlace) {
+    for (const double slope : {-0.2, -0.1, 0.1, 0.2})
+        for (const int side : {-1, 1}) {
+            const DPKHandle line = Line(25, 0, slope, 1), point = Point(25 + 0.8 * side + 3.5 * slope, 3.5);
+            const DPKHandle far = Line(0, 5, 0, 1), circle = Circle(-1.2, 5, 1.2);
+            DPKCreateDistance(context, Offset(point, line), point, line);
+            DPKCreateTangency(context, far, circle);
+            DPKCreateVerticality(context, far);
+            ExpectSolved();
+            const double y = Y(point);
+            DPKCreateDistance(context, 25, line, far);
+            ExpectSolved();
+            EXPECT_NEAR(Y(point), y, 0.5) << slope << " " << side;
+        }
+}
+
 TEST_F(Placing, ParallelsTurnWhereTheyWereDraggedTo) {
     const double slope = 0.1;
     const DPKHandle point = Point(0, 0), lines[] = {Line(0, 0, 1, 0), Line(0, 2, 1, 0)};
