@@ -7,6 +7,12 @@
 #include <algorithm>
 #include <cmath>
 
+// What no block places is solved as a whole. From some size on that takes longer than a hand waits at each step.
+static bool isSlow(const DPKCluster& root) {
+    constexpr std::size_t many = 1000;
+    return !root.Block() && root.GeoConstraints().size() + root.EngConstraints().size() > many;
+}
+
 int DPKExtContext::ModifyParam(DPKHandle handle, uint32_t index, double value) {
     DPKExtObject* object = GetObject(handle);
     if (!object) return DPK_INVALID_HANDLE;
@@ -77,7 +83,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     const int found = root().MoveObjects(moved, way);
     keepSizes(handles, false);
     int result = settle(found, holding);
-    if (result == DPKFailed) {
+    if (result == DPKFailed && !isSlow(root())) {
         // Something stands in the way that may as well come along.
         restoreParams();
         figures_->Carry(way);
@@ -114,7 +120,7 @@ void DPKExtContext::keepSizes(std::span<const DPKHandle> shapes, bool keep) cons
 // Shows what the solver found, and goes on from there while constraints miss: some nearly hold, others have to begin
 // elsewhere.
 int DPKExtContext::settle(int result, const std::vector<DPKHandle>& constraints) {
-    constexpr int mostRetries = 3;
+    const int mostRetries = isSlow(root()) ? 0 : 3;
     for (int retry = 0; result == DPKDone; ++retry) {
         place(true);
         writeBack(retry == 0);

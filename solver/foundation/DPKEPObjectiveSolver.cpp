@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 constexpr int MostSteps = 100;
@@ -149,18 +150,50 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     }
     if (aim == Aim::Reach) return outcome;
     if (outcome == DPKEPNewton::Stuck && aim == Aim::ComeNear) outcome = Descend(constraints, targets);
-    // Nobody drags a circle to make it vanish: sizes stay, and the target is missed. Who drags no more than a point may
-    // want to make something small, though, step by step.
-    constexpr std::size_t ofAPoint = 2;
-    const std::vector<double>& sizes = targets.size() > ofAPoint ? drawn_ : before;
-    if (outcome != DPKEPNewton::Converged || !system_.IsAnyLengthLost(sizes)) return outcome;
+    const bool isAnyLost = system_.IsAnyLengthLost(drawn_) || system_.IsAnyLengthLost(before);
+    if (outcome != DPKEPNewton::Converged || !isAnyLost || !system_.IsAnyLengthLost(SizesToKeep(targets, before)))
+        return outcome;
+    // Nobody drags a circle to make it vanish: sizes stay. Where that can't be, the target is missed.
     system_.PutBack(all.unknowns, before);
-    if (aim == Aim::ReachGently) return DPKEPNewton::Stuck;
     std::vector<int> others(all.unknowns.begin(), all.unknowns.end());
     std::erase_if(others, [this](int unknown) { return system_.Tag(unknown) > 0; });
-    Block sized = constraints;
+    Block sized = all;
     sized.unknowns = others;
+    outcome = newton_.RunBriefly(sized, true);
+    if (outcome == DPKEPNewton::Stopped) return outcome;
+    if (outcome == DPKEPNewton::Converged && !IsStretched(sized, wanted, before)) return outcome;
+    newton_.Undo();
+    if (aim == Aim::ReachGently) return DPKEPNewton::Stuck;
+    sized.equations = constraints.equations;
     return Descend(sized, targets);
+}
+
+// As they were when the drag began. But who drags no more than a point may want to make what it lies on small, step by
+// step.
+std::vector<double> DPKEPObjectiveSolver::SizesToKeep(std::span<const int> targets,
+                                                      const std::vector<double>& before) const {
+    constexpr std::size_t ofAPoint = 2;
+    std::vector<double> sizes = drawn_;
+    if (targets.size() > ofAPoint) return sizes;
+    std::vector<int> lengths;
+    const auto letGo = [&](int equation) {
+        for (int unknown : system_.UnknownsOf(equation))
+            if (const int size = system_.PlainVariable(unknown); size >= 0 && system_.IsLength(size)) {
+                sizes[size] = before[size];
+                lengths.push_back(unknown);
+            }
+    };
+    for (int target : targets) {
+        const auto place =
+            system_.DefinitionsIn(target); // of a point in a body: not all that speaks of the body counts
+        for (int unknown : system_.UnknownsOf(target))
+            for (int equation : system_.EquationsOf(unknown))
+                if (std::ranges::includes(system_.DefinitionsIn(equation), place)) letGo(equation);
+    }
+    // A circle's radius equals the distance of the point from its centre.
+    for (int length : std::exchange(lengths, {}))
+        for (int equation : system_.EquationsOf(length)) letGo(equation);
+    return sizes;
 }
 
 DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targets, double wanted) {

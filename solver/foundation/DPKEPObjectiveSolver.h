@@ -46,6 +46,7 @@ private:
     bool IsSaddle(const Block& constraints, std::span<const int> targets);
     void Push(const Block& constraints);
     void NoteSizes();
+    std::vector<double> SizesToKeep(std::span<const int> targets, const std::vector<double>& before) const;
     double Sum(std::span<const int> targets) const;
 
     DPKEPSystem& system_;

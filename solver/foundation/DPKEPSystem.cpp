@@ -106,7 +106,8 @@ void DPKEPSystem::Finish() {
     equationDefinitions_.SortRows();
 
     DPKLists ends, definitions, definitionUnknowns;
-    for (const Definition& definition : definitions_) trace(*definition.function, ends, definitions, definitionUnknowns);
+    for (const Definition& definition : definitions_)
+        trace(*definition.function, ends, definitions, definitionUnknowns);
     unknownDefinitions_.Transpose(definitionUnknowns, UnknownCount());
 }
 
@@ -272,9 +273,8 @@ void DPKEPSystem::AddCurvature(int equation, double factor, std::vector<EPEntry>
     std::vector<EPEntry> byVariables;
     functions_[equation]->AddHessian(x_.data(), factor, byVariables);
     functions_[equation]->AddGradient(x_.data(), factor, byVariable_.data());
-    PassOn(equationDefinitions_[equation], [&](const DPKEPFunction& definition, double part) {
-        definition.AddHessian(x_.data(), part, byVariables);
-    });
+    PassOn(equationDefinitions_[equation],
+           [&](const DPKEPFunction& definition, double part) { definition.AddHessian(x_.data(), part, byVariables); });
     for (int v : equationVariables_[equation]) {
         double slope = std::exchange(byVariable_[v], 0.0);
         const Dependence& d = dependences_[v];

@@ -35,15 +35,17 @@ public:
     void SetNonNegative(int variable) { nonNegative_[variable] = 1; }
     // Two unknown variables that are no part of another direction; otherwise answers false and changes nothing.
     bool AddDirection(int cos, int sin);
-    // A direction that lies at a fixed angle to the one of which `cos` is the cosine, and turns with it.
+    // Part of a direction that turns with the one of which `cos` is the cosine: variable = a*cos + b*sin. False when
+    // that one is known, or the variable is known or part of another.
     bool AddTurned(int variable, int cos, double a, double b);
     // Whether the two are one direction, in either order, or both known.
     bool IsDirection(int cos, int sin) const;
     // The variable shifts with the direction of which `cos` is the cosine.
     void Carry(int variable, int cos);
     void AddFunction(const DPKEPFunction* function) { functions_.push_back(function); }
-    // The variable is what makes the function 0, and the function has this slope along it everywhere. False for one that
-    // can't follow others, or that a definition needs already; then nothing has changed.
+    // The variable is what makes the function 0, and the function has this slope along it everywhere. False for one
+    // that can't follow others, or that a definition needs already; then nothing has changed. A place is a coordinate
+    // of something drawn.
     bool Define(int variable, const DPKEPFunction* function, double slope, bool isPlace);
     void Finish();
 
@@ -68,7 +70,9 @@ public:
     int PlainVariable(int unknown) const;
     // How far a loose direction has turned since an earlier copy of Values(), as a chord; 0 for other unknowns.
     double LooseTurn(int unknown, const std::vector<double>& valuesBefore) const;
-    // Whether a distance or radius has all but vanished.
+    // A distance or radius.
+    bool IsLength(int variable) const { return nonNegative_[variable] != 0; }
+    // Whether one has all but vanished.
     bool IsAnyLengthLost(const std::vector<double>& valuesBefore) const;
     int Tag(int unknown) const { return unknowns_[unknown].tag; }
     // Whether it only serves to relate others.
@@ -79,10 +83,13 @@ public:
     double& Value(int variable) { return x_[variable]; }
     // What is defined by others follows them only with Follow().
     void Move(int unknown, double step);
+    // All, or one definition after the other in ascending order.
     void Follow();
-    void Follow(int definition); // one after the other, in ascending order
+    void Follow(int definition);
     int DefinitionCount() const { return static_cast<int>(definitions_.size()); }
+    // Those that depend on an unknown, and those that an equation depends on.
     std::span<const int> DefinitionsOf(int unknown) const { return unknownDefinitions_[unknown]; }
+    std::span<const int> DefinitionsIn(int equation) const { return equationDefinitions_[equation]; }
     int DefinedBy(int definition) const { return definitions_[definition].variable; }
     bool IsPlace(int definition) const { return definitions_[definition].isPlace; }
     // Gives all that these unknowns move the values of an earlier copy of Values().

@@ -272,6 +272,25 @@ TEST(Families, OutlinesFollowTheHand) {
     }
 }
 
+// Sizes that nobody gave would be the cheapest to change; but who drags an outline doesn't want its corners to vanish.
+TEST(Families, CornersOfFreeSizeOutliveALongDrag) {
+    Family outline(0);
+    Family::Outline(outline, 100, Family::Corner::Elliptic);
+    for (const int kind : {DPK_GIVEN_MAJOR_RADIUS, DPK_GIVEN_MINOR_RADIUS})
+        while (const DPKHandle size = DPKGetFirstObject(outline.context, kind, 0))
+            DPKRemoveObject(outline.context, size);
+    ASSERT_TRUE(outline.Solve());
+    const std::size_t end = outline.points.size() - 1;
+    const Family::Place before = outline.PlaceOf(end);
+    for (int step = 1; step <= 60; ++step) {
+        ASSERT_EQ(DPKMoveObjects(outline.context, 1, &outline.points[end], -1, 1.5), DPK_OK) << step;
+        ASSERT_NEAR(outline.PlaceOf(end).x, before.x - step, 1e-5);
+        ASSERT_NEAR(outline.PlaceOf(end).y, before.y + 1.5 * step, 1e-5);
+    }
+    for (DPKHandle corner = 0; (corner = DPKGetNextObject(outline.context, DPK_ELLIPSE, 0, corner));)
+        for (const int radius : {4, 5}) EXPECT_GT(DPKGetObjectParam(outline.context, corner, radius), 0.09);
+}
+
 // A side grows in the middle of a long outline: half of it has to move on by that, and nothing goes twice as far.
 TEST(Families, OutlinesFollowAnEdit) {
     using Corner = Family::Corner;
