@@ -257,7 +257,7 @@ void largeShops(const Options& options) {
 // Made in the same way; the best lengths known are our own.
 void otherShops(const Options& options) {
     constexpr KnownShop known[] = {
-        {"other1", 1000020, 7000032, 1673},    {"other2", 2000023, 14000035, 1568}, {"other3", 3000026, 21000038, 1601},
+        {"other1", 1000020, 7000032, 1668},    {"other2", 2000023, 14000035, 1566}, {"other3", 3000026, 21000038, 1601},
         {"other4", 4000029, 28000041, 1652},   {"other5", 5000032, 35000044, 1573}, {"other6", 6000035, 42000047, 1548},
         {"other7", 7000038, 49000050, 1602},   {"other8", 8000041, 56000053, 1641}, {"other9", 9000044, 63000056, 1548},
         {"other10", 10000047, 70000059, 1592},
@@ -265,7 +265,8 @@ void otherShops(const Options& options) {
     rowAboveBest("other shops 20 x 20", known, options);
 }
 
-// The best lengths known are our own; they hold for the projects that the GNU library's std::shuffle makes.
+// The best lengths known are our own, mostly from runs of two minutes and more; they hold for the projects that the GNU
+// library's std::shuffle makes.
 void largeProjects(const Options& options) {
     struct Known {
         unsigned seed;
@@ -273,12 +274,12 @@ void largeProjects(const Options& options) {
         int best;
     };
     constexpr Known all[] = {
-        {6, {1.5, 0.5, 0.1}, 141},   {11, {1.5, 0.75, 0.1}, 163}, {12, {1.5, 0.75, 0.2}, 116},
+        {6, {1.5, 0.5, 0.1}, 141},   {11, {1.5, 0.75, 0.1}, 162}, {12, {1.5, 0.75, 0.2}, 116},
         {13, {1.5, 0.75, 0.3}, 93},  {16, {1.5, 1, 0.1}, 205},    {17, {1.5, 1, 0.2}, 131},
-        {18, {1.5, 1, 0.3}, 95},     {26, {1.8, 0.5, 0.1}, 155},  {31, {1.8, 0.75, 0.1}, 186},
+        {18, {1.5, 1, 0.3}, 95},     {26, {1.8, 0.5, 0.1}, 154},  {31, {1.8, 0.75, 0.1}, 186},
         {32, {1.8, 0.75, 0.2}, 115}, {33, {1.8, 0.75, 0.3}, 132}, {36, {1.8, 1, 0.1}, 252},
         {37, {1.8, 1, 0.2}, 157},    {38, {1.8, 1, 0.3}, 122},    {51, {2.1, 0.75, 0.1}, 205},
-        {52, {2.1, 0.75, 0.2}, 162}, {53, {2.1, 0.75, 0.3}, 104}, {56, {2.1, 1, 0.1}, 238},
+        {52, {2.1, 0.75, 0.2}, 162}, {53, {2.1, 0.75, 0.3}, 104}, {56, {2.1, 1, 0.1}, 237},
         {57, {2.1, 1, 0.2}, 185},    {58, {2.1, 1, 0.3}, 139},
     };
     std::vector<std::pair<Plan, int>> plans;

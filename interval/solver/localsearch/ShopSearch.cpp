@@ -14,7 +14,8 @@ ShopSearch::ShopSearch(Network all)
     std::vector<double> load(network.capacities.size());
     for (int i = 0; i < network.size(); ++i)
         for (const Network::Use& use : network.uses(i)) pairs += load[use.resource]++;
-    members = static_cast<int>(std::clamp(pairs / 240, 8.0, 16.0)); // large shops have more to combine
+    const double scale = pairs / 700; // large shops have many more regions: 8 members for 15 x 15, 29 for 20 x 20
+    members = static_cast<int>(std::clamp(scale * scale, 8.0, 30.0));
     family.found(members);
 }
 
