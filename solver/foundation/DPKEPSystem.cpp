@@ -73,7 +73,7 @@ void DPKEPSystem::Finish() {
     }
     unknownVariables_.Transpose(variableUnknowns, UnknownCount());
 
-    std::vector<int> metBy(variables, -1), seenBy(unknowns_.size(), -1);
+    std::vector<int> metBy(definitions_.empty() ? 0 : variables, -1), seenBy(unknowns_.size(), -1);
     int number = 0;
     const auto trace = [&](const DPKEPFunction& function, DPKLists& ends, DPKLists& definitions, DPKLists& unknowns) {
         std::vector<int>& met = ends.Open();
@@ -103,7 +103,7 @@ void DPKEPSystem::Finish() {
     for (const DPKEPFunction* function : functions_)
         trace(*function, equationVariables_, equationDefinitions_, equationUnknowns_);
     unknownEquations_.Transpose(equationUnknowns_, UnknownCount());
-    equationDefinitions_.SortRows();
+    if (!definitions_.empty()) equationDefinitions_.SortRows();
 
     DPKLists ends, definitions, definitionUnknowns;
     for (const Definition& definition : definitions_)
