@@ -313,11 +313,18 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     Notify(HintSketchClosing);
     change();
     index_.reset();
-    const auto marks = std::exchange(marksOfFailure_, {});
-    for (const auto& [constraint, state] : std::views::reverse(marks))
-        if (!GetLabelConstraint(constraint).IsNull()) TDataStd_Integer::Set(constraint, state);
+    TakeBackMarksOfFailure();
     Notify(HintSketchOpened);
     if (IsIncremental()) StartIncrementalMode();
+}
+
+void CDPKTestDoc::TakeBackMarksOfFailure() {
+    const auto marks = std::exchange(marksOfFailure_, {});
+    for (const auto& [constraint, state] : std::views::reverse(marks)) {
+        if (GetLabelConstraint(constraint).IsNull()) continue;
+        TDataStd_Integer::Set(constraint, state);
+        Notify(state == ConstraintFaulty ? HintFaulty : HintHolds, constraint);
+    }
 }
 
 bool CDPKTestDoc::CanUndo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableUndos() > 0; }

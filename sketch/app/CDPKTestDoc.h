@@ -224,6 +224,7 @@ private:
     bool RepairSketch();
     bool RepairArc(const TDF_Label& object);
     void StartAnew(const std::function<void()>& change);
+    void TakeBackMarksOfFailure();
 
     void FillConstraint(const TDF_Label& label, const CDPKTestConstrProp& type, double value,
                         const std::vector<ConstraintArgument>& arguments);
@@ -281,7 +282,8 @@ private:
     ShakeMaxima shake_;
 
     std::unique_ptr<SketchSolver> solver_; // follows every edit; null without incremental solving
-    // States that a failed solve changed, with the old ones: no command holds them, so the next undo takes them back.
+    // States that a failed solve changed, with the old ones: no command holds them, so the next undo or solution
+    // takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
     bool moveUnderConstraints_ = false;
     bool busy_ = false;

@@ -50,7 +50,10 @@ bool CDPKTestDoc::RunSolve(SketchSolver& solver, int extraText) {
     }
     // With incremental solving the edit's own command is open.
     std::optional<CommandScope> command;
-    if (!IsIncremental()) command.emplace(*this);
+    if (!IsIncremental()) {
+        TakeBackMarksOfFailure(); // the command has to hold all marks that stay
+        command.emplace(*this);
+    }
     ReadBack(solver, false);
     UpdateConstraintStates(solver);
     if (command) command->Commit();

@@ -251,6 +251,22 @@ TEST_F(Objects, AnImpossibleValueIsMarkedUntilItIsTakenBack) {
     }
 }
 
+TEST_F(Objects, SurplusDimensionsAreMarkedAgainByRedo) {
+    const TDF_Label a = AddPoint(0, 0), b = AddPoint(3, 0);
+    Constrain(TDataXtd_DISTANCE, {a, b}, 3);
+    const TDF_Label second = Constrain(TDataXtd_DISTANCE, {a, b}, 4);
+    document->Calculate();
+    EXPECT_EQ(GetLabelInteger(second), ConstraintFaulty) << "in conflict";
+    document->EditConstraint(second, *FindConstraintType(TDataXtd_DISTANCE), 3,
+                             {{GetLabelShape(a), "a"}, {GetLabelShape(b), "b"}});
+    document->Calculate();
+    EXPECT_EQ(GetLabelInteger(second), ConstraintFaulty) << "surplus";
+    document->Undo();
+    EXPECT_EQ(GetLabelInteger(second), ConstraintHolds);
+    document->Redo();
+    EXPECT_EQ(GetLabelInteger(second), ConstraintFaulty);
+}
+
 TEST_F(Objects, EndsOfArcsMoveAlone) {
     const TopoDS_Face& face = Face(*document);
     for (const TopoDS_Edge& edge :
