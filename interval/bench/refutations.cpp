@@ -4,14 +4,16 @@
 #include <ctime>
 #include <numeric>
 #include <random>
+#include <span>
 #include <string>
 
 // How long the tree search alone takes to refute that a hard shop can be done in so much time:
 //
-//     bench_interval_refutations [SECONDS]
+//     bench_interval_refutations [many] [SECONDS]
 //
 // The times lie just below the shortest schedule, or a little further down where that would take minutes. The rows are
-// sorted by difficulty; chance moves a single one by a fifth, so judge by several.
+// sorted by difficulty; chance moves a single one by a fifth. To judge a rule, take `many`: 42 shops of a second each,
+// whose sum chance moves by a twentieth.
 namespace {
 
 double now() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
@@ -32,6 +34,22 @@ constexpr Row rows[] = {
     {Routes::halves, 15, 2, 1328},  {Routes::free, 20, 4, 1121},   {Routes::free, 20, 2, 1134},
     {Routes::halves, 15, 10, 1193}, {Routes::free, 20, 1, 1068},   {Routes::free, 20, 22, 1181},
     {Routes::free, 20, 1, 1074},    {Routes::halves, 20, 9, 1385},
+};
+constexpr Row manyRows[] = {
+    {Routes::free, 20, 100, 1163},   {Routes::free, 20, 101, 1012},   {Routes::halves, 15, 102, 1108},
+    {Routes::free, 20, 103, 1183},   {Routes::halves, 15, 105, 1236}, {Routes::free, 20, 106, 1105},
+    {Routes::free, 20, 107, 1144},   {Routes::halves, 15, 108, 1233}, {Routes::free, 20, 110, 1183},
+    {Routes::halves, 15, 111, 1199}, {Routes::free, 20, 112, 1108},   {Routes::free, 20, 113, 1135},
+    {Routes::halves, 15, 114, 1157}, {Routes::free, 20, 115, 1121},   {Routes::free, 20, 116, 1144},
+    {Routes::halves, 15, 117, 1212}, {Routes::free, 20, 118, 1165},   {Routes::free, 20, 119, 1147},
+    {Routes::halves, 15, 120, 1156}, {Routes::free, 20, 121, 1101},   {Routes::free, 20, 124, 1027},
+    {Routes::free, 20, 125, 1186},   {Routes::halves, 15, 126, 1177}, {Routes::free, 20, 127, 1151},
+    {Routes::free, 20, 128, 1105},   {Routes::halves, 15, 129, 1286}, {Routes::free, 20, 130, 1133},
+    {Routes::free, 20, 131, 1128},   {Routes::halves, 15, 132, 1227}, {Routes::free, 20, 133, 1064},
+    {Routes::halves, 15, 135, 1173}, {Routes::free, 20, 136, 1132},   {Routes::free, 20, 137, 1092},
+    {Routes::halves, 15, 138, 1132}, {Routes::free, 20, 139, 1150},   {Routes::free, 20, 140, 1106},
+    {Routes::halves, 15, 141, 1173}, {Routes::free, 20, 143, 1106},   {Routes::halves, 15, 144, 1143},
+    {Routes::free, 20, 146, 1099},   {Routes::halves, 15, 147, 1062}, {Routes::free, 20, 148, 1098},
 };
 
 struct Step {
@@ -73,7 +91,12 @@ Shop make(const Row& row) {
     return shop;
 }
 
-void refute(const Row& row, double seconds) {
+struct Sum {
+    double seconds = 0;
+    long conflicts = 0;
+};
+
+void refute(const Row& row, double seconds, Sum& sum) {
     using namespace interval;
     const Shop shop = make(row);
     const int latest = std::accumulate(shop.begin(), shop.end(), 0, [](int sum, Step s) { return sum + s.duration; });
@@ -95,8 +118,11 @@ void refute(const Row& row, double seconds) {
     Search search(core, end, asked, {atMost(end, row.time)});
     const char* const answers[] = {"WRONG", "refuted", "open", "open"}; // as in Search::Answer
     const char* answer = answers[static_cast<int>(search.next())];
+    const double taken = now() - begin;
+    sum.seconds += taken;
+    sum.conflicts += search.counts.conflicts;
     std::printf("%d x %d %s, seed %2u, in %4d: %-8s %8.2f s, %7ld conflicts\n", row.jobs, machines,
-                row.routes == Routes::halves ? "in halves" : "free     ", row.seed, row.time, answer, now() - begin,
+                row.routes == Routes::halves ? "in halves" : "free     ", row.seed, row.time, answer, taken,
                 search.counts.conflicts);
     std::fflush(stdout);
 }
@@ -104,6 +130,9 @@ void refute(const Row& row, double seconds) {
 } // namespace
 
 int main(int count, char** arguments) {
-    const double seconds = count > 1 ? std::stod(arguments[1]) : 300;
-    for (const Row& row : rows) refute(row, seconds);
+    const bool many = count > 1 && std::string(arguments[1]) == "many";
+    const double seconds = count > 1 + many ? std::stod(arguments[1 + many]) : 300;
+    Sum sum;
+    for (const Row& row : many ? std::span<const Row>(manyRows) : std::span<const Row>(rows)) refute(row, seconds, sum);
+    std::printf("together %.2f s, %ld conflicts\n", sum.seconds, sum.conflicts);
 }
