@@ -348,6 +348,7 @@ bool ProductSum<Number>::shave(Core& core, Box& box, int place, int end, bool cr
 // Where all other parts are multiples of a number, what remains for a variable, or for the value, comes in steps.
 template <class Number>
 bool ProductSum<Number>::keepMultiples(Core& core, const Box& box) {
+    constexpr Value largestStep = Value{1} << 62; // two numbers below it have a product of 128 bits
     std::array<Number, mostVariables> factors{}; // of variables that stand alone
     std::array<bool, mostVariables> alone;
     alone.fill(true);
@@ -394,7 +395,7 @@ bool ProductSum<Number>::keepMultiples(Core& core, const Box& box) {
         Literals because = known(core, box);
         if (rest % divisor != 0) return core.fail(because);
         step /= divisor;
-        if (step == 1) continue;
+        if (step == 1 || step > largestStep) continue;
         const Number first = static_cast<Number>(static_cast<__int128>(rest / divisor % step) *
                                                  inverseOf<Number>(factors[place] / divisor, step) % step);
         if (!round(core, variables[place], first, step, because)) return false;

@@ -131,4 +131,16 @@ TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
     }
 }
 
+// What the other parts leave for x comes in steps beyond 64 bits.
+TEST(Polynomial, KeepsSolutionsWhereStepsAreHuge) {
+    constexpr Value far = 2'147'483'647, some = 1'500'000'000'000'000'000;
+    Core core;
+    const Variable u = core.newVariable(far, far), x = core.newVariable(some - 9, some + 9);
+    const Variable y = core.newVariable(0, 2), z = core.newVariable(0, 2);
+    postPolynomial(core, {{{3, x}}, 0, {{1024, {y, u, u}}, {-1024, {z, u, u}}}}, core.newVariable(3 * some, 3 * some));
+    Search search(core, -1, {x, y, z});
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    EXPECT_EQ(search.low()[x], some);
+}
+
 } // namespace
