@@ -87,7 +87,9 @@ std::optional<Rules::Scaled> Rules::scaledSum(const Operand& operand) {
     if (!scaled) return {};
     const Value scale = std::lcm(scaled->scale, constant->denominator);
     if (scale > largestFactor || !this->scale(scaled->sum, scale / scaled->scale)) return {};
-    scaled->sum.constant += constant->numerator * (scale / constant->denominator);
+    const __int128 whole = scaled->sum.constant + __int128{constant->numerator} * (scale / constant->denominator);
+    if (limited(whole) != whole) return {};
+    scaled->sum.constant = static_cast<Value>(whole);
     scaled->scale = scale;
     return scaled;
 }
@@ -98,8 +100,9 @@ std::optional<std::vector<Operand>> Rules::scaledAlike(const std::vector<Operand
     for (const Operand& operand : operands) {
         const std::optional<Scaled> scaled = scaledSum(operand);
         if (!scaled) return {};
-        scale = std::lcm(scale, scaled->scale);
-        if (scale > largestFactor) return {};
+        const __int128 common = __int128{scale} * (scaled->scale / std::gcd(scale, scaled->scale));
+        if (common > largestFactor) return {};
+        scale = static_cast<Value>(common);
         all.push_back(*scaled);
     }
     std::vector<Operand> result;
