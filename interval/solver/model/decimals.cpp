@@ -19,6 +19,9 @@ struct Fraction {
     Value numerator, denominator;
 };
 
+// Whole variables end at that limit, but reals go on.
+bool isWithinLimits(boxarith::Ints box) { return box.low > -valueLimit && box.high < valueLimit; }
+
 // The simplest one that the number may stand for.
 std::optional<Fraction> fractionOf(Reals number) {
     constexpr double largest = 1e6;
@@ -91,7 +94,7 @@ std::optional<Rules::Scaled> Rules::scaledSum(const Operand& operand) {
     if (limited(whole) != whole) return {};
     scaled->sum.constant = static_cast<Value>(whole);
     scaled->scale = scale;
-    return scaled;
+    return isWithinLimits(range(scaled->sum)) ? scaled : std::nullopt;
 }
 
 // All of them times the same number.
@@ -123,7 +126,9 @@ std::optional<RealTerms> Rules::wholeProduct(Operation operation, const RealTerm
         if (!y.parts.empty() || b->scale != 1 || b->sum.constant < 2 || b->sum.constant > mostFactors) return {};
         scale = std::pow(static_cast<double>(a->scale), static_cast<double>(b->sum.constant));
     }
-    if (scale > static_cast<double>(largestFactor)) return {};
+    if (scale > static_cast<double>(largestFactor) ||
+        !isWithinLimits(boxarith::apply(operation, range(a->sum), range(b->sum))))
+        return {};
     return divided(applyWhole(operation, a->sum, b->sum, nullptr, defined), static_cast<Value>(scale));
 }
 

@@ -271,6 +271,11 @@ TEST_F(Reals, DecimalsStandForWhatTheySay) {
     // With a common denominator, this one is beyond 64 bits.
     const std::string large = "max(i / 1000.0 + j / 999.0 + k / 997.0 + 500000000000.0, 1.0)";
     EXPECT_TRUE(possible("int i, j, k; i in 0..1; j in 0..1; k in 0..1; " + large + " > 2;"));
+    const std::string wide = "int i, j, k; i in 9000000..10000000; j in 9000000..10000000; k in 9000000..10000000; ";
+    EXPECT_TRUE(possible(wide + "i / 1000.0 * (j / 1000.0) * (k / 1000.0) > 10000000000.0;"));
+    EXPECT_TRUE(possible(wide + "x = i / 1000.0 * (j / 1000.0) * (k / 1000.0); x > 10000000000.0;"));
+    EXPECT_TRUE(possible(wide + "x = (i / 1000.0) ^ 4; x > 10000000000.0;"));
+    EXPECT_FALSE(possible(wide + "x = (i / 1000.0) ^ 4; x < 5000000000.0;"));
 }
 
 TEST_F(Reals, OpenVariablesShowTheBound) {
