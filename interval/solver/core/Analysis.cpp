@@ -126,7 +126,9 @@ void Analysis::collect() {
     std::vector<Side> others;
     for (int i = latestBefore(core.position()); i >= 0; i = latestBefore(i))
         if (core.trail[i].side != first) others.push_back(core.trail[i].side);
-    std::sort(others.rbegin(), others.rend()); // booleans first: they are the better ones to watch, as times move often
+    std::sort(others.begin(), others.end());
+    // The first are watched sooner. Times move often, so the orders of tasks, made last, are the better ones.
+    if (activity.byOrders()) std::reverse(others.begin(), others.end());
 
     clause.assign(1, ~Literal{first, needs[first].bound});
     target = 0;
