@@ -1,6 +1,7 @@
 #include "interval/solver/model/tests/support/Formula.h"
 #include "interval/solver/solver.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 
@@ -10,21 +11,17 @@ unsigned function(const char* name) { return uir_parse_get_intrinsic_func(name);
 
 constexpr std::int64_t limit = (std::int64_t{1} << 62) - 1;
 
-std::optional<std::int64_t> within(__int128 value) {
-    if (value > limit || value < -limit) return std::nullopt;
-    return static_cast<std::int64_t>(value);
-}
+// What lies beyond the limit counts as the limit.
+std::int64_t limited(__int128 value) { return static_cast<std::int64_t>(std::clamp<__int128>(value, -limit, limit)); }
 
 std::optional<std::int64_t> power(std::int64_t base, std::int64_t exponent) {
     if (exponent < 0 && std::abs(base) != 1) return std::nullopt;
     if (base == 0) return exponent == 0;
     if (std::abs(base) == 1) return exponent % 2 == 0 ? 1 : base;
-    __int128 result = 1;
-    for (; exponent > 0; --exponent) {
-        result *= base;
-        if (!within(result)) return std::nullopt;
-    }
-    return within(result);
+    exponent = std::min(exponent, 62 + exponent % 2); // by then the limit is reached; more only changes the sign
+    std::int64_t result = 1;
+    for (; exponent > 0; --exponent) result = limited(__int128{result} * base);
+    return result;
 }
 
 std::optional<std::int64_t> combine(unsigned code, std::int64_t x, std::int64_t y) {
@@ -32,13 +29,13 @@ std::optional<std::int64_t> combine(unsigned code, std::int64_t x, std::int64_t 
     if (code == function("mod")) return y == 0 ? std::nullopt : std::optional((x % y + std::abs(y)) % std::abs(y));
     switch (code) {
     case op_plus:
-        return within(__int128{x} + y);
+        return limited(__int128{x} + y);
     case op_times:
-        return within(__int128{x} * y);
+        return limited(__int128{x} * y);
     case op_divide:
         return y != 0 && x % y == 0 ? std::optional(x / y) : std::nullopt;
     case op_minus:
-        return within(__int128{x} - y);
+        return limited(__int128{x} - y);
     case op_power:
         return power(x, y);
     case op_equal:
