@@ -83,7 +83,7 @@ bool PolynomialValue::settle(Core& core) {
         if (!add(product.factor, product.variables)) return true;
     Wide result = static_cast<Wide>(exact);
     if (std::fabs(about) > 0x1p125L) result = about > 0 ? valueLimit : -valueLimit;
-    const auto known = static_cast<Value>(std::clamp<Wide>(result, -valueLimit, valueLimit));
+    const Value known = limited(result);
     return core.set(atLeast(value, known), *this) && core.set(atMost(value, known), *this);
 }
 

@@ -54,7 +54,9 @@ private:
     Span slope(int place, const Box& box) const;
     Places openIn(const Box& box) const;
     Number least(Box box, int sign, Number enough = beyond) const;
-    bool leastAtCorners(const Box& box, const Places& open, int sign, Number& least) const;
+    std::optional<Number> leastAtCorners(const Box& box, const Places& open, int sign) const;
+    Number bend(int place, const Box& box, int sign) const;
+    Number leastAlong(int place, Span span, Box point, int sign) const;
     Number at(const Box& point) const;
 
     template <class BoundOf>
@@ -67,7 +69,8 @@ private:
     bool keepMultiples(Core& core, const Box& box);
     bool round(Core& core, Variable x, Number rest, Number step, const Literals& known);
     bool settle(Core& core, const Box& box, const Places& open);
-    Literals known(const Core& core, const Box& box) const;
+    static void addBounds(const Core& core, Variable x, Literals& because);
+    Literals whyFixed(const Core& core, const Box& box) const;
     Literals reason(const Core& core) const;
 
     std::vector<Variable> variables;
@@ -213,61 +216,66 @@ Number ProductSum<Number>::least(Box box, int sign, Number enough) const {
         const Span span = product(monomial, box);
         sum += sign > 0 ? span.low : -span.high;
     }
-    Number exact = 0;
     if (sum > enough) return sum;
-    return leastAtCorners(box, open, sign, exact) ? std::max(sum, exact) : sum;
+    return std::max(sum, leastAtCorners(box, open, sign).value_or(sum));
 }
 
 // Where the sum is straight or bends down along each variable, its least value lies in a corner. One variable may bend
 // it up: for that one the lowest point is known.
 template <class Number>
-bool ProductSum<Number>::leastAtCorners(const Box& box, const Places& open, int sign, Number& least) const {
+std::optional<Number> ProductSum<Number>::leastAtCorners(const Box& box, const Places& open, int sign) const {
     constexpr int most = 4;
-    if (open.count > most) return false;
+    if (open.count > most) return {};
     int curved = -1;
+    Places straight;
     for (const int place : open) {
-        Number bend = 0; // at most: the factor of its square
-        for (const Monomial& monomial : monomials) {
-            const int exponent = monomial.exponentOf(place);
-            if (exponent > 2) return false;
-            if (exponent < 2) continue;
-            const Span factor = product(monomial.without(place, 2), box);
-            bend += sign > 0 ? factor.high : -factor.low;
-        }
-        if (bend <= 0) continue;
-        if (curved >= 0) return false;
-        curved = place;
+        const auto isSteep = [&](const Monomial& monomial) { return monomial.exponentOf(place) > 2; };
+        if (std::any_of(monomials.begin(), monomials.end(), isSteep)) return {};
+        if (bend(place, box, sign) <= 0)
+            straight.add(place);
+        else if (std::exchange(curved, place) >= 0)
+            return {};
     }
-    least = beyond;
-    for (int corner = 0; corner < 1 << open.count; ++corner) {
+    Number least = beyond;
+    for (int corner = 0; corner < 1 << straight.count; ++corner) {
         Box point = box;
-        bool again = false;
-        for (int i = 0; i < open.count; ++i) {
-            const int place = open.places[i];
-            const bool up = corner >> i & 1;
-            again = again || (place == curved && up);
-            point[place].low = up ? box[place].high : box[place].low;
+        for (int i = 0; i < straight.count; ++i) {
+            const auto [low, high] = box[straight.places[i]];
+            point[straight.places[i]].low = corner >> i & 1 ? high : low;
         }
-        if (curved < 0) {
-            least = std::min(least, sign * at(point));
-            continue;
-        }
-        if (again) continue;
-        const auto value = [&](Number x) {
-            point[curved].low = x;
-            return sign * at(point);
-        };
-        // a*x*x + b*x + c through three neighbouring points
-        const auto [low, high] = box[curved];
-        least = std::min({least, value(low), value(high)});
-        const Number c = value(0), up = value(1) - c, down = value(-1) - c;
-        const Number a = (up + down) / 2, b = (up - down) / 2;
-        if (a <= 0) continue;
-        const Number bottom = floorOf<Number>(-b, 2 * a);
-        for (const Number x : {bottom, bottom + 1})
-            if (x > low && x < high) least = std::min(least, value(x));
+        least = std::min(least, curved < 0 ? sign * at(point) : leastAlong(curved, box[curved], point, sign));
     }
-    return true;
+    return least;
+}
+
+// The factor of the variable's square in sign * sum, at most.
+template <class Number>
+Number ProductSum<Number>::bend(int place, const Box& box, int sign) const {
+    Number sum = 0;
+    for (const Monomial& monomial : monomials) {
+        if (monomial.exponentOf(place) != 2) continue;
+        const Span factor = product(monomial.without(place, 2), box);
+        sum += sign > 0 ? factor.high : -factor.low;
+    }
+    return sum;
+}
+
+// The least value of sign * sum while one variable moves in a span, and the others stay where the point is.
+template <class Number>
+Number ProductSum<Number>::leastAlong(int place, Span span, Box point, int sign) const {
+    const auto value = [&](Number x) {
+        point[place].low = x;
+        return sign * at(point);
+    };
+    Number least = std::min(value(span.low), value(span.high));
+    // a*x*x + b*x + c through three neighbouring points
+    const Number c = value(0), up = value(1) - c, down = value(-1) - c;
+    const Number a = (up + down) / 2, b = (up - down) / 2;
+    if (a <= 0) return least;
+    const Number bottom = floorOf<Number>(-b, 2 * a);
+    for (const Number x : {bottom, bottom + 1})
+        if (x > span.low && x < span.high) least = std::min(least, value(x));
+    return least;
 }
 
 template <class Number>
@@ -291,7 +299,6 @@ Span<Number> ProductSum<Number>::wanted(BoundOf bound) const {
 template <class Number>
 bool ProductSum<Number>::propagate(Core& core, const Statement& by) {
     const auto now = [&](Side side) { return core.bound(side); };
-    const auto limited = [](Number v) { return static_cast<Value>(std::clamp<Number>(v, -valueLimit, valueLimit)); };
     Box box = boxOf(now);
     if (!core.set(atLeast(value, limited(least(box, 1))), by) || !core.set(atMost(value, limited(-least(box, -1))), by))
         return false;
@@ -349,7 +356,7 @@ bool ProductSum<Number>::shave(Core& core, Box& box, int place, int end, bool cr
 template <class Number>
 bool ProductSum<Number>::keepMultiples(Core& core, const Box& box) {
     constexpr Value largestStep = Value{1} << 62; // two numbers below it have a product of 128 bits
-    std::array<Number, mostVariables> factors{}; // of variables that stand alone
+    std::array<Number, mostVariables> factors{};  // of variables that stand alone
     std::array<bool, mostVariables> alone;
     alone.fill(true);
     Number rest = constant, products = 0;
@@ -383,7 +390,7 @@ bool ProductSum<Number>::keepMultiples(Core& core, const Box& box) {
     };
     if (!fixed) {
         const Number step = divisorWithout(-1);
-        return step <= 1 || round(core, value, rest, step, known(core, box));
+        return step <= 1 || round(core, value, rest, step, whyFixed(core, box));
     }
     if (core.low(value) <= -valueLimit || core.low(value) >= valueLimit) return true; // or beyond
     rest = core.low(value) - rest;
@@ -392,7 +399,8 @@ bool ProductSum<Number>::keepMultiples(Core& core, const Box& box) {
         Number step = divisorWithout(place);
         if (step <= 1) continue;
         const Number divisor = commonDivisor(step, factors[place]);
-        Literals because = known(core, box);
+        Literals because = whyFixed(core, box);
+        addBounds(core, value, because);
         if (rest % divisor != 0) return core.fail(because);
         step /= divisor;
         if (step == 1 || step > largestStep) continue;
@@ -419,29 +427,27 @@ bool ProductSum<Number>::round(Core& core, Variable x, Number rest, Number step,
            core.set(atMost(x, static_cast<Value>(last)), because);
 }
 
-// That the fixed variables, the value among them, are what they are.
 template <class Number>
-Literals ProductSum<Number>::known(const Core& core, const Box& box) const {
+void ProductSum<Number>::addBounds(const Core& core, Variable x, Literals& because) {
+    for (const Side side : {lowSide(x), highSide(x)})
+        if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
+}
+
+// That the fixed variables are what they are.
+template <class Number>
+Literals ProductSum<Number>::whyFixed(const Core& core, const Box& box) const {
     Literals because;
-    const auto add = [&](Variable x) {
-        for (const Side side : {lowSide(x), highSide(x)})
-            if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
-    };
     for (std::size_t i = 0; i < variables.size(); ++i)
-        if (box[i].fixed()) add(variables[i]);
-    if (core.fixed(value)) add(value);
+        if (box[i].fixed()) addBounds(core, variables[i], because);
     return because;
 }
 
+// All present bounds.
 template <class Number>
 Literals ProductSum<Number>::reason(const Core& core) const {
     Literals because;
-    const auto add = [&](Variable x) {
-        for (const Side side : {lowSide(x), highSide(x)})
-            if (core.bound(side) > core.rootBound(side)) because.push_back({side, core.bound(side)});
-    };
-    for (const Variable x : variables) add(x);
-    add(value);
+    for (const Variable x : variables) addBounds(core, x, because);
+    addBounds(core, value, because);
     return because;
 }
 
@@ -589,10 +595,7 @@ std::optional<Inequality> ProductSum<Number>::inequalityOf(const Core& core, Sid
         for (Summand& part : result.parts) part.factor = -part.factor;
         result.limit = rest;
     }
-    for (std::size_t i = 0; i < variables.size(); ++i)
-        if (box[i].fixed())
-            for (const Side side : {lowSide(variables[i]), highSide(variables[i])})
-                if (core.bound(side) > core.rootBound(side)) result.conditions.push_back({side, core.bound(side)});
+    result.conditions = whyFixed(core, box);
     return result;
 }
 
