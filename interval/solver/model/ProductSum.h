@@ -48,6 +48,16 @@ private:
         Monomial without(int place, int exponent) const;
     };
 
+    // The sum while at most two variables are open: its factors of x^i * y^j.
+    struct Curve {
+        int x, y; // places; -1: none
+        Number factors[mostFactors + 1][mostFactors + 1]{};
+        int degreeOfX = 0, degreeOfY = 0;
+
+        void swap();
+        bool isPlainLine() const; // y = x + c, or such
+    };
+
     static Span times(Span a, Span b);
     static Span power(Span x, int exponent);
     static Span product(const Monomial& monomial, const Box& box);
@@ -68,6 +78,7 @@ private:
     bool shave(Core& core, Box& box, int place, int end, bool creeps, const Statement& by);
     bool keepMultiples(Core& core, const Box& box);
     bool round(Core& core, Variable x, Number rest, Number step, const Literals& known);
+    Curve curveOf(const Box& box, const Places& open) const;
     bool settle(Core& core, const Box& box, const Places& open);
     static void addBounds(const Core& core, Variable x, Literals& because);
     Literals whyFixed(const Core& core, const Box& box) const;
@@ -451,63 +462,69 @@ Literals ProductSum<Number>::reason(const Core& core) const {
     return because;
 }
 
+template <class Number>
+void ProductSum<Number>::Curve::swap() {
+    std::swap(x, y);
+    std::swap(degreeOfX, degreeOfY);
+    for (int i = 0; i <= mostFactors; ++i)
+        for (int j = 0; j < i; ++j) std::swap(factors[i][j], factors[j][i]);
+}
+
+template <class Number>
+bool ProductSum<Number>::Curve::isPlainLine() const {
+    const auto isOne = [](Number factor) { return factor == 1 || factor == -1; };
+    return degreeOfX == 1 && degreeOfY == 1 && factors[1][1] == 0 && (isOne(factors[1][0]) || isOne(factors[0][1]));
+}
+
+template <class Number>
+typename ProductSum<Number>::Curve ProductSum<Number>::curveOf(const Box& box, const Places& open) const {
+    Curve curve{open.count > 1 ? open.places[1] : -1, open.places[0]};
+    curve.factors[0][0] = constant;
+    for (const Monomial& monomial : monomials) {
+        Number factor = monomial.factor;
+        for (auto [place, exponent] : monomial)
+            if (place != curve.x && place != curve.y)
+                for (; exponent > 0; --exponent) factor *= box[place].low;
+        curve.factors[monomial.exponentOf(curve.x)][monomial.exponentOf(curve.y)] += factor;
+    }
+    for (int i = 0; i <= mostFactors; ++i)
+        for (int j = 0; j <= mostFactors; ++j)
+            if (curve.factors[i][j] != 0) {
+                curve.degreeOfX = std::max(curve.degreeOfX, i);
+                curve.degreeOfY = std::max(curve.degreeOfY, j);
+            }
+    return curve;
+}
+
 // At most two variables are open: tries the one with fewer values until the other one has a solution, from both ends.
 template <class Number>
 bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open) {
     constexpr Number mostTried = 1 << 20;
-    Number factors[mostFactors + 1][mostFactors + 1]{}; // of x^i * y^j
-    factors[0][0] = constant;
-    int x = open.count > 1 ? open.places[1] : -1, y = open.places[0];
-    int degrees[2]{};
-    for (const Monomial& monomial : monomials) {
-        Number factor = monomial.factor;
-        int i = 0, j = 0;
-        for (auto [place, exponent] : monomial)
-            if (place == x)
-                i = exponent;
-            else if (place == y)
-                j = exponent;
-            else
-                for (; exponent > 0; --exponent) factor *= box[place].low;
-        factors[i][j] += factor;
-    }
-    for (int i = 0; i <= mostFactors; ++i)
-        for (int j = 0; j <= mostFactors; ++j)
-            if (factors[i][j] != 0) {
-                degrees[0] = std::max(degrees[0], i);
-                degrees[1] = std::max(degrees[1], j);
-            }
+    Curve curve = curveOf(box, open);
     const auto width = [&](int place) { return place < 0 ? 0 : box[place].high - box[place].low; };
-    if (degrees[1] > 2 || (degrees[0] <= 2 && width(x) > width(y))) {
-        std::swap(x, y);
-        std::swap(degrees[0], degrees[1]);
-        for (int i = 0; i <= mostFactors; ++i)
-            for (int j = 0; j < i; ++j) std::swap(factors[i][j], factors[j][i]);
-    }
-    if (degrees[1] > 2) return true;
-    const auto isOne = [](Number factor) { return factor == 1 || factor == -1; };
-    if (degrees[0] + degrees[1] == 2 && factors[1][1] == 0 && (isOne(factors[1][0]) || isOne(factors[0][1])))
-        return true;
+    if (curve.degreeOfY > 2 || (curve.degreeOfX <= 2 && width(curve.x) > width(curve.y))) curve.swap();
+    if (curve.degreeOfY > 2 || curve.isPlainLine()) return true;
     const Span limits = wanted([&](Side side) { return core.bound(side); });
-    const Span ys = y < 0 ? Span{0, 0} : box[y];
-    const auto solveAt = [&](Number v) {
-        Number sums[3]{};
-        for (int j = 0; j <= degrees[1]; ++j)
-            for (int i = degrees[0]; i >= 0; --i) sums[j] = sums[j] * v + factors[i][j];
+    const Span ys = curve.y < 0 ? Span{0, 0} : box[curve.y];
+    const auto solveAt = [&](Number x) { // the first and the last y there
+        Number sums[3]{};                // factors of y^j
+        for (int j = 0; j <= curve.degreeOfY; ++j)
+            for (int i = curve.degreeOfX; i >= 0; --i) sums[j] = sums[j] * x + curve.factors[i][j];
         return solve(sums[2], sums[1], sums[0], limits, ys);
     };
-    const auto keep = [&](Variable v, Span before, Span left) {
+    const auto keep = [&](int place, Span left) {
         if (left.empty()) return core.fail(reason(core));
-        return (left.low == before.low || core.set(atLeast(v, static_cast<Value>(left.low)), reason(core))) &&
-               (left.high == before.high || core.set(atMost(v, static_cast<Value>(left.high)), reason(core)));
+        const Variable v = variables[place];
+        return (left.low == box[place].low || core.set(atLeast(v, static_cast<Value>(left.low)), reason(core))) &&
+               (left.high == box[place].high || core.set(atMost(v, static_cast<Value>(left.high)), reason(core)));
     };
-    if (x < 0) return keep(variables[y], ys, solveAt(0));
-    Span left = box[x];
+    if (curve.x < 0) return keep(curve.y, solveAt(0));
+    Span left = box[curve.x];
     const Number farthest = std::min(left.high, left.low + mostTried);
     while (left.low <= farthest && solveAt(left.low).empty()) ++left.low;
     const Number nearest = std::max(left.low, left.high - mostTried);
     while (left.high > nearest && solveAt(left.high).empty()) --left.high;
-    return keep(variables[x], box[x], left);
+    return keep(curve.x, left);
 }
 
 // ---- explanations
