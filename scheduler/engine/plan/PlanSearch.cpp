@@ -1,6 +1,7 @@
 #include "scheduler/engine/plan/PlanSearch.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -15,7 +16,7 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
     for (const ProjectPlan::Block& block : plan.blocks)
         for (const ProjectPlan::PeopleUse& use : block.people) sum += double(use.duration);
     mean_ = sum / double(std::max<std::size_t>(plan.blocks.size(), 1)) + double(plan.unit);
-    FindTeams();
+    FindPools();
 }
 
 bool PlanSearch::FindFirst() {
@@ -66,65 +67,65 @@ void PlanSearch::PrepareChild() {
     }
 }
 
-void PlanSearch::FindTeams() {
-    teams_.assign(plan_.people.size(), -1);
+void PlanSearch::FindPools() {
+    pools_.assign(plan_.people.size(), -1);
     for (std::size_t g = 0; g < plan_.groups.size(); ++g)
         for (const int person : plan_.groups[g])
-            if (teams_[person] < 0 || plan_.groups[g].size() > plan_.groups[teams_[person]].size())
-                teams_[person] = int(g);
+            if (pools_[person] < 0 || plan_.groups[g].size() > plan_.groups[pools_[person]].size())
+                pools_[person] = int(g);
 }
 
-int PlanSearch::TeamOf(const ProjectPlan::PeopleUse& use) const {
+int PlanSearch::PoolOf(const ProjectPlan::PeopleUse& use) const {
     const std::vector<int>& group = plan_.groups[use.group];
-    return group.empty() ? -1 : teams_[group[0]];
+    return group.empty() ? -1 : pools_[group[0]];
 }
 
 // All that is done by those people, or on that machine, who still work when the plan should be over; in the order of
 // people and times.
-std::vector<PlanSearch::Work> PlanSearch::WorkOfLastTeam(const Schedule& schedule) {
+std::vector<PlanSearch::Task> PlanSearch::TasksOfLastPool(const Schedule& schedule) {
     std::vector<int> last;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         if (schedule.starts[b] + plan_.blocks[b].length > aim_)
-            for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people) last.push_back(TeamOf(use));
+            for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people) last.push_back(PoolOf(use));
     if (last.empty()) return {};
-    const int team = last[Below(int(last.size()))];
-    std::vector<Work> work;
+    const int pool = last[Below(int(last.size()))];
+    std::vector<Task> tasks;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
-            for (int i = 0; i < use.count && TeamOf(use) == team; ++i) {
+            for (int i = 0; i < use.count && PoolOf(use) == pool; ++i) {
                 const int choice = use.firstChoice < 0 ? -1 : use.firstChoice + i;
                 const int place = choice < 0 ? i + 1 : schedule.choices[choice];
                 if (place == 0 || place > int(plan_.groups[use.group].size())) continue;
                 const Time begin = schedule.starts[b] + use.delay;
-                work.push_back(
+                tasks.push_back(
                     {plan_.groups[use.group][place - 1], begin, begin + use.duration, int(b), use.group, choice});
             }
-    std::sort(work.begin(), work.end(),
-              [](const Work& a, const Work& b) { return std::tie(a.person, a.begin) < std::tie(b.person, b.begin); });
-    return work;
+    std::sort(tasks.begin(), tasks.end(),
+              [](const Task& a, const Task& b) { return std::tie(a.person, a.begin) < std::tie(b.person, b.begin); });
+    return tasks;
 }
 
 void PlanSearch::ChangeLittle(const Schedule& parent) {
     Inherit(parent);
-    const std::vector<Work> work = WorkOfLastTeam(parent);
+    const std::vector<Task> tasks = TasksOfLastPool(parent);
     const int way = Below(4);
-    const bool isChanged = way == 0 ? SwapPeople(parent, work) : way > 1 && FillGap(parent, work);
-    if (!isChanged) MoveSome(parent, work);
+    const bool isChanged = way == 0 ? SwapPeople(parent, tasks) : way > 1 && FillGap(parent, tasks);
+    if (!isChanged) MoveSome(parent, tasks);
 }
 
 // Somebody waits, and something that they could do by then comes later: now it comes first.
-bool PlanSearch::FillGap(const Schedule& parent, const std::vector<Work>& work) {
+bool PlanSearch::FillGap(const Schedule& parent, const std::vector<Task>& tasks) {
     constexpr int mostTries = 50;
     std::vector<std::pair<int, Time>> gaps; // who waits, and from when on
-    for (std::size_t i = 0; i < work.size(); ++i) {
-        const bool isFirst = i == 0 || work[i - 1].person != work[i].person;
-        const Time free = isFirst ? 0 : work[i - 1].end;
-        if (work[i].begin > free) gaps.push_back({work[i].person, free});
+    for (std::size_t i = 0; i < tasks.size(); ++i) {
+        const bool isFirst = i == 0 || tasks[i - 1].person != tasks[i].person;
+        const Time free = isFirst ? 0 : tasks[i - 1].end;
+        if (tasks[i].begin > free) gaps.push_back({tasks[i].person, free});
     }
     if (gaps.empty()) return false;
     const auto [person, free] = gaps[Below(int(gaps.size()))];
     for (int tries = 0; tries < mostTries; ++tries) {
-        const Work& later = work[Below(int(work.size()))];
+        const Task& later = tasks[Below(int(tasks.size()))];
         if (later.begin <= free || plan_.blocks[later.block].head > free) continue;
         const std::vector<int>& group = plan_.groups[later.group];
         const auto place = std::find(group.begin(), group.end(), person);
@@ -138,10 +139,10 @@ bool PlanSearch::FillGap(const Schedule& parent, const std::vector<Work>& work) 
 }
 
 // Each of two people does what the other did, which takes longer or shorter.
-bool PlanSearch::SwapPeople(const Schedule& parent, const std::vector<Work>& work) {
+bool PlanSearch::SwapPeople(const Schedule& parent, const std::vector<Task>& tasks) {
     constexpr int mostTries = 30;
-    for (int tries = 0; tries < mostTries && !work.empty(); ++tries) {
-        const Work &one = work[Below(int(work.size()))], &other = work[Below(int(work.size()))];
+    for (int tries = 0; tries < mostTries && !tasks.empty(); ++tries) {
+        const Task &one = tasks[Below(int(tasks.size()))], &other = tasks[Below(int(tasks.size()))];
         if (one.choice < 0 || other.choice < 0 || one.group != other.group || one.person == other.person) continue;
         if (one.end - one.begin == other.end - other.begin) continue;
         choices_ = parent.choices;
@@ -152,10 +153,10 @@ bool PlanSearch::SwapPeople(const Schedule& parent, const std::vector<Work>& wor
 }
 
 // A few single blocks, or all in one stretch of time.
-void PlanSearch::MoveSome(const Schedule& parent, const std::vector<Work>& work) {
+void PlanSearch::MoveSome(const Schedule& parent, const std::vector<Task>& tasks) {
     std::vector<int> blocks;
-    if (!work.empty() && Below(4))
-        for (const Work& one : work) blocks.push_back(one.block);
+    if (!tasks.empty() && Below(4))
+        for (const Task& one : tasks) blocks.push_back(one.block);
     else
         blocks = plan_.order;
     if (Below(2)) {
@@ -175,17 +176,26 @@ void PlanSearch::Shake(const Schedule& parent) {
     for (Time& key : keys_) key += Noise(most);
 }
 
-// One stretch of time from the first, the rest from the second. Or what the last team does from the second.
 void PlanSearch::Cross(const Schedule& first, const Schedule& second) {
     Inherit(first);
-    const double length = double(first.length), scale = length / double(std::max<Time>(second.length, 1));
-    if (Below(2)) {
-        for (const Work& work : WorkOfLastTeam(first)) {
-            keys_[work.block] = Time(double(second.starts[work.block]) * scale);
-            if (!choices_.empty() && work.choice >= 0) choices_[work.choice] = second.choices[work.choice];
-        }
-        return;
+    const double scale = double(first.length) / double(std::max<Time>(second.length, 1));
+    if (Below(2))
+        TakeTasks(first, second, scale);
+    else
+        TakeTimes(first, second, scale);
+}
+
+// What the last pool does comes from the second, the rest from the first.
+void PlanSearch::TakeTasks(const Schedule& first, const Schedule& second, double scale) {
+    for (const Task& task : TasksOfLastPool(first)) {
+        keys_[task.block] = Time(double(second.starts[task.block]) * scale);
+        if (!choices_.empty() && task.choice >= 0) choices_[task.choice] = second.choices[task.choice];
     }
+}
+
+// One stretch of time from the first, the rest from the second.
+void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double scale) {
+    const double length = double(first.length);
     const Time begin = Noise(length), end = begin + Time(length * (20 + Below(41)) / 100);
     const double most = mean_ * Below(4) / 4;
     for (std::size_t b = 0; b < keys_.size(); ++b) {

@@ -30,7 +30,7 @@ public:
 
 private:
     using Preference = ListSchedule::Preference;
-    struct Work { // of one person, or on one machine
+    struct Task { // of one person, or on one machine
         int person;
         Time begin, end;
         int block, group;
@@ -47,7 +47,7 @@ private:
     int fruitless_ = 0;                // children since the last that was as good as any here
     std::vector<Time> given_;
     Time aim_ = 0;
-    std::vector<int> teams_; // by person: the largest group with them
+    std::vector<int> pools_; // by person or machine: the largest group with it
     std::minstd_rand random_{1};
 
     // Of the next child.
@@ -60,15 +60,17 @@ private:
     const Schedule& AnyParent() { return population_[Below(int(population_.size()))]; }
     void Inherit(const Schedule& parent);
     void PrepareChild();
-    void FindTeams();
-    int TeamOf(const ProjectPlan::PeopleUse& use) const;
-    std::vector<Work> WorkOfLastTeam(const Schedule& schedule);
+    void FindPools();
+    int PoolOf(const ProjectPlan::PeopleUse& use) const;
+    std::vector<Task> TasksOfLastPool(const Schedule& schedule);
     void ChangeLittle(const Schedule& parent);
-    bool FillGap(const Schedule& parent, const std::vector<Work>& work);
-    bool SwapPeople(const Schedule& parent, const std::vector<Work>& work);
-    void MoveSome(const Schedule& parent, const std::vector<Work>& work);
+    bool FillGap(const Schedule& parent, const std::vector<Task>& tasks);
+    bool SwapPeople(const Schedule& parent, const std::vector<Task>& tasks);
+    void MoveSome(const Schedule& parent, const std::vector<Task>& tasks);
     void Shake(const Schedule& parent);
     void Cross(const Schedule& first, const Schedule& second);
+    void TakeTasks(const Schedule& first, const Schedule& second, double scale);
+    void TakeTimes(const Schedule& first, const Schedule& second, double scale);
     void Breed();
     void Tighten(Schedule& child);
     void Keep(Schedule child);
