@@ -91,16 +91,16 @@ private:
     Place resultPlace(boxarith::Reals range, const Operand* wanted);
     Place realPlace(Place place);
 
-    struct Pending {
+    struct Pending { // value = sum
         WholeSum sum;
         Variable value;
     };
-
-    Core& core;
     struct Limit { // sum <= 0
         WholeSum sum;
         Literal condition;
     };
+
+    Core& core;
     std::vector<Limit> limits;                  // those of several variables, up to some number
     std::vector<WholeSum> zeros;                // linear ones with factors
     std::vector<Pending> pending;               // sums with products, and their variables
