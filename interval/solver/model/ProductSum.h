@@ -499,11 +499,11 @@ typename ProductSum<Number>::Curve ProductSum<Number>::curveOf(const Box& box, c
 // At most two variables are open: tries the one with fewer values until the other one has a solution, from both ends.
 template <class Number>
 bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open) {
-    constexpr Number mostTried = 1 << 20;
+    constexpr Number mostTried = 1 << 20; // the search divides what is wider
     Curve curve = curveOf(box, open);
     const auto width = [&](int place) { return place < 0 ? 0 : box[place].high - box[place].low; };
     if (curve.degreeOfY > 2 || (curve.degreeOfX <= 2 && width(curve.x) > width(curve.y))) curve.swap();
-    if (curve.degreeOfY > 2 || curve.isPlainLine()) return true;
+    if (curve.degreeOfY > 2 || curve.isPlainLine() || width(curve.x) > mostTried) return true;
     const Span limits = wanted([&](Side side) { return core.bound(side); });
     const Span ys = curve.y < 0 ? Span{0, 0} : box[curve.y];
     const auto solveAt = [&](Number x) { // the first and the last y there
@@ -520,10 +520,8 @@ bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open) 
     };
     if (curve.x < 0) return keep(curve.y, solveAt(0));
     Span left = box[curve.x];
-    const Number farthest = std::min(left.high, left.low + mostTried);
-    while (left.low <= farthest && solveAt(left.low).empty()) ++left.low;
-    const Number nearest = std::max(left.low, left.high - mostTried);
-    while (left.high > nearest && solveAt(left.high).empty()) --left.high;
+    while (!left.empty() && solveAt(left.low).empty()) ++left.low;
+    while (left.high > left.low && solveAt(left.high).empty()) --left.high;
     return keep(curve.x, left);
 }
 

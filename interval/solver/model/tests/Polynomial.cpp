@@ -143,4 +143,16 @@ TEST(Polynomial, KeepsSolutionsWhereStepsAreHuge) {
     EXPECT_EQ(search.low()[x], some);
 }
 
+// Where millions of values are open, none is tried before the search has come near.
+TEST(Polynomial, FindsSmallFactorsInWideDomains) {
+    constexpr Value far = 2'000'000'000;
+    Core core;
+    const Variable x = core.newVariable(-far, far), y = core.newVariable(-far, far);
+    postPolynomial(core, {{}, 0, {{1, {y, x}}}}, core.newVariable(12, 12));
+    Search search(core, -1, {x, y});
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    EXPECT_EQ(search.low()[x] * search.low()[y], 12);
+    EXPECT_LT(search.counts.conflicts, 100);
+}
+
 } // namespace
