@@ -98,7 +98,7 @@ TEST_F(Corners, OutliveTheirPoint) {
         EXPECT_EQ(DPKGetObjectState(context, corner.tangency) & DPK_STATE_SATISFIED, DPK_STATE_SATISFIED);
         DPKCreateIncidence(context, corner.shapes[0], corner.point);
         ExpectSolved();
-        EXPECT_LT(BendOf(corner), 4e-6); // a point beside the place by the tolerance stays, where shapes bend by 4 a unit
+        EXPECT_LT(BendOf(corner), 1e-6); // less than that isn't worth moving what lies there
         DPKRemoveObject(context, corner.point);
         ExpectSolved();
         EXPECT_EQ(DPKGetObjectState(context, corner.tangency) & DPK_STATE_SATISFIED, DPK_STATE_SATISFIED);
