@@ -31,6 +31,8 @@ inline constexpr double infiniteParameter = 1e100;
 
 inline bool IsFiniteParameter(double parameter) { return std::abs(parameter) < infiniteParameter; }
 inline bool IsUsableValue(double value) { return std::abs(value) < 2e100; }
+// What people may enter. The solver takes nothing larger.
+inline bool IsSketchValue(double value) { return std::abs(value) <= 1e12; }
 // False for equal angles and for a whole turn between them.
 bool AnglesDiffer(double a, double b);
 

@@ -33,6 +33,12 @@ desktop::FileQuestion ExchangeQuestion(const QString& name = {}) {
     return {{}, QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"), name};
 }
 
+bool ReadSketch(const QString& path, Handle(TDocStd_Document) & data) {
+    const int failure = DPKTestApp::Get()->Read(path, data);
+    if (failure && failure != silentFailure) ShowBox(QStringLiteral("%1:\n%2").arg(GetText(failure), path));
+    return !failure;
+}
+
 } // namespace
 
 CommandScope::CommandScope(CDPKTestDoc& document) : document_(document) { document.NewCommand(); }
@@ -165,10 +171,7 @@ bool CDPKTestDoc::OnNewDocument() {
 
 bool CDPKTestDoc::OnOpenDocument(const QString& path) {
     Handle(TDocStd_Document) data;
-    if (const int failure = DPKTestApp::Get()->Read(path, data)) {
-        if (failure != silentFailure) ShowBox(GetText(failure));
-        return false;
-    }
+    if (!ReadSketch(path, data)) return false;
     DeleteContents();
     TakeData(data);
     return true;
@@ -251,10 +254,7 @@ bool CDPKTestDoc::OnSaveDocument(const QString& path) {
 
 bool CDPKTestDoc::Reload() {
     Handle(TDocStd_Document) data;
-    if (const int failure = DPKTestApp::Get()->Read(GetPathName(), data)) {
-        if (failure != silentFailure) ShowBox(GetText(failure));
-        return false;
-    }
+    if (!ReadSketch(GetPathName(), data)) return false;
     StopTools();
     EndScript();
     StartAnew([&] {

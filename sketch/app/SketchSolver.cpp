@@ -168,4 +168,7 @@ void SketchSolver::ForEachConstraint(const std::function<void(const TDF_Label&, 
         const bool isFaulty = adapter_->GetObjectFlag(each) || adapter_->IsMissed(each);
         for (const TDF_Label& label : LabelsOf(each)) visit(label, isFaulty);
     }
+    // What the solver refused doesn't hold anything.
+    for (const TDF_Label& label : LabelsOf(0))
+        if (!GetLabelConstraint(label).IsNull()) visit(label, true);
 }

@@ -162,12 +162,12 @@ void CDPKTestDoc::EditConstraint(const TDF_Label& label, const CDPKTestConstrPro
     for (int i = 0; sameObjects && i < constraint->NbGeometries(); ++i)
         sameObjects = GetShape(constraint->GetGeometry(i + 1)).IsSame(arguments[i].shape);
 
+    if (sameObjects && (!type.hasValue || GetLabelReal(label) == value)) return;
+
     CommandScope command(*this);
     if (sameObjects) {
-        if (type.hasValue && GetLabelReal(label) != value) {
-            constraint->SetValue(TDataStd_Real::Set(label, value));
-            Tell(Change::Valued, label);
-        }
+        constraint->SetValue(TDataStd_Real::Set(label, value));
+        Tell(Change::Valued, label);
     } else {
         Tell(Change::Removed, label);
         for (const TDF_Label& copy : CollectChildLabels(label)) copy.ForgetAllAttributes();

@@ -215,6 +215,7 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
         break;
     case HintDragMode:
         context_->SetDragMode(hint.on);
+        if (!hint.on) isOver_ = isPressed_;
         break;
     case HintFilled:
         FitEverything();
@@ -299,7 +300,7 @@ void CDPKTest2DView::leaveEvent(QEvent*) {
 void CDPKTest2DView::OnPress(const gp_XY& pixel, bool zooms) {
     press_ = current_ = pixel;
     isPressed_ = true;
-    hasLeftPress_ = hasZoomed_ = wantsProperties_ = false;
+    hasLeftPress_ = hasZoomed_ = wantsProperties_ = isOver_ = false;
     draws_ = context_->IsDragMode();
     picked_.Nullify();
     if (mode_ != Mode::Pick) return;
@@ -327,6 +328,7 @@ void CDPKTest2DView::OnDrag(const gp_XY& pixel, bool zooms) {
 }
 
 void CDPKTest2DView::DragOrSelect(const gp_XY& pixel) {
+    if (isOver_) return;
     const gp_XY way = pixel - press_;
     if (!hasLeftPress_ && std::abs(way.X()) <= shakyHand && std::abs(way.Y()) <= shakyHand) return;
     hasLeftPress_ = true;
@@ -347,7 +349,7 @@ void CDPKTest2DView::OnRelease(const gp_XY& pixel, bool zooms, bool joins) {
     isPressed_ = bandVisible_ = false;
     switch (mode_) {
     case Mode::Pick:
-        if (zooms && hasZoomed_) break;
+        if (isOver_ || (zooms && hasZoomed_)) break;
         if (context_->IsDragMode()) context_->MoveTo(pixel);
         if ((zooms || joins) && !hasLeftPress_ && !context_->IsDragMode()) context_->LookBeneath(pixel);
         context_->Select(zooms || joins);

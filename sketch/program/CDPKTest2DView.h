@@ -77,6 +77,7 @@ private:
     bool hasLeftPress_ = false;    // farther than a shaky hand goes
     bool hasZoomed_ = false;       // since the press
     bool draws_ = false;           // the press belongs to a tool
+    bool isOver_ = false;          // what the press began has ended before the button comes up
     bool wantsProperties_ = false; // when the button comes up
     bool bandVisible_ = false;
     double sizeBefore_ = 0;         // of the view, while its new centre is looked for

@@ -141,9 +141,16 @@ void CDPKTestConstraintDlg::OfferValue() {
         value_->SetValue(MeasureValue(type, shapes, sketch_));
 }
 
+static bool IsRadius(const CDPKTestConstrProp& type) {
+    using Kind = DPKTestConstraintKind;
+    return type.kind == Kind::Radius || type.kind == Kind::MajorRadius || type.kind == Kind::MinorRadius;
+}
+
 void CDPKTestConstraintDlg::OnOK() {
     if (type_->currentIndex() < 0) Refuse(type_, desktop::GetText(NoConstraintType));
     const double value = GetType().hasValue ? value_->Read() : 0;
+    if (!IsSketchValue(value) || (IsRadius(GetType()) && value < samePlace))
+        Refuse(value_, desktop::GetText(IncorrectValue));
     std::vector<TopoDS_Shape> shapes;
     arguments_.clear();
     for (QComboBox* object : objects_) {

@@ -11,6 +11,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 
+#include <algorithm>
 #include <cmath>
 
 using desktop::NumberField;
@@ -259,12 +260,17 @@ void ObjectDialog::OnOK() {
     for (NumberField* number : numbers_) number->Read();
     Check();
     for (NumberField* number : numbers_)
-        if (!IsFiniteParameter(ValueOf(number))) Refuse(number, IncorrectValue);
+        if (!IsSketchValue(ValueOf(number))) Refuse(number, IncorrectValue);
     try {
         Build();
     } catch (const Standard_Failure&) {
         Refuse(numbers_.back(), IncorrectValue);
     }
+}
+
+bool ObjectDialog::IsTouched() const {
+    return name->isModified() || std::any_of(numbers_.begin(), numbers_.end(),
+                                             [](const NumberField* number) { return number->isModified(); });
 }
 
 int ObjectDialog::Apply() { return sketch.EditShape(object, Build(), name->text()); }

@@ -14,6 +14,7 @@ class QFormLayout;
 
 class ObjectDialog : public desktop::Dialog {
 public:
+    bool IsTouched() const; // somebody typed something
     // Changes the object. Answers the number of the text that refuses the values, or 0.
     virtual int Apply();
 

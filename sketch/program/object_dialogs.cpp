@@ -96,7 +96,7 @@ void EditProperties(CDPKTestDoc& sketch) {
     const std::unique_ptr<ObjectDialog> dialog = MakeObjectDialog(sketch, label, MainWindow());
     // What the document refuses is asked for again.
     while (dialog && dialog->exec() == QDialog::Accepted) {
-        const int failure = dialog->Apply();
+        const int failure = dialog->IsTouched() ? dialog->Apply() : 0;
         if (failure == 0) return;
         desktop::ShowBox(desktop::GetText(failure));
     }

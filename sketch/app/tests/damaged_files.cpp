@@ -69,7 +69,7 @@ TEST_F(DamagedFiles, WhatIsWrongIsTold) {
     EXPECT_FALSE(Opens("text.dpk"));
     EXPECT_FALSE(Opens("empty.dpk"));
     ASSERT_EQ(boxes->said.size(), 3);
-    EXPECT_EQ(boxes->said[0], "Unknown document");
+    EXPECT_EQ(boxes->said[0], "Unknown document:\n" + Path("missing.dpk"));
 }
 
 TEST_F(DamagedFiles, NoArcTurnsForEver) {

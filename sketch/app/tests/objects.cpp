@@ -73,6 +73,17 @@ TEST_F(Objects, AnEllipsesGivenRadiusStaysOnItsAxis) {
     }
 }
 
+// Other programs may have written it so.
+TEST_F(Objects, WhatTheSolverRefusesIsMarked) {
+    const TDF_Label a = AddPoint(0, 0), b = AddPoint(5, 0);
+    const TDF_Label absurd = Constrain(TDataXtd_DISTANCE, {a, b}, 1e300),
+                    sound = Constrain(horizontalDistanceCode, {a, b}, 7);
+    document->Calculate();
+    EXPECT_EQ(GetLabelInteger(absurd), ConstraintFaulty);
+    EXPECT_EQ(GetLabelInteger(sound), ConstraintHolds);
+    EXPECT_NEAR(At(a).Distance(At(b)), 7, 1e-6);
+}
+
 TEST_F(Objects, ASetNeverHoldsItself) {
     const TDF_Label a = AddPoint(0, 0), b = AddPoint(5, 0);
     const TDF_Label inner = AddSet({a}), outer = AddSet({b});

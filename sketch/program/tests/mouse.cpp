@@ -114,6 +114,24 @@ TEST_F(Mouse, AShakyClickIsNoDrag) {
     }
 }
 
+// The hand still holds the button, and may go on for a while.
+TEST_F(Mouse, AfterEscapeTheRestOfADragMeansNothing) {
+    Do(IncrementalSolving);
+    for (const bool bySolver : {false, true}) {
+        if (bySolver) Do(MoveUnderconstrained);
+        Press(20, -10);
+        Move(24, -6);
+        QTest::keyClick(&View(), Qt::Key_Escape);
+        Move(-25, 15);
+        Release(-25, 15);
+        EXPECT_TRUE(Sketch().GetSelection().empty());
+        EXPECT_LT(At(Part(a, 1)).Distance({20, -10}), 1e-9);
+        Click(5, -10);
+        EXPECT_TRUE(IsLit(a)) << "the next press counts again";
+        Sketch().ClearSelection();
+    }
+}
+
 TEST_F(Mouse, ARectangleTakesWhatLiesInside) {
     const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 5, 0, 2 * pi, Sketch().GetSketchFace()), false);
     Drag(-25, -15, 4, 4);

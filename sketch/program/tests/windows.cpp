@@ -313,6 +313,47 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
     EXPECT_EQ(boxes->said.size(), 2) << boxes->said.join("\n").toStdString();
 }
 
+TEST_F(Windows, ADimensionTakesOnlyWhatASketchCanHave) {
+    const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 3, 0, 2 * pi, Face()), false),
+                    point = Add(MakeVertex({9, 0}, Face()));
+    for (const auto& [dimension, wrong, right] :
+         {std::tuple(Constrain(TDataXtd_RADIUS, {circle}, 3), std::vector{"-3", "0", "1e13"}, 4.0),
+          std::tuple(Constrain(TDataXtd_DISTANCE, {circle, point}, 6), std::vector{"1e300", "-1e13"}, -2.0)}) {
+        Sketch().ClearSelection();
+        Sketch().SelectLabel(dimension);
+        boxes->said.clear();
+        InDialog([&](QDialog& dialog) {
+            for (const char* value : wrong) {
+                Type(dialog, 0, value);
+                dialog.accept();
+                EXPECT_EQ(boxes->said, QStringList("Incorrect value")) << value;
+                boxes->said.clear();
+            }
+            Type(dialog, 0, std::to_string(right).c_str());
+            dialog.accept();
+        });
+        Do(ShowProperties);
+        EXPECT_EQ(GetLabelReal(dimension), right);
+    }
+}
+
+TEST_F(Windows, OkWithNothingTypedChangesNothing) {
+    const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 3, 0, 2 * pi, Face()), false);
+    const TDF_Label side = Add(MakeSegmentEdge({0, 0}, {1.0 / 3, 7}, Face()));
+    Do(IncrementalSolving);
+    for (const TDF_Label& object :
+         {circle, side, Part(side, 1), Constrain(TDataXtd_RADIUS, {circle}, 3), Constrain(verticalCode, {side})}) {
+        Sketch().ClearSelection();
+        Sketch().SelectLabel(object);
+        Sketch().SetModified(false);
+        const int undos = Sketch().GetData()->GetAvailableUndos();
+        InDialog([](QDialog& dialog) { dialog.accept(); });
+        ASSERT_TRUE(Do(ShowProperties));
+        EXPECT_FALSE(Sketch().IsModified());
+        EXPECT_EQ(Sketch().GetData()->GetAvailableUndos(), undos);
+    }
+}
+
 TEST_F(Windows, ADimensionKeepsItsValueWithOtherObjects) {
     const TDF_Label a = Add(MakeVertex({0, 0}, Face())), b = Add(MakeVertex({3, 0}, Face()));
     const TDF_Label c = Add(MakeVertex({7, 0}, Face()));
