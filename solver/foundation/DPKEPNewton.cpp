@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 namespace {
@@ -13,6 +14,12 @@ constexpr double FarBelow = 1e-4; // no need to come nearer to 0 than this part 
 constexpr double Rounding = 4e-16;
 // A step that halves the residual is worth another one.
 constexpr double WorthIt = 0.5;
+
+double longestOf(const std::vector<double>& step) {
+    double longest = 0.0;
+    for (double part : step) longest = std::max(longest, std::fabs(part));
+    return longest;
+}
 } // namespace
 
 void DPKEPNewton::SetTolerance(double tolerance) {
@@ -78,10 +85,10 @@ void DPKEPNewton::Leave(const DPKEPBlockSolver::Block& block) {
 
 void DPKEPNewton::Evaluate(const DPKEPBlockSolver::Block& block, State& state) {
     state.worst = state.squares = 0.0;
-    right_.clear();
+    state.right.clear();
     for (int e : block.equations) {
         double r = system_.Residual(e);
-        right_.push_back(-r);
+        state.right.push_back(-r);
         state.worst = std::max(state.worst, std::fabs(r));
         state.squares += r * r;
     }
@@ -99,13 +106,13 @@ bool DPKEPNewton::Linearise(const DPKEPBlockSolver::Block& block) {
     rows_.Clear(static_cast<int>(block.unknowns.size()));
     for (int e : block.equations) {
         auto unknowns = system_.UnknownsOf(e);
-        slopes_.resize(unknowns.size());
-        system_.Slopes(e, slopes_.data());
+        row_.resize(unknowns.size());
+        system_.Slopes(e, row_.data());
         for (size_t i = 0; i < unknowns.size(); ++i) {
             if (place_[unknowns[i]] < 0) continue;
-            if (!std::isfinite(slopes_[i])) return false;
+            if (!std::isfinite(row_[i])) return false;
             rows_.column.push_back(place_[unknowns[i]]);
-            rows_.value.push_back(slopes_[i]);
+            rows_.value.push_back(row_[i]);
         }
         rows_.starts.push_back(static_cast<int>(rows_.column.size()));
     }
@@ -114,35 +121,51 @@ bool DPKEPNewton::Linearise(const DPKEPBlockSolver::Block& block) {
 
 // Whether the step makes the equations hold as far as they are linear, but for what is tiny anyway.
 bool DPKEPNewton::StepSatisfies() const {
-    double size = 0.0;
-    for (double r : right_) size = std::max(size, std::fabs(r));
-    return DPKEPStepSolver::Error(rows_, right_, step_) <= std::max(1e-6 * size, tiny_);
+    return stepSolver_.Error(rows_, current_.right, step_) <= std::max(1e-6 * current_.worst, tiny_);
 }
 
 // Whether what is held sends the others much further than they would go without, and than was missing in the beginning.
 // If so, the step is the one without.
 bool DPKEPNewton::IsDetour() {
     constexpr double farOff = 2, muchFurther = 4;
-    const auto longest = [](const std::vector<double>& all) {
-        double most = 0.0;
-        for (double x : all) most = std::max(most, std::fabs(x));
-        return most;
-    };
-    if (longest(step_) <= farOff * missing_) return false;
+    if (longestOf(step_) <= farOff * missing_) return false;
     const std::vector<double> held = step_;
-    if (stepSolver_.Solve(rows_, right_, nullptr, step_) && longest(held) > muchFurther * longest(step_)) return true;
+    slopes_.serve = false;
+    if (stepSolver_.Solve(rows_, current_.right, nullptr, step_) && longestOf(held) > muchFurther * longestOf(step_))
+        return true;
     step_ = held;
     return false;
 }
 
-bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block) {
+bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block, bool mustSatisfy) {
+    slopes_.equations.assign(block.equations.begin(), block.equations.end());
+    slopes_.unknowns.assign(block.unknowns.begin(), block.unknowns.end());
+    slopes_.serve = true;
     while (!levels_.empty()) {
+        slopes_.heldAbove = levels_.back();
         held_.clear();
         for (int u : block.unknowns) held_.push_back(system_.Tag(u) > levels_.back());
-        if (stepSolver_.Solve(rows_, right_, held_.data(), step_) && StepSatisfies() && !IsDetour()) return true;
+        if (stepSolver_.Solve(rows_, current_.right, held_.data(), step_) && StepSatisfies() && !IsDetour())
+            return true;
         levels_.pop_back();
     }
-    return stepSolver_.Solve(rows_, right_, nullptr, step_);
+    slopes_.heldAbove = HeldAbove();
+    return stepSolver_.Solve(rows_, current_.right, nullptr, step_) && (!mustSatisfy || StepSatisfies());
+}
+
+int DPKEPNewton::HeldAbove() const { return levels_.empty() ? std::numeric_limits<int>::max() : levels_.back(); }
+
+// False, with nothing changed, when new slopes are needed.
+bool DPKEPNewton::StepByOldSlopes(const DPKEPBlockSolver::Block& block) {
+    constexpr double near = 0.1;    // beside what was missing
+    constexpr double serving = 0.1; // the part that a step may leave of the residual
+    if (!slopes_.serve || slopes_.off > near * missing_ || slopes_.heldAbove != HeldAbove()) return false;
+    slopes_.serve = stepSolver_.SolveAgain(rows_, current_.right, step_) && StepSatisfies() && Try(block, 1.0);
+    if (!slopes_.serve) return false;
+    slopes_.serve = trial_.worst < serving * current_.worst;
+    slopes_.off += longestOf(step_);
+    std::swap(current_, trial_);
+    return true;
 }
 
 void DPKEPNewton::Move(const DPKEPBlockSolver::Block& block, double factor) {
@@ -151,29 +174,46 @@ void DPKEPNewton::Move(const DPKEPBlockSolver::Block& block, double factor) {
     for (int definition : following_) system_.Follow(definition);
 }
 
-DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,
-                                          bool contradictionsEndIt) {
-    Evaluate(block, current_);
+// Comes nearer to the solution, or changes nothing.
+bool DPKEPNewton::Try(const DPKEPBlockSolver::Block& block, double factor) {
+    Move(block, factor);
+    Evaluate(block, trial_);
+    if (trial_.squares < current_.squares) return true;
+    Restore(current_.values);
+    return false;
+}
+
+void DPKEPNewton::Begin(const DPKEPBlockSolver::Block& block) {
+    constexpr double samePlace = 1e-6;
+    const auto isSame = [](double a, double b) { return std::fabs(a - b) <= samePlace; };
+    Evaluate(block, trial_);
+    slopes_.serve = slopes_.serve && std::ranges::equal(slopes_.unknowns, block.unknowns) &&
+                    std::ranges::equal(slopes_.equations, block.equations) &&
+                    std::ranges::equal(current_.values, trial_.values, isSame); // where the last run ended
+    std::swap(current_, trial_);
     before_ = current_.values;
     missing_ = current_.worst;
+}
+
+DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,
+                                          bool contradictionsEndIt) {
+    Begin(block);
     for (int iteration = 0; iteration < mostIterations && !IsTiny(current_.worst); ++iteration) {
         if (IsToStop()) return Stopped;
-        if (!std::isfinite(current_.squares) || !Linearise(block) || !FindStep(block)) break;
-        if (contradictionsEndIt && !StepSatisfies()) break;
+        if (!std::isfinite(current_.squares)) break;
+        if (StepByOldSlopes(block)) continue;
+        if (!Linearise(block) || !FindStep(block, contradictionsEndIt)) break;
 
-        double longest = 0.0;
-        for (double s : step_) longest = std::max(longest, std::fabs(s));
+        const double longest = longestOf(step_);
         double factor = longest > LongestStep ? LongestStep / longest : 1.0;
         bool nearer = false;
         for (int i = 0; i < MostHalvings && !nearer; ++i, factor /= 2) {
-            Move(block, factor);
-            Evaluate(block, trial_);
-            nearer = trial_.squares < current_.squares;
-            if (!nearer) Restore(current_.values);
+            nearer = Try(block, factor);
             if (!nearer && IsWithinTolerance(current_.worst)) return Converged;
         }
         if (!nearer) break;
-        bool settled = IsWithinTolerance(trial_.worst) && trial_.worst > WorthIt * current_.worst;
+        slopes_.off = longest;
+        const bool settled = IsWithinTolerance(trial_.worst) && trial_.worst > WorthIt * current_.worst;
         std::swap(current_, trial_);
         if (settled) break;
     }

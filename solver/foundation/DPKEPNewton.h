@@ -9,6 +9,9 @@
 // here, halved until it really comes nearer. Unknowns with a higher tag stay still as long as the others can do
 // without them and needn't go much further for it. The iteration ends when the residual is tiny, or within the
 // tolerance and no longer falling: figures of a few hundred units can't come closer than their coordinates are exact.
+//
+// Most of the time goes into slopes and their factorisation. So they serve again as long as the place is nearly the
+// same: for the last steps of a run, and for the first one of the next when a drag goes on.
 class DPKEPNewton {
 public:
     enum Outcome { Converged, Stuck, Stopped };
@@ -42,7 +45,14 @@ public:
 private:
     struct State {
         double worst, squares;
-        std::vector<double> values;
+        std::vector<double> values, right; // of the variables, and what the equations still miss
+    };
+    // What the step solver has factorised last.
+    struct Slopes {
+        bool serve = false;
+        std::vector<int> equations, unknowns;
+        int heldAbove = 0;
+        double off = 0; // how far the unknowns have gone from where the slopes were taken
     };
 
     void Enter(const DPKEPBlockSolver::Block& block);
@@ -50,10 +60,14 @@ private:
     void Evaluate(const DPKEPBlockSolver::Block& block, State& state);
     void Restore(const std::vector<double>& values);
     bool Linearise(const DPKEPBlockSolver::Block& block);
-    bool FindStep(const DPKEPBlockSolver::Block& block);
+    bool FindStep(const DPKEPBlockSolver::Block& block, bool mustSatisfy);
+    int HeldAbove() const;
     bool StepSatisfies() const;
     bool IsDetour();
     void Move(const DPKEPBlockSolver::Block& block, double factor);
+    bool Try(const DPKEPBlockSolver::Block& block, double factor);
+    bool StepByOldSlopes(const DPKEPBlockSolver::Block& block);
+    void Begin(const DPKEPBlockSolver::Block& block);
     Outcome Iterate(const DPKEPBlockSolver::Block& block, int mostIterations, bool contradictionsEndIt);
 
     DPKEPSystem& system_;
@@ -70,7 +84,8 @@ private:
     double missing_ = 0;         // the largest residual then
     std::vector<int> levels_;    // tags to hold, the most first: every unknown above the level stays still
     EPRows rows_;
-    std::vector<double> slopes_, right_, step_;
+    Slopes slopes_;
+    std::vector<double> row_, step_;
     std::vector<char> held_;
     State current_, trial_;
 };

@@ -38,6 +38,21 @@ bool isFinite(const std::vector<double>& d) {
     return std::all_of(d.begin(), d.end(), [](double v) { return std::isfinite(v); });
 }
 
+DPKEPNormalEquations::Rows matrixOf(const EPRows& rows, const std::vector<double>& values) {
+    return {rows.Count(),       rows.columns,       static_cast<int>(values.size()),
+            rows.starts.data(), rows.column.data(), values.data()};
+}
+
+Vector scaled(const std::vector<double>& b, const std::vector<double>& scales) {
+    return Vector::Map(b.data(), static_cast<int>(b.size()))
+        .cwiseProduct(Vector::Map(scales.data(), static_cast<int>(scales.size())));
+}
+
+bool take(const Vector& step, std::vector<double>& d) {
+    d.assign(step.begin(), step.end());
+    return isFinite(d);
+}
+
 } // namespace
 
 struct DPKEPStepSolver::Sparse {
@@ -45,12 +60,18 @@ struct DPKEPStepSolver::Sparse {
 
     bool SolveSquare(const Rows& j, const Vector& b, Vector& d);
     bool SolveShortest(const Rows& j, const Vector& b, Vector& d);
+    // With the factors of the last solve; makes up for what they miss.
+    void Refine(const Rows& j, const Vector& b, Vector& d);
+    double Error() const { return error_; }
 
 private:
-    bool SolveAugmented(const Rows& j, const Vector& b, Vector& d);
-    template <class Shorten>
-    void Refine(const Rows& j, const Vector& b, Vector& d, Shorten shorten);
+    enum class Factors { Elimination, Normal, Augmented };
 
+    bool FactoriseAugmented(const Rows& rows);
+    Vector Answer(const Rows& j, const Vector& right);
+
+    Factors factors_ = Factors::Normal;
+    double error_ = 0;
     Eigen::SparseLU<SparseMatrix> elimination_;
     DPKEPNormalEquations normal_;
     Eigen::SimplicialLDLT<SparseMatrix> augmented_;
@@ -58,6 +79,7 @@ private:
 };
 
 bool DPKEPStepSolver::Sparse::SolveSquare(const Rows& j, const Vector& b, Vector& d) {
+    factors_ = Factors::Elimination;
     const SparseMatrix byColumns = j;
     eliminationPattern_.Analyse(elimination_, byColumns);
     elimination_.factorize(byColumns);
@@ -66,35 +88,49 @@ bool DPKEPStepSolver::Sparse::SolveSquare(const Rows& j, const Vector& b, Vector
     // Equations that depend on each other often get through elimination by rounding, with an absurdly long step.
     constexpr double LongestSoundStep = 1e5;
     const double size = b.cwiseAbs().maxCoeff();
-    return d.cwiseAbs().maxCoeff() <= LongestSoundStep * size &&
-           (j * d - b).cwiseAbs().maxCoeff() <= 1e-9 * (1.0 + size);
-}
-
-template <class Shorten>
-void DPKEPStepSolver::Sparse::Refine(const Rows& j, const Vector& b, Vector& d, Shorten shorten) {
-    d = shorten(b);
-    Vector rest = b - j * d;
-    double error = rest.cwiseAbs().maxCoeff();
-    const double enough = std::max(Rounding, Negligible * b.cwiseAbs().maxCoeff());
-    for (int i = 0; i < MostRefinements && error > enough; ++i) {
-        const Vector better = d + shorten(rest);
-        rest = b - j * better;
-        const double betterError = rest.cwiseAbs().maxCoeff();
-        if (!(betterError < error)) return;
-        d = better;
-        if (betterError > error / 2) return; // equations that contradict each other by rounding
-        error = betterError;
-    }
+    error_ = (j * d - b).cwiseAbs().maxCoeff();
+    return d.cwiseAbs().maxCoeff() <= LongestSoundStep * size && error_ <= 1e-9 * (1.0 + size);
 }
 
 bool DPKEPStepSolver::Sparse::SolveShortest(const Rows& j, const Vector& b, Vector& d) {
-    if (!normal_.Analyse(j)) return SolveAugmented(j, b, d);
-    if (!normal_.Factorise(j, Regularisation)) return false;
-    Refine(j, b, d, [&](const Vector& right) { return Vector(j.transpose() * normal_.Solve(right)); });
+    const bool isNormal = normal_.Analyse(j);
+    factors_ = isNormal ? Factors::Normal : Factors::Augmented;
+    if (!(isNormal ? normal_.Factorise(j, Regularisation) : FactoriseAugmented(j))) return false;
+    Refine(j, b, d);
     return true;
 }
 
-bool DPKEPStepSolver::Sparse::SolveAugmented(const Rows& rows, const Vector& b, Vector& d) {
+void DPKEPStepSolver::Sparse::Refine(const Rows& j, const Vector& b, Vector& d) {
+    d = Answer(j, b);
+    Vector rest = b - j * d;
+    error_ = rest.cwiseAbs().maxCoeff();
+    const double enough = std::max(Rounding, Negligible * b.cwiseAbs().maxCoeff());
+    for (int i = 0; i < MostRefinements && error_ > enough; ++i) {
+        const Vector better = d + Answer(j, rest);
+        rest = b - j * better;
+        const double before = error_, betterError = rest.cwiseAbs().maxCoeff();
+        if (!(betterError < before)) return;
+        d = better;
+        error_ = betterError;
+        if (betterError > before / 2) return; // equations that contradict each other by rounding
+    }
+}
+
+Vector DPKEPStepSolver::Sparse::Answer(const Rows& j, const Vector& right) {
+    switch (factors_) {
+    case Factors::Elimination:
+        return elimination_.solve(right);
+    case Factors::Normal:
+        return j.transpose() * normal_.Solve(right);
+    case Factors::Augmented:
+        break;
+    }
+    Vector whole = Vector::Zero(j.cols() + j.rows());
+    whole.tail(j.rows()) = right;
+    return Vector(augmented_.solve(whole)).head(j.cols());
+}
+
+bool DPKEPStepSolver::Sparse::FactoriseAugmented(const Rows& rows) {
     const SparseMatrix j = rows;
     const int m = static_cast<int>(j.rows()), n = static_cast<int>(j.cols());
     SparseMatrix k(n + m, n + m); // lower half of [I J'; J -r]
@@ -111,13 +147,7 @@ bool DPKEPStepSolver::Sparse::SolveAugmented(const Rows& rows, const Vector& b, 
     k.finalize();
     augmentedPattern_.Analyse(augmented_, k);
     augmented_.factorize(k);
-    if (augmented_.info() != Eigen::Success) return false;
-    Vector whole = Vector::Zero(n + m);
-    Refine(rows, b, d, [&](const Vector& right) {
-        whole.tail(m) = right;
-        return Vector(augmented_.solve(whole).head(n));
-    });
-    return true;
+    return augmented_.info() == Eigen::Success;
 }
 
 DPKEPStepSolver::DPKEPStepSolver() = default;
@@ -127,6 +157,7 @@ bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, co
                             std::vector<double>& d) {
     const int m = rows.Count(), n = rows.columns;
     d.assign(n, 0.0);
+    isKept_ = false;
     auto isHeld = [&](int column) { return held && held[column]; };
 
     if (n <= MostDenseUnknowns) {
@@ -151,23 +182,29 @@ bool DPKEPStepSolver::Solve(const EPRows& rows, const std::vector<double>& b, co
     }
 
     if (!sparse_) sparse_ = std::make_unique<Sparse>();
+    scales_.resize(m);
     scaled_.resize(rows.value.size());
-    Vector right(m), step;
     for (int i = 0; i < m; ++i) {
-        const double scale = 1.0 / rowLength(rows, i);
-        right[i] = b[i] * scale;
+        scales_[i] = 1.0 / rowLength(rows, i);
         for (int k = rows.starts[i]; k < rows.starts[i + 1]; ++k)
-            scaled_[k] = isHeld(rows.column[k]) ? 0.0 : rows.value[k] * scale;
+            scaled_[k] = isHeld(rows.column[k]) ? 0.0 : rows.value[k] * scales_[i];
     }
-    const Sparse::Rows j(m, n, static_cast<int>(scaled_.size()), rows.starts.data(), rows.column.data(),
-                         scaled_.data());
-    bool found = !held && m == n && sparse_->SolveSquare(j, right, step);
-    if (!found && !sparse_->SolveShortest(j, right, step)) return false;
-    std::copy(step.data(), step.data() + n, d.begin());
-    return isFinite(d);
+    const Sparse::Rows j = matrixOf(rows, scaled_);
+    const Vector right = scaled(b, scales_);
+    Vector step;
+    isKept_ = (!held && m == n && sparse_->SolveSquare(j, right, step)) || sparse_->SolveShortest(j, right, step);
+    return isKept_ && take(step, d);
 }
 
-double DPKEPStepSolver::Error(const EPRows& rows, const std::vector<double>& b, const std::vector<double>& d) {
+bool DPKEPStepSolver::SolveAgain(const EPRows& rows, const std::vector<double>& b, std::vector<double>& d) {
+    if (!isKept_) return false;
+    Vector step;
+    sparse_->Refine(matrixOf(rows, scaled_), scaled(b, scales_), step);
+    return take(step, d);
+}
+
+double DPKEPStepSolver::Error(const EPRows& rows, const std::vector<double>& b, const std::vector<double>& d) const {
+    if (isKept_) return sparse_->Error();
     double worst = 0.0;
     for (int i = 0; i < rows.Count(); ++i) {
         double sum = -b[i];

@@ -33,8 +33,11 @@ public:
 
     // Unknowns with a mark in `held` don't move. False when there is no finite answer.
     bool Solve(const EPRows& rows, const std::vector<double>& b, const char* held, std::vector<double>& d);
-    // The largest error of J*d = b, for rows of length 1.
-    static double Error(const EPRows& rows, const std::vector<double>& b, const std::vector<double>& d);
+    // The same rows and marks with another right side, by the factors that were kept. False where there are none: small
+    // ones are soon solved anew.
+    bool SolveAgain(const EPRows& rows, const std::vector<double>& b, std::vector<double>& d);
+    // The largest error of J*d = b that the last solve has left, for rows of length 1.
+    double Error(const EPRows& rows, const std::vector<double>& b, const std::vector<double>& d) const;
 
 private:
     struct Sparse;
@@ -44,6 +47,7 @@ private:
     void LeastSquares(int rows, int columns, std::vector<double>& d);
 
     std::vector<double> matrix_, right_, rotated_, turned_; // of the dense ways
-    std::vector<double> scaled_;                            // entries of the sparse rows
+    std::vector<double> scales_, scaled_;                   // of the sparse rows, and their entries
     std::unique_ptr<Sparse> sparse_;
+    bool isKept_ = false; // the last factorisation, for SolveAgain
 };
