@@ -11,6 +11,7 @@ constexpr int pieces = 12; // so that no turn hides between two points
 constexpr int halvings = 12;
 constexpr double shortSymbol = 7.5; // millimetres between the first two parts
 constexpr double farthestPart = 12; // millimetres from its place
+constexpr double rowHeight = 4.2;   // millimetres
 
 } // namespace
 
@@ -50,7 +51,8 @@ const std::vector<gp_XY>& BoxCurve::Follow(double tolerance) const {
 
 Bounds BoxText::InWindow(const ViewMapping& view) const {
     const double w = width * view.PixelsPerMillimetre(), h = textHeight * view.PixelsPerMillimetre();
-    const gp_XY at = view.ToWindow(place);
+    const double away = row * rowHeight * view.PixelsPerMillimetre();
+    const gp_XY at = view.ToWindow(place) + gp_XY(0, vertical < 0 ? away : -away);
     const gp_XY lowerLeft(at.X() + (horizontal - 1) * w / 2, at.Y() - (vertical - 1) * h / 2);
     return {lowerLeft - gp_XY(0, h), lowerLeft + gp_XY(w, 0)};
 }
@@ -79,6 +81,7 @@ void CDPKTestGraphic2dDimensionBox::UpdateBounds() {
 
 bool CDPKTestGraphic2dDimensionBox::IsVisible(const ViewMapping& view, const Bounds& visible) const {
     if (line) return true;
-    const double around = std::max(farthestPart, text ? text->width : 0) * view.PixelsPerMillimetre();
+    const double aroundText = text ? text->width + text->row * rowHeight : 0;
+    const double around = std::max(farthestPart, aroundText) * view.PixelsPerMillimetre();
     return !bounds_.IsEmpty() && bounds_.Meets(visible.Grown(around / view.PixelsPerUnit()));
 }

@@ -81,7 +81,8 @@ struct BoxText {
     int horizontal = 0;
     int vertical = 0;
     double width = 0;      // millimetres, as the font has it
-    bool isLetter = false; // no value, and lies behind one in the same place
+    bool isLetter = false; // no value, and stands beyond one at the same place
+    int row = 0;           // so many texts at the same place stand nearer to it
 
     Bounds InWindow(const ViewMapping& view) const;
 };

@@ -1,18 +1,34 @@
 #include "sketch/view/ISession2D_InteractiveContext.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <utility>
 
 const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveContext::GetDisplayed() const {
-    if (!std::exchange(hasGaps_, false)) return displayed_;
-    std::erase(displayed_, nullptr);
-    for (std::size_t i = 0; i < displayed_.size(); ++i) displayed_[i]->place_ = i;
+    if (std::exchange(hasGaps_, false)) {
+        std::erase(displayed_, nullptr);
+        for (std::size_t i = 0; i < displayed_.size(); ++i) displayed_[i]->place_ = i;
+    }
+    if (!std::exchange(textsAreInRows_, true)) PutTextsInRows();
     return displayed_;
+}
+
+// The value of a level line and its "H" have one place, and so have two dimensions of the same objects.
+void ISession2D_InteractiveContext::PutTextsInRows() const {
+    constexpr double cellSize = 0.01, shift = 1.0 / 3; // no round number lies on the border of two cells
+    const auto cellOf = [](double coordinate) { return std::floor(coordinate / cellSize + shift); };
+    std::map<std::pair<double, double>, int> rows;
+    for (const bool isLetter : {false, true})
+        for (const auto& object : displayed_)
+            if (std::optional<BoxText>& text = object->box_.text; text && text->isLetter == isLetter)
+                text->row = rows[{cellOf(text->place.X()), cellOf(text->place.Y())}]++;
 }
 
 CDPKTestAISShape& ISession2D_InteractiveContext::Display(std::unique_ptr<CDPKTestAISShape> object) {
     object->place_ = displayed_.size();
     displayed_.push_back(std::move(object));
+    textsAreInRows_ = false;
     NoteChange(*displayed_.back());
     return *displayed_.back();
 }
@@ -23,6 +39,7 @@ CDPKTestAISShape& ISession2D_InteractiveContext::Replace(CDPKTestAISShape& old,
     Forget(old);
     object->place_ = place;
     object->isOnTop_ = keepsChangesOnTop_;
+    if (object->box_.text && old.box_.text) object->box_.text->row = old.box_.text->row;
     displayed_[place] = std::move(object);
     return *displayed_[place];
 }
@@ -36,6 +53,7 @@ void ISession2D_InteractiveContext::Remove(CDPKTestAISShape& object) {
 void ISession2D_InteractiveContext::Forget(CDPKTestAISShape& object) {
     Detect({});
     Unhighlight(object);
+    if (!keepsChangesOnTop_) textsAreInRows_ = false; // else they stay in theirs
     NoteChange(object);
 }
 
@@ -49,6 +67,7 @@ void ISession2D_InteractiveContext::RemoveAll() {
 void ISession2D_InteractiveContext::KeepChangesOnTop(bool on) {
     keepsChangesOnTop_ = on;
     if (on) return;
+    textsAreInRows_ = false;
     for (const auto& object : GetDisplayed())
         if (std::exchange(object->isOnTop_, false)) NoteChange(*object);
 }

@@ -59,9 +59,11 @@ protected:
 
 private:
     void Forget(CDPKTestAISShape& object);
+    void PutTextsInRows() const;
 
     mutable std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;
     mutable bool hasGaps_ = false; // many are removed at once: the others move up later
+    mutable bool textsAreInRows_ = true;
     std::vector<CDPKTestAISShape*> detected_;
     std::unordered_set<CDPKTestAISShape*> selected_;
     bool keepsChangesOnTop_ = false;

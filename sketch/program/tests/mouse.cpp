@@ -55,13 +55,13 @@ TEST_F(Mouse, PointsOnOneSpotAreSelectedOneAfterTheOther) {
 TEST_F(Mouse, OfTwoDimensionsTheOneOnTopIsMeant) {
     const TDF_Label below = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 40);
     const TDF_Label above = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 30);
-    const gp_XY text = View().GetContext().FindLabel(above)->GetBox().text->place + gp_XY(0, 0.5);
-    Click(text.X(), text.Y());
+    const gp_XY both(9, -8.65); // their lines, one on the other
+    Click(both.X(), both.Y());
     EXPECT_EQ(Sketch().GetSelection(), std::vector{above});
     // What is selected is drawn over the others.
     Sketch().ClearSelection();
     Sketch().SelectLabel(below);
-    Click(text.X(), text.Y());
+    Click(both.X(), both.Y());
     EXPECT_EQ(Sketch().GetSelection(), std::vector{below});
     Do(DeleteSelected);
     EXPECT_TRUE(GetLabelConstraint(below).IsNull());

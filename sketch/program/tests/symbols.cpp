@@ -49,6 +49,43 @@ TEST_F(Symbols, WhatIsInConflictLiesOnTopOfWhatHolds) {
     EXPECT_TRUE(IsLit(distance));
 }
 
+// Values nearest to the line, the older one first, and each in its row while the mouse moves them.
+TEST_F(Symbols, TextsAtOnePlaceStandAboveEachOther) {
+    const TDF_Label side = Add(MakeSegmentEdge({-10, 0}, {10, 0}, Sketch().GetSketchFace()));
+    std::vector<TDF_Label> symbols{Constrain(TDataXtd_DISTANCE, {Part(side, 0), Part(side, 1)}, 20),
+                                         Constrain(horizontalDistanceCode, {Part(side, 0), Part(side, 1)}, 20),
+                                         Constrain(horizontalCode, {side})};
+    const auto heights = [&] {
+        View().grab();
+        std::vector<double> heights;
+        for (const TDF_Label& symbol : symbols) {
+            const CDPKTestGraphic2dDimensionBox& box = View().GetContext().FindLabel(symbol)->GetBox();
+            heights.push_back(View().GetMapping().ToWindow({0, At(Part(side, 0)).Y()}).Y() -
+                              box.text->InWindow(View().GetMapping()).high.Y());
+        }
+        return heights;
+    };
+    const std::vector<double> before = heights();
+    const double textSize = textHeight * View().GetMapping().PixelsPerMillimetre();
+    EXPECT_GT(before[0], 0);
+    EXPECT_GT(before[1], before[0] + textSize);
+    EXPECT_GT(before[2], before[1] + textSize);
+
+    Do(IncrementalSolving);
+    Do(MoveUnderconstrained);
+    Press(5, 0);
+    for (const double y : {2.0, 5.0}) {
+        Move(5, y);
+        for (std::size_t i = 0; i < symbols.size(); ++i) EXPECT_NEAR(heights()[i], before[i], 1e-3);
+    }
+    Release(5, 5);
+    for (std::size_t i = 0; i < symbols.size(); ++i) EXPECT_NEAR(heights()[i], before[i], 1e-3);
+    Sketch().SelectLabel(symbols[0]);
+    Do(DeleteSelected);
+    symbols.erase(symbols.begin());
+    for (std::size_t i = 0; i < symbols.size(); ++i) EXPECT_NEAR(heights()[i], before[i], 1e-3) << "no gap is left";
+}
+
 // Where the parts of dimensions stand.
 class Dimensions : public ProgramTest {
 protected:
