@@ -33,12 +33,12 @@ protected:
         const QXUITimeInterval chosen{minutesOf(from_->read().time()), minutesOf(to_->read().time())};
         if (chosen.from > chosen.to) Refuse(from_, desktop::GetText(txReversedBounds));
         if (chosen.from == chosen.to) Refuse(to_, desktop::GetText(txEmptyInterval));
-        edited_ = chosen;
+        edited_ = {chosen.from, endOfWork(chosen.to)};
     }
 
 private:
     static DateField* makeEdit(int minutes) {
-        return new DateField(plainDate({2000, 1, 1}, QTime(minutes / 60, minutes % 60)), QStringLiteral("HH:mm"));
+        return new DateField(plainDate({2000, 1, 1}, timeOfDay(minutes)), QStringLiteral("HH:mm"));
     }
     static int minutesOf(const QTime& time) { return time.hour() * 60 + time.minute(); }
 

@@ -27,7 +27,7 @@ QXUITimeInterval readInterval(desktop::Archive& archive) {
         if (hour < 0 || hour > 23 || minute < 0 || minute > 59) reportDamage("an hour is out of range");
         return hour * 60 + minute;
     };
-    const int from = readTime(), to = readTime();
+    const int from = readTime(), to = endOfWork(readTime());
     if (to < from) reportDamage("working time ends before it begins");
     return {from, to};
 }
@@ -44,9 +44,9 @@ WorkingHours readHours(desktop::Archive& archive) {
 void writeHours(desktop::Archive& archive, const WorkingHours& hours) {
     archive.WriteInt(int(hours.size()));
     for (const QXUITimeInterval& interval : hours)
-        for (const int time : {interval.from, interval.to}) {
-            archive.WriteInt(time / 60);
-            archive.WriteInt(time % 60);
+        for (const QTime time : {timeOfDay(interval.from), timeOfDay(interval.to)}) {
+            archive.WriteInt(time.hour());
+            archive.WriteInt(time.minute());
         }
 }
 
@@ -87,7 +87,14 @@ int workingSeconds(const WorkingHours& hours) {
     return seconds;
 }
 
-QString timeOfDayText(int minutes) { return QTime(minutes / 60, minutes % 60).toString(QStringLiteral("HH:mm")); }
+int endOfWork(int shown) { return shown == lastMinute ? endOfDay : shown; }
+
+QTime timeOfDay(int minutes) {
+    const int shown = std::min(minutes, lastMinute);
+    return QTime(shown / 60, shown % 60);
+}
+
+QString timeOfDayText(int minutes) { return timeOfDay(minutes).toString(QStringLiteral("HH:mm")); }
 
 QXUICalendar::QXUICalendar() {
     const auto whenModified = [this](desktop::CommandState& state) { state.Enable(IsModified()); };

@@ -14,7 +14,11 @@
 #include <optional>
 #include <vector>
 
-// Minutes of a day, from 0 to 23:59; `from` lies before `to`.
+// Files and dialogs know no later time of day than 23:59. Who works until then works until midnight: otherwise the
+// shifts of a night would be a minute apart, and no day had 24 hours.
+inline constexpr int lastMinute = 23 * 60 + 59, endOfDay = 24 * 60;
+
+// Minutes of a day, up to its end; `from` lies before `to`.
 struct QXUITimeInterval {
     int from = 0;
     int to = 0;
@@ -28,6 +32,8 @@ using WorkingHours = std::vector<QXUITimeInterval>; // sorted by start
 // Adds an interval and merges it with those that it overlaps or touches.
 void addWorkingHours(WorkingHours& hours, QXUITimeInterval added);
 int workingSeconds(const WorkingHours& hours);
+int endOfWork(int shown);           // what a file or dialog means by that time
+QTime timeOfDay(int minutes);       // as they show it
 QString timeOfDayText(int minutes); // "08:30"
 
 // Recurs every year; the date lies in 2004, a leap year.

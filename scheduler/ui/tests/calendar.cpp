@@ -60,7 +60,7 @@ void fillAtRandom(QXUICalendar& calendar, std::mt19937& random) {
         WorkingHours made;
         for (int left = 1 + upTo(2); left > 0; --left) {
             const int from = upTo(1400);
-            addWorkingHours(made, {from, from + 1 + upTo(1438 - from)});
+            addWorkingHours(made, {from, from + 1 + upTo(endOfDay - 1 - from)});
         }
         return made;
     };
@@ -283,6 +283,14 @@ TEST_F(WorkingTime, HoursAreWrittenAsTheCalendarHasThem) {
     EXPECT_EQ(time.dateToWorkingTime(tuesday, true), 9) << "nobody starts on Monday who said Tuesday";
     EXPECT_EQ(time.dateToWorkingTime(tuesday, false), 8);
     EXPECT_TRUE(officeTime(tuHour).getDateTimePattern().endsWith("HH:'00'")) << "nobody types minutes in vain";
+}
+
+TEST_F(WorkingTime, ANightShiftGoesOnPastMidnight) {
+    ProjectTime time;
+    ASSERT_TRUE(time.setUsage(officeWeek(tuHour, {hours(0, 6), {22 * 60, lastMinute}})));
+    EXPECT_EQ(time.timeToDate(6, true), plainDate(monday.date(), {22, 0}));
+    EXPECT_EQ(time.timeToDate(14, false), plainDate(monday.date().addDays(1), {6, 0}));
+    EXPECT_EQ(time.getChartUnit(), tuHour);
 }
 
 TEST_F(WorkingTime, WritesDurationsInWords) {
