@@ -266,6 +266,17 @@ TEST_F(Multiview, OnlyTheEndThatWasTypedChanges) {
     }
 }
 
+TEST_F(Multiview, IntervalsMayBeTypedWithoutBlanks) {
+    IQXSlot& start = *addTimed("Job", iint(1), iint(20), iint(3)).getSlots().getAt(startSlot);
+    const int infinity = session->getTime().getIntInf();
+    const std::pair<const char*, TIInt> cases[] = {
+        {"0-INF", {0, infinity}}, {"5 -inf", {5, infinity}}, {"-INF-7", {-infinity, 7}}, {"-9--2", {-9, -2}}};
+    for (const auto& [typed, after] : cases) {
+        EXPECT_TRUE(storeCellText(start, typed, session->getTime())) << typed;
+        EXPECT_TRUE(start.getValue() == TIValue(after)) << typed;
+    }
+}
+
 TEST_F(Multiview, ABadTextKeepsItsWindowAndIsReportedOnce) {
     const IQXJob& job = addTimed("Job", iint(0, 9), iint(0, 20), iint(3));
     settle();

@@ -34,16 +34,17 @@ struct Present {
     QString lower, upper;
 };
 
-// A number or an infinity, and after a minus sign perhaps another one. A word with "INF" reaches to the next blank. The
-// end of an interval whose text is still the same stays exact, however it was rounded.
+// A number or an infinity, and after a minus sign perhaps another one, with blanks or without. The end of an interval
+// whose text is still the same stays exact, however it was rounded.
 template <class Number>
 std::optional<Bounds<Number>> readBounds(const QString& text, const char* number, Number infinity,
                                          const Present<Number>& present) {
-    const QString bound = QStringLiteral("(\\S*INF\\S*|%1)").arg(QLatin1String(number));
-    const QRegularExpression form(QStringLiteral("^\\s*%1\\s*(?:-\\s*%1\\s*)?$").arg(bound));
+    const QString bound = QStringLiteral("([+-]?INF|%1)").arg(QLatin1String(number));
+    const QRegularExpression form(QStringLiteral("^\\s*%1\\s*(?:-\\s*%1\\s*)?$").arg(bound),
+                                  QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch match = form.match(text);
     const auto read = [&](const QString& word) -> std::optional<Number> {
-        if (word.contains(QLatin1String("INF"))) return word.contains('-') ? -infinity : infinity;
+        if (word.endsWith('F', Qt::CaseInsensitive)) return word.startsWith('-') ? -infinity : infinity;
         const auto value = toNumber(word, infinity);
         return value && *value >= -infinity && *value <= infinity ? value : std::nullopt;
     };
