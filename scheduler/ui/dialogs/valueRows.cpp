@@ -50,7 +50,14 @@ public:
 struct NumberKind {
     bool whole;
     double infinity;
+    QString unit; // "hours", of a duration
 };
+
+// Whether a word may stand behind a number of these units: "h" and "hour(s)", but not "days".
+bool isNameOf(const QString& unit, const QString& word) {
+    const QString stem = unit.chopped(2); // of "monthes", too
+    return stem.startsWith(word, Qt::CaseInsensitive) || word.startsWith(stem, Qt::CaseInsensitive);
+}
 
 class TypedBound : public QLineEdit, public Bound {
 public:
@@ -63,7 +70,10 @@ public:
     std::optional<double> read() override {
         if (!isTouched()) return shown_.isEmpty() ? std::nullopt : std::optional(value_);
         const TypedNumber typed = parseNumber(text(), kind_.whole, kind_.infinity, side_ != Side::Only);
-        if (!typed.valid) desktop::Dialog::Refuse(this, desktop::GetText(txIncorrectValue));
+        const bool hasUnit = !kind_.unit.isEmpty();
+        const QString hint = hasUnit ? QStringLiteral("\nThis is a number of %1.").arg(kind_.unit) : QString();
+        if (!typed.valid || (hasUnit && !isNameOf(kind_.unit, typed.word)))
+            desktop::Dialog::Refuse(this, desktop::GetText(txIncorrectValue) + hint);
         return typed.present ? std::optional(typed.value) : std::nullopt;
     }
 
@@ -131,12 +141,15 @@ private:
 
 class NumberRow : public ValueRow {
 public:
-    NumberRow(const QString& label, const TIValue& value, bool isTime, const ProjectTime& projectTime, bool preferStart)
+    NumberRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
+              bool preferStart)
         : label_(label) {
+        const bool isTime = kind == vkTime && projectTime.usesCalendar();
         const TIValue::TType type = value.getType();
         isInterval_ = type == TIValue::ttIInt || type == TIValue::ttIReal;
         kind_.whole = type == TIValue::ttInt || type == TIValue::ttIInt;
         kind_.infinity = kind_.whole ? projectTime.getIntInf() : projectTime.getRealInf();
+        if (kind == vkDuration && projectTime.usesCalendar()) kind_.unit = projectTime.getTimeUnitName();
 
         const TIInt times = value.asIInt();
         const TIReal bounds = kind_.whole ? TIReal{double(times.lo), double(times.hi)} : value.asIReal();
@@ -235,7 +248,7 @@ private:
 TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool allowInf) {
     const QString word = text.trimmed();
     if (word.isEmpty()) return {};
-    constexpr TypedNumber wrong{false, true, 0};
+    const TypedNumber wrong{false, true, 0};
     if (word.size() > (whole ? longestWhole : longestReal)) return wrong;
     if (word.count(QLatin1Char('0')) == word.size()) return {true, true, 0};
 
@@ -255,7 +268,7 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
     if (read.ec == std::errc::result_out_of_range) return wrong;
     if (read.ec == std::errc() && std::isfinite(value) && value != 0) {
         const bool goesOn = std::any_of(read.ptr, last, [](char c) { return c >= '0' && c <= '9'; });
-        return goesOn ? wrong : TypedNumber{true, true, value};
+        return goesOn ? wrong : TypedNumber{true, true, value, QString::fromUtf8(read.ptr, last - read.ptr).trimmed()};
     }
     const qsizetype at = word.indexOf(QLatin1String("INF"), 0, Qt::CaseInsensitive);
     if (!allowInf || at < 0) return wrong;
@@ -272,7 +285,7 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
     case TIValue::ttIInt:
     case TIValue::ttReal:
     case TIValue::ttIReal:
-        return new NumberRow(label, value, kind == vkTime && projectTime.usesCalendar(), projectTime, preferStart);
+        return new NumberRow(label, value, kind, projectTime, preferStart);
     default:
         return new TextRow(toQString(value.asString()));
     }

@@ -18,6 +18,7 @@ struct TypedNumber {
     bool valid = true;
     bool present = false; // false: blank
     double value = 0;
+    QString word = {}; // behind it
 };
 TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool allowInf);
 

@@ -134,3 +134,23 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
                    EXPECT_EQ(dates[2]->read(), at(1, 17));
                });
 }
+
+// "2 days" in a project of hours isn't two hours.
+TEST_F(Program, DurationsAreTypedInTheUnitOfTheProject) {
+    QXUICalendar calendar;
+    calendar.workingDays.fill(true);
+    calendar.workingHours = {{8 * 60, 17 * 60}};
+    ASSERT_TRUE(calendar.OnSaveDocument(file("office.cld")));
+    QXUISession& session = newProject();
+    session.setCalendarUsage({true, file("office.cld"), plainDate({2024, 3, 4}), tuHour, 5});
+    IQXVariable& duration = session.getProject()->createVariable(vkDuration, vtInteger);
+    for (const char* typed : {"2", "3 h", "4 hours", "5 Hour(s)", "6 days", "7 h 30 min"}) {
+        boxes->said.clear();
+        const int number = typed[0] - '0';
+        const bool accepted = withDialog([&] { return runVariableValue(duration, session, nullptr, false); },
+                                         [&](QDialog&) { press(QLatin1String(typed) + "\r"); });
+        EXPECT_EQ(accepted, number < 6) << typed;
+        EXPECT_EQ(duration.getValue().asInt(), std::min(number, 5)) << typed;
+        EXPECT_EQ(boxes->said.join(' ').contains("hours"), number >= 6) << typed;
+    }
+}
