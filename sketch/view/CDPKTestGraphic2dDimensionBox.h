@@ -81,8 +81,9 @@ struct BoxText {
     int horizontal = 0;
     int vertical = 0;
     double width = 0;      // millimetres, as the font has it
-    bool isLetter = false; // no value, and stands beyond one at the same place
-    int row = 0;           // so many texts at the same place stand nearer to it
+    bool isLetter = false; // no value, and makes way for one
+    gp_XY root{0, 0};      // texts of one root don't lie on each other: each goes to the next free row
+    int row = 0;
 
     Bounds InWindow(const ViewMapping& view) const;
 };

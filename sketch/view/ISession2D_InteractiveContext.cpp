@@ -10,25 +10,40 @@ const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveCont
         std::erase(displayed_, nullptr);
         for (std::size_t i = 0; i < displayed_.size(); ++i) displayed_[i]->place_ = i;
     }
-    if (!std::exchange(textsAreInRows_, true)) PutTextsInRows();
+    if (rowsAreFor_ != mapping.PixelsPerUnit()) PutTextsInRows();
     return displayed_;
 }
 
 // The value of a level line and its "H" have one place, and so have two dimensions of the same objects.
 void ISession2D_InteractiveContext::PutTextsInRows() const {
     constexpr double cellSize = 0.01, shift = 1.0 / 3; // no round number lies on the border of two cells
+    constexpr double gap = 1;                          // millimetres
+    constexpr int mostRows = 8;
     const auto cellOf = [](double coordinate) { return std::floor(coordinate / cellSize + shift); };
-    std::map<std::pair<double, double>, int> rows;
+    std::map<std::pair<double, double>, std::vector<Bounds>> taken; // by root
     for (const bool isLetter : {false, true})
-        for (const auto& object : displayed_)
-            if (std::optional<BoxText>& text = object->box_.text; text && text->isLetter == isLetter)
-                text->row = rows[{cellOf(text->place.X()), cellOf(text->place.Y())}]++;
+        for (const auto& object : displayed_) {
+            std::optional<BoxText>& text = object->box_.text;
+            if (!text || text->isLetter != isLetter) continue;
+            std::vector<Bounds>& others = taken[{cellOf(text->root.X()), cellOf(text->root.Y())}];
+            const auto isTaken = [&] {
+                const Bounds place = text->InWindow(mapping).Grown(gap * mapping.PixelsPerMillimetre());
+                return std::any_of(others.begin(), others.end(),
+                                   [&](const Bounds& other) { return other.Meets(place); });
+            };
+            for (text->row = 0; text->row < mostRows && isTaken();) ++text->row;
+            if (text->row < mostRows)
+                others.push_back(text->InWindow(mapping));
+            else
+                text->row = 0;
+        }
+    rowsAreFor_ = mapping.PixelsPerUnit();
 }
 
 CDPKTestAISShape& ISession2D_InteractiveContext::Display(std::unique_ptr<CDPKTestAISShape> object) {
     object->place_ = displayed_.size();
     displayed_.push_back(std::move(object));
-    textsAreInRows_ = false;
+    rowsAreFor_ = 0;
     NoteChange(*displayed_.back());
     return *displayed_.back();
 }
@@ -53,7 +68,7 @@ void ISession2D_InteractiveContext::Remove(CDPKTestAISShape& object) {
 void ISession2D_InteractiveContext::Forget(CDPKTestAISShape& object) {
     Detect({});
     Unhighlight(object);
-    if (!keepsChangesOnTop_) textsAreInRows_ = false; // else they stay in theirs
+    if (!keepsChangesOnTop_) rowsAreFor_ = 0; // else texts stay in theirs
     NoteChange(object);
 }
 
@@ -67,7 +82,7 @@ void ISession2D_InteractiveContext::RemoveAll() {
 void ISession2D_InteractiveContext::KeepChangesOnTop(bool on) {
     keepsChangesOnTop_ = on;
     if (on) return;
-    textsAreInRows_ = false;
+    rowsAreFor_ = 0;
     for (const auto& object : GetDisplayed())
         if (std::exchange(object->isOnTop_, false)) NoteChange(*object);
 }

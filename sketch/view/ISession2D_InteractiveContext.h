@@ -62,8 +62,8 @@ private:
     void PutTextsInRows() const;
 
     mutable std::vector<std::unique_ptr<CDPKTestAISShape>> displayed_;
-    mutable bool hasGaps_ = false; // many are removed at once: the others move up later
-    mutable bool textsAreInRows_ = true;
+    mutable bool hasGaps_ = false;  // many are removed at once: the others move up later
+    mutable double rowsAreFor_ = 0; // pixels for each unit; 0: texts may have others now
     std::vector<CDPKTestAISShape*> detected_;
     std::unordered_set<CDPKTestAISShape*> selected_;
     bool keepsChangesOnTop_ = false;

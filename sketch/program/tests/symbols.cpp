@@ -53,8 +53,8 @@ TEST_F(Symbols, WhatIsInConflictLiesOnTopOfWhatHolds) {
 TEST_F(Symbols, TextsAtOnePlaceStandAboveEachOther) {
     const TDF_Label side = Add(MakeSegmentEdge({-10, 0}, {10, 0}, Sketch().GetSketchFace()));
     std::vector<TDF_Label> symbols{Constrain(TDataXtd_DISTANCE, {Part(side, 0), Part(side, 1)}, 20),
-                                         Constrain(horizontalDistanceCode, {Part(side, 0), Part(side, 1)}, 20),
-                                         Constrain(horizontalCode, {side})};
+                                   Constrain(horizontalDistanceCode, {Part(side, 0), Part(side, 1)}, 20),
+                                   Constrain(horizontalCode, {side})};
     const auto heights = [&] {
         View().grab();
         std::vector<double> heights;
@@ -84,6 +84,28 @@ TEST_F(Symbols, TextsAtOnePlaceStandAboveEachOther) {
     Do(DeleteSelected);
     symbols.erase(symbols.begin());
     for (std::size_t i = 0; i < symbols.size(); ++i) EXPECT_NEAR(heights()[i], before[i], 1e-3) << "no gap is left";
+}
+
+TEST_F(Symbols, RadiiAboutOneCentreCanBeRead) {
+    std::vector<TDF_Label> radii;
+    for (const double radius : {10.0, 10.5, 14.0, 30.0}) {
+        const TDF_Label circle = Add(MakeCircleEdge({0, 0}, radius, 0, 2 * pi, Sketch().GetSketchFace()), false);
+        radii.push_back(Constrain(TDataXtd_RADIUS, {circle}, radius));
+    }
+    const ViewMapping& view = View().GetMapping();
+    for (int zoom = 0; zoom < 20; ++zoom) {
+        View().grab();
+        std::vector<Bounds> texts;
+        for (const TDF_Label& radius : radii) {
+            const BoxText& text = *View().GetContext().FindLabel(radius)->GetBox().text;
+            for (const Bounds& other : texts) EXPECT_FALSE(other.Meets(text.InWindow(view))) << view.GetSize();
+            texts.push_back(text.InWindow(view));
+        }
+        Drag(0, 0, 0.15 * view.GetSize(), 0, Qt::ControlModifier);
+    }
+    View().grab();
+    for (const TDF_Label& radius : radii)
+        EXPECT_EQ(View().GetContext().FindLabel(radius)->GetBox().text->row, 0) << "on its line, where there is room";
 }
 
 // Where the parts of dimensions stand.
