@@ -27,6 +27,10 @@ QString shown(const TIValue& value, TIValueBound bound, const ProjectTime& proje
 // A slot may be called "R&D".
 QString plainLabel(QString text) { return text.replace(QLatin1Char('&'), QLatin1String("&&")); }
 
+[[noreturn]] void refuseWith(QWidget* field, const QString& hint) {
+    desktop::Dialog::Refuse(field, desktop::GetText(txIncorrectValue) + QLatin1Char('\n') + hint);
+}
+
 // Fields side by side
 QHBoxLayout* beginFields(QWidget& row, QWidget& first) {
     auto* layout = new QHBoxLayout(&row);
@@ -70,10 +74,10 @@ public:
     std::optional<double> read() override {
         if (!isTouched()) return shown_.isEmpty() ? std::nullopt : std::optional(value_);
         const TypedNumber typed = parseNumber(text(), kind_.whole, kind_.infinity, side_ != Side::Only);
-        const bool hasUnit = !kind_.unit.isEmpty();
-        const QString hint = hasUnit ? QStringLiteral("\nThis is a number of %1.").arg(kind_.unit) : QString();
-        if (!typed.valid || (hasUnit && !isNameOf(kind_.unit, typed.word)))
-            desktop::Dialog::Refuse(this, desktop::GetText(txIncorrectValue) + hint);
+        if (!typed.valid || (!kind_.unit.isEmpty() && !isNameOf(kind_.unit, typed.word))) {
+            const QString example = (kind_.whole ? QStringLiteral("12 ") : QStringLiteral("1.5 ")) + kind_.unit;
+            refuseWith(this, QStringLiteral("Write it like this: ") + example.trimmed());
+        }
         return typed.present ? std::optional(typed.value) : std::nullopt;
     }
 
@@ -117,7 +121,8 @@ public:
         if (!isTouched()) return value_;
         if (!mark_->isChecked()) return side_ == Side::Lower ? -kind_.infinity : kind_.infinity;
         const QDateTime date = edit_->read();
-        if (date < projectTime_.getUsage().origin) desktop::Dialog::Refuse(edit_, desktop::GetText(txIncorrectValue));
+        if (date < projectTime_.getUsage().origin)
+            refuseWith(edit_, QStringLiteral("The project's time begins on ") + projectTime_.timeText(0, vkTime, true));
         const int time = projectTime_.dateToWorkingTime(date, isStart_);
         return projectTime_.isPlusInf(time) ? kind_.infinity : time;
     }
@@ -250,7 +255,6 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
     if (word.isEmpty()) return {};
     const TypedNumber wrong{false, true, 0};
     if (word.size() > (whole ? longestWhole : longestReal)) return wrong;
-    if (word.count(QLatin1Char('0')) == word.size()) return {true, true, 0};
 
     const QByteArray bytes = word.toUtf8();
     const char* const last = bytes.constData() + bytes.size();
@@ -266,7 +270,7 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
         read = std::from_chars(first, last, value);
     }
     if (read.ec == std::errc::result_out_of_range) return wrong;
-    if (read.ec == std::errc() && std::isfinite(value) && value != 0) {
+    if (read.ec == std::errc() && std::isfinite(value)) {
         const bool goesOn = std::any_of(read.ptr, last, [](char c) { return c >= '0' && c <= '9'; });
         return goesOn ? wrong : TypedNumber{true, true, value, QString::fromUtf8(read.ptr, last - read.ptr).trimmed()};
     }

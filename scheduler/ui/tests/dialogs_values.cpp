@@ -35,7 +35,7 @@ TEST_F(Program, TypedTextsBecomeValues) {
         {amount, "1e-3\t0.5", {0.001, 0.5}},
         {amount, "-INF\tinf", {-real, real}},
         {amount, "1,5", {}, incorrectValue},
-        {amount, "0.0", {}, incorrectValue},
+        {amount, "0.0\t0 kg", {0, 0}},
         {amount, "nan", {}, incorrectValue},
         {amount, "1e400", {}, incorrectValue},
         {count, "-3", {-3, -3}},
@@ -121,7 +121,7 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(4, 9)); }), Times(3, 9));
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(lowAboveHigh)));
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(-3, 9)); }), Times(3, 9));
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(incorrectValue)));
+    EXPECT_TRUE(boxes->said.join(' ').endsWith("begins on " + session.getTime().timeText(0, vkTime, true)));
 
     // A job starts when work goes on, like in the table, and finishes when it ended.
     IQXJob& job = addJob(session, "Job", 9);

@@ -109,13 +109,33 @@ Reading readCell(const QString& text, const TIValue& value, const ProjectTime& p
     }
 }
 
+// How to write what a cell of this type takes.
+QString exampleOf(TIValue::TType type) {
+    switch (type) {
+    case TIValue::ttBool:
+    case TIValue::ttIBool:
+        return toQString(ib2s(ibFalse)) + QStringLiteral(" or ") + toQString(ib2s(ibTrue));
+    case TIValue::ttInt:
+        return QStringLiteral("12");
+    case TIValue::ttReal:
+        return QStringLiteral("1.5");
+    case TIValue::ttIReal:
+        return QStringLiteral("1.5 - 8");
+    default:
+        return QStringLiteral("2 - 8");
+    }
+}
+
 } // namespace
 
 bool storeCellText(IQXVariable& slot, const QString& text, const ProjectTime& projectTime) {
     if (text == projectTime.getValueText(slot, nullptr)) return true;
     const Reading read = readCell(text, slot.getValue(), projectTime);
     if (!read.value) {
-        showText(read.refusal);
+        const bool isUnreadable = read.refusal == txIncorrectValue;
+        showText(read.refusal, isUnreadable
+                                   ? QStringLiteral("\nWrite it like this: ") + exampleOf(slot.getValue().getType())
+                                   : QString());
         return false;
     }
     return slot.setValue(*read.value) || showRefusal();
