@@ -50,7 +50,8 @@ bool InputRules::eventFilter(QObject* receiver, QEvent* event) {
         event->ignore(); // goes on to what is around it
         return true;
     case QEvent::KeyPress:
-        return OpenMenu(*widget, static_cast<const QKeyEvent&>(*event));
+        return OpenMenu(*widget, static_cast<const QKeyEvent&>(*event)) ||
+               TypeBlank(*widget, static_cast<const QKeyEvent&>(*event));
     case QEvent::DragEnter:
     case QEvent::DragMove:
     case QEvent::Drop:
@@ -71,6 +72,19 @@ bool InputRules::OpenMenu(QWidget& widget, const QKeyEvent& event) {
     const QPoint place = widget.inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
     QContextMenuEvent request(QContextMenuEvent::Keyboard, place, widget.mapToGlobal(place));
     QCoreApplication::sendEvent(&widget, &request);
+    return true;
+}
+
+// Qt would open the list instead, also in the middle of a name.
+bool InputRules::TypeBlank(QWidget& widget, const QKeyEvent& event) {
+    const auto* list = qobject_cast<const QComboBox*>(&widget);
+    if (!list || list->isEditable() || event.text().isEmpty() || !event.text().front().isPrint()) return false;
+    const bool goesOn = sinceLetter_.isValid() && !sinceLetter_.hasExpired(QApplication::keyboardInputInterval());
+    const bool isFirstBlank = event.key() == Qt::Key_Space && !goesOn;
+    if (!isFirstBlank) sinceLetter_.start();
+    if (event.key() != Qt::Key_Space || isFirstBlank) return false;
+    QKeyEvent letter(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, event.text());
+    QCoreApplication::sendEvent(&widget, &letter);
     return true;
 }
 

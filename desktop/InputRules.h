@@ -2,10 +2,12 @@
 // What people expect of every window and Qt's widgets do otherwise, for a whole program at once:
 // - The wheel changes a number, date or drop-down list only while that has the focus; else it scrolls what is around.
 //   It never moves the focus.
-// - A drop-down list opens below its field, with at most twelve entries and a scroll bar.
+// - A drop-down list opens below its field, with at most twelve entries and a scroll bar. A name with a blank can be
+//   typed to choose it.
 // - Shift+F10 opens the context menu.
 // - Files that are dropped anywhere onto the main window open.
 
+#include <QElapsedTimer>
 #include <QObject>
 
 class QApplication;
@@ -24,7 +26,10 @@ public:
 private:
     static void Prepare(QWidget& widget);
     static bool OpenMenu(QWidget& widget, const QKeyEvent& event);
+    bool TypeBlank(QWidget& widget, const QKeyEvent& event);
     static bool TakeFiles(QWidget& widget, QDropEvent& event);
+
+    QElapsedTimer sinceLetter_; // typed in a drop-down list
 };
 
 } // namespace desktop

@@ -313,6 +313,22 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
     EXPECT_EQ(boxes->said.size(), 2) << boxes->said.join("\n").toStdString();
 }
 
+TEST_F(Windows, TheKindOfAConstraintCanBeTyped) {
+    InDialog([&](QDialog& dialog) {
+        auto* type = dialog.findChild<QComboBox*>();
+        type->setFocus();
+        QTest::keyClicks(type, "equal r");
+        EXPECT_EQ(type->currentText(), "Equal radii");
+        EXPECT_FALSE(QApplication::activePopupWidget());
+        QTest::qWait(QApplication::keyboardInputInterval() + 50);
+        QTest::keyClick(type, Qt::Key_Space);
+        EXPECT_TRUE(QApplication::activePopupWidget()) << "alone, it opens the list";
+        type->hidePopup();
+        dialog.reject();
+    });
+    Do(AddConstraintCommand);
+}
+
 TEST_F(Windows, ADimensionTakesOnlyWhatASketchCanHave) {
     const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 3, 0, 2 * pi, Face()), false),
                     point = Add(MakeVertex({9, 0}, Face()));
