@@ -155,6 +155,7 @@ private:
     // Gives the geometry its solved values and judges every constraint and rigid set by them; true when all hold.
     // What the solve before has changed is no news any more.
     bool writeBack(bool forgetChanges);
+    bool writeBackMoving(bool forgetChanges);
     void writeBack(DPKExtGeoObject& object, bool forgetChanges);
     bool holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges);
     bool mayHaveMoved(DPKHandle unchanged) const;
@@ -168,8 +169,10 @@ private:
     void noteChanged(const DPKExtConstraint& constraint);
     std::vector<DPKIntGeoObject*> collectParts(std::span<const DPKHandle> objects) const;
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;
+    bool isMovingKnown() const;
+    void noteMoving();
     int settle(int result, const std::vector<DPKHandle>& constraints);
-    std::vector<DPKHandle> collectHolding() const;
+    std::vector<DPKHandle> collectHolding(bool isRestKnown) const;
     bool doHold(const std::vector<DPKHandle>& constraints) const;
 
     // Visits all objects, geometry, constraints or rigid sets in the order of their handles. Defined with the classes.
@@ -200,6 +203,11 @@ private:
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
     bool areStatesTrue_ = false; // those of constraints, for the geometry as it is
+    // What a step of a drag can move, and the constraints on it: the steps after it needn't look at all else.
+    struct Moving {
+        uint64_t drag = 0; // its number
+        std::vector<DPKHandle> geometry, constraints;
+    } moving_;
     std::vector<DPKExtConstraint*> leftOut_; // of the pass at hand
     std::vector<DPKExtConstraint*> joined_;  // those with a joint
 

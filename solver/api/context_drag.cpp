@@ -1,7 +1,7 @@
 // Edits between solves: dragging objects and changing single values.
 
 #include "solver/api/visit_objects.h"
-#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKClusterDrag.h"
 #include "solver/core/DPKIntFigures.h"
 
 #include <algorithm>
@@ -70,20 +70,22 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
 
     ClearAborted();
     ++solveNumber_;
-    const std::vector<DPKHandle> holding = collectHolding();
     const uint32_t status = Status();
     // A drag begins from the drawing, also where that contradicts what was asked for.
     if (!root().IsSolved() && root().Solve() != DPKDone) {
         restoreParams();
         root().PrepareSolve();
     }
-    figures_->BeginDrag(moved);
+    if (!isMovingKnown() || !root().Drag()->IsFor(moved)) figures_->BeginDrag(moved);
     const Geo2DMotion way{dx, dy, 1, 0};
     keepSizes(handles, moved.size() > 1); // who drags a whole shape means it as it is, but a circle by its centre
     const int found = root().MoveObjects(moved, way);
     keepSizes(handles, false);
+    const bool isRestKnown = found == DPKDone && isMovingKnown(); // it lies still
+    const std::vector<DPKHandle> holding = collectHolding(isRestKnown);
     int result = settle(found, holding);
-    if (result == DPKFailed && !isSlow(root())) {
+    if (result == DPKDone && !isRestKnown) noteMoving();
+    if (result == DPKFailed && !isRestKnown && !isSlow(root())) {
         // Something stands in the way that may as well come along.
         restoreParams();
         figures_->Carry(way);
@@ -98,7 +100,8 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     }
     ClearStatusBits(~0u);
     SetStatusBits(status);
-    return result;
+    // Where that won't do, everything is asked.
+    return result == DPKFailed && isRestKnown ? MoveObjects(handles, dx, dy) : result;
 }
 
 std::vector<DPKIntGeoObject*> DPKExtContext::collectParts(std::span<const DPKHandle> objects) const {
@@ -120,7 +123,7 @@ void DPKExtContext::keepSizes(std::span<const DPKHandle> shapes, bool keep) cons
 // Shows what the solver found, and goes on from there while constraints miss: some nearly hold, others have to begin
 // elsewhere.
 int DPKExtContext::settle(int result, const std::vector<DPKHandle>& constraints) {
-    const int mostRetries = isSlow(root()) ? 0 : 3;
+    const int mostRetries = isSlow(root()) || isMovingKnown() ? 0 : 3;
     for (int retry = 0; result == DPKDone; ++retry) {
         place(true);
         writeBack(retry == 0);
@@ -135,9 +138,45 @@ int DPKExtContext::settle(int result, const std::vector<DPKHandle>& constraints)
     return result == DPKNotSolved ? DPKFailed : result;
 }
 
-// The constraints that the geometry holds now.
-std::vector<DPKHandle> DPKExtContext::collectHolding() const {
+// Whether the last step can have moved only what the one before it could.
+bool DPKExtContext::isMovingKnown() const {
+    return areStatesTrue_ && root().Drag() && root().Drag()->Number() == moving_.drag;
+}
+
+void DPKExtContext::noteMoving() {
+    const DPKClusterDrag* drag = root().Drag();
+    // These move with others.
+    const int dependent = counts_[DPK_SEGMENT] + counts_[DPK_POLYLINE] + counts_[DPK_CURVE] + counts_[DPK_RIGID_SET];
+    if (!drag || !drag->IsLocal() || dependent > 0) return;
+    moving_ = {drag->Number(), {}, {}};
+    std::vector<DPKIntVariable*> variables = drag->MovingVariables();
+    std::ranges::sort(variables);
+    const auto mayChange = [&](const DPKExtGeoObject& object) {
+        if (object.GetState() & DPK_STATE_CHANGED) return true; // no more after the next step
+        for (int i = 0; i < object.GetIntObjectCount(); ++i)
+            if (drag->MayMove(*object.GetIntObject(i, true))) return true;
+        return std::ranges::any_of(object.GetSizeVariables(),
+                                   [&](DPKIntVariable* size) { return std::ranges::binary_search(variables, size); });
+    };
+    forEachObject<DPKExtGeoObject>([&](const DPKExtGeoObject& object) {
+        if (!mayChange(object)) return;
+        moving_.geometry.push_back(object.GetHandle());
+        for (const DPKExtConstraint* constraint : object.GetConstraints())
+            moving_.constraints.push_back(constraint->GetHandle());
+    });
+    std::ranges::sort(moving_.constraints);
+    const auto repeated = std::ranges::unique(moving_.constraints);
+    moving_.constraints.erase(repeated.begin(), repeated.end());
+}
+
+// The constraints that the geometry holds now, of all or of those that a drag may touch.
+std::vector<DPKHandle> DPKExtContext::collectHolding(bool isRestKnown) const {
     std::vector<DPKHandle> holding;
+    if (isRestKnown) {
+        std::ranges::copy_if(moving_.constraints, std::back_inserter(holding),
+                             [this](DPKHandle handle) { return (records_[handle].state & DPK_STATE_SATISFIED) != 0; });
+        return holding;
+    }
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
         const Record& record = records_[handle];
         if (record.kind > DPK_ANY_CONSTRAINT && (record.state & DPK_STATE_SATISFIED)) holding.push_back(handle);

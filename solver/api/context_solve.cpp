@@ -8,7 +8,7 @@
 #include "solver/api/DPKExtSegment.h"
 #include "solver/api/DPKSurplusSearch.h"
 #include "solver/api/visit_objects.h"
-#include "solver/core/DPKCluster.h"
+#include "solver/core/DPKClusterDrag.h"
 #include "solver/core/DPKIntFigures.h"
 
 #include <algorithm>
@@ -160,6 +160,7 @@ bool DPKExtContext::doOthersHold() const {
 
 int DPKExtContext::pass(bool clustering, bool forgetChanges) {
     Options().clustering = clustering;
+    moving_ = {};
     if (PollAbort()) return DPKStopped;
     ClearStatusBits(SolveBits);
     if (IsStructureChanged()) {
@@ -312,6 +313,7 @@ void DPKExtContext::place(bool doAllHold) {
     DPKValues frame;
     const Geo2DMotion placement =
         root().GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion) : Geo2DMotion{};
+    if (isMovingKnown()) return root().Drag()->UpdateMoving(placement);
     // Curves are computed from places that the solve found: these count, however little they differ from the drawn
     // ones.
     if (doAllHold && hasDependentCurves())
@@ -322,6 +324,8 @@ void DPKExtContext::place(bool doAllHold) {
 
 // In one go through the drawing: each constraint is judged when all its objects have their values.
 bool DPKExtContext::writeBack(bool forgetChanges) {
+    if (isMovingKnown()) return writeBackMoving(forgetChanges);
+    moving_ = {};
     bool allHold = true;
     std::vector<DPKExtConstraint*> early; // they speak of objects with higher handles
     forEachObject<DPKExtObject>([&](DPKExtObject& object) {
@@ -338,6 +342,19 @@ bool DPKExtContext::writeBack(bool forgetChanges) {
     for (DPKExtConstraint* constraint : early) allHold &= judge(*constraint);
     areStatesTrue_ = true;
     return judgeRigidSets() && allHold;
+}
+
+bool DPKExtContext::writeBackMoving(bool forgetChanges) {
+    for (const DPKHandle handle : moving_.geometry) writeBack(*GetGeoObject(handle), forgetChanges);
+    bool allHold = true;
+    for (const DPKHandle handle : moving_.constraints) {
+        auto& constraint = static_cast<DPKExtConstraint&>(*GetObject(handle));
+        bool isAsBefore = true;
+        for (int i = 0; i < constraint.GetRefCount(); ++i)
+            isAsBefore = isAsBefore && !(records_[constraint.GetRef(i)].state & DPK_STATE_CHANGED);
+        allHold &= (isAsBefore && holdsAsBefore(constraint, forgetChanges)) || judge(constraint);
+    }
+    return allHold;
 }
 
 bool DPKExtContext::holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges) {

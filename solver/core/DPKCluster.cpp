@@ -320,6 +320,7 @@ void DPKCluster::forgetFound() {
 
 int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) {
     if (objects.empty()) return DPKDone;
+    isDragAlone_ = false;
     if (block_) {
         const int result = block_->Move(*this, objects, motion);
         if (result != DPKStopped || Context()->IsAborted()) return result;
@@ -347,6 +348,7 @@ int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo
         dragging_ = std::make_unique<DPKClusterDrag>(*this, here);
         makeKnown(dragging_->Variables());
     }
+    isDragAlone_ = here.size() == objects.size();
     return dragging_->MoveTo(targets);
 }
 

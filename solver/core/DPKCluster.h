@@ -108,6 +108,8 @@ public:
 
     // Moves the objects by the given motion as far as the constraints let them. DPKDone when they did or nothing moved.
     int MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion);
+    // Which has done all that the last call did, and nothing has changed since; null for none.
+    const DPKClusterDrag* Drag() const { return isDragAlone_ ? dragging_.get() : nullptr; }
 
     DPKStaticBuffer* Block() const { return block_.get(); }
     void SetBlock(std::unique_ptr<DPKStaticBuffer> block) { block_ = std::move(block); }
@@ -159,4 +161,5 @@ private:
     std::vector<DPKIntVariable*> found_; // unknowns that this cluster's solve made known
     std::unique_ptr<DPKStaticBuffer> block_;
     std::unique_ptr<DPKClusterDrag> dragging_;
+    bool isDragAlone_ = false;
 };

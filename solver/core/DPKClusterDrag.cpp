@@ -1,5 +1,7 @@
 #include "solver/core/DPKClusterDrag.h"
 
+#include "solver/core/DPKIntModel.h"
+
 #include <utility>
 
 DPKClusterDrag::DPKClusterDrag(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved)
@@ -8,6 +10,26 @@ DPKClusterDrag::DPKClusterDrag(DPKCluster& cluster, std::span<DPKIntGeoObject* c
 void DPKClusterDrag::pose() {
     problem_.reset(); // two at once would take each other's objects
     problem_ = std::make_unique<DPKClusterProblem>(cluster_, moved_, around_);
+    number_ = cluster_.Context()->NextStamp();
+}
+
+bool DPKClusterDrag::MayMove(const DPKIntGeoObject& object) const {
+    const int member = cluster_.MemberIndex(&object);
+    return member >= 0 && around_.MayMove(member);
+}
+
+void DPKClusterDrag::UpdateMoving(const Geo2DMotion& placement) const {
+    for (DPKIntGeoObject* object : problem_->Members()) {
+        const int member = cluster_.MemberIndex(object);
+        if (!around_.MayMove(member)) continue;
+        DPKValues values = cluster_.GeoObjectValues(member);
+        object->Transform(&values, placement);
+        object->SetValues(values);
+    }
+    for (const int body : problem_->Bodies()) {
+        Geo2DMotion motion = cluster_.SubclusterValues(body);
+        cluster_.Subclusters()[body]->UpdateMembers(*Geo2DComposeMotion(&motion, &placement));
+    }
 }
 
 int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {

@@ -20,6 +20,15 @@ public:
     // That it may change.
     const std::vector<DPKIntVariable*>& Variables() const { return around_.AllVariables(); }
 
+    // --- what the last step can have moved ---
+    bool IsLocal() const { return !around_.IsAllNearby(); }
+    // The same as long as nothing else can.
+    uint64_t Number() const { return number_; }
+    bool MayMove(const DPKIntGeoObject& object) const;
+    std::vector<DPKIntVariable*> MovingVariables() const { return around_.Variables(); }
+    // Gives it its places, as DPKCluster::UpdateMembers does for all.
+    void UpdateMoving(const Geo2DMotion& placement) const;
+
 private:
     void pose();
     int solve(std::span<const DPKValues> targets);
@@ -28,6 +37,7 @@ private:
     std::vector<DPKIntGeoObject*> moved_;
     DPKClusterSurroundings around_;
     std::unique_ptr<DPKClusterProblem> problem_; // of these
+    uint64_t number_ = 0;                        // of the problem
     bool areRecordsDrawn_ = false;               // of all that doesn't move
     int stepsNearby_ = 0;                        // in which nothing further out is asked
 };

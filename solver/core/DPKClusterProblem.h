@@ -42,6 +42,9 @@ public:
     // The same, when the records of those have been written.
     void TakeOwnSolution();
     const std::vector<DPKIntVariable*>& Variables() const { return variables_; }
+    // Points and lines of the cluster itself that take part, and the numbers of the sub-clusters that may move.
+    const std::vector<DPKIntGeoObject*>& Members() const { return members_; }
+    const std::vector<int>& Bodies() const { return bodies_; }
 
 private:
     // An object inside a sub-cluster.

@@ -238,7 +238,7 @@ TEST_F(LargeSketches, RoundedOutlinesHaveNothingSurplus) {
 }
 
 // Whoever drags a corner of a long outline only moves what lies around it, unless that is too much for it; and however
-// far a step goes, the corner gets there, and everything holds.
+// far a step goes, the corner gets there, everything holds, and what has moved is told.
 TEST(Families, OutlinesFollowTheHand) {
     using Corner = Family::Corner;
     constexpr int corners = 150;
@@ -251,15 +251,30 @@ TEST(Families, OutlinesFollowTheHand) {
             const int all = DPKGetObjectCount(outline.context, DPK_ANY_CONSTRAINT, 0);
             return DPKGetObjectCount(outline.context, DPK_ANY_CONSTRAINT, DPK_STATE_SATISFIED) == all;
         };
+        const auto placesOfAll = [&] {
+            std::vector<Family::Place> places;
+            for (std::size_t i = 0; i < outline.points.size(); ++i) places.push_back(outline.PlaceOf(i));
+            return places;
+        };
+        const auto isToldWhatMoved = [&](const std::vector<Family::Place>& from) {
+            const std::vector<Family::Place> to = placesOfAll();
+            for (std::size_t i = 0; i < to.size(); ++i) {
+                const bool isTold = (DPKGetObjectState(outline.context, outline.points[i]) & DPK_STATE_CHANGED) != 0;
+                if (isTold != (from[i].x != to[i].x || from[i].y != to[i].y)) return false;
+            }
+            return true;
+        };
         for (const std::size_t dragged : {outline.points.size() - 1, outline.points.size() / 2})
             for (const double way : {0.02, 0.5, 15.0}) {
                 const Family::Place before = outline.PlaceOf(dragged), first = outline.PlaceOf(1);
                 for (int step = 1; step <= 4; ++step) {
                     const double there = step % 2 * way, dy = step % 2 ? way : -way; // and back
+                    const std::vector<Family::Place> places = placesOfAll();
                     ASSERT_EQ(DPKMoveObjects(outline.context, 1, &outline.points[dragged], -dy, dy), DPK_OK);
                     EXPECT_NEAR(outline.PlaceOf(dragged).x, before.x - there, 1e-5) << dragged << " by " << way;
                     EXPECT_NEAR(outline.PlaceOf(dragged).y, before.y + there, 1e-5) << dragged << " by " << way;
                     EXPECT_TRUE(allHold()) << dragged << " by " << way;
+                    EXPECT_TRUE(isToldWhatMoved(places)) << dragged << " by " << way;
                 }
                 for (int i = 0; i <= corners; ++i) {
                     const Family::Place a = outline.PlaceOf(2 * i), b = outline.PlaceOf(2 * i + 1);
