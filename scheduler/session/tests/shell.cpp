@@ -39,6 +39,25 @@ TEST_F(Shell, FindsProvidersByWhatTheyCan) {
     EXPECT_EQ(vm.getSessions().getCount(), 0);
 }
 
+// A line that holds a comma needs quotes, or it isn't read.
+TEST_F(Shell, EveryMessageCanBeShown) {
+    const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
+    loadMessages(programs.c_str());
+    int count = 0;
+    for (const auto& file : fs::directory_iterator(programs)) {
+        if (file.path().extension() != ".msg") continue;
+        std::ifstream lines(file.path());
+        std::string module;
+        for (std::string line; std::getline(lines, line);) {
+            if (line.starts_with('[')) module = line.substr(1, line.find(']') - 1);
+            if (line.empty() || !std::isdigit(line[0])) continue;
+            EXPECT_FALSE(loadMessage(module.c_str(), std::stoi(line)).isEmpty()) << file << ": " << line;
+            ++count;
+        }
+    }
+    EXPECT_GT(count, 0);
+}
+
 TEST_F(Shell, SessionFilesLeadBackToTheProject) {
     const std::string path = folder / "plan, the =second.qxs", data = folder / "a=b, \"c\".qxp";
     IQXSession& session = open(fileProvider);
