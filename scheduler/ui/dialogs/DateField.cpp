@@ -30,6 +30,13 @@ int monthOf(const QString& word) {
     return 0;
 }
 
+// Some languages write numbers with digits of their own; tables and other programs use these.
+QString withPlainDigits(QString text) {
+    for (QChar& letter : text)
+        if (letter.isDigit()) letter = QChar('0' + letter.digitValue());
+    return text;
+}
+
 } // namespace
 
 DateField::DateField(const QDateTime& given, const QString& pattern)
@@ -70,7 +77,9 @@ void DateField::readPattern() {
 }
 
 bool DateField::shows(Part part) const { return std::find(parts_.begin(), parts_.end(), part) != parts_.end(); }
-QString DateField::textOf(const QDateTime& moment) const { return QLocale().toString(moment, pattern_); }
+QString DateField::textOf(const QDateTime& moment) const {
+    return withPlainDigits(QLocale().toString(moment, pattern_));
+}
 
 // Reading ------------------------------------------------------------------------------------------------------------
 
@@ -86,7 +95,8 @@ std::vector<DateField::Piece> DateField::piecesOf(const QString& text) {
 
 // The numbers in the pattern's order, or with the year first when only that has four digits. A month may be named;
 // other words, as a weekday, say nothing. Times may be left out.
-std::optional<QDateTime> DateField::parse(const QString& text) const {
+std::optional<QDateTime> DateField::parse(const QString& typed) const {
+    const QString text = withPlainDigits(typed);
     QStringList numbers;
     int month = 0;
     for (const Piece& piece : piecesOf(text)) {

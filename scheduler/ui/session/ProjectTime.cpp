@@ -29,7 +29,7 @@ DateStyle dateStyle() {
         read.order = year < month && year < day ? DateStyle::YearFirst
                      : month < day              ? DateStyle::MonthFirst
                                                 : DateStyle::DayFirst;
-        const auto isSeparator = [](QChar c) { return !c.isLetter() && !c.isSpace() && c != QLatin1Char('\''); };
+        const auto isSeparator = [](QChar c) { return c.isPunct() && c != QLatin1Char('\''); };
         const auto found = std::find_if(date.begin(), date.end(), isSeparator);
         if (found != date.end()) read.separator = *found;
         return read;

@@ -191,6 +191,7 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         {dated, "5/6/2025", plainDate({2025, 6, 5})},
         {dated, "2025-06-05 10:30", plainDate({2025, 6, 5}, {10, 30})},
         {dated, "5 June 2025", plainDate({2025, 6, 5})},
+        {dated, "٥.٦.٢٠٢٥", plainDate({2025, 6, 5})},
         {dated, "30.02.2025", {}},
         {dated, "5.6.", {}},
         {dated, "soon", {}},
