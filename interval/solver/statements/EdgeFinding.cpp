@@ -1,29 +1,32 @@
 #include "interval/solver/statements/EdgeFinding.h"
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
+#include <bit>
 #include <numeric>
 
 namespace interval {
 
 namespace {
 constexpr int edgesEvery = 3; // runs
+constexpr Value noTime = -valueLimit;
 }
 
 EdgeFinding::EdgeFinding(Machine& machine)
-    : machine(machine),
-      start(machine.size),
-      latestFinish(machine.size),
-      duration(machine.size),
-      open(machine.words),
-      place(machine.size),
-      inside(machine.words) {
+    : machine(machine), duration(machine.size), open(machine.words), inside(machine.words), waitsUntil(machine.size) {
     rank = Rank::sets;
     decidesByOrders = true;
     cost = 7 * machine.size;
     for (Direction d : {forward, backward}) {
+        start[d].resize(machine.size);
         byStart[d].resize(machine.size);
         std::iota(byStart[d].begin(), byStart[d].end(), 0);
-        byFinish[d] = byStart[d];
+    }
+    for (int i = 0; i < machine.size; ++i) {
+        const Term length = machine.tasks[i].duration;
+        if (isConstant(length))
+            duration[i] = std::max<Value>(0, length.offset);
+        else
+            elastic.push_back(i);
     }
 }
 
@@ -34,9 +37,9 @@ void postEdgeFinding(Core& core, Machine& machine, Statement& noOverlap) {
 bool EdgeFinding::propagate(Core& core) {
     present = machine.readPresent(core).data();
     if (!findOpen()) return true;
+    read(core);
     const bool edges = ++runs % edgesEvery == 0;
     for (Direction d : {forward, backward}) {
-        read(core, d);
         if (!awaitPredecessors(core, d)) return false;
         if (edges && !findEdges(core, d)) return false;
     }
@@ -61,47 +64,33 @@ bool EdgeFinding::findOpen() {
     return any;
 }
 
-void EdgeFinding::read(const Core& core, Direction d) {
-    for (int i = 0; i < machine.size; ++i) {
-        start[i] = core.low(machine.start(i, d));
-        latestFinish[i] = core.high(machine.finish(i, d));
-        duration[i] = std::max<Value>(0, core.low(machine.tasks[i].duration));
-    }
-    sortAgain(byStart[d], start);
+void EdgeFinding::read(const Core& core) {
+    for (Direction d : {forward, backward})
+        for (int i = 0; i < machine.size; ++i) start[d][i] = core.low(machine.start(i, d));
+    for (int i : elastic) duration[i] = std::max<Value>(0, core.low(machine.tasks[i].duration));
+    for (Direction d : {forward, backward}) sortAgain(byStart[d], start[d]);
 }
 
-void EdgeFinding::sortOpen(Direction d) {
-    openByStart.clear();
-    for (int task : byStart[d])
-        if (isOpen(task)) openByStart.push_back(task);
-}
-
-// The latest-starting block of known predecessors decides when a task can start.
+// Each open task, the earliest first, tells those behind it until when they have to wait.
 bool EdgeFinding::awaitPredecessors(Core& core, Direction d) {
+    std::fill(waitsUntil.begin(), waitsUntil.end(), noTime);
     later.clear();
-    blocks.clear();
-    openByStart.clear();
-    Value allDone = noTime;
     for (int task : byStart[d]) {
-        if (!Machine::contains(present, task)) continue;
-        const Word* before = machine.preceding(task, d);
-        Value sum = 0, earliest = start[task];
-        for (std::size_t i = blocks.size(); i-- > 0 && blocks[i].allDone + sum > earliest;) {
-            // Without a branch: one that doesn't come before adds nothing, and starts too early to matter.
-            sum += blocks[i].duration & -static_cast<Value>(Machine::contains(before, openByStart[i]));
-            earliest = std::max(earliest, blocks[i].start + sum);
-        }
-        if (earliest > start[task]) {
-            if (!core.set(atLeast(machine.start(task, d), earliest), *this, 2 * task + d)) return false;
+        const Value begin = start[d][task];
+        if (waitsUntil[task] > begin && Machine::contains(present, task)) {
+            if (!core.set(atLeast(machine.start(task, d), waitsUntil[task]), *this, 2 * task + d)) return false;
             later.push_back(task); // not at once: the loop needs the order by start
         }
         if (!isOpen(task)) continue;
-        allDone = std::max(allDone, start[task]) + duration[task];
-        blocks.push_back({start[task], duration[task], allDone});
-        openByStart.push_back(task);
+        const Word* after = machine.following(task, d);
+        for (int w = 0; w < machine.words; ++w)
+            for (Word bits = after[w]; bits; bits &= bits - 1) {
+                Value& until = waitsUntil[w * Machine::wordBits + std::countr_zero(bits)];
+                until = std::max(until, begin) + duration[task];
+            }
     }
-    for (int task : later) start[task] = core.low(machine.start(task, d));
-    if (!later.empty()) sortAgain(byStart[d], start);
+    for (int task : later) start[d][task] = core.low(machine.start(task, d));
+    if (!later.empty()) sortAgain(byStart[d], start[d]);
     return true;
 }
 
@@ -117,8 +106,10 @@ void EdgeFinding::explain(const Core& core, Literal needed, int before, int note
         int task;
     };
     std::vector<Predecessor> block;
+    const Word* preceding = machine.preceding(waiting, d);
     for (int i = 0; i < machine.size; ++i)
-        if (i != waiting && heldBefore(machine.order(i, waiting, d)) && heldBefore(machine.tasks[i].used))
+        if (Machine::contains(preceding, i) && heldBefore(machine.order(i, waiting, d)) &&
+            heldBefore(machine.tasks[i].used))
             block.push_back(
                 {lowBefore(machine.start(i, d)), std::max<Value>(0, lowBefore(machine.tasks[i].duration)), i});
     std::sort(block.begin(), block.end(), [](const auto& a, const auto& b) { return a.start > b.start; });
@@ -144,32 +135,66 @@ void EdgeFinding::explain(const Core& core, Literal needed, int before, int note
     if (const Literal used = machine.tasks[waiting].used; used.exists()) reasons.push_back(used);
 }
 
-// Starts with all open tasks in the set and takes them out by latest finish, last first; those that are out are
-// candidates: the one that can't be done among the rest comes after all of them.
+// Goes through the times by which open tasks have to be done, the latest first. Those that have to be done by then form
+// the group; one that has more time, but can't be done by then together with the group, comes after all of it.
 bool EdgeFinding::findEdges(Core& core, Direction d) {
-    sortOpen(d);
-    sortAgain(byFinish[d], latestFinish);
-    tree.clear(static_cast<int>(openByStart.size()));
-    for (int k = 0; int task : openByStart) {
-        tree.leaf(k) = Work::of(start[task], duration[task]);
-        place[task] = k++;
-    }
-    tree.joinAll();
+    group.clear();
+    for (int task : byStart[d])
+        if (isOpen(task)) group.push_back({start[d][task], duration[task], task});
+    openByStart = group;
     inside = open;
-    for (int k = machine.size - 1; k >= 0; --k) {
-        const int task = byFinish[d][k];
+    others.clear();
+    Value finish = earliestFinish(), longest = 0; // of the group, and the duration of the others: at most
+    for (int task : byStart[reverse(d)]) {
         if (!isOpen(task)) continue;
-        const Value end = latestFinish[task];
-        if (tree.root().finish > end) return overload(core, end, d);
-        while (tree.root().finishWithOne > end) {
-            const int last = openByStart[tree.latestCandidate()];
-            if (mayFollow(last, d) && !comesLast(core, last, end, d)) return false;
-            tree.set(place[last], {});
+        const Value end = latestFinish(task, d);
+        if (finish + longest > end) finish = earliestFinish();
+        if (finish > end) return overload(core, end, d);
+        if (const Value spare = end - finish; longest > spare) {
+            longest = 0;
+            for (std::size_t i = 0; i < others.size();) {
+                const int other = others[i].task;
+                const bool asked = others[i].duration > spare;
+                if (mayFollow(other, d) && !(asked && isTooMuch(others[i], end))) {
+                    longest = std::max(longest, others[i++].duration);
+                    continue;
+                }
+                if (asked && mayFollow(other, d) && !comesLast(core, other, end, d)) return false;
+                others[i] = others.back();
+                others.pop_back();
+            }
         }
+        const auto leaving = std::find_if(group.begin(), group.end(), [task](const Open& t) { return t.task == task; });
+        others.push_back(*leaving);
+        longest = std::max(longest, leaving->duration);
+        group.erase(leaving);
         inside[task / Machine::wordBits] &= ~(Word{1} << (task % Machine::wordBits));
-        tree.set(place[task], mayFollow(task, d) ? Work::candidate(start[task], duration[task]) : Work{});
     }
     return true;
+}
+
+// Of the group.
+Value EdgeFinding::earliestFinish() const {
+    Value work = 0, finish = noTime;
+    for (std::size_t i = group.size(); i-- > 0;) {
+        work += group[i].duration;
+        finish = std::max(finish, group[i].start + work);
+    }
+    return finish;
+}
+
+// For the group and one more, to be done by `end`.
+bool EdgeFinding::isTooMuch(const Open& more, Value end) const {
+    Value work = 0;
+    std::size_t i = group.size();
+    while (i > 0 && group[i - 1].start > more.start) work += group[--i].duration;
+    work += more.duration;
+    if (more.start + work > end) return true;
+    while (i-- > 0) {
+        work += group[i].duration;
+        if (group[i].start + work > end) return true;
+    }
+    return false;
 }
 
 // Whether it isn't known yet to come after all that are still inside.
@@ -183,10 +208,10 @@ bool EdgeFinding::mayFollow(int task, Direction d) const {
 bool EdgeFinding::overload(Core& core, Value end, Direction d) {
     Value sum = 0, from = 0;
     for (std::size_t k = openByStart.size(); k-- > 0;) {
-        const int task = openByStart[k];
-        if (latestFinish[task] > end) continue;
-        sum += duration[task];
-        from = start[task];
+        const Open& task = openByStart[k];
+        if (latestFinish(task.task, d) > end) continue;
+        sum += task.duration;
+        from = task.start;
         if (from + sum > end) break;
     }
     because.clear();
@@ -201,18 +226,18 @@ bool EdgeFinding::comesLast(Core& core, int task, Value end, Direction d) {
     Value sum = 0, finish = end, from = 0;
     bool taskIn = false, news = false, worthIt = false;
     for (std::size_t k = openByStart.size(); k-- > 0;) {
-        const int other = openByStart[k];
-        if (other == task) {
+        const Open& other = openByStart[k];
+        if (other.task == task) {
             taskIn = true;
-        } else if (latestFinish[other] <= end) {
-            news = news || !Machine::contains(before, other);
+        } else if (latestFinish(other.task, d) <= end) {
+            news = news || !Machine::contains(before, other.task);
         } else {
             continue;
         }
-        sum += duration[other];
-        if (!taskIn || start[other] + sum <= finish) continue;
-        finish = start[other] + sum;
-        from = start[other];
+        sum += other.duration;
+        if (!taskIn || other.start + sum <= finish) continue;
+        finish = other.start + sum;
+        from = other.start;
         worthIt = news;
     }
     if (!worthIt) return true;
@@ -221,17 +246,18 @@ bool EdgeFinding::comesLast(Core& core, int task, Value end, Direction d) {
     explainGroup(from, end, spare, task, d);
     because.push_back(atLeast(machine.start(task, d), from - spare / 2));
     addUse(task, duration[task], because);
-    for (int other : group)
+    for (int other : named)
         if (!core.set(machine.order(other, task, d), because)) return false;
     return true;
 }
 
 void EdgeFinding::explainGroup(Value from, Value to, Value spare, int except, Direction d) {
     const Value earlier = spare / 2;
-    group.clear();
-    for (int i : openByStart) {
-        if (i == except || start[i] < from || latestFinish[i] > to) continue;
-        group.push_back(i);
+    named.clear();
+    for (const Open& task : openByStart) {
+        const int i = task.task;
+        if (i == except || task.start < from || latestFinish(i, d) > to) continue;
+        named.push_back(i);
         because.push_back(atLeast(machine.start(i, d), from - earlier));
         because.push_back(atMost(machine.finish(i, d), to + spare - earlier));
         addUse(i, duration[i], because);

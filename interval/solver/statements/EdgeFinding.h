@@ -1,6 +1,5 @@
 #pragma once
 #include "interval/solver/statements/Machine.h"
-#include "interval/solver/statements/TaskTree.h"
 
 // What several tasks of a machine say together. Stands beside NoOverlap once there are order booleans, and runs last.
 //
@@ -8,9 +7,10 @@
 //   Overload: tasks that lie between two times can't need more than the time between them.
 //   Edge finding: if a task no longer fits among them, it comes after all of them.
 //
-// The last sets order booleans, and NoOverlap moves the tasks. Overload and edge finding are one pass: it takes the
-// tasks by latest finish and keeps the earliest finish of the set in a tree over the tasks by start (P. Vilim's
-// theta-lambda tree): n log n for n tasks. What it finds can wait, so it runs now and then.
+// The last sets order booleans, and NoOverlap moves the tasks. Overload and edge finding are one pass over the tasks by
+// latest finish: n^2 short steps for n tasks. A tree over them would take n log n, but each of its steps is ten times as
+// long, and most steps here fall away: they can't find anything while the others are shorter than the time to spare.
+// What this pass finds can wait, so it runs now and then.
 //
 // A task whose order with each other one is known cuts the machine in two: what it has to say, NoOverlap does. So only
 // the others count, the open ones, and deep in the search these are few. An explanation names the two times and the
@@ -31,29 +31,33 @@ private:
     const Word* present = nullptr;
     int runs = 0;
 
-    // By direction; both orders stay from run to run, almost sorted.
-    std::vector<int> byStart[2], byFinish[2];
-    // By task, in the direction of this pass.
-    std::vector<Value> start, latestFinish, duration;
+    // By direction. The order by start is the one by latest finish, last first, of the other direction. Both stay from
+    // run to run, almost sorted.
+    std::vector<Value> start[2];
+    std::vector<int> byStart[2];
+    std::vector<Value> duration;
+    std::vector<int> elastic; // tasks whose duration may change
     std::vector<Word> open;
-    std::vector<int> openByStart, place; // and the places there
-    struct Block {
+
+    struct Open {
         Value start, duration;
-        Value allDone; // the earliest finish of all up to here, whatever their order
+        int task;
     };
-    std::vector<Block> blocks; // as openByStart
+    std::vector<Open> openByStart, group, others;
+    std::vector<Word> inside; // the group
+    std::vector<int> named;   // by an explanation
+    std::vector<Value> waitsUntil;
     std::vector<int> later;
-    TaskTree tree;
-    std::vector<Word> inside;
-    std::vector<int> group;
     Literals because;
 
     bool isOpen(int task) const { return Machine::contains(open.data(), task); }
+    Value latestFinish(int task, Direction d) const { return -start[reverse(d)][task]; }
     bool findOpen();
-    void read(const Core& core, Direction d);
-    void sortOpen(Direction d);
+    void read(const Core& core);
     bool awaitPredecessors(Core& core, Direction d);
     bool findEdges(Core& core, Direction d);
+    Value earliestFinish() const;
+    bool isTooMuch(const Open& more, Value end) const;
     bool mayFollow(int task, Direction d) const;
     bool overload(Core& core, Value end, Direction d);
     bool comesLast(Core& core, int task, Value end, Direction d);
