@@ -19,14 +19,14 @@ namespace {
 constexpr char calendarDrawing[] =
     R"(<rect x="3" y="4" width="12" height="11" rx="1"/><path d="M3 7.5h12M6.5 2.500v3M11.5 2.500v3"/>)";
 
-// In any form and any case, from three letters on; 0 for none.
+// In any form and any case, from three letters on unless the name is shorter; 0 for none.
 int monthOf(const QString& word) {
-    if (word.size() < 3) return 0;
     const QLocale locale;
     for (int month = 1; month <= 12; ++month)
         for (const QString& name : {locale.monthName(month), locale.standaloneMonthName(month),
                                     locale.monthName(month, QLocale::ShortFormat)})
-            if (name.startsWith(word, Qt::CaseInsensitive)) return month;
+            if (name.startsWith(word, Qt::CaseInsensitive) && (word.size() >= 3 || word.size() == name.size()))
+                return month;
     return 0;
 }
 
@@ -39,9 +39,17 @@ QString withPlainDigits(QString text) {
 
 } // namespace
 
-DateField::DateField(const QDateTime& given, const QString& pattern)
-    : pattern_(pattern), given_(given), shown_(textOf(given)) {
+DateField::DateField(const QDateTime& given, const QString& pattern) : pattern_(pattern), given_(given) {
     readPattern();
+    if (!readsItsOwnTexts()) {
+        const QStringList numbers = {QStringLiteral("dd"), QStringLiteral("MM"), QStringLiteral("yyyy")};
+        QStringList shown;
+        for (const Part part : parts_)
+            if (part >= Part::Day && part <= Part::Year) shown << numbers[int(part) - int(Part::Day)];
+        pattern_ = shown.join('/');
+        readPattern();
+    }
+    shown_ = textOf(given);
     lineEdit()->setText(shown_);
     lineEdit()->installEventFilter(this);
     connect(lineEdit(), &QLineEdit::textEdited, this, [this] { followTyping(); });
@@ -57,6 +65,15 @@ DateField::DateField(const QDateTime& given, const QString& pattern)
 }
 
 void DateField::readPattern() {
+    parts_.clear();
+    bool inWord = false; // letters that touch are one piece
+    const auto add = [&](Part part, bool isWord) {
+        if (!isWord || !inWord)
+            parts_.push_back(part);
+        else if (part != Part::Word)
+            parts_.back() = part;
+        inWord = isWord;
+    };
     for (int i = 0; i < pattern_.size();) {
         const QChar letter = pattern_[i];
         int end = i + 1;
@@ -64,27 +81,48 @@ void DateField::readPattern() {
         const int count = end - i;
         if (letter == '\'') {
             end = int(pattern_.indexOf('\'', i + 1)) + 1;
-            if (pattern_.mid(i + 1, end - i - 2).contains('0')) parts_.push_back(Part::Zeros);
+            const QString text = pattern_.mid(i + 1, end - i - 2);
+            if (text.contains('0'))
+                add(Part::Zeros, false);
+            else
+                for (std::size_t words = piecesOf(text).size(); words > 0; --words) add(Part::Word, true);
         } else if (letter == 'd') {
-            parts_.push_back(count > 2 ? Part::Weekday : Part::Day);
+            add(count > 2 ? Part::Weekday : Part::Day, count > 2);
         } else if (letter == 'M' || letter == 'y') {
-            parts_.push_back(letter == 'M' ? Part::Month : Part::Year);
+            add(letter == 'M' ? Part::Month : Part::Year, letter == 'M' && count > 2);
         } else if (letter == 'H' || letter == 'm' || letter == 's') {
-            parts_.push_back(letter == 'H' ? Part::Hour : letter == 'm' ? Part::Minute : Part::Second);
+            add(letter == 'H' ? Part::Hour : letter == 'm' ? Part::Minute : Part::Second, false);
+        } else if (letter.isLetter()) {
+            add(Part::Word, true);
+        } else {
+            inWord = false;
         }
         i = end;
     }
 }
 
+bool DateField::hasNames() const { return shows(Part::Weekday) || pattern_.contains(QLatin1String("MMM")); }
+
+bool DateField::readsItsOwnTexts() const {
+    if (!hasNames()) return true;
+    for (int month = 1; month <= 12; ++month) {
+        const QDateTime moment(QDate(given_.date().year(), month, 10 + month), given_.time(), Qt::UTC);
+        const QString text = textOf(moment);
+        if (piecesOf(text).size() != parts_.size() || parse(text) != moment) return false;
+    }
+    return true;
+}
+
 bool DateField::shows(Part part) const { return std::find(parts_.begin(), parts_.end(), part) != parts_.end(); }
 QString DateField::textOf(const QDateTime& moment) const {
-    return withPlainDigits(QLocale().toString(moment, pattern_));
+    const QLocale locale = hasNames() ? QLocale() : QLocale::c();
+    return withPlainDigits(locale.toString(moment, pattern_));
 }
 
 // Reading ------------------------------------------------------------------------------------------------------------
 
 std::vector<DateField::Piece> DateField::piecesOf(const QString& text) {
-    static const QRegularExpression form(QStringLiteral("\\d+|\\p{L}+"));
+    static const QRegularExpression form(QStringLiteral("\\d+|[\\p{L}\\p{M}]+(?:[-'\u2019][\\p{L}\\p{M}]+)*"));
     std::vector<Piece> pieces;
     for (auto found = form.globalMatch(text); found.hasNext();) {
         const QRegularExpressionMatch piece = found.next();
@@ -107,7 +145,7 @@ std::optional<QDateTime> DateField::parse(const QString& typed) const {
             month = named;
     }
     std::vector<Part> order = parts_;
-    std::erase_if(order, [&](Part part) { return part == Part::Weekday || (part == Part::Month && month); });
+    std::erase_if(order, [&](Part part) { return part <= Part::Weekday || (part == Part::Month && month); });
     if (numbers.isEmpty() || numbers.size() > int(order.size())) return {};
     if (numbers[0].size() == 4 && shows(Part::Year) && order.front() != Part::Year) {
         const auto isDate = [](Part part) { return part <= Part::Year; };
@@ -168,18 +206,28 @@ void DateField::showInstead(const QString& text) {
 
 // Marking ------------------------------------------------------------------------------------------------------------
 
-int DateField::getPiece() const {
-    const std::vector<Piece> pieces = piecesOf(text());
-    const auto holds = [this](const Piece& piece) { return caret_ <= piece.end; };
-    const auto found = std::find_if(pieces.begin(), pieces.end(), holds);
-    return int(found - pieces.begin()) - (found == pieces.end());
+// A weekday follows from the date, and the words between its parts never change.
+bool DateField::isFixed(int piece) const {
+    return piece >= 0 && piece < int(parts_.size()) && isComplete() && parts_[std::size_t(piece)] <= Part::Weekday;
 }
 
-bool DateField::mark(int piece) {
+int DateField::getPiece() const {
     const std::vector<Piece> pieces = piecesOf(text());
-    if (piece < 0 || piece >= int(pieces.size())) return false;
-    // A weekday follows from the date, and can't be typed.
-    if (isComplete() && parts_[std::size_t(piece)] == Part::Weekday) return piece == 0 && mark(1);
+    const int last = int(pieces.size()) - 1;
+    int piece = 0;
+    while (piece < last && caret_ > pieces[std::size_t(piece)].end) ++piece;
+    const bool beginsNext = piece < last && caret_ == pieces[std::size_t(piece) + 1].start;
+    return piece + (beginsNext && isFixed(piece));
+}
+
+bool DateField::mark(int piece, int direction) {
+    const int wanted = piece;
+    while (isFixed(piece)) piece += direction;
+    const std::vector<Piece> pieces = piecesOf(text());
+    const auto exists = [&] { return piece >= 0 && piece < int(pieces.size()); };
+    if (!exists())
+        for (piece = wanted; isFixed(piece);) piece -= direction;
+    if (!exists()) return false;
     const auto [start, end] = pieces[std::size_t(piece)];
     lineEdit()->setSelection(start, end - start);
     return true;
@@ -216,7 +264,7 @@ void DateField::keyPressEvent(QKeyEvent* event) {
     const QString typed = event->text();
     switch (isPlain ? event->key() : 0) {
     case Qt::Key_Left:
-        if (mark(getPiece() - 1)) return;
+        if (mark(getPiece() - 1, -1)) return;
         break;
     case Qt::Key_Right:
         if (mark(getPiece() + 1)) return;
@@ -225,7 +273,7 @@ void DateField::keyPressEvent(QKeyEvent* event) {
         if (mark(0)) return;
         break;
     case Qt::Key_End:
-        if (mark(last)) return;
+        if (mark(last, -1)) return;
         break;
     case Qt::Key_F4:
         if (!lineEdit()->actions().isEmpty() && !isReadOnly()) openCalendar();
@@ -281,6 +329,7 @@ void DateField::stepBy(int steps) {
     case Part::Second:
         moment = moment.addSecs(steps);
         break;
+    case Part::Word:
     case Part::Zeros:
         return;
     }

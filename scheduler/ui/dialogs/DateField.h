@@ -15,7 +15,8 @@
 
 class DateField : public QAbstractSpinBox {
 public:
-    // The pattern is one of QLocale::toString. What it doesn't show is taken from the date that was given.
+    // The pattern is one of QLocale::toString. What it doesn't show is taken from the date that was given. Where its
+    // names can't be read back part by part, as Vietnamese months, there are numbers.
     DateField(const QDateTime& given, const QString& pattern);
 
     bool isTouched() const { return text() != shown_; }
@@ -40,8 +41,8 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    // Zeros stand for minutes that aren't counted.
-    enum class Part { Weekday, Day, Month, Year, Hour, Minute, Second, Zeros };
+    // Words are those of "3 de marzo de 2027"; zeros stand for minutes that aren't counted.
+    enum class Part { Word, Weekday, Day, Month, Year, Hour, Minute, Second, Zeros };
     // A number or a word of the text, one for each part while the text is complete.
     struct Piece {
         int start, end;
@@ -49,11 +50,14 @@ private:
     static std::vector<Piece> piecesOf(const QString& text);
 
     void readPattern();
+    bool hasNames() const;
+    bool readsItsOwnTexts() const;
     bool shows(Part part) const;
     QString textOf(const QDateTime& moment) const;
     bool isComplete() const { return piecesOf(text()).size() == parts_.size(); }
-    int getPiece() const; // the one with the caret
-    bool mark(int piece); // false: there is none
+    bool isFixed(int piece) const;
+    int getPiece() const;                    // the one with the caret
+    bool mark(int piece, int direction = 1); // or, if that can't be typed, the next one; false: there is none
     void followTyping();
     void openCalendar();
 

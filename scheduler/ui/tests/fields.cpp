@@ -210,6 +210,34 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         EXPECT_EQ(DateField(given, pattern).parse(typed).value_or(QDateTime()), wanted) << typed;
 }
 
+// Languages put words between the parts of a date, join them, use digits of their own, or have months of two words.
+TEST_F(Fields, DatesAreReadAndChangedInEveryLanguage) {
+    const QLocale before;
+    for (const char* name :
+         {"en_US", "de_DE", "es_ES", "pt_BR", "ca_ES", "ru_RU", "he_IL", "ar_EG", "th_TH", "ja_JP", "zh_CN", "vi_VN"}) {
+        SCOPED_TRACE(name);
+        const QLocale locale(name);
+        QLocale::setDefault(locale);
+        for (const QString& pattern : {locale.dateFormat(QLocale::LongFormat), monthDayFormat()}) {
+            const QDateTime given = plainDate({2024, 3, 14});
+            DateField field(given, pattern);
+            EXPECT_EQ(field.parse(field.text()), given);
+            // From the first part to the last, each is changed once.
+            std::set<QDateTime> changed;
+            QTest::keyClick(&field, Qt::Key_Home);
+            for (int i = 0; i < 3; ++i) {
+                QTest::keyClick(&field, Qt::Key_Up);
+                changed.insert(field.read());
+                QTest::keyClick(&field, Qt::Key_Down);
+                QTest::keyClick(&field, Qt::Key_Right);
+            }
+            EXPECT_TRUE(changed.contains(given.addDays(1)) && changed.contains(given.addMonths(1)));
+            EXPECT_EQ(field.read(), given);
+        }
+    }
+    QLocale::setDefault(before);
+}
+
 TEST_F(Fields, LongListsShowMoreAtOnce) {
     const auto height = [](int count) {
         ObjectEntries entries;
