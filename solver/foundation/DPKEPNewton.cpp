@@ -46,41 +46,45 @@ DPKEPNewton::Outcome DPKEPNewton::Run(const DPKEPBlockSolver::Block& block) {
         levels_.clear();
         outcome = Iterate(block, MostIterations, false);
     }
-    Leave(block);
     return outcome;
 }
 
 DPKEPNewton::Outcome DPKEPNewton::RunBriefly(const DPKEPBlockSolver::Block& block, bool contradictionsEndIt) {
     Enter(block);
-    Outcome outcome = Iterate(block, BriefIterations, contradictionsEndIt);
-    Leave(block);
-    return outcome;
+    return Iterate(block, BriefIterations, contradictionsEndIt);
 }
 
 void DPKEPNewton::Enter(const DPKEPBlockSolver::Block& block) {
-    variables_.clear();
-    following_.clear();
+    if (!std::ranges::equal(unknowns_, block.unknowns) || !std::ranges::equal(equations_, block.equations))
+        EnterAnother(block);
     levels_.clear();
-    int place = 0;
-    for (int u : block.unknowns) {
-        place_[u] = place++;
-        auto moved = system_.VariablesOf(u);
-        variables_.insert(variables_.end(), moved.begin(), moved.end());
-        for (int definition : system_.DefinitionsOf(u))
-            if (!std::exchange(isFollowing_[definition], true)) following_.push_back(definition);
-        if (block.free) levels_.push_back(system_.Tag(u));
-    }
-    std::sort(following_.begin(), following_.end());
-    for (int definition : following_) variables_.push_back(system_.DefinedBy(definition));
+    if (!block.free) return;
+    for (int u : block.unknowns)
+        if (const int tag = system_.Tag(u); levels_.empty() || tag != levels_.back()) levels_.push_back(tag);
     std::sort(levels_.begin(), levels_.end());
     levels_.erase(std::unique(levels_.begin(), levels_.end()), levels_.end());
     if (!levels_.empty()) levels_.pop_back();     // nothing lies above the highest tag
     std::reverse(levels_.begin(), levels_.end()); // FindStep begins at the back, with the lowest
 }
 
-void DPKEPNewton::Leave(const DPKEPBlockSolver::Block& block) {
-    for (int u : block.unknowns) place_[u] = -1;
+void DPKEPNewton::EnterAnother(const DPKEPBlockSolver::Block& block) {
+    for (int u : unknowns_) place_[u] = -1;
     for (int definition : following_) isFollowing_[definition] = false;
+    slopes_.serve = false;
+    equations_.assign(block.equations.begin(), block.equations.end());
+    unknowns_.assign(block.unknowns.begin(), block.unknowns.end());
+    variables_.clear();
+    following_.clear();
+    int place = 0;
+    for (int u : unknowns_) {
+        place_[u] = place++;
+        auto moved = system_.VariablesOf(u);
+        variables_.insert(variables_.end(), moved.begin(), moved.end());
+        for (int definition : system_.DefinitionsOf(u))
+            if (!std::exchange(isFollowing_[definition], true)) following_.push_back(definition);
+    }
+    std::sort(following_.begin(), following_.end());
+    for (int definition : following_) variables_.push_back(system_.DefinedBy(definition));
 }
 
 void DPKEPNewton::Evaluate(const DPKEPBlockSolver::Block& block, State& state) {
@@ -138,8 +142,6 @@ bool DPKEPNewton::IsDetour() {
 }
 
 bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block, bool mustSatisfy) {
-    slopes_.equations.assign(block.equations.begin(), block.equations.end());
-    slopes_.unknowns.assign(block.unknowns.begin(), block.unknowns.end());
     slopes_.serve = true;
     while (!levels_.empty()) {
         slopes_.heldAbove = levels_.back();
@@ -184,15 +186,15 @@ bool DPKEPNewton::Try(const DPKEPBlockSolver::Block& block, double factor) {
 }
 
 void DPKEPNewton::Begin(const DPKEPBlockSolver::Block& block) {
-    constexpr double samePlace = 1e-6;
-    const auto isSame = [](double a, double b) { return std::fabs(a - b) <= samePlace; };
     Evaluate(block, trial_);
-    slopes_.serve = slopes_.serve && std::ranges::equal(slopes_.unknowns, block.unknowns) &&
-                    std::ranges::equal(slopes_.equations, block.equations) &&
-                    std::ranges::equal(current_.values, trial_.values, isSame); // where the last run ended
     std::swap(current_, trial_);
     before_ = current_.values;
     missing_ = current_.worst;
+    if (!slopes_.serve) return;
+    double farthest = 0.0; // from where the last run has ended
+    for (std::size_t i = 0; i < before_.size(); ++i)
+        farthest = std::max(farthest, std::fabs(before_[i] - trial_.values[i]));
+    slopes_.off += farthest;
 }
 
 DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,

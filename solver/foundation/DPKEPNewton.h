@@ -50,13 +50,12 @@ private:
     // What the step solver has factorised last.
     struct Slopes {
         bool serve = false;
-        std::vector<int> equations, unknowns;
         int heldAbove = 0;
         double off = 0; // how far the unknowns have gone from where the slopes were taken
     };
 
     void Enter(const DPKEPBlockSolver::Block& block);
-    void Leave(const DPKEPBlockSolver::Block& block);
+    void EnterAnother(const DPKEPBlockSolver::Block& block);
     void Evaluate(const DPKEPBlockSolver::Block& block, State& state);
     void Restore(const std::vector<double>& values);
     bool Linearise(const DPKEPBlockSolver::Block& block);
@@ -76,6 +75,8 @@ private:
     double tolerance_ = 1e-8, tiny_ = 1e-12;
 
     DPKEPStepSolver stepSolver_;
+    // The block of the last run, which is often that of the next.
+    std::vector<int> equations_, unknowns_;
     std::vector<int> place_;     // of an unknown in the block, -1 outside
     std::vector<int> variables_; // that the block moves; some more than once
     std::vector<int> following_; // definitions that depend on them, in ascending order
