@@ -6,12 +6,14 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QListView>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QSet>
 #include <QShortcut>
 #include <QStyle>
 #include <QVBoxLayout>
@@ -83,12 +85,37 @@ void CScrollDialog::accept() {
         Dialog::accept();
 }
 
+// Names of slots and parameters come without a letter: each gets the first of its own that is free.
+void CScrollDialog::giveLetters() {
+    QSet<QKeySequence> taken;
+    const auto labels = content_->findChildren<QLabel*>();
+    const auto buttons = findChildren<QAbstractButton*>();
+    for (const QLabel* label : labels) taken << QKeySequence::mnemonic(label->text());
+    for (const QAbstractButton* button : buttons) taken << QKeySequence::mnemonic(button->text());
+    const auto withLetter = [&](const QString& text) {
+        if (!QKeySequence::mnemonic(text).isEmpty()) return text;
+        for (qsizetype i = 0; i < text.size(); ++i) {
+            const QString lettered = QString(text).insert(i, '&');
+            const QKeySequence key = QKeySequence::mnemonic(lettered);
+            if (!text[i].isLetterOrNumber() || taken.contains(key)) continue;
+            taken << key;
+            return lettered;
+        }
+        return text;
+    };
+    for (QLabel* label : labels)
+        if (label->buddy()) label->setText(withLetter(label->text()));
+    for (QAbstractButton* button : buttons)
+        if (qobject_cast<QCheckBox*>(button)) button->setText(withLetter(button->text()));
+}
+
 // By itself a dialog would take two thirds of the screen at most.
 void CScrollDialog::setVisible(bool visible) {
     if (visible && !testAttribute(Qt::WA_Resized)) resize(sizeHint());
     // Tab goes to the chosen one of a group from the start; Qt sees to it only after the first visit.
     for (auto* choice : content_->findChildren<QRadioButton*>())
         if (!choice->isChecked()) choice->setFocusPolicy(Qt::ClickFocus);
+    if (visible) giveLetters();
     if (visible) frameMarks(*content_);
     Dialog::setVisible(visible);
 }

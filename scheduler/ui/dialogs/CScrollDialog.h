@@ -1,6 +1,7 @@
 #pragma once
 // A dialog whose rows are made at run time. The rows scroll when they outgrow the screen, the one with the focus comes
-// into sight, and the buttons always stay there. Ctrl+Enter is OK wherever the focus is.
+// into sight, and the buttons always stay there. Alt with a letter leads to each field, Ctrl+Enter is OK wherever the
+// focus is.
 
 #include "desktop/Dialog.h"
 
@@ -25,6 +26,8 @@ protected:
     QDialogButtonBox* buttons() const { return buttons_; }
 
 private:
+    void giveLetters();
+
     QScrollArea* area_;
     QWidget* content_;
     QDialogButtonBox* buttons_;

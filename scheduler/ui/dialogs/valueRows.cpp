@@ -300,6 +300,7 @@ ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& va
     ValueRow* row = makeValueRow(label, value, kind, projectTime, preferStart);
     const bool isMark = value.getType() == TIValue::ttBool || value.getType() == TIValue::ttIBool;
     form.addRow(isMark ? QString() : plainLabel(label), row);
+    if (auto* shown = qobject_cast<QLabel*>(form.labelForField(row))) shown->setBuddy(row->getField());
     return row;
 }
 

@@ -173,7 +173,11 @@ TEST_F(Keyboard, ADaysWorkNeedsNoMouse) {
     QXUISession& session = *app().getActiveProject();
     const IQXProject& project = *session.getProject();
     fill("PDJ", "Saw\t\t\t\t\t3\r");
-    fill("PDJ", "Polish\t\t\t\t\t4\r");
+    fill("PDJ", [](QDialog&) {
+        press("Polish");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_D, Qt::AltModifier); // to the duration
+        press("4\r");
+    });
     fill("PDR", "Lathe\r");
     fill("PDC", [](QDialog&) { // the kind of the constraint first
         QTimer::singleShot(50, qApp, [] { press("Saw\t\t\t\tPolish\r"); });
@@ -198,6 +202,7 @@ TEST_F(Keyboard, ADaysWorkNeedsNoMouse) {
     const IQXJob* polish = session.getProject()->findJob("Polish");
     EXPECT_EQ(polish->getSlots().getAt(startSlot)->getValue().asIInt().lo, 3);
     EXPECT_EQ(polish->getSlots().getAt(startSlot)->getValue().asIInt().hi, 3);
+    EXPECT_EQ(polish->getSlots().getAt(durationSlot)->getValue().asInt(), 4);
 
     choose("VR");
     app().GetPrinter().setOutputFormat(QPrinter::PdfFormat);
