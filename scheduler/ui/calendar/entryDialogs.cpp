@@ -31,7 +31,9 @@ public:
 protected:
     void OnOK() override {
         const QXUITimeInterval chosen{minutesOf(from_->read().time()), minutesOf(to_->read().time())};
-        if (chosen.from > chosen.to) Refuse(from_, desktop::GetText(txReversedBounds));
+        if (chosen.from > chosen.to)
+            Refuse(from_, desktop::GetText(txReversedBounds) +
+                              QStringLiteral("\nWork past midnight takes two intervals: until 23:59 and from 00:00."));
         if (chosen.from == chosen.to) Refuse(to_, desktop::GetText(txEmptyInterval));
         edited_ = {chosen.from, endOfWork(chosen.to)};
     }

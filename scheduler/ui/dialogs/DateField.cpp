@@ -132,8 +132,10 @@ std::vector<DateField::Piece> DateField::piecesOf(const QString& text) {
 }
 
 // The numbers in the pattern's order, or with the year first when only that has four digits. A month may be named;
-// other words, as a weekday, say nothing. Times may be left out.
+// other words, as a weekday, say nothing. Times may be left out, and be written as "5:30 pm".
 std::optional<QDateTime> DateField::parse(const QString& typed) const {
+    static const QRegularExpression halfOfDay(QStringLiteral("\\d\\s*([ap])\\.?m\\b"),
+                                              QRegularExpression::CaseInsensitiveOption);
     const QString text = withPlainDigits(typed);
     QStringList numbers;
     int month = 0;
@@ -177,6 +179,8 @@ std::optional<QDateTime> DateField::parse(const QString& typed) const {
             break;
         case Part::Hour:
             hour = number;
+            if (const QString half = halfOfDay.match(text).captured(1).toLower(); !half.isEmpty() && hour <= 12)
+                hour = hour % 12 + (half == QLatin1String("p") ? 12 : 0);
             break;
         case Part::Minute:
             minute = number;

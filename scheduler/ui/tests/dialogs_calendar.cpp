@@ -56,7 +56,7 @@ TEST_F(CalendarWindow, WorkingHoursMerge) {
     EXPECT_EQ(enter(hours, Qt::Key_Insert, "12:00\t13:00\r"), QStringList());
     EXPECT_TRUE(calendar->IsModified());
     EXPECT_EQ(rows(hours), (QStringList{"08:00 10:00", "12:00 13:00"}));
-    EXPECT_EQ(enter(hours, Qt::Key_Insert, "12:00\t11:00\r"), text(reversedTimes));
+    EXPECT_TRUE(enter(hours, Qt::Key_Insert, "12:00\t11:00\r").value(0).startsWith(desktop::GetText(reversedTimes)));
     EXPECT_EQ(enter(hours, Qt::Key_Insert, "12:00\t12:00\r"), text(emptyInterval));
     EXPECT_EQ(enter(hours, Qt::Key_Insert, "09:00\t12:00\r"), QStringList());
     EXPECT_EQ(rows(hours), QStringList("08:00 13:00"));

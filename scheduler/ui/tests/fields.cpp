@@ -202,6 +202,8 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         {american, "06/05/2025", plainDate({2025, 6, 5}, {8, 0})},
         {"HH:mm", "9:05", plainDate({2024, 3, 4}, {9, 5})},
         {"HH:mm", "17", plainDate({2024, 3, 4}, {17, 0})},
+        {"HH:mm", "5:30 pm", plainDate({2024, 3, 4}, {17, 30})},
+        {"HH:mm", "12 a.m.", plainDate({2024, 3, 4}, {0, 0})},
         {"dd.MM.yyyy HH:'00'", "05.06.2025 10:00", plainDate({2025, 6, 5}, {10, 0})},
         {"dd.MM.yyyy HH:'00'", "05.06.2025 10:30", {}},
         {"d MMMM", "29 February", plainDate({2024, 2, 29}, {8, 0})},
