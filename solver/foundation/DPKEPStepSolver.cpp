@@ -16,7 +16,7 @@ constexpr double Regularisation = 1e-12;
 constexpr int MostRefinements = 3;
 // Errors of a step that aren't worth refining: by themselves, and as a part of the right side (curvature makes the step
 // miss by more).
-constexpr double Rounding = 1e-13, Negligible = 1e-8;
+constexpr double Rounding = 1e-12, Negligible = 1e-7;
 // Equations that depend on each other in the solution nearly do so beside it: what they seem to contradict each other
 // by could only be mended far away, and is gone when the others hold. So a step leaves out what would take it this much
 // farther than the largest error for so little of that.

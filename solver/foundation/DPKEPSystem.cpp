@@ -198,7 +198,7 @@ void DPKEPSystem::Move(int unknown, double step) {
     }
     double angle = step / u.radius, c = x_[u.cos], s = x_[u.sin];
     double newC = c * std::cos(angle) - s * std::sin(angle), newS = s * std::cos(angle) + c * std::sin(angle);
-    double length = std::hypot(newC, newS); // many small turns would otherwise wear the length away
+    double length = std::sqrt(newC * newC + newS * newS); // many small turns would otherwise wear the length away
     newC /= length;
     newS /= length;
     for (int v : VariablesOf(unknown)) {
