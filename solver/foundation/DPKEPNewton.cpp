@@ -128,15 +128,23 @@ bool DPKEPNewton::StepSatisfies() const {
     return stepSolver_.Error(rows_, current_.right, step_) <= std::max(1e-6 * current_.worst, tiny_);
 }
 
+// How far the step sends a place, or changes a length. A line may turn: only what lies on it goes a way.
+double DPKEPNewton::LongestWay() const {
+    double longest = 0.0;
+    for (std::size_t i = 0; i < step_.size(); ++i)
+        if (system_.PlainVariable(unknowns_[i]) >= 0) longest = std::max(longest, std::fabs(step_[i]));
+    return longest;
+}
+
 // Whether what is held sends the others much further than they would go without, and than was missing in the beginning.
 // If so, the step is the one without.
 bool DPKEPNewton::IsDetour() {
     constexpr double farOff = 2, muchFurther = 4;
-    if (longestOf(step_) <= farOff * missing_) return false;
+    const double way = LongestWay();
+    if (way <= farOff * missing_) return false;
     const std::vector<double> held = step_;
     slopes_.serve = false;
-    if (stepSolver_.Solve(rows_, current_.right, nullptr, step_) && longestOf(held) > muchFurther * longestOf(step_))
-        return true;
+    if (stepSolver_.Solve(rows_, current_.right, nullptr, step_) && way > muchFurther * LongestWay()) return true;
     step_ = held;
     return false;
 }

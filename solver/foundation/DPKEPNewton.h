@@ -62,6 +62,7 @@ private:
     bool FindStep(const DPKEPBlockSolver::Block& block, bool mustSatisfy);
     int HeldAbove() const;
     bool StepSatisfies() const;
+    double LongestWay() const;
     bool IsDetour();
     void Move(const DPKEPBlockSolver::Block& block, double factor);
     bool Try(const DPKEPBlockSolver::Block& block, double factor);

@@ -120,6 +120,26 @@ TEST_F(Dragging, NothingFliesAway) {
     }
 }
 
+// Of a segment, of two that are joined, of a triangle and a quadrangle.
+TEST_F(Dragging, ACornerOfALooseFigureMovesAlone) {
+    constexpr double places[][2] = {{0, 0}, {30, 0}, {30, 20}, {0, 20}};
+    for (const auto& [count, isClosed] :
+         {std::pair(2, false), std::pair(3, false), std::pair(3, true), std::pair(4, true)}) {
+        std::vector<DPKHandle> corners;
+        for (int i = 0; i < count; ++i) corners.push_back(Point(100 * count + places[i][0], places[i][1]));
+        for (int i = 0; i < count - !isClosed; ++i) {
+            const DPKHandle from = corners[i], to = corners[(i + 1) % count];
+            const DPKHandle side = Line(X(from), Y(from), X(to) - X(from), Y(to) - Y(from));
+            DPKCreateIncidence(context, from, side);
+            DPKCreateIncidence(context, to, side);
+        }
+        ExpectSolved();
+        for (int step = 0; step < 10; ++step) ASSERT_EQ(Drag(corners[1], 1, -1), DPK_OK);
+        for (int i = 0; i < count; ++i)
+            ExpectAt(corners[i], 100 * count + places[i][0] + (i == 1 ? 10 : 0), places[i][1] - (i == 1 ? 10 : 0));
+    }
+}
+
 // A profile of lines joined in points, which other programs call a polyline.
 TEST_F(Dragging, LeavesAloneWhatIsNotMeant) {
     constexpr int count = 40;
