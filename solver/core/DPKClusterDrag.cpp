@@ -48,7 +48,9 @@ int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
 
 int DPKClusterDrag::solve(std::span<const DPKValues> targets) {
     if (around_.IsAllNearby()) return problem_->SolveNearTo(targets);
+    constexpr int fewSteps = 3, manySteps = 24;
     int result = problem_->Reach(targets);
+    if (result == DPKDone) patience_ = fewSteps;
     if (result == DPKNotSolved && stepsNearby_ > 0) {
         --stepsNearby_;
         return problem_->SolveNearTo(targets);
@@ -63,8 +65,7 @@ int DPKClusterDrag::solve(std::span<const DPKValues> targets) {
     around_.Narrow();
     pose();
     result = problem_->SolveNearTo(targets);
-    // Whoever pulls at a stretched outline goes on doing so, and all needn't be asked at each step.
-    constexpr int someSteps = 3;
-    if (!problem_->AreTargetsMet()) stepsNearby_ = someSteps;
+    // Whoever pulls at a stretched outline goes on doing so: all is asked ever more seldom.
+    if (!problem_->AreTargetsMet()) stepsNearby_ = std::exchange(patience_, std::min(2 * patience_, manySteps));
     return result;
 }

@@ -40,4 +40,5 @@ private:
     uint64_t number_ = 0;                        // of the problem
     bool areRecordsDrawn_ = false;               // of all that doesn't move
     int stepsNearby_ = 0;                        // in which nothing further out is asked
+    int patience_ = 3;                           // how many that will be the next time
 };
