@@ -16,6 +16,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <utility>
 
 const QString QXUISession::existingProject = QStringLiteral("Existing");
 
@@ -189,6 +190,12 @@ bool QXUISession::saveProject(bool ask) {
         if (needsPlace) target->getProvider().destroySession(*target);
         return false;
     }
+    const bool isExchange = target->getProvider().getID() == exchangeProvider;
+    if (needsPlace && isExchange && provider.getID() != exchangeProvider) { // so the project itself stays where it is
+        target->getProvider().destroySession(*target);
+        sayWhatIsLeftOut();
+        return ask; // who closes the project still has to save it
+    }
     if (needsPlace) {
         IQXSession* before = session_;
         replaceSession(*target);
@@ -198,13 +205,16 @@ bool QXUISession::saveProject(bool ask) {
     }
     getProject()->setModified(false);
     SetModified(false);
-    if (needsPlace && session_->getProvider().getID() == exchangeProvider)
-        desktop::ShowBox(
-            QStringLiteral("Other planning programs read this file. It holds the jobs, their durations and "
-                           "order, and who does them.\nDeadlines, pools, goals and the like are left out: "
-                           "save the project in a file of its own, too."),
-            desktop::BoxIcon::Information);
+    if (isExchange) sayWhatIsLeftOut();
     return true;
+}
+
+void QXUISession::sayWhatIsLeftOut() {
+    if (std::exchange(knowsWhatIsLeftOut_, true)) return;
+    desktop::ShowBox(QStringLiteral("Other planning programs read this file. It holds the jobs, their durations and "
+                                    "order, and who does them.\nDeadlines, pools, goals and the like are left out: "
+                                    "save the project in a file of its own, too."),
+                     desktop::BoxIcon::Information);
 }
 
 bool QXUISession::isStoredIn(const QString& file) const {

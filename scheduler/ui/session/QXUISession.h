@@ -55,6 +55,7 @@ public:
     static const QString existingProject;
 
     // Asks for a place when there is none yet, or when `ask` says so. False: cancelled or failed, and the user knows.
+    // A file for other planning programs holds a part of the project only, and doesn't become its place.
     bool saveProject(bool ask);
     bool isStoredIn(const QString& file) const;
     // Takes another session, whose project has the same objects; windows and tree follow.
@@ -110,6 +111,7 @@ private:
     // Windows that show it show the first answer of the search now. While a dialog may be about it, it stays.
     void dropPreview(const TUid& id);
     IQXSession* chooseProvider(bool requireWrite);
+    void sayWhatIsLeftOut(); // once
     bool openPlace(const std::function<IQXSession*()>& open);
     IQXSession* openFile(const QString& path) const;
     QXUISession* findOther(IQXSession& place) const;
@@ -130,6 +132,7 @@ private:
     int handler_ = -1;
     bool ignoring_ = false; // notifications, while a project is set up or closes
     bool unplaced_ = false; // made from a solution, not stored yet
+    bool knowsWhatIsLeftOut_ = false;
     WindowSubject subject_;
 
     ProjectTime time_;

@@ -236,16 +236,27 @@ TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
     EXPECT_TRUE(app().getActiveProject()->getProject()->findJob("Weld"));
 }
 
-TEST_F(Windows, AFileForOtherProgramsSaysWhatItLeavesOut) {
+TEST_F(Windows, AFileForOtherProgramsIsNoPlaceForAProject) {
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);
-    app().setDefaultProviderId(exchangeProvider);
-    boxes->files = {file("plan.mpx")};
-    const bool saved = session.saveProject(true) && session.saveProject(false);
-    app().setDefaultProviderId(fileProvider);
-    EXPECT_TRUE(saved);
-    ASSERT_EQ(boxes->said.size(), 1) << "once for each file";
+    const auto save = [&](int provider, const char* name) {
+        app().setDefaultProviderId(provider);
+        boxes->files = {file(name)};
+        const bool saved = session.saveProject(false);
+        app().setDefaultProviderId(fileProvider);
+        return saved;
+    };
+    EXPECT_FALSE(save(exchangeProvider, "plan.mpx")) << "whoever closes it would lose what is left out";
+    EXPECT_TRUE(session.IsModified() && QFile::exists(file("plan.mpx")));
+    ASSERT_EQ(boxes->said.size(), 1);
     EXPECT_TRUE(boxes->said[0].contains("left out"));
+
+    EXPECT_TRUE(save(fileProvider, "plan.qxp"));
+    app().setDefaultProviderId(exchangeProvider);
+    boxes->files = {file("other.mpx")};
+    EXPECT_TRUE(session.saveProject(true));
+    app().setDefaultProviderId(fileProvider);
+    EXPECT_TRUE(session.isStoredIn(file("plan.qxp")));
 }
 
 TEST_F(Windows, DumpTheWholeModel) {
