@@ -154,8 +154,9 @@ bool Document::SaveModified() {
     const MainFrame* main = Application::Get().GetMainFrame();
     const bool isInFront = main && std::find(frames.begin(), frames.end(), main->GetActiveFrame()) != frames.end();
     if (!frames.empty() && !isInFront) frames.front()->Activate();
-    const QString name = path_.isEmpty() ? title_ : path_;
-    switch (ShowBox(QStringLiteral("Save changes to %1?").arg(name), BoxIcon::Question, BoxButtons::YesNoCancel)) {
+    const QString name = path_.isEmpty() ? title_ : path_, stake = GetStake();
+    const QString question = QStringLiteral("Save changes to %1?").arg(name) + (stake.isEmpty() ? stake : '\n' + stake);
+    switch (ShowBox(question, BoxIcon::Question, BoxButtons::YesNoCancel)) {
     case BoxAnswer::Yes:
         return DoFileSave();
     case BoxAnswer::No:

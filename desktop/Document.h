@@ -62,6 +62,9 @@ public:
     virtual bool DoSave(const QString& path);
 
 protected:
+    // A sentence for the question whether to save: what goes with the changes and isn't in sight.
+    virtual QString GetStake() const { return {}; }
+
     bool livesWithoutViews = false;
 
 private:

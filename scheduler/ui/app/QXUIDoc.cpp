@@ -138,6 +138,15 @@ bool QXUIDoc::SaveModified() {
     return Document::SaveModified();
 }
 
+// The projects' own files know nothing of calendars.
+QString QXUIDoc::GetStake() const {
+    QStringList dated;
+    for (const QXUISession* session : sessions_)
+        if (session->getTime().usesCalendar()) dated << session->GetTitle();
+    if (dated.isEmpty()) return {};
+    return QStringLiteral("It keeps the calendar usage of %1.").arg(dated.join(QStringLiteral(", ")));
+}
+
 void QXUIDoc::DeleteContents() {
     while (!sessions_.empty()) {
         QXUISession* session = sessions_.back();

@@ -31,6 +31,9 @@ public:
     bool SaveModified() override;
     void OnCloseDocument() override;
 
+protected:
+    QString GetStake() const override;
+
 private:
     std::vector<QXUISession*> sessions_;
     QXUISession* active_ = nullptr;

@@ -296,6 +296,9 @@ TEST_F(Program, ProjectsMoveWithTheirWorkspace) {
     ASSERT_TRUE(session.setCalendarUsage({true, typed, plainDate({2026, 1, 5}), tuHour, 5}));
     boxes->files = {file("a/Data/shop.qxp"), file("a/plans/shop.qxw")};
     ASSERT_TRUE(session.saveProject(false));
+    boxes->answers = {BoxAnswer::Cancel};
+    EXPECT_FALSE(app().getWorkspace()->SaveModified());
+    EXPECT_TRUE(boxes->said.back().endsWith("calendar usage of " + session.GetTitle() + '.'));
     ASSERT_TRUE(app().getWorkspace()->DoSave({}));
     EXPECT_TRUE(contentOf(file("a/plans/shop.qxw")).contains("..\\Data\\shop.qxp"));
     app().closeWorkspace();
