@@ -349,11 +349,23 @@ void manageNestedJobs(QXUISession& session, IQXJob& job) {
 
 // How values and times are written -----------------------------------------------------------------------------------
 
+// The project's numbers stay, whatever they count.
+static bool agreesToUnit(const QXUISession& session, const CalendarUsage& chosen) {
+    const CalendarUsage& now = session.getTime().getUsage();
+    if (!now.used || !chosen.used || now.unit == chosen.unit || session.getProject()->getJobs().getCount() == 0)
+        return true;
+    const QString question = QStringLiteral("The times of %1 stay the same numbers: 8 %2 become 8 %3.\n\n"
+                                            "Change the unit all the same?")
+                                 .arg(session.GetTitle(), desktop::GetText(txSeconds + int(now.unit)),
+                                      desktop::GetText(txSeconds + int(chosen.unit)));
+    return desktop::ShowBox(question, desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+}
+
 void editCalendarUsage(QXUISession& session) {
     CalendarUsage chosen = session.getTime().getUsage();
     do {
         if (!runCalendarUsage(chosen)) return;
-    } while (!session.setCalendarUsage(chosen));
+    } while (!agreesToUnit(session, chosen) || !session.setCalendarUsage(chosen));
 }
 
 void editValuesFormat(QXUISession& session) {

@@ -1,6 +1,7 @@
 // Typed texts and dates become values, and what nobody touched keeps its last bit.
 
 #include "scheduler/ui/dialogs/editors.h"
+#include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 
 enum Refusal { lowAboveHigh = txReversedBounds, incorrectValue = txIncorrectValue, valueMissing = txValueMissing };
@@ -152,5 +153,22 @@ TEST_F(Program, DurationsAreTypedInTheUnitOfTheProject) {
         EXPECT_EQ(accepted, number < 6) << typed;
         EXPECT_EQ(duration.getValue().asInt(), std::min(number, 5)) << typed;
         EXPECT_EQ(boxes->said.join(' ').contains("hours"), number >= 6) << typed;
+    }
+
+    // Another unit would give all times another meaning.
+    addJob(session, "Job", 8);
+    for (const desktop::BoxAnswer answer : {desktop::BoxAnswer::No, desktop::BoxAnswer::Yes}) {
+        boxes->said.clear();
+        boxes->answers = {answer};
+        withDialog([&] { editing::editCalendarUsage(session); },
+                   [](QDialog& dialog) {
+                       QTimer::singleShot(50, qApp, [] { // after No it opens again
+                           if (auto* again = qobject_cast<QDialog*>(QApplication::activeModalWidget())) again->reject();
+                       });
+                       dialog.findChild<QComboBox*>()->setCurrentIndex(tuMinute);
+                       press("\r");
+                   });
+        EXPECT_TRUE(boxes->said.value(0).contains("8 hours become 8 minutes"));
+        EXPECT_EQ(session.getTime().getUsage().unit, answer == desktop::BoxAnswer::Yes ? tuMinute : tuHour);
     }
 }
