@@ -129,22 +129,23 @@ private:
     Bounds bounds_;
 };
 
-// Everything of one pen is drawn at once; greater pens cover smaller ones: edges, points, symbols of
-// what holds, other symbols.
+// Everything of one pen is drawn at once; greater pens cover smaller ones. A part stays visible among its symbols,
+// however many there are, and what is wrong or selected lies over both.
 struct BoxPen {
-    bool isSymbol;
-    bool isPoint;
-    bool standsOut;
+    enum class Layer { HoldingSymbols, Edges, Points, OtherSymbols };
+
+    Layer layer;
     int color;
     LineType type;
     LineWidth width;
 
     BoxPen(const CDPKTestGraphic2dDimensionBox& box, int color)
-        : isSymbol(box.isSymbol),
-          isPoint(box.marks.size() == 1 && !box.isSymbol),
-          standsOut(color != Green),
-          color(color),
-          type(box.type),
-          width(box.width) {}
+        : layer(LayerOf(box, color)), color(color), type(box.type), width(box.width) {}
     auto operator<=>(const BoxPen&) const = default;
+
+private:
+    static Layer LayerOf(const CDPKTestGraphic2dDimensionBox& box, int color) {
+        if (box.isSymbol) return color == Green ? Layer::HoldingSymbols : Layer::OtherSymbols;
+        return box.marks.size() == 1 ? Layer::Points : Layer::Edges;
+    }
 };

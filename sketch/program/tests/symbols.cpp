@@ -49,6 +49,27 @@ TEST_F(Symbols, WhatIsInConflictLiesOnTopOfWhatHolds) {
     EXPECT_TRUE(IsLit(distance));
 }
 
+TEST_F(Symbols, EdgesLieOverWhatHoldsAndUnderWhatDoesNot) {
+    Add(MakeSegmentEdge({-20, 0}, {20, 0}, Sketch().GetSketchFace()));
+    const TDF_Label above = Add(MakeVertex({0, 10}, Sketch().GetSketchFace())),
+                    below = Add(MakeVertex({0, -10}, Sketch().GetSketchFace()));
+    const TDF_Label distance = Constrain(verticalDistanceCode, {above, below}, -20);
+    // Every column of pixels around the crossing shows the edge.
+    const auto isEdgeWhole = [] {
+        const QImage picture = View().grab().toImage();
+        const QPoint crossing = Pixel(1.35, 0).toPoint();
+        for (int x = -3; x <= 3; ++x) {
+            int lightest = 0;
+            for (int y = -2; y <= 2; ++y) lightest = std::max(lightest, qBlue(picture.pixel(crossing + QPoint(x, y))));
+            if (lightest < 200) return false;
+        }
+        return true;
+    };
+    EXPECT_TRUE(isEdgeWhole());
+    View().GetContext().SetLabelColor(distance, Red);
+    EXPECT_FALSE(isEdgeWhole());
+}
+
 // Values nearest to the line, the older one first, and each in its row while the mouse moves them.
 TEST_F(Symbols, TextsAtOnePlaceStandAboveEachOther) {
     const TDF_Label side = Add(MakeSegmentEdge({-10, 0}, {10, 0}, Sketch().GetSketchFace()));
