@@ -21,11 +21,8 @@ bool Analysis::run(long conflictNumber) {
     entries.reach(core.position());
 
     resolve(level, conflictNumber);
+    if (activity.byOrders()) mergeLevels(level); // facts about times are shorter, and merging them gains nothing
     dropImplied();
-    if (activity.byOrders()) { // facts about times are shorter, and merging them gains nothing
-        mergeLevels(level);
-        dropImplied();
-    }
     collect();
     activity.endConflict();
     return true;

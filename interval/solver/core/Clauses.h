@@ -45,6 +45,8 @@ public:
     const Clause& operator[](Place place) const {
         return *reinterpret_cast<const Clause*>(memory.data() + place * unit);
     }
+    void fetch(Place place) const { __builtin_prefetch(memory.data() + place * unit); } // it will be read soon
+    void fetchWatches(Side side) const { __builtin_prefetch(&watches[side]); }
     void attach(Place place); // watches its first two literals
     void watch(Literal falsified, Place clause, Literal other);
     std::vector<Watch>& watchesOf(Side side) { return watches[side]; }

@@ -225,6 +225,7 @@ bool Core::run() {
             if (creeping || ((++polls & 1023) == 0 && stopped())) return true;
             const int dontWake = head < ownMovesEnd ? restsAfter : -1;
             const Entry entry = trail[head++];
+            if (head + 1 < position()) store.fetchWatches(trail[head + 1].side);
             steps += stepsPerMove;
             if (!follow(entry, dontWake)) return false;
         }
@@ -260,14 +261,16 @@ bool Core::follow(const Entry& entry, int dontWake) {
             return false;
         if (moves[side] > creepLimit) creeping = true;
     }
-    if (entry.value == bounds[side]) // else a later entry brings more
-        for (const Arc& arc : following[side])
-            if (!follow(arc, side)) return false;
-    for (int id : enabled[side]) {
-        const Precedence& arc = arcs[id];
-        if (arc.condition.bound > entry.old && arc.condition.bound <= entry.value &&
-            !set({arc.to, bounds[arc.from] + arc.lag}, {Cause::conditionalPrecedence, id, newest[arc.from]}))
-            return false;
+    if (inPrecedence[side]) {
+        if (entry.value == bounds[side]) // else a later entry brings more
+            for (const Arc& arc : following[side])
+                if (!follow(arc, side)) return false;
+        for (int id : enabled[side]) {
+            const Precedence& arc = arcs[id];
+            if (arc.condition.bound > entry.old && arc.condition.bound <= entry.value &&
+                !set({arc.to, bounds[arc.from] + arc.lag}, {Cause::conditionalPrecedence, id, newest[arc.from]}))
+                return false;
+        }
     }
     if (!visitClauses(side, entry.old, entry.value)) return false;
     for (const Listener& listener : listeners[side]) {
@@ -287,22 +290,29 @@ bool Core::follow(const Arc& arc, Side from) {
     return true;
 }
 
-// A watch that moves to another side leaves its place to the last one.
+// Most watches have nothing to say. The clauses of the others lie scattered in memory: they are fetched ahead.
 bool Core::visitClauses(Side side, Value old, Value now) {
+    constexpr std::size_t ahead = 4;
     auto& watches = store.watchesOf(side);
     const auto passed = [first = old + 1, count = static_cast<std::uint64_t>(now - old)](const Clauses::Watch& w) {
         return static_cast<std::uint64_t>(w.threshold - first) < count; // old < threshold <= now in one comparison
     };
-    for (std::size_t i = 0;;) {
-        while (i < watches.size() && !passed(watches[i])) ++i;
-        if (i == watches.size()) return true;
-        const Clauses::Watch watch = watches[i];
+    if (woken.size() < watches.size()) woken.resize(2 * watches.size());
+    std::size_t left = 0;
+    for (std::size_t i = 0; i < watches.size(); ++i) {
+        if (!passed(watches[i])) continue;
         steps += stepsPerWatch;
-        if (isTrue({watch.otherSide, watch.otherBound})) {
-            ++i;
-            continue;
-        }
-        Clause& clause = store[watch.clause];
+        woken[left] = static_cast<int>(i);
+        left += !isTrue({watches[i].otherSide, watches[i].otherBound});
+    }
+    for (std::size_t i = left; i > 0 && left - i < ahead; --i) store.fetch(watches[woken[i - 1]].clause);
+    // From the end: a watch that moves to another side leaves its place to the last one, which is done.
+    while (left-- > 0) {
+        if (left >= ahead) store.fetch(watches[woken[left - ahead]].clause);
+        Clauses::Watch& watch = watches[woken[left]];
+        const Clauses::Place place = watch.clause;
+        if (isTrue({watch.otherSide, watch.otherBound})) continue; // by now
+        Clause& clause = store[place];
         if (clause[0] == ~Literal{side, watch.threshold}) std::swap(clause[0], clause[1]);
         const Literal first = clause[0];
         if (!isTrue(first)) {
@@ -310,15 +320,17 @@ bool Core::visitClauses(Side side, Value old, Value now) {
             while (k < clause.size && isFalse(clause[k])) ++k;
             if (k < clause.size) {
                 std::swap(clause[1], clause[k]);
-                store.watch(clause[1], watch.clause, first);
-                watches[i] = watches.back();
+                store.watch(clause[1], place, first);
+                watch = watches.back();
                 watches.pop_back();
                 continue;
             }
-            if (!set(first, {Cause::clause, static_cast<int>(watch.clause)})) return false;
+            if (!set(first, {Cause::clause, static_cast<int>(place)})) return false;
         }
-        watches[i++] = {watch.threshold, first.bound, first.side, watch.clause};
+        watch.otherBound = first.bound;
+        watch.otherSide = first.side;
     }
+    return true;
 }
 
 // ---- the queue

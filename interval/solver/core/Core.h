@@ -210,6 +210,7 @@ private:
     std::vector<Value> bounds, rootBounds;
     std::vector<int> newest; // entry, -1: the root
     std::vector<std::vector<Arc>> following;
+    std::vector<char> inPrecedence; // as the one that pushes, or as its condition; most sides aren't
     Rows<int> enabled; // precedences whose condition lies on this side
     Rows<Listener> listeners;
     std::vector<Mirror> mirrors;
@@ -232,6 +233,7 @@ private:
     bool contradictory = false;
 
     Clauses store;
+    std::vector<int> woken; // watches of one side
     std::vector<Precedence> arcs;
     std::size_t settledArcs = 0;
     std::map<std::vector<Value>, std::pair<std::vector<Limit>, std::vector<Limit>>> limits; // by factors and variables

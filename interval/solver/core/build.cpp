@@ -22,6 +22,7 @@ Variable Core::newVariable(Value low, Value high, Kind kind) {
     }
     newest.resize(bounds.size(), -1);
     following.resize(bounds.size());
+    inPrecedence.resize(bounds.size());
     for (int i = 0; i < 2; ++i) {
         enabled.addRow();
         listeners.addRow();
@@ -166,7 +167,9 @@ bool Core::addArcs(Side from, Value lag, Side to, Literal condition) {
         inSomeRule[variableOf(f)] = true;
         arcs.push_back({f, t, lag, condition});
         following[f].push_back({t, id, lag, condition});
+        inPrecedence[f] = true;
         if (!condition.exists()) continue;
+        inPrecedence[condition.side] = true;
         enabled.add(condition.side, id);
         inSomeRule[variableOf(condition.side)] = true;
     }
