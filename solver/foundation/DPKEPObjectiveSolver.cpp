@@ -17,32 +17,45 @@ constexpr int MostPushes = 3;
 constexpr double PushLength = 1e-3;
 } // namespace
 
-// The conditions of Lagrange at one place.
+// The conditions of Lagrange at one place. From one place to the next, other numbers stand in the same matrix.
 struct DPKEPObjectiveSolver::Conditions {
-    Eigen::SimplicialLDLT<SparseMatrix> factorisation;
-    SparsePattern pattern;
     std::vector<int> place; // of an unknown in the component, -1 outside
-    std::vector<double> slopes;
-    std::vector<EPEntry> curvature;
-    std::vector<Eigen::Triplet<double>> fixedPart; // all but the stiffness
     Vector forces, right, step;
 
     void Build(DPKEPSystem& system, const Block& constraints, std::span<const int> targets);
-    bool Solve(int unknowns, int equations, double stiffness);
+    // False when the step would lead to a saddle or a maximum.
+    bool Solve(double stiffness);
+
+private:
+    void Add(int row, int column, double value) {
+        if (row >= column && column >= 0) entries_.push_back({row, column, value});
+    }
+    bool AreArranged() const;
+    void Arrange(int unknowns, int equations);
+
+    std::vector<double> slopes_;
+    std::vector<EPEntry> curvature_;
+    std::vector<EPEntry> entries_;  // of the lower half, all but the stiffness; several for one place add up
+    std::vector<EPEntry> arranged_; // those for which the matrix was laid out
+    std::vector<int> places_;       // where these stand among its values
+    std::vector<int> diagonal_;     // and the unknowns themselves
+    std::vector<double> sums_;      // the values without stiffness
+    SparseMatrix matrix_;
+    Eigen::SimplicialLDLT<SparseMatrix> factorisation_;
 };
 
 void DPKEPObjectiveSolver::Conditions::Build(DPKEPSystem& system, const Block& constraints,
                                              std::span<const int> targets) {
     const int n = static_cast<int>(constraints.unknowns.size()), m = static_cast<int>(constraints.equations.size());
-    fixedPart.clear();
-    curvature.clear();
+    entries_.clear();
+    curvature_.clear();
     right = Vector::Zero(n + m);
     auto addSlopes = [&](int equation, auto use) {
         auto unknowns = system.UnknownsOf(equation);
-        slopes.resize(unknowns.size());
-        system.Slopes(equation, slopes.data());
+        slopes_.resize(unknowns.size());
+        system.Slopes(equation, slopes_.data());
         for (size_t i = 0; i < unknowns.size(); ++i)
-            if (place[unknowns[i]] >= 0) use(place[unknowns[i]], slopes[i]); // all others stay
+            if (place[unknowns[i]] >= 0) use(place[unknowns[i]], slopes_[i]); // all others stay
     };
     for (int t : targets) {
         double distance = system.Residual(t);
@@ -50,32 +63,54 @@ void DPKEPObjectiveSolver::Conditions::Build(DPKEPSystem& system, const Block& c
         addSlopes(t, [&](int i, double slope) { row.emplace_back(i, slope); });
         for (auto [i, a] : row) {
             right[i] -= distance * a;
-            for (auto [j, b] : row)
-                if (i >= j) fixedPart.emplace_back(i, j, a * b);
+            for (auto [j, b] : row) Add(i, j, a * b);
         }
-        system.AddCurvature(t, distance, curvature);
+        system.AddCurvature(t, distance, curvature_);
     }
     for (int k = 0; k < m; ++k) {
-        addSlopes(constraints.equations[k], [&](int i, double slope) { fixedPart.emplace_back(n + k, i, slope); });
+        addSlopes(constraints.equations[k], [&](int i, double slope) { Add(n + k, i, slope); });
         // Also where no force acts yet, so that the pattern stays the same.
-        system.AddCurvature(constraints.equations[k], forces[k], curvature);
-        fixedPart.emplace_back(n + k, n + k, -Regularisation);
+        system.AddCurvature(constraints.equations[k], forces[k], curvature_);
+        Add(n + k, n + k, -Regularisation);
     }
-    for (const EPEntry& e : curvature)
-        if (int i = place[e.row], j = place[e.column]; i >= j && j >= 0) fixedPart.emplace_back(i, j, e.value);
+    for (const EPEntry& e : curvature_) Add(place[e.row], place[e.column], e.value);
+
+    if (!AreArranged()) Arrange(n, m);
+    sums_.assign(matrix_.nonZeros(), 0.0);
+    for (size_t i = 0; i < entries_.size(); ++i) sums_[places_[i]] += entries_[i].value;
 }
 
-// False when the step would lead to a saddle or a maximum.
-bool DPKEPObjectiveSolver::Conditions::Solve(int unknowns, int equations, double stiffness) {
-    std::vector<Eigen::Triplet<double>> entries = fixedPart;
-    for (int i = 0; i < unknowns; ++i) entries.emplace_back(i, i, stiffness);
-    SparseMatrix matrix(unknowns + equations, unknowns + equations);
-    matrix.setFromTriplets(entries.begin(), entries.end());
-    pattern.Analyse(factorisation, matrix);
-    factorisation.factorize(matrix);
-    if (factorisation.info() != Eigen::Success) return false;
-    if ((factorisation.vectorD().array() > 0.0).count() != unknowns) return false;
-    step = factorisation.solve(right);
+bool DPKEPObjectiveSolver::Conditions::AreArranged() const {
+    return std::ranges::equal(
+        entries_, arranged_, [](const EPEntry& a, const EPEntry& b) { return a.row == b.row && a.column == b.column; });
+}
+
+void DPKEPObjectiveSolver::Conditions::Arrange(int unknowns, int equations) {
+    std::vector<Eigen::Triplet<double>> triplets;
+    for (const EPEntry& e : entries_) triplets.emplace_back(e.row, e.column, 0.0);
+    for (int i = 0; i < unknowns; ++i) triplets.emplace_back(i, i, 0.0);
+    matrix_.resize(unknowns + equations, unknowns + equations);
+    matrix_.setFromTriplets(triplets.begin(), triplets.end());
+    factorisation_.analyzePattern(matrix_);
+
+    const int *starts = matrix_.outerIndexPtr(), *rows = matrix_.innerIndexPtr();
+    const auto placeOf = [&](int row, int column) {
+        return static_cast<int>(std::lower_bound(rows + starts[column], rows + starts[column + 1], row) - rows);
+    };
+    places_.clear();
+    for (const EPEntry& e : entries_) places_.push_back(placeOf(e.row, e.column));
+    diagonal_.clear();
+    for (int i = 0; i < unknowns; ++i) diagonal_.push_back(placeOf(i, i));
+    arranged_ = entries_;
+}
+
+bool DPKEPObjectiveSolver::Conditions::Solve(double stiffness) {
+    std::copy(sums_.begin(), sums_.end(), matrix_.valuePtr());
+    for (const int place : diagonal_) matrix_.valuePtr()[place] += stiffness;
+    factorisation_.factorize(matrix_);
+    if (factorisation_.info() != Eigen::Success) return false;
+    if ((factorisation_.vectorD().array() > 0.0).count() != std::ssize(diagonal_)) return false;
+    step = factorisation_.solve(right);
     return step.allFinite();
 }
 
@@ -246,6 +281,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
             break;
         }
         const double before = std::sqrt(Sum(targets));
+        if (before < Worthwhile * tolerance_) break; // they are met
         outcome = Step(constraints, targets, longest, stiffness);
         if (before - std::sqrt(Sum(targets)) >= Worthwhile * tolerance_) {
             mostPushes = 1; // who came here downhill is hardly on a saddle
@@ -266,17 +302,21 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::s
     const double sum = Sum(targets);
     const std::vector<double> here = system_.Values();
     conditions_->Build(system_, constraints, targets);
-    for (; stiffness < MostStiffness; stiffness *= 10) {
-        if (!conditions_->Solve(n, m, stiffness) || conditions_->step.head(n).cwiseAbs().maxCoeff() > longest) continue;
-        for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], conditions_->step[k]);
+    constexpr double stiffer = 4, tooLong = 1.5;
+    for (; stiffness < MostStiffness; stiffness *= stiffer) {
+        if (!conditions_->Solve(stiffness)) continue;
+        const double length = conditions_->step.head(n).cwiseAbs().maxCoeff();
+        if (length > tooLong * longest) continue;
+        const double part = length > longest ? longest / length : 1;
+        for (int k = 0; k < n; ++k) system_.Move(constraints.unknowns[k], part * conditions_->step[k]);
         system_.Follow();
         DPKEPNewton::Outcome outcome = newton_.RunBriefly(constraints, false);
         if (outcome == DPKEPNewton::Stopped) return outcome;
         const bool lower = outcome == DPKEPNewton::Converged && Sum(targets) < sum;
         if (!lower) system_.PutBack(constraints.unknowns, here);
-        if (lower || conditions_->step.head(n).cwiseAbs().maxCoeff() < Worthwhile * tolerance_) {
+        if (lower || length < Worthwhile * tolerance_) {
             conditions_->forces = conditions_->step.tail(m);
-            stiffness = std::max(stiffness / 10, LeastStiffness);
+            stiffness = std::max(stiffness / stiffer, LeastStiffness);
             return DPKEPNewton::Converged;
         }
     }
@@ -286,8 +326,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Step(const Block& constraints, std::s
 // A place without slope can be the farthest instead of the nearest: a crank that points straight away from its target.
 bool DPKEPObjectiveSolver::IsSaddle(const Block& constraints, std::span<const int> targets) {
     conditions_->Build(system_, constraints, targets);
-    return !conditions_->Solve(static_cast<int>(constraints.unknowns.size()),
-                               static_cast<int>(constraints.equations.size()), LeastStiffness);
+    return !conditions_->Solve(LeastStiffness);
 }
 
 void DPKEPObjectiveSolver::Push(const Block& constraints) {

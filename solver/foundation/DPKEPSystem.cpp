@@ -105,9 +105,12 @@ void DPKEPSystem::Finish() {
     unknownEquations_.Transpose(equationUnknowns_, UnknownCount());
     if (!definitions_.empty()) equationDefinitions_.SortRows();
 
-    DPKLists ends, definitions, definitionUnknowns;
+    DPKLists definitionUnknowns;
+    definitionVariables_.Clear();
+    definitionDefinitions_.Clear();
     for (const Definition& definition : definitions_)
-        trace(*definition.function, ends, definitions, definitionUnknowns);
+        trace(*definition.function, definitionVariables_, definitionDefinitions_, definitionUnknowns);
+    if (!definitions_.empty()) definitionDefinitions_.SortRows();
     unknownDefinitions_.Transpose(definitionUnknowns, UnknownCount());
 }
 
@@ -252,44 +255,44 @@ void DPKEPSystem::Slopes(int equation, double* slopes) {
     for (int u : equationUnknowns_[equation]) *slopes++ = std::exchange(byUnknown_[u], 0.0);
 }
 
-// How fast a variable changes with the unknowns of an equation.
-void DPKEPSystem::CollectRates(int variable, int equation, Rates& rates) {
+// How fast a variable changes with the unknowns.
+void DPKEPSystem::CollectRates(int variable, Rates& rates) {
     const Dependence& d = dependences_[variable];
     if (d.own >= 0) rates.push_back({d.own, 1});
     if (d.turn >= 0) rates.push_back({d.turn, Rate(d)});
-    if (definitionOf_[variable] < 0) return;
+    const int definition = definitionOf_[variable];
+    if (definition < 0) return;
     byVariable_[variable] = 1;
-    PassOn(equationDefinitions_[equation], [](const DPKEPFunction&, double) {});
-    for (int v : equationVariables_[equation])
-        if (const double slope = std::exchange(byVariable_[v], 0.0); slope != 0.0) {
-            const std::size_t first = rates.size();
-            CollectRates(v, equation, rates);
-            for (std::size_t i = first; i < rates.size(); ++i) rates[i].second *= slope;
-        }
+    PassOn(definitionDefinitions_[definition], [](const DPKEPFunction&, double) {});
+    for (int v : definitionVariables_[definition]) {
+        const double slope = std::exchange(byVariable_[v], 0.0);
+        const std::size_t first = rates.size();
+        CollectRates(v, rates);
+        for (std::size_t i = first; i < rates.size(); ++i) rates[i].second *= slope;
+    }
 }
 
 // With x(u) the variables as functions of the unknowns, d2f/du2 = x'^T (d2f/dx2) x' + (df/dx) x''.
 void DPKEPSystem::AddCurvature(int equation, double factor, std::vector<EPEntry>& entries) {
-    std::vector<EPEntry> byVariables;
-    functions_[equation]->AddHessian(x_.data(), factor, byVariables);
+    bending_.clear();
+    functions_[equation]->AddHessian(x_.data(), factor, bending_);
     functions_[equation]->AddGradient(x_.data(), factor, byVariable_.data());
     PassOn(equationDefinitions_[equation],
-           [&](const DPKEPFunction& definition, double part) { definition.AddHessian(x_.data(), part, byVariables); });
+           [&](const DPKEPFunction& definition, double part) { definition.AddHessian(x_.data(), part, bending_); });
     for (int v : equationVariables_[equation]) {
         double slope = std::exchange(byVariable_[v], 0.0);
         const Dependence& d = dependences_[v];
-        if (d.turn < 0 || slope == 0.0) continue;
+        if (d.turn < 0) continue;
         const Unknown& u = unknowns_[d.turn];
         double bend = -(d.a * x_[u.cos] + d.b * x_[u.sin]) / (u.radius * u.radius);
         entries.push_back({d.turn, d.turn, slope * bend});
     }
-    Rates rows, columns;
-    for (const EPEntry& e : byVariables) {
-        rows.clear();
-        columns.clear();
-        CollectRates(e.row, equation, rows);
-        CollectRates(e.column, equation, columns);
-        for (const auto& [row, a] : rows)
-            for (const auto& [column, b] : columns) entries.push_back({row, column, e.value * a * b});
+    for (const EPEntry& e : bending_) {
+        rowRates_.clear();
+        columnRates_.clear();
+        CollectRates(e.row, rowRates_);
+        CollectRates(e.column, columnRates_);
+        for (const auto& [row, a] : rowRates_)
+            for (const auto& [column, b] : columnRates_) entries.push_back({row, column, e.value * a * b});
     }
 }

@@ -122,7 +122,7 @@ private:
     double Rate(const Dependence& d) const;
     template <class Visit>
     void PassOn(std::span<const int> definitions, const Visit& visit);
-    void CollectRates(int variable, int equation, Rates& rates);
+    void CollectRates(int variable, Rates& rates);
 
     std::vector<const DPKEPFunction*> functions_;
     std::vector<double> x_;
@@ -134,6 +134,9 @@ private:
     std::vector<char> isNeeded_;          // by variable: in a definition
     // Of variables that are defined, the equations have the definitions and the variables that these lead to.
     DPKLists equationVariables_, equationDefinitions_, equationUnknowns_, unknownEquations_;
+    DPKLists definitionVariables_, definitionDefinitions_; // the same of definitions, with themselves
     DPKLists unknownVariables_, unknownDefinitions_;
     std::vector<double> byVariable_, byUnknown_; // all 0 between calls
+    std::vector<EPEntry> bending_; // second derivatives of one equation, by variables
+    Rates rowRates_, columnRates_;
 };
