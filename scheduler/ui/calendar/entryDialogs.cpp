@@ -126,7 +126,9 @@ protected:
                       : chosen.working ? QXUIExceptionDate::OwnHours
                                        : QXUIExceptionDate::DayOff;
         const bool hasOwnHours = !chosen.hours.empty() && chosen.hours != calendar_.workingHours;
-        if (chosen.working ? isRegular && !hasOwnHours : !isRegular) Refuse(working_, desktop::GetText(txNoException));
+        if (chosen.working ? isRegular && !hasOwnHours : !isRegular)
+            Refuse(working_, desktop::GetText(txNoException) +
+                                 QStringLiteral("\nWithout it the calendar says the same about this day."));
         if (isTaken_(chosen.date)) Refuse(date_, desktop::GetText(txExceptionTaken));
         edited_ = std::move(chosen);
     }

@@ -30,7 +30,9 @@ public:
 protected:
     void OnOK() override {
         const int major = major_->currentData().toInt(), minor = minor_->currentData().toInt();
-        if (minor >= major) Refuse(minor_, desktop::GetText(txBadScales));
+        if (minor >= major)
+            Refuse(minor_,
+                   desktop::GetText(txBadScales) + QStringLiteral("\nThe minor scale has to be the finer one."));
         majorUnit_ = TimeUnit(major);
         minorUnit_ = TimeUnit(minor);
     }

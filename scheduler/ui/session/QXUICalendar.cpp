@@ -277,7 +277,8 @@ TimeSituation QXUICalendar::classifyTime(const QDateTime& moment, qint64 seconds
 bool QXUICalendar::canApply() const {
     const bool hasDays = std::find(workingDays.begin(), workingDays.end(), true) != workingDays.end();
     if (hasDays && ::workingSeconds(workingHours) > 0) return true;
-    showText(hasDays ? txNoWorkingTime : txNoWorkingDays);
+    showText(hasDays ? txNoWorkingTime : txNoWorkingDays,
+             QStringLiteral("\nOpen it with File > Open > Calendar and add that."));
     return false;
 }
 

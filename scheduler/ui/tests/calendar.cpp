@@ -311,7 +311,8 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     EXPECT_EQ(session.getTime().timeToDate(2, false), plainDate(monday.date(), {12, 0}));
     calendar->workingHours.clear();
     ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
-    EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txNoWorkingTime)));
+    ASSERT_EQ(boxes->said.size(), 1);
+    EXPECT_TRUE(boxes->said[0].startsWith(desktop::GetText(txNoWorkingTime)));
     EXPECT_FALSE(session.getTime().usesCalendar());
     calendar->OnCloseDocument();
 }

@@ -105,8 +105,11 @@ TEST_F(CalendarWindow, OnlyExceptionsAreExceptions) {
         const bool accepted =
             withDialog([&] { return runException(edited, *calendar, isFree); }, [&](QDialog&) { press(each.keys); });
         EXPECT_EQ(accepted, each.refusal == 0);
-        EXPECT_EQ(boxes->said, accepted ? QStringList() : text(each.refusal));
-        if (!accepted) continue;
+        EXPECT_EQ(boxes->said.size(), accepted ? 0 : 1);
+        if (!accepted) {
+            EXPECT_TRUE(boxes->said[0].startsWith(desktop::GetText(each.refusal)));
+            continue;
+        }
         EXPECT_EQ(edited.kind, each.kind);
         EXPECT_EQ(!edited.hours.empty(), each.hasHours);
     }
@@ -128,7 +131,7 @@ TEST_F(CalendarWindow, MinorScalesAreFiner) {
     TimeUnit major = tuDay, minor = tuHour;
     const auto run = [&] { return runTimescale(tuHour, major, minor); };
     EXPECT_FALSE(withDialog(run, [](QDialog&) { press("\tD\r"); }));
-    EXPECT_EQ(boxes->said, text(badScales));
+    EXPECT_TRUE(boxes->said.value(0).startsWith(desktop::GetText(badScales)));
     EXPECT_TRUE(withDialog(run, [](QDialog&) { press("M\tD\r"); }));
     EXPECT_EQ(major, tuMonth);
     EXPECT_EQ(minor, tuDay);
