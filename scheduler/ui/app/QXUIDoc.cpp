@@ -95,6 +95,7 @@ void QXUIDoc::Serialize(desktop::Archive& archive) {
         archive.WriteInt(currentVersion);
         archive.WriteInt(int(sessions_.size()));
         for (const QXUISession* session : sessions_) session->writeRecord(archive);
+        hasLostProjects_ = false;
         return;
     }
     if (archive.ReadBytes(magic.size()) != magic)
@@ -138,13 +139,15 @@ bool QXUIDoc::SaveModified() {
     return Document::SaveModified();
 }
 
-// The projects' own files know nothing of calendars.
 QString QXUIDoc::GetStake() const {
-    QStringList dated;
+    QStringList stakes;
+    if (hasLostProjects_) stakes << QStringLiteral("Projects that couldn't be opened are left out of it then.");
+    QStringList dated; // the projects' own files know nothing of calendars
     for (const QXUISession* session : sessions_)
         if (session->getTime().usesCalendar()) dated << session->GetTitle();
-    if (dated.isEmpty()) return {};
-    return QStringLiteral("It keeps the calendar usage of %1.").arg(dated.join(QStringLiteral(", ")));
+    if (!dated.isEmpty())
+        stakes << QStringLiteral("It keeps the calendar usage of %1.").arg(dated.join(QStringLiteral(", ")));
+    return stakes.join(QLatin1Char('\n'));
 }
 
 void QXUIDoc::DeleteContents() {

@@ -263,6 +263,10 @@ TEST_F(Program, LeavesOutProjectsThatDontOpen) {
     ASSERT_EQ(boxes->said.size(), 2);
     EXPECT_TRUE(boxes->said[0].endsWith("Some provider"));
     EXPECT_TRUE(boxes->said[1].contains("such.qxp")) << boxes->said[1].toStdString();
+    // They may only be out of reach today.
+    boxes->answers = {BoxAnswer::Cancel};
+    EXPECT_FALSE(app().getWorkspace()->SaveModified());
+    EXPECT_TRUE(boxes->said.back().contains("left out"));
 }
 
 TEST_F(Program, SurvivesDamagedWorkspaces) {
