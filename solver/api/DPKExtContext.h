@@ -217,6 +217,8 @@ private:
     std::vector<DPKExtConstraint*> surplus_;
 
     uint32_t solveNumber_ = 1;
+    std::vector<DPKHandle> dragged_; // in the last drag
+    uint32_t dragStep_ = 0;          // the number of its last step
     int solveMode_ = FirstPass;
     DPKRoad lastRoad_ = DPKRoad::RigidParts;
     std::array<int, DPKRoadCount> walked_{};

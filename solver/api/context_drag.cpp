@@ -69,7 +69,9 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     if (moved.empty() || !std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
 
     ClearAborted();
-    ++solveNumber_;
+    if (!std::ranges::equal(handles, dragged_) || solveNumber_ != dragStep_) ForgetDrag();
+    dragged_.assign(handles.begin(), handles.end());
+    dragStep_ = ++solveNumber_;
     const uint32_t status = Status();
     // A drag begins from the drawing, also where that contradicts what was asked for.
     if (!root().IsSolved() && root().Solve() != DPKDone) {
@@ -93,6 +95,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
         result = settle(root().Solve(), holding);
     }
     if (result != DPKDone) {
+        ForgetWayOfDrag();
         restoreParams();
         root().PrepareSolve();
         // They hold again, and the next step has to keep them.

@@ -3,11 +3,13 @@
 #include "solver/foundation/DPKGroups.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 using Relation = DPKGCFigure::Relation;
 
 DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, int reach, double precision,
-                             DPKNumericProblem::AbortCallback abort, void* user)
+                             DPKNumericProblem::AbortCallback abort, void* user, const DPKGCDragging* earlier)
     : assembly_(assembly), moved_(moved), reach_(reach) {
     const int objects = assembly.figure_.ObjectCount();
     topOf_.resize(objects);
@@ -56,6 +58,20 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     declare();
     addConstraints(ties);
     tagRestingPoints(1);
+
+    for (const DPKGCAssembly::Frame& frame : assembly.frames_) home_.push_back(frame.motion);
+    if (earlier && earlier->IsFor(moved)) beginAt(earlier->home_);
+}
+
+void DPKGCDragging::beginAt(const std::vector<Geo2DMotion>& home) {
+    const std::vector<Geo2DMotion> now = std::exchange(home_, home);
+    const auto goTo = [this](const std::vector<Geo2DMotion>& motions) {
+        for (std::size_t i = 0; i < motions.size(); ++i) assembly_.frames_[i].motion = motions[i];
+    };
+    goTo(home);
+    setStart();
+    problem_->BeginDragHere();
+    goTo(now);
 }
 
 // One angle tells how two bodies are turned, however many of their lines have one. What is held is one body.
@@ -273,6 +289,7 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
     if (result == DPKNumericProblem::Solved && !resting_.empty() && isStretched()) {
         tagRestingPoints(0);
         resting_.clear();
+        setStart();
         result = solve();
     }
     if (result == DPKNumericProblem::Solved && !reachesAll_ && isStretched()) result = DPKNumericProblem::NotConverged;
@@ -280,20 +297,24 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
     return result;
 }
 
-// Whether something would go much further than what is dragged: then more had better move, each by less.
+// Whether something would go much further than what is dragged: then more had better move, each by less. What comes
+// home (DPKNumericProblem::Drag) counts from there.
 bool DPKGCDragging::isStretched() const {
     constexpr double most = 2;
     double dragged = 0, following = 0;
-    for (const Unknown& unknown : unknowns_) {
-        if (assembly_.figure_.isLine[unknown.object]) {
-            const double way = std::abs(problem_->Solution(unknown.first + 2) - placeOf(unknown.object).line.d);
-            if (isDragged_[spotOf(unknown.object)]) dragged = std::max(dragged, way);
-            continue;
+    for (const auto& [object, first] : unknowns_) {
+        const DPKPlace drawn = placeOf(object);
+        const auto wayFrom = [&](double x, double y) {
+            return std::hypot(problem_->Solution(first) - x, problem_->Solution(first + 1) - y);
+        };
+        if (assembly_.figure_.isLine[object]) {
+            if (isDragged_[spotOf(object)])
+                dragged = std::max(dragged, std::abs(problem_->Solution(first + 2) - drawn.line.d));
+        } else if (isDragged_[spotOf(object)]) {
+            dragged = std::max(dragged, wayFrom(drawn.point.x, drawn.point.y));
+        } else {
+            following = std::max(following, wayFrom(problem_->StartValue(first), problem_->StartValue(first + 1)));
         }
-        const Geo2DPoint from = placeOf(unknown.object).point;
-        const Geo2DPoint to{problem_->Solution(unknown.first), problem_->Solution(unknown.first + 1)};
-        double& farthest = isDragged_[spotOf(unknown.object)] ? dragged : following;
-        farthest = std::max(farthest, Geo2DPointsDistance(&from, &to));
     }
     return dragged > 0 && following > most * dragged;
 }

@@ -20,9 +20,10 @@
 
 class DPKGCDragging {
 public:
-    // The objects are numbers of the assembly's figure.
+    // The objects are numbers of the assembly's figure. A drag begins where the assembly is, or where an earlier one of
+    // the same objects began.
     DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, int reach, double precision,
-                  DPKNumericProblem::AbortCallback abort, void* user);
+                  DPKNumericProblem::AbortCallback abort, void* user, const DPKGCDragging* earlier);
 
     bool IsFor(const std::vector<int>& moved) const { return moved_ == moved; }
     int Reach() const { return reach_; }
@@ -48,6 +49,7 @@ private:
     void dropRepeatedAngles(std::vector<int>& ties) const;
     Geo2DPoint middleOf(int body) const;
     void setStart();
+    void beginAt(const std::vector<Geo2DMotion>& home);
     bool isStretched() const;
     void takeSolution();
 
@@ -69,6 +71,7 @@ private:
     std::vector<std::vector<int>> ends_; // the objects of a body that take part
     std::vector<int> firstUnknown_;      // by spot or line, -1 for none
     std::vector<Unknown> unknowns_;
-    std::vector<int> firstMotion_; // by body, -1 for none
+    std::vector<int> firstMotion_;  // by body, -1 for none
+    std::vector<Geo2DMotion> home_; // of all bodies, where the drag began
     std::unique_ptr<DPKNumericProblem> problem_;
 };

@@ -5,6 +5,7 @@
 #include "solver/core/DPKDistance.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
 #include "solver/core/DPKIntPointsDistance.h"
+#include "solver/foundation/DPKEPDragMemory.h"
 
 namespace {
 constexpr uint32_t structureAndValues = DPKPending::Structure | DPKPending::Values;
@@ -29,6 +30,16 @@ void DPKIntModel::SetFramePoint(DPKIntPoint* point) {
 }
 
 bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }
+
+std::shared_ptr<DPKEPDragMemory> DPKIntModel::DragMemory(const DPKCluster& cluster, unsigned unknowns) {
+    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, unknowns}];
+    if (!memory) memory = std::make_shared<DPKEPDragMemory>();
+    return memory;
+}
+
+void DPKIntModel::ForgetWayOfDrag() {
+    for (const auto& [problem, memory] : dragMemories_) memory->ForgetWay();
+}
 
 uint32_t DPKIntModel::AddMemberList(DPKMemberListBase* list) {
     if (freeMemberLists_.empty()) {

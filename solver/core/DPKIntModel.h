@@ -14,6 +14,7 @@
 #include <vector>
 
 class DPKCluster;
+class DPKEPDragMemory;
 class DPKCommonPerp;
 class DPKDistance;
 class DPKIntConstraint;
@@ -121,6 +122,11 @@ public:
     // A number that no other call on this context ever gets: for visits and for everything that must not be taken for
     // an older one at the same address.
     uint64_t NextStamp() { return ++stamp_; }
+    // What a drag remembers, for a problem of so many unknowns that is posed anew.
+    std::shared_ptr<DPKEPDragMemory> DragMemory(const DPKCluster& cluster, unsigned unknowns);
+    void ForgetDrag() { dragMemories_.clear(); }
+    // But for where it began: the last step turned out to be no good.
+    void ForgetWayOfDrag();
     // For internal objects, in the order they were made.
     uint32_t NextNumber() { return ++number_; }
 
@@ -214,6 +220,7 @@ private:
     uint32_t number_ = 0;
     uint32_t figureNumber_ = 0;
     uint32_t solvedNumber_ = 0;
+    std::map<std::pair<const DPKCluster*, unsigned>, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
     uint64_t stamp_ = 0;
 
     std::vector<DPKMemberListBase*> memberLists_;

@@ -132,7 +132,7 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
         DPKIntModel* context = cluster.Context();
         dragging_ = std::make_unique<DPKGCDragging>(
             assembly_, moved, reach, context->Precision(),
-            [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context);
+            [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, dragging_.get());
     };
     if (!dragging_ || !dragging_->IsFor(moved)) reachFor(1);
     DPKNumericProblem::Result result = dragging_->Move(targets);

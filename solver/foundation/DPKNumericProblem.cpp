@@ -1,6 +1,7 @@
 #include "solver/foundation/DPKNumericProblem.h"
 
 #include "solver/foundation/DPKEPAnalyzer.h"
+#include "solver/foundation/DPKEPDragMemory.h"
 #include "solver/foundation/DPKEPFront.h"
 #include "solver/foundation/DPKEPLinesAngle.h"
 #include "solver/foundation/DPKEPObjectiveSolver.h"
@@ -8,12 +9,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
+#include <utility>
+
+namespace {
+constexpr double MostJump = 3; // of a step that begins elsewhere, by the way of the hand
+} // namespace
 
 struct DPKNumericProblem::Numerics {
     Numerics(unsigned variableCount) : system(variableCount) {}
 
     DPKEPSystem system;
     std::vector<std::unique_ptr<DPKEPFunction>> functions; // that only the system needs
+    std::vector<int> places;                               // variables that are coordinates of points, or lengths
     std::unique_ptr<DPKEPFront> front;                     // one of the two
     std::unique_ptr<DPKEPObjectiveSolver> objectiveSolver;
 };
@@ -31,7 +39,8 @@ DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortC
       start_(capacity),
       fixedValues_(capacity),
       solution_(capacity),
-      targetOf_(capacity) {}
+      targetOf_(capacity),
+      memory_(std::make_shared<DPKEPDragMemory>()) {}
 
 DPKNumericProblem::~DPKNumericProblem() = default;
 
@@ -243,8 +252,7 @@ void DPKNumericProblem::PlaceInBodies(Numerics& numerics, std::vector<Angle>& an
     for (const Body& body : bodies_) system.AddDirection(body.frame.cos, body.frame.sin);
     for (const auto& [frame, line, cos, sin, dist] : placedLines_) {
         if (!system.AddTurned(line.cos, frame.cos, cos, -sin) || !system.AddTurned(line.sin, frame.cos, sin, cos))
-            angles.push_back(
-                {frame.cos, frame.sin, line.cos, line.sin, EPOperand::Known(cos), EPOperand::Known(sin)});
+            angles.push_back({frame.cos, frame.sin, line.cos, line.sin, EPOperand::Known(cos), EPOperand::Known(sin)});
         place(line.dist, {{frame.x, line.cos, 1.0}, {frame.y, line.sin, 1.0}, {-1, -1, dist}}, false);
     }
     for (const auto& [frame, point, x, y] : placedPoints_) {
@@ -377,8 +385,8 @@ std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(co
     return middles;
 }
 
-// Lines turn about the middle of their own points or where they were drawn, bodies with all that they hold about theirs.
-// Answers where each line turns, by its distance.
+// Lines turn about the middle of their own points or where they were drawn, bodies with all that they hold about
+// theirs. Answers where each line turns, by its distance.
 std::vector<DPKNumericProblem::Middle> DPKNumericProblem::SetLevers(Numerics& numerics) const {
     DPKEPSystem& system = numerics.system;
     const std::vector<double>& x = system.Values();
@@ -504,40 +512,139 @@ void DPKNumericProblem::FindTargetsOfLines() {
         targetOf_[line.dist]->SetDirection(targetOf_[line.cos], targetOf_[line.sin]);
 }
 
-DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
-    if (!dragging_) {
-        FindTargetsOfLines();
-        dragging_ = Build();
-        for (const auto& t : targets_) dragging_->system.AddFunction(t.get());
-        dragging_->system.Finish();
-        for (unsigned i = 0; i < used_; ++i) {
-            dragging_->system.SetTag(i, tags_[i]);
-            if (derived_[i]) dragging_->system.SetDerived(i);
-        }
-        dragging_->objectiveSolver = std::make_unique<DPKEPObjectiveSolver>(
-            dragging_->system, static_cast<int>(targets_.size()), abort_, userData_);
-        dragging_->objectiveSolver->SetTolerance(precision_);
+void DPKNumericProblem::BuildDragging() {
+    FindTargetsOfLines();
+    dragging_ = Build();
+    DPKEPSystem& system = dragging_->system;
+    for (const auto& t : targets_) system.AddFunction(t.get());
+    system.Finish();
+    for (unsigned i = 0; i < used_; ++i) {
+        system.SetTag(i, tags_[i]);
+        if (derived_[i]) system.SetDerived(i);
     }
+    for (int unknown = 0; unknown < system.UnknownCount(); ++unknown)
+        if (const int variable = system.PlainVariable(unknown); variable >= 0 && !system.IsDerived(unknown))
+            dragging_->places.push_back(variable);
+    for (int definition = 0; definition < system.DefinitionCount(); ++definition)
+        if (system.IsPlace(definition)) dragging_->places.push_back(system.DefinedBy(definition));
+    dragging_->objectiveSolver =
+        std::make_unique<DPKEPObjectiveSolver>(system, static_cast<int>(targets_.size()), abort_, userData_);
+    dragging_->objectiveSolver->SetTolerance(precision_);
+}
+
+DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
     const std::vector<Middle> lines = SetValues(*dragging_);
     for (const EPLineIndices& line : wantedLines_)
         targetOf_[line.dist]->SetPlace({lines[line.dist].x, lines[line.dist].y});
     return *dragging_->objectiveSolver;
 }
 
+// The frames of bodies may be others than in the problem before: the remembered motions are seen from these. All else
+// has to be where the last step left it.
+void DPKNumericProblem::RememberIn(std::shared_ptr<DPKEPDragMemory> memory) {
+    memory_ = std::move(memory);
+    if (memory_->IsEmpty()) return;
+    using Complex = std::complex<double>; // a motion turns by one and shifts by another
+    const auto turnOf = [](const std::vector<double>& values, const EPMotionIndices& frame) {
+        return Complex(values[frame.cos], values[frame.sin]);
+    };
+    const auto shiftOf = [](const std::vector<double>& values, const EPMotionIndices& frame) {
+        return Complex(values[frame.x], values[frame.y]);
+    };
+    const std::vector<double> last = memory_->Last();
+    std::vector<char> isOfBody(used_);
+    for (const Body& body : bodies_)
+        for (int i : {body.frame.x, body.frame.y, body.frame.sin, body.frame.cos}) isOfBody[i] = true;
+    for (unsigned i = 0; i < used_; ++i)
+        if (!isOfBody[i] && std::fabs(last[i] - start_[i]) > precision_ * (1 + std::fabs(last[i]))) {
+            *memory_ = {};
+            return;
+        }
+    for (const auto& [frame, middleX, middleY] : bodies_) {
+        const Complex back = std::conj(turnOf(last, frame)), turn = back * turnOf(start_, frame);
+        const Complex shift = back * (shiftOf(start_, frame) - shiftOf(last, frame));
+        memory_->ForEach([&](std::vector<double>& values) {
+            const Complex turned = turnOf(values, frame) * turn;
+            const Complex shifted = turnOf(values, frame) * shift + shiftOf(values, frame);
+            values[frame.cos] = turned.real(), values[frame.sin] = turned.imag();
+            values[frame.x] = shifted.real(), values[frame.y] = shifted.imag();
+        });
+    }
+}
+
 DPKNumericProblem::Result DPKNumericProblem::SolveWithObjective() {
-    DPKEPObjectiveSolver& solver = PrepareDragging();
-    return Finish(*dragging_, solver.Solve());
+    return Drag([](DPKEPObjectiveSolver& solver) { return solver.Solve(); });
 }
 
 DPKNumericProblem::Result DPKNumericProblem::ReachTargets() {
-    DPKEPObjectiveSolver& solver = PrepareDragging();
-    return Finish(*dragging_, solver.Reach());
+    return Drag([](DPKEPObjectiveSolver& solver) { return solver.Reach(); });
 }
 
 DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
-    DPKEPObjectiveSolver& solver = PrepareDragging();
-    const int result = solver.ReachGently();
-    return Finish(*dragging_, result == DPKEPFront::NotConverged ? ReachInParts() : result);
+    return Drag([this](DPKEPObjectiveSolver& solver) {
+        const int result = solver.ReachGently();
+        return result == DPKEPFront::NotConverged ? ReachInParts() : result;
+    });
+}
+
+// From where the drag comes, or from where things lay when the hand was here before (DPKEPDragMemory). Small ways that
+// something lies off are saved up, since bringing it along costs a second solve.
+DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve) {
+    if (!dragging_) BuildDragging();
+    BeginStep();
+
+    const std::vector<double> drawn = start_;
+    const auto solveFrom = [&](const std::vector<double>& values) {
+        start_ = values;
+        return Finish(*dragging_, solve(PrepareDragging()));
+    };
+    const std::vector<double>* known = memory_->Recall();
+    if (known && WayBetween(*known, drawn) <= MostJump * memory_->Step()) {
+        if (const Result result = solveFrom(std::vector<double>(*known)); result != NotConverged) {
+            if (result == Solved) memory_->Note(solution_, false);
+            return result;
+        }
+    }
+
+    const Result result = solveFrom(drawn);
+    if (result != Solved) return result;
+    const std::vector<double> found = solution_, there = memory_->Homewards(drawn);
+    bool isBrought = !there.empty() && (memory_->IsHome(precision_) || WayBetween(there, found) > memory_->Step());
+    if (isBrought) {
+        const Result back = solveFrom(there);
+        if (back == Aborted) return back;
+        isBrought = back == Solved;
+        if (!isBrought) {
+            start_ = drawn;
+            solution_ = found;
+        }
+    }
+    memory_->Note(solution_, isBrought);
+    return result;
+}
+
+void DPKNumericProblem::BeginStep() {
+    std::vector<double> hand;
+    for (const auto& target : targets_) hand.push_back(target->Target());
+    if (memory_->IsEmpty()) {
+        if (home_.empty()) home_ = start_;
+        memory_->BeginDrag(HeldAt(home_), home_);
+    }
+    memory_->BeginStep(hand, HeldAt(start_), start_);
+}
+
+// Where the values have what is dragged.
+std::vector<double> DPKNumericProblem::HeldAt(const std::vector<double>& values) const {
+    std::vector<double> held;
+    for (const auto& target : targets_) held.push_back(values[target->Variable()]);
+    return held;
+}
+
+// The farthest that a point goes, or a length changes.
+double DPKNumericProblem::WayBetween(const std::vector<double>& one, const std::vector<double>& other) const {
+    double farthest = 0;
+    for (int variable : dragging_->places) farthest = std::max(farthest, std::fabs(one[variable] - other[variable]));
+    return farthest;
 }
 
 // Things turn on a long way: where it is too much for Newton's method at once, it can often be gone in parts.

@@ -3,10 +3,12 @@
 #include "solver/foundation/DPKEPPolynomial.h"
 #include "solver/foundation/DPKEPTarget.h"
 
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <vector>
 
+class DPKEPDragMemory;
 class DPKEPFront;
 class DPKEPSystem;
 class DPKEPObjectiveSolver;
@@ -98,6 +100,10 @@ public:
     Result ReachGently();
     // Whether the last solve did so.
     bool AreTargetsMet() const;
+    // A drag that is under way already began at the start values.
+    void BeginDragHere() { home_ = start_; }
+    // The memory of a drag may outlive the problem, for one that has the same variables.
+    void RememberIn(std::shared_ptr<DPKEPDragMemory> memory);
     // The sum of squares at the start values.
     double ObjectiveAtStart() const;
 
@@ -142,8 +148,13 @@ private:
     void Add(DPKEPSystem& system, const DPKEPFunction& function) const;
     DPKEPFront& PrepareSolving();
     void FindTargetsOfLines();
+    void BuildDragging();
+    void BeginStep();
+    std::vector<double> HeldAt(const std::vector<double>& values) const;
     DPKEPObjectiveSolver& PrepareDragging();
     int ReachInParts();
+    Result Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve);
+    double WayBetween(const std::vector<double>& one, const std::vector<double>& other) const;
     std::vector<Middle> SetValues(Numerics& numerics);
     std::vector<Middle> FindMiddlesOfBodies(const std::vector<double>& x, const std::vector<Middle>& lines) const;
     std::vector<Middle> SetLevers(Numerics& numerics) const;
@@ -166,7 +177,9 @@ private:
     std::vector<Line> lines_;
     std::vector<Body> bodies_;
     std::vector<std::unique_ptr<DPKEPTarget>> targets_;
-    std::vector<DPKEPTarget*> targetOf_;           // by variable, null for none
-    std::vector<EPLineIndices> wantedLines_;       // that are dragged with points
+    std::vector<DPKEPTarget*> targetOf_;     // by variable, null for none
+    std::vector<EPLineIndices> wantedLines_; // that are dragged with points
+    std::vector<double> home_;               // where the drag began, if not at its first step
+    std::shared_ptr<DPKEPDragMemory> memory_;
     std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };

@@ -177,4 +177,46 @@ TEST_F(Dragging, LeavesAloneWhatIsNotMeant) {
     expectOthersUnmoved(20, 21);
 }
 
+// A plate that is open above, with elliptic corners of given radii and free axes. Each step by itself moves the rest as
+// little as it can; a hand that wanders and comes back expects to find all of it as it was.
+TEST_F(Dragging, WhatComesBackFindsTheRestAsItWas) {
+    const DPKHandle ends[] = {Point(12, 0),  Point(88, 0),  Point(100, 8), Point(100, 52),
+                              Point(88, 60), Point(12, 60), Point(0, 52),  Point(0, 8)};
+    const DPKHandle bottom = Line(12, 0, 1, 0), right = Line(100, 8, 0, 1), left = Line(0, 52, 0, -1);
+    DPKCreateHorizontality(context, bottom);
+    for (const DPKHandle side : {right, left}) DPKCreateVerticality(context, side);
+    const struct {
+        double x, y;
+        int first;
+        std::vector<DPKHandle> sides;
+    } corners[] = {{88, 8, 1, {bottom, right}}, {88, 52, 3, {right}}, {12, 52, 5, {left}}, {12, 8, 7, {left, bottom}}};
+    std::vector<DPKHandle> all(std::begin(ends), std::end(ends));
+    for (const auto& [x, y, first, sides] : corners) {
+        const DPKHandle corner = all.emplace_back(Ellipse(x, y, 1, 0, 12, 8));
+        for (const int end : {first, (first + 1) % 8}) DPKCreateIncidence(context, ends[end], corner);
+        for (const DPKHandle side : sides) DPKCreateTangency(context, corner, side);
+        DPKCreateMajorRadius(context, 12, corner);
+        DPKCreateMinorRadius(context, 8, corner);
+    }
+    for (const auto& [end, side] : {std::pair(0, bottom), {1, bottom}, {2, right}, {3, right}, {6, left}, {7, left}})
+        DPKCreateIncidence(context, ends[end], side);
+    ExpectSolved();
+
+    constexpr int steps = 40;
+    constexpr double turn = 2 * 3.14159265358979 / steps;
+    for (const int held : {0, 2, 4, 5})
+        for (const double size : {3.0, 40.0, 300.0})
+            for (const double width : {0.0, 0.3, 1.0}) { // of the way, which is an ellipse
+                SCOPED_TRACE(testing::Message() << held << " by " << size << ", " << width);
+                std::vector<std::pair<double, double>> home;
+                for (const DPKHandle object : all) home.emplace_back(X(object), Y(object));
+                for (int i = 1; i <= steps; ++i) {
+                    const double x = home[held].first + size / 2 * (1 - std::cos(i * turn));
+                    const double y = home[held].second + width * size / 2 * std::sin(i * turn);
+                    ASSERT_EQ(Drag(ends[held], x - X(ends[held]), y - Y(ends[held])), DPK_OK);
+                }
+                for (std::size_t i = 0; i < all.size(); ++i) ExpectAt(all[i], home[i].first, home[i].second, 1e-5);
+            }
+}
+
 } // namespace

@@ -39,6 +39,7 @@ enum Fault {
     SecondRoad,
     DragFails,
     DragJumps,
+    DragNotHome,
     Slow,
     FaultCount
 };
@@ -59,6 +60,7 @@ constexpr struct {
     {1, "first solve needs another road than the first"},
     {0, "drag step refused or breaking something"},
     {1, "drag step jumps"},
+    {2, "dragged there and back: not home"},
     {0, "first solve takes over 20 times the median"}, // only in the report
 };
 
@@ -433,32 +435,46 @@ private:
         isGoing_ = solve({}, drawn_->figure);
     }
 
+    // There and back again, in one go.
     void drag() {
+        constexpr int steps = 8;
         const int shape = generator_.Below(static_cast<int>(drawn_->figure.shapes.size()));
-        if (drawn_->figure.shapes[shape].isFixed) return;
+        const Figure::Shape from = drawn_->figure.shapes[shape];
+        if (from.isFixed) return;
         const double angle = generator_.Real(-3, 3), step = generator_.Real(0.02, 0.2);
-        const DPKHandle dragged = drawn_->HandleOf(shape);
-        for (int i = 0; i < 8 && isGoing_; ++i) {
-            ++tally_.steps;
-            drawn_->figure.FollowLines();
-            const Figure before = before_ = drawn_->figure;
-            const int result =
-                DPKMoveObjects(drawn_->context, 1, &dragged, step * std::cos(angle), step * std::sin(angle));
-            drawn_->Read();
-            const bool holds = drawn_->figure.Holds();
-            if (tally_.tellsFigures && (result != DPK_OK || !holds))
-                std::cout << "  " << shape << " dragged by " << step * std::cos(angle) << ", " << step * std::sin(angle)
-                          << (result == DPK_OK ? "\n" : " refused\n");
-            note(DragFails, result != DPK_OK || !holds);
-            // With what is dragged where it is now, the others need not go farther than this.
-            Figure nearest = before;
-            nearest.shapes[shape] = drawn_->figure.shapes[shape];
-            nearest.shapes[shape].isFixed = true;
-            if (nearest.Approach()) noteWay(DragJumps, before, std::max(step, before.WayTo(nearest)));
-            compareParts(before, {shape}, Reason::Drag);
-            isGoing_ = holds && FigureGenerator::IsTame(drawn_->figure);
-            if (result != DPK_OK) return;
+        const double dx = step * std::cos(angle), dy = step * std::sin(angle);
+        drawn_->figure.FollowLines();
+        const Figure home = drawn_->figure;
+        int gone = 0;
+        while (gone < steps && isGoing_ && dragBy(shape, dx, dy)) ++gone;
+        if ((from.kind != DPK_POINT && from.kind != DPK_CIRCLE) || gone < steps) return; // others may turn in the hand
+        while (isGoing_ && gone-- > 0) {
+            const Figure::Shape& now = drawn_->figure.shapes[shape];
+            if (!dragBy(shape, from.x + gone * dx - now.x, from.y + gone * dy - now.y)) return;
         }
+        if (isGoing_) note(DragNotHome, home.WayTo(drawn_->figure) > 0.01);
+    }
+    // False when it was refused.
+    bool dragBy(int shape, double dx, double dy) {
+        ++tally_.steps;
+        const DPKHandle dragged = drawn_->HandleOf(shape);
+        drawn_->figure.FollowLines();
+        const Figure before = before_ = drawn_->figure;
+        const int result = DPKMoveObjects(drawn_->context, 1, &dragged, dx, dy);
+        drawn_->Read();
+        const bool holds = drawn_->figure.Holds();
+        if (tally_.tellsFigures && (result != DPK_OK || !holds))
+            std::cout << "  " << shape << " dragged by " << dx << ", " << dy
+                      << (result == DPK_OK ? "\n" : " refused\n");
+        note(DragFails, result != DPK_OK || !holds);
+        // With what is dragged where it is now, the others need not go farther than this.
+        Figure nearest = before;
+        nearest.shapes[shape] = drawn_->figure.shapes[shape];
+        nearest.shapes[shape].isFixed = true;
+        if (nearest.Approach()) noteWay(DragJumps, before, std::max(std::hypot(dx, dy), before.WayTo(nearest)));
+        compareParts(before, {shape}, Reason::Drag);
+        isGoing_ = holds && FigureGenerator::IsTame(drawn_->figure);
+        return result == DPK_OK;
     }
 
     unsigned number_;
