@@ -6,6 +6,8 @@
 // date can be typed from the first part on or over everything, and pasted in any usual form. Up and Down change the
 // marked part, F4 opens a calendar. What can't be read stays as it is until read() refuses it.
 
+#include "scheduler/ui/dialogs/DateForm.h"
+
 #include <QAbstractSpinBox>
 #include <QDateTime>
 #include <QLineEdit>
@@ -15,14 +17,13 @@
 
 class DateField : public QAbstractSpinBox {
 public:
-    // The pattern is one of QLocale::toString. What it doesn't show is taken from the date that was given. Where its
-    // names can't be read back part by part, as Vietnamese months, there are numbers.
+    // What the form doesn't show is taken from the date that was given.
     DateField(const QDateTime& given, const QString& pattern);
 
     bool isTouched() const { return text() != shown_; }
     // Call it from a dialog's OnOK. The date as it was given, as long as nobody touched it.
     QDateTime read();
-    std::optional<QDateTime> parse(const QString& text) const;
+    std::optional<QDateTime> parse(const QString& text) const { return form_.read(text, given_); }
     // Shows that text instead, as for a time that is infinite; an empty one brings the date back.
     void showInstead(const QString& text);
     // Begins with the date that another field shows now, unless somebody has chosen one here.
@@ -41,28 +42,17 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    // Words are those of "3 de marzo de 2027"; zeros stand for minutes that aren't counted.
-    enum class Part { Word, Weekday, Day, Month, Year, Hour, Minute, Second, Zeros };
-    // A number or a word of the text, one for each part while the text is complete.
-    struct Piece {
-        int start, end;
-    };
-    static std::vector<Piece> piecesOf(const QString& text);
+    using Part = DateForm::Part;
 
-    void readPattern();
-    bool hasNames() const;
-    bool readsItsOwnTexts() const;
-    bool shows(Part part) const;
-    QString textOf(const QDateTime& moment) const;
-    bool isComplete() const { return piecesOf(text()).size() == parts_.size(); }
+    // Each piece of the text is one part of the form.
+    bool isComplete() const { return DateForm::piecesOf(text()).size() == form_.getParts().size(); }
     bool isFixed(int piece) const;
     int getPiece() const;                    // the one with the caret
     bool mark(int piece, int direction = 1); // or, if that can't be typed, the next one; false: there is none
     void followTyping();
     void openCalendar();
 
-    QString pattern_;
-    std::vector<Part> parts_; // in the pattern's order
+    DateForm form_;
     QDateTime given_;
     QString shown_;  // the text of what was given
     QString hidden_; // while another text is shown
