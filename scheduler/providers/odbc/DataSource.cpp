@@ -78,7 +78,7 @@ std::string installedDriver(const std::string& wanted) {
 
 } // namespace
 
-DataSource::DataSource(const std::string& text) {
+DataSource::DataSource(const std::string& given) : text(given) {
     if (trimmed(text).empty()) throw DatabaseError("No data source is given.");
     if (text.size() > longestText) throw DatabaseError("The data source's text is too long.");
     if (text.find('=') == text.npos) {
@@ -95,6 +95,7 @@ DataSource::DataSource(const std::string& text) {
         add(trimmed(part.substr(0, sign)), part.substr(sign + 1));
     }
     checkPlace();
+    makeAbsolute();
 }
 
 void DataSource::add(std::string_view key, std::string_view value) {
@@ -137,9 +138,21 @@ void DataSource::checkPlace() const {
         throw DatabaseError(inQuotes(*database) + " is no database file.");
 }
 
+// To other drivers the database is a name.
+void DataSource::makeAbsolute() {
+    const std::string* driver = find("DRIVER");
+    if (!driver || !isSameWord(driver->substr(0, 6), "SQLite")) return;
+    const auto database =
+        std::find_if(parts.begin(), parts.end(), [](const Part& each) { return each.key == "Database"; });
+    if (database == parts.end() || std::filesystem::path(database->value).is_absolute()) return;
+    database->value = std::filesystem::absolute(database->value).lexically_normal();
+    text.clear();
+    for (const Part& part : parts) text += (text.empty() ? "" : ";") + part.key + '=' + part.value;
+}
+
 std::string DataSource::connectionText() const {
-    std::string text;
+    std::string made;
     for (const Part& part : parts)
-        text += part.key + '=' + (part.key == "DRIVER" ? installedDriver(part.value) : part.value) + ';';
-    return text;
+        made += part.key + '=' + (part.key == "DRIVER" ? installedDriver(part.value) : part.value) + ';';
+    return made;
 }

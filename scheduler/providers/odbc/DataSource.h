@@ -19,6 +19,8 @@ public:
 
     // For the driver manager, in the spelling that it knows in every locale.
     std::string connectionText() const;
+    // As it was given, but a database file is found wherever the program is started the next time.
+    std::string getText() const { return text; }
 
 private:
     struct Part {
@@ -28,6 +30,8 @@ private:
     void add(std::string_view key, std::string_view value);
     const std::string* find(std::string_view key) const;
     void checkPlace() const;
+    void makeAbsolute();
 
+    std::string text;
     std::vector<Part> parts;
 };

@@ -35,6 +35,11 @@ public:
             return false;
         }
     }
+    bool setValue(const dstring& text) override {
+        if (!TQXParam::setValue(text)) return false;
+        if (!text.isEmpty()) value = DataSource(text.str()).getText().c_str();
+        return true;
+    }
     TQXParam* clone() const override { return new DataSourceParam(*this); }
 };
 

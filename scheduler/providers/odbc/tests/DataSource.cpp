@@ -45,6 +45,14 @@ TEST(DataSource, NamesAndConnectionTextsReachTheDriverManager) {
     std::setlocale(LC_ALL, "C");
 }
 
+// A program is started here today and there tomorrow.
+TEST(DataSource, ADatabaseFileKeepsItsPlace) {
+    const std::string here = fs::current_path() / "plans.db";
+    EXPECT_EQ(DataSource("Driver=SQLite3;Database=./plans.db").getText(), "DRIVER=SQLite3;Database=" + here);
+    for (const char* text : {"plans", "Driver=SQLite3; Database=/plans.db", "Driver=PostgreSQL Unicode;Database=plans"})
+        EXPECT_EQ(DataSource(text).getText(), text);
+}
+
 TEST(DataSource, WhatHarmsIsRefused) {
     const Folder folder;
     const std::string pipe = folder.path / "pipe";
