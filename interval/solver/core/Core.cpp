@@ -1,16 +1,15 @@
 #include "interval/solver/core/Core.h"
 #include "interval/solver/core/reals.h"
 #include <algorithm>
-#include <bit>
 
 // Bounds, the trail, and propagation. Building a model is in build.cpp.
 namespace interval {
 
 namespace {
-constexpr int cycleCheck = 16;   // a side that moved so often in one call may run in a circle
-constexpr int sumCheck = 32;     // the same through sums; costs more, so it is asked at 32, 64, 128 ... moves
-constexpr int creepLimit = 1000; // beyond, the search had better split
-constexpr int steadyMoves = 8;   // reals: so many moves count in full, later ones only if they gain something
+constexpr int cycleCheck = 16;  // a side that moved so often in one call may run in a circle
+constexpr int sumCheck = 32;    // the same through sums; costs more, so it is asked at 32, 64, 128 ... moves
+constexpr int creepLimit = 200; // beyond one for each variable; then the search had better split
+constexpr int steadyMoves = 8;  // reals: so many moves count in full, later ones only if they gain something
 constexpr double leastGain = 0.05;
 constexpr int stepsPerMove = 10, stepsPerWatch = 4;       // measured, in units of 10 nanoseconds
 constexpr std::size_t mostPerRun = std::size_t{64} << 20; // bytes of the trail: what creeps goes on after a split
@@ -222,7 +221,8 @@ bool Core::run() {
     for (;;) {
         if (trailBytes() > trailLimit) creeping = true;
         while (head < position()) {
-            if (creeping || ((++polls & 1023) == 0 && stopped())) return true;
+            if (creeping) return sumsHold();
+            if ((++polls & 1023) == 0 && stopped()) return true;
             const int dontWake = head < ownMovesEnd ? restsAfter : -1;
             const Entry entry = trail[head++];
             if (head + 1 < position()) store.fetchWatches(trail[head + 1].side);
@@ -230,8 +230,8 @@ bool Core::run() {
             if (!follow(entry, dontWake)) return false;
         }
         auto* queue = std::find_if(std::begin(queues), std::end(queues), [](const auto& q) { return !q.empty(); });
-        if (queue == std::end(queues)) return true;
-        if (creeping || ((++polls & 15) == 0 && stopped())) return true;
+        if (creeping || queue == std::end(queues)) return sumsHold();
+        if ((++polls & 15) == 0 && stopped()) return true;
 
         Statement& statement = *queue->front();
         queue->pop_front();
@@ -256,10 +256,10 @@ bool Core::follow(const Entry& entry, int dontWake) {
     const Side side = entry.side;
     if (kinds[variableOf(side)] != Kind::boolean) {
         if (moves[side]++ == 0) moved.push_back(side);
-        if (moves[side] % cycleCheck == 0 && endlessCycle(side)) return false;
-        if (moves[side] >= sumCheck && std::has_single_bit(static_cast<unsigned>(moves[side])) && endlessSums(side))
-            return false;
-        if (moves[side] > creepLimit) creeping = true;
+        if (moves[side] % cycleCheck == 0 && !leaveCircle(side)) return false;
+        const bool isPowerOfTwo = (moves[side] & (moves[side] - 1)) == 0;
+        if (moves[side] >= sumCheck && isPowerOfTwo && !leaveSums(side)) return false;
+        if (moves[side] > variableCount() + creepLimit) creeping = true;
     }
     if (inPrecedence[side]) {
         if (entry.value == bounds[side]) // else a later entry brings more

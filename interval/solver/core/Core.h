@@ -26,6 +26,9 @@
 // only when a conflict needs it and only for the value needed. Positions on the trail say what was true before what.
 namespace interval {
 
+struct Inequality;
+class AllSums;
+
 enum class Kind : std::uint8_t { boolean, integer, real };
 
 struct Summand {
@@ -131,6 +134,8 @@ public:
     // only way on is `backTo`. When sides creep it stops early, see `resting`.
     bool propagate();
     bool resting() const { return head == position() && !anythingQueued(); }
+    // Values that satisfy all sums and orders together, now and then; for the search to try.
+    std::vector<std::pair<Variable, Value>> takeSolutionOfSums();
     const Literals& conflict() const { return contradiction; }
     bool stopping() const { return stopRequest; } // what was left undone is kept for a later run
     void resume() { stopRequest = false; }
@@ -211,7 +216,7 @@ private:
     std::vector<int> newest; // entry, -1: the root
     std::vector<std::vector<Arc>> following;
     std::vector<char> inPrecedence; // as the one that pushes, or as its condition; most sides aren't
-    Rows<int> enabled; // precedences whose condition lies on this side
+    Rows<int> enabled;              // precedences whose condition lies on this side
     Rows<Listener> listeners;
     std::vector<Mirror> mirrors;
     std::vector<int> moves; // within one call of propagate
@@ -245,6 +250,8 @@ private:
     std::size_t trailLimit = 0;                   // bytes, in this run
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
 
+    std::unique_ptr<AllSums> allSums;
+
     std::function<bool()> stopRequested;
     std::chrono::steady_clock::time_point lastAsked;
     unsigned polls = 0;
@@ -262,8 +269,12 @@ private:
     bool follow(const Entry& entry, int dontWake);
     bool follow(const Arc& arc, Side from);
     bool visitClauses(Side side, Value old, Value now);
-    bool endlessCycle(Side side);
-    bool endlessSums(Side side);
+    bool isCreeping(Side side) const { return moves[side] > 1; }
+    std::optional<Inequality> rowAt(int move) const;
+    std::vector<Statement::Push> pushesAt(int move, Literals& conditions) const;
+    bool leaveCircle(Side side);
+    bool leaveSums(Side side);
+    bool sumsHold();
     bool settlePrecedences();
     void queueStatement(Statement& statement);
     void queueAll();

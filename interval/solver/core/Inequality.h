@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/core/Core.h"
 #include <optional>
+#include <utility>
 
 // Sum of factor * variable <= limit. Two such rows add up: where bounds creep, that shows what can't hold together.
 namespace interval {
@@ -16,6 +17,12 @@ struct Inequality {
         return 0;
     }
 };
+
+// from + lag <= to
+inline Inequality inOrder(Side from, Value lag, Side to, Literals conditions) {
+    const auto part = [](Side side, Value sign) { return Summand{side & 1 ? -sign : sign, variableOf(side)}; };
+    return {{part(from, 1), part(to, -1)}, -lag, std::move(conditions)};
+}
 
 // A statement that moves bounds as such a sum does, always or while some variables are fixed.
 class InequalityStatement : public Statement {

@@ -5,6 +5,7 @@
 namespace interval {
 
 class Core;
+struct Inequality;
 
 // When queued statements run: all of one rank before the next.
 enum class Rank : std::uint8_t { arithmetic, orders, capacity, sets };
@@ -28,13 +29,19 @@ public:
     // The answer adds to `because`. By default: the bounds of every watched side at that position.
     virtual void explain(const Core& core, Literal needed, int before, int note, Literals& because) const;
 
-    // Whether that finding moved a time by `from + lag <= to`, whatever the bounds are: then these three, and on what
-    // conditions. So the core sees when statements push each other in a circle.
+    // Whether that finding moved a time by `from + lag <= time`, whatever the bounds are: then these two, and on what
+    // conditions. So the core sees when statements push each other in a circle. Several: it holds for one of them.
     struct Push {
-        Side from, to;
+        Side from;
         Value lag;
     };
-    virtual std::optional<Push> pushOf(int /*note*/, Literals& /*conditions*/) const { return {}; }
+    virtual std::vector<Push> pushesOf(const Core& /*core*/, int /*before*/, int /*note*/,
+                                       Literals& /*conditions*/) const {
+        return {};
+    }
+
+    // Precedences that this statement keeps to itself, as inequalities.
+    virtual void addOrders(std::vector<Inequality>& /*rows*/) const {}
 
     // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
     virtual bool prepareTree(Core& /*core*/) { return true; }

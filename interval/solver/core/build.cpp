@@ -1,3 +1,4 @@
+#include "interval/solver/core/AllSums.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/core/Sum.h"
 #include <algorithm>
@@ -7,7 +8,7 @@
 // How a model comes into the core: every fact is brought into the form that propagates best.
 namespace interval {
 
-Core::Core() { newVariable(0, 0); }
+Core::Core() : allSums(std::make_unique<AllSums>()) { newVariable(0, 0); }
 Core::~Core() = default;
 
 Variable Core::newVariable(Value low, Value high, Kind kind) {

@@ -1,124 +1,139 @@
+#include "interval/solver/core/AllSums.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/core/Inequality.h"
 #include <algorithm>
-#include <numeric>
 #include <optional>
 
 // x < y and y < x push each other one unit at a time: over 2^31 values that never ends. A side that moves again and
-// again within one propagation is suspect, and the reasons of its last moves tell whether it runs in a circle.
+// again within one propagation is suspect, and the reasons of its last moves tell whether it runs in a circle, and
+// where that ends.
 namespace interval {
 
-// Follows the pushes of precedences back. A way that returns to the side is a circle with a gain: impossible, whatever
-// the bounds are.
-bool Core::endlessCycle(Side side) {
-    constexpr int longest = 2000;
+// The sum or precedence that moved a side there, if it was one.
+std::optional<Inequality> Core::rowAt(int move) const {
+    const Entry& entry = trail[move];
+    if (isPush(entry.reason)) {
+        const auto& [from, to, lag, condition] = arcs[entry.reason.note];
+        return inOrder(from, lag, to, condition.exists() ? Literals{condition} : Literals{});
+    }
+    if (entry.reason.cause != Cause::statement) return {};
+    const Statement* statement = posted[entry.reason.source].get();
+    if (const auto* sum = dynamic_cast<const InequalityStatement*>(statement))
+        return sum->inequalityOf(*this, entry.side, move, entry.reason.note);
     Literals conditions;
-    int i = newest[side];
-    for (int steps = 0; i >= 0 && isPush(trail[i].reason) && steps < longest; ++steps) {
-        const Precedence& arc = arcs[trail[i].reason.note];
-        if (arc.condition.exists()) conditions.push_back(arc.condition);
-        if (arc.from == side) return !fail(conditions);
-        const Value needed = trail[i].value - arc.lag;
-        int from = newest[arc.from];
-        while (from >= i || (from >= 0 && trail[from].old >= needed)) from = trail[from].previous;
-        i = from;
-    }
-    return false;
+    const std::vector<Statement::Push> pushes = statement->pushesOf(*this, move, entry.reason.note, conditions);
+    if (pushes.size() != 1) return {};
+    return inOrder(pushes[0].from, pushes[0].lag, entry.side, std::move(conditions));
 }
 
-namespace {
-
-void put(Inequality& row, Value factor, Side side) {
-    row.parts.push_back({side & 1 ? -factor : factor, variableOf(side)});
-}
-
-// a * first + b * second; nothing when the numbers grow too large to go on.
-std::optional<Inequality> combine(const Inequality& first, Value a, const Inequality& second, Value b) {
-    constexpr __int128 largest = __int128{1} << 40;
-    Inequality sum;
-    sum.limit = first.limit * a + second.limit * b;
-    sum.conditions = first.conditions;
-    sum.conditions.insert(sum.conditions.end(), second.conditions.begin(), second.conditions.end());
-    std::vector<Variable> variables;
-    for (const Inequality* row : {&first, &second})
-        for (const Summand& part : row->parts) variables.push_back(part.variable);
-    std::sort(variables.begin(), variables.end());
-    variables.erase(std::unique(variables.begin(), variables.end()), variables.end());
-    for (Variable x : variables) {
-        const __int128 factor = __int128{first.factorOf(x)} * a + __int128{second.factorOf(x)} * b;
-        if (factor > largest || factor < -largest) return {};
-        if (factor != 0) sum.parts.push_back({static_cast<Value>(factor), x});
-    }
-    return sum;
-}
-
-} // namespace
-
-// Adds up the sums that pushed the side and those that pushed them, so that what creeps cancels out. If the rest can't
-// hold at the present bounds, that is the contradiction that creeping would reach at the end of the domains.
-bool Core::endlessSums(Side side) {
-    constexpr int longest = 50;
-
-    const auto rowOf = [this](int position) -> std::optional<Inequality> {
-        const Entry& entry = trail[position];
-        Inequality row;
-        const auto putOrder = [&row](Side from, Value lag, Side to) {
-            put(row, 1, from);
-            put(row, 1, opposite(to));
-            row.limit = -lag;
-        };
-        if (isPush(entry.reason)) {
-            const Precedence& arc = arcs[entry.reason.note];
-            putOrder(arc.from, arc.lag, arc.to);
-            if (arc.condition.exists()) row.conditions.push_back(arc.condition);
-            return row;
-        }
-        if (entry.reason.cause != Cause::statement) return {};
+// What pushed a side there; none: something else than an order. A sum in which one other variable moves is an order,
+// too, as long as the rest stands still.
+std::vector<Statement::Push> Core::pushesAt(int move, Literals& conditions) const {
+    const Entry& entry = trail[move];
+    if (entry.reason.cause == Cause::statement) {
         const Statement* statement = posted[entry.reason.source].get();
-        if (const auto push = statement->pushOf(entry.reason.note, row.conditions)) {
-            putOrder(push->from, push->lag, push->to);
-            return row;
-        }
-        const auto* sum = dynamic_cast<const InequalityStatement*>(statement);
-        return sum ? sum->inequalityOf(*this, entry.side, position, entry.reason.note) : std::nullopt;
-    };
-    // What pushes in a row: the side whose low counts.
-    const auto pushing = [](const Summand& part) {
-        return part.factor > 0 ? lowSide(part.variable) : highSide(part.variable);
-    };
-
-    int i = newest[side];
-    std::optional<Inequality> row = i < 0 ? std::nullopt : rowOf(i);
-    for (int steps = 0; row && steps < longest; ++steps) {
-        __int128 least = 0;
-        for (const Summand& part : row->parts) least += __int128{std::abs(part.factor)} * bounds[pushing(part)];
-        if (least > row->limit) {
-            Literals because = row->conditions;
-            for (const Summand& part : row->parts) because.push_back({pushing(part), bounds[pushing(part)]});
-            return !fail(because);
-        }
-        // The latest mover of those that creep, and the row that moved it.
-        int latest = -1;
-        Summand mover{};
-        for (const Summand& part : row->parts) {
-            const Side s = pushing(part);
-            if (moves[s] < 2) continue;
-            int entry = newest[s];
-            while (entry >= i) entry = trail[entry].previous;
-            if (entry > latest) {
-                latest = entry;
-                mover = part;
-            }
-        }
-        if (latest < 0) return false;
-        const std::optional<Inequality> earlier = rowOf(latest);
-        if (!earlier) return false;
-        const Value a = std::abs(mover.factor), b = std::abs(earlier->factorOf(mover.variable));
-        const Value common = std::gcd(a, b);
-        row = combine(*row, b / common, *earlier, a / common);
-        i = latest;
+        std::vector<Statement::Push> pushes = statement->pushesOf(*this, move, entry.reason.note, conditions);
+        if (!pushes.empty()) return pushes;
     }
-    return false;
+    const std::optional<Inequality> row = rowAt(move);
+    if (!row) return {};
+    Literals still;
+    Side from = -1;
+    __int128 lag = -row->limit;
+    for (const auto& [factor, x] : row->parts) {
+        const Side side = factor > 0 ? lowSide(x) : highSide(x);
+        const bool isPushed = side == opposite(entry.side);
+        if (isPushed || isCreeping(side)) {
+            if (std::abs(factor) != 1 || (!isPushed && from >= 0)) return {};
+            if (!isPushed) from = side;
+        } else {
+            still.push_back({side, boundBefore(side, move)});
+            lag += __int128{std::abs(factor)} * still.back().bound;
+        }
+    }
+    if (from < 0 || lag > valueLimit || lag < -valueLimit) return {};
+    conditions.insert(conditions.end(), row->conditions.begin(), row->conditions.end());
+    conditions.insert(conditions.end(), still.begin(), still.end());
+    return {{from, static_cast<Value>(lag)}};
+}
+
+// Each side was last moved by others, and they again by others. Where that runs in a circle, the circle has a gain:
+// else it would have come to rest. So nothing in it holds itself back, and the side rises to where the least of what
+// stands still around the circle pushes it. If there is no such thing, it is impossible.
+bool Core::leaveCircle(Side side) {
+    constexpr std::size_t widest = 100;
+    struct Push {
+        std::size_t from, to; // places in `sides`
+        Value lag;
+    };
+    std::vector<Side> sides{side};
+    std::vector<char> isPushed;
+    std::vector<Push> pushes;
+    Literals because;
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        isPushed.push_back(false);
+        if (!isCreeping(sides[i]) || sides.size() > widest) continue;
+        for (const auto& [from, lag] : pushesAt(newest[sides[i]], because)) {
+            const std::size_t place = std::find(sides.begin(), sides.end(), from) - sides.begin();
+            if (place == sides.size()) sides.push_back(from);
+            pushes.push_back({place, i, lag});
+            isPushed[i] = true;
+        }
+    }
+
+    std::vector<Value> ways(sides.size(), valueLimit); // the least sum of lags from each to the one asked for
+    ways[0] = 0;
+    bool shorter = true;
+    for (std::size_t round = 0; shorter && round < sides.size(); ++round) {
+        shorter = false;
+        for (const auto& [from, to, lag] : pushes) {
+            if (ways[to] == valueLimit || ways[to] + lag >= ways[from]) continue;
+            ways[from] = ways[to] + lag;
+            shorter = true;
+        }
+    }
+    Value least = valueLimit;
+    for (std::size_t i = 0; i < sides.size(); ++i)
+        if (!isPushed[i]) least = std::min(least, bounds[sides[i]] + ways[i]);
+    if (least == valueLimit) return fail(because);
+    if (least <= bounds[side]) return true;
+    for (std::size_t i = 0; i < sides.size(); ++i)
+        if (!isPushed[i]) because.push_back({sides[i], least - ways[i]});
+    return set({side, least}, because);
+}
+
+// The same through sums in which several move: these have to be taken together.
+bool Core::leaveSums(Side side) {
+    constexpr std::size_t mostRows = 60;
+    constexpr int latest = 3; // several may push one side in turns
+    std::vector<Inequality> rows;
+    std::vector<Side> sides{side};
+    for (std::size_t i = 0; i < sides.size() && rows.size() < mostRows; ++i) {
+        int move = newest[sides[i]];
+        for (int back = 0; move >= 0 && back < latest; ++back, move = trail[move].previous) {
+            std::optional<Inequality> row = rowAt(move);
+            if (!row) continue;
+            for (const auto& [factor, x] : row->parts) {
+                const Side from = factor > 0 ? lowSide(x) : highSide(x);
+                if (isCreeping(from) && std::find(sides.begin(), sides.end(), from) == sides.end())
+                    sides.push_back(from);
+            }
+            rows.push_back(std::move(*row));
+        }
+    }
+    const auto isOrder = [](const Inequality& row) { return row.parts.size() <= 2; };
+    if (std::all_of(rows.begin(), rows.end(), isOrder)) return true;
+    LinearSystem system(rows);
+    return system.check(*this) && system.raise(*this, side);
+}
+
+std::vector<std::pair<Variable, Value>> Core::takeSolutionOfSums() { return allSums->takeSolution(); }
+
+bool Core::sumsHold() {
+    const long before = allSums->work();
+    const bool hold = allSums->hold(*this, creeping);
+    steps += allSums->work() - before;
+    return hold;
 }
 
 } // namespace interval

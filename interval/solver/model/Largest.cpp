@@ -52,6 +52,16 @@ void Largest::explain(const Core& core, Literal needed, int before, int note, Li
         if (i != note) because.push_back(atMost(terms[i], least - 1));
 }
 
+std::vector<Statement::Push> Largest::pushesOf(const Core& core, int before, int note, Literals& conditions) const {
+    if (note == boundsLargest) { // one of the terms is no less
+        std::vector<Push> pushes;
+        for (const Term& term : terms) pushes.push_back({opposite(term.side), largest.offset - term.offset});
+        return pushes;
+    }
+    explain(core, {terms[note].side, core.boundAt(terms[note].side, before)}, before, note, conditions);
+    return {{largest.side, largest.offset - terms[note].offset}};
+}
+
 bool Largest::prepareTree(Core& core) {
     if (!isLargest.empty()) return true;
     for (const Term& term : terms) {

@@ -21,6 +21,7 @@ public:
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     bool prepareTree(Core& core) override;
+    std::vector<Push> pushesOf(const Core& core, int before, int note, Literals& conditions) const override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
 private:

@@ -22,7 +22,10 @@ bool Method::narrow(Core& core, const std::vector<Given>& box) {
     }
     const int level = core.level();
     bool possible = bounds.empty() || core.assume(bounds);
-    for (int i = 0; possible && (i == 0 || (i < patience && !core.resting() && !core.stopping())); ++i)
+    const auto isPoint = [&] { // then somebody wants to know whether it is a solution
+        return std::all_of(box.begin(), box.end(), [&](const Given& g) { return core.fixed(g.variable); });
+    };
+    for (int i = 0; possible && (i == 0 || (!core.resting() && !core.stopping() && (i < patience || isPoint()))); ++i)
         possible = core.propagate();
     if (!possible) core.backTo(level);
     if (core.level() == 0) core.settleRoot();

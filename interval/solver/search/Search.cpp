@@ -320,6 +320,9 @@ void Search::returnTo(int level) {
 // ---- where to branch
 
 Literal Search::choose() {
+    if (const Literal l = towardsSums(); l.exists()) return l;
+    if (!core.resting())
+        if (const Literal l = openTruth(); l.exists()) return l;
     // Staying where the search last was leads to a proof, the side of the best solution to a better one.
     if (const Literal l = activity.topOrder(); l.exists()) {
         constexpr int followsBest = 4; // in one of so many descents
@@ -389,6 +392,28 @@ bool Search::tryLowest() {
     return false;
 }
 
+// Where bounds creep, it is because several things are possible: once one is chosen, they come to rest.
+Literal Search::openTruth() const {
+    for (Variable x = 0; x < core.variableCount(); ++x)
+        if (core.kind(x) == Kind::boolean && !core.fixed(x)) return towardsBest(holds(x));
+    return noLiteral;
+}
+
+// Where the search would creep to a point that satisfies all sums, the core may know one: then it goes there.
+Literal Search::towardsSums() {
+    if (const auto point = core.takeSolutionOfSums(); !point.empty()) {
+        way.clear();
+        for (const auto& [x, value] : point) way.insert(way.end(), {atMost(x, value), atLeast(x, value)});
+    }
+    while (!way.empty()) {
+        const Literal next = way.back();
+        way.pop_back();
+        if (core.isFalse(next)) way.clear();
+        if (!core.isTrue(next) && !core.isFalse(next)) return next;
+    }
+    return noLiteral;
+}
+
 // The asked variables first, then all others; among the next few open ones that with the fewest values. Reals come
 // last, the widest first: halving one down to a point would take all others slice by slice.
 Literal Search::nextOpen() {
@@ -452,8 +477,8 @@ void Search::keepSolution() {
 
 bool Search::wideGap() const { return !hasGoal() || best() - 1 - provenBound > best() / 32; }
 
-// After seconds of work the bound is still so far from the best that a proof would take hours. With orders as many as in
-// shops of 20 x 20 that is clear sooner.
+// After seconds of work the bound is still so far from the best that a proof would take hours. With orders as many as
+// in shops of 20 x 20 that is clear sooner.
 double Search::leastLocalShare() const {
     struct OutOfReach {
         long work;

@@ -118,6 +118,7 @@ private:
     std::vector<int> firstOpen;           // by level: where to look for the next open variable
     std::vector<Variable> order;
     int lowestFailures = 0, lowestPause = 0;
+    Literals way; // to a point that satisfies all sums, the next step last
 
     Answer optimise();
     Answer list();
@@ -159,6 +160,8 @@ private:
     Literal nextOpen();
     bool open(Variable x) const { return !isExact(core, x, options.accuracy); }
     bool tryLowest();
+    Literal towardsSums();
+    Literal openTruth() const;
 
     void keepSolution();
     void askLocalSearch();

@@ -1,4 +1,5 @@
 #include "interval/solver/statements/NoOverlap.h"
+#include "interval/solver/core/Inequality.h"
 #include "interval/solver/statements/EdgeFinding.h"
 #include "interval/solver/statements/tasks.h"
 #include <algorithm>
@@ -284,14 +285,25 @@ void NoOverlap::explain(const Core& core, Literal needed, int before, int note, 
     addUses(first, second, reasons);
 }
 
-std::optional<Statement::Push> NoOverlap::pushOf(int note, Literals& conditions) const {
+std::vector<Statement::Push> NoOverlap::pushesOf(const Core&, int, int note, Literals& conditions) const {
     if (note < 0 || note % findings == noLongerFits) return {};
     const int pair = note / findings, first = pair / machine.size, second = pair % machine.size;
     const auto d = static_cast<Direction>(note % findings);
     conditions.push_back(machine.order(first, second, d));
     addUses(first, second, conditions);
     const Term end = machine.finish(first, d), begin = machine.start(second, d);
-    return Push{end.side, begin.side, end.offset - begin.offset};
+    return {{end.side, end.offset - begin.offset}};
+}
+
+void NoOverlap::addOrders(std::vector<Inequality>& rows) const {
+    for (int first = 0; machine.hasOrders() && first < machine.size; ++first)
+        for (int second = 0; second < machine.size; ++second) {
+            if (first == second) continue;
+            Literals conditions{machine.order(first, second)};
+            addUses(first, second, conditions);
+            const Term end = machine.tasks[first].finish, begin = machine.tasks[second].start;
+            rows.push_back(inOrder(end.side, end.offset - begin.offset, begin.side, std::move(conditions)));
+        }
 }
 
 void NoOverlap::addUses(int i, int j, Literals& reasons) const {

@@ -19,7 +19,8 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
-    std::optional<Push> pushOf(int note, Literals& conditions) const override;
+    std::vector<Push> pushesOf(const Core& core, int before, int note, Literals& conditions) const override;
+    void addOrders(std::vector<Inequality>& rows) const override;
     bool prepareTree(Core& core) override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 

@@ -79,6 +79,61 @@ TEST(Creep, ThroughTheLargestOfTwo) {
     m.expectNone();
 }
 
+// Two are later than the earlier of both: bounds alone tell, whichever it is.
+TEST(Creep, ThroughTheSmallestOfTwo) {
+    WideModel m;
+    Largest::post(m.core, {-term(m.x[0]), -term(m.x[1])}, -term(m.x[2]));
+    m.below({-1, 0, 1});
+    m.below({0, -1, 1});
+    EXPECT_FALSE(m.core.propagate());
+    EXPECT_LT(m.core.work(), 100'000);
+}
+
+// The same with a third that stands still: the circle ends there.
+TEST(Creep, EndsWhereSomethingStandsStill) {
+    constexpr Value still = 1'000'000'000;
+    WideModel m;
+    m.core.addClause({atLeast(m.x[3], still)});
+    Largest::post(m.core, {-term(m.x[0]), -term(m.x[1]), -term(m.x[3])}, -term(m.x[2]));
+    m.below({-1, 0, 1});
+    m.below({0, -1, 1});
+    EXPECT_TRUE(m.core.propagate() && m.core.resting());
+    EXPECT_EQ(m.core.low(m.x[2]), still);
+    EXPECT_EQ(m.core.low(m.x[0]), still + 1);
+    EXPECT_LT(m.core.work(), 100'000);
+}
+
+// x0 and x1 differ by a number that leaves 1 of 3, but only once it is decided which.
+TEST(Creep, BetweenWholeNumbers) {
+    WideModel m;
+    const Variable less = m.core.newBoolean();
+    for (const Value sign : {1, -1}) {
+        m.core.addSum({{sign, m.x[0]}, {-sign, m.x[1]}, {-3 * sign, m.x[2]}, {3 * sign, m.x[3]}}, sign * 1,
+                      holds(less));
+        m.core.addSum({{sign, m.x[0]}, {-sign, m.x[1]}}, 0, holds(less));
+        m.core.addSum({{sign, m.x[0]}, {sign, m.x[1]}, {-2 * sign, m.x[2]}}, sign * 1, fails(less));
+        m.core.addSum({{sign, m.x[0]}, {-sign, m.x[1]}, {2 * sign, m.x[4]}}, 0, fails(less));
+    }
+    m.expectNone();
+}
+
+// Six sums that leave a single point, far from all ends.
+TEST(Creep, TowardsTheOnlySolution) {
+    const std::vector<Value> solution{123456789, -98765432, 55555555, 1, -77777777, 2000000000};
+    WideModel m;
+    for (std::size_t i = 0; i < 6; ++i) {
+        std::vector<Summand> sum{{1, m.x[i]}, {2, m.x[(i + 1) % 6]}, {-1, m.x[(i + 2) % 6]}}, opposite = sum;
+        for (Summand& part : opposite) part.factor = -part.factor;
+        const Value total = solution[i] + 2 * solution[(i + 1) % 6] - solution[(i + 2) % 6];
+        m.core.addSum(sum, total);
+        m.core.addSum(opposite, -total);
+    }
+    Search search(m.core, -1, m.x);
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    for (std::size_t i = 0; i < 6; ++i) EXPECT_EQ(search.low()[m.x[i]], solution[i]);
+    EXPECT_LT(m.core.work(), 1'000'000);
+}
+
 // Before the first task, the second one would have to end before it starts.
 TEST(Creep, BetweenAMachineAndAPrecedence) {
     constexpr Value day = 86400;

@@ -1,0 +1,29 @@
+#pragma once
+#include "interval/solver/core/LinearSystem.h"
+#include <memory>
+
+// Whether all sums and orders of a small model can hold together.
+//
+// Bounds at rest don't tell, and a search that decides on times finds out moment by moment. So they are asked together:
+// at every rest as long as that refutes something, else now and then. Precedences alone need it only where bounds
+// creep.
+namespace interval {
+
+class AllSums {
+public:
+    bool hold(Core& core, bool creeping);
+    // Values with which they held when last asked, for the search to try; each is given once.
+    std::vector<std::pair<Variable, Value>> takeSolution() { return std::exchange(solution, {}); }
+    long work() const { return system ? system->work() : 0; }
+
+private:
+    std::unique_ptr<LinearSystem> system;
+    std::vector<std::pair<Variable, Value>> solution;
+    int rules = 0;                   // of the core when the system was made
+    bool areOrders = false;          // all of them
+    long nextReturn = 20, pause = 0; // of the search, until they are asked again
+
+    void read(const Core& core);
+};
+
+} // namespace interval
