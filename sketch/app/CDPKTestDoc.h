@@ -241,6 +241,8 @@ private:
     // Tools and dragging (drag.cpp)
     class DragBuilder;
     void DropTools();
+    void HideSymbolsOfDragged();
+    void ShowHiddenSymbols();
     bool MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way);
     void ShowSolvedShapes();
     void EndSolverDrag();
@@ -290,6 +292,7 @@ private:
     std::atomic<bool> stop_ = false;
 
     std::vector<LiveTool> tools_;
+    std::vector<TDF_Label> hiddenSymbols_;            // constraints of what the tools drag
     CDPKTestDraggingSpline* pendingSpline_ = nullptr; // one of the tools
     std::vector<int> contextMenus_;
     bool snap_ = false;

@@ -74,6 +74,7 @@ void CDPKTestDoc::FinishPendingSpline() {
 void CDPKTestDoc::DropTools() {
     pendingSpline_ = nullptr;
     tools_.clear();
+    hiddenSymbols_.clear();
 }
 
 void CDPKTestDoc::StartTool(std::unique_ptr<CDPKTestDraggingShape> tool) {
@@ -93,6 +94,7 @@ void CDPKTestDoc::StopTools() {
     UpdateAllViews(nullptr, SketchHint(HintDragMode, false));
     for (const LiveTool& live : tools_)
         if (!live.label.IsNull()) Notify(HintReleased, live.label);
+    ShowHiddenSymbols();
     DropTools();
     // What a drag under constraints has moved so far goes back.
     if (std::exchange(solverDrag_, nullptr)) AbortCommand();
@@ -272,11 +274,31 @@ void CDPKTestDoc::DragBegin(const TDF_Label& label, double x, double y) {
     Notify(HintLightsOff);
     UpdateAllViews(nullptr, SketchHint(HintDragMode, true));
     ShowPrompt(several ? int(ReleaseToPlace) : tools_.front().tool->GetPromptId());
-    if (!moveUnderConstraints_) return;
+    if (!moveUnderConstraints_) return HideSymbolsOfDragged();
     solverDrag_ = std::make_unique<SolverDrag>(
         *solver_, face_, [this](const auto& objects, const gp_XY& way) { return MoveBySolver(objects, way); });
     solverDrag_->Begin(builder.TakeMovedHandles(), {x, y});
     NewCommand();
+}
+
+// Without the solver they can't follow. Left behind, they would speak of shapes that are elsewhere.
+void CDPKTestDoc::HideSymbolsOfDragged() {
+    TDF_LabelMap seen;
+    const auto hideSymbolsOf = [&](const TDF_Label& part) {
+        for (const TDF_Label& label : FindLabelsOfShape(sketch_, GetLabelShape(part)))
+            if (const TDF_Label constraint = label.Father();
+                !GetLabelConstraint(constraint).IsNull() && seen.Add(constraint))
+                hiddenSymbols_.push_back(constraint);
+    };
+    for (const LiveTool& live : tools_) {
+        hideSymbolsOf(live.label);
+        for (const TDF_Label& part : CollectChildLabels(live.label)) hideSymbolsOf(part);
+    }
+    for (const TDF_Label& constraint : hiddenSymbols_) Notify(HintDragged, constraint);
+}
+
+void CDPKTestDoc::ShowHiddenSymbols() {
+    for (const TDF_Label& constraint : std::exchange(hiddenSymbols_, {})) Notify(HintReleased, constraint);
 }
 
 void CDPKTestDoc::DragMove(double x, double y) {
@@ -373,6 +395,7 @@ void CDPKTestDoc::DragEnd() {
         else
             TakeMoved(*live);
     }
+    ShowHiddenSymbols();
     DropTools();
     NotifyRigidSetMembers();
     UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));

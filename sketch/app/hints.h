@@ -23,7 +23,7 @@ enum HintCode : int {
     HintSelectionCleared = 10,
     HintToolShapes = 11,        // tool: show its preview shapes
     HintToolShapesRemoved = 12, // drop all preview shapes
-    HintDragged = 13,           // label: hide it, its tool shows it
+    HintDragged = 13,           // label: hide it, its tool shows it; of a constraint: its shapes are on their way
     HintReleased = 14,          // label: show it again
     HintLightsOff = 15,         // as HintSelectionCleared
     HintSelectAgain = 16,       // labels

@@ -183,8 +183,10 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
         context_->Present(hint.label);
         break;
     case HintRemoved:
-    case HintDragged:
         context_->Unpresent(hint.label);
+        break;
+    case HintDragged:
+        context_->Hide(hint.label);
         break;
     case HintSketchOpened:
         context_->PresentSketch();

@@ -55,6 +55,12 @@ void CDPKTestSession2DInteractiveContext::Unpresent(const TDF_Label& label) {
     UnbindLabel(label);
 }
 
+void CDPKTestSession2DInteractiveContext::Hide(const TDF_Label& label) {
+    if (CDPKTestAISShape* object = FindLabel(label)) Blank(*object);
+    if (GetLabelConstraint(label).IsNull())
+        for (const TDF_Label& part : CollectChildLabels(label)) Hide(part);
+}
+
 void CDPKTestSession2DInteractiveContext::PresentSketch() {
     for (const TDF_Label& object : CollectChildLabels(document_.GetSketchLabel())) Present(object);
 }

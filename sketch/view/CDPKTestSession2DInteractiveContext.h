@@ -26,6 +26,8 @@ public:
     // Everything that belongs to the label: its own presentation, and those of its parts.
     void Present(const TDF_Label& label);
     void Unpresent(const TDF_Label& label);
+    // Until it is presented again, over and under the same things as before.
+    void Hide(const TDF_Label& label);
     void PresentSketch();
     void UnpresentSketch();
     CDPKTestAISShape* FindLabel(const TDF_Label& label) const; // null: nothing is shown for it

@@ -59,6 +59,12 @@ CDPKTestAISShape& ISession2D_InteractiveContext::Replace(CDPKTestAISShape& old,
     return *displayed_[place];
 }
 
+void ISession2D_InteractiveContext::Blank(CDPKTestAISShape& object) {
+    Detect({});
+    object.box_ = {};
+    NoteChange(object);
+}
+
 void ISession2D_InteractiveContext::Remove(CDPKTestAISShape& object) {
     Forget(object);
     displayed_[object.place_].reset();

@@ -20,6 +20,8 @@ public:
     CDPKTestAISShape& Display(std::unique_ptr<CDPKTestAISShape> object);
     // The new object lies where the old one lay.
     CDPKTestAISShape& Replace(CDPKTestAISShape& old, std::unique_ptr<CDPKTestAISShape> object);
+    // It shows nothing until it is replaced.
+    void Blank(CDPKTestAISShape& object);
     void Remove(CDPKTestAISShape& object);
     void RemoveAll();
     // From then on, what replaces another object lies on top of all that lasts: the steps of a drag draw nothing else.

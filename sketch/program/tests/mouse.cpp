@@ -114,6 +114,30 @@ TEST_F(Mouse, AShakyClickIsNoDrag) {
     }
 }
 
+TEST_F(Mouse, NoSymbolStaysBehindWhatIsDragged) {
+    const TDF_Label length = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 40);
+    const TDF_Label apart = Constrain(TDataXtd_PARALLEL, {a, b}), other = Constrain(horizontalCode, {b});
+    const auto shown = [&] {
+        QString letters;
+        for (const auto& [label, letter] : {std::pair(length, 'l'), std::pair(apart, 'a'), std::pair(other, 'o')})
+            if (!View().GetContext().FindLabel(label)->GetBox().GetBounds().IsEmpty()) letters += letter;
+        return letters.toStdString();
+    };
+    const auto dragHalfway = [&](double x) {
+        Press(x, -10);
+        Move(x + 1, -5);
+        EXPECT_EQ(shown(), "o");
+    };
+    dragHalfway(5);
+    Release(6, -5);
+    EXPECT_EQ(shown(), "lao");
+    Do(desktop::EditUndo);
+    dragHalfway(20);
+    QTest::keyClick(&View(), Qt::Key_Escape);
+    EXPECT_EQ(shown(), "lao");
+    Release(21, -5);
+}
+
 // The hand still holds the button, and may go on for a while.
 TEST_F(Mouse, AfterEscapeTheRestOfADragMeansNothing) {
     Do(IncrementalSolving);
