@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -284,7 +285,9 @@ bool ProjectTime::setUsage(const CalendarUsage& usage) {
 }
 
 void ProjectTime::restoreUsage(CalendarUsage usage) {
+    usage.used = usage.used || std::exchange(usage.missed, false);
     if (setUsage(usage)) return;
     usage.used = false;
+    usage.missed = true;
     setUsage(usage);
 }

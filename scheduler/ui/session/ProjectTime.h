@@ -20,6 +20,7 @@ struct CalendarUsage {
     QDateTime origin = plainNow();
     TimeUnit unit = tuSecond;
     int horizonYears = 5;
+    bool missed = false; // it would be used, but can't be read for now
 };
 
 class ProjectTime {
@@ -36,7 +37,7 @@ public:
     bool usesCalendar() const { return usage_.used; }
     // Loads the calendar that it names. False, and nothing changed, when that fails: the user knows why.
     bool setUsage(const CalendarUsage& usage);
-    // The same for one that the project has already: without its calendar the project counts in plain numbers.
+    // The same for one that the project has already: while its calendar is missed the project counts in plain numbers.
     void restoreUsage(CalendarUsage usage);
 
     // What charts count elapsed time in: the project's unit, or minutes where work begins or ends between two hours.

@@ -274,10 +274,15 @@ TimeSituation QXUICalendar::classifyTime(const QDateTime& moment, qint64 seconds
     return TimeSituation::Gap;
 }
 
+bool QXUICalendar::hasWorkingDays() const {
+    return std::find(workingDays.begin(), workingDays.end(), true) != workingDays.end();
+}
+
+bool QXUICalendar::hasWorkingTime() const { return hasWorkingDays() && ::workingSeconds(workingHours) > 0; }
+
 bool QXUICalendar::canApply() const {
-    const bool hasDays = std::find(workingDays.begin(), workingDays.end(), true) != workingDays.end();
-    if (hasDays && ::workingSeconds(workingHours) > 0) return true;
-    showText(hasDays ? txNoWorkingTime : txNoWorkingDays,
+    if (hasWorkingTime()) return true;
+    showText(hasWorkingDays() ? txNoWorkingTime : txNoWorkingDays,
              QStringLiteral("\nOpen it with File > Open > Calendar and add that."));
     return false;
 }

@@ -90,6 +90,7 @@ public:
     std::optional<QDateTime> workingTimeToDate(const QDateTime& origin, qint64 secondsPerUnit, qint64 count,
                                                bool preferStart) const;
 
+    bool hasWorkingTime() const;
     // Whether a project can use it; says why not.
     bool canApply() const;
 
@@ -111,6 +112,7 @@ private:
     const Sums& cover(qint64 from, qint64 to) const;
     qint64 secondsBefore(const QDateTime& moment, const Sums& sums) const;
     qint64 horizonDays() const;
+    bool hasWorkingDays() const;
 
     int horizonYears_ = 5;
     mutable Sums sums_;

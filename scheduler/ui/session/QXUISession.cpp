@@ -350,6 +350,7 @@ bool QXUISession::CanCloseFrame(desktop::ChildFrame& frame) {
 
 bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     CalendarUsage chosen = usage;
+    chosen.missed = false;
     chosen.origin = plainDate(usage.origin.date());
     if (!usage.file.isEmpty()) chosen.file = QFileInfo(usage.file).absoluteFilePath(); // wherever it was typed
     if (!time_.setUsage(chosen)) return false;
@@ -359,8 +360,14 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
 }
 
 void QXUISession::reloadCalendar() {
-    if (!time_.usesCalendar()) return;
-    time_.restoreUsage(time_.getUsage());
+    const CalendarUsage& usage = time_.getUsage();
+    if (!usage.used && !usage.missed) return;
+    if (usage.missed) { // the user knows that already
+        QXUICalendar calendar;
+        QString failure;
+        if (!calendar.read(usage.file, failure) || !calendar.hasWorkingTime()) return;
+    }
+    time_.restoreUsage(usage);
     onCalendarChanged();
 }
 

@@ -55,7 +55,7 @@ void checkRange(int value, int low, int high) {
 
 void QXUISession::writeRecord(desktop::Archive& archive) const {
     const CalendarUsage& usage = time_.getUsage();
-    archive.WriteInt(usage.used);
+    archive.WriteInt(usage.used || usage.missed);
     archive.WriteText(calendarPlace(usage.file, archive.FileName()).toUtf8());
     archive.WriteDate(usage.origin);
     archive.WriteInt(usage.unit);

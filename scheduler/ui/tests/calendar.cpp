@@ -314,5 +314,10 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     ASSERT_EQ(boxes->said.size(), 1);
     EXPECT_TRUE(boxes->said[0].startsWith(desktop::GetText(txNoWorkingTime)));
     EXPECT_FALSE(session.getTime().usesCalendar());
+    // Whoever saves between two changes finds the project's dates again.
+    calendar->workingHours = {hours(10, 14)};
+    ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
+    EXPECT_EQ(session.getTime().timeToDate(4, false), plainDate(monday.date(), {14, 0}));
+    EXPECT_EQ(boxes->said.size(), 1);
     calendar->OnCloseDocument();
 }

@@ -308,9 +308,22 @@ TEST_F(Program, ProjectsMoveWithTheirWorkspace) {
     app().closeWorkspace();
     settle();
     ASSERT_TRUE(QDir().rename(file("a"), file("b")));
-    ASSERT_TRUE(app().OpenDocumentFile(file("b/plans/shop.qxw")));
+    const QString workspace = file("b/plans/shop.qxw"), there = file("b/plans/office.cld"), away = file("away.cld");
+    ASSERT_TRUE(app().OpenDocumentFile(workspace));
     EXPECT_EQ(app().getActiveProject()->getProject()->getJobs().getCount(), 3);
     EXPECT_TRUE(app().getActiveProject()->getTime().usesCalendar());
+
+    // A calendar that is out of reach for a day isn't forgotten.
+    const auto openAgain = [&] {
+        app().closeWorkspace();
+        settle();
+        return app().OpenDocumentFile(workspace) && app().getActiveProject()->getTime().usesCalendar();
+    };
+    ASSERT_TRUE(QFile::rename(there, away));
+    EXPECT_FALSE(openAgain());
+    ASSERT_TRUE(app().getWorkspace()->DoSave(workspace));
+    ASSERT_TRUE(QFile::rename(away, there));
+    EXPECT_TRUE(openAgain());
 }
 
 // The tree ----------------------------------------------------------------------------------------------------------
