@@ -6,10 +6,13 @@ namespace {
 
 // In units of 10 microseconds.
 constexpr double firstTurn = 300, longestTurn = 50'000, growth = 1.3;
-constexpr double patience = 30; // for each job
-constexpr int mostJobs = 3000;  // for a proof
-constexpr int manyJobs = 200;   // of these it hardly ever proves more than their workload does
-constexpr long steps = 1000;    // a unit, for breeding
+constexpr int mostJobs = 3000; // for a proof
+constexpr int manyJobs = 200;  // of these it hardly ever proves more than their workload does
+constexpr long steps = 1000;   // a unit, for breeding
+
+// Without a gain, until something else is worth trying: the larger the plan, the longer each schedule takes, and the
+// less anything else will find.
+double patienceFor(int jobs) { return double(jobs) * std::max(30, jobs); }
 
 } // namespace
 
@@ -21,7 +24,7 @@ Ladder::Ladder(const ProjectPlan& plan, Time leastLength, std::function<bool()> 
       bound_(std::max(leastLength, workload_.LeastLength())) {}
 
 Ladder::First Ladder::FindNext(unsigned work) {
-    if (!search_.HasSchedule() && search_.FindFirst()) return First::found;
+    if (!search_.HasSchedule() && search_.FindFirst(Bound())) return First::found;
     if (GoOn(work)) return First::found;
     const bool isDone = Prove(work);
     if (isDone && proof_ && proof_->Starts().empty() && !search_.HasSchedule()) return First::none;
@@ -31,7 +34,8 @@ Ladder::First Ladder::FindNext(unsigned work) {
 bool Ladder::Improve(unsigned work) { return search_.Improve(long(work) * steps, Bound()); }
 
 bool Ladder::GoOn(unsigned work) {
-    constexpr double falls = 0.7, least = 0.1;
+    constexpr double falls = 0.7;
+    const double least = plan_.jobs > manyJobs ? 1 : 0.1;
     const bool isShorter = Improve(unsigned(work * share_));
     share_ = isShorter ? 1 : std::max(least, falls * share_);
     return isShorter;
@@ -65,7 +69,7 @@ std::optional<ListSchedule::Schedule> Ladder::TakeDraft() {
 // there breeding begins when the proof turns out to be long.
 Ladder::Answer Ladder::Climb() {
     const bool isShop = plan_.choices.empty() && plan_.stocks.empty() && plan_.holds.empty();
-    const double leastShare = isShop ? 0.1 : plan_.jobs > manyJobs ? 1.5 : 0.4, leastPatience = patience * plan_.jobs;
+    const double leastShare = isShop ? 0.1 : plan_.jobs > manyJobs ? 1.5 : 0.4, leastPatience = patienceFor(plan_.jobs);
     double turn = firstTurn, share = isShop ? leastShare : 1, spent = 0, spentAtGain = 0;
     bool isDone = !IsProven() && isShop && Prove(unsigned(longestTurn));
     while (!IsProven()) {

@@ -219,6 +219,12 @@ ProjectPlan::Time ListSchedule::FirstFree(const ProjectPlan::PeopleUse& use, Tim
     work_ += long(group.size());
     if (group.size() == 1) return FirstFree(group[0], use.exclusive, begin, duration);
     if (use.count > int(group.size())) return ProjectPlan::never;
+    if (use.count == 1) {
+        Time first = ProjectPlan::never;
+        for (std::size_t i = 0; i < group.size() && first > begin; ++i)
+            first = std::min(first, FirstFree(group[i], use.exclusive, begin, duration));
+        return first;
+    }
     free_.clear();
     int atOnce = 0;
     for (const int person : group) {

@@ -19,12 +19,15 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
     FindPools();
 }
 
-bool PlanSearch::FindFirst() {
-    for (const bool byLatest : {true, false})
+// In the order in which the blocks have to start: for an end at the aim, for their own latest times, or for any end at
+// all.
+bool PlanSearch::FindFirst(Time aim) {
+    for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never})
         for (const Preference preference : {Preference::ownWork, Preference::waiting}) {
             if (HasSchedule()) return true;
             keys_.clear();
-            for (const ProjectPlan::Block& block : plan_.blocks) keys_.push_back(byLatest ? block.latest : -block.tail);
+            for (const ProjectPlan::Block& block : plan_.blocks)
+                keys_.push_back(std::min(block.latest, end - block.tail));
             if (list_.Run(keys_, preference, {})) Keep(list_.Result());
             if (stops_()) return HasSchedule();
         }
@@ -80,25 +83,34 @@ int PlanSearch::PoolOf(const ProjectPlan::PeopleUse& use) const {
     return group.empty() ? -1 : pools_[group[0]];
 }
 
-// All that is done by those people, or on that machine, who still work when the plan should be over; in the order of
-// people and times.
-std::vector<PlanSearch::Task> PlanSearch::TasksOfLastPool(const Schedule& schedule) {
-    std::vector<int> last;
+// What still goes on when the plan should be over.
+std::vector<int> PlanSearch::LateBlocks(const Schedule& schedule) const {
+    std::vector<int> late;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
-        if (schedule.starts[b] + plan_.blocks[b].length > aim_)
-            for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people) last.push_back(PoolOf(use));
-    if (last.empty()) return {};
-    const int pool = last[Below(int(last.size()))];
+        if (schedule.starts[b] + plan_.blocks[b].length + schedule.stretches[b] > aim_) late.push_back(int(b));
+    return late;
+}
+
+// One of the pools, or machines, that still work then; -1: none.
+int PlanSearch::LastPool(const Schedule& schedule) {
+    std::vector<int> last;
+    for (const int b : LateBlocks(schedule))
+        for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people) last.push_back(PoolOf(use));
+    return last.empty() ? -1 : last[Below(int(last.size()))];
+}
+
+// All that is done by the pool, or by anybody, in the order of people and times.
+std::vector<PlanSearch::Task> PlanSearch::TasksOf(int pool, const Schedule& schedule) const {
     std::vector<Task> tasks;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
-            for (int i = 0; i < use.count && PoolOf(use) == pool; ++i) {
+            for (int i = 0; i < use.count && (pool == anyPool || PoolOf(use) == pool); ++i) {
                 const int choice = use.firstChoice < 0 ? -1 : use.firstChoice + i;
                 const int place = choice < 0 ? i + 1 : schedule.choices[choice];
                 if (place == 0 || place > int(plan_.groups[use.group].size())) continue;
                 const Time begin = schedule.starts[b] + use.delay;
-                tasks.push_back(
-                    {plan_.groups[use.group][place - 1], begin, begin + use.duration, int(b), use.group, choice});
+                const Time end = begin + use.duration + (use.isWhole ? schedule.stretches[b] : 0);
+                tasks.push_back({plan_.groups[use.group][place - 1], begin, end, int(b), use.group, choice});
             }
     std::sort(tasks.begin(), tasks.end(),
               [](const Task& a, const Task& b) { return std::tie(a.person, a.begin) < std::tie(b.person, b.begin); });
@@ -107,10 +119,71 @@ std::vector<PlanSearch::Task> PlanSearch::TasksOfLastPool(const Schedule& schedu
 
 void PlanSearch::ChangeLittle(const Schedule& parent) {
     Inherit(parent);
-    const std::vector<Task> tasks = TasksOfLastPool(parent);
+    if (Below(2) && HurryLast(parent)) return;
+    const std::vector<Task> tasks = TasksOf(LastPool(parent), parent);
     const int way = Below(4);
     const bool isChanged = way == 0 ? SwapPeople(parent, tasks) : way > 1 && FillGap(parent, tasks);
     if (!isChanged) MoveSome(parent, tasks);
+}
+
+// Somewhere on a way that leads back from the end, what waits for a person comes first, or somebody else does it or
+// what it waits for.
+bool PlanSearch::HurryLast(const Schedule& parent) {
+    const std::vector<int> late = LateBlocks(parent);
+    if (late.empty()) return false;
+    const std::vector<Task> tasks = TasksOf(anyPool, parent);
+    const std::vector<int> waiting = FindWaiting(parent, tasks, late[Below(int(late.size()))]);
+    if (waiting.empty()) return false;
+    choices_ = parent.choices;
+    for (int left = 1 + Below(2); left > 0; --left) {
+        const int i = waiting[Below(int(waiting.size()))];
+        const Task &first = tasks[i - 1], &second = tasks[i];
+        if (first.choice >= 0 && Below(2))
+            choices_[first.choice] = 0;
+        else if (second.choice >= 0 && Below(2))
+            choices_[second.choice] = 0;
+        Hurry(second.block, keys_[first.block] - 1);
+    }
+    return true;
+}
+
+// One way back from the block: each on it begins as soon as another one lets it, which has to come first or keeps a
+// person busy. Answers the tasks that wait for their person, who is busy with the task before.
+std::vector<int> PlanSearch::FindWaiting(const Schedule& parent, const std::vector<Task>& tasks, int block) {
+    std::vector<std::vector<int>> byBlock(plan_.blocks.size());
+    for (std::size_t i = 0; i < tasks.size(); ++i) byBlock[tasks[i].block].push_back(int(i));
+    struct Reason {
+        int block;
+        int waiting; // a task; -1: the order says so
+    };
+    std::vector<int> waiting;
+    for (std::vector<Reason> reasons;; block = reasons[0].block) {
+        reasons.clear();
+        const Time start = parent.starts[block];
+        for (const ProjectPlan::Link& link : plan_.blocks[block].before)
+            if (parent.starts[link.block] + link.lag + (link.fromEnd ? parent.stretches[link.block] : 0) >= start)
+                reasons.push_back({link.block, -1});
+        for (const int i : byBlock[block])
+            if (i > 0 && tasks[i - 1].person == tasks[i].person && tasks[i - 1].end == tasks[i].begin)
+                reasons.push_back({tasks[i - 1].block, i});
+        std::erase_if(reasons, [&](const Reason& reason) { return parent.starts[reason.block] >= start; });
+        if (reasons.empty()) return waiting;
+        std::swap(reasons[0], reasons[Below(int(reasons.size()))]);
+        if (reasons[0].waiting >= 0) waiting.push_back(reasons[0].waiting);
+    }
+}
+
+// With all that has to come first.
+void PlanSearch::Hurry(int block, Time latest) {
+    std::vector<std::pair<int, Time>> open{{block, latest}};
+    while (!open.empty()) {
+        const auto [b, key] = open.back();
+        open.pop_back();
+        if (keys_[b] <= key) continue;
+        keys_[b] = key;
+        for (const ProjectPlan::Link& link : plan_.blocks[b].before)
+            if (link.orders) open.push_back({link.block, key - std::max<Time>(link.lag, 0)});
+    }
 }
 
 // Somebody waits, and something that they could do by then comes later: now it comes first.
@@ -187,7 +260,7 @@ void PlanSearch::Cross(const Schedule& first, const Schedule& second) {
 
 // What the last pool does comes from the second, the rest from the first.
 void PlanSearch::TakeTasks(const Schedule& first, const Schedule& second, double scale) {
-    for (const Task& task : TasksOfLastPool(first)) {
+    for (const Task& task : TasksOf(LastPool(first), first)) {
         keys_[task.block] = Time(double(second.starts[task.block]) * scale);
         if (!choices_.empty() && task.choice >= 0) choices_[task.choice] = second.choices[task.choice];
     }

@@ -8,6 +8,7 @@
 //
 // In a large plan, mostly few people keep the end from coming sooner. Often they have not an hour to lose, and each has
 // to be busy from the first to the last: so most changes concern what they do, fill a gap, or let two change places.
+// Others follow one way back from the end, and hurry something on it.
 //
 // All is counted in work, never timed: equal calls give equal schedules.
 class PlanSearch {
@@ -17,8 +18,8 @@ public:
 
     PlanSearch(const ProjectPlan& plan, std::function<bool()> stops);
 
-    // A few list schedules by plain rules. False: none keeps all times.
-    bool FindFirst();
+    // A few list schedules by plain rules, the first for an end at the aim. False: none keeps all times.
+    bool FindFirst(Time aim = ProjectPlan::never);
     // Breeds for so much work, or until a schedule is no longer than `aim`. True: there is a better one.
     bool Improve(long work, Time aim);
     // Takes an order from elsewhere: the starts of a schedule, by block.
@@ -36,6 +37,8 @@ private:
         int block, group;
         int choice; // -1: nobody else can do it
     };
+
+    static constexpr int anyPool = -2;
 
     const ProjectPlan& plan_;
     const std::function<bool()> stops_;
@@ -62,8 +65,13 @@ private:
     void PrepareChild();
     void FindPools();
     int PoolOf(const ProjectPlan::PeopleUse& use) const;
-    std::vector<Task> TasksOfLastPool(const Schedule& schedule);
+    std::vector<int> LateBlocks(const Schedule& schedule) const;
+    int LastPool(const Schedule& schedule);
+    std::vector<Task> TasksOf(int pool, const Schedule& schedule) const;
     void ChangeLittle(const Schedule& parent);
+    bool HurryLast(const Schedule& parent);
+    std::vector<int> FindWaiting(const Schedule& parent, const std::vector<Task>& tasks, int block);
+    void Hurry(int block, Time latest);
     bool FillGap(const Schedule& parent, const std::vector<Task>& tasks);
     bool SwapPeople(const Schedule& parent, const std::vector<Task>& tasks);
     void MoveSome(const Schedule& parent, const std::vector<Task>& tasks);

@@ -5,7 +5,7 @@
 
 // ---- people
 
-ProjectPlan::Time BusyTimes::FirstFree(Time from, Time duration) const {
+ProjectPlan::Time BusyTimes::FirstGap(Time from, Time duration) const {
     auto next = std::upper_bound(stretches_.begin(), stretches_.end(), from,
                                  [](Time time, const Stretch& stretch) { return time < stretch.end; });
     for (; next != stretches_.end() && next->begin < from + duration; ++next) from = next->end;

@@ -12,7 +12,12 @@ class BusyTimes {
 public:
     using Time = ProjectPlan::Time;
 
-    Time FirstFree(Time from, Time duration) const;
+    Time FirstFree(Time from, Time duration) const {
+        if (stretches_.empty()) return from;
+        const auto& [begin, end] = stretches_.back(); // mostly nothing comes behind
+        if (from >= end) return from;
+        return from >= begin && duration > 0 ? end : FirstGap(from, duration);
+    }
     void Take(Time begin, Time end);
     // What was taken last, from `begin` on without an end, is only needed from one time to another.
     void Shorten(Time begin, Time first, Time last);
@@ -26,6 +31,8 @@ private:
         Time begin, end;
     };
     std::vector<Stretch> stretches_;
+
+    Time FirstGap(Time from, Time duration) const;
 };
 
 // How many of a crew are free.
