@@ -3,12 +3,8 @@
 #include "solver/core/DPKIntModel.h"
 #include "solver/core/DPKIntPoint.h"
 
-#include <algorithm>
-#include <utility>
-
 namespace {
 constexpr std::size_t FirstSize = 400, Growth = 4; // in constraints
-constexpr std::size_t VeryMany = 24;
 } // namespace
 
 DPKClusterSurroundings::DPKClusterSurroundings(const DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects)
@@ -23,26 +19,26 @@ DPKClusterSurroundings::DPKClusterSurroundings(const DPKCluster& cluster, std::s
     frame_ = origin ? cluster.MemberIndex(origin) : -1;
     for (const DPKIntGeoObject* object : objects)
         if (const int member = cluster.MemberIndex(object); member >= 0 && member != frame_) first_.push_back(member);
-    if (constraints_.size() > FirstSize) constraintsOf_.Transpose(thingsOf_, thingCount());
-    Narrow();
-    isAllNearby_ = isAll_;
+    if (constraints_.size() > FirstSize) {
+        constraintsOf_.Transpose(thingsOf_, memberCount_ + static_cast<int>(variables_.size()));
+        Narrow();
+    }
+    isAllNearby_ = IsAll();
 }
 
 void DPKClusterSurroundings::Narrow() {
-    // A small cluster takes part as a whole.
-    isAll_ = constraints_.size() <= FirstSize;
-    mayChange_.assign(thingCount(), isAll_);
-    isPart_.assign(constraints_.size(), isAll_);
-    if (frame_ >= 0) mayChange_[frame_] = false;
-    if (isAll_) return;
-
-    isMet_.assign(thingCount(), false);
-    if (frame_ >= 0) isMet_[frame_] = true;
-    for (const int member : first_) isMet_[member] = true;
-    queue_ = first_;
-    shared_.clear();
-    next_ = size_ = 0;
+    part_.emplace(thingsOf_, constraintsOf_,
+                  [this](int thing) { return thing >= memberCount_ && variables_[thing - memberCount_]->IsDerived(); });
+    if (frame_ >= 0) part_->Hold(frame_);
+    part_->Begin(first_);
     growTo(FirstSize);
+}
+
+void DPKClusterSurroundings::Widen() { growTo(Growth * part_->Constraints().size()); }
+
+void DPKClusterSurroundings::growTo(std::size_t size) {
+    part_->GrowTo(size);
+    if (part_->IsExhausted() || 2 * size >= constraints_.size()) part_->ReleaseAll(); // most are as good as all
 }
 
 void DPKClusterSurroundings::collect(DPKIntGenericConstraint* constraint) {
@@ -64,50 +60,18 @@ void DPKClusterSurroundings::collect(DPKIntGenericConstraint* constraint) {
     thingsOf_.Close();
 }
 
-void DPKClusterSurroundings::Widen() { growTo(Growth * size_); }
-
-void DPKClusterSurroundings::growTo(std::size_t size) {
-    while (size_ < size && next_ < queue_.size()) release(queue_[next_++]);
-    isAll_ = next_ == queue_.size() || 2 * size >= constraints_.size(); // most are as good as all
-    if (!isAll_) return;
-    do {
-        while (next_ < queue_.size()) release(queue_[next_++]);
-        queue_.insert(queue_.end(), shared_.begin(), shared_.end());
-        shared_.clear();
-    } while (next_ < queue_.size());
-}
-
-// With all that only helps to say where it is: that is no way further.
-void DPKClusterSurroundings::release(int thing) {
-    std::vector<int> open{thing};
-    while (!open.empty()) {
-        const int released = open.back();
-        open.pop_back();
-        mayChange_[released] = true;
-        for (const int constraint : constraintsOf_[released]) {
-            if (std::exchange(isPart_[constraint], true)) continue;
-            ++size_;
-            for (const int met : thingsOf_[constraint]) {
-                if (std::exchange(isMet_[met], true)) continue;
-                if (met >= memberCount_ && variables_[met - memberCount_]->IsDerived())
-                    open.push_back(met);
-                else
-                    (constraintsOf_[met].size() <= VeryMany ? queue_ : shared_).push_back(met);
-            }
-        }
-    }
-}
-
 std::vector<DPKIntGenericConstraint*> DPKClusterSurroundings::Constraints() const {
+    if (!part_) return constraints_;
     std::vector<DPKIntGenericConstraint*> part;
     for (std::size_t i = 0; i < constraints_.size(); ++i)
-        if (isPart_[i]) part.push_back(constraints_[i]);
+        if (part_->TakesPart(static_cast<int>(i))) part.push_back(constraints_[i]);
     return part;
 }
 
 std::vector<DPKIntVariable*> DPKClusterSurroundings::Variables() const {
+    if (!part_) return variables_;
     std::vector<DPKIntVariable*> part;
     for (std::size_t i = 0; i < variables_.size(); ++i)
-        if (mayChange_[memberCount_ + i]) part.push_back(variables_[i]);
+        if (part_->IsReleased(memberCount_ + static_cast<int>(i))) part.push_back(variables_[i]);
     return part;
 }

@@ -1,17 +1,13 @@
-// What lies around some objects of a cluster, for a drag.
+// The part of a cluster that a drag looks at.
 //
-// Who drags a point doesn't mean what lies far away, and a large drawing had better not even be looked at as a whole
-// at each step. So a drag begins with some hundred constraints around the hand: what only these speak of may move, all
-// else stays where it is drawn. Widen() goes further out, until nothing lies beyond.
-//
-// What very many constraints speak of, such as a radius that all arcs share, would lead everywhere at once: it stays,
-// too, until all that hangs together with the objects may move.
+// A large drawing had better not even be looked at as a whole at each step. So a drag begins with some hundred
+// constraints around the hand (DPKSurroundings), and Widen() goes further out, until nothing lies beyond.
 #pragma once
 
 #include "solver/core/DPKCluster.h"
-#include "solver/foundation/DPKLists.h"
+#include "solver/foundation/DPKSurroundings.h"
 
-#include <cstddef>
+#include <optional>
 
 class DPKClusterSurroundings {
 public:
@@ -20,23 +16,21 @@ public:
     void Widen();
     void Narrow(); // to where it began
     // Whether nothing lies beyond that could move.
-    bool IsAll() const { return isAll_; }
+    bool IsAll() const { return !part_ || part_->IsExhausted(); }
     // Whether that was so from the beginning.
     bool IsAllNearby() const { return isAllNearby_; }
 
     // Those that speak of anything that may move, in the order of the cluster.
     std::vector<DPKIntGenericConstraint*> Constraints() const;
     // By the number of the member.
-    bool MayMove(int member) const { return mayChange_[member] != 0; }
+    bool MayMove(int member) const { return part_ ? part_->IsReleased(member) : member != frame_; }
     // The unknown values that may change, and those of the whole cluster.
     std::vector<DPKIntVariable*> Variables() const;
     const std::vector<DPKIntVariable*>& AllVariables() const { return variables_; }
 
 private:
-    int thingCount() const { return memberCount_ + static_cast<int>(variables_.size()); }
     void collect(DPKIntGenericConstraint* constraint);
     void growTo(std::size_t size);
-    void release(int thing);
 
     const DPKCluster& cluster_;
     int memberCount_;
@@ -46,11 +40,6 @@ private:
     std::vector<DPKIntVariable*> variables_;
     // Things are the members, by their numbers, and behind them the variables.
     DPKLists thingsOf_, constraintsOf_;
-    std::vector<char> mayChange_, isMet_; // by thing
-    std::vector<char> isPart_;            // by constraint
-    std::size_t size_ = 0;                // of the part, in constraints
-    std::vector<int> queue_;              // things in the order in which they were met
-    std::size_t next_ = 0;                // of these, to be released
-    std::vector<int> shared_;             // things of very many constraints
-    bool isAll_ = false, isAllNearby_ = false;
+    std::optional<DPKSurroundings> part_; // none of a small cluster, which takes part as a whole
+    bool isAllNearby_ = false;
 };

@@ -64,6 +64,8 @@ public:
     int UnknownCount() const { return static_cast<int>(unknowns_.size()); }
     std::span<const int> UnknownsOf(int equation) const { return equationUnknowns_[equation]; }
     std::span<const int> EquationsOf(int unknown) const { return unknownEquations_[unknown]; }
+    const DPKLists& UnknownsOfEquations() const { return equationUnknowns_; }
+    const DPKLists& EquationsOfUnknowns() const { return unknownEquations_; }
     // The variables that change with an unknown.
     std::span<const int> VariablesOf(int unknown) const { return unknownVariables_[unknown]; }
     // The variable that an unknown is, when nothing else moves it: a coordinate of a point, or a length. -1 for others.
@@ -137,6 +139,6 @@ private:
     DPKLists definitionVariables_, definitionDefinitions_; // the same of definitions, with themselves
     DPKLists unknownVariables_, unknownDefinitions_;
     std::vector<double> byVariable_, byUnknown_; // all 0 between calls
-    std::vector<EPEntry> bending_; // second derivatives of one equation, by variables
+    std::vector<EPEntry> bending_;               // second derivatives of one equation, by variables
     Rates rowRates_, columnRates_;
 };
