@@ -164,8 +164,11 @@ void DPKEPObjectiveSolver::NoteSizes() {
 
 DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, const Block& constraints,
                                                           std::span<const int> targets, Aim aim) {
-    if (!newton_.IsWithinTolerance(newton_.WorstResidual(constraints.equations))) {
-        DPKEPNewton::Outcome outcome = newton_.Run(constraints);
+    if (const double missing = newton_.WorstResidual(constraints.equations); !newton_.IsWithinTolerance(missing)) {
+        const bool isGentle = aim == Aim::ReachGently;
+        // Where the constraints miss by more than the hand has to go, no short step begins.
+        if (isGentle && missing > MostStretch * newton_.WorstResidual(targets)) return DPKEPNewton::Stuck;
+        DPKEPNewton::Outcome outcome = isGentle ? newton_.RunBriefly(constraints, true) : newton_.Run(constraints);
         if (outcome != DPKEPNewton::Converged) return outcome;
     }
     if (newton_.IsTiny(newton_.WorstResidual(targets))) return DPKEPNewton::Converged;
