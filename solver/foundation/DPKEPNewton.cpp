@@ -107,6 +107,7 @@ void DPKEPNewton::Restore(const std::vector<double>& values) {
 void DPKEPNewton::Undo() { Restore(before_); }
 
 bool DPKEPNewton::Linearise(const DPKEPBlockSolver::Block& block) {
+    slopes_.serve = false;
     rows_.Clear(static_cast<int>(block.unknowns.size()));
     for (int e : block.equations) {
         auto unknowns = system_.UnknownsOf(e);
