@@ -29,8 +29,9 @@ namespace {
 
 constexpr int undoLimit = 20;
 
-desktop::FileQuestion ExchangeQuestion(const QString& name = {}) {
-    return {{}, QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"), name};
+desktop::FileQuestion ExchangeQuestion(const char* title, const QString& name = {}) {
+    return {QString::fromLatin1(title), QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"),
+            name};
 }
 
 bool ReadSketch(const QString& path, Handle(TDocStd_Document) & data) {
@@ -89,21 +90,25 @@ void CDPKTestDoc::AddDocumentCommands() {
         ExportExchangeFile,
         [this] {
             const QString name = QFileInfo(GetTitle()).completeBaseName();
-            if (const QString path = desktop::AskSaveFile(ExchangeQuestion(name)); !path.isEmpty()) ExportTo(path);
+            if (const QString path = desktop::AskSaveFile(ExchangeQuestion("Export", name)); !path.isEmpty())
+                ExportTo(path);
         },
         whenIdle);
     AddCommand(
         ImportExchangeFile,
         [this] {
-            if (const QString path = desktop::AskOpenFile(ExchangeQuestion()); !path.isEmpty()) ImportFrom(path);
+            if (const QString path = desktop::AskOpenFile(ExchangeQuestion("Import")); !path.isEmpty())
+                ImportFrom(path);
         },
         whenIdle);
     AddCommand(
         RecordScriptCommand,
         [this] {
             if (IsRecording()) return EndScript();
-            const QString path = desktop::AskSaveFile(
-                {{}, QStringLiteral("DPK Script File (*.cpp);;All files (*.*)"), QStringLiteral(".cpp"), {}});
+            const QString path = desktop::AskSaveFile({QStringLiteral("Record Script"),
+                                                       QStringLiteral("DPK Script File (*.cpp);;All files (*.*)"),
+                                                       QStringLiteral(".cpp"),
+                                                       {}});
             if (!path.isEmpty()) RecordScript(path);
         },
         [this](CommandState& state) { state.Check(IsRecording()); });
