@@ -239,7 +239,9 @@ bool QXUISession::OnSaveDocument(const QString& path) {
 // Open texts count as changes.
 bool QXUISession::SaveModified() {
     if (!isSearching()) tell(News::CommitEdits);
-    return Document::SaveModified();
+    const bool knew = knowsWhatIsLeftOut_;
+    // Who learns only now that the file doesn't hold everything can still save the project elsewhere.
+    return Document::SaveModified() && knew == knowsWhatIsLeftOut_;
 }
 
 // Sessions ----------------------------------------------------------------------------------------------------------

@@ -257,6 +257,19 @@ TEST_F(Windows, AFileForOtherProgramsIsNoPlaceForAProject) {
     EXPECT_TRUE(session.saveProject(true));
     app().setDefaultProviderId(fileProvider);
     EXPECT_TRUE(session.isStoredIn(file("plan.qxp")));
+
+    // A plan of another program can go back there, but nobody closes it unawares.
+    app().closeWorkspace();
+    settle();
+    ASSERT_TRUE(app().OpenDocumentFile(file("plan.mpx")));
+    QXUISession& plan = *app().getActiveProject();
+    ASSERT_TRUE(plan.isStoredIn(file("plan.mpx")));
+    for (const bool knows : {false, true}) {
+        addJob(plan, knows ? "Grind" : "Polish", 1);
+        boxes->answers = {desktop::BoxAnswer::Yes};
+        EXPECT_EQ(plan.SaveModified(), knows);
+        EXPECT_FALSE(plan.IsModified());
+    }
 }
 
 TEST_F(Windows, DumpTheWholeModel) {
