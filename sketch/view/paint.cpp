@@ -82,36 +82,31 @@ public:
         for (const BoxMark& mark : box.marks) AddMark(layer, mark);
         for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view_))
             if (part) AddStrokes(layer, *part);
-        if (box.text) (box.text->isLetter ? layer.letters : layer.texts).push_back(&*box.text);
+        if (!box.text) return;
+        std::vector<const BoxText*>& values = HasRoomForText(box) ? layer.values : layer.crampedValues;
+        (box.text->isLetter ? layer.letters : values).push_back(&*box.text);
     }
 
-    void Draw(QPainter& painter) {
-        for (const auto& [pen, layer] : layers_) {
-            const double width = (pen.width == LineWidth::Thick ? thickLine : thinLine) * view_.PixelsPerMillimetre();
-            const QColor color = ShadeOf(pen.color, background_);
-            const Qt::PenStyle style = pen.type == LineType::Dashed ? Qt::DashLine : Qt::SolidLine;
-            QPen strokes(color, std::max(width, 1.0), style, Qt::FlatCap, Qt::RoundJoin);
-            painter.setBrush(Qt::NoBrush);
-            painter.setPen(strokes);
-            painter.setRenderHint(QPainter::Antialiasing);
-            painter.drawLines(layer.lines);
-            for (const QPolygonF& curve : layer.curves) painter.drawPolyline(curve);
-            QColor pale = color;
-            pale.setAlphaF(paleness);
-            painter.setPen(QPen(pale, strokes.widthF(), Qt::DashLine, Qt::FlatCap));
-            for (const QPolygonF& curve : layer.continuations) painter.drawPolyline(curve);
-
-            strokes.setWidthF(1);
-            strokes.setStyle(Qt::SolidLine);
-            painter.setPen(strokes);
-            painter.drawLines(layer.fineLines);
-            for (const auto& [centre, radius] : layer.rings) painter.drawEllipse(centre, radius, radius);
-            painter.setRenderHint(QPainter::Antialiasing, false);
-            painter.drawLines(layer.crosses);
-            painter.setRenderHint(QPainter::Antialiasing);
-            DrawTexts(painter, layer.letters, color);
-            DrawTexts(painter, layer.texts, color);
-        }
+    // The lines of what holds lie behind the edges, its values over them. But where these are larger than what they
+    // measure, a part would vanish beneath them.
+    void Draw(QPainter& painter) const {
+        const auto holds = [](const BoxPen& pen) { return pen.layer == BoxPen::Layer::HoldingSymbols; };
+        const auto draw = [&](auto first, auto last) {
+            for (; first != last; ++first) {
+                const auto& [pen, layer] = *first;
+                DrawLines(painter, pen, layer);
+                DrawTexts(painter, layer.letters, pen);
+                DrawTexts(painter, layer.crampedValues, pen);
+                if (!holds(pen)) DrawTexts(painter, layer.values, pen);
+            }
+        };
+        const auto firstOverAll = std::find_if(layers_.begin(), layers_.end(), [](const auto& each) {
+            return each.first.layer == BoxPen::Layer::OtherSymbols;
+        });
+        draw(layers_.begin(), firstOverAll);
+        for (const auto& [pen, layer] : layers_)
+            if (holds(pen)) DrawTexts(painter, layer.values, pen);
+        draw(firstOverAll, layers_.end());
     }
 
 private:
@@ -120,8 +115,38 @@ private:
         QVector<QLine> crosses;
         std::vector<QPolygonF> curves, continuations;
         std::vector<std::pair<QPointF, double>> rings;
-        std::vector<const BoxText*> letters, texts;
+        std::vector<const BoxText*> letters, crampedValues, values;
     };
+
+    void DrawLines(QPainter& painter, const BoxPen& pen, const Layer& layer) const {
+        const double width = (pen.width == LineWidth::Thick ? thickLine : thinLine) * view_.PixelsPerMillimetre();
+        const QColor color = ShadeOf(pen.color, background_);
+        const Qt::PenStyle style = pen.type == LineType::Dashed ? Qt::DashLine : Qt::SolidLine;
+        QPen strokes(color, std::max(width, 1.0), style, Qt::FlatCap, Qt::RoundJoin);
+        painter.setBrush(Qt::NoBrush);
+        painter.setPen(strokes);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.drawLines(layer.lines);
+        for (const QPolygonF& curve : layer.curves) painter.drawPolyline(curve);
+        QColor pale = color;
+        pale.setAlphaF(paleness);
+        painter.setPen(QPen(pale, strokes.widthF(), Qt::DashLine, Qt::FlatCap));
+        for (const QPolygonF& curve : layer.continuations) painter.drawPolyline(curve);
+
+        strokes.setWidthF(1);
+        strokes.setStyle(Qt::SolidLine);
+        painter.setPen(strokes);
+        painter.drawLines(layer.fineLines);
+        for (const auto& [centre, radius] : layer.rings) painter.drawEllipse(centre, radius, radius);
+        painter.setRenderHint(QPainter::Antialiasing, false);
+        painter.drawLines(layer.crosses);
+        painter.setRenderHint(QPainter::Antialiasing);
+    }
+
+    bool HasRoomForText(const CDPKTestGraphic2dDimensionBox& box) const {
+        const double size = std::max(box.GetBounds().Width(), box.GetBounds().Height()) * view_.PixelsPerUnit();
+        return size > 2 * box.text->width * view_.PixelsPerMillimetre();
+    }
 
     void AddLine(Layer& layer, gp_XY from, gp_XY to) const {
         if (visible_.Clip(from, to)) layer.lines.append({ToPoint(view_.ToWindow(from)), ToPoint(view_.ToWindow(to))});
@@ -168,7 +193,7 @@ private:
         for (const BoxSegment& stroke : part.strokes) layer.fineLines.append({at(stroke.from), at(stroke.to)});
     }
     // Lines behind a text are dimmed, so that it can be read.
-    void DrawTexts(QPainter& painter, const std::vector<const BoxText*>& texts, const QColor& color) const {
+    void DrawTexts(QPainter& painter, const std::vector<const BoxText*>& texts, const BoxPen& pen) const {
         if (texts.empty()) return;
         const double height = textHeight * view_.PixelsPerMillimetre();
         painter.setFont(SymbolFont(qRound(measuredSize * height / DigitHeight())));
@@ -176,7 +201,7 @@ private:
         QColor dimmed = background_;
         dimmed.setAlphaF(0.7F);
         std::unordered_map<std::string, QStaticText> layouts; // many are equal
-        painter.setPen(color);
+        painter.setPen(ShadeOf(pen.color, background_));
         const Bounds window = Bounds::Between({0, 0}, {view_.GetWidth(), view_.GetHeight()}).Grown(1);
         for (const BoxText* text : texts) {
             const Bounds place = text->InWindow(view_);

@@ -49,25 +49,27 @@ TEST_F(Symbols, WhatIsInConflictLiesOnTopOfWhatHolds) {
     EXPECT_TRUE(IsLit(distance));
 }
 
-TEST_F(Symbols, EdgesLieOverWhatHoldsAndUnderWhatDoesNot) {
-    Add(MakeSegmentEdge({-20, 0}, {20, 0}, Sketch().GetSketchFace()));
-    const TDF_Label above = Add(MakeVertex({0, 10}, Sketch().GetSketchFace())),
-                    below = Add(MakeVertex({0, -10}, Sketch().GetSketchFace()));
+TEST_F(Symbols, EdgesLieOverLinesOfWhatHoldsAndUnderItsValues) {
+    const TopoDS_Face& face = Sketch().GetSketchFace();
+    Add(MakeSegmentEdge({-20, 0}, {20, 0}, face));
+    const TDF_Label above = Add(MakeVertex({0, 14}, face)), below = Add(MakeVertex({0, -6}, face));
     const TDF_Label distance = Constrain(verticalDistanceCode, {above, below}, -20);
-    // Every column of pixels around the crossing shows the edge.
-    const auto isEdgeWhole = [] {
+    Constrain(verticalDistanceCode, {Add(MakeVertex({-15, 10}, face)), Add(MakeVertex({-15, -10}, face))}, -20);
+    // Every column of pixels around the place shows it.
+    const auto isEdgeWhole = [](double place) {
         const QImage picture = View().grab().toImage();
-        const QPoint crossing = Pixel(1.35, 0).toPoint();
         for (int x = -3; x <= 3; ++x) {
             int lightest = 0;
-            for (int y = -2; y <= 2; ++y) lightest = std::max(lightest, qBlue(picture.pixel(crossing + QPoint(x, y))));
+            for (int y = -2; y <= 2; ++y)
+                lightest = std::max(lightest, qBlue(picture.pixel(Pixel(place, 0).toPoint() + QPoint(x, y))));
             if (lightest < 200) return false;
         }
         return true;
     };
-    EXPECT_TRUE(isEdgeWhole());
+    EXPECT_TRUE(isEdgeWhole(1.35));
+    EXPECT_FALSE(isEdgeWhole(-12)) << "a value stands there";
     View().GetContext().SetLabelColor(distance, Red);
-    EXPECT_FALSE(isEdgeWhole());
+    EXPECT_FALSE(isEdgeWhole(1.35));
 }
 
 // Values nearest to the line, the older one first, and each in its row while the mouse moves them.
