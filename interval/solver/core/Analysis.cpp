@@ -211,7 +211,7 @@ bool Analysis::reasonImplied(int entry, Value bound, int depth) {
 
 // Does this literal, true before the entry, follow from what the clause keeps?
 bool Analysis::impliedBefore(int entry, Literal l, int depth) {
-    constexpr int deepest = 12;
+    constexpr int deepest = 3;
     if (l.bound <= core.rootBound(l.side)) return true;
     const Need& need = needs[l.side];
     if (need.entry >= 0 && need.bound >= l.bound && need.entry < entry) return true;

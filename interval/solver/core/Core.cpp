@@ -36,7 +36,7 @@ void Core::explain(const Reason& reason, Literal needed, int before, Literals& b
         break;
     case Cause::clause: {
         const Clause& clause = store[reason.note];
-        for (const Literal* l = clause.begin() + 1; l != clause.end(); ++l) because.push_back(~*l);
+        for (int i = 1; i < clause.size; ++i) because.push_back(~clause[i]);
         break;
     }
     case Cause::stored: {
@@ -294,32 +294,34 @@ bool Core::follow(const Arc& arc, Side from) {
 bool Core::visitClauses(Side side, Value old, Value now) {
     constexpr std::size_t ahead = 4;
     auto& watches = store.watchesOf(side);
-    const auto passed = [first = old + 1, count = static_cast<std::uint64_t>(now - old)](const Clauses::Watch& w) {
-        return static_cast<std::uint64_t>(w.threshold - first) < count; // old < threshold <= now in one comparison
-    };
+    const Clauses::Passed passed(old, now);
     if (woken.size() < watches.size()) woken.resize(2 * watches.size());
     std::size_t left = 0;
+    long passes = 0;
     for (std::size_t i = 0; i < watches.size(); ++i) {
-        if (!passed(watches[i])) continue;
-        steps += stepsPerWatch;
+        if (!passed.contains(watches[i])) continue;
+        ++passes;
         woken[left] = static_cast<int>(i);
-        left += !isTrue({watches[i].otherSide, watches[i].otherBound});
+        left += !isTrue(watches[i].other());
     }
+    steps += stepsPerWatch * passes;
     for (std::size_t i = left; i > 0 && left - i < ahead; --i) store.fetch(watches[woken[i - 1]].clause);
     // From the end: a watch that moves to another side leaves its place to the last one, which is done.
     while (left-- > 0) {
         if (left >= ahead) store.fetch(watches[woken[left - ahead]].clause);
         Clauses::Watch& watch = watches[woken[left]];
         const Clauses::Place place = watch.clause;
-        if (isTrue({watch.otherSide, watch.otherBound})) continue; // by now
+        if (isTrue(watch.other())) continue; // by now
         Clause& clause = store[place];
-        if (clause[0] == ~Literal{side, watch.threshold}) std::swap(clause[0], clause[1]);
+        const bool isFirst = clause[0].side == opposite(side);
+        if (!isFalse(clause[isFirst ? 0 : 1])) continue; // woken in vain
+        if (isFirst) clause.swap(0, 1);
         const Literal first = clause[0];
         if (!isTrue(first)) {
             int k = 2;
             while (k < clause.size && isFalse(clause[k])) ++k;
             if (k < clause.size) {
-                std::swap(clause[1], clause[k]);
+                clause.swap(1, k);
                 store.watch(clause[1], place, first);
                 watch = watches.back();
                 watches.pop_back();
@@ -327,8 +329,7 @@ bool Core::visitClauses(Side side, Value old, Value now) {
             }
             if (!set(first, {Cause::clause, static_cast<int>(place)})) return false;
         }
-        watch.otherBound = first.bound;
-        watch.otherSide = first.side;
+        watch.setOther(first);
     }
     return true;
 }

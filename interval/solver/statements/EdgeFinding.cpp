@@ -9,7 +9,7 @@ namespace interval {
 namespace {
 constexpr int edgesEvery = 3; // runs
 constexpr Value noTime = -valueLimit;
-}
+} // namespace
 
 EdgeFinding::EdgeFinding(Machine& machine)
     : machine(machine), duration(machine.size), open(machine.words), inside(machine.words), waitsUntil(machine.size) {
@@ -101,17 +101,15 @@ void EdgeFinding::explain(const Core& core, Literal needed, int before, int note
     const auto d = static_cast<Direction>(note % 2);
     const auto heldBefore = [&](Literal l) { return !l.exists() || (core.isTrue(l) && core.entryOf(l) < before); };
     const auto lowBefore = [&](Term t) { return core.boundBefore(t.side, before) + t.offset; };
-    struct Predecessor {
-        Value start, duration;
-        int task;
-    };
-    std::vector<Predecessor> block;
     const Word* preceding = machine.preceding(waiting, d);
-    for (int i = 0; i < machine.size; ++i)
-        if (Machine::contains(preceding, i) && heldBefore(machine.order(i, waiting, d)) &&
-            heldBefore(machine.tasks[i].used))
+    block.clear();
+    for (int w = 0; w < machine.words; ++w)
+        for (Word bits = preceding[w]; bits; bits &= bits - 1) {
+            const int i = w * Machine::wordBits + std::countr_zero(bits);
+            if (!heldBefore(machine.order(i, waiting, d)) || !heldBefore(machine.tasks[i].used)) continue;
             block.push_back(
                 {lowBefore(machine.start(i, d)), std::max<Value>(0, lowBefore(machine.tasks[i].duration)), i});
+        }
     std::sort(block.begin(), block.end(), [](const auto& a, const auto& b) { return a.start > b.start; });
 
     const Value end = needed.bound + machine.start(waiting, d).offset;
@@ -120,7 +118,7 @@ void EdgeFinding::explain(const Core& core, Literal needed, int before, int note
     while (block[first].start + (work += block[first].duration) < end) ++first;
     const Value from = block[first].start;
     Value spare = from + work - end;
-    const auto canGo = [&spare](const Predecessor& p) {
+    const auto canGo = [&spare](const Open& p) {
         const bool can = p.duration <= spare;
         if (can) spare -= p.duration;
         return can;

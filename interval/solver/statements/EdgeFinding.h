@@ -8,8 +8,8 @@
 //   Edge finding: if a task no longer fits among them, it comes after all of them.
 //
 // The last sets order booleans, and NoOverlap moves the tasks. Overload and edge finding are one pass over the tasks by
-// latest finish: n^2 short steps for n tasks. A tree over them would take n log n, but each of its steps is ten times as
-// long, and most steps here fall away: they can't find anything while the others are shorter than the time to spare.
+// latest finish: n^2 short steps for n tasks. A tree over them would take n log n, but each of its steps is ten times
+// as long, and most steps here fall away: they can't find anything while the others are shorter than the time to spare.
 // What this pass finds can wait, so it runs now and then.
 //
 // A task whose order with each other one is known cuts the machine in two: what it has to say, NoOverlap does. So only
@@ -48,6 +48,7 @@ private:
     std::vector<int> named;   // by an explanation
     std::vector<Value> waitsUntil;
     std::vector<int> later;
+    mutable std::vector<Open> block; // of an explanation
     Literals because;
 
     bool isOpen(int task) const { return Machine::contains(open.data(), task); }

@@ -23,7 +23,9 @@ struct SmallModel {
     explicit SmallModel(std::mt19937& random) {
         const auto pick = [&](Value a, Value b) { return std::uniform_int_distribution<Value>(a, b)(random); };
         const int count = static_cast<int>(pick(2, 5));
-        const Value unit = pick(0, 2) ? 1 : 86400; // a wide domain of few possible values tests that nothing creeps
+        // A wide domain of few possible values tests that nothing creeps; the widest leaves 32 bits on both sides.
+        constexpr Value units[] = {1, 1, 1, 1, 86400, Value{1} << 30};
+        const Value unit = units[pick(0, 5)];
         domains.push_back({0, 0});
         for (int i = 0; i < count; ++i) {
             const Value low = pick(-3, 3);
