@@ -1,5 +1,6 @@
 // The arguments of a constraint or a goal.
 
+#include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/editors.h"
@@ -69,7 +70,8 @@ public:
             const QString label = descriptionOf(*parameter);
             Row row{arg, *parameter};
             if (parameter->getType() == ptValue) {
-                row.value = addValueRow(*form, label, arg.getValue(), vkCommon, session.getTime());
+                const bool isLag = edited.getBaseClass().getID() == idJobOrderCC;
+                row.value = addValueRow(*form, label, arg.getValue(), isLag ? vkDuration : vkCommon, session.getTime());
             } else if (parameter->getType() == ptEnum) {
                 row.choice = new QComboBox;
                 if (const IQXEnum* choices = parameter->getEnum())

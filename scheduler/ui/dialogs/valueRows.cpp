@@ -295,9 +295,11 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
     }
 }
 
-ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& value, TQXVariableKind kind,
+ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
                       const ProjectTime& projectTime, bool preferStart) {
     ValueRow* row = makeValueRow(label, value, kind, projectTime, preferStart);
+    if (kind == vkDuration && projectTime.usesCalendar())
+        label += QStringLiteral(" (%1)").arg(projectTime.getTimeUnitName());
     const bool isMark = value.getType() == TIValue::ttBool || value.getType() == TIValue::ttIBool;
     form.addRow(isMark ? QString() : plainLabel(label), row);
     if (auto* shown = qobject_cast<QLabel*>(form.labelForField(row))) shown->setBuddy(row->getField());
@@ -306,8 +308,6 @@ ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& va
 
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime) {
-    QString label = nameOf(&variable);
-    if (variable.getKind() == vkDuration && projectTime.usesCalendar())
-        label += QStringLiteral(" (%1)").arg(projectTime.getTimeUnitName());
-    return addValueRow(form, label, value, variable.getKind(), projectTime, ProjectTime::isStartOfJob(variable));
+    return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime,
+                       ProjectTime::isStartOfJob(variable));
 }

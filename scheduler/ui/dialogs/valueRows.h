@@ -35,8 +35,9 @@ public:
 // The label is for messages.
 ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
                        bool preferStart = false);
-ValueRow* addValueRow(QFormLayout& form, const QString& label, const TIValue& value, TQXVariableKind kind,
+// Behind the label of a duration stands the time unit.
+ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
                       const ProjectTime& projectTime, bool preferStart = false);
-// With the variable's name, and the time unit for a duration. The value is the variable's own or that of a solution.
+// With the variable's name. The value is the variable's own or that of a solution.
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime);

@@ -1,8 +1,13 @@
 // Typed texts and dates become values, and what nobody touched keeps its last bit.
 
+#include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
+
+#include <QLabel>
+
+#include <algorithm>
 
 enum Refusal { lowAboveHigh = txReversedBounds, incorrectValue = txIncorrectValue, valueMissing = txValueMissing };
 
@@ -154,6 +159,14 @@ TEST_F(Program, DurationsAreTypedInTheUnitOfTheProject) {
         EXPECT_EQ(duration.getValue().asInt(), std::min(number, 5)) << typed;
         EXPECT_EQ(boxes->said.join(' ').contains("hours"), number >= 6) << typed;
     }
+
+    IQXStatement& order = *session.getProject()->addStatement(idJobOrderCC);
+    withDialog([&] { return runStatementArgs(order, session, false, false); },
+               [](QDialog& dialog) {
+                   const auto labels = dialog.findChildren<QLabel*>();
+                   EXPECT_TRUE(std::any_of(labels.begin(), labels.end(),
+                                           [](QLabel* label) { return label->text().endsWith("ag (hours)"); }));
+               });
 
     // Another unit would give all times another meaning.
     addJob(session, "Job", 8);
