@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <utility>
 
 const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveContext::GetDisplayed() const {
@@ -14,29 +13,40 @@ const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveCont
     return displayed_;
 }
 
+// Into the nearest row where it lies on no other. In a crowd it stays in the first.
+static void FindRow(BoxText& text, const ViewMapping& view, std::vector<Bounds>& taken) {
+    constexpr int rows = 8;
+    constexpr double gap = 1; // millimetres
+    for (text.row = 0; text.row < rows; ++text.row) {
+        const Bounds place = text.InWindow(view), around = place.Grown(gap * view.PixelsPerMillimetre());
+        if (std::ranges::any_of(taken, [&](const Bounds& other) { return other.Meets(around); })) continue;
+        taken.push_back(place);
+        return;
+    }
+    text.row = 0;
+}
+
 // The value of a level line and its "H" have one place, and so have two dimensions of the same objects.
 void ISession2D_InteractiveContext::PutTextsInRows() const {
     constexpr double cellSize = 0.01, shift = 1.0 / 3; // no round number lies on the border of two cells
-    constexpr double gap = 1;                          // millimetres
-    constexpr int mostRows = 8;
     const auto cellOf = [](double coordinate) { return std::floor(coordinate / cellSize + shift); };
-    std::map<std::pair<double, double>, std::vector<Bounds>> taken; // by root
-    for (const bool isLetter : {false, true})
-        for (const auto& object : displayed_) {
-            std::optional<BoxText>& text = object->box_.text;
-            if (!text || text->isLetter != isLetter) continue;
-            std::vector<Bounds>& others = taken[{cellOf(text->root.X()), cellOf(text->root.Y())}];
-            const auto isTaken = [&] {
-                const Bounds place = text->InWindow(mapping).Grown(gap * mapping.PixelsPerMillimetre());
-                return std::any_of(others.begin(), others.end(),
-                                   [&](const Bounds& other) { return other.Meets(place); });
-            };
-            for (text->row = 0; text->row < mostRows && isTaken();) ++text->row;
-            if (text->row < mostRows)
-                others.push_back(text->InWindow(mapping));
-            else
-                text->row = 0;
-        }
+    struct Standing {
+        std::pair<double, double> root;
+        BoxText* text;
+    };
+    std::vector<Standing> texts;
+    for (const auto& object : displayed_)
+        if (std::optional<BoxText>& text = object->box_.text)
+            texts.push_back({{cellOf(text->root.X()), cellOf(text->root.Y())}, &*text});
+    std::ranges::stable_sort(texts, {}, [](const Standing& each) { return std::pair(each.root, each.text->isLetter); });
+
+    std::vector<Bounds> taken; // by texts of the same root
+    const Standing* last = nullptr;
+    for (const Standing& each : texts) {
+        if (last && last->root != each.root) taken.clear();
+        FindRow(*each.text, mapping, taken);
+        last = &each;
+    }
     rowsAreFor_ = mapping.PixelsPerUnit();
 }
 
