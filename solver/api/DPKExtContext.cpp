@@ -1,5 +1,6 @@
 #include "solver/api/DPKExtContext.h"
 
+#include "solver/api/DPKArcs.h"
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"

@@ -19,6 +19,7 @@
 #include <span>
 #include <vector>
 
+class DPKArcs;
 class DPKCluster;
 class DPKDecomposition;
 class DPKExtConstraint;
@@ -164,9 +165,11 @@ private:
     bool isAnyMovedInVain() const;
     void leaveAsDrawn();
     void restoreParams();
+    void stayAsDrawn(); // a step of a drag that is no good
 
     void noteEdited(DPKExtGeoObject& object);
     void noteChanged(const DPKExtConstraint& constraint);
+    int moveBy(std::span<const DPKHandle> handles, double dx, double dy);
     std::vector<DPKIntGeoObject*> collectParts(std::span<const DPKHandle> objects) const;
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;
     bool isMovingKnown() const;
@@ -210,6 +213,7 @@ private:
     } moving_;
     std::vector<DPKExtConstraint*> leftOut_; // of the pass at hand
     std::vector<DPKExtConstraint*> joined_;  // those with a joint
+    std::unique_ptr<DPKArcs> arcs_;          // from a structure's first drag
 
     // What follows from other constraints: found once for each structure.
     bool isSurplusKnown_ = false;

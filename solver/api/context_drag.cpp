@@ -1,5 +1,6 @@
 // Edits between solves: dragging objects and changing single values.
 
+#include "solver/api/DPKArcs.h"
 #include "solver/api/visit_objects.h"
 #include "solver/core/DPKClusterDrag.h"
 #include "solver/core/DPKIntFigures.h"
@@ -63,15 +64,44 @@ void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
     edited_.push_back(&constraint);
 }
 
+// An arc that would vanish, because its ends come together, is dragged along as it is.
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
+    if (!arcs_) arcs_ = std::make_unique<DPKArcs>(*this);
+    if (!std::ranges::equal(handles, dragged_) || solveNumber_ != dragStep_) {
+        dragged_.assign(handles.begin(), handles.end());
+        ForgetDrag();
+        arcs_->Begin();
+    }
+    const int result = moveBy(handles, dx, dy);
+    constexpr int mostTries = 2;
+    constexpr std::size_t few = 9; // three arcs with their ends; where more would vanish, the step is too long
+    std::vector<DPKHandle> held = dragged_;
+    for (int tries = 0; result == DPK_OK; ++tries) {
+        const std::vector<DPKHandle> lost = arcs_->FindLost();
+        if (lost.empty()) break;
+        stayAsDrawn();
+        if (tries == mostTries) break;
+        if (lost.size() <= few) {
+            held.insert(held.end(), lost.begin(), lost.end());
+            std::ranges::sort(held);
+            held.erase(std::ranges::unique(held).begin(), held.end());
+        } else {
+            dx /= 4;
+            dy /= 4;
+        }
+        if (moveBy(held, dx, dy) != DPK_OK) break; // it stays where it is
+    }
+    dragStep_ = solveNumber_;
+    return result;
+}
+
+int DPKExtContext::moveBy(std::span<const DPKHandle> handles, double dx, double dy) {
     const std::vector<DPKIntGeoObject*> moved = collectParts(handles);
     if (moved.empty() || !std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
 
     ClearAborted();
-    if (!std::ranges::equal(handles, dragged_) || solveNumber_ != dragStep_) ForgetDrag();
-    dragged_.assign(handles.begin(), handles.end());
-    dragStep_ = ++solveNumber_;
+    ++solveNumber_;
     const uint32_t status = Status();
     // A drag begins from the drawing, also where that contradicts what was asked for.
     if (!root().IsSolved() && root().Solve() != DPKDone) {
@@ -95,16 +125,20 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
         result = settle(root().Solve(), holding);
     }
     if (result != DPKDone) {
-        ForgetWayOfDrag();
-        restoreParams();
-        root().PrepareSolve();
+        stayAsDrawn();
         // They hold again, and the next step has to keep them.
         for (const DPKHandle handle : holding) records_[handle].state |= DPK_STATE_SATISFIED;
     }
     ClearStatusBits(~0u);
     SetStatusBits(status);
     // Where that won't do, everything is asked.
-    return result == DPKFailed && isRestKnown ? MoveObjects(handles, dx, dy) : result;
+    return result == DPKFailed && isRestKnown ? moveBy(handles, dx, dy) : result;
+}
+
+void DPKExtContext::stayAsDrawn() {
+    ForgetWayOfDrag();
+    restoreParams();
+    root().PrepareSolve();
 }
 
 std::vector<DPKIntGeoObject*> DPKExtContext::collectParts(std::span<const DPKHandle> objects) const {

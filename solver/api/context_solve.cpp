@@ -4,6 +4,7 @@
 // again what depends on it. The values that a solve finds are carried down the tree into the global frame and written
 // back, and then every constraint is judged by the written geometry.
 
+#include "solver/api/DPKArcs.h"
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtSegment.h"
 #include "solver/api/DPKSurplusSearch.h"
@@ -192,6 +193,7 @@ int DPKExtContext::pass(bool clustering, bool forgetChanges) {
 
 int DPKExtContext::buildDecomposition() {
     decomposition_.reset();
+    arcs_.reset();
     ClearStatusBits(DPKStatus::Rejected);
     SetSurplusMayHide(MayAnyCommonPerpBeSurplus());
     for (Record& record : records_)

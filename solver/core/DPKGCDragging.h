@@ -27,6 +27,7 @@ public:
 
     bool IsFor(const std::vector<int>& moved) const { return moved_ == moved; }
     int Reach() const { return reach_; }
+    DPKNumericProblem& Problem() { return *problem_; }
     // Whether nothing would move that doesn't now if the reach were longer.
     bool ReachesAll() const { return reachesAll_; }
     // Moves the parts so that the dragged objects come as near to their targets as the constraints let them. Not

@@ -31,8 +31,9 @@ void DPKIntModel::SetFramePoint(DPKIntPoint* point) {
 
 bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }
 
-std::shared_ptr<DPKEPDragMemory> DPKIntModel::DragMemory(const DPKCluster& cluster, unsigned unknowns) {
-    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, unknowns}];
+std::shared_ptr<DPKEPDragMemory> DPKIntModel::DragMemory(const DPKCluster& cluster, std::size_t unknowns,
+                                                         std::size_t reach) {
+    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, unknowns, reach}];
     if (!memory) memory = std::make_shared<DPKEPDragMemory>();
     return memory;
 }

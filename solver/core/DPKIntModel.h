@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -122,10 +123,10 @@ public:
     // A number that no other call on this context ever gets: for visits and for everything that must not be taken for
     // an older one at the same address.
     uint64_t NextStamp() { return ++stamp_; }
-    // What a drag remembers, for a problem of so many unknowns that is posed anew.
-    std::shared_ptr<DPKEPDragMemory> DragMemory(const DPKCluster& cluster, unsigned unknowns);
+    // What a drag remembers, for a problem of that size and reach that is posed anew.
+    std::shared_ptr<DPKEPDragMemory> DragMemory(const DPKCluster& cluster, std::size_t unknowns, std::size_t reach);
     void ForgetDrag() { dragMemories_.clear(); }
-    // But for where it began: the last step turned out to be no good.
+    // All but where it began: a step turned out to be no good.
     void ForgetWayOfDrag();
     // For internal objects, in the order they were made.
     uint32_t NextNumber() { return ++number_; }
@@ -220,7 +221,7 @@ private:
     uint32_t number_ = 0;
     uint32_t figureNumber_ = 0;
     uint32_t solvedNumber_ = 0;
-    std::map<std::pair<const DPKCluster*, unsigned>, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
+    std::map<std::tuple<const DPKCluster*, std::size_t, std::size_t>, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
     uint64_t stamp_ = 0;
 
     std::vector<DPKMemberListBase*> memberLists_;

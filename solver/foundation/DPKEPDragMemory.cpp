@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-void DPKEPDragMemory::BeginStep(const Values& hand, const Values& held, const Values& values) {
+void DPKEPDragMemory::BeginStep(const Values& hand, const Values& held) {
     if (hand == hand_) { // once more
         if (places_.size() > 1) places_.pop_back();
         turn_ = turnBefore_;
@@ -14,7 +14,6 @@ void DPKEPDragMemory::BeginStep(const Values& hand, const Values& held, const Va
     hand_ = hand;
     step_ = way(from_, hand_);
     turnBefore_ = turn_;
-    before_ = {held, values};
 }
 
 double DPKEPDragMemory::way(const Values& from, const Values& to) {
@@ -64,7 +63,6 @@ void DPKEPDragMemory::Note(const Values& values, bool isBrought) {
 void DPKEPDragMemory::ForgetWay() {
     if (places_.empty()) return;
     places_.resize(1);
-    places_.push_back(before_);
     hand_.clear();
     turn_ = {};
 }

@@ -16,8 +16,17 @@ public:
     bool IsEmpty() const { return places_.empty(); }
     // What is held, and all values, where the drag began.
     void BeginDrag(const Values& held, const Values& values) { places_ = {{held, values}}; }
-    // Where the hand wants to go, where what it holds lies now, and all values now. A step may be tried several times.
-    void BeginStep(const Values& hand, const Values& held, const Values& values);
+    // Something else may be held from now on. Calls heldAt(values).
+    template <class HeldAt>
+    void Hold(std::size_t size, const HeldAt& heldAt) {
+        if (places_.front().hand.size() == size) return;
+        places_.resize(1);
+        places_.front().hand = heldAt(places_.front().values);
+        hand_.clear();
+        turn_ = {};
+    }
+    // Where the hand wants to go, and where what it holds lies now. A step may be tried several times.
+    void BeginStep(const Values& hand, const Values& held);
     // How far the hand goes in this step.
     double Step() const { return step_; }
     // The values at the remembered place nearest to the hand, if that is nearer than where it comes from; else null.
@@ -27,16 +36,7 @@ public:
     bool IsHome(double tolerance) const;
     // After the step. Who has been brought on the way home goes on from there.
     void Note(const Values& values, bool isBrought);
-    // The values after the last step.
-    const Values& Last() const { return places_.back().values; }
-    // Calls visit(values) for all that are remembered.
-    template <class Visit>
-    void ForEach(const Visit& visit) {
-        for (Place& place : places_) visit(place.values);
-        for (Place* place : {&turn_, &turnBefore_})
-            if (!place->hand.empty()) visit(place->values);
-    }
-    // But for where the drag began, and where everything lay before the last step: that has turned out to be no good.
+    // All but where the drag began: a step turned out to be no good.
     void ForgetWay();
 
 private:
@@ -49,6 +49,5 @@ private:
     std::vector<Place> places_; // the first is where the drag began
     Values hand_, from_;        // of this step
     double step_ = 0;
-    Place before_;
     Place turn_, turnBefore_; // where the hand turned back, or what lay off the way was last brought along
 };

@@ -13,7 +13,8 @@
 #include <utility>
 
 namespace {
-constexpr double MostJump = 3; // of a step that begins elsewhere, by the way of the hand
+constexpr double MostJump = 3;        // of a step that begins elsewhere, by the way of the hand
+constexpr unsigned MostToBring = 600; // variables: beyond, a second solve takes too long
 } // namespace
 
 struct DPKNumericProblem::Numerics {
@@ -539,36 +540,57 @@ DPKEPObjectiveSolver& DPKNumericProblem::PrepareDragging() {
     return *dragging_->objectiveSolver;
 }
 
-// The frames of bodies may be others than in the problem before: the remembered motions are seen from these. All else
-// has to be where the last step left it.
-void DPKNumericProblem::RememberIn(std::shared_ptr<DPKEPDragMemory> memory) {
-    memory_ = std::move(memory);
-    if (memory_->IsEmpty()) return;
+// Bodies are seen from frames that may be others than when the values were noted: each goes where its parts lie.
+void DPKNumericProblem::FitBodies(std::vector<double>& values) const {
     using Complex = std::complex<double>; // a motion turns by one and shifts by another
-    const auto turnOf = [](const std::vector<double>& values, const EPMotionIndices& frame) {
-        return Complex(values[frame.cos], values[frame.sin]);
+    struct Fit {
+        Middle own, placed;
+        Complex turn;
+        double xx = 0, xy = 0, yy = 0;
+        Complex shift; // the right sides of the normal equations
     };
-    const auto shiftOf = [](const std::vector<double>& values, const EPMotionIndices& frame) {
-        return Complex(values[frame.x], values[frame.y]);
-    };
-    const std::vector<double> last = memory_->Last();
-    std::vector<char> isOfBody(used_);
-    for (const Body& body : bodies_)
-        for (int i : {body.frame.x, body.frame.y, body.frame.sin, body.frame.cos}) isOfBody[i] = true;
+    std::vector<Fit> fits(bodies_.empty() ? 0 : used_); // by the cosine of the frame
     for (unsigned i = 0; i < used_; ++i)
-        if (!isOfBody[i] && std::fabs(last[i] - start_[i]) > precision_ * (1 + std::fabs(last[i]))) {
-            *memory_ = {};
-            return;
-        }
+        if (fixed_[i]) values[i] = fixedValues_[i];
+    const auto at = [&](const EPPointIndices& point) { return Complex(values[point.x], values[point.y]); };
+    const auto normalOf = [&](const EPLineIndices& line) { return Complex(values[line.cos], values[line.sin]); };
+    for (const PlacedPoint& p : placedPoints_) {
+        fits[p.frame.cos].own.Add(p.x, p.y);
+        fits[p.frame.cos].placed.Add(values[p.point.x], values[p.point.y]);
+    }
+    for (const PlacedPoint& p : placedPoints_) {
+        Fit& fit = fits[p.frame.cos];
+        fit.turn +=
+            (at(p.point) - Complex(fit.placed.x, fit.placed.y)) * std::conj(Complex(p.x - fit.own.x, p.y - fit.own.y));
+    }
+    for (const PlacedLine& p : placedLines_)
+        fits[p.frame.cos].turn += normalOf(p.line) * std::conj(Complex(p.cos, p.sin));
+    for (const Body& body : bodies_)
+        if (Complex& turn = fits[body.frame.cos].turn; std::abs(turn) > 0) turn /= std::abs(turn);
+
+    for (const PlacedPoint& p : placedPoints_) {
+        Fit& fit = fits[p.frame.cos];
+        fit.xx += 1;
+        fit.yy += 1;
+        fit.shift += at(p.point) - fit.turn * Complex(p.x, p.y);
+    }
+    for (const PlacedLine& p : placedLines_) {
+        Fit& fit = fits[p.frame.cos];
+        const Complex normal = normalOf(p.line);
+        fit.xx += normal.real() * normal.real();
+        fit.xy += normal.real() * normal.imag();
+        fit.yy += normal.imag() * normal.imag();
+        fit.shift += normal * (values[p.line.dist] - p.dist);
+    }
     for (const auto& [frame, middleX, middleY] : bodies_) {
-        const Complex back = std::conj(turnOf(last, frame)), turn = back * turnOf(start_, frame);
-        const Complex shift = back * (shiftOf(start_, frame) - shiftOf(last, frame));
-        memory_->ForEach([&](std::vector<double>& values) {
-            const Complex turned = turnOf(values, frame) * turn;
-            const Complex shifted = turnOf(values, frame) * shift + shiftOf(values, frame);
-            values[frame.cos] = turned.real(), values[frame.sin] = turned.imag();
-            values[frame.x] = shifted.real(), values[frame.y] = shifted.imag();
-        });
+        const auto& [own, placed, turn, xx, xy, yy, shift] = fits[frame.cos];
+        const double determinant = xx * yy - xy * xy;
+        constexpr double parallel = 1e-9;
+        if (turn == Complex() || determinant < parallel) continue; // one line says too little
+        values[frame.cos] = turn.real();
+        values[frame.sin] = turn.imag();
+        values[frame.x] = (yy * shift.real() - xy * shift.imag()) / determinant;
+        values[frame.y] = (xx * shift.imag() - xy * shift.real()) / determinant;
     }
 }
 
@@ -588,7 +610,8 @@ DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
 }
 
 // From where the drag comes, or from where things lay when the hand was here before (DPKEPDragMemory). Small ways that
-// something lies off are saved up, since bringing it along costs a second solve.
+// something lies off are saved up, since bringing it along costs a second solve; of a large drawing, only who is home
+// brings all else there.
 DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve) {
     if (!dragging_) BuildDragging();
     BeginStep();
@@ -598,9 +621,13 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
         start_ = values;
         return Finish(*dragging_, solve(PrepareDragging()));
     };
+    const auto remembered = [this](std::vector<double> values) {
+        FitBodies(values);
+        return values;
+    };
     const std::vector<double>* known = memory_->Recall();
     if (known && WayBetween(*known, drawn) <= MostJump * memory_->Step()) {
-        if (const Result result = solveFrom(std::vector<double>(*known)); result != NotConverged) {
+        if (const Result result = solveFrom(remembered(*known)); result != NotConverged) {
             if (result == Solved) memory_->Note(solution_, false);
             return result;
         }
@@ -609,9 +636,10 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const Result result = solveFrom(drawn);
     if (result != Solved) return result;
     const std::vector<double> found = solution_, there = memory_->Homewards(drawn);
-    bool isBrought = !there.empty() && (memory_->IsHome(precision_) || WayBetween(there, found) > memory_->Step());
+    const auto isFarOff = [&] { return used_ <= MostToBring && WayBetween(there, found) > memory_->Step(); };
+    bool isBrought = !there.empty() && (memory_->IsHome(precision_) || isFarOff());
     if (isBrought) {
-        const Result back = solveFrom(there);
+        const Result back = solveFrom(remembered(there));
         if (back == Aborted) return back;
         isBrought = back == Solved;
         if (!isBrought) {
@@ -630,7 +658,8 @@ void DPKNumericProblem::BeginStep() {
         if (home_.empty()) home_ = start_;
         memory_->BeginDrag(HeldAt(home_), home_);
     }
-    memory_->BeginStep(hand, HeldAt(start_), start_);
+    memory_->Hold(hand.size(), [this](const std::vector<double>& values) { return HeldAt(values); });
+    memory_->BeginStep(hand, HeldAt(start_));
 }
 
 // Where the values have what is dragged.

@@ -103,7 +103,7 @@ public:
     // A drag that is under way already began at the start values.
     void BeginDragHere() { home_ = start_; }
     // The memory of a drag may outlive the problem, for one that has the same variables.
-    void RememberIn(std::shared_ptr<DPKEPDragMemory> memory);
+    void RememberIn(std::shared_ptr<DPKEPDragMemory> memory) { memory_ = std::move(memory); }
     // The sum of squares at the start values.
     double ObjectiveAtStart() const;
 
@@ -150,6 +150,7 @@ private:
     void FindTargetsOfLines();
     void BuildDragging();
     void BeginStep();
+    void FitBodies(std::vector<double>& values) const;
     std::vector<double> HeldAt(const std::vector<double>& values) const;
     DPKEPObjectiveSolver& PrepareDragging();
     int ReachInParts();

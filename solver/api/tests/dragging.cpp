@@ -219,4 +219,37 @@ TEST_F(Dragging, WhatComesBackFindsTheRestAsItWas) {
             }
 }
 
+// Two sides joined by an arc, and one of them is pulled over to the other side. The corner gets flat, and then goes
+// along: an arc whose ends pass each other would vanish and come back as nearly a whole circle.
+TEST_F(Dragging, CornersDontTurnInsideOut) {
+    for (const bool isElliptic : {false, true})
+        for (const double step : {0.1, 1.0, 5.0}) {
+            SCOPED_TRACE(testing::Message() << isElliptic << ", " << step);
+            const DPKHandle first = FixedPoint(0, 0), begin = Point(18, 0), end = Point(20, 2), hand = Point(20, 20);
+            const DPKHandle level = Line(0, 0, 1, 0), upright = Line(20, 2, 0, 1);
+            const DPKHandle arc = isElliptic ? Ellipse(18, 2, 1, 0, 2, 1.9) : Circle(18, 2, 2);
+            for (const DPKHandle point : {first, begin}) DPKCreateIncidence(context, point, level);
+            for (const DPKHandle point : {end, hand}) DPKCreateIncidence(context, point, upright);
+            for (const DPKHandle point : {begin, end}) DPKCreateIncidence(context, point, arc);
+            for (const DPKHandle side : {level, upright}) DPKCreateTangency(context, arc, side);
+            if (isElliptic) {
+                DPKCreateMajorRadius(context, 2, arc);
+                DPKCreateMinorRadius(context, 1.9, arc);
+            } else {
+                DPKCreateRadius(context, 2, arc);
+            }
+            DPKCreateDistance(context, 18, first, begin);
+            DPKCreateDistance(context, 18, end, hand);
+            ExpectSolved();
+            for (double gone = step; gone <= 60; gone += step) {
+                ASSERT_EQ(Drag(hand, 20 - X(hand), 20 - gone - Y(hand)), DPK_OK);
+                const double ax = X(begin) - X(arc), ay = Y(begin) - Y(arc), bx = X(end) - X(arc), by = Y(end) - Y(arc);
+                ASSERT_GT(ax * by - ay * bx, 0) << gone;
+                EXPECT_NEAR(Distance(end, hand), 18, 2e-6);
+            }
+            for (const DPKHandle object : {first, begin, end, hand, level, upright, arc})
+                DPKRemoveObject(context, object);
+        }
+}
+
 } // namespace

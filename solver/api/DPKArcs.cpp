@@ -1,0 +1,58 @@
+#include "solver/api/DPKArcs.h"
+
+#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKExtGeoObject.h"
+
+#include <algorithm>
+#include <cmath>
+
+DPKArcs::DPKArcs(const DPKExtContext& context) {
+    for (const int32_t kind : {DPK_CIRCLE, DPK_ELLIPSE})
+        for (DPKHandle handle = context.FirstObject(kind, 0); handle; handle = context.NextObject(kind, 0, handle)) {
+            const DPKExtGeoObject& shape = *context.GetGeoObject(handle);
+            std::vector<const DPKExtGeoObject*> points;
+            bool touches = false;
+            for (const DPKExtConstraint* constraint : shape.GetConstraints()) {
+                touches |= constraint->GetKind() == DPK_TANGENCY;
+                if (constraint->GetKind() != DPK_INCIDENCE) continue;
+                for (int i = 0; i < constraint->GetRefCount(); ++i)
+                    if (const DPKExtGeoObject* point = context.GetGeoObject(constraint->GetRef(i));
+                        point && point->GetKind() == DPK_POINT)
+                        points.push_back(point);
+            }
+            if (touches && points.size() == 2) arcs_.push_back({&shape, {points[0], points[1]}});
+        }
+}
+
+template <class Param>
+double DPKArcs::opening(const Arc& arc, const Param& param) {
+    const double x = param(*arc.shape, 0), y = param(*arc.shape, 1);
+    const double ax = param(*arc.ends[0], 0) - x, ay = param(*arc.ends[0], 1) - y;
+    const double bx = param(*arc.ends[1], 0) - x, by = param(*arc.ends[1], 1) - y;
+    return std::atan2(ax * by - ay * bx, ax * bx + ay * by);
+}
+
+void DPKArcs::Begin() {
+    for (Arc& arc : arcs_)
+        arc.begun = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
+}
+
+std::vector<DPKHandle> DPKArcs::FindLost() const {
+    std::vector<DPKHandle> lost;
+    for (const Arc& arc : arcs_)
+        if (isLost(arc))
+            for (const DPKExtGeoObject* part : {arc.shape, arc.ends[0], arc.ends[1]}) lost.push_back(part->GetHandle());
+    return lost;
+}
+
+bool DPKArcs::isLost(const Arc& arc) {
+    const DPKExtGeoObject* const parts[] = {arc.shape, arc.ends[0], arc.ends[1]};
+    if (std::none_of(std::begin(parts), std::end(parts),
+                     [](const DPKExtGeoObject* part) { return part->GetState() & DPK_STATE_CHANGED; }))
+        return false;
+    const double before = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetSavedParam(i); });
+    const double now = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
+    constexpr double allButLost = 0.1, halfATurn = 3.14159265358979323846;
+    const auto isStillLike = [now](double earlier) { return now * earlier >= allButLost * earlier * earlier; };
+    return std::abs(now - before) < halfATurn && !isStillLike(before) && !isStillLike(arc.begun);
+}

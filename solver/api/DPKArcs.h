@@ -1,0 +1,35 @@
+// The arcs of a drawing: circles and ellipses on which two points lie, and which touch something.
+//
+// To the solver these are whole, and their ends may pass each other. Whoever draws an arc sees it vanish there, and
+// come back as nearly the whole shape. So a drag asks after each step whether that has happened.
+#pragma once
+
+#include "solver/api/DPKPublicAPI.h"
+
+#include <vector>
+
+class DPKExtContext;
+class DPKExtGeoObject;
+
+class DPKArcs {
+public:
+    explicit DPKArcs(const DPKExtContext& context);
+
+    // A drag begins.
+    void Begin();
+    // The shapes and ends of those that the last step has turned inside out, or all but made vanish.
+    std::vector<DPKHandle> FindLost() const;
+
+private:
+    struct Arc {
+        const DPKExtGeoObject *shape, *ends[2];
+        double begun = 0; // the opening when the drag began
+    };
+
+    // From one end to the other as seen from the centre, the short way.
+    template <class Param>
+    static double opening(const Arc& arc, const Param& param);
+    static bool isLost(const Arc& arc);
+
+    std::vector<Arc> arcs_;
+};
