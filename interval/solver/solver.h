@@ -176,6 +176,7 @@ enum meth_attribute : unsigned {
     attr_order = 11,       // 1: lower half first, 2: upper half first
     attr_fail = 14,        // byte 1: give the current branch up
     attr_work = 15,        // read: what the last run did, in units of param_work
+    attr_settled = 16,     // read, of propagation: nothing more follows; else bounds moved on and on, and it gave up
 };
 void meth_set_attr(unsigned m, unsigned attribute, unsigned value);
 void meth_set_attr_int(unsigned m, unsigned attribute, int value);

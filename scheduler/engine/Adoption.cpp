@@ -84,7 +84,7 @@ Snapshot Adoption::Complete(unsigned& work) const {
     for (const std::vector<unsigned>* variables : {&counted_, &task_.reals})
         for (const unsigned variable : *variables)
             if (!isExact(variable)) values_.FixLowest(variable);
-    if (values_.Narrow() && std::all_of(counted_.begin(), counted_.end(), isExact)) return values_.Take();
+    if (values_.Settle() && std::all_of(counted_.begin(), counted_.end(), isExact)) return values_.Take();
 
     if (work == 0) return nullptr;
     values_.Use(scheduled);

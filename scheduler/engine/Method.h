@@ -40,8 +40,10 @@ inline boxarith::int_ival RangeOf(unsigned model, unsigned variable) {
 }
 
 // Narrows the model's current values. False: they contradict it, or the solver was stopped.
-inline bool Propagate(unsigned model, const boxarith::env* environment) {
+// `settles`: also when bounds still moved in the end, so that a contradiction may have been missed.
+inline bool Propagate(unsigned model, const boxarith::env* environment, bool settles = false) {
     const Method propagation(meth_create_cp(), model, environment);
     return meth_init(propagation) == 0 && meth_run(propagation) == 0 &&
-           meth_get_attr_int(propagation, attr_inconsistent) == 0;
+           meth_get_attr_int(propagation, attr_inconsistent) == 0 &&
+           (!settles || meth_get_attr_int(propagation, attr_settled) != 0);
 }

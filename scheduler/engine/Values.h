@@ -25,6 +25,7 @@ public:
     void LimitHigh(unsigned real, const Snapshot& to) const;
     void Copy(unsigned variable, const Snapshot& from) const;
     bool Narrow() const { return Propagate(model_, environment_); } // false: they contradict the model, or it stopped
+    bool Settle() const { return Propagate(model_, environment_, true); } // true: what is exact now is a solution
 
     boxarith::int_ival RangeOf(unsigned variable, const Snapshot& snapshot) const; // also of a boolean
     bool AreSame(const std::vector<unsigned>& variables, const Snapshot& a, const Snapshot& b) const;

@@ -73,7 +73,13 @@ bool Core::leaveCircle(Side side) {
     for (std::size_t i = 0; i < sides.size(); ++i) {
         isPushed.push_back(false);
         if (!isCreeping(sides[i]) || sides.size() > widest) continue;
-        for (const auto& [from, lag] : pushesAt(newest[sides[i]], because)) {
+        const int move = newest[sides[i]];
+        const std::vector<Statement::Push> orders = pushesAt(move, because);
+        const auto explains = [&](const Statement::Push& push) { // and nothing else
+            return trail[move].value <= boundBefore(push.from, move) + push.lag;
+        };
+        if (!std::all_of(orders.begin(), orders.end(), explains)) continue;
+        for (const auto& [from, lag] : orders) {
             const std::size_t place = std::find(sides.begin(), sides.end(), from) - sides.begin();
             if (place == sides.size()) sides.push_back(from);
             pushes.push_back({place, i, lag});

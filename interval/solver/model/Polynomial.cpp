@@ -19,8 +19,9 @@ public:
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position, int) const override {
-        if (size == Size::narrow) return narrow.inequalityOf(core, moved, position);
-        return {};
+        if (size == Size::unbounded) return {};
+        return size == Size::narrow ? narrow.inequalityOf(core, moved, position)
+                                    : wide.inequalityOf(core, moved, position);
     }
 
 private:

@@ -79,7 +79,7 @@ private:
     bool keepMultiples(Core& core, const Box& box);
     bool round(Core& core, Variable x, Number rest, Number step, const Literals& known);
     Curve curveOf(const Box& box, const Places& open) const;
-    bool settle(Core& core, const Box& box, const Places& open);
+    bool settle(Core& core, const Box& box, const Places& open, const Statement& by);
     static void addBounds(const Core& core, Variable x, Literals& because);
     Literals whyFixed(const Core& core, const Box& box) const;
     Literals reason(const Core& core) const;
@@ -321,7 +321,7 @@ bool ProductSum<Number>::propagate(Core& core, const Statement& by) {
             if (!shave(core, box, place, end, linear, by)) return false;
     open = openIn(box);
     if (open.count == 0) return true; // its own moves call it again
-    return open.count <= 2 ? settle(core, box, open) : keepMultiples(core, box);
+    return open.count <= 2 ? settle(core, box, open, by) : keepMultiples(core, box);
 }
 
 // In what is open.
@@ -498,7 +498,7 @@ typename ProductSum<Number>::Curve ProductSum<Number>::curveOf(const Box& box, c
 
 // At most two variables are open: tries the one with fewer values until the other one has a solution, from both ends.
 template <class Number>
-bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open) {
+bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open, const Statement& by) {
     constexpr Number mostTried = 1 << 20; // the search divides what is wider
     Curve curve = curveOf(box, open);
     const auto width = [&](int place) { return place < 0 ? 0 : box[place].high - box[place].low; };
@@ -515,8 +515,8 @@ bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open) 
     const auto keep = [&](int place, Span left) {
         if (left.empty()) return core.fail(reason(core));
         const Variable v = variables[place];
-        return (left.low == box[place].low || core.set(atLeast(v, static_cast<Value>(left.low)), reason(core))) &&
-               (left.high == box[place].high || core.set(atMost(v, static_cast<Value>(left.high)), reason(core)));
+        return core.set(atLeast(v, static_cast<Value>(left.low)), by) &&
+               core.set(atMost(v, static_cast<Value>(left.high)), by);
     };
     if (curve.x < 0) return keep(curve.y, solveAt(0));
     Span left = box[curve.x];
@@ -600,6 +600,8 @@ std::optional<Inequality> ProductSum<Number>::inequalityOf(const Core& core, Sid
                 open = place;
         if (open < 0)
             rest += factor;
+        else if (factor > valueLimit || factor < -valueLimit)
+            return {};
         else
             add(variables[open], static_cast<Value>(factor));
     }

@@ -312,6 +312,16 @@ Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Ope
     normalise(x);
     normalise(y);
     if (operation == Operation::floor || operation == Operation::ceil) return x;
+    if (isNumber(x) && isNumber(y) && (operation == Operation::times || operation == Operation::power)) {
+        const Ints result = boxarith::apply(operation, range(x), range(y));
+        const auto open = [this](WholeSum& number) { // a sum has no room for the result, a product has
+            number = sumOf(interval::term(core.newVariable(number.constant, number.constant)));
+        };
+        if (!result.empty() && std::max(std::abs(result.low), std::abs(result.high)) >= valueLimit) {
+            open(x);
+            if (operation == Operation::times) open(y);
+        }
+    }
     if (operation == Operation::times) {
         if (isNumber(x)) std::swap(x, y);
         if (isNumber(y) && scale(x, y.constant)) return x;

@@ -9,6 +9,8 @@
 // clause, a precedence, a linear sum, and only then a statement of its own. What was asked before is not made twice.
 namespace interval {
 
+class Substitution;
+
 class Rules {
 public:
     explicit Rules(Core& core) : core(core) {}
@@ -53,13 +55,20 @@ private:
 
     void normalise(WholeSum& sum) const;
     void normaliseProducts(WholeSum& sum) const;
+    bool isBeyond(const Product& product) const;
     void normalise(RealTerms& sum) const;
+    std::optional<WholeSum> reduced(const WholeSum& sum) const;
     std::optional<WholeSum> expand(const WholeSum& x, const WholeSum& y) const;
     WholeSum factorOf(WholeSum sum);
     void join(WholeSum& sum);
     void keepFactors(const WholeSum& zero);
     void limit(WholeSum sum, Literal condition);
     void settleExtremes();
+    void shortenLimits(const Substitution& known);
+    void postAsWhole(const WholeSum& sum, Variable value);
+    void postValue(WholeSum sum, Variable value);
+    void postSubstituted(WholeSum sum, Variable value, const Substitution& known);
+    void tieSign(const WholeSum& sum, Variable value);
 
     struct Scaled { // sum / scale
         WholeSum sum;

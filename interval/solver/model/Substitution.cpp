@@ -28,46 +28,51 @@ void tidy(std::vector<Summand>& parts) {
     parts = std::move(joined);
 }
 
-} // namespace
-
-Substitution::Substitution(const Core& core) {
-    std::vector<WholeSum> equalities;
-    // Two that are each other's opposite: a + lag <= b, b - lag <= a.
+// Precedences that are each other's opposite: a + lag <= b, b - lag <= a.
+void addEqualTimes(const Core& core, std::vector<WholeSum>& equalities) {
     std::map<std::pair<Side, Side>, Value> lags;
-    for (const Precedence& arc : core.precedences())
-        if (!arc.condition.exists()) {
-            const auto [known, isNew] = lags.try_emplace({arc.from, arc.to}, arc.lag);
-            if (!isNew) known->second = std::max(known->second, arc.lag);
-        }
+    for (const Precedence& arc : core.precedences()) {
+        if (arc.condition.exists()) continue;
+        const auto [known, isNew] = lags.try_emplace({arc.from, arc.to}, arc.lag);
+        if (!isNew) known->second = std::max(known->second, arc.lag);
+    }
     for (const auto& [sides, lag] : lags) {
         const auto [from, to] = sides;
-        if (from > to) continue;
+        if (from > to || std::abs(lag) > largestFactor) continue;
         const auto back = lags.find({to, from});
         if (back == lags.end() || back->second != -lag) continue;
         const auto part = [](Side side, Value sign) { return Summand{side & 1 ? -sign : sign, variableOf(side)}; };
-        if (std::abs(lag) <= largestFactor) equalities.push_back({{part(from, 1), part(to, -1)}, lag});
+        equalities.push_back({{part(from, 1), part(to, -1)}, lag});
     }
-    // Sums: the same for more variables.
-    std::map<std::vector<Value>, Value> limits;
+}
+
+// The same for sums of more variables.
+void addEqualSums(const Core& core, std::vector<WholeSum>& equalities) {
+    std::map<std::vector<Value>, Value> limits; // by factors and variables
     for (const auto& statement : core.statements()) {
         const auto* sum = dynamic_cast<const Sum*>(statement.get());
         if (!sum || sum->onlyIf().exists() || sum->summands().size() > mostParts) continue;
         if (std::abs(sum->upperLimit()) > largestFactor) continue;
+        WholeSum equality{{}, -sum->upperLimit()};
         std::vector<Value> key, opposite;
-        for (const auto& [factor, side] : sum->summands()) {
-            const Value signedFactor = side & 1 ? -factor : factor;
-            key.insert(key.end(), {variableOf(side), signedFactor});
-            opposite.insert(opposite.end(), {variableOf(side), -signedFactor});
+        for (const auto& [size, side] : sum->summands()) {
+            const Value factor = side & 1 ? -size : size;
+            equality.parts.push_back({factor, variableOf(side)});
+            key.insert(key.end(), {variableOf(side), factor});
+            opposite.insert(opposite.end(), {variableOf(side), -factor});
         }
         const auto other = limits.find(opposite);
-        if (other != limits.end() && other->second == -sum->upperLimit()) {
-            WholeSum equality{{}, -sum->upperLimit()};
-            for (std::size_t i = 0; i < key.size(); i += 2)
-                equality.parts.push_back({key[i + 1], static_cast<Variable>(key[i])});
-            equalities.push_back(std::move(equality));
-        }
+        if (other != limits.end() && other->second == -sum->upperLimit()) equalities.push_back(std::move(equality));
         limits.emplace(std::move(key), sum->upperLimit());
     }
+}
+
+} // namespace
+
+Substitution::Substitution(const Core& core) {
+    std::vector<WholeSum> equalities;
+    addEqualTimes(core, equalities);
+    addEqualSums(core, equalities);
     for (const WholeSum& equality : equalities)
         if (equality.parts.size() == 2) add(core, equality, twins);
     for (const WholeSum& equality : equalities) {

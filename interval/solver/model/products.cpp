@@ -5,16 +5,34 @@
 #include "interval/solver/model/Rules.h"
 #include "interval/solver/model/Substitution.h"
 #include <algorithm>
+#include <cmath>
 #include <functional>
+#include <map>
+#include <numeric>
 #include <utility>
 
 namespace interval {
 
 using Wide = __int128;
 
+// Known, but too large for the constant of a sum.
+bool Rules::isBeyond(const Product& product) const {
+    double size = std::fabs(static_cast<double>(product.factor));
+    for (const Variable x : product.variables) {
+        if (!core.fixed(x)) return false;
+        if (x != 0) size *= std::fabs(static_cast<double>(core.low(x)));
+    }
+    return size > static_cast<double>(valueLimit);
+}
+
 void Rules::normaliseProducts(WholeSum& sum) const {
     std::vector<Product> products;
     for (Product product : std::exchange(sum.products, {})) {
+        if (isBeyond(product)) {
+            std::sort(product.variables.begin(), product.variables.end(), std::greater<>());
+            products.push_back(product);
+            continue;
+        }
         for (Variable& x : product.variables) {
             if (x == 0 || !core.fixed(x)) continue;
             const Wide factor = Wide{product.factor} * core.low(x);
@@ -40,10 +58,51 @@ void Rules::normaliseProducts(WholeSum& sum) const {
     }
 }
 
+// Another sum with the same sign: a factor above zero that all parts share doesn't count, nor does a power that two of
+// them are raised to. x*x*z - y*y*z has the sign of x - y. None: there is no such.
+std::optional<WholeSum> Rules::reduced(const WholeSum& sum) const {
+    struct Part {
+        Value factor;
+        std::map<Variable, int> powers;
+    };
+    std::vector<Part> parts;
+    for (const Summand& part : sum.parts) parts.push_back({part.factor, {{part.variable, 1}}});
+    for (const Product& product : sum.products) {
+        parts.push_back({product.factor, {}});
+        for (const Variable x : product.variables)
+            if (x != 0) ++parts.back().powers[x];
+    }
+    bool changed = false;
+    for (const auto& [x, exponent] : std::map(parts[0].powers)) {
+        int shared = exponent;
+        for (Part& part : parts) shared = std::min(shared, part.powers[x]);
+        if (shared == 0 || core.low(x) <= 0) continue;
+        for (Part& part : parts) part.powers[x] -= shared;
+        changed = true;
+    }
+    if (parts.size() == 2 && parts[0].factor == -parts[1].factor) {
+        int power = 0;
+        for (const Part& part : parts)
+            for (const auto& [x, exponent] : part.powers) power = core.low(x) < 0 ? 1 : std::gcd(power, exponent);
+        for (Part& part : parts)
+            for (auto& [x, exponent] : part.powers) exponent /= std::max(power, 1);
+        changed |= power > 1;
+    }
+    if (!changed) return {};
+    WholeSum result;
+    for (const Part& part : parts) {
+        result.products.push_back({part.factor});
+        auto place = result.products.back().variables.begin();
+        for (const auto& [x, exponent] : part.powers) place = std::fill_n(place, exponent, x);
+    }
+    normalise(result);
+    return result;
+}
+
 // x * y, as long as that is a short sum, and not beyond all measure.
 std::optional<WholeSum> Rules::expand(const WholeSum& x, const WholeSum& y) const {
     constexpr std::size_t most = 24;
-    constexpr double largest = 0x1p128;
+    constexpr double largest = 0x1p180;
     const auto all = [](const WholeSum& sum) {
         std::vector<Product> products = sum.products;
         for (const Summand& part : sum.parts) products.push_back({part.factor, {part.variable}});
@@ -136,36 +195,66 @@ void Rules::settleExtremes() {
         if (const auto* extreme = dynamic_cast<const Largest*>(core.statements()[i].get())) extreme->settle(core);
 }
 
+void Rules::shortenLimits(const Substitution& known) {
+    for (auto& [sum, condition] : std::exchange(limits, {})) {
+        normalise(sum);
+        if (known.shorten(sum)) requireAtMostZero(std::move(sum), condition);
+    }
+}
+
+// What bounds alone don't tell of value = sum: products, and which multiples are possible.
+void Rules::postAsWhole(const WholeSum& sum, Variable value) {
+    const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };
+    const bool saysMore = !sum.products.empty() || !std::all_of(sum.parts.begin(), sum.parts.end(), isPlain);
+    if (saysMore && isPolynomial(sum)) postPolynomial(core, sum, value);
+}
+
+void Rules::postValue(WholeSum sum, Variable value) {
+    normalise(sum);
+    const boxarith::Ints box = range(sum);
+    const bool fits = box.low > -valueLimit && box.high < valueLimit; // else the value only counts as that limit
+    if (sum.products.empty() && fits) {
+        WholeSum difference = sum;
+        difference.parts.push_back({-1, value});
+        requireZero(std::move(difference), noLiteral);
+    }
+    postAsWhole(sum, value);
+}
+
+// The same in other variables, if something may cancel out then.
+void Rules::postSubstituted(WholeSum sum, Variable value, const Substitution& known) {
+    normalise(sum);
+    if (known.apply(sum)) postValue(std::move(sum), value);
+}
+
+// A simpler sum that is below, at or above zero when the value is.
+void Rules::tieSign(const WholeSum& sum, Variable value) {
+    std::optional<WholeSum> sign = reduced(sum);
+    if (!sign) return;
+    WholeSum opposite;
+    add(opposite, *sign, true);
+    require(same(atMostZero(std::move(*sign), noLiteral), atMost(value, 0)), noLiteral);
+    require(same(atMostZero(std::move(opposite), noLiteral), atLeast(value, 0)), noLiteral);
+}
+
 // By then the rest of the model has narrowed much of what they are about.
 void Rules::finish() {
     if (limits.size() > mostLimits) limits.clear();
     if ((pending.empty() && zeros.empty() && limits.empty()) || !core.propagate()) return;
     settleExtremes();
     const Substitution known(core);
-    const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };
-    const auto post = [&](WholeSum sum, Variable value, bool isStated) {
-        normalise(sum);
-        const bool linear = sum.products.empty();
-        if (linear && !isStated) {
-            WholeSum difference = sum;
-            if (value != 0) difference.parts.push_back({-1, value});
-            requireZero(std::move(difference), noLiteral);
-        }
-        if (linear && std::all_of(sum.parts.begin(), sum.parts.end(), isPlain)) return;
-        if (isPolynomial(sum)) postPolynomial(core, sum, value);
-    };
-    const auto postBoth = [&](WholeSum& sum, Variable value, bool isStated) {
-        WholeSum other = sum;
-        normalise(other);
-        if (known.apply(other)) post(std::move(other), value, false);
-        post(std::move(sum), value, isStated);
-    };
-    for (auto& [sum, condition] : std::exchange(limits, {})) {
-        normalise(sum);
-        if (known.shorten(sum)) requireAtMostZero(std::move(sum), condition);
+    shortenLimits(known);
+    for (WholeSum& zero : std::exchange(zeros, {})) {
+        postSubstituted(zero, 0, known);
+        normalise(zero);
+        postAsWhole(zero, 0);
     }
-    for (WholeSum& zero : std::exchange(zeros, {})) postBoth(zero, 0, true);
-    for (auto& [sum, value] : std::exchange(pending, {})) postBoth(sum, value, false);
+    while (!pending.empty()) // signs may bring new ones
+        for (auto& [sum, value] : std::exchange(pending, {})) {
+            tieSign(sum, value);
+            postSubstituted(sum, value, known);
+            postValue(std::move(sum), value);
+        }
 }
 
 } // namespace interval

@@ -26,6 +26,7 @@ public:
     virtual bool offer(uir_table& /*solution*/) { return false; }
     virtual int lowerBound() const { return 0; }
     virtual int workOfLastRun() const { return 0; } // in units of param_work
+    virtual bool settled() const { return false; }
 
 protected:
     unsigned model = 0;
@@ -45,6 +46,10 @@ public:
     int init() override;
     int run() override;
     void restart() override; // values written since the last run stay, all others return to the root
+    bool settled() const override { return hasSettled; }
+
+private:
+    bool hasSettled = false;
 };
 
 // Splits one variable a run, depth first. After a solution or a dead end the next run takes the nearest open branch.

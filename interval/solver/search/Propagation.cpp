@@ -5,7 +5,7 @@
 namespace interval {
 
 bool Method::narrow(Core& core, const std::vector<Given>& box) {
-    constexpr int patience = 100; // runs while bounds creep
+    constexpr int patience = 10; // runs while bounds creep
     if (!core.consistent() || std::any_of(box.begin(), box.end(), [](const Given& g) { return g.low > g.high; }))
         return false;
     core.enter(nullptr);
@@ -23,7 +23,10 @@ bool Method::narrow(Core& core, const std::vector<Given>& box) {
     const int level = core.level();
     bool possible = bounds.empty() || core.assume(bounds);
     const auto isPoint = [&] { // then somebody wants to know whether it is a solution
-        return std::all_of(box.begin(), box.end(), [&](const Given& g) { return core.fixed(g.variable); });
+        const auto isKnown = [&](const Given& g) {
+            return core.fixed(g.variable) || core.kind(g.variable) == Kind::real;
+        };
+        return std::all_of(box.begin(), box.end(), isKnown);
     };
     for (int i = 0; possible && (i == 0 || (!core.resting() && !core.stopping() && (i < patience || isPoint()))); ++i)
         possible = core.propagate();
@@ -47,6 +50,7 @@ int Propagation::run() {
     std::vector<Given> box;
     problem->read(box);
     contradicted = !narrow(*core, box);
+    hasSettled = core->resting();
     if (!contradicted) problem->store();
     return 0;
 }

@@ -68,6 +68,8 @@ int meth_get_attr_int(unsigned m, unsigned attribute) {
         return method->inconsistent();
     case attr_work:
         return method->workOfLastRun();
+    case attr_settled:
+        return method->settled();
     }
     return 0;
 }

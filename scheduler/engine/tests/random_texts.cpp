@@ -179,7 +179,12 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         {"0.1 * A.Start + 0.2 * B.Start = 0.3 * C.Start; A.Start > C.Start;", true},
         {"(A.Start / 60.0) ^ 2 = 144.01;", false},
         {"max(A.Start / 3.0, B.Start / 2.0) = 1200.5;", true},
+        {"A.Start ^ 4 = B.Start ^ 4; A.Start > B.Start;", false},
+        {"A.Start * A.Start * C.Finish < B.Start * B.Start * C.Finish; A.Start > B.Start;", false},
+        {"min(C.Finish, B.Finish) - min(A.Start, B.Start) >= C.Finish + 7; A.Start >= B.Finish;", false},
         // Far beyond 64 bits.
+        {"(100 * A.Start ^ 2) ^ 2 = (100 * C.Duration ^ 2) ^ 2; A.Start = 7200;", true},
+        {"(100 * A.Start ^ 2) ^ 2 = (100 * C.Duration ^ 2) ^ 2; A.Start > 7200;", false},
         {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * 18000 = 5;", false},
         {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * A.Finish > 5;", true},
         {"A.Start >= 36000; A.Start ^ 4 - A.Start * A.Start * A.Start * A.Start = 0;", true},
@@ -198,6 +203,22 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         const bool possible = !(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
         EXPECT_EQ(possible && engine.s.SkipToNextSolution() == ssFound, isPossible);
     }
+}
+
+// Over a week in seconds bounds can move for longer than anybody waits: what hasn't come to rest is no schedule.
+TEST(RandomTexts, HoldInEveryScheduleOfAWeek) {
+    constexpr int day = 86400;
+    Model m;
+    m.horizon = 7 * day;
+    m.jobs = {{3 * day, 3 * day}, {0, 0}, {2 * day, 2 * day}};
+    Project engine(m);
+    Letters letters(engine);
+    PDParseError error;
+    ASSERT_EQ(engine.s.PreGenerate(), 0);
+    const char* text = "B.Start + 86400 > C.Finish; B.Start < max(C.Start, B.Finish);"; // so C starts later
+    ASSERT_TRUE(PDParse(text, letters, &engine.s, &error)) << error.code;
+    const bool possible = !(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate());
+    EXPECT_FALSE(possible && engine.s.SkipToNextSolution() == ssFound);
 }
 
 } // namespace
