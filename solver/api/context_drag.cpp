@@ -186,14 +186,13 @@ void DPKExtContext::noteMoving() {
     const int dependent = counts_[DPK_SEGMENT] + counts_[DPK_POLYLINE] + counts_[DPK_CURVE] + counts_[DPK_RIGID_SET];
     if (!drag || !drag->IsLocal() || dependent > 0) return;
     moving_ = {drag->Number(), {}, {}};
-    std::vector<DPKIntVariable*> variables = drag->MovingVariables();
-    std::ranges::sort(variables);
+    const std::vector<const DPKIntObject*> moving = drag->Moving();
+    const auto isMoving = [&](const DPKIntObject* part) { return std::ranges::binary_search(moving, part); };
     const auto mayChange = [&](const DPKExtGeoObject& object) {
         if (object.GetState() & DPK_STATE_CHANGED) return true; // no more after the next step
         for (int i = 0; i < object.GetIntObjectCount(); ++i)
-            if (drag->MayMove(*object.GetIntObject(i, true))) return true;
-        return std::ranges::any_of(object.GetSizeVariables(),
-                                   [&](DPKIntVariable* size) { return std::ranges::binary_search(variables, size); });
+            if (isMoving(object.GetIntObject(i, true))) return true;
+        return std::ranges::any_of(object.GetSizeVariables(), isMoving);
     };
     forEachObject<DPKExtGeoObject>([&](const DPKExtGeoObject& object) {
         if (!mayChange(object)) return;

@@ -13,9 +13,16 @@ void DPKClusterDrag::pose() {
     number_ = cluster_.Context()->NextStamp();
 }
 
-bool DPKClusterDrag::MayMove(const DPKIntGeoObject& object) const {
-    const int member = cluster_.MemberIndex(&object);
-    return member >= 0 && around_.MayMove(member);
+std::vector<const DPKIntObject*> DPKClusterDrag::Moving() const {
+    const std::vector<DPKIntVariable*> variables = around_.Variables();
+    std::vector<const DPKIntObject*> moving(variables.begin(), variables.end());
+    for (const DPKIntGeoObject* object : problem_->Members())
+        if (around_.MayMove(cluster_.MemberIndex(object))) moving.push_back(object);
+    for (const int body : problem_->Bodies())
+        cluster_.Subclusters()[body]->VisitMembers(
+            {}, [&](const DPKIntGeoObject& object, const DPKValues&) { moving.push_back(&object); });
+    std::ranges::sort(moving);
+    return moving;
 }
 
 void DPKClusterDrag::UpdateMoving(const Geo2DMotion& placement) const {

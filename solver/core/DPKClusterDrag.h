@@ -24,9 +24,9 @@ public:
     bool IsLocal() const { return !around_.IsAllNearby(); }
     // The same as long as nothing else can.
     uint64_t Number() const { return number_; }
-    bool MayMove(const DPKIntGeoObject& object) const;
-    std::vector<DPKIntVariable*> MovingVariables() const { return around_.Variables(); }
-    // Gives it its places, as DPKCluster::UpdateMembers does for all.
+    // Points, lines and variables, by address: to look them up.
+    std::vector<const DPKIntObject*> Moving() const;
+    // Gives them their places, as DPKCluster::UpdateMembers does for all.
     void UpdateMoving(const Geo2DMotion& placement) const;
 
 private:
