@@ -221,6 +221,8 @@ ProjectPlan::Time ListSchedule::FirstFree(const ProjectPlan::PeopleUse& use, Tim
     if (use.count > int(group.size())) return ProjectPlan::never;
     if (use.count == 1) {
         Time first = ProjectPlan::never;
+        if (KeepsOwnWork()) first = FirstFreeInTime(group, use.exclusive, begin, duration);
+        if (first < ProjectPlan::never) return first;
         for (std::size_t i = 0; i < group.size() && first > begin; ++i)
             first = std::min(first, FirstFree(group[i], use.exclusive, begin, duration));
         return first;
@@ -245,6 +247,17 @@ ProjectPlan::Time ListSchedule::FirstFree(int person, bool exclusive, Time begin
         begin = alone.FirstFree(later, duration);
         if (begin == later) return begin;
     }
+}
+
+// Only of those who could still do all their own work behind it.
+ProjectPlan::Time ListSchedule::FirstFreeInTime(const std::vector<int>& group, bool exclusive, Time begin,
+                                                Time duration) const {
+    Time first = ProjectPlan::never;
+    for (std::size_t i = 0; i < group.size() && first > begin; ++i)
+        if (const Time time = FirstFree(group[i], exclusive, begin, duration);
+            time < first && EndsInTime(group[i], time + duration))
+            first = time;
+    return first;
 }
 
 // ---- who
@@ -304,7 +317,9 @@ bool ListSchedule::IsChosen(int person) const {
 ListSchedule::Candidate ListSchedule::Rate(const ProjectPlan::PeopleUse& use, int place, Time begin) {
     for (int i = 0; !before_.empty() && use.firstChoice >= 0 && i < use.count; ++i)
         if (before_[use.firstChoice + i] == place + 1) return {-ProjectPlan::never, 0, place};
-    const Person& person = people_[plan_.groups[use.group][place]];
+    const int number = plan_.groups[use.group][place];
+    const Person& person = people_[number];
+    if (KeepsOwnWork() && !EndsInTime(number, begin + use.duration)) return {ProjectPlan::never, 0, place};
     if (!backward_ && person.nextOwn < person.ownStarts.size()) {
         const Time tooLong = begin + use.duration - person.ownStarts[person.nextOwn];
         if (tooLong > 0) return {ProjectPlan::never, tooLong, place};
@@ -312,6 +327,7 @@ ListSchedule::Candidate ListSchedule::Rate(const ProjectPlan::PeopleUse& use, in
     const Time last = person.alone.LastEnd(begin), waited = last == -ProjectPlan::never ? begin : begin - last;
     switch (now_.preference) {
     case Preference::ownWork:
+    case Preference::inTime:
         return {person.ownWork, waited, place};
     case Preference::waiting:
         return {waited, person.ownWork, place};

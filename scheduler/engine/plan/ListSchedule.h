@@ -17,7 +17,10 @@
 class ListSchedule {
 public:
     using Time = ProjectPlan::Time;
-    enum class Preference { ownWork, waiting, both }; // for those who come first in it
+    // For those who come first in it. `inTime`: as ownWork, but nobody takes so much else that they couldn't be done
+    // with it when the plan should be over.
+    enum class Preference { ownWork, waiting, both, inTime };
+    static constexpr int preferences = 4;
     struct Schedule {
         Time lateness = ProjectPlan::never; // all that blocks are behind their latest starts
         Time length = ProjectPlan::never;
@@ -111,6 +114,9 @@ private:
     Time FirstFit(Time start);
     Time FirstFree(const ProjectPlan::PeopleUse& use, Time begin, Time duration);
     Time FirstFree(int person, bool exclusive, Time begin, Time duration) const;
+    Time FirstFreeInTime(const std::vector<int>& group, bool exclusive, Time begin, Time duration) const;
+    bool KeepsOwnWork() const { return now_.preference == Preference::inTime && !backward_; }
+    bool EndsInTime(int person, Time free) const { return free + people_[person].ownWork <= aim_; }
 
     Time ChoosePeople(Time start);
     bool ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int hold);

@@ -25,13 +25,17 @@ bool PlanSearch::FindFirst(Time aim) {
     for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never})
         for (const Preference preference : {Preference::ownWork, Preference::waiting}) {
             if (HasSchedule()) return true;
-            keys_.clear();
-            for (const ProjectPlan::Block& block : plan_.blocks)
-                keys_.push_back(std::min(block.latest, end - block.tail));
-            if (list_.Run(keys_, preference, {})) Keep(list_.Result());
+            if (list_.Run(StartsFor(end), preference, {})) Keep(list_.Result());
             if (stops_()) return HasSchedule();
         }
     return HasSchedule();
+}
+
+// When the blocks have to start for an end like that.
+std::vector<PlanSearch::Time> PlanSearch::StartsFor(Time end) const {
+    std::vector<Time> starts;
+    for (const ProjectPlan::Block& block : plan_.blocks) starts.push_back(std::min(block.latest, end - block.tail));
+    return starts;
 }
 
 bool PlanSearch::Improve(long work, Time aim) {
@@ -48,15 +52,18 @@ void PlanSearch::Inherit(const Schedule& parent) {
     constexpr int outOfTen = 6; // follow the parent's choices of people
     keys_ = parent.starts;
     if (Below(10) < outOfTen) choices_ = parent.choices;
-    preference_ = Below(3) ? parent.preference : Preference(Below(3));
+    preference_ = Below(3) ? parent.preference : AnyPreference();
 }
 
 void PlanSearch::PrepareChild() {
     choices_.clear();
-    preference_ = Preference(Below(3));
+    preference_ = AnyPreference();
     if (!given_.empty()) {
         keys_ = std::move(given_);
         given_.clear();
+    } else if (plainRules_ < ListSchedule::preferences) {
+        keys_ = StartsFor(aim_);
+        preference_ = Preference(plainRules_++);
     } else if (population_.empty()) {
         keys_.clear();
         for (const ProjectPlan::Block& block : plan_.blocks) keys_.push_back(Noise(3 * mean_) - block.tail);
@@ -139,12 +146,29 @@ bool PlanSearch::HurryLast(const Schedule& parent) {
         const int i = waiting[Below(int(waiting.size()))];
         const Task &first = tasks[i - 1], &second = tasks[i];
         if (first.choice >= 0 && Below(2))
-            choices_[first.choice] = 0;
+            Relieve(first, tasks);
         else if (second.choice >= 0 && Below(2))
             choices_[second.choice] = 0;
         Hurry(second.block, keys_[first.block] - 1);
     }
     return true;
+}
+
+// Somebody else does it, and leaves a shorter task from about the same time for it.
+void PlanSearch::Relieve(const Task& task, const std::vector<Task>& tasks) {
+    constexpr int tries = 50;
+    const Task* other = nullptr;
+    const auto distance = [&](const Task& one) { return std::abs(one.begin - task.begin); };
+    for (int i = 0; i < tries; ++i) {
+        const Task& one = tasks[Below(int(tasks.size()))];
+        const bool fits = one.choice >= 0 && one.group == task.group && one.person != task.person &&
+                          one.end - one.begin < task.end - task.begin;
+        if (fits && (!other || distance(one) < distance(*other))) other = &one;
+    }
+    if (other)
+        std::swap(choices_[task.choice], choices_[other->choice]);
+    else
+        choices_[task.choice] = 0;
 }
 
 // One way back from the block: each on it begins as soon as another one lets it, which has to come first or keeps a

@@ -48,6 +48,7 @@ private:
     Schedule best_;
     std::vector<Schedule> population_; // the best first
     int fruitless_ = 0;                // children since the last that was as good as any here
+    int plainRules_ = 0;               // tried; they come first
     std::vector<Time> given_;
     Time aim_ = 0;
     std::vector<int> pools_; // by person or machine: the largest group with it
@@ -60,7 +61,9 @@ private:
 
     int Below(int n) { return int(random_() % unsigned(n)); }
     Time Noise(double most) { return Time(most * Below(1001) / 1000); }
+    Preference AnyPreference() { return Preference(Below(ListSchedule::preferences)); }
     const Schedule& AnyParent() { return population_[Below(int(population_.size()))]; }
+    std::vector<Time> StartsFor(Time end) const;
     void Inherit(const Schedule& parent);
     void PrepareChild();
     void FindPools();
@@ -70,6 +73,7 @@ private:
     std::vector<Task> TasksOf(int pool, const Schedule& schedule) const;
     void ChangeLittle(const Schedule& parent);
     bool HurryLast(const Schedule& parent);
+    void Relieve(const Task& task, const std::vector<Task>& tasks);
     std::vector<int> FindWaiting(const Schedule& parent, const std::vector<Task>& tasks, int block);
     void Hurry(int block, Time latest);
     bool FillGap(const Schedule& parent, const std::vector<Task>& tasks);
