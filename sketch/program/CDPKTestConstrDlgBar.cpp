@@ -27,6 +27,15 @@ bool IsEnabled(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& 
     return static_cast<int>(shapes.size()) == type.argumentCount && type.Accepts(face, shapes);
 }
 
+// The second click of two fast ones would make the same constraint again.
+class CreateButton : public QPushButton {
+public:
+    using QPushButton::QPushButton;
+
+protected:
+    void mouseDoubleClickEvent(QMouseEvent*) override {}
+};
+
 } // namespace
 
 CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
@@ -35,7 +44,7 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
       sortLabel_(new QLabel(QStringLiteral("Selec&tion sort"))),
       up_(new QToolButton),
       down_(new QToolButton),
-      create_(new QPushButton(QStringLiteral("Create constraint"))) {
+      create_(new CreateButton(QStringLiteral("Create constraint"))) {
     auto* layout = new QGridLayout(this);
     layout->setVerticalSpacing(2);
     for (const CDPKTestConstrProp& type : GetConstraintTypes()) {

@@ -415,6 +415,14 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     create->click();
     EXPECT_EQ(GetLabelReal(Object(2)), 4);
     EXPECT_TRUE(View().hasFocus()) << "the next keys are meant for the sketch";
+    QTest::mouseClick(create, Qt::LeftButton);
+    QTest::mouseDClick(create, Qt::LeftButton);
+    QTest::mouseRelease(create, Qt::LeftButton);
+    EXPECT_EQ(CountObjects(), 4u) << "a double click means one";
+    Do(desktop::EditUndo);
+    Click(1, 2);
+    Click(5, 9, Qt::ShiftModifier);
+    radio("Horizontal distance")->click();
 
     // The other way round, the distance is negative.
     list->setCurrentRow(1);
