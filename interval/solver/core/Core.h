@@ -219,7 +219,8 @@ private:
     Rows<int> enabled;              // precedences whose condition lies on this side
     Rows<Listener> listeners;
     std::vector<Mirror> mirrors;
-    std::vector<int> moves; // within one call of propagate
+    std::vector<int> moves;            // within one call of propagate
+    static constexpr int fewMoves = 7; // what moves no more often soon rests
     // By variable.
     std::vector<Kind> kinds;
     std::vector<char> inSomeRule;
@@ -269,7 +270,7 @@ private:
     bool follow(const Entry& entry, int dontWake);
     bool follow(const Arc& arc, Side from);
     bool visitClauses(Side side, Value old, Value now);
-    bool isCreeping(Side side) const { return moves[side] > 1; }
+    bool isCreeping(Side side) const { return moves[side] > fewMoves; }
     std::optional<Inequality> rowAt(int move) const;
     std::vector<Statement::Push> pushesAt(int move, Literals& conditions) const;
     bool leaveCircle(Side side);

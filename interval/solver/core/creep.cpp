@@ -39,19 +39,24 @@ std::vector<Statement::Push> Core::pushesAt(int move, Literals& conditions) cons
     if (!row) return {};
     Literals still;
     Side from = -1;
-    __int128 lag = -row->limit;
+    Value common = 0; // factor of both that move
+    __int128 rest = -row->limit;
     for (const auto& [factor, x] : row->parts) {
         const Side side = factor > 0 ? lowSide(x) : highSide(x);
+        const Value size = std::abs(factor);
         const bool isPushed = side == opposite(entry.side);
         if (isPushed || isCreeping(side)) {
-            if (std::abs(factor) != 1 || (!isPushed && from >= 0)) return {};
+            if ((common != 0 && size != common) || (!isPushed && from >= 0)) return {};
+            common = size;
             if (!isPushed) from = side;
         } else {
             still.push_back({side, boundBefore(side, move)});
-            lag += __int128{std::abs(factor)} * still.back().bound;
+            rest += __int128{size} * still.back().bound;
         }
     }
-    if (from < 0 || lag > valueLimit || lag < -valueLimit) return {};
+    if (from < 0) return {};
+    const __int128 lag = rest / common + (rest % common > 0);
+    if (lag > valueLimit || lag < -valueLimit) return {};
     conditions.insert(conditions.end(), row->conditions.begin(), row->conditions.end());
     conditions.insert(conditions.end(), still.begin(), still.end());
     return {{from, static_cast<Value>(lag)}};
