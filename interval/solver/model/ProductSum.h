@@ -499,7 +499,7 @@ typename ProductSum<Number>::Curve ProductSum<Number>::curveOf(const Box& box, c
 // At most two variables are open: tries the one with fewer values until the other one has a solution, from both ends.
 template <class Number>
 bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open, const Statement& by) {
-    constexpr Number mostTried = 1 << 20; // the search divides what is wider
+    constexpr Number mostTried = 1 << 13; // the search divides what is wider
     Curve curve = curveOf(box, open);
     const auto width = [&](int place) { return place < 0 ? 0 : box[place].high - box[place].low; };
     if (curve.degreeOfY > 2 || (curve.degreeOfX <= 2 && width(curve.x) > width(curve.y))) curve.swap();
