@@ -89,6 +89,17 @@ Literal Activity::topOrder() const {
     return best;
 }
 
+void Activity::topOrders(std::size_t count, std::vector<Variable>& best) const {
+    std::vector<std::pair<double, Variable>> open;
+    for (const Node& node : nodes)
+        if (const Variable x = variableOf(node.literal.side); !core.fixed(x) && core.orderOf(x))
+            open.push_back({-node.activity, x});
+    count = std::min(count, open.size());
+    std::partial_sort(open.begin(), open.begin() + static_cast<std::ptrdiff_t>(count), open.end());
+    best.clear();
+    for (std::size_t i = 0; i < count; ++i) best.push_back(open[i].second);
+}
+
 Literal Activity::top() {
     while (!heap.empty()) {
         const int node = heap[0];

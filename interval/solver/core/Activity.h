@@ -24,6 +24,8 @@ public:
     bool byOrders() const { return ordersDecide; } // all else follows from the orders of tasks
     // Where orders decide everything: the best one to decide now, to the side with less room.
     Literal topOrder() const;
+    // The most active orders that are open, best first.
+    void topOrders(std::size_t count, std::vector<Variable>& best) const;
     // The most active other node that is neither true nor false, as "x >= b"; noLiteral: none is left.
     Literal top();
     void returnTo(int level); // nodes set aside as decided on higher levels are back

@@ -47,7 +47,8 @@ Search::Search(Core& core, Variable objective, std::vector<Variable> asked, Lite
       within(std::move(within)),
       options(options),
       activity(core),
-      analysis(core, activity) {}
+      analysis(core, activity),
+      lookAhead(core, activity) {}
 
 Search::~Search() = default; // the core may be gone already
 
@@ -244,9 +245,10 @@ Search::Descent Search::descend() {
 }
 
 Search::Descent Search::goDown() {
+    bool refutedAhead = false; // the core stands in a contradiction already
     for (;;) {
-        if (workIsDone()) return Descent::paused;
-        if (!core.propagate()) {
+        if (!refutedAhead && workIsDone()) return Descent::paused;
+        if (std::exchange(refutedAhead, false) || !core.propagate()) {
             ++counts.conflicts;
             --conflictsLeft;
             lowConflicts += aimsLow;
@@ -272,8 +274,11 @@ Search::Descent Search::goDown() {
                 return Descent::restart;
             }
         }
-        if (const Literal next = choose(); next.exists())
-            decide(next);
+        const std::optional<Literal> next = choose();
+        if (!next)
+            refutedAhead = true;
+        else if (next->exists())
+            decide(*next);
         else if (core.resting())
             return Descent::solved;
     }
@@ -319,16 +324,34 @@ void Search::returnTo(int level) {
 
 // ---- where to branch
 
-Literal Search::choose() {
+// Short proofs are over before it pays.
+bool Search::looksAhead() const {
+    constexpr long paysAfter = 200; // conflicts
+    return options.learning && activity.byOrders() && core.resting() && counts.conflicts > paysAfter &&
+           core.level() < static_cast<int>(firstDecisions.size() + LookAhead::deepest) && !followsBest();
+}
+
+// In one of so many descents the orders are those of the best solution.
+bool Search::followsBest() const {
+    constexpr int oneOf = 4;
+    return hasSolution() && counts.restarts % oneOf == 2;
+}
+
+// Nothing: what was tried ahead can't be, and the core stands in that contradiction.
+std::optional<Literal> Search::choose() {
     if (const Literal l = towardsSums(); l.exists()) return l;
     if (!core.resting())
         if (const Literal l = openTruth(); l.exists()) return l;
+    if (looksAhead()) {
+        const std::size_t first = firstDecisions.size();
+        const auto next = lookAhead.choose({decisions.data() + first, core.level() - first}, counts.conflicts);
+        if (!next || next->exists()) return next;
+    }
     // Staying where the search last was leads to a proof, the side of the best solution to a better one.
     if (const Literal l = activity.topOrder(); l.exists()) {
-        constexpr int followsBest = 4; // in one of so many descents
         const Variable x = variableOf(l.side);
         const bool known = x < static_cast<Variable>(bestLow.size());
-        if (known && counts.restarts % followsBest == 2) return towardsBest(holds(x));
+        if (known && followsBest()) return towardsBest(holds(x));
         const Literal last = core.lastStand(x);
         return last.exists() ? last : l;
     }

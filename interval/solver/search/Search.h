@@ -3,6 +3,7 @@
 #include "interval/solver/core/Analysis.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/search/LocalSearch.h"
+#include "interval/solver/search/LookAhead.h"
 #include <limits>
 #include <unordered_map>
 
@@ -12,7 +13,8 @@
 // decision of every descent is "the objective is better than the best so far". So all that is learnt holds for good,
 // and the proof is the refutation of that one decision. Where a descent branches:
 //   1. on the literal that conflicts meet most, to the side of the best solution; where orders of tasks decide
-//      everything, mostly to the side where it last stood: most of what was learnt is about that place;
+//      everything, mostly to the side where it last stood: most of what was learnt is about that place. In long
+//      proofs the first few of these decisions are tried before (LookAhead);
 //   2. on what a statement asks for when the point of all lowest values breaks it;
 //   3. to that point, and else variable by variable, by halves.
 // A local search, where the model allows one, finds most schedules; each is checked by the whole model.
@@ -87,6 +89,7 @@ private:
     const SearchOptions options;
     Activity activity;
     Analysis analysis;
+    LookAhead lookAhead;
     std::unique_ptr<LocalSearch> local;
 
     std::vector<Value> bestLow, bestHigh;
@@ -151,7 +154,9 @@ private:
     void decide(Literal l);
     void returnTo(int level);
 
-    Literal choose();
+    bool looksAhead() const;
+    bool followsBest() const;
+    std::optional<Literal> choose();
     Literal mendLowest() const;
     Literal hurry(Literal delay);
     Literal towardsBest(Literal l) const;
