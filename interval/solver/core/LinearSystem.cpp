@@ -11,7 +11,9 @@ LinearSystem::LinearSystem(const std::vector<Inequality>& rows) {
     std::map<Variable, int> places;
     std::vector<std::vector<Summand>> parts;
     for (Inequality row : rows) {
-        if (row.parts.empty() || row.limit > valueLimit || row.limit < -valueLimit) continue;
+        const auto isLarge = [](const Summand& part) { return std::abs(part.factor) > Simplex::largestFactor; };
+        if (row.parts.empty() || std::any_of(row.parts.begin(), row.parts.end(), isLarge)) continue;
+        if (row.limit > valueLimit || row.limit < -valueLimit) continue;
         const auto byVariable = [](const Summand& a, const Summand& b) { return a.variable < b.variable; };
         std::sort(row.parts.begin(), row.parts.end(), byVariable);
         const Value sign = row.parts[0].factor < 0 ? -1 : 1;

@@ -5,7 +5,6 @@
 namespace interval {
 
 namespace {
-constexpr Value largest = Value{1} << 30; // products of two and their sums stay within 64 bits
 constexpr int mostExchanges = 1000;
 } // namespace
 
@@ -128,14 +127,14 @@ bool Simplex::exchange(Equation& equation, int entering) {
         }
         steps += static_cast<long>(values.size());
         if (other.factors[other.own] == 1) {
-            if (size >= largest) return false;
+            if (size > largestFactor) return false;
             continue;
         }
         Value divisor = 0;
         for (const Value factor : other.factors) divisor = std::gcd(divisor, factor);
         if (divisor > 1)
             for (Value& factor : other.factors) factor /= divisor;
-        if (size / divisor >= largest) return false;
+        if (size / divisor > largestFactor) return false;
     }
     return true;
 }

@@ -24,6 +24,9 @@ public:
         unknown      // the numbers grew too large
     };
 
+    // Products of two factors and their sums stay within 64 bits.
+    static constexpr Value largestFactor = (Value{1} << 30) - 1;
+
     // Quantities: first the variables, then the sums over them.
     Simplex(int variables, const std::vector<std::vector<Summand>>& sums);
 
