@@ -30,7 +30,8 @@ bool Method::narrow(Core& core, const std::vector<Given>& box) {
     };
     for (int i = 0; possible && (i == 0 || (!core.resting() && !core.stopping() && (i < patience || isPoint()))); ++i)
         possible = core.propagate();
-    if (!possible) core.backTo(level);
+    // An earlier run may have stopped too soon to see the contradiction: then its level goes, too.
+    if (!possible) core.backTo(std::clamp(core.level() - 1, 0, level));
     if (core.level() == 0) core.settleRoot();
     return possible;
 }
