@@ -169,6 +169,7 @@ private:
 
     void noteEdited(DPKExtGeoObject& object);
     void noteChanged(const DPKExtConstraint& constraint);
+    void beginDrag(std::span<const DPKHandle> handles);
     int moveBy(std::span<const DPKHandle> handles, double dx, double dy);
     std::vector<DPKIntGeoObject*> collectParts(std::span<const DPKHandle> objects) const;
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;

@@ -64,36 +64,46 @@ void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
     edited_.push_back(&constraint);
 }
 
-// An arc that would vanish, because its ends come together, is dragged along as it is.
+// An arc that would vanish, because its ends come together, is dragged along as it is. What can't follow all the way
+// in a large drawing goes a part of it.
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
-    if (!arcs_) arcs_ = std::make_unique<DPKArcs>(*this);
-    if (!std::ranges::equal(handles, dragged_) || solveNumber_ != dragStep_) {
-        dragged_.assign(handles.begin(), handles.end());
-        ForgetDrag();
-        arcs_->Begin();
-    }
-    const int result = moveBy(handles, dx, dy);
-    constexpr int mostTries = 2;
-    constexpr std::size_t few = 9; // three arcs with their ends; where more would vanish, the step is too long
+    beginDrag(handles);
+    constexpr int mostTries = 3;
+    constexpr std::size_t few = 9; // three arcs with their ends
     std::vector<DPKHandle> held = dragged_;
-    for (int tries = 0; result == DPK_OK; ++tries) {
-        const std::vector<DPKHandle> lost = arcs_->FindLost();
-        if (lost.empty()) break;
-        stayAsDrawn();
-        if (tries == mostTries) break;
-        if (lost.size() <= few) {
-            held.insert(held.end(), lost.begin(), lost.end());
-            std::ranges::sort(held);
-            held.erase(std::ranges::unique(held).begin(), held.end());
-        } else {
-            dx /= 4;
-            dy /= 4;
+    int result = DPK_OK;
+    for (int tries = 0; tries < mostTries; ++tries) {
+        result = moveBy(held, dx, dy);
+        if (result == DPK_OK) {
+            const std::vector<DPKHandle> lost = arcs_->FindLost();
+            if (lost.empty()) break;
+            stayAsDrawn();
+            writeBack(true); // nothing has moved yet
+            if (lost.size() <= few) {
+                held.insert(held.end(), lost.begin(), lost.end());
+                std::ranges::sort(held);
+                held.erase(std::ranges::unique(held).begin(), held.end());
+                continue;
+            }
+        } else if (result != DPKFailed || (held == dragged_ && !isSlow(root()))) {
+            break;
         }
-        if (moveBy(held, dx, dy) != DPK_OK) break; // it stays where it is
+        held = dragged_;
+        dx /= 4;
+        dy /= 4;
     }
     dragStep_ = solveNumber_;
     return result;
+}
+
+// Unless it goes on.
+void DPKExtContext::beginDrag(std::span<const DPKHandle> handles) {
+    if (!arcs_) arcs_ = std::make_unique<DPKArcs>(*this);
+    if (std::ranges::equal(handles, dragged_) && solveNumber_ == dragStep_) return;
+    dragged_.assign(handles.begin(), handles.end());
+    ForgetDrag();
+    arcs_->Begin();
 }
 
 int DPKExtContext::moveBy(std::span<const DPKHandle> handles, double dx, double dy) {

@@ -1,6 +1,7 @@
 #include "solver/core/DPKIntHRigidification.h"
 
 #include "solver/core/DPKClusterProblem.h"
+#include "solver/core/DPKIntLine.h"
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>
@@ -18,6 +19,9 @@ DPKIntHRigidification::DPKIntHRigidification(DPKCluster& cluster) : cluster_(clu
     findChanges();
     isHopeless_ = !findTies();
     if (isHopeless_) return;
+    for (const DPKIntTies::Tie& tie : ties_.All())
+        if (tie.isViolated && tie.constraint->GetKind() == DPKIntKindLinesAngle)
+            largestTurn_ = std::max(largestTurn_, tie.constraint->Residual(cluster_));
     for (const DPKIntTies::Tie& tie : ties_.All())
         if (tie.isViolated) largestMiss_ = std::max(largestMiss_, lengthOfMiss(*tie.constraint));
     findUnknowns();
@@ -79,10 +83,15 @@ void DPKIntHRigidification::findUnknowns() {
     for (DPKIntVariable* variable : unknowns_) variable->SetCurrentActive(0);
 }
 
-// What an angle misses counts by how far it moves things in a figure of this size.
+// What an angle misses counts by how far it moves things in a figure of this size. The foot of one line on another may
+// lie far beyond both: what it misses is less by what they turn there.
 double DPKIntHRigidification::lengthOfMiss(const DPKIntConstraint& constraint) {
     const double missed = constraint.Residual(cluster_);
-    return constraint.GetKind() == DPKIntKindLinesAngle ? missed * extents().Of(*constraint.GeoObject(0)) : missed;
+    const DPKIntGeoObject& object = *constraint.GeoObject(0);
+    if (constraint.GetKind() == DPKIntKindLinesAngle) return missed * extents().Of(object);
+    if (constraint.GetKind() != DPKIntKindPointLineDistance || !object.IsAuxiliary()) return missed;
+    const Geo2DPoint place = static_cast<const DPKIntLine*>(constraint.GeoObject(1))->DrawnAt();
+    return std::max(missed - largestTurn_ * Geo2DPointsDistance(&object.Values().point, &place), 0.0);
 }
 
 const DPKIntExtents& DPKIntHRigidification::extents() {

@@ -69,6 +69,7 @@ private:
     std::vector<DPKIntVariable*> unknowns_;
     int violated_ = 0;
     bool isHopeless_ = false;
+    double largestTurn_ = 0; // that an angle misses
     double largestMiss_ = 0; // as a length
     std::optional<DPKIntExtents> extents_;
     std::optional<DPKIntFreedom> near_, chosen_;

@@ -96,6 +96,47 @@ TEST_F(Placing, LineSetAtADistanceFromAFarOneTurnsInPlace) {
         }
 }
 
+// The distance of two lines is measured at a foot that may lie far beyond both: what it misses there is no licence to
+// go as far.
+TEST_F(Placing, FiguresFarApartTurnForTheDistanceOfTheirSides) {
+    for (const double turn : {-0.3, -0.15, 0.15, 0.3}) {
+        const double c = std::cos(turn), s = std::sin(turn);
+        const auto at = [&](double along, double off) {
+            return Point(70 + along * c - off * s, 8 + along * s + off * c);
+        };
+        const DPKHandle slot[] = {Point(8, -2), Point(16, -2), Point(16, 2), Point(8, 2)};
+        const DPKHandle below = Line(8, -2, 1, 0), above = Line(16, 2, -1, 0);
+        const DPKHandle bracket[] = {at(-6, 0), at(6, 0), at(8, 2), at(8, 8)};
+        const DPKHandle side = Line(70, 8, c, s), end = Line(70 + 8 * c - 2 * s, 8 + 8 * s + 2 * c, -s, c);
+        const DPKHandle arcs[] = {Circle(8, 0, 2), Circle(16, 0, 2), Circle(70 + 6 * c - 2 * s, 8 + 6 * s + 2 * c, 2)};
+        const struct {
+            DPKHandle line, points[2], arcs[2];
+        } sides[] = {{below, {slot[0], slot[1]}, {arcs[0], arcs[1]}},
+                     {above, {slot[3], slot[2]}, {arcs[0], arcs[1]}},
+                     {side, {bracket[0], bracket[1]}, {0, arcs[2]}},
+                     {end, {bracket[3], bracket[2]}, {0, arcs[2]}}};
+        for (const auto& [line, points, touched] : sides)
+            for (const int i : {0, 1}) {
+                DPKCreateIncidence(context, points[i], line);
+                if (!touched[i]) continue;
+                DPKCreateIncidence(context, points[i], touched[i]);
+                DPKCreateTangency(context, line, touched[i]);
+            }
+        DPKCreateDistance(context, 8, slot[0], slot[1]);
+        DPKCreateDistance(context, 12, bracket[0], bracket[1]);
+        ExpectSolved();
+        std::vector<std::pair<double, double>> before;
+        for (const DPKHandle point : slot) before.emplace_back(X(point), Y(point));
+        for (const DPKHandle point : bracket) before.emplace_back(X(point), Y(point));
+        DPKCreateDistance(context, -6, above, side);
+        ExpectSolved();
+        for (std::size_t i = 0; i < before.size(); ++i) {
+            const DPKHandle point = i < 4 ? slot[i] : bracket[i - 4];
+            EXPECT_LT(std::hypot(X(point) - before[i].first, Y(point) - before[i].second), 4) << i << ", " << turn;
+        }
+    }
+}
+
 TEST_F(Placing, ParallelsTurnWhereTheyWereDraggedTo) {
     const double slope = 0.1;
     const DPKHandle point = Point(0, 0), lines[] = {Line(0, 0, 1, 0), Line(0, 2, 1, 0)};
