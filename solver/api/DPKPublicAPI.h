@@ -155,7 +155,8 @@ void DPKGetVersion(DPKVersion* version);
 /* Solving -------------------------------------------------------------------------------------------------------- */
 int32_t DPKApplyChanges(DPKContext context);
 uint32_t DPKGetStatus(DPKContext context);
-/* Drags objects by (dx, dy) as far as the constraints let them. */
+/* Drags objects by (dx, dy) as far as the constraints let them. Steps with the same objects are one drag: where it comes
+ * back, the rest does, too. A call without objects lets go of them. */
 int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy);
 /* Edits a value; the next DPKApplyChanges brings the geometry after it. */
 int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value);

@@ -2,10 +2,18 @@
 
 #include "solver/core/DPKIntModel.h"
 
+#include <algorithm>
 #include <utility>
 
 DPKClusterDrag::DPKClusterDrag(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved)
-    : cluster_(cluster), moved_(moved.begin(), moved.end()), around_(cluster, moved) {}
+    : cluster_(cluster),
+      moved_(moved.begin(), moved.end()),
+      dragNumber_(cluster.Context()->DragNumber()),
+      around_(cluster, moved) {}
+
+bool DPKClusterDrag::IsFor(std::span<DPKIntGeoObject* const> moved) const {
+    return dragNumber_ == cluster_.Context()->DragNumber() && std::ranges::equal(moved, moved_);
+}
 
 void DPKClusterDrag::pose() {
     problem_.reset(); // two at once would take each other's objects

@@ -7,13 +7,12 @@
 #include "solver/core/DPKClusterProblem.h"
 #include "solver/core/DPKClusterSurroundings.h"
 
-#include <algorithm>
-
 class DPKClusterDrag {
 public:
     DPKClusterDrag(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved);
 
-    bool IsFor(std::span<DPKIntGeoObject* const> moved) const { return std::ranges::equal(moved, moved_); }
+    // Whether these are dragged, and haven't been let go since.
+    bool IsFor(std::span<DPKIntGeoObject* const> moved) const;
     // Brings the objects as near to their targets as the constraints let them, and writes that to the cluster's records
     // and the variables. A DPKResult.
     int MoveTo(std::span<const DPKValues> targets);
@@ -35,6 +34,7 @@ private:
 
     DPKCluster& cluster_;
     std::vector<DPKIntGeoObject*> moved_;
+    const uint64_t dragNumber_;
     DPKClusterSurroundings around_;
     std::unique_ptr<DPKClusterProblem> problem_; // of these
     uint64_t number_ = 0;                        // of the problem

@@ -38,6 +38,11 @@ std::shared_ptr<DPKEPDragMemory> DPKIntModel::DragMemory(const DPKCluster& clust
     return memory;
 }
 
+void DPKIntModel::ForgetDrag() {
+    dragMemories_.clear();
+    dragNumber_ = NextStamp();
+}
+
 void DPKIntModel::ForgetWayOfDrag() {
     for (const auto& [problem, memory] : dragMemories_) memory->ForgetWay();
 }

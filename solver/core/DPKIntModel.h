@@ -125,7 +125,9 @@ public:
     uint64_t NextStamp() { return ++stamp_; }
     // What a drag remembers, for a problem of that size and reach that is posed anew.
     std::shared_ptr<DPKEPDragMemory> DragMemory(const DPKCluster& cluster, std::size_t unknowns, std::size_t reach);
-    void ForgetDrag() { dragMemories_.clear(); }
+    void ForgetDrag();
+    // The same from a drag's first step to its last.
+    uint64_t DragNumber() const { return dragNumber_; }
     // All but where it began: a step turned out to be no good.
     void ForgetWayOfDrag();
     // For internal objects, in the order they were made.
@@ -222,6 +224,7 @@ private:
     uint32_t figureNumber_ = 0;
     uint32_t solvedNumber_ = 0;
     std::map<std::tuple<const DPKCluster*, std::size_t, std::size_t>, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
+    uint64_t dragNumber_ = 0;
     uint64_t stamp_ = 0;
 
     std::vector<DPKMemberListBase*> memberLists_;

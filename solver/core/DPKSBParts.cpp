@@ -128,8 +128,9 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
         object->Transform(&target, motion);
         targets.push_back(target.place);
     }
+    DPKIntModel* context = cluster.Context();
+    if (std::exchange(dragNumber_, context->DragNumber()) != context->DragNumber()) dragging_.reset();
     const auto reachFor = [&](int reach) {
-        DPKIntModel* context = cluster.Context();
         dragging_ = std::make_unique<DPKGCDragging>(
             assembly_, moved, reach, context->Precision(),
             [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, dragging_.get());

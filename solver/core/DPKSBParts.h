@@ -40,4 +40,5 @@ private:
     bool isAsBuilt_ = true;                   // nothing has changed since the assembly read the drawing and the values
     bool isSolved_ = false;
     std::unique_ptr<DPKGCDragging> dragging_; // from the first step until something else changes
+    uint64_t dragNumber_ = 0;                 // of the context
 };

@@ -219,6 +219,27 @@ TEST_F(Dragging, WhatComesBackFindsTheRestAsItWas) {
             }
 }
 
+// Bars from joint to joint: the end is drawn along a bend, let go, and taken again.
+TEST_F(Dragging, WhoTakesItAgainComesBackToWhereItWasThen) {
+    std::vector<DPKHandle> joints{FixedPoint(0, 0)};
+    for (int bar = 0; bar < 3; ++bar) {
+        const double way = 0.9 * std::sin(0.7 * bar + 0.5);
+        joints.push_back(Point(X(joints.back()) + 10 * std::cos(way), Y(joints.back()) + 10 * std::sin(way)));
+        DPKCreateDistance(context, 10, joints[bar], joints[bar + 1]);
+    }
+    ExpectSolved();
+    const DPKHandle hand = joints.back();
+    for (int step = 0; step < 20; ++step) ASSERT_EQ(Drag(hand, -std::cos(0.3 * step), -std::sin(0.3 * step)), DPK_OK);
+    DPKMoveObjects(context, 0, nullptr, 0, 0);
+
+    std::vector<std::pair<double, double>> home;
+    for (const DPKHandle joint : joints) home.emplace_back(X(joint), Y(joint));
+    for (const int step : {1, 2, 3, 4, 5, 4, 3, 2, 1, 0})
+        ASSERT_EQ(Drag(hand, home.back().first + 0.2 * step - X(hand), home.back().second + 0.1 * step - Y(hand)),
+                  DPK_OK);
+    for (std::size_t i = 0; i < joints.size(); ++i) ExpectAt(joints[i], home[i].first, home[i].second, 1e-5);
+}
+
 // Two sides joined by an arc, and one of them is pulled over to the other side. The corner gets flat, and then goes
 // along: an arc whose ends pass each other would vanish and come back as nearly a whole circle.
 TEST_F(Dragging, CornersDontTurnInsideOut) {
