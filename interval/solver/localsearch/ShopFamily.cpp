@@ -4,7 +4,7 @@
 
 namespace interval {
 
-ShopFamily::ShopFamily(const Network& network) : byMachine(network.capacities.size()) {
+ShopFamily::ShopFamily(const Network& network) : network(network), byMachine(network.capacities.size()) {
     for (int i = 0; i < network.size(); ++i)
         for (const Network::Use& use : network.uses(i)) byMachine[use.resource].push_back(i);
 }
@@ -54,17 +54,29 @@ bool ShopFamily::admit(const Schedule& schedule) {
 std::vector<int> ShopFamily::breed(Random& random) const {
     const int count = static_cast<int>(members.size());
     const int first = random.below(count), other = random.below(count - 1), second = other + (other >= first);
-    const Schedule &a = members[first], &b = members[second];
-    const double weight = 5 + random.below(3); // of 20
-    std::vector<double> between(a.starts.size()); // starts without a limit would leave whole numbers
-    for (std::size_t i = 0; i < between.size(); ++i)
-        between[i] = (20 - weight) * static_cast<double>(a.starts[i]) + weight * static_cast<double>(b.starts[i]);
-    std::vector<int> order(between.size());
+    const std::vector<Value> starts = cross(members[first], members[second], random);
+    const std::vector<int>& places = members[first].places;
+    std::vector<int> order(starts.size());
     std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(), [&](int x, int y) {
-        return between[x] != between[y] ? between[x] < between[y] : a.places[x] < a.places[y];
-    });
+    std::sort(order.begin(), order.end(),
+              [&](int x, int y) { return starts[x] != starts[y] ? starts[x] < starts[y] : places[x] < places[y]; });
     return order;
+}
+
+// One stretch of time from the second schedule, the rest from the first. A task that the seam would put before one that
+// it waits for comes right behind it.
+std::vector<Value> ShopFamily::cross(const Schedule& first, const Schedule& second, Random& random) const {
+    constexpr double share = 0.3; // of the length; the stretch may begin before the schedule, or end behind it
+    const double length = static_cast<double>(first.length);
+    const double begin = (random.below(1001) * (1 + share) / 1000 - share) * length, end = begin + share * length;
+    std::vector<Value> starts = first.starts;
+    for (std::size_t i = 0; i < starts.size(); ++i) {
+        const double middle = static_cast<double>(first.starts[i]) / 2 + static_cast<double>(second.starts[i]) / 2;
+        if (middle >= begin && middle < end) starts[i] = second.starts[i];
+    }
+    for (int x : network.order)
+        for (const Network::Link& link : network.before(x)) starts[x] = std::max(starts[x], starts[link.moment]);
+    return starts;
 }
 
 // In how many orders of two tasks on a machine they differ, as a share. Of many tasks, each is compared with some.

@@ -25,18 +25,20 @@ public:
     bool isSpent() const { return !needsFounders() && (members.size() < 2 || apart < leastApart); }
     void take(const Schedule& schedule); // if it is good enough
 
-    // Starts between those of two members, nearer to the first; sorted by them, the tasks keep every order that both
-    // agree on.
+    // An order of all tasks that respects the links: in a stretch of time as in one member, before and behind it as in
+    // another. So what is good in either stays together.
     std::vector<int> breed(Random& random) const;
 
 private:
     static constexpr double leastApart = 0.02; // as a share of all orders of two tasks on a machine
 
+    const Network& network;
     std::vector<std::vector<int>> byMachine;
     std::vector<Schedule> members;
     int size = 0, born = 0, fruitless = 0;
     double apart = leastApart;
 
+    std::vector<Value> cross(const Schedule& first, const Schedule& second, Random& random) const;
     bool admit(const Schedule& schedule);
     double distance(const Schedule& a, const Schedule& b) const;
     double meanDistance() const;

@@ -9,7 +9,8 @@
 //
 // The inner one shortens a single schedule: it moves one task after the other along the path that makes the schedule as
 // long as it is (TabuSearch). Within some thousand moves it finds the best of a region, but seldom leaves that region.
-// The outer one finds new regions: a child between two good schedules keeps what both agree on (ShopFamily).
+// The outer one finds new regions: a child of two good schedules is like one of them in a stretch of time, and like the
+// other before and behind it (ShopFamily).
 //
 //   1. The founders of a family are made by a dispatching rule, with some noise, and shortened.
 //   2. Each child is bred from two members and shortened. It stays if it is better than those it is like, or than the
