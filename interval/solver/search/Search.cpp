@@ -339,9 +339,10 @@ bool Search::followsBest() const {
 
 // Nothing: what was tried ahead can't be, and the core stands in that contradiction.
 std::optional<Literal> Search::choose() {
-    if (const Literal l = towardsSums(); l.exists()) return l;
-    if (!core.resting())
-        if (const Literal l = openTruth(); l.exists()) return l;
+    if (counts.restarts % 2 == 0) { // in every second descent: such points may break other rules again and again
+        if (const Literal l = towardsSums(); l.exists()) return l;
+        if (const Literal l = core.resting() ? noLiteral : openTruth(); l.exists()) return l;
+    }
     if (looksAhead()) {
         const std::size_t first = firstDecisions.size();
         const auto next = lookAhead.choose({decisions.data() + first, core.level() - first}, counts.conflicts);
