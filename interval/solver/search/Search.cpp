@@ -331,10 +331,12 @@ bool Search::looksAhead() const {
            core.level() < static_cast<int>(firstDecisions.size() + LookAhead::deepest) && !followsBest();
 }
 
-// In one of so many descents the orders are those of the best solution.
+// In one of so many descents the orders are those of the best solution. Once none better has come for long, what is
+// left is a proof, and that needs no solution.
 bool Search::followsBest() const {
     constexpr int oneOf = 4;
-    return hasSolution() && counts.restarts % oneOf == 2;
+    constexpr long patience = 5000; // conflicts
+    return hasSolution() && counts.restarts % oneOf == 2 && counts.conflicts < 2 * lastGain + patience;
 }
 
 // Nothing: what was tried ahead can't be, and the core stands in that contradiction.
@@ -490,6 +492,7 @@ Literal Search::split(Variable x) const {
 
 void Search::keepSolution() {
     ++counts.solutions;
+    lastGain = counts.conflicts;
     bestLow.resize(core.variableCount());
     bestHigh.resize(core.variableCount());
     for (Variable x = 0; x < core.variableCount(); ++x) {

@@ -98,6 +98,7 @@ private:
     long stride = 1;       // how far below the best it lies, in steps
     bool aimsLow = false;  // to raise the bound; `target` then lies well below the best
     long lowConflicts = 0; // of such descents
+    long lastGain = 0;     // the conflicts before the last solution
     bool started = false, listing = false, finished = false;
     long workBefore = 0;
     long workEnd = unlimited;                         // of this call
