@@ -243,7 +243,7 @@ private:
     void DropTools();
     void HideSymbolsOfDragged();
     void ShowHiddenSymbols();
-    bool MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way);
+    bool MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst);
     void ShowSolvedShapes();
     void EndSolverDrag();
     void FinishPendingSpline();

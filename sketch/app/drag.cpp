@@ -275,8 +275,10 @@ void CDPKTestDoc::DragBegin(const TDF_Label& label, double x, double y) {
     UpdateAllViews(nullptr, SketchHint(HintDragMode, true));
     ShowPrompt(several ? int(ReleaseToPlace) : tools_.front().tool->GetPromptId());
     if (!moveUnderConstraints_) return HideSymbolsOfDragged();
-    solverDrag_ = std::make_unique<SolverDrag>(
-        *solver_, face_, [this](const auto& objects, const gp_XY& way) { return MoveBySolver(objects, way); });
+    const auto step = [this, isFirst = true](const auto& objects, const gp_XY& way) mutable {
+        return MoveBySolver(objects, way, std::exchange(isFirst, false));
+    };
+    solverDrag_ = std::make_unique<SolverDrag>(*solver_, face_, step);
     solverDrag_->Begin(builder.TakeMovedHandles(), {x, y});
     NewCommand();
 }
@@ -320,8 +322,9 @@ void CDPKTestDoc::DragMove(double x, double y) {
     }
 }
 
-bool CDPKTestDoc::MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way) {
+bool CDPKTestDoc::MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst) {
     const std::optional<int> moved = RunOnWorker([&] {
+        if (isFirst) solver_->GetAdapter().MoveObjects(0, nullptr, 0, 0); // lets go of what the drag before held
         return solver_->GetAdapter().MoveObjects(static_cast<int>(objects.size()), objects.data(), way.X(), way.Y());
     });
     if (!moved.value_or(0)) return false;

@@ -127,6 +127,42 @@ TEST_F(Dragging, UnderConstraintsTheyHoldAtEveryStepAndOneUndoReturnsAll) {
     EXPECT_LT(At(Part(next, 1)).Distance({3, 5}), 1e-4);
 }
 
+// Three bars on a fixed joint: the end is drawn along a bend, let go, and taken again.
+TEST_F(Dragging, ASecondDragComesBackToWhereItBegan) {
+    std::vector<TDF_Label> bars;
+    gp_Pnt2d end(0, 0);
+    for (int i = 0; i < 3; ++i) {
+        const double way = 0.9 * std::sin(0.7 * i + 0.5);
+        const gp_Pnt2d begin = end;
+        end.SetCoord(begin.X() + 10 * std::cos(way), begin.Y() + 10 * std::sin(way));
+        const TDF_Label bar = AddSegment(begin, end);
+        if (bars.empty())
+            Constrain(TDataXtd_FIX, {Part(bar, 0)});
+        else
+            Constrain(TDataXtd_COINCIDENT, {Part(bars.back(), 1), Part(bar, 0)});
+        Constrain(TDataXtd_DISTANCE, {Part(bar, 0), Part(bar, 1)}, 10);
+        bars.push_back(bar);
+    }
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+
+    const TDF_Label hand = Part(bars.back(), 1);
+    document->DragBegin(hand, end.X(), end.Y());
+    for (int step = 0; step < 20; ++step) {
+        end.SetCoord(end.X() - std::cos(0.3 * step), end.Y() - std::sin(0.3 * step));
+        document->DragMove(end.X(), end.Y());
+    }
+    document->DragEnd();
+
+    std::vector<gp_Pnt2d> home;
+    for (const TDF_Label& bar : bars) home.push_back(At(Part(bar, 1)));
+    document->DragBegin(hand, home.back().X(), home.back().Y());
+    for (const int step : {1, 2, 3, 4, 5, 4, 3, 2, 1, 0})
+        document->DragMove(home.back().X() + 0.2 * step, home.back().Y() + 0.1 * step);
+    document->DragEnd();
+    for (std::size_t i = 0; i < bars.size(); ++i) EXPECT_LT(At(Part(bars[i], 1)).Distance(home[i]), 1e-4) << i;
+}
+
 TEST_F(Dragging, ASaveTakesWhatTheHandStillHolds) {
     const TDF_Label segment = AddSegment({0, 0}, {4, 0});
     document->SetIncremental(true);
