@@ -147,4 +147,42 @@ TEST(Schedules, AreShortest) {
     }
 }
 
+// Shops of 12 x 12 take hundreds of conflicts, so that the search tries orders ahead. As machines and as capacities of
+// 1 they are refuted in different ways, and must agree.
+TEST(Schedules, OfHardShopsAgree) {
+    constexpr int size = 12;
+    for (unsigned seed = 1; seed <= 6; ++seed) {
+        SCOPED_TRACE(seed);
+        Value lengths[2] = {};
+        for (bool machines : {false, true}) {
+            std::mt19937 random(seed);
+            Core core;
+            const Variable end = core.newVariable(0, 10'000);
+            std::vector<Variable> starts;
+            std::vector<std::vector<Task>> users(size);
+            for (int job = 0; job < size; ++job) {
+                std::vector<int> route(size);
+                std::iota(route.begin(), route.end(), 0);
+                for (int i = size - 1; i > 0; --i) std::swap(route[i], route[random() % (i + 1)]);
+                Term ready = core.constant(0);
+                for (int machine : route) {
+                    const Value duration = 1 + random() % 99;
+                    starts.push_back(core.newVariable(0, 10'000));
+                    const Term start = term(starts.back());
+                    core.addPrecedence(ready, 0, start);
+                    ready = start + duration;
+                    users[machine].push_back({start, ready, core.constant(duration), noLiteral, core.constant(1)});
+                }
+                core.addPrecedence(ready, 0, term(end));
+            }
+            for (const auto& tasks : users)
+                machines ? postNoOverlap(core, tasks) : postCapacity(core, tasks, core.constant(1));
+            Search search(core, end, starts, {atMost(end, 9'999)}); // a limit: without the local search
+            ASSERT_EQ(search.next(), Search::Answer::solution);
+            lengths[machines] = search.low()[end];
+        }
+        EXPECT_EQ(lengths[0], lengths[1]);
+    }
+}
+
 } // namespace
