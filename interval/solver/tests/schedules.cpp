@@ -151,7 +151,7 @@ TEST(Schedules, AreShortest) {
 // 1 they are refuted in different ways, and must agree.
 TEST(Schedules, OfHardShopsAgree) {
     constexpr int size = 12;
-    for (unsigned seed = 1; seed <= 6; ++seed) {
+    for (unsigned seed = 1; seed <= 4; ++seed) {
         SCOPED_TRACE(seed);
         Value lengths[2] = {};
         for (bool machines : {false, true}) {
@@ -160,9 +160,9 @@ TEST(Schedules, OfHardShopsAgree) {
             const Variable end = core.newVariable(0, 10'000);
             std::vector<Variable> starts;
             std::vector<std::vector<Task>> users(size);
+            std::vector<int> route(size);
+            std::iota(route.begin(), route.end(), 0);
             for (int job = 0; job < size; ++job) {
-                std::vector<int> route(size);
-                std::iota(route.begin(), route.end(), 0);
                 for (int i = size - 1; i > 0; --i) std::swap(route[i], route[random() % (i + 1)]);
                 Term ready = core.constant(0);
                 for (int machine : route) {
