@@ -636,18 +636,17 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const Result result = solveFrom(drawn);
     if (result != Solved) return result;
     const std::vector<double> found = solution_, there = memory_->Homewards(drawn);
-    const auto isFarOff = [&] { return used_ <= MostToBring && WayBetween(there, found) > memory_->Step(); };
-    bool isBrought = !there.empty() && (memory_->IsHome(precision_) || isFarOff());
-    if (isBrought) {
+    const auto isFarOff = [&] { return used_ <= MostToBring && WayBetween(there, found) > MostJump * memory_->Step(); };
+    const bool isToBring = !there.empty() && (memory_->IsHome(precision_) || isFarOff());
+    if (isToBring) {
         const Result back = solveFrom(remembered(there));
         if (back == Aborted) return back;
-        isBrought = back == Solved;
-        if (!isBrought) {
+        if (back != Solved) {
             start_ = drawn;
             solution_ = found;
         }
     }
-    memory_->Note(solution_, isBrought);
+    memory_->Note(solution_, isToBring); // where that fails, the way home begins anew
     return result;
 }
 
