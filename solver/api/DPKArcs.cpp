@@ -24,17 +24,19 @@ DPKArcs::DPKArcs(const DPKExtContext& context) {
         }
 }
 
+double DPKArcs::Opening::Angle() const { return std::atan2(cross, dot); }
+
 template <class Param>
-double DPKArcs::opening(const Arc& arc, const Param& param) {
+DPKArcs::Opening DPKArcs::opening(const Arc& arc, const Param& param) {
     const double x = param(*arc.shape, 0), y = param(*arc.shape, 1);
     const double ax = param(*arc.ends[0], 0) - x, ay = param(*arc.ends[0], 1) - y;
     const double bx = param(*arc.ends[1], 0) - x, by = param(*arc.ends[1], 1) - y;
-    return std::atan2(ax * by - ay * bx, ax * bx + ay * by);
+    return {ax * by - ay * bx, ax * bx + ay * by};
 }
 
 void DPKArcs::Begin() {
     for (Arc& arc : arcs_)
-        arc.begun = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
+        arc.begun = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); }).Angle();
 }
 
 std::vector<DPKHandle> DPKArcs::FindLost() const {
@@ -50,9 +52,13 @@ bool DPKArcs::isLost(const Arc& arc) {
     if (std::none_of(std::begin(parts), std::end(parts),
                      [](const DPKExtGeoObject* part) { return part->GetState() & DPK_STATE_CHANGED; }))
         return false;
-    const double before = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetSavedParam(i); });
-    const double now = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
+    const Opening then = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetSavedParam(i); });
+    const Opening reached = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
+    // Nearly all are open to the same side as before, by more than a tenth of half a turn: no angles are needed there.
+    if (reached.cross * then.cross > 0 && std::abs(reached.cross) > reached.dot / 3) return false;
+
     constexpr double allButLost = 0.1, halfATurn = 3.14159265358979323846;
+    const double before = then.Angle(), now = reached.Angle();
     const auto isStillLike = [now](double earlier) { return now * earlier >= allButLost * earlier * earlier; };
     return std::abs(now - before) < halfATurn && !isStillLike(before) && !isStillLike(arc.begun);
 }

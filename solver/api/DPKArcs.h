@@ -27,8 +27,12 @@ private:
     };
 
     // From one end to the other as seen from the centre, the short way.
+    struct Opening {
+        double cross, dot;
+        double Angle() const;
+    };
     template <class Param>
-    static double opening(const Arc& arc, const Param& param);
+    static Opening opening(const Arc& arc, const Param& param);
     static bool isLost(const Arc& arc);
 
     std::vector<Arc> arcs_;
