@@ -174,6 +174,9 @@ void DPKIntFigures::Place(const DPKCluster& root, const Geo2DMotion& placement, 
 }
 
 void DPKIntFigures::placeWhatMisses(const DPKCluster& root, const Geo2DMotion& placement) const {
+    // What constraints have of their own, such as the ends of symmetric lines, begins elsewhere on each road.
+    for (const auto& [object, drawn] : drawn_)
+        if (const int figure = figureOf(*object); figure != None && !misses_[figure]) object->SetValues(drawn);
     std::vector<DPKIntGeoObject*> elsewhere;
     root.VisitMembers(placement, [&](DPKIntGeoObject& object, const DPKValues& solved) {
         const int figure = figureOf(object);

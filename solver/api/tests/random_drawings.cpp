@@ -503,4 +503,11 @@ TEST(RandomDrawings, OnlyWhatMustMoveMoves) {
         EXPECT_LE(static_cast<int>(tally.counts[fault].sessions.size()), faults[fault].most) << faults[fault].name;
 }
 
+// Another road was tried for one figure; at the next change, symmetric lines beside it moved by a tenth of a unit.
+TEST(RandomDrawings, SymmetricLinesStayAfterASolveInSeveralTries) {
+    Tally tally;
+    Session(54002528, tally).Run();
+    EXPECT_TRUE(tally.counts[MovesUnconnected].sessions.empty());
+}
+
 } // namespace
