@@ -1,12 +1,7 @@
-#include "scheduler/base/TQXAbortProc.h"
-#include "scheduler/engine/engine.h"
+#include "scheduler/engine/bench/TimedPlan.h"
 
-#include <algorithm>
-#include <cstdio>
-#include <cstdlib>
-#include <ctime>
+#include <memory>
 #include <random>
-#include <string>
 
 // Plans that people make every day: who does what and when. Jobs need somebody from a pool, or one certain person, a
 // crew or a machine, come in phases and orders, and take what is delivered. From the beginning of the generation on:
@@ -18,61 +13,20 @@
 // `each` prints every plan.
 namespace {
 
-// Of the processor, so that other programs don't count.
-double seconds() { return double(std::clock()) / CLOCKS_PER_SEC; }
-
-struct Timer : TQXAbortProc {
-    double start = seconds(), limit = 1;
-    bool isAbortRequested() override { return seconds() > start + limit; }
-};
-
-class Everyday {
+class Everyday : public TimedPlan {
 public:
     Everyday(unsigned seed, int count, int unit, bool away) : random_(seed), unit_(unit) {
-        s.SetAbortProc(&timer);
         makeResources(count);
         for (int i = 0; i < count; ++i) addJob(i);
         if (pick(0, 1)) addPhases(count);
         if (pick(0, 1)) addDeliveries();
         if (away) addDates();
     }
-    ~Everyday() { IQXEScheduler::destroy(s); }
-
-    // Seconds to the first schedule without a goal; -1: none.
-    double first() {
-        timer.start = seconds();
-        const bool found = prepare() && s.SkipToNextSolution() == ssFound;
-        return found ? seconds() - timer.start : -1;
-    }
-
-    // The length that was found in the time, in units; -1: none.
-    double shortest(bool& proven) {
-        IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
-        timer.start = seconds();
-        if (!prepare()) return -1;
-        const SolutionState state = s.SkipToNextSolution();
-        proven = state == ssFound;
-        if (proven)
-            s.GetCurrentSolution();
-        else if (!s.GetBestSoFarSolution())
-            return -1;
-        int length, high;
-        s.QXIGetMainJob()->GetFinishValue(length, high);
-        return double(length) / unit_;
-    }
 
     // What the work of people and machines, and orders, allow at least.
-    int bound() const {
-        long least = 0;
-        for (const long end : ends_) least = std::max(least, end);
-        for (const auto& [people, work] : work_) least = std::max(least, (work + people - 1) / people);
-        return int(least);
-    }
-
-    Timer timer;
+    long bound() const { return long(leastUnits()) * unit_; }
 
 private:
-    IQXEScheduler& s = IQXEScheduler::create("Project");
     std::mt19937 random_;
     const int unit_;
     std::vector<IQXEJob*> jobs_;
@@ -84,7 +38,12 @@ private:
     std::vector<std::pair<int, long>> work_; // of each pool, machine and crew
 
     int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
-    bool prepare() { return !(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()); }
+    int leastUnits() const {
+        long least = 0;
+        for (const long end : ends_) least = std::max(least, end);
+        for (const auto& [people, work] : work_) least = std::max(least, (work + people - 1) / people);
+        return int(least);
+    }
 
     void makeResources(int count) {
         const int people = std::clamp(count / 25, 3, 40), pools = std::max(1, people / 5);
@@ -148,7 +107,7 @@ private:
 
     void addDates() {
         constexpr int day = 8;
-        const int days = std::max(1, bound() * 3 / 4 / day);
+        const int days = std::max(1, leastUnits() * 3 / 4 / day);
         for (std::size_t i = 0; i < people_.size(); i += 3) {
             IQXEJob* absence = &IQXEJob::create("Absence", &s, nullptr);
             const int start = pick(0, days) * day * unit_;
@@ -176,74 +135,33 @@ private:
                 &IQXEQuantityResourceUsage::create("", &stock, amount, amount, consumedAtStart, &s));
         }
         stock.SetInitialQuantityValue(needed / 3, needed / 3);
-        const int half = bound() / 2;
+        const int half = leastUnits() / 2;
         stock.AddBreak(half * unit_ / 2, half * unit_ / 2, needed / 3, needed / 3);
         stock.AddBreak(half * unit_, half * unit_, needed - 2 * (needed / 3), needed - 2 * (needed / 3));
     }
 };
 
-struct Options {
-    double limit = 1;
-    int plans = 0; // of each size; 0: few of the large ones
-    unsigned seed = 0;
-    bool away = false, each = false;
-};
-
-void run(int jobs, const Options& options) {
-    constexpr int units[] = {1, 3600, 86'400};
-    const int plans = options.plans > 0 ? options.plans : jobs <= 300 ? 15 : 3;
-    double slowest = 0, sum = 0, worst = 0;
-    int withoutFirst = 0, without = 0, proven = 0;
-    for (int i = 0; i < plans; ++i) {
-        const unsigned seed = options.seed + unsigned(i);
-        const int unit = units[seed % std::size(units)];
-        Everyday alone(seed, jobs, unit, options.away);
-        alone.timer.limit = 10;
-        const double first = alone.first();
-        if (first < 0) ++withoutFirst;
-        slowest = std::max(slowest, first);
-
-        Everyday plan(seed, jobs, unit, options.away);
-        plan.timer.limit = options.limit;
-        bool isProven = false;
-        const double length = plan.shortest(isProven);
-        if (length < 0) ++without;
-        proven += isProven;
-        const double above = isProven || length < 0 ? 0 : 100 * (length - plan.bound()) / plan.bound();
-        sum += above;
-        worst = std::max(worst, above);
-        if (options.each)
-            std::printf("  seed %6u: first schedule after %.3f s, length %.1f, bound %d, %s after %.3f s\n", seed,
-                        first, length, plan.bound(), isProven ? "proven" : "open", seconds() - plan.timer.start);
-        std::fflush(stdout);
-    }
-    std::printf(
-        "%6d jobs, %2d plans: first schedule within %.3f s%s, proven %d, above the bound %.2f %%, at most %.2f %%%s\n",
-        jobs, plans, slowest, withoutFirst ? " (NOT ALL)" : "", proven, sum / std::max(1, plans - without), worst,
-        without ? " (NOT ALL)" : "");
-    std::fflush(stdout);
-}
-
 } // namespace
 
 int main(int count, char** arguments) {
-    Options options;
+    constexpr int units[] = {1, 3600, 86'400}, few = 3, many = 15;
+    TimedOptions options;
+    bool away = false;
     std::vector<int> sizes;
     for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
-        const std::string value = argument.substr(argument.find('=') + 1);
-        if (argument.starts_with("limit="))
-            options.limit = std::stod(value);
-        else if (argument.starts_with("plans="))
-            options.plans = std::stoi(value);
-        else if (argument.starts_with("seed="))
-            options.seed = unsigned(std::stoul(value));
-        else if (argument == "away")
-            options.away = true;
-        else if (argument == "each")
-            options.each = true;
+        if (options.take(argument)) continue;
+        if (argument == "away")
+            away = true;
         else
             sizes.push_back(std::stoi(argument));
     }
     if (sizes.empty()) sizes = {10, 30, 100, 300, 1000, 3000, 10'000};
-    for (const int jobs : sizes) run(jobs, options);
+    for (const int jobs : sizes)
+        timePlans(std::to_string(jobs) + " jobs",
+                  options.plans > 0 ? options.plans
+                  : jobs <= 300     ? many
+                                    : few,
+                  options, [&](unsigned seed) {
+                      return std::make_unique<Everyday>(seed, jobs, units[seed % std::size(units)], away);
+                  });
 }

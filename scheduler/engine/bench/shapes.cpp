@@ -1,13 +1,7 @@
-#include "scheduler/base/TQXAbortProc.h"
-#include "scheduler/engine/engine.h"
+#include "scheduler/engine/bench/TimedPlan.h"
 
-#include <algorithm>
-#include <cstdio>
-#include <ctime>
-#include <functional>
-#include <map>
+#include <memory>
 #include <random>
-#include <string>
 
 // Plans of a shape of their own: where nearly everything hangs on one person, one machine or one date, or short jobs
 // lie beside long ones. When the first schedule is there, and how far the best is above a lower bound after some time.
@@ -15,19 +9,10 @@
 //     bench_scheduler_engine_shapes [shape...] [jobs=N] [limit=SECONDS] [plans=N] [seed=FIRST] [each]
 namespace {
 
-// Of the processor, so that other programs don't count.
-double seconds() { return double(std::clock()) / CLOCKS_PER_SEC; }
-
-struct Timer : TQXAbortProc {
-    double start = seconds(), limit = 1;
-    bool isAbortRequested() override { return seconds() > start + limit; }
-};
-
 // A plan that is being made, with what bounds its length: chains, and the work of people and machines.
-class Plan {
+class Plan : public TimedPlan {
 public:
-    explicit Plan(unsigned seed) : random_(seed) { s.SetAbortProc(&timer); }
-    ~Plan() { IQXEScheduler::destroy(s); }
+    explicit Plan(unsigned seed) : random_(seed) {}
 
     int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
 
@@ -68,27 +53,6 @@ public:
     void finishBy(int job, int time) { jobs_[job].job->SetFinishValue(0, time); }
     int duration(int job) const { return jobs_[job].duration; }
 
-    // Seconds to the first schedule without a goal; -1: none.
-    double first() {
-        timer.start = seconds();
-        const bool found = prepare() && s.SkipToNextSolution() == ssFound;
-        return found ? seconds() - timer.start : -1;
-    }
-    // The length that was found in the time; -1: none.
-    int shortest(bool& proven) {
-        IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
-        timer.start = seconds();
-        if (!prepare()) return -1;
-        proven = s.SkipToNextSolution() == ssFound;
-        if (proven)
-            s.GetCurrentSolution();
-        else if (!s.GetBestSoFarSolution())
-            return -1;
-        int length, high;
-        s.QXIGetMainJob()->GetFinishValue(length, high);
-        return length;
-    }
-
     // Each person or pool has all tasks to do that can't begin before some time, and the shortest rest behind them.
     int bound() const {
         std::vector<long> heads, tails(jobs_.size());
@@ -116,8 +80,6 @@ public:
         return int(least);
     }
 
-    Timer timer;
-
 private:
     struct Job {
         IQXEJob* job;
@@ -129,7 +91,6 @@ private:
         std::vector<int> tasks;
     };
 
-    IQXEScheduler& s = IQXEScheduler::create("Project");
     std::mt19937 random_;
     std::vector<Job> jobs_;
     std::vector<IQXEResource*> people_;
@@ -138,7 +99,6 @@ private:
     std::vector<Work> work_;
     std::vector<int> poolWork_;
 
-    bool prepare() { return !(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()); }
     int personWork(int person) const {
         int skipped = 0;
         for (std::size_t i = 0; i < poolWork_.size(); ++i) skipped += poolWork_[i] <= person + skipped;
@@ -240,48 +200,6 @@ void minutesAndWeeks(Plan& plan, int jobs) {
     }
 }
 
-struct Options {
-    double limit = 1;
-    int plans = 10;
-    unsigned seed = 0;
-    std::vector<int> jobs;
-    bool each = false;
-};
-
-void run(const char* name, void (*make)(Plan&, int), int jobs, const Options& options) {
-    double slowest = 0, sum = 0, worst = 0;
-    int withoutFirst = 0, without = 0, proven = 0;
-    for (int i = 0; i < options.plans; ++i) {
-        const unsigned seed = options.seed + unsigned(i);
-        Plan alone(seed), plan(seed);
-        make(alone, jobs);
-        alone.timer.limit = 10;
-        const double first = alone.first();
-        withoutFirst += first < 0;
-        slowest = std::max(slowest, first);
-
-        make(plan, jobs);
-        plan.timer.limit = options.limit;
-        bool isProven = false;
-        const int length = plan.shortest(isProven);
-        without += length < 0;
-        proven += isProven;
-        const double above = isProven || length < 0 ? 0 : 100. * (length - plan.bound()) / plan.bound();
-        sum += above;
-        worst = std::max(worst, above);
-        if (options.each)
-            std::printf("  seed %6u: first schedule after %.3f s, length %.2f h, bound %.2f h, %s after %.3f s\n", seed,
-                        first, length / 3600., plan.bound() / 3600., isProven ? "proven" : "open",
-                        seconds() - plan.timer.start);
-        std::fflush(stdout);
-    }
-    std::printf(
-        "%-16s %5d jobs, %2d plans: first within %.3f s%s, proven %d, above the bound %.2f %%, at most %.2f %%%s\n",
-        name, jobs, options.plans, slowest, withoutFirst ? " (NOT ALL)" : "", proven,
-        sum / std::max(1, options.plans - without), worst, without ? " (NOT ALL)" : "");
-    std::fflush(stdout);
-}
-
 } // namespace
 
 int main(int count, char** arguments) {
@@ -289,25 +207,24 @@ int main(int count, char** arguments) {
         {"bound", boundToPersons},   {"busy-machine", busyMachine},      {"due-dates", dueDates},
         {"long-chains", longChains}, {"minutes-weeks", minutesAndWeeks},
     };
-    Options options;
+    TimedOptions options{.plans = 10};
+    std::vector<int> sizes;
     std::vector<std::string> chosen;
     for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
-        const std::string value = argument.substr(argument.find('=') + 1);
+        if (options.take(argument)) continue;
         if (argument.starts_with("jobs="))
-            options.jobs.push_back(std::stoi(value));
-        else if (argument.starts_with("limit="))
-            options.limit = std::stod(value);
-        else if (argument.starts_with("plans="))
-            options.plans = std::stoi(value);
-        else if (argument.starts_with("seed="))
-            options.seed = unsigned(std::stoul(value));
-        else if (argument == "each")
-            options.each = true;
+            sizes.push_back(std::stoi(argument.substr(argument.find('=') + 1)));
         else
             chosen.push_back(argument);
     }
-    if (options.jobs.empty()) options.jobs = {30, 100, 300, 1000, 3000};
+    if (sizes.empty()) sizes = {30, 100, 300, 1000, 3000};
     for (const auto& [name, make] : shapes)
         if (chosen.empty() || std::find(chosen.begin(), chosen.end(), name) != chosen.end())
-            for (const int jobs : options.jobs) run(name, make, jobs, options);
+            for (const int jobs : sizes)
+                timePlans(std::string(name) + ", " + std::to_string(jobs) + " jobs", options.plans, options,
+                          [&](unsigned seed) {
+                              auto plan = std::make_unique<Plan>(seed);
+                              make(*plan, jobs);
+                              return plan;
+                          });
 }
