@@ -10,17 +10,18 @@ DPKArcs::DPKArcs(const DPKExtContext& context) {
     for (const int32_t kind : {DPK_CIRCLE, DPK_ELLIPSE})
         for (DPKHandle handle = context.FirstObject(kind, 0); handle; handle = context.NextObject(kind, 0, handle)) {
             const DPKExtGeoObject& shape = *context.GetGeoObject(handle);
-            std::vector<const DPKExtGeoObject*> points;
+            Arc arc{&shape, {}, {}};
+            int points = 0;
             bool touches = false;
             for (const DPKExtConstraint* constraint : shape.GetConstraints()) {
                 touches |= constraint->GetKind() == DPK_TANGENCY;
                 if (constraint->GetKind() != DPK_INCIDENCE) continue;
                 for (int i = 0; i < constraint->GetRefCount(); ++i)
                     if (const DPKExtGeoObject* point = context.GetGeoObject(constraint->GetRef(i));
-                        point && point->GetKind() == DPK_POINT)
-                        points.push_back(point);
+                        point && point->GetKind() == DPK_POINT && points++ < 2)
+                        arc.ends[points - 1] = point;
             }
-            if (touches && points.size() == 2) arcs_.push_back({&shape, {points[0], points[1]}});
+            if (touches && points == 2) arcs_.push_back(arc);
         }
 }
 
@@ -36,7 +37,7 @@ DPKArcs::Opening DPKArcs::opening(const Arc& arc, const Param& param) {
 
 void DPKArcs::Begin() {
     for (Arc& arc : arcs_)
-        arc.begun = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); }).Angle();
+        arc.begun = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
 }
 
 std::vector<DPKHandle> DPKArcs::FindLost() const {
@@ -60,5 +61,5 @@ bool DPKArcs::isLost(const Arc& arc) {
     constexpr double allButLost = 0.1, halfATurn = 3.14159265358979323846;
     const double before = then.Angle(), now = reached.Angle();
     const auto isStillLike = [now](double earlier) { return now * earlier >= allButLost * earlier * earlier; };
-    return std::abs(now - before) < halfATurn && !isStillLike(before) && !isStillLike(arc.begun);
+    return std::abs(now - before) < halfATurn && !isStillLike(before) && !isStillLike(arc.begun.Angle());
 }

@@ -21,16 +21,16 @@ public:
     std::vector<DPKHandle> FindLost() const;
 
 private:
-    struct Arc {
-        const DPKExtGeoObject *shape, *ends[2];
-        double begun = 0; // the opening when the drag began
-    };
-
     // From one end to the other as seen from the centre, the short way.
     struct Opening {
         double cross, dot;
         double Angle() const;
     };
+    struct Arc {
+        const DPKExtGeoObject *shape, *ends[2];
+        Opening begun; // when the drag began
+    };
+
     template <class Param>
     static Opening opening(const Arc& arc, const Param& param);
     static bool isLost(const Arc& arc);
