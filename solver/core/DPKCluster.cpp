@@ -56,9 +56,7 @@ const DPKIntGeoObject* DPKCluster::MemberHolding(const DPKIntGeoObject* object) 
 
 int DPKCluster::MemberIndex(const DPKIntGeoObject* object) const {
     if (const int index = geoObjects_.IndexOf(object); index >= 0) return index;
-    int part = -1; // mostly the object lies right in one of them
-    for (int i = 0; i < object->ClusterCount() && part < 0; ++i) part = subclusters_.IndexOf(object->Cluster(i));
-    if (part < 0) part = SubclusterIndexOf(MemberHolding(object));
+    const int part = SubclusterIndexOf(MemberHolding(object));
     return part < 0 ? part : static_cast<int>(GeoObjects().size()) + part;
 }
 
