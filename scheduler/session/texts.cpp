@@ -6,7 +6,6 @@
 #include "scheduler/session/solverNames.h"
 
 #include <algorithm>
-#include <cctype>
 #include <string>
 
 static constexpr int namesDeleted = 421; // a message
@@ -185,24 +184,14 @@ std::string deletedName(const PDParseError& error) {
     return isMember ? std::string(error.text) + "." + error.extra : error.text;
 }
 
-// Statements end with a semicolon; those with a block of their own may do without.
+// Statements end with a semicolon; those of a function stand in its braces.
 bool dropStatement(std::string& text, const std::string& name) {
-    const auto skipped = [&](std::size_t at) { // the comment that begins there
-        if (text.compare(at, 2, "//") == 0) return std::min(text.find('\n', at), text.size());
-        if (text.compare(at, 2, "/*") == 0) return std::min(text.find("*/", at + 2), text.size() - 2) + 2;
-        return at;
-    };
     int depth = 0;
     for (std::size_t at = 0, start = 0; at < text.size(); ++at) {
-        at = skipped(at);
-        if (at >= text.size()) break;
-        const char c = text[at];
-        depth += c == '{' || c == '(' ? 1 : c == '}' || c == ')' ? -1 : 0;
-        const std::size_t next = std::min(text.find_first_not_of(" \t\r\n", at + 1), text.size());
-        const bool endsBlock =
-            c == '}' && (next == text.size() || std::isalpha(static_cast<unsigned char>(text[next])));
-        if (depth > 0 || (c != ';' && !endsBlock)) continue;
-        if (text.substr(start, at - start).find(name) != text.npos) {
+        if (text.compare(at, 2, "/*") == 0) at = std::min(text.find("*/", at + 2), text.size() - 2) + 1;
+        depth += (text[at] == '{') - (text[at] == '}');
+        if (text[at] != ';' || depth > 0) continue;
+        if (text.find(name, start) < at) {
             std::replace_if(
                 text.begin() + start, text.begin() + at + 1, [](char each) { return each != '\n'; }, ' ');
             return true;

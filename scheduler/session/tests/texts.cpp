@@ -109,6 +109,25 @@ TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
     EXPECT_TRUE(told.contains(clash.getID()) && told.contains(wrong.getID()));
 }
 
+TEST_F(Texts, KeepTheirOtherStatementsWhenOneNamesWhatWasDeleted) {
+    IQXJob& gone = addJob(project, "Gone", 1);
+    const char* texts[] = {
+        "Weld.Start in {0..9} and Gone.Start >= 1; Weld.Start >= 4;",
+        "Weld.Start >= 4; Gone.Start in {1, 2} or Gone.Start > 5; Weld.Start < 20;",
+        "/* one; *//* two; */ Gone.Start >= 1; Weld.Start >= 4;",
+        "bool constraint late(int x) { int least = 4; late = (x >= least); }; Gone.Start >= 1; late(Weld.Start);",
+    };
+    for (const char* text : texts) write(project, idPlandefCC, text);
+    project.destroyJob(gone);
+    for (int i = 0; i < project.getStatements().getCount(); ++i) {
+        SCOPED_TRACE(texts[i]);
+        for (int j = 0; j < project.getStatements().getCount(); ++j)
+            project.getStatements().getAt(j)->setParsed(i == j);
+        ASSERT_TRUE(session.calculate());
+        EXPECT_EQ(project.getSolutions().getAt(0)->findObject(*weld.getSlots().getAt(startSlot))->asIInt().lo, 4);
+    }
+}
+
 // A slot hides what has its name outside, so that name can't get into or stay in the texts of its class.
 TEST_F(Texts, OfAClassNeverChangeToAnotherSlot) {
     IQXClass& sewing = project.createClass(*project.getJobClasses().getAt(0));
