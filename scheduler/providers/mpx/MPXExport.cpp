@@ -23,18 +23,24 @@ std::string MPXExport::run() {
 
     text = form.asString();
     writeResources();
-    std::vector<std::string> names{"60",     "ID",       "Unique ID",    "Name",         "Start",
-                                   "Finish", "Duration", "Predecessors", "Outline Level"};
-    std::vector<std::string> fields{"61", "90", "98", "1", "50", "51", "40", "70", "3"};
-    if (hasDates) {
-        names.insert(names.end(), {"Baseline Start", "Baseline Finish"});
-        fields.insert(fields.end(), {"56", "57"});
-    }
-    text += form.line(names) + form.line(fields);
+    writeTaskFields();
     numberJobs();
     readOrders();
     writeJobs();
     return std::move(text);
+}
+
+void MPXExport::writeTaskFields() {
+    std::vector<std::pair<const char*, const char*>> fields{
+        {"ID", "90"},     {"Unique ID", "98"}, {"Name", "1"},          {"Start", "50"},
+        {"Finish", "51"}, {"Duration", "40"},  {"Predecessors", "70"}, {"Outline Level", "3"}};
+    if (hasDates) fields.insert(fields.end(), {{"Baseline Start", "56"}, {"Baseline Finish", "57"}});
+    std::vector<std::string> names{"60"}, numbers{"61"};
+    for (const auto& [name, number] : fields) {
+        names.push_back(name);
+        numbers.push_back(number);
+    }
+    text += form.line(names) + form.line(numbers);
 }
 
 void MPXExport::writeResources() {

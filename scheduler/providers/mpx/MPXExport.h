@@ -22,6 +22,7 @@ private:
     template <class... Cells>
     void line(const Cells&... cells);
 
+    void writeTaskFields();
     void writeResources();
     void writeResource(const IQXStruct& resource, int units);
     void numberJobs();

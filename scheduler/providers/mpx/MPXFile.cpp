@@ -9,10 +9,8 @@
 #include <chrono>
 #include <cmath>
 
-static constexpr int noonBreakStart = 12 * 60, noonBreakEnd = 13 * 60, workStart = 8 * 60, workEnd = 17 * 60;
 static constexpr int minutesOfDay = 24 * 60;
 static constexpr int headerName = 1, headerCalendar = 4, headerStart = 5; // cells
-static constexpr long longestPlan = 400 * 366;                            // days; a date beyond is a slip of the pen
 
 const std::string& MPXFile::Record::cell(int index) const {
     static const std::string none;
@@ -60,12 +58,8 @@ std::optional<MPXFile> MPXFile::parse(std::string_view text) {
     }
     file.readSettings();
     file.readCalendar();
+    file.readStart();
     return file;
-}
-
-int MPXFile::placeOf(const Places& places, int number) {
-    const auto found = places.find(number);
-    return found == places.end() ? -1 : found->second;
 }
 
 const MPXFile::Record* MPXFile::find(int kind) const {
@@ -73,23 +67,44 @@ const MPXFile::Record* MPXFile::find(int kind) const {
     return found == records.end() ? nullptr : &*found;
 }
 
+static int placeOf(const std::unordered_map<int, int>& places, int number) {
+    const auto found = places.find(number);
+    return found == places.end() ? -1 : found->second;
+}
+
+const std::string& MPXFile::cell(const Record& record, ResourceField field) const {
+    return record.cell(placeOf(resourcePlaces, int(field)));
+}
+
+const std::string& MPXFile::cell(const Record& record, TaskField field) const {
+    return record.cell(placeOf(taskPlaces, int(field)));
+}
+
 // Fields are listed by number or, where a planner left that out, by name.
+template <class Field>
 MPXFile::Places MPXFile::readFields(const Record* numbers, const Record* names,
-                                    std::initializer_list<std::pair<const char*, int>> known) {
+                                    std::initializer_list<std::pair<const char*, Field>> known) {
     Places places;
     for (int i = 1; numbers && i < int(numbers->cells.size()); ++i) places[toInt(numbers->cells[i], -1)] = i;
     if (numbers || !names) return places;
     for (int i = 1; i < int(names->cells.size()); ++i)
-        for (const auto& [name, number] : known)
-            if (trim(names->cells[i]) == name) places[number] = i;
+        for (const auto& [name, field] : known)
+            if (trim(names->cells[i]) == name) places[int(field)] = i;
     return places;
 }
 
 void MPXFile::readSettings() {
-    resourcePlaces = readFields(find(resourceFields), find(resourceNames),
-                                {{"ID", 40}, {"Name", 1}, {"Max Units", 41}, {"Standard Rate", 42}});
-    taskPlaces = readFields(find(taskFields), find(taskNames),
-                            {{"ID", 90}, {"Name", 1}, {"Duration", 40}, {"Predecessors", 70}, {"Outline Level", 3}});
+    resourcePlaces = readFields<ResourceField>(find(resourceFields), find(resourceNames),
+                                               {{"ID", ResourceField::id},
+                                                {"Name", ResourceField::name},
+                                                {"Max Units", ResourceField::maxUnits},
+                                                {"Standard Rate", ResourceField::standardRate}});
+    taskPlaces = readFields<TaskField>(find(taskFields), find(taskNames),
+                                       {{"ID", TaskField::id},
+                                        {"Name", TaskField::name},
+                                        {"Duration", TaskField::plannedDuration},
+                                        {"Predecessors", TaskField::predecessors},
+                                        {"Outline Level", TaskField::outlineLevel}});
     if (const Record* money = find(currency)) {
         currencySymbol = money->cell(1);
         if (!money->cell(4).empty()) thousands = money->cell(4)[0];
@@ -171,60 +186,67 @@ int MPXFile::readTime(std::string_view text) const {
     return std::min(parts[0] * 60 + parts[1], minutesOfDay);
 }
 
-std::vector<MPXFile::Span> MPXFile::readHours(const Record& record, int firstCell) const {
-    std::vector<Span> hours;
+MPXCalendar::Hours MPXFile::readHours(const Record& record, int firstCell) const {
+    MPXCalendar::Hours hours;
     for (int i = firstCell; i + 1 < int(record.cells.size()); i += 2) {
-        const Span span{readTime(record.cells[i]), readTime(record.cells[i + 1])};
+        const MPXCalendar::Span span{readTime(record.cells[i]), readTime(record.cells[i + 1])};
         if (!record.cells[i].empty() && span.from < span.to) hours.push_back(span);
     }
     return hours;
 }
 
-// The project's own calendar, else the first; without any, five days from 8 to 12 and from 13 to 17.
-void MPXFile::readCalendar() {
-    const std::vector<Span> usual{{workStart, noonBreakStart}, {noonBreakEnd, workEnd}};
-    for (int day = 1; day <= 5; ++day) weekdays[day] = usual;
+// The project's own, else the first.
+const MPXFile::Record* MPXFile::findCalendar() const {
+    const Record *project = find(header), *first = find(calendar);
+    if (!project) return first;
+    const auto isOwn = [&](const Record& record) {
+        return record.kind == calendar && record.cell(1) == project->cell(headerCalendar);
+    };
+    const auto own = std::find_if(records.begin(), records.end(), isOwn);
+    return own == records.end() ? first : &*own;
+}
 
-    const Record* project = find(header);
-    const std::string wanted = project ? project->cell(headerCalendar) : std::string();
-    auto start = records.end();
-    for (auto record = records.begin(); record != records.end(); ++record) {
-        if (record->kind != calendar) continue;
-        if (start == records.end() || record->cell(1) == wanted) start = record;
-        if (record->cell(1) == wanted) break;
-    }
-    if (start != records.end()) {
-        calendarName = start->cell(1);
-        for (int day = 0; day < 7; ++day)
-            if (start->cell(2 + day) == "0") weekdays[day].clear();
-        for (auto record = start + 1; record != records.end(); ++record) {
-            if (record->kind == calendarHours) {
-                const int day = toInt(record->cell(1));
-                if (day >= 1 && day <= 7 && start->cell(1 + day) != "0") weekdays[day - 1] = readHours(*record, 2);
-            } else if (record->kind == calendarException) {
-                const auto first = readDate(record->cell(1)), last = readDate(record->cell(2));
-                const bool works = toInt(record->cell(3)) != 0;
-                if (first)
-                    exceptions.push_back({first->day, last ? last->day : first->day,
-                                          works ? readHours(*record, 4) : std::vector<Span>()});
-            } else {
-                break;
-            }
+// Hours and exceptions stand behind the calendar's record, which names the days that are free.
+void MPXFile::readCalendar() {
+    const Record* chosen = findCalendar();
+    if (!chosen) return;
+    calendarName = chosen->cell(1);
+    const auto isFree = [chosen](int day) { return chosen->cell(2 + day) == "0"; };
+    for (int day = 0; day < 7; ++day)
+        if (isFree(day)) workingTime.setWeekday(day, {});
+    for (const Record* record = chosen + 1; record != records.data() + records.size(); ++record) {
+        if (record->kind == calendarHours) {
+            const int day = toInt(record->cell(1)) - 1;
+            if (day >= 0 && day < 7 && !isFree(day)) workingTime.setWeekday(day, readHours(*record, 2));
+        } else if (record->kind == calendarException) {
+            const auto first = readDate(record->cell(1)), last = readDate(record->cell(2));
+            const bool works = toInt(record->cell(3)) != 0;
+            if (first)
+                workingTime.addException(first->day, last.value_or(*first).day,
+                                         works ? readHours(*record, 4) : MPXCalendar::Hours());
+        } else {
+            break;
         }
     }
+}
 
-    // Time zero: the project's start, else the earliest date of a task.
-    std::optional<Moment> earliest = project ? readDate(project->cell(headerStart)) : std::nullopt;
-    if (!earliest) {
+// The project's start, else the earliest date of a task.
+void MPXFile::readStart() {
+    const Record* project = find(header);
+    std::optional<Moment> start = project ? readDate(project->cell(headerStart)) : std::nullopt;
+    if (!start) {
         for (const Record& record : records) {
             if (record.kind != task) continue;
-            for (const int field : {58, 56, 59, 57}) {
-                const auto date = readDate(record.cell(taskField(field)));
-                if (date && (!earliest || *date < *earliest)) earliest = date;
+            for (const TaskField field :
+                 {TaskField::actualStart, TaskField::plannedStart, TaskField::actualFinish, TaskField::plannedFinish}) {
+                const auto date = readDate(cell(record, field));
+                if (date && (!start || *date < *start)) start = date;
             }
         }
     }
-    if (earliest) setOrigin(*earliest);
+    if (!start) return;
+    workingTime.setStart(*start);
+    dated = true;
 }
 
 std::optional<MPXFile::Moment> MPXFile::readDate(std::string_view text) const {
@@ -249,36 +271,9 @@ std::optional<MPXFile::Moment> MPXFile::readDate(std::string_view text) const {
     return Moment{std::chrono::sys_days(date).time_since_epoch().count(), time.empty() ? defaultTime : readTime(time)};
 }
 
-const std::vector<MPXFile::Span>& MPXFile::hoursOf(long day) const {
-    for (const Exception& exception : exceptions)
-        if (exception.first <= day && day <= exception.last) return exception.hours;
-    return weekdays[((day + 4) % 7 + 7) % 7]; // day 0 was a Thursday, the week begins on Sunday
-}
-
-double MPXFile::workBefore(const Moment& moment) const {
-    if (workedBy.empty()) workedBy.push_back(0);
-    const long days = moment.day - origin.day;
-    while (long(workedBy.size()) <= days) {
-        double worked = workedBy.back();
-        for (const Span& span : hoursOf(origin.day + long(workedBy.size()) - 1)) worked += span.to - span.from;
-        workedBy.push_back(worked);
-    }
-    double worked = workedBy[days];
-    for (const Span& span : hoursOf(moment.day)) worked += std::clamp(moment.minute, span.from, span.to) - span.from;
-    return worked;
-}
-
-// What lies before the project's start counts as its start.
 std::optional<double> MPXFile::minutesUntil(std::string_view date) const {
     const auto moment = readDate(date);
-    if (!moment || moment->day - origin.day > longestPlan) return std::nullopt;
-    if (moment->day < origin.day) return 0;
-    return std::max(0.0, workBefore(*moment) - workBefore(origin));
-}
-
-void MPXFile::setOrigin(const Moment& moment) {
-    origin = moment;
-    dated = true;
+    return moment ? workingTime.minutesUntil(*moment) : std::nullopt;
 }
 
 // ---- writing
@@ -305,7 +300,7 @@ MPXFile MPXFile::getForm() const {
     form.firstLine[1] = "$arnolith"; // whoever writes the file now
     std::erase_if(form.records, [](const Record& record) { return record.kind > header; });
     if (!form.find(header)) form.records.push_back({header, {std::to_string(header), "", "", "", calendarName}});
-    if (dated) form.setStart();
+    if (dated) form.writeStart();
     for (Record& record : form.records) // empty cells at the end are lost when they are read
         while (record.cells.back().empty()) record.cells.pop_back();
     return form;
@@ -313,13 +308,13 @@ MPXFile MPXFile::getForm() const {
 
 void MPXFile::beginToday() {
     const auto today = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
-    setOrigin({today.time_since_epoch().count(), defaultTime});
-    workedBy.clear();
-    setStart();
+    workingTime.setStart({today.time_since_epoch().count(), defaultTime});
+    dated = true;
+    writeStart();
 }
 
 // What the header says decides, whatever the dates of the tasks are.
-void MPXFile::setStart() { setHeader(headerStart, momentText(origin)); }
+void MPXFile::writeStart() { setHeader(headerStart, momentText(workingTime.getStart())); }
 void MPXFile::setName(const std::string& name) { setHeader(headerName, name); }
 
 void MPXFile::setHeader(std::size_t cell, const std::string& text) {
@@ -398,21 +393,7 @@ std::string MPXFile::momentText(const Moment& moment) const {
            (hour < 12 ? cell(6, "AM") : cell(7, "PM"));
 }
 
-// The first working moment from which on the rest is done, or the last one before which all of it is.
 std::string MPXFile::dateText(double minutes, bool isFinish) const {
-    const double wanted = minutes + workBefore(origin);
-    while (workedBy.back() <= wanted && long(workedBy.size()) <= longestPlan)
-        workBefore({origin.day + long(workedBy.size()), 0});
-    if (workedBy.back() <= wanted) return {};
-    const bool isLate = isFinish && wanted > 0;
-    const auto next = isLate ? std::lower_bound(workedBy.begin(), workedBy.end(), wanted)
-                             : std::upper_bound(workedBy.begin(), workedBy.end(), wanted);
-    const long day = origin.day + (next - workedBy.begin()) - 1;
-    double left = wanted - *(next - 1);
-    for (const Span& span : hoursOf(day)) {
-        const int length = span.to - span.from;
-        if (left < length || (isLate && left == length)) return momentText({day, span.from + int(std::lround(left))});
-        left -= length;
-    }
-    return {};
+    const auto moment = workingTime.momentAfter(minutes, isFinish);
+    return moment ? momentText(*moment) : std::string();
 }

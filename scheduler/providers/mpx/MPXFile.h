@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scheduler/base/dstring.h"
+#include "scheduler/providers/mpx/MPXCalendar.h"
 
 #include <initializer_list>
 #include <optional>
@@ -11,7 +11,7 @@
 
 // An MPX file: one record a line, whose first cell tells its kind. This class knows how other planners write them:
 // separators, field lists, numbers, durations and dates as the file's own records state them, and writes them so, too.
-// All times are minutes of working time.
+// All times are minutes of working time by the file's calendar.
 class MPXFile {
 public:
     enum Kind {
@@ -29,6 +29,21 @@ public:
         taskFields = 61,
         task = 70,
         assignment = 75,
+    };
+
+    // What the cells of resource and task records hold; the file lists their order by these numbers.
+    enum class ResourceField { name = 1, id = 40, maxUnits = 41, standardRate = 42 };
+    enum class TaskField {
+        name = 1,
+        outlineLevel = 3,
+        plannedDuration = 40,
+        actualDuration = 42,
+        plannedStart = 56,
+        plannedFinish = 57,
+        actualStart = 58,
+        actualFinish = 59,
+        predecessors = 70,
+        id = 90,
     };
 
     static constexpr const char* rateSlot = "standartRate"; // of the resources that come from such files
@@ -52,9 +67,9 @@ public:
     const std::vector<Record>& getRecords() const { return records; }
     const std::string& getCurrency() const { return currencySymbol; }
 
-    // Where a field of the resource or task records stands; -1 when the file doesn't list it.
-    int resourceField(int number) const { return placeOf(resourcePlaces, number); }
-    int taskField(int number) const { return placeOf(taskPlaces, number); }
+    // A cell of a resource or task record; empty when the file doesn't list the field.
+    const std::string& cell(const Record& record, ResourceField field) const;
+    const std::string& cell(const Record& record, TaskField field) const;
 
     double number(std::string_view text) const; // 0 when it doesn't begin with one
     // "3d", "2 weeks", "4,5eh", "6"; a percentage is part of the base.
@@ -81,36 +96,24 @@ public:
     void beginToday();
 
 private:
-    using Places = std::unordered_map<int, int>;
-    struct Moment {
-        long day;
-        int minute;
-        auto operator<=>(const Moment&) const = default;
-    };
-    struct Span {
-        int from, to; // minutes of the day
-    };
-    struct Exception {
-        long first, last;
-        std::vector<Span> hours;
-    };
+    using Places = std::unordered_map<int, int>; // of fields, by their number
+    using Moment = MPXCalendar::Moment;
 
-    static int placeOf(const Places& places, int number);
     const Record* find(int kind) const;
+    template <class Field>
     static Places readFields(const Record* numbers, const Record* names,
-                             std::initializer_list<std::pair<const char*, int>> known);
+                             std::initializer_list<std::pair<const char*, Field>> known);
     void readSettings();
+    const Record* findCalendar() const;
     void readCalendar();
-    std::vector<Span> readHours(const Record& record, int firstCell) const;
+    void readStart();
+    MPXCalendar::Hours readHours(const Record& record, int firstCell) const;
     int readTime(std::string_view text) const;
     std::optional<Moment> readDate(std::string_view text) const;
-    const std::vector<Span>& hoursOf(long day) const;
-    double workBefore(const Moment& moment) const; // counted from the origin's midnight
 
     std::string numberText(double value) const;
     std::string momentText(const Moment& moment) const;
-    void setOrigin(const Moment& moment);
-    void setStart();
+    void writeStart();
     void setHeader(std::size_t cell, const std::string& text);
 
     std::vector<Record> records;
@@ -125,9 +128,6 @@ private:
     double minutesPerDay = 480, minutesPerWeek = 2400;
     int dateOrder = 0; // month, day and year; day, month and year; year, month and day
     int defaultTime = 480;
-    std::vector<Span> weekdays[7];
-    std::vector<Exception> exceptions;
-    Moment origin{0, 0};
+    MPXCalendar workingTime;
     bool dated = false;
-    mutable std::vector<double> workedBy; // working time from the origin's midnight to that of each later day
 };

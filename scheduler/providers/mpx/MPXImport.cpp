@@ -11,22 +11,15 @@
 
 namespace {
 
-// Numbers of the fields in the lists of the file.
-enum ResourceField { resourceName = 1, resourceID = 40, maxUnits = 41, standardRate = 42 };
-enum TaskField {
-    taskName = 1,
-    outlineLevel = 3,
-    plannedDuration = 40,
-    actualDuration = 42,
-    plannedStart = 56,
-    plannedFinish = 57,
-    actualStart = 58,
-    actualFinish = 59,
-    predecessors = 70,
-    taskID = 90,
-};
+using ResourceField = MPXFile::ResourceField;
+using TaskField = MPXFile::TaskField;
 
 dstring textOf(const std::string& text) { return dstring(text.c_str()); }
+
+int toInt(double value) {
+    constexpr double most = std::numeric_limits<int>::max() - 2;
+    return int(std::clamp(value, -most, most));
+}
 
 } // namespace
 
@@ -67,7 +60,6 @@ void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXC
 // A resource whose assignments take other parts of it than all or nothing has a capacity. So has one that nobody takes
 // yet and that is there more than once: written as a single one it would have lost the others.
 void MPXImport::readResources() {
-    const int idPlace = file.resourceField(resourceID), unitsPlace = file.resourceField(maxUnits);
     std::unordered_map<std::string, std::set<double>> assigned;
     bool any = false;
     for (const MPXFile::Record& record : file.getRecords()) {
@@ -84,46 +76,47 @@ void MPXImport::readResources() {
     for (const MPXFile::Record& record : file.getRecords()) {
         if (record.kind != MPXFile::resource) continue;
         Resource made;
-        if (const std::string& units = record.cell(unitsPlace); !units.empty()) made.units = file.number(units);
-        const std::set<double>& parts = assigned[record.cell(idPlace)];
+        if (const std::string& units = file.cell(record, ResourceField::maxUnits); !units.empty())
+            made.units = file.number(units);
+        const std::string& id = file.cell(record, ResourceField::id);
+        const std::set<double>& parts = assigned[id];
         const auto isPart = [&](double part) { return part != 0 && !(part == 1 && made.units == 1); };
         const bool isShared = parts.empty() ? made.units > 1 : std::any_of(parts.begin(), parts.end(), isPart);
         if (isShared) {
             made.discrete = &project.createDiscrete(&shared);
-            made.discrete->getSlots().getAt(0)->setValue(TIValue(int(made.units)));
+            made.discrete->getSlots().getAt(0)->setValue(TIValue(toInt(made.units)));
         } else {
             made.resource = &project.createResource(&plain);
         }
         IQXStruct& item = isShared ? static_cast<IQXStruct&>(*made.discrete) : *made.resource;
-        item.setName(textOf(record.cell(file.resourceField(resourceName))));
-        consumeMoney(item, money, isShared ? shared : plain, record.cell(file.resourceField(standardRate)));
-        resources[record.cell(idPlace)] = made;
+        item.setName(textOf(file.cell(record, ResourceField::name)));
+        consumeMoney(item, money, isShared ? shared : plain, file.cell(record, ResourceField::standardRate));
+        resources[id] = made;
     }
 }
 
 // ---- tasks
 
 std::optional<double> MPXImport::duration(const MPXFile::Record& record) const {
-    const double actual = file.minutes(record.cell(file.taskField(actualDuration)));
+    const double actual = file.minutes(file.cell(record, TaskField::actualDuration));
     if (actual != 0) return actual;
-    const std::string& planned = record.cell(file.taskField(plannedDuration));
+    const std::string& planned = file.cell(record, TaskField::plannedDuration);
     const bool isKnown = planned.find_first_of("0123456789") != planned.npos;
     return isKnown ? std::optional(file.minutes(planned)) : std::nullopt;
 }
 
 void MPXImport::readTasks() {
-    const int idPlace = file.taskField(taskID);
     constexpr std::size_t mostLinks = 100'000;
     std::size_t linkCount = 0;
     IQXJob* job = nullptr;
     for (const MPXFile::Record& record : file.getRecords()) {
         if (record.kind == MPXFile::assignment && job) readAssignment(record, *job);
         if (record.kind != MPXFile::task) continue;
-        const std::string& id = record.cell(idPlace);
+        const std::string& id = file.cell(record, TaskField::id);
         job = id == "0" ? &project.getMainJob() : &project.createJob(nullptr);
-        job->setName(textOf(record.cell(file.taskField(taskName))));
+        job->setName(textOf(file.cell(record, TaskField::name)));
         taskByID[id] = tasks.size();
-        tasks.push_back({&record, job, duration(record), readLinks(record.cell(file.taskField(predecessors)))});
+        tasks.push_back({&record, job, duration(record), readLinks(file.cell(record, TaskField::predecessors))});
         linkCount += tasks.back().links.size();
         if (linkCount > mostLinks) throw std::bad_alloc(); // nobody plans so much
     }
@@ -183,16 +176,16 @@ void MPXImport::readTimes() {
         double minutes;
     };
     std::vector<Time> times;
-    const auto date = [&](const Task& task, int actual, int planned) {
-        const auto found = file.minutesUntil(task.record->cell(file.taskField(actual)));
-        return found ? found : file.minutesUntil(task.record->cell(file.taskField(planned)));
+    const auto date = [&](const Task& task, TaskField actual, TaskField planned) {
+        const auto found = file.minutesUntil(file.cell(*task.record, actual));
+        return found ? found : file.minutesUntil(file.cell(*task.record, planned));
     };
     for (const Task& task : tasks) {
         // Whoever has parts may stand there with 0, since they make its length.
         const bool hasDuration = task.duration && (*task.duration != 0 || !isOuter(task));
         const auto slot = [&](JobSlot place) { return task.job->getSlots().getAt(place); };
-        const auto start = date(task, actualStart, plannedStart);
-        auto finish = date(task, actualFinish, plannedFinish);
+        const auto start = date(task, TaskField::actualStart, TaskField::plannedStart);
+        auto finish = date(task, TaskField::actualFinish, TaskField::plannedFinish);
         // The format's dates round; a duration is what the planner typed.
         if (start && finish && hasDuration) finish = *start + *task.duration;
         if (start) times.push_back({slot(startSlot), *start});
@@ -213,10 +206,7 @@ void MPXImport::readTimes() {
     }
     project.addProperty(formProperty) = TIValue(file.getForm().asString().c_str(), TIValue::ttString);
     project.addProperty(unitProperty) = TIValue(unit);
-    const auto counted = [unit](double minutes) {
-        constexpr double most = std::numeric_limits<int>::max() - 2;
-        return TIValue(int(std::clamp(std::round(minutes / unit), -most, most)));
-    };
+    const auto counted = [unit](double minutes) { return TIValue(toInt(std::round(minutes / unit))); };
     for (const Time& time : times) time.slot->setValue(counted(time.minutes));
     for (const Order& order : orders) {
         IQXStatement& statement = *project.addStatement(idJobOrderCC);
@@ -243,7 +233,7 @@ void MPXImport::readOutline() {
     };
     std::vector<Outer> outers;
     for (const Task& task : tasks) {
-        const int level = int(file.number(task.record->cell(file.taskField(outlineLevel))));
+        const int level = toInt(file.number(file.cell(*task.record, TaskField::outlineLevel)));
         if (level <= 0 || task.job->isMainJob()) continue;
         while (!outers.empty() && outers.back().level >= level) outers.pop_back();
         if (!outers.empty()) outers.back().job->attachJob(*task.job);
