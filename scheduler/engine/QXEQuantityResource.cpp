@@ -129,6 +129,7 @@ void QXEQuantityResource::AddTo(PlanBuilder& plan) const {
     for (const QXEQuantityResourceUsage* usage : usages_) supplies[0].quantity += usage->MostGiven();
     plan.AddStock(this, std::move(supplies));
     for (const QXEQuantityResourceUsage* usage : usages_) {
+        if (usage->IsByChoice()) continue; // the plan learns that from the resource
         const bool isEven = usage->GetType() == consumedPerTime;
         isEven ? usage->GetConsumptionPerTimeValue(low, high) : usage->GetConsumptionValue(low, high);
         plan.AddStockUse(usage->GetJob(), this, low, ProjectPlan::Taking(usage->GetType()));

@@ -72,8 +72,9 @@ public:
     void SetJob(QXEJob* job) { job_ = job; }
     QXEQuantityResource* GetResource() const { return resource_; }
     ConsumptionType GetType() const { return type_; }
-    double MostGiven() const;                          // by a job that produces: a negative amount
-    QXEVariable* GetAmount() const { return amount_; } // as stated: in all or per time, of one unit
+    bool IsByChoice() const { return pool_ != nullptr; } // taken only if the resource is chosen
+    double MostGiven() const;                            // by a job that produces: a negative amount
+    QXEVariable* GetAmount() const { return amount_; }   // as stated: in all or per time, of one unit
 
     // A copy for a user of the resource that consumes: for each of `units` (null: one), and only when the pool usage
     // (null: always) chooses the resource.

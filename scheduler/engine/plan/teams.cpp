@@ -18,7 +18,7 @@ public:
         : shortest_(shortest), longest_(longest), people_(people), choices_(choices) {
         for (const auto& usage : job.GetResourceUsages())
             if (usage->volume && !usage->powerName.empty())
-                WorkOf(usage->volume).power += PowerOf(usage->resource, usage->powerName.c_str());
+                WorkOf(usage->volume).Join(PowerOf(usage->resource, usage->powerName.c_str()), 1);
         for (QXEPoolUsage* usage : job.GetPoolUsages())
             if (usage->GetVolume() && *usage->GetPowerName() && usage->GetUnits() > 0) {
                 WorkOf(usage->GetVolume());
@@ -37,9 +37,17 @@ public:
 private:
     static constexpr std::size_t mostTeams = 1000;
     static constexpr unsigned mostUnits = 10; // of one job
+    struct Power {                            // may be for the solver to choose
+        double least = 0, most = 0;
+    };
     struct Work {
         QXEVariable* volume;
-        double power;
+        Power power;
+
+        void Join(Power other, int sign) {
+            power.least += sign * other.least;
+            power.most += sign * other.most;
+        }
     };
 
     const ProjectPlan::Time shortest_, longest_;
@@ -52,13 +60,13 @@ private:
     Work& WorkOf(QXEVariable* volume) {
         for (Work& work : works_)
             if (work.volume == volume) return work;
-        return works_.emplace_back(Work{volume, 0});
+        return works_.emplace_back(Work{volume, {}});
     }
 
-    static double PowerOf(const QXEResource* resource, const char* slot) {
-        double low = 0, high = 0;
-        if (QXEVariable* power = resource->GetSlot(slot)) power->GetValue(low, high);
-        return low;
+    static Power PowerOf(const QXEResource* resource, const char* slot) {
+        Power power;
+        if (QXEVariable* variable = resource->GetSlot(slot)) variable->GetValue(power.least, power.most);
+        return power;
     }
 
     void Choose(std::size_t usage, unsigned unit, int last) {
@@ -79,11 +87,11 @@ private:
                 std::any_of(members_.begin(), members_.end(),
                             [person](const ProjectPlan::Member& member) { return member.person == person; });
             if (isTaken) continue;
-            const double power = PowerOf(resource, from.GetPowerName());
+            const Power power = PowerOf(resource, from.GetPowerName());
             members_.push_back({choice, place, person, from.IsExclusive()});
-            WorkOf(from.GetVolume()).power += power;
+            WorkOf(from.GetVolume()).Join(power, 1);
             Choose(usage, unit + 1, place);
-            WorkOf(from.GetVolume()).power -= power;
+            WorkOf(from.GetVolume()).Join(power, -1);
             members_.pop_back();
         }
     }
@@ -95,10 +103,9 @@ private:
         for (const Work& work : works_) {
             double low = 0, high = 0;
             work.volume->GetValue(low, high);
-            if (work.power <= 0 && low > 0) return;
-            if (work.power <= 0) continue;
-            least = std::max(least, std::ceil(low / work.power - rounding));
-            most = std::min(most, std::floor(high / work.power + rounding));
+            if (work.power.most <= 0 && low > 0) return;
+            if (work.power.most > 0) least = std::max(least, std::ceil(low / work.power.most - rounding));
+            if (work.power.least > 0) most = std::min(most, std::floor(high / work.power.least + rounding));
         }
         if (least <= most) teams_.push_back({ProjectPlan::Time(least), members_});
     }

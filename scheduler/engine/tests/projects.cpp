@@ -278,6 +278,19 @@ TEST_F(Project, EveryUnitCountsInTheShortestSchedule) {
     EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 1 + 2);
 }
 
+// With a speed of 5, the work ends within a unit of time; 4 does it.
+TEST_F(Project, HowFastSomebodyWorksMayBeOpen) {
+    IQXEResourcePool& pool = people({0});
+    pool.QXIGetIthResource(0)->QXIGetSlot("Speed")->SetValue(1, 5);
+    IQXEIntVariable& work = IQXEIntVariable::create("Work", &s);
+    work.SetValue(12);
+    IQXEJob::create("Painting", &s, nullptr).QXIAttachPool(&pool, 1, true, true, "Speed", &work);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 3);
+}
+
 TEST_F(Project, WhoNeedsNoUnitsOfAPoolTakesNone) {
     IQXEResourcePool& pool = IQXEResourcePool::create(&s);
     pool.QXIAddResource(IQXEResource::create("Machine", &s, nullptr));

@@ -175,7 +175,12 @@ struct Project {
         return readChoices() == asRead(schedule).choices;
     }
 
-    int prepare() { return s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(); }
+    // As programs do, it shows what is known before the search.
+    int prepare() {
+        const int answer = s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate();
+        if (answer == 0) s.GetCurrentSolution();
+        return answer;
+    }
 };
 
 } // namespace small
