@@ -247,7 +247,7 @@ bool CDPKTestDoc::RepairArc(const TDF_Label& object) {
 
 bool CDPKTestDoc::OnSaveDocument(const QString& path) {
     LetGo();
-    StopTools();
+    if (!IsCreating()) StopTools();
     TDataStd_Integer::Set(sketch_, shapeCounter_);
     if (const QString failure = DPKTestApp::Get()->Write(data_, path); !failure.isEmpty()) {
         ShowBox(QStringLiteral("%1 can't be saved. %2").arg(path, failure));
@@ -332,11 +332,14 @@ void CDPKTestDoc::TakeBackMarksOfFailure() {
     }
 }
 
-bool CDPKTestDoc::CanUndo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableUndos() > 0; }
+bool CDPKTestDoc::CanUndo() const {
+    return !IsBusy() && !IsRecording() && (IsCreating() || data_->GetAvailableUndos() > 0);
+}
 bool CDPKTestDoc::CanRedo() const { return !IsBusy() && !IsRecording() && data_->GetAvailableRedos() > 0; }
 
 void CDPKTestDoc::Undo() {
     if (!CanUndo()) return;
+    if (IsCreating()) return StopTools(); // what is half drawn goes first, and alone
     StopTools();
     StartAnew([this] { data_->Undo(); });
     SetModified(data_->IsChanged());

@@ -333,6 +333,27 @@ TEST_F(Mouse, AnotherWindowEndsADrawingAndAMessageDoesNot) {
     EXPECT_FALSE(static_cast<CDPKTestDoc*>(first.GetDocument())->HasTools());
 }
 
+TEST_F(Mouse, WhatIsHalfDrawnOutlivesASaveAndIsUndoneAlone) {
+    Do(CreateSpline);
+    Click(-5, 0);
+    Click(0, 3);
+    Move(5, 0);
+    ASSERT_TRUE(Sketch().DoSave(folder.filePath("half.dpk")));
+    Click(5, 0);
+    Do(FinishSpline);
+    ASSERT_EQ(CountObjects(), 3u);
+    EXPECT_EQ(CollectChildLabels(Object(2)).size(), 3u);
+
+    Do(CreateSegment);
+    Click(-5, -5);
+    Move(0, 0);
+    Do(desktop::EditUndo);
+    EXPECT_FALSE(Sketch().HasTools());
+    EXPECT_EQ(CountObjects(), 3u) << "the spline stays";
+    Do(desktop::EditUndo);
+    EXPECT_EQ(CountObjects(), 2u);
+}
+
 // The button comes up over the message, and the sketch hears nothing of it.
 TEST_F(Mouse, WhatWasDraggedStaysBehindAMessage) {
     Press(20, -10);
