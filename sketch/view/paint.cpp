@@ -122,7 +122,8 @@ private:
         const double width = (pen.width == LineWidth::Thick ? thickLine : thinLine) * view_.PixelsPerMillimetre();
         const QColor color = ShadeOf(pen.color, background_);
         const Qt::PenStyle style = pen.type == LineType::Dashed ? Qt::DashLine : Qt::SolidLine;
-        QPen strokes(color, std::max(width, 1.0), style, Qt::FlatCap, Qt::RoundJoin);
+        // Round joins would leave dots on curves: they cover the lines that they join.
+        QPen strokes(color, std::max(width, 1.0), style, Qt::FlatCap, Qt::MiterJoin);
         painter.setBrush(Qt::NoBrush);
         painter.setPen(strokes);
         painter.setRenderHint(QPainter::Antialiasing);

@@ -3,6 +3,7 @@
 #include "sketch/adapter/shapes.h"
 #include "sketch/program/tests/support/ProgramTest.h"
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -47,6 +48,24 @@ TEST_F(Symbols, WhatIsInConflictLiesOnTopOfWhatHolds) {
     const gp_XY text = view.ToSketch(View().GetContext().FindLabel(distance)->GetBox().text->InWindow(view).Centre());
     Click(text.X(), text.Y());
     EXPECT_TRUE(IsLit(distance));
+}
+
+// Each column of pixels over the middle shows as much of the line.
+TEST_F(Symbols, ACircleHasNoDots) {
+    const QPoint centre = View().rect().center();
+    const ViewMapping& view = View().GetMapping();
+    const gp_XY place = view.ToSketch({1.0 * centre.x(), 1.0 * centre.y()});
+    for (int radius = 20; radius < 200; radius += 20)
+        Add(MakeCircleEdge(place, radius / view.PixelsPerUnit(), 0, 2 * pi, Sketch().GetSketchFace()), false);
+    const QImage picture = View().grab().toImage();
+    const int ground = qGray(picture.pixel(0, 0));
+    std::vector<int> columns;
+    for (int x = centre.x() - 3; x < centre.x() + 3; ++x) {
+        columns.push_back(0);
+        for (int y = centre.y() - 190; y < centre.y() - 10; ++y) columns.back() += qGray(picture.pixel(x, y)) - ground;
+    }
+    const auto [least, most] = std::minmax_element(columns.begin(), columns.end());
+    EXPECT_LT(*most - *least, 40) << "of some 3000";
 }
 
 TEST_F(Symbols, EdgesLieOverLinesOfWhatHoldsAndUnderItsValues) {
