@@ -3,6 +3,7 @@
 #include "desktop/Boxes.h"
 
 #include <QAbstractSpinBox>
+#include <QLocale>
 #include <QShowEvent>
 
 #include <charconv>
@@ -70,7 +71,8 @@ void NumberField::SetValue(double value) {
 
 std::optional<double> NumberField::GetValue() const {
     if (!isModified()) return value_;
-    return ReadNumber(text());
+    // Where decimals have a comma, the keypad types one.
+    return ReadNumber(text().replace(QLocale().decimalPoint(), QStringLiteral(".")));
 }
 
 double NumberField::Read() {

@@ -18,6 +18,7 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLocale>
 #include <QMdiArea>
 #include <QMenu>
 #include <QMenuBar>
@@ -604,6 +605,22 @@ TEST_F(Program, ADialogKeepsUntouchedValuesAndStaysAfterARefusal) {
     QTest::keyClicks(refused.width, "2.5");
     refused.accept();
     EXPECT_EQ(refused.taken, 2.5);
+}
+
+TEST_F(Program, ADecimalCommaCountsWhereTheLanguageHasOne) {
+    const QLocale before;
+    NumberField field;
+    const auto read = [&](QLocale::Language language, const char* text) {
+        QLocale::setDefault(QLocale(language));
+        field.selectAll();
+        QTest::keyClicks(&field, text);
+        return field.GetValue();
+    };
+    EXPECT_EQ(read(QLocale::German, "-2,5"), -2.5);
+    EXPECT_EQ(read(QLocale::German, "2.5"), 2.5) << "as the field shows it";
+    EXPECT_FALSE(read(QLocale::German, "1.000,5"));
+    EXPECT_FALSE(read(QLocale::English, "1,000")) << "a thousand, or one?";
+    QLocale::setDefault(before);
 }
 
 } // namespace
