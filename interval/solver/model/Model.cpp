@@ -144,6 +144,12 @@ Handle Model::addOperation(std::uint32_t code, std::span<const Handle> operands)
     node.type = *result;
     node.code = code;
     node.arguments.assign(operands.begin(), operands.end());
+    const auto isOpen = [this](Handle operand) { return nodes[operand].kind != Node::number; };
+    const auto multiplies = [this](Handle operand) { return nodes[operand].multiplies; };
+    const bool isPower = code == codeOf(boxarith::Operation::power);
+    const bool isProduct = isPower || code == codeOf(boxarith::Operation::times);
+    node.multiplies = std::any_of(operands.begin(), operands.end(), multiplies) ||
+                      (isProduct && std::count_if(operands.begin(), operands.end(), isOpen) > !isPower);
     return add(std::move(node));
 }
 

@@ -65,7 +65,8 @@ void Rules::normalise(WholeSum& sum) const {
     sum.parts.resize(kept);
 }
 
-// Every part becomes factor * variable, each variable once.
+// Every part becomes factor * variable, each variable once. A whole one at its limit may lie far beyond it: it is no
+// number.
 void Rules::normalise(RealTerms& sum) const {
     for (RealPart& part : sum.parts) {
         const Place place =
@@ -83,7 +84,8 @@ void Rules::normalise(RealTerms& sum) const {
         RealPart joined = sum.parts[i];
         for (++i; i < sum.parts.size() && sum.parts[i].place.term == joined.place.term; ++i)
             joined.factor = interval::sum(joined.factor, sum.parts[i].factor);
-        if (core.fixed(joined.place.term)) {
+        const bool isBeyond = joined.place.whole && std::abs(core.low(joined.place.term)) >= valueLimit;
+        if (core.fixed(joined.place.term) && !isBeyond) {
             const Reals value = realBox(joined.place, [&](Side side) { return core.bound(side); });
             sum.constant = interval::sum(sum.constant, product(joined.factor, value));
             if (value.fixed()) sum.rounding += roundingOf(value.low) * std::fabs(joined.factor.high);

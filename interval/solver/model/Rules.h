@@ -61,6 +61,7 @@ private:
     std::optional<WholeSum> expand(const WholeSum& x, const WholeSum& y) const;
     WholeSum factorOf(WholeSum sum);
     void join(WholeSum& sum);
+    WholeSum openedProducts(Term t) const;
     void keepFactors(const WholeSum& zero);
     void limit(WholeSum sum, Literal condition);
     void settleExtremes();
@@ -68,6 +69,7 @@ private:
     void postAsWhole(const WholeSum& sum, Variable value);
     void postValue(WholeSum sum, Variable value);
     void postSubstituted(WholeSum sum, Variable value, const Substitution& known);
+    void postFactored(const WholeSum& sum, Variable value);
     void tieSign(const WholeSum& sum, Variable value);
 
     struct Scaled { // sum / scale
@@ -110,11 +112,12 @@ private:
     };
 
     Core& core;
-    std::vector<Limit> limits;                  // those of several variables, up to some number
-    std::vector<WholeSum> zeros;                // linear ones with factors
-    std::vector<Pending> pending;               // sums with products, and their variables
-    std::map<Key, Variable> polynomials;        // the same by what they consist of
-    std::pmr::monotonic_buffer_resource memory; // of hundreds of thousands of keys: gone in one step
+    std::vector<Limit> limits;                     // those of several variables, up to some number
+    std::vector<WholeSum> zeros;                   // linear ones with factors
+    std::vector<Pending> pending;                  // sums with products, and their variables
+    std::map<Key, Variable> polynomials;           // the same by what they consist of
+    std::unordered_map<Variable, WholeSum> joined; // and by variable
+    std::pmr::monotonic_buffer_resource memory;    // of hundreds of thousands of keys: gone in one step
     std::pmr::unordered_map<Key, Literal, KeyHash> truths{&memory}; // comparisons and conjunctions that have a boolean
     std::pmr::unordered_map<Key, Term, KeyHash> terms{&memory};     // operations and sums that have a variable
 };

@@ -52,17 +52,29 @@ void Unfolding::poll() {
 bool Unfolding::run() {
     try {
         settleSets();
-        requireAll(model[model.mainBlock()].arguments, main, noLiteral, true);
-        while (!tasks.empty()) {
-            poll();
-            Task task = std::move(tasks.back());
-            tasks.pop_back();
-            require(std::move(task));
+        // Products come last: by then the other rules have bounded what they multiply.
+        std::vector<Handle> statements = model[model.mainBlock()].arguments;
+        const auto products = std::stable_partition(statements.begin(), statements.end(),
+                                                    [this](Handle node) { return !model[node].multiplies; });
+        unfold({statements.begin(), products});
+        if (products != statements.end()) {
+            core.propagate();
+            unfold({products, statements.end()});
         }
         rules.finish();
         return true;
     } catch (const Stopped&) {
         return false;
+    }
+}
+
+void Unfolding::unfold(const std::vector<Handle>& statements) {
+    requireAll(statements, main, noLiteral, true);
+    while (!tasks.empty()) {
+        poll();
+        Task task = std::move(tasks.back());
+        tasks.pop_back();
+        require(std::move(task));
     }
 }
 

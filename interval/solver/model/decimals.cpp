@@ -56,8 +56,8 @@ std::optional<Rules::Scaled> Rules::scaledParts(const RealTerms& sum) const {
     for (std::size_t i = 0; i < factors.size(); ++i) {
         const __int128 factor = __int128{factors[i].numerator} * (result.scale / factors[i].denominator);
         if (factor > largestFactor || factor < -largestFactor) return {};
-        WholeSum part = sumOf(sum.parts[i].place.term);
-        scale(part, static_cast<Value>(factor));
+        WholeSum part = openedProducts(sum.parts[i].place.term);
+        if (!scale(part, static_cast<Value>(factor))) return {};
         add(result.sum, std::move(part), false);
     }
     return result;

@@ -9,6 +9,7 @@
 #include <functional>
 #include <map>
 #include <numeric>
+#include <set>
 #include <utility>
 
 namespace interval {
@@ -167,10 +168,21 @@ void Rules::join(WholeSum& sum) {
     auto known = polynomials.find(key);
     if (known == polynomials.end()) {
         const boxarith::Ints box = range(sum);
-        pending.push_back({std::move(sum), core.newVariable(box.low, box.high)});
-        known = polynomials.emplace(std::move(key), pending.back().value).first;
+        const Variable value = core.newVariable(box.low, box.high);
+        joined.emplace(value, sum);
+        pending.push_back({std::move(sum), value});
+        known = polynomials.emplace(std::move(key), value).first;
     }
     sum = {{{turned ? -1 : 1, known->second}}, constant};
+}
+
+// What `join` made of products is taken apart again: in another sum more of it may cancel out.
+WholeSum Rules::openedProducts(Term t) const {
+    const auto known = joined.find(variableOf(t.side));
+    if (known == joined.end()) return sumOf(t);
+    WholeSum sum{{}, t.offset};
+    add(sum, known->second, t.side & 1);
+    return sum;
 }
 
 // 2*x = 2*y + 1 has no solution, but the core only sees bounds. So what has factors is looked at once more in the end.
@@ -227,6 +239,34 @@ void Rules::postSubstituted(WholeSum sum, Variable value, const Substitution& kn
     if (known.apply(sum)) postValue(std::move(sum), value);
 }
 
+// x*y - x*z + r is x*d + r, and what the difference may be says more than both products.
+void Rules::postFactored(const WholeSum& sum, Variable value) {
+    std::set<Variable> factors;
+    for (const Product& product : sum.products) factors.insert(product.variables.begin(), product.variables.end());
+    factors.erase(0);
+    for (const Variable x : factors) { // the sum is x * quotient + rest
+        WholeSum quotient, rest{{}, sum.constant};
+        for (Product product : sum.products) {
+            const auto place = std::find(product.variables.begin(), product.variables.end(), x);
+            const bool isMultiple = place != product.variables.end();
+            if (isMultiple) *place = 0;
+            (isMultiple ? quotient : rest).products.push_back(product);
+        }
+        for (const Summand& part : sum.parts)
+            if (part.variable == x)
+                quotient.constant += part.factor;
+            else
+                rest.parts.push_back(part);
+        normalise(quotient);
+        if (!quotient.products.empty() || quotient.parts.size() < 2) continue;
+        const Term difference = termOf(std::move(quotient));
+        rest.products.push_back({difference.side & 1 ? -1 : 1, {x, variableOf(difference.side)}});
+        rest.parts.push_back({difference.offset, x});
+        normalise(rest);
+        postAsWhole(rest, value);
+    }
+}
+
 // A simpler sum that is below, at or above zero when the value is.
 void Rules::tieSign(const WholeSum& sum, Variable value) {
     std::optional<WholeSum> sign = reduced(sum);
@@ -253,6 +293,7 @@ void Rules::finish() {
         for (auto& [sum, value] : std::exchange(pending, {})) {
             tieSign(sum, value);
             postSubstituted(sum, value, known);
+            postFactored(sum, value);
             postValue(std::move(sum), value);
         }
 }

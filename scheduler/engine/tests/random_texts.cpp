@@ -182,12 +182,15 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         {"A.Start ^ 4 = B.Start ^ 4; A.Start > B.Start;", false},
         {"A.Start * A.Start * C.Finish < B.Start * B.Start * C.Finish; A.Start > B.Start;", false},
         {"min(C.Finish, B.Finish) - min(A.Start, B.Start) >= C.Finish + 7; A.Start >= B.Finish;", false},
+        {"(A.Start + 0.125) * (B.Start + 0.125) = C.Start;", false}, // 64 * C.Start is even
+        {"A.Finish * B.Start + 2 = C.Finish * A.Finish;", false},
         // Far beyond 64 bits.
         {"(100 * A.Start ^ 2) ^ 2 = (100 * C.Duration ^ 2) ^ 2; A.Start = 7200;", true},
         {"(100 * A.Start ^ 2) ^ 2 = (100 * C.Duration ^ 2) ^ 2; A.Start > 7200;", false},
         {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * 18000 = 5;", false},
         {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish * A.Finish > 5;", true},
         {"A.Start >= 36000; A.Start ^ 4 - A.Start * A.Start * A.Start * A.Start = 0;", true},
+        {"A.Start >= 36000; A.Finish * A.Finish * A.Finish * A.Finish = 0.25 * B.Start + 1;", false},
         {"A.Start >= 36000; min(A.Start * B.Finish * C.Finish * A.Finish * A.Finish, 7) = 7;", true},
     };
     for (const auto& [text, isPossible] : cases) {
