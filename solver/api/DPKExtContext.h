@@ -152,11 +152,12 @@ private:
     void beginFigures();
     bool hasDependentCurves() const;
     int solveRoot();
+    Geo2DMotion framePlacement() const;
     void place(bool doAllHold);
     // Gives the geometry its solved values and judges every constraint and rigid set by them; true when all hold.
     // What the solve before has changed is no news any more.
     bool writeBack(bool forgetChanges);
-    bool writeBackMoving(bool forgetChanges);
+    void writeBackMoving();
     void writeBack(DPKExtGeoObject& object, bool forgetChanges);
     bool holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges);
     bool mayHaveMoved(DPKHandle unchanged) const;
@@ -175,8 +176,11 @@ private:
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;
     bool isMovingKnown() const;
     void noteMoving();
+    int showMoving(const std::vector<DPKHandle>& holding);
+    int showAll(int result, const std::vector<DPKHandle>& holding, const Geo2DMotion& way);
     int settle(int result, const std::vector<DPKHandle>& constraints);
-    std::vector<DPKHandle> collectHolding(bool isRestKnown) const;
+    std::vector<DPKHandle> collectHolding() const;
+    std::vector<DPKHandle> collectHolding(const std::vector<DPKHandle>& constraints) const;
     bool doHold(const std::vector<DPKHandle>& constraints) const;
 
     // Visits all objects, geometry, constraints or rigid sets in the order of their handles. Defined with the classes.

@@ -106,6 +106,8 @@ void DPKExtContext::beginDrag(std::span<const DPKHandle> handles) {
     arcs_->Begin();
 }
 
+// The solver brings the dragged objects as near to the hand as it can, and what held has to hold again. A drag goes on
+// moving the same: from its second step on, only that is looked at.
 int DPKExtContext::moveBy(std::span<const DPKHandle> handles, double dx, double dy) {
     const std::vector<DPKIntGeoObject*> moved = collectParts(handles);
     if (moved.empty() || !std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
@@ -118,22 +120,15 @@ int DPKExtContext::moveBy(std::span<const DPKHandle> handles, double dx, double 
         restoreParams();
         root().PrepareSolve();
     }
-    if (!isMovingKnown() || !root().Drag()->IsFor(moved)) figures_->BeginDrag(moved);
+    if (!root().Drag() || !root().Drag()->IsFor(moved)) figures_->BeginDrag(moved);
     const Geo2DMotion way{dx, dy, 1, 0};
     keepSizes(handles, moved.size() > 1); // who drags a whole shape means it as it is, but a circle by its centre
-    const int found = root().MoveObjects(moved, way);
+    int result = root().MoveObjects(moved, way);
     keepSizes(handles, false);
-    const bool isRestKnown = found == DPKDone && isMovingKnown(); // it lies still
-    const std::vector<DPKHandle> holding = collectHolding(isRestKnown);
-    int result = settle(found, holding);
-    if (result == DPKDone && !isRestKnown) noteMoving();
-    if (result == DPKFailed && !isRestKnown && !isSlow(root())) {
-        // Something stands in the way that may as well come along.
-        restoreParams();
-        figures_->Carry(way);
-        root().NotifyChanged();
-        result = settle(root().Solve(), holding);
-    }
+
+    const bool isRestStill = result == DPKDone && isMovingKnown();
+    const std::vector<DPKHandle> holding = isRestStill ? collectHolding(moving_.constraints) : collectHolding();
+    result = isRestStill ? showMoving(holding) : showAll(result, holding, way);
     if (result != DPKDone) {
         stayAsDrawn();
         // They hold again, and the next step has to keep them.
@@ -141,8 +136,24 @@ int DPKExtContext::moveBy(std::span<const DPKHandle> handles, double dx, double 
     }
     ClearStatusBits(~0u);
     SetStatusBits(status);
-    // Where that won't do, everything is asked.
-    return result == DPKFailed && isRestKnown ? moveBy(handles, dx, dy) : result;
+    return result == DPKFailed && isRestStill ? moveBy(handles, dx, dy) : result; // now all is looked at
+}
+
+int DPKExtContext::showMoving(const std::vector<DPKHandle>& holding) {
+    root().Drag()->UpdateMoving(framePlacement());
+    writeBackMoving();
+    return doHold(holding) ? DPKDone : DPKFailed;
+}
+
+int DPKExtContext::showAll(int result, const std::vector<DPKHandle>& holding, const Geo2DMotion& way) {
+    result = settle(result, holding);
+    if (result == DPKDone) noteMoving();
+    if (result != DPKFailed || isSlow(root())) return result;
+    // Something stands in the way that may as well come along.
+    restoreParams();
+    figures_->Carry(way);
+    root().NotifyChanged();
+    return settle(root().Solve(), holding);
 }
 
 void DPKExtContext::stayAsDrawn() {
@@ -170,7 +181,7 @@ void DPKExtContext::keepSizes(std::span<const DPKHandle> shapes, bool keep) cons
 // Shows what the solver found, and goes on from there while constraints miss: some nearly hold, others have to begin
 // elsewhere.
 int DPKExtContext::settle(int result, const std::vector<DPKHandle>& constraints) {
-    const int mostRetries = isSlow(root()) || isMovingKnown() ? 0 : 3;
+    const int mostRetries = isSlow(root()) ? 0 : 3;
     for (int retry = 0; result == DPKDone; ++retry) {
         place(true);
         writeBack(retry == 0);
@@ -215,14 +226,16 @@ void DPKExtContext::noteMoving() {
     moving_.constraints.erase(repeated.begin(), repeated.end());
 }
 
-// The constraints that the geometry holds now, of all or of those that a drag may touch.
-std::vector<DPKHandle> DPKExtContext::collectHolding(bool isRestKnown) const {
+// The constraints that the geometry holds now, of these or of all.
+std::vector<DPKHandle> DPKExtContext::collectHolding(const std::vector<DPKHandle>& constraints) const {
     std::vector<DPKHandle> holding;
-    if (isRestKnown) {
-        std::ranges::copy_if(moving_.constraints, std::back_inserter(holding),
-                             [this](DPKHandle handle) { return (records_[handle].state & DPK_STATE_SATISFIED) != 0; });
-        return holding;
-    }
+    std::ranges::copy_if(constraints, std::back_inserter(holding),
+                         [this](DPKHandle handle) { return (records_[handle].state & DPK_STATE_SATISFIED) != 0; });
+    return holding;
+}
+
+std::vector<DPKHandle> DPKExtContext::collectHolding() const {
+    std::vector<DPKHandle> holding;
     for (DPKHandle handle = 1; handle < records_.size(); ++handle) {
         const Record& record = records_[handle];
         if (record.kind > DPK_ANY_CONSTRAINT && (record.state & DPK_STATE_SATISFIED)) holding.push_back(handle);

@@ -309,13 +309,15 @@ int DPKExtContext::solveRoot() {
     return result;
 }
 
-// Every point and line gets its place in the global frame. The cluster of that frame lies there by itself, so the root
-// is moved back by where the solve put that cluster. What needn't move stays.
-void DPKExtContext::place(bool doAllHold) {
+// The cluster of the global frame lies there by itself, so the root is moved back by where the solve put that cluster.
+Geo2DMotion DPKExtContext::framePlacement() const {
     DPKValues frame;
-    const Geo2DMotion placement =
-        root().GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion) : Geo2DMotion{};
-    if (isMovingKnown()) return root().Drag()->UpdateMoving(placement);
+    return root().GetObjectValues(GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion) : Geo2DMotion{};
+}
+
+// Every point and line gets its place in the global frame. What needn't move stays.
+void DPKExtContext::place(bool doAllHold) {
+    const Geo2DMotion placement = framePlacement();
     // Curves are computed from places that the solve found: these count, however little they differ from the drawn
     // ones.
     if (doAllHold && hasDependentCurves())
@@ -326,7 +328,6 @@ void DPKExtContext::place(bool doAllHold) {
 
 // In one go through the drawing: each constraint is judged when all its objects have their values.
 bool DPKExtContext::writeBack(bool forgetChanges) {
-    if (isMovingKnown()) return writeBackMoving(forgetChanges);
     moving_ = {};
     bool allHold = true;
     std::vector<DPKExtConstraint*> early; // they speak of objects with higher handles
@@ -346,17 +347,16 @@ bool DPKExtContext::writeBack(bool forgetChanges) {
     return judgeRigidSets() && allHold;
 }
 
-bool DPKExtContext::writeBackMoving(bool forgetChanges) {
-    for (const DPKHandle handle : moving_.geometry) writeBack(*GetGeoObject(handle), forgetChanges);
-    bool allHold = true;
+// The same for what a drag moves; all else lies still.
+void DPKExtContext::writeBackMoving() {
+    for (const DPKHandle handle : moving_.geometry) writeBack(*GetGeoObject(handle), true);
     for (const DPKHandle handle : moving_.constraints) {
         auto& constraint = static_cast<DPKExtConstraint&>(*GetObject(handle));
         bool isAsBefore = true;
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             isAsBefore = isAsBefore && !(records_[constraint.GetRef(i)].state & DPK_STATE_CHANGED);
-        allHold &= (isAsBefore && holdsAsBefore(constraint, forgetChanges)) || judge(constraint);
+        if (!isAsBefore || !holdsAsBefore(constraint, true)) judge(constraint);
     }
-    return allHold;
 }
 
 bool DPKExtContext::holdsAsBefore(const DPKExtConstraint& constraint, bool forgetChanges) {

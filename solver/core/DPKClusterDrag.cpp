@@ -55,8 +55,10 @@ int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
         pose();
     }
     const int result = solve(targets);
-    if (result == DPKDone)
+    if (result == DPKDone) {
         std::exchange(areRecordsDrawn_, true) ? problem_->TakeOwnSolution() : problem_->TakeSolution();
+        problem_->NoteStep();
+    }
     problem_->Detach();
     return result;
 }

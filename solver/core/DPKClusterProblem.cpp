@@ -63,7 +63,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
     for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body)
         isAnchor_.push_back(!around.MayMove(firstBody + body));
     declare(&around);
-    problem_->RememberIn(cluster_.Context()->DragMemory(cluster_, problem_->VariableCount(), constraints_.size()));
+    cluster_.Context()->RememberDrag(cluster_, constraints_.size(), *problem_);
 }
 
 DPKClusterProblem::~DPKClusterProblem() {

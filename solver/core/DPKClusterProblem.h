@@ -35,6 +35,8 @@ public:
     // Not solved unless they get there without moving others much farther.
     int Reach(std::span<const DPKValues> targets);
     bool AreTargetsMet() const { return problem_->AreTargetsMet(); }
+    // The solution was taken: the drag goes on from there.
+    void NoteStep() { problem_->NoteStep(); }
 
     // Writes the solution to the records of the cluster's members and to the variables. Members that take no part are
     // where they are drawn.

@@ -293,7 +293,10 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
         result = solve();
     }
     if (result == DPKNumericProblem::Solved && !reachesAll_ && isStretched()) result = DPKNumericProblem::NotConverged;
-    if (result == DPKNumericProblem::Solved) takeSolution();
+    if (result == DPKNumericProblem::Solved) {
+        takeSolution();
+        problem_->NoteStep();
+    }
     return result;
 }
 

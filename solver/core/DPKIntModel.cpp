@@ -6,6 +6,7 @@
 #include "solver/core/DPKIntIncidencePointPoint.h"
 #include "solver/core/DPKIntPointsDistance.h"
 #include "solver/foundation/DPKEPDragMemory.h"
+#include "solver/foundation/DPKNumericProblem.h"
 
 namespace {
 constexpr uint32_t structureAndValues = DPKPending::Structure | DPKPending::Values;
@@ -31,11 +32,10 @@ void DPKIntModel::SetFramePoint(DPKIntPoint* point) {
 
 bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }
 
-std::shared_ptr<DPKEPDragMemory> DPKIntModel::DragMemory(const DPKCluster& cluster, std::size_t unknowns,
-                                                         std::size_t reach) {
-    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, unknowns, reach}];
+void DPKIntModel::RememberDrag(const DPKCluster& cluster, std::size_t reach, DPKNumericProblem& problem) {
+    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, reach, problem.VariableCount()}];
     if (!memory) memory = std::make_shared<DPKEPDragMemory>();
-    return memory;
+    problem.RememberIn(memory);
 }
 
 void DPKIntModel::ForgetDrag() {

@@ -29,6 +29,7 @@ class DPKIntObject;
 class DPKIntPoint;
 class DPKIntVariable;
 class DPKMemberListBase;
+class DPKNumericProblem;
 struct Geo2DMotion;
 
 // Switches of the decomposition and of cluster solving.
@@ -123,8 +124,9 @@ public:
     // A number that no other call on this context ever gets: for visits and for everything that must not be taken for
     // an older one at the same address.
     uint64_t NextStamp() { return ++stamp_; }
-    // What a drag remembers, for a problem of that size and reach that is posed anew.
-    std::shared_ptr<DPKEPDragMemory> DragMemory(const DPKCluster& cluster, std::size_t unknowns, std::size_t reach);
+    // A drag poses its problem anew whenever it reaches further or holds something else. One with the same reach and as
+    // many variables has the same ones as before, and finds what the earlier one remembered.
+    void RememberDrag(const DPKCluster& cluster, std::size_t reach, DPKNumericProblem& problem);
     void ForgetDrag();
     // The same from a drag's first step to its last.
     uint64_t DragNumber() const { return dragNumber_; }
@@ -223,7 +225,8 @@ private:
     uint32_t number_ = 0;
     uint32_t figureNumber_ = 0;
     uint32_t solvedNumber_ = 0;
-    std::map<std::tuple<const DPKCluster*, std::size_t, std::size_t>, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
+    using DragProblem = std::tuple<const DPKCluster*, std::size_t, unsigned>; // where, its reach, its variables
+    std::map<DragProblem, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
     uint64_t dragNumber_ = 0;
     uint64_t stamp_ = 0;
 

@@ -1,7 +1,6 @@
 #include "solver/foundation/DPKNumericProblem.h"
 
 #include "solver/foundation/DPKEPAnalyzer.h"
-#include "solver/foundation/DPKEPDragMemory.h"
 #include "solver/foundation/DPKEPFront.h"
 #include "solver/foundation/DPKEPLinesAngle.h"
 #include "solver/foundation/DPKEPObjectiveSolver.h"
@@ -625,40 +624,39 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
         FitBodies(values);
         return values;
     };
+    stepBegan_ = StepStart::Recalled;
     const std::vector<double>* known = memory_->Recall();
-    if (known && WayBetween(*known, drawn) <= MostJump * memory_->Step()) {
-        if (const Result result = solveFrom(remembered(*known)); result != NotConverged) {
-            if (result == Solved) memory_->Note(solution_, false);
-            return result;
-        }
-    }
+    if (known && WayBetween(*known, drawn) <= MostJump * memory_->Step())
+        if (const Result result = solveFrom(remembered(*known)); result != NotConverged) return result;
 
+    stepBegan_ = StepStart::Drawn;
     const Result result = solveFrom(drawn);
     if (result != Solved) return result;
-    const std::vector<double> found = solution_, there = memory_->Homewards(drawn);
+    const std::vector<double> found = solution_, there = memory_->Homewards();
     const auto isFarOff = [&] { return used_ <= MostToBring && WayBetween(there, found) > MostJump * memory_->Step(); };
-    const bool isToBring = !there.empty() && (memory_->IsHome(precision_) || isFarOff());
-    if (isToBring) {
-        const Result back = solveFrom(remembered(there));
-        if (back == Aborted) return back;
-        if (back != Solved) {
-            start_ = drawn;
-            solution_ = found;
-        }
+    if (there.empty() || (!memory_->IsHome(precision_) && !isFarOff())) return result;
+    stepBegan_ = StepStart::Homewards; // where that fails, the way home begins anew
+    const Result back = solveFrom(remembered(there));
+    if (back == NotConverged) {
+        start_ = drawn;
+        solution_ = found;
     }
-    memory_->Note(solution_, isToBring); // where that fails, the way home begins anew
-    return result;
+    return back == Aborted ? back : result;
 }
+
+void DPKNumericProblem::NoteStep() { memory_->NoteStep(solution_, stepBegan_); }
 
 void DPKNumericProblem::BeginStep() {
     std::vector<double> hand;
     for (const auto& target : targets_) hand.push_back(target->Target());
-    if (memory_->IsEmpty()) {
+    if (!memory_->HasBegun()) {
         if (home_.empty()) home_ = start_;
-        memory_->BeginDrag(HeldAt(home_), home_);
+        memory_->BeginDrag({HeldAt(home_), home_});
+    } else if (memory_->Home().hand.size() != hand.size()) { // something else is held from now on
+        const std::vector<double> home = memory_->Home().values;
+        memory_->BeginDrag({HeldAt(home), home});
     }
-    memory_->Hold(hand.size(), [this](const std::vector<double>& values) { return HeldAt(values); });
-    memory_->BeginStep(hand, HeldAt(start_));
+    memory_->BeginStep(hand, {HeldAt(start_), start_});
 }
 
 // Where the values have what is dragged.

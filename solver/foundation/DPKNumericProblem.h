@@ -1,5 +1,6 @@
 #pragma once
 
+#include "solver/foundation/DPKEPDragMemory.h"
 #include "solver/foundation/DPKEPPolynomial.h"
 #include "solver/foundation/DPKEPTarget.h"
 
@@ -8,7 +9,6 @@
 #include <memory>
 #include <vector>
 
-class DPKEPDragMemory;
 class DPKEPFront;
 class DPKEPSystem;
 class DPKEPObjectiveSolver;
@@ -102,6 +102,8 @@ public:
     bool AreTargetsMet() const;
     // A drag that is under way already began at the start values.
     void BeginDragHere() { home_ = start_; }
+    // The solution was taken: the drag goes on from there.
+    void NoteStep();
     // The memory of a drag may outlive the problem, for one that has the same variables.
     void RememberIn(std::shared_ptr<DPKEPDragMemory> memory) { memory_ = std::move(memory); }
     // The sum of squares at the start values.
@@ -182,5 +184,7 @@ private:
     std::vector<EPLineIndices> wantedLines_; // that are dragged with points
     std::vector<double> home_;               // where the drag began, if not at its first step
     std::shared_ptr<DPKEPDragMemory> memory_;
+    using StepStart = DPKEPDragMemory::StepStart;
+    StepStart stepBegan_ = StepStart::Drawn;
     std::unique_ptr<Numerics> solving_, dragging_; // null after a change of the equations
 };
