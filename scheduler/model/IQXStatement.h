@@ -25,6 +25,10 @@ public:
     virtual bool checkArg() const = 0;
 };
 
+// The arguments of an order of two jobs (idJobOrderCC): this end of the first one, plus the lag, is less than, equal to
+// or greater than that end of the second.
+enum TQXJobOrderArg : int { firstJobArg, firstSlotArg, lagArg, relationArg, secondJobArg, secondSlotArg };
+
 // One constraint or goal. By the type of its class it has one argument a parameter, a list of arguments, or a text in
 // the modelling language.
 class IQXStatement : public virtual IQXComponent {

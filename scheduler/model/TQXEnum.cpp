@@ -11,8 +11,11 @@ struct Choice {
 };
 
 constexpr Choice comparisons[] = {
-    {0, "LE", "Less or equal"}, {1, "GE", "Greater or equal"}, {2, "LT", "Less"}, {3, "GT", "Greater"},
-    {4, "EQ", "Equal"},
+    {cmLessEqual, "LE", "Less or equal"},
+    {cmGreaterEqual, "GE", "Greater or equal"},
+    {cmLess, "LT", "Less"},
+    {cmGreater, "GT", "Greater"},
+    {cmEqual, "EQ", "Equal"},
 };
 // The first job's slot times 2 plus the second job's slot.
 constexpr Choice jobRelations[] = {

@@ -129,8 +129,8 @@ void TQXStatement::initArgs() {
 bool TQXStatement::checkArgs() const {
     const TUid id = baseClass->getID();
     if (id == idJobOrderCC) {
-        const TQXArg* first = args.at(0);
-        const TQXArg* second = args.at(4);
+        const TQXArg* first = args.at(firstJobArg);
+        const TQXArg* second = args.at(secondJobArg);
         if (!first || !second || first->getObject() == second->getObject())
             return refuse(jobsNotDistinct, "Check Args");
     }

@@ -81,6 +81,8 @@ enum TQXResourceUsageType : int { rutResource = 0, rutPool = 1 };
 enum TQXQuantityUsageType : int { qutVariable = 0, qutValue = 1 };
 enum TQXDiscreteUsageType : int { dutVariable = 0, dutValue = 1 };
 
+enum TQXComparison : int { cmLessEqual = 0, cmGreaterEqual = 1, cmLess = 2, cmGreater = 3, cmEqual = 4 };
+
 enum TQXEnumType : int {
     etComparison = 0,
     etJobRelation = 1,

@@ -229,10 +229,11 @@ void EngineModel::addConstraint(const IQXStatement& statement) {
     const auto jobAt = [&](int i) { return find<IQXEJob>(args.getAt(i)->getObject()); };
     const auto numberAt = [&](int i) { return args.getAt(i)->getValue().asInt(); };
     if (type == idJobOrderCC) {
-        IQXEJob *first = jobAt(0), *second = jobAt(4);
+        IQXEJob *first = jobAt(firstJobArg), *second = jobAt(secondJobArg);
         if (first && second)
-            IQXEConstraintJobOrder::create(first, second, JobSlotsPair(2 * numberAt(1) + numberAt(5)),
-                                           RelationType(numberAt(3)), numberAt(2), &scheduler);
+            IQXEConstraintJobOrder::create(first, second,
+                                           JobSlotsPair(2 * numberAt(firstSlotArg) + numberAt(secondSlotArg)),
+                                           RelationType(numberAt(relationArg)), numberAt(lagArg), &scheduler);
     } else if (type == idUnsimultCC || type == idConveyorCC) {
         IQXEJobPool& jobs = IQXEJobPool::create(&scheduler);
         for (int i = 0; i < args.getCount(); ++i)

@@ -23,8 +23,8 @@ std::unique_ptr<StandInSession> makePlan() {
         job.attachResource(*project.getResources().getAt(i % resourceCount), true, nullptr, nullptr);
         if (previous) {
             IQXStatement& order = *project.addStatement(idJobOrderCC);
-            order.getArgs().getAt(0)->setObject(previous);
-            order.getArgs().getAt(4)->setObject(&job);
+            order.getArgs().getAt(firstJobArg)->setObject(previous);
+            order.getArgs().getAt(secondJobArg)->setObject(&job);
         }
         previous = &job;
     }

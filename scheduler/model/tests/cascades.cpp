@@ -32,8 +32,8 @@ TEST_F(Cascades, ListLosesOneJobAndAnOrderGoes) {
     for (IQXJob* each : jobs) apart.addArg()->setObject(each);
     apart.addArg()->setObject(jobs[0]);
     IQXStatement& order = *jobs[2]->addStatement(idJobOrderCC);
-    order.getArgs().getAt(0)->setObject(jobs[0]);
-    order.getArgs().getAt(4)->setObject(jobs[1]);
+    order.getArgs().getAt(firstJobArg)->setObject(jobs[0]);
+    order.getArgs().getAt(secondJobArg)->setObject(jobs[1]);
     session.taken();
 
     EXPECT_TRUE(project.destroyJob(*jobs[0]));

@@ -262,8 +262,8 @@ TEST_F(Objects, StatementsStartByTheirClass) {
     EXPECT_FALSE(order.getArgs().getAt(0)->checkArg());
     EXPECT_EQ(getLastError()->caption, "Check Arg");
     EXPECT_EQ(order.addArg(), nullptr);
-    order.getArgs().getAt(0)->setObject(&job());
-    order.getArgs().getAt(4)->setObject(&job());
+    order.getArgs().getAt(firstJobArg)->setObject(&job());
+    order.getArgs().getAt(secondJobArg)->setObject(&job());
     EXPECT_TRUE(order.checkArgs());
 
     IQXStatement& apart = *project.addStatement(idUnsimultCC);

@@ -81,26 +81,26 @@ void MPXExport::numberJobs() {
 // The format knows one relation: the successor's end is no earlier than the predecessor's and the lag. Times are whole
 // numbers, so "earlier" is "one earlier or more".
 void MPXExport::readOrders() {
-    enum Relation { lessOrEqual, greaterOrEqual, less, greater, equal };
     static const std::string ends = "SF";
     for (const IQXStatement& statement : project.getStatements()) {
         if (statement.getBaseClass().getID() != idJobOrderCC) continue;
         const auto& args = statement.getArgs();
-        const auto* first = dynamic_cast<const IQXJob*>(args.getAt(0)->getObject());
-        const auto* second = dynamic_cast<const IQXJob*>(args.getAt(4)->getObject());
+        const auto* first = dynamic_cast<const IQXJob*>(args.getAt(firstJobArg)->getObject());
+        const auto* second = dynamic_cast<const IQXJob*>(args.getAt(secondJobArg)->getObject());
         if (!first || !second) continue;
-        const int firstSlot = args.getAt(1)->getValue().asInt(), secondSlot = args.getAt(5)->getValue().asInt();
-        const int lag = args.getAt(2)->getValue().asInt();
+        const int firstSlot = args.getAt(firstSlotArg)->getValue().asInt(),
+                  secondSlot = args.getAt(secondSlotArg)->getValue().asInt();
+        const int lag = args.getAt(lagArg)->getValue().asInt();
         std::string forward, backward;
         if ((firstSlot | secondSlot | 1) == 1) {
             forward = {ends[firstSlot], ends[secondSlot]};
             backward = {ends[secondSlot], ends[firstSlot]};
         }
-        const int relation = args.getAt(3)->getValue().asInt();
-        if (relation <= lessOrEqual || relation == less || relation == equal)
-            addPredecessor(*second, *first, forward, relation == less ? lag + 1 : lag);
-        if (relation == greaterOrEqual || relation == greater || relation == equal)
-            addPredecessor(*first, *second, backward, relation == greater ? 1 - lag : -lag);
+        const int relation = args.getAt(relationArg)->getValue().asInt();
+        if (relation == cmLessEqual || relation == cmLess || relation == cmEqual)
+            addPredecessor(*second, *first, forward, relation == cmLess ? lag + 1 : lag);
+        if (relation == cmGreaterEqual || relation == cmGreater || relation == cmEqual)
+            addPredecessor(*first, *second, backward, relation == cmGreater ? 1 - lag : -lag);
     }
 }
 

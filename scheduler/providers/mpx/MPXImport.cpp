@@ -216,12 +216,12 @@ void MPXImport::readTimes() {
         session.getNextName(name, otConstraint, &project);
         statement.setName(name);
         auto& args = statement.getArgs();
-        args.getAt(0)->setObject(order.first);
-        args.getAt(1)->setValue(TIValue(order.firstSlot));
-        args.getAt(2)->setValue(counted(order.lag));
-        args.getAt(3)->setValue(TIValue(0)); // less or equal
-        args.getAt(4)->setObject(order.second);
-        args.getAt(5)->setValue(TIValue(order.secondSlot));
+        args.getAt(firstJobArg)->setObject(order.first);
+        args.getAt(firstSlotArg)->setValue(TIValue(order.firstSlot));
+        args.getAt(lagArg)->setValue(counted(order.lag));
+        args.getAt(relationArg)->setValue(TIValue(cmLessEqual));
+        args.getAt(secondJobArg)->setObject(order.second);
+        args.getAt(secondSlotArg)->setValue(TIValue(order.secondSlot));
     }
 }
 

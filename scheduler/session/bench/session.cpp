@@ -22,11 +22,11 @@ struct LargeProject {
             job.attachResource(*project->getResources().getAt(i % resources), false, nullptr, nullptr);
             if (i == 0) continue;
             auto& args = project->addStatement(idJobOrderCC)->getArgs();
-            args.getAt(0)->setObject(project->getJobs().getAt(i - 1));
-            args.getAt(1)->setValue(TIValue(1));
-            args.getAt(3)->setValue(TIValue(0));
-            args.getAt(4)->setObject(&job);
-            args.getAt(5)->setValue(TIValue(0));
+            args.getAt(firstJobArg)->setObject(project->getJobs().getAt(i - 1));
+            args.getAt(firstSlotArg)->setValue(TIValue(finishSlot));
+            args.getAt(relationArg)->setValue(TIValue(cmLessEqual));
+            args.getAt(secondJobArg)->setObject(&job);
+            args.getAt(secondSlotArg)->setValue(TIValue(startSlot));
         }
     }
     ~LargeProject() {

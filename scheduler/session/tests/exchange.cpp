@@ -65,9 +65,9 @@ TEST_F(Exchange, OrdersMeanTheSameWhateverTheirRelation) {
             order(project, *project.getJobs().getAt(first), *project.getJobs().getAt((first + 1 + below(4)) % 5),
                   below(15) - 7);
             auto& args = project.getStatements().getAt(i)->getArgs();
-            args.getAt(1)->setValue(TIValue(below(2)));
-            args.getAt(3)->setValue(TIValue(below(5)));
-            args.getAt(5)->setValue(TIValue(below(2)));
+            args.getAt(firstSlotArg)->setValue(TIValue(below(2)));
+            args.getAt(relationArg)->setValue(TIValue(below(5)));
+            args.getAt(secondSlotArg)->setValue(TIValue(below(2)));
         }
         finishBy(project, 40);
         ASSERT_TRUE(session.save());

@@ -92,8 +92,8 @@ void boxIsDragged(benchmark::State& state) {
     IQXProject& project = *session.getProject();
     for (int i = 0; i < boxes; ++i) { // with the links from the main job 1,000
         auto& arguments = project.addStatement(idJobOrderCC)->getArgs();
-        arguments.getAt(0)->setObject(project.getJobs().getAt(i));
-        arguments.getAt(4)->setObject(project.getJobs().getAt((i * 7 + 13) % boxes));
+        arguments.getAt(firstJobArg)->setObject(project.getJobs().getAt(i));
+        arguments.getAt(secondJobArg)->setObject(project.getJobs().getAt((i * 7 + 13) % boxes));
     }
     session.openPERT();
     auto& chart = dynamic_cast<CPERTChartView&>(*lastFrame<desktop::ChildFrame>(session).GetActiveView());

@@ -51,8 +51,8 @@ std::vector<Dialog> Fields::all() {
     IQXParameter& limit = rule.addParameter(ptValue);
     IQXProfile& profile = project->createProfile();
     IQXStatement& order = *project->addStatement(idJobOrderCC);
-    order.getArgs().getAt(0)->setObject(saw);
-    order.getArgs().getAt(4)->setObject(polish);
+    order.getArgs().getAt(firstJobArg)->setObject(saw);
+    order.getArgs().getAt(secondJobArg)->setObject(polish);
     IQXStatement& goal = profile.addStatement(*project->findStatementClass(idMinimizeGC));
     goal.getArgs().getAt(0)->setObject(saw->getSlots().getAt(finishSlot));
     IQXBreak& intake = steel->addBreak();

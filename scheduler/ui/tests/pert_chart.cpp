@@ -48,8 +48,8 @@ protected:
     IQXStatement& order(IQXJob& first, IQXJob& second) {
         IQXStatement& statement = *project->addStatement(idJobOrderCC);
         auto& args = statement.getArgs();
-        args.getAt(0)->setObject(&first);
-        args.getAt(4)->setObject(&second);
+        args.getAt(firstJobArg)->setObject(&first);
+        args.getAt(secondJobArg)->setObject(&second);
         return statement;
     }
     std::vector<const CPERTLink*> linksBetween(const IQXObject& first, const IQXObject& second) {

@@ -24,9 +24,9 @@ inline void fillHardShop(IQXProject& project) {
             job.attachResource(*machine, true, nullptr, nullptr);
             if (before) {
                 auto& args = project.addStatement(idJobOrderCC)->getArgs();
-                args.getAt(0)->setObject(before);
-                args.getAt(1)->setValue(TIValue(1)); // its finish
-                args.getAt(4)->setObject(&job);
+                args.getAt(firstJobArg)->setObject(before);
+                args.getAt(firstSlotArg)->setValue(TIValue(finishSlot));
+                args.getAt(secondJobArg)->setObject(&job);
             }
             before = &job;
         }

@@ -142,12 +142,12 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
     outer.attachDiscrete(discrete, amount);
     const auto order = [&](int firstSlot, int secondSlot, int relation, int lag) {
         auto& args = project.addStatement(idJobOrderCC)->getArgs();
-        args.getAt(0)->setObject(&inner);
-        args.getAt(1)->setValue(TIValue(firstSlot));
-        args.getAt(2)->setValue(TIValue(lag));
-        args.getAt(3)->setValue(TIValue(relation));
-        args.getAt(4)->setObject(&middle);
-        args.getAt(5)->setValue(TIValue(secondSlot));
+        args.getAt(firstJobArg)->setObject(&inner);
+        args.getAt(firstSlotArg)->setValue(TIValue(firstSlot));
+        args.getAt(lagArg)->setValue(TIValue(lag));
+        args.getAt(relationArg)->setValue(TIValue(relation));
+        args.getAt(secondJobArg)->setObject(&middle);
+        args.getAt(secondSlotArg)->setValue(TIValue(secondSlot));
     };
     order(1, 0, 0, 2);
     order(0, 0, 0, -3);

@@ -33,12 +33,12 @@ protected:
     }
     static void order(IQXProject& project, IQXJob& first, IQXJob& second, int lag = 0) {
         auto& args = project.addStatement(idJobOrderCC)->getArgs();
-        args.getAt(0)->setObject(&first);
-        args.getAt(1)->setValue(TIValue(1));
-        args.getAt(2)->setValue(TIValue(lag));
-        args.getAt(3)->setValue(TIValue(0));
-        args.getAt(4)->setObject(&second);
-        args.getAt(5)->setValue(TIValue(0));
+        args.getAt(firstJobArg)->setObject(&first);
+        args.getAt(firstSlotArg)->setValue(TIValue(finishSlot));
+        args.getAt(lagArg)->setValue(TIValue(lag));
+        args.getAt(relationArg)->setValue(TIValue(cmLessEqual));
+        args.getAt(secondJobArg)->setObject(&second);
+        args.getAt(secondSlotArg)->setValue(TIValue(startSlot));
     }
     static void finishBy(IQXProject& project, int latest) {
         project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, latest}));

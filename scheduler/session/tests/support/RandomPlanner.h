@@ -86,9 +86,9 @@ inline void RandomPlanner::edit() {
         break;
     case 11:
         if (auto& args = project.addStatement(idJobOrderCC)->getArgs(); args.getCount() > 0) {
-            args.getAt(0)->setObject(&job);
-            args.getAt(2)->setValue(TIValue(below(5)));
-            args.getAt(4)->setObject(any(project.getJobs()));
+            args.getAt(firstJobArg)->setObject(&job);
+            args.getAt(lagArg)->setValue(TIValue(below(5)));
+            args.getAt(secondJobArg)->setObject(any(project.getJobs()));
         }
         break;
     case 12:
