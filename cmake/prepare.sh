@@ -1,4 +1,4 @@
-# Sourced by ./run and ./check: installs missing packages and configures a build folder.
+# Sourced by ./run and ./check: installs missing packages, configures a build folder and builds in it.
 
 say() { printf '%s\n' "$*"; }
 
@@ -43,4 +43,13 @@ configure() {
         say "The build could not be configured."
         exit 1
     fi
+}
+
+# build FOLDER TARGET...: says nothing unless it fails
+build() {
+    local folder=$1; shift
+    ninja -C "$folder" "$@" >"$folder/build.log" 2>&1 && return
+    grep -v '^\[' "$folder/build.log" | head -n 100 || true
+    say "The build failed."
+    return 1
 }
