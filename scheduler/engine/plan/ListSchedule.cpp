@@ -29,8 +29,9 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     return false;
 }
 
-bool ListSchedule::RunBackward(std::vector<Time> keys) {
+bool ListSchedule::RunBackward(std::vector<Time> keys, Time end) {
     backward_ = true;
+    end_ = end;
     return PlaceAll(InOrder(std::move(keys)));
 }
 
@@ -41,7 +42,7 @@ std::vector<int> ListSchedule::InOrder(std::vector<Time> keys) const {
     std::vector<std::pair<Time, int>> byKey;
     for (const int b : order) {
         const bool isFixed = plan_.blocks[b].earliest == plan_.blocks[b].latest;
-        if (isFixed && !backward_) keys[b] = -ProjectPlan::never;
+        if (isFixed) keys[b] = -ProjectPlan::never;
         for (const ProjectPlan::Link& link : backward_ ? plan_.blocks[b].after : plan_.blocks[b].before)
             if (link.orders) keys[b] = std::max(keys[b], keys[link.block]);
         byKey.push_back({keys[b], int(byKey.size())});
@@ -170,7 +171,8 @@ ProjectPlan::Time ListSchedule::BeginOf(const ProjectPlan::Stay& stay, Time star
 }
 
 ProjectPlan::Time ListSchedule::EarliestStart(int b) const {
-    Time start = backward_ ? block_->length + stretch_ : std::max(block_->earliest, pushed_[b]);
+    Time start = backward_ ? std::max(block_->length + stretch_, end_ - block_->latest)
+                           : std::max(block_->earliest, pushed_[b]);
     for (const ProjectPlan::Link& link : backward_ ? block_->after : block_->before) {
         if (now_.starts[link.block] == ProjectPlan::never) continue;
         const Time first = backward_ ? stretch_ : now_.stretches[link.block];

@@ -38,8 +38,9 @@ public:
 
     // Each answers whether there is a schedule; `choices` (or nothing) says who did it before.
     bool Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices);
-    // From the end back, in mirrored time: what can wait comes late. Only starts and stretches count then.
-    bool RunBackward(std::vector<Time> keys);
+    // From the end back, in mirrored time: what can wait comes late, but not behind its latest start. So some may begin
+    // before the plan does. Only starts and stretches count then.
+    bool RunBackward(std::vector<Time> keys, Time end);
 
     void AimAt(Time length) { aim_ = length; }
     const Schedule& Result() const { return now_; }
@@ -81,6 +82,7 @@ private:
     // Of the schedule that is being made.
     Schedule now_;
     bool backward_ = false;
+    Time end_ = 0;             // that times are counted back from
     std::vector<int> before_;  // choices to follow
     std::vector<Time> pushed_; // by block: not before
     std::vector<int> teams_;   // by block

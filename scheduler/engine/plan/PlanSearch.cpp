@@ -25,7 +25,10 @@ bool PlanSearch::FindFirst(Time aim) {
     for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never})
         for (const Preference preference : {Preference::ownWork, Preference::waiting}) {
             if (HasSchedule()) return true;
-            if (list_.Run(StartsFor(end), preference, {})) Keep(list_.Result());
+            if (!list_.Run(StartsFor(end), preference, {})) continue;
+            Schedule first = list_.Result();
+            if (first.lateness > 0) Tighten(first);
+            Keep(std::move(first));
             if (stops_()) return HasSchedule();
         }
     return HasSchedule();
@@ -90,11 +93,16 @@ int PlanSearch::PoolOf(const ProjectPlan::PeopleUse& use) const {
     return group.empty() ? -1 : pools_[group[0]];
 }
 
-// What still goes on when the plan should be over.
+// What begins too late. If nothing does: what still goes on when the plan should be over.
 std::vector<int> PlanSearch::LateBlocks(const Schedule& schedule) const {
     std::vector<int> late;
-    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
-        if (schedule.starts[b] + plan_.blocks[b].length + schedule.stretches[b] > aim_) late.push_back(int(b));
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
+        const ProjectPlan::Block& block = plan_.blocks[b];
+        const bool isLate = schedule.lateness > 0
+                                ? schedule.starts[b] > block.latest
+                                : schedule.starts[b] + block.length + schedule.stretches[b] > aim_;
+        if (isLate) late.push_back(int(b));
+    }
     return late;
 }
 
@@ -321,7 +329,7 @@ void PlanSearch::Tighten(Schedule& child) {
     std::vector<Time> keys;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         keys.push_back(-(list_.Result().starts[b] + plan_.blocks[b].length + list_.Result().stretches[b]));
-    if (!list_.RunBackward(std::move(keys))) return;
+    if (!list_.RunBackward(std::move(keys), child.length)) return;
     keys = list_.Result().starts;
     const Time first = *std::max_element(keys.begin(), keys.end()); // counted from the end
     for (Time& key : keys) key = first - key;
