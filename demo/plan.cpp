@@ -6,7 +6,6 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/model.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>

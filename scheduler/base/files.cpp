@@ -2,7 +2,6 @@
 
 #include "scheduler/base/boxes.h"
 #include "scheduler/base/paths.h"
-#include "scheduler/base/platform.h"
 #include "solver/foundation/ReplaceFile.h"
 
 #include <cerrno>

@@ -1,9 +1,7 @@
 #include "scheduler/base/text.h"
 
 #include <algorithm>
-#include <charconv>
 #include <climits>
-#include <cstdlib>
 #include <cstring>
 #include <istream>
 #include <locale.h>

@@ -1,6 +1,5 @@
 #include "scheduler/model/references.h"
 
-#include <algorithm>
 #include <tuple>
 
 namespace {

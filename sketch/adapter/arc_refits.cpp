@@ -6,7 +6,6 @@
 #include <Geom2d_Hyperbola.hxx>
 #include <Geom2d_Parabola.hxx>
 
-#include <algorithm>
 #include <optional>
 
 namespace {

@@ -1,6 +1,5 @@
 #include "sketch/app/creation_tools.h"
 
-#include "sketch/adapter/arc_refits.h"
 #include "sketch/app/CDPKTestDoc.h"
 
 #include <ElCLib.hxx>

@@ -3,7 +3,6 @@
 #include "desktop/Boxes.h"
 #include "desktop/Texts.h"
 #include "sketch/app/CDPKTestDoc.h"
-#include "sketch/app/ScriptRecorder.h"
 #include "sketch/app/moving_tools.h"
 #include "sketch/app/texts.h"
 

@@ -3,7 +3,6 @@
 #include <gp_Pnt2d.hxx>
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

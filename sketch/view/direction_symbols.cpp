@@ -1,6 +1,5 @@
 // Symbols between the directions of straight edges, or of the main axes of conics.
 
-#include "sketch/app/CDPKTestDoc.h"
 #include "sketch/view/constraint_presentations.h"
 #include "sketch/view/symbol_parts.h"
 

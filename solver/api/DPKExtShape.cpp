@@ -1,7 +1,5 @@
 #include "solver/api/DPKExtShape.h"
 
-#include "solver/core/DPKIntGeoObject.h"
-
 #include <algorithm>
 #include <cmath>
 

@@ -13,7 +13,6 @@
 #include <limits>
 #include <memory>
 #include <stdexcept>
-#include <string>
 #include <unordered_map>
 
 namespace {

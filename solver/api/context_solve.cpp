@@ -9,7 +9,6 @@
 #include "solver/api/DPKExtSegment.h"
 #include "solver/api/DPKSurplusSearch.h"
 #include "solver/api/visit_objects.h"
-#include "solver/core/DPKClusterDrag.h"
 #include "solver/core/DPKIntFigures.h"
 
 #include <algorithm>

@@ -1,5 +1,4 @@
 // The distances between the kinds of external objects.
-#include "solver/core/DPKCluster.h"
 #include "solver/core/DPKCommonPerp.h"
 #include "solver/core/DPKDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"

@@ -1,7 +1,6 @@
 #include "solver/core/DPKGCPoses.h"
 
 #include <algorithm>
-#include <functional>
 #include <numeric>
 
 namespace {

@@ -4,7 +4,6 @@
 #include "solver/core/DPKIntPresolve.h"
 #include "solver/core/visit_ahead.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace {

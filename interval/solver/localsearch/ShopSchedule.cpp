@@ -1,6 +1,5 @@
 #include "interval/solver/localsearch/ShopSchedule.h"
 #include <algorithm>
-#include <bit>
 
 namespace interval {
 

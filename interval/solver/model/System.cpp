@@ -2,7 +2,6 @@
 #include "interval/solver/core/reals.h"
 #include "interval/solver/model/Unfolding.h"
 #include <algorithm>
-#include <cmath>
 
 namespace interval {
 

@@ -4,7 +4,6 @@
 #include "scheduler/base/platform.h"
 #include "scheduler/base/tests/support/TempFolder.h"
 
-#include <cerrno>
 #include <gtest/gtest.h>
 #include <iterator>
 #include <ostream>

@@ -3,8 +3,6 @@
 #include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/text.h"
 
-#include <utility>
-
 namespace {
 
 using Nodes = std::vector<TreeNode>;

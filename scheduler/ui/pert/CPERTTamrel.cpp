@@ -1,7 +1,5 @@
 #include "scheduler/ui/pert/CPERTTamrel.h"
 
-#include "scheduler/ui/pert/commands.h"
-
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QPainter>

@@ -1,7 +1,6 @@
 #include "scheduler/ui/pert/layouters.h"
 
 #include <algorithm>
-#include <functional>
 #include <set>
 
 namespace {

@@ -1,6 +1,5 @@
 // A file or an object that is open already comes to the front: a second window of it would overwrite the first one.
 
-#include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/session/QXUICalendar.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/Program.h"

@@ -3,8 +3,6 @@
 #include "scheduler/model/model.h"
 #include "scheduler/ui/session/ProjectTime.h"
 
-#include <initializer_list>
-
 namespace {
 
 constexpr int arrowWidth = 4, edgeWidth = 2, markWidth = 3;

@@ -3,7 +3,6 @@
 #include "desktop/Application.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/text.h"
 #include "scheduler/ui/views/QXUIChartsView.h"
 #include "scheduler/ui/views/QXUIQDiagramView.h"

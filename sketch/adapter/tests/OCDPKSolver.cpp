@@ -9,8 +9,6 @@
 #include <TopoDS.hxx>
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 namespace {
 
 struct Sketch : testing::Test {

@@ -6,7 +6,6 @@
 #include "solver/api/tests/support/Sketch.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include "solver/api/tests/support/Sketch.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace {
 

@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <chrono>
-#include <sstream>
 #include <thread>
 
 // Models and value tables as programs use them: built by calls, given values, unfolded again, copied and stopped.
