@@ -85,10 +85,12 @@ void PlanBuilder::ReadDuration(Job& job) {
     job.longest = duration.high;
     job.teams = FindTeams(*job.job, job.shortest, job.longest, people_, choices_);
     if (!job.teams.empty()) {
-        const auto isFaster = [](const auto& a, const auto& b) { return a.stretch < b.stretch; };
-        const auto [fastest, slowest] = std::minmax_element(job.teams.begin(), job.teams.end(), isFaster);
-        job.longest = slowest->stretch;
-        job.shortest = fastest->stretch;
+        job.shortest = ProjectPlan::never;
+        job.longest = 0;
+        for (const ProjectPlan::Team& team : job.teams) {
+            job.shortest = std::min(job.shortest, team.stretch);
+            job.longest = std::max(job.longest, team.longest);
+        }
     }
     for (ProjectPlan::Team& team : job.teams) {
         Divide(team.stretch);

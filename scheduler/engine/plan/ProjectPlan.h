@@ -53,7 +53,7 @@ struct ProjectPlan {
         bool exclusive;
     };
     struct Team {
-        Time stretch;
+        Time stretch, longest; // as short as can be; the solver may find that it takes longer
         std::vector<Member> members;
     };
 

@@ -107,7 +107,7 @@ private:
             if (work.power.most > 0) least = std::max(least, std::ceil(low / work.power.most - rounding));
             if (work.power.least > 0) most = std::min(most, std::floor(high / work.power.least + rounding));
         }
-        if (least <= most) teams_.push_back({ProjectPlan::Time(least), members_});
+        if (least <= most) teams_.push_back({ProjectPlan::Time(least), ProjectPlan::Time(most), members_});
     }
 };
 
