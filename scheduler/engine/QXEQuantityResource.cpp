@@ -4,6 +4,8 @@
 #include "scheduler/engine/plan/PlanBuilder.h"
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 
 QXEQuantityResourceClass::QXEQuantityResourceClass(const char* name, QXEScheduler* scheduler)
     : QXEClass(name, scheduler) {
@@ -104,13 +106,19 @@ void QXEQuantityResource::Generate(unsigned model) {
     unsigned taken = 0;
     std::vector<uir_task> tasks;
     std::vector<unsigned> takings;
+    std::map<std::tuple<const QXEJob*, ConsumptionType, unsigned>, std::size_t> places;
     for (const QXEQuantityResourceUsage* usage : usages_) {
-        tasks.push_back(usage->GetJob()->Task());
-        tasks.back().amount = usage->AmountNode(model, true);
-        const unsigned amount = usage->AmountNode(model, false);
-        const unsigned used = tasks.back().used = usage->UsedNode(model);
-        takings.push_back(usage->GetType());
+        const unsigned used = usage->UsedNode(model), amount = usage->AmountNode(model, false);
         taken = nodes.join(op_plus, taken, used ? nodes.apply(op_times, used, amount) : amount);
+        // What a job takes in the same way is one amount: two would each leave room for the other.
+        const auto [place, isNew] = places.try_emplace({usage->GetJob(), usage->GetType(), used}, tasks.size());
+        if (isNew) {
+            tasks.push_back(usage->GetJob()->Task());
+            tasks.back().used = used;
+            takings.push_back(usage->GetType());
+        }
+        uir_task& task = tasks[place->second];
+        task.amount = nodes.join(op_plus, task.amount, usage->AmountNode(model, true));
     }
     require(consumption_, taken);
     if (breaks_.empty()) return; // then the sum says it all

@@ -291,6 +291,24 @@ TEST_F(Project, HowFastSomebodyWorksMayBeOpen) {
     EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 3);
 }
 
+// To end at 4 or later, it may begin at once and last longer than it has to.
+TEST_F(Project, WorkMayTakeLongerThanTheShortestTime) {
+    IQXEResourcePool& people = this->people({4, 2, 3});
+    IQXEIntVariable& work = IQXEIntVariable::create("Work", &s);
+    work.SetValue(0);
+    IQXEJob& watching = job(0);
+    watching.SetDurationValue(0, 9);
+    watching.SetFinishValue(4, 6);
+    watching.QXIAttachResource(people.QXIGetIthResource(1), "", true, nullptr, nullptr);
+    watching.QXIAttachPool(&people, 1, true, false, "Speed", &work);
+    for (const int duration : {1, 2}) job(duration).QXIAttachPool(&people, 1, true, true, nullptr, nullptr);
+    IQXEConstraintJobOrder::create(&watching, &job(1), jspStartStart, rtLessEqual, 0, &s);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 4);
+}
+
 TEST_F(Project, WhoNeedsNoUnitsOfAPoolTakesNone) {
     IQXEResourcePool& pool = IQXEResourcePool::create(&s);
     pool.QXIAddResource(IQXEResource::create("Machine", &s, nullptr));
@@ -351,6 +369,29 @@ TEST_F(Project, OpenAmountsTakenEvenlyArePlannedInSeconds) {
     ASSERT_EQ(calculate(), 0);
     ASSERT_TRUE(next());
     EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetFinish()), 8 * hour);
+}
+
+// Two thirds of a day's worth are left over at the delivery, whoever takes them. Behind it, the pump has to run on until
+// enough is taken: it must be seen as one, although it takes in two ways.
+TEST_F(Project, WhatAJobTakesInTwoWaysIsOneAmount) {
+    constexpr int day = 86'400;
+    IQXEQuantityResource& water = IQXEQuantityResource::create("Water", &s, nullptr);
+    water.SetInitialQuantityValue(1.3 * day, 1.3 * day);
+    water.SetConsumptionValue(1.9 * day, 10.0 * day);
+    water.AddBreak(5 * day, 5 * day, 4 * day, 4 * day);
+    const auto take = [&](IQXEJob& job, double least, double most, ConsumptionType type) {
+        job.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &water, least, most, type, &s));
+    };
+    IQXEJob& pump = job(0);
+    pump.SetDurationValue(0, 4 * day);
+    take(pump, 0.1, 0.1, consumedPerTime);
+    take(pump, 1, 1, consumedPerTime);
+    take(job(day), 0.6 * day, 0.9 * day, consumedAtStart);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    s.QXIGetMainJob()->SetFinishValue(0, 9 * day);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetFinish()), 5 * day + 47'128); // 0.6 days' worth at 1.1
 }
 
 TEST_F(Project, ThreeTenthsAreEnoughForThreeTimesATenthOrMore) {
