@@ -112,7 +112,11 @@ private:
     Step chooseStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner);
     Step posesStep(const std::vector<int>& bodies, int base, const std::vector<int>& inner);
     void groupBodies(Group& group, int base);
-    void collectGroups();
+    void collectRest();
+    DPKGroups connect(const std::vector<int>& ties, int without) const;
+    void collectGroups(const std::vector<int>& ties);
+    void collectComponents(const std::vector<int>& ties);
+    void notePoints();
 
     // What moves as one: a part, a rigid set, or an object that belongs to none of them.
     struct Frame {

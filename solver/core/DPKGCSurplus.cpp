@@ -57,8 +57,9 @@ void DPKGCSurplus::countAngles() {
         }
 }
 
-void DPKGCSurplus::countOffsets() {
-    // Lines of one direction, whichever way they point, form a family. A single line can't close a cycle.
+// The distances of points from lines, one list for all lines of one direction, whichever way they point. A single line
+// can't close a cycle and has none.
+std::vector<std::vector<int>> DPKGCSurplus::offsetsByDirection() const {
     struct Direction {
         int root;
         double turn;
@@ -76,55 +77,62 @@ void DPKGCSurplus::countOffsets() {
     std::sort(directions.begin(), directions.end(), [](const Direction& a, const Direction& b) {
         return a.root != b.root ? a.root < b.root : a.turn != b.turn ? a.turn < b.turn : a.line < b.line;
     });
-    std::vector<int> family(figure_.ObjectCount(), -1);
-    int families = 0;
+    std::vector<int> place(figure_.ObjectCount(), -1); // of a line's list
+    int count = 0;
     for (std::size_t first = 0, next; first < directions.size(); first = next) {
         for (next = first + 1; next < directions.size() && directions[next].root == directions[first].root &&
                                directions[next].turn - directions[next - 1].turn < SameDirection;)
             ++next;
         if (next - first < 2) continue;
-        for (std::size_t i = first; i < next; ++i) family[directions[i].line] = families;
-        ++families;
+        for (std::size_t i = first; i < next; ++i) place[directions[i].line] = count;
+        ++count;
     }
-    if (families == 0) return;
 
-    std::vector<std::vector<int>> distances(families);
-    for (int i = 0; i < static_cast<int>(figure_.constraints.size()); ++i) {
+    std::vector<std::vector<int>> offsets(count);
+    for (int i = 0; count > 0 && i < static_cast<int>(figure_.constraints.size()); ++i) {
         const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
-        if (constraint.relation == Relation::PointLineDistance && family[constraint.b] >= 0)
-            distances[family[constraint.b]].push_back(i);
+        if (constraint.relation == Relation::PointLineDistance && place[constraint.b] >= 0)
+            offsets[place[constraint.b]].push_back(i);
     }
+    return offsets;
+}
 
-    // The members of a body whose direction belongs to the family have known positions along its axis: they are one.
-    std::vector<int> bodyOf(figure_.ObjectCount(), -1), firstLine(figure_.bodyCount, -1);
+void DPKGCSurplus::countOffsets() {
+    const std::vector<std::vector<int>> offsets = offsetsByDirection();
+    if (offsets.empty()) return;
+
+    // The members of a body that has a line of the direction have known positions along the axis: they are one.
+    const int objects = figure_.ObjectCount();
+    std::vector<int> bodyOf(objects, -1), firstLine(figure_.bodyCount, -1);
     for (const DPKGCFigure::Membership& member : figure_.memberships) {
         bodyOf[member.object] = member.body;
         if (figure_.isLine[member.object]) firstLine[member.body] = member.object;
     }
 
-    const int objects = figure_.ObjectCount();
-    std::vector<int> local(objects + figure_.bodyCount), seen(local.size(), -1); // numbers within the family at hand
-    DPKGroups groups;
-    for (int f = 0; f < families; ++f) {
-        groups.Clear();
-        const auto node = [&](int object, int line) {
+    std::vector<int> number(objects + figure_.bodyCount, -1); // along the axis at hand
+    std::vector<int> numbered;
+    for (const std::vector<int>& distances : offsets) {
+        DPKGroups tied;
+        const auto numberOf = [&](int object, int line) {
             const int body = bodyOf[object];
             const bool isKnown = body >= 0 && firstLine[body] >= 0 && directions_.AreTied(firstLine[body], line);
-            const int number = isKnown ? objects + body : object;
-            if (seen[number] != f) {
-                seen[number] = f;
-                local[number] = groups.Add();
+            const int thing = isKnown ? objects + body : object;
+            if (number[thing] < 0) {
+                number[thing] = tied.Add();
+                numbered.push_back(thing);
             }
-            return local[number];
+            return number[thing];
         };
-        for (int i : distances[f]) {
+        for (int i : distances) {
             const DPKGCFigure::Constraint& constraint = figure_.constraints[i];
-            const int a = node(constraint.a, constraint.b), b = node(constraint.b, constraint.b);
-            if (groups.Find(a) == groups.Find(b))
+            const int point = numberOf(constraint.a, constraint.b), line = numberOf(constraint.b, constraint.b);
+            if (tied.Find(point) == tied.Find(line))
                 accuse(i);
             else
-                groups.Join(a, b);
+                tied.Join(point, line);
         }
+        for (const int thing : numbered) number[thing] = -1;
+        numbered.clear();
     }
 }
 

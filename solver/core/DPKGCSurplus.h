@@ -29,6 +29,7 @@ public:
 private:
     void accuse(int constraint) { surplus_[constraint] = anySurplus_ = true; }
     void countAngles();
+    std::vector<std::vector<int>> offsetsByDirection() const;
     void countOffsets();
     void countFreedoms();
 

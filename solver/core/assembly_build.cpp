@@ -92,7 +92,7 @@ void DPKGCAssembly::build() {
         if (!surplus_[i] && figure_.constraints[i].relation != Relation::LinesAngle)
             options_.findParts ? enter(i) : building_->kept.push_back(i);
     sweep();
-    collectGroups();
+    collectRest();
     building_.reset();
 }
 
@@ -274,39 +274,57 @@ void DPKGCAssembly::groupBodies(Group& group, int base) {
     }
 }
 
-void DPKGCAssembly::collectGroups() {
+// What the steps leave: bodies that constraints still hold to each other, and the hinges between what they connect.
+void DPKGCAssembly::collectRest() {
     const DPKGCFlow& flow = building_->flow;
-    const int objects = figure_.ObjectCount();
-    for (int i = 0; i < objects; ++i)
+    for (int i = 0; i < figure_.ObjectCount(); ++i)
         if (flow.Body(i) == i) topBodies_.push_back(i);
 
-    // Two partitions of the bodies: with the held body as a link, and without.
-    DPKGroups connected(objects), movable(objects);
-
-    const int heldDirection = held_ >= 0 && heading_[held_] >= 0 ? directions_.Root(heading_[held_]) : -1;
-    std::vector<int> firstOfDirection(objects, -1);
-    for (int body : topBodies_) {
-        if (heading_[body] < 0) continue;
-        const int root = directions_.Root(heading_[body]);
-        if (firstOfDirection[root] < 0) firstOfDirection[root] = body;
-        connected.Join(firstOfDirection[root], body);
-        if (root != heldDirection) movable.Join(firstOfDirection[root], body);
-    }
     std::vector<int> ties = building_->kept;
     for (int edge = 0; edge < flow.EdgeCount(); ++edge)
         if (!flow.IsInner(edge)) ties.push_back(building_->constraintOf[edge]);
     std::erase_if(ties, [&](int i) { return flow.Body(constraint(i).a) == flow.Body(constraint(i).b); });
-    for (int number : ties) {
-        const int a = flow.Body(constraint(number).a), b = flow.Body(constraint(number).b);
-        connected.Join(a, b);
-        if (a != held_ && b != held_) movable.Join(a, b);
-    }
-
     maySurplusHide_ |= !ties.empty();
-    std::vector<int> groupOf(objects, -1);
+
+    collectGroups(ties);
+    if (original_.empty()) return; // no hinges
+    collectComponents(ties);
+    notePoints();
+    for (std::size_t i = 0; i < original_.size(); ++i) {
+        const Joint joint{{original_[i], givenObjects_ + static_cast<int>(i)}};
+        for (int object : joint.objects)
+            components_[componentOf_[top(object)]].joints.push_back(static_cast<int>(joints_.size()));
+        joints_.push_back(joint);
+    }
+}
+
+// The bodies that ties or a shared direction connect. `without`: one that connects nothing, nor does its direction.
+DPKGroups DPKGCAssembly::connect(const std::vector<int>& ties, int without) const {
+    const int objects = figure_.ObjectCount();
+    const int leftOut = without >= 0 && heading_[without] >= 0 ? directions_.Root(heading_[without]) : -1;
+    DPKGroups connected(objects);
+    std::vector<int> firstOfDirection(objects, -1);
+    for (int body : topBodies_) {
+        const int root = heading_[body] < 0 ? -1 : directions_.Root(heading_[body]);
+        if (root < 0 || root == leftOut) continue;
+        if (firstOfDirection[root] < 0) firstOfDirection[root] = body;
+        connected.Join(firstOfDirection[root], body);
+    }
     for (int number : ties) {
-        const int a = flow.Body(constraint(number).a), free = a == held_ ? flow.Body(constraint(number).b) : a;
-        int& group = groupOf[movable.Find(free)];
+        const DPKGCFigure::Constraint& tie = figure_.constraints[number];
+        const int a = building_->flow.Body(tie.a), b = building_->flow.Body(tie.b);
+        if (a != without && b != without) connected.Join(a, b);
+    }
+    return connected;
+}
+
+// What hangs together by the held body alone can be solved apart.
+void DPKGCAssembly::collectGroups(const std::vector<int>& ties) {
+    DPKGroups movable = connect(ties, held_);
+    std::vector<int> groupOf(figure_.ObjectCount(), -1);
+    for (int number : ties) {
+        const int a = building_->flow.Body(constraint(number).a), b = building_->flow.Body(constraint(number).b);
+        int& group = groupOf[movable.Find(a == held_ ? b : a)];
         if (group < 0) {
             group = static_cast<int>(groups_.size());
             groups_.emplace_back();
@@ -317,9 +335,11 @@ void DPKGCAssembly::collectGroups() {
         if (const int group = groupOf[movable.Find(body)]; group >= 0 && body != held_)
             groups_[group].bodies.push_back({body, -1, -1});
     for (Group& group : groups_) groupBodies(group, held_);
+}
 
-    if (original_.empty()) return;
-    componentOf_.assign(objects, -1);
+void DPKGCAssembly::collectComponents(const std::vector<int>& ties) {
+    DPKGroups connected = connect(ties, -1);
+    componentOf_.assign(figure_.ObjectCount(), -1);
     for (int body : topBodies_) {
         int& component = componentOf_[connected.Find(body)];
         if (component < 0) {
@@ -329,8 +349,13 @@ void DPKGCAssembly::collectGroups() {
         componentOf_[body] = component;
         components_[component].bodies.push_back(body);
     }
-    firstPoints_.assign(objects, {-1, -1});
-    const auto notePoint = [&](int object) {
+}
+
+// Of each component the number of its points, and of each body the first one with the point farthest from it. A copy
+// counts where its original stands.
+void DPKGCAssembly::notePoints() {
+    firstPoints_.assign(figure_.ObjectCount(), {-1, -1});
+    const auto note = [&](int object) {
         const int body = top(object);
         ++components_[componentOf_[body]].points;
         auto& [first, farthest] = firstPoints_[body];
@@ -342,22 +367,14 @@ void DPKGCAssembly::collectGroups() {
         else if (areApart(drawn_[first].point, drawn_[object].point) && wayTo(object) > wayTo(farthest))
             farthest = object;
     };
-    // A copy counts where its original stands.
     for (int i = 0, copy = 0; i < givenObjects_; ++i) {
         if (!isAuxiliary_[i]) {
             if (figure_.isLine[i])
                 components_[componentOf_[top(i)]].hasLines = true;
             else
-                notePoint(i);
+                note(i);
         }
-        for (; copy < static_cast<int>(original_.size()) && original_[copy] == i; ++copy)
-            notePoint(givenObjects_ + copy);
-    }
-    for (std::size_t i = 0; i < original_.size(); ++i) {
-        const Joint joint{{original_[i], givenObjects_ + static_cast<int>(i)}};
-        for (int object : joint.objects)
-            components_[componentOf_[top(object)]].joints.push_back(static_cast<int>(joints_.size()));
-        joints_.push_back(joint);
+        for (; copy < static_cast<int>(original_.size()) && original_[copy] == i; ++copy) note(givenObjects_ + copy);
     }
 }
 

@@ -15,7 +15,6 @@ public:
         above_.push_back(Count());
         return above_.back();
     }
-    void Clear() { above_.clear(); }
 
     // The number that stands for the group.
     int Find(int number) const {
