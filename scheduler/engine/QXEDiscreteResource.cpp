@@ -3,6 +3,9 @@
 #include "scheduler/engine/nodes.h"
 #include "scheduler/engine/plan/PlanBuilder.h"
 
+#include <unordered_map>
+#include <utility>
+
 QXEDiscreteResourceClass::QXEDiscreteResourceClass(const char* name, QXEScheduler* scheduler)
     : QXEClass(name, scheduler) {
     AddSlot(new QXEIntVariable("Capacity", scheduler));
@@ -49,6 +52,27 @@ void QXEDiscreteResource::Generate(unsigned model) {
     }
     nodes.require(uir_create_capacity(model, tasks.data(), tasks.size(), capacity_->GetVarHandle()));
     KeepMisfitsApart(model, std::move(needs), capacity_->Range().high);
+    LimitNested(model, tasks);
+}
+
+// While a job runs, so do those around it: whenever that is, there must be room for all of them.
+void QXEDiscreteResource::LimitNested(unsigned model, const std::vector<uir_task>& tasks) const {
+    struct Need {
+        unsigned sum = 0; // node
+        int parts = 0;
+    };
+    std::unordered_map<const QXEJob*, Need> needs;
+    for (const QXEDiscreteResourceUsage* usage : usages_) needs[usage->GetJob()];
+    const Nodes nodes{model};
+    for (std::size_t i = 0; i < usages_.size(); ++i)
+        for (const QXEJob* job : usages_[i]->GetJob()->Inside())
+            if (const auto need = needs.find(job); need != needs.end()) {
+                need->second.sum = nodes.join(op_plus, need->second.sum, tasks[i].amount);
+                ++need->second.parts;
+            }
+    for (const QXEDiscreteResourceUsage* usage : usages_)
+        if (const Need need = std::exchange(needs[usage->GetJob()], {}); need.parts > 1 && usage->GetJob()->TakesTime())
+            nodes.require(nodes.apply(op_less_equal, need.sum, capacity_->GetVarHandle()));
 }
 
 void QXEDiscreteResource::AddTo(PlanBuilder& plan) const {

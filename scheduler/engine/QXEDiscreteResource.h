@@ -32,6 +32,8 @@ public:
 private:
     QXEIntVariable* capacity_;
     std::vector<QXEDiscreteResourceUsage*> usages_;
+
+    void LimitNested(unsigned model, const std::vector<uir_task>& tasks) const;
 };
 
 class QXEDiscreteResourceUsage : public QXENamedObject, public virtual IQXEDiscreteResourceUsage {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <unordered_set>
 
 namespace {
 
@@ -232,13 +233,18 @@ void QXEJob::GenerateWork(unsigned model) {
     }
 }
 
-bool QXEJob::TakesTime() const {
+std::vector<const QXEJob*> QXEJob::Inside() const {
     std::vector<const QXEJob*> inside{this};
-    for (std::size_t i = 0; i < inside.size(); ++i) {
-        if (inside[i]->duration_->Range().low > 0) return true;
-        inside.insert(inside.end(), inside[i]->subjobs_.begin(), inside[i]->subjobs_.end());
-    }
-    return false;
+    std::unordered_set<const QXEJob*> known{this};
+    for (std::size_t i = 0; i < inside.size(); ++i)
+        for (const QXEJob* job : inside[i]->subjobs_)
+            if (known.insert(job).second) inside.push_back(job);
+    return inside;
+}
+
+bool QXEJob::TakesTime() const {
+    const std::vector<const QXEJob*> inside = Inside();
+    return std::any_of(inside.begin(), inside.end(), [](const QXEJob* job) { return job->duration_->Range().low > 0; });
 }
 
 void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity) {

@@ -61,6 +61,7 @@ public:
     bool IsComplex() const { return !subjobs_.empty(); }
     const std::vector<QXEJob*>& GetSubjobs() const { return subjobs_; } // the tight ones included
     const std::vector<QXEJob*>& GetTightSubjobs() const { return tightSubjobs_; }
+    std::vector<const QXEJob*> Inside() const; // the job itself, its sub-jobs, theirs and so on
 
     const std::vector<std::unique_ptr<QXEResourceUsage>>& GetResourceUsages() const { return resourceUsages_; }
     const std::vector<QXEPoolUsage*>& GetPoolUsages() const { return poolUsages_; }

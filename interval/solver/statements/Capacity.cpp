@@ -331,10 +331,10 @@ bool Capacity::someDurationIsTied(const Core& core) const {
                        [&](const Precedence& arc) { return isDuration(arc.from) || isDuration(arc.to); });
 }
 
-// The smallest sets of tasks that take too much together, whenever they run. None: there are too many.
-std::vector<std::vector<int>> Capacity::findOverloads(const Core& core) const {
+// The smallest sets of tasks that take too much together, whenever they run. Those that some capacities suffice for
+// come last, and are left out if they are too many. None: there are too many anyway.
+std::vector<Capacity::Overload> Capacity::findOverloads(const Core& core) const {
     constexpr std::size_t mostSets = 500;
-    std::vector<std::vector<int>> sets;
     const auto amount = [&](int task) { return core.low(tasks[task].amount); };
     std::vector<int> members; // the largest first
     for (int j = 0; j < static_cast<int>(tasks.size()); ++j)
@@ -342,18 +342,24 @@ std::vector<std::vector<int>> Capacity::findOverloads(const Core& core) const {
     std::stable_sort(members.begin(), members.end(), [&](int a, int b) { return amount(a) > amount(b); });
 
     const Value most = core.high(capacity);
-    std::vector<int> chosen;
-    const auto add = [&](const auto& self, std::size_t next, Value load) -> bool {
-        for (; next < members.size(); ++next) {
-            const Value together = load + amount(members[next]);
-            chosen.push_back(members[next]);
-            if (together > most) sets.push_back(chosen);
-            if (sets.size() > mostSets || (together <= most && !self(self, next + 1, together))) return false;
-            chosen.pop_back();
-        }
-        return true;
-    };
-    return add(add, 0, 0) ? sets : std::vector<std::vector<int>>{};
+    for (const Value least : {core.low(capacity), most}) {
+        std::vector<Overload> sets;
+        std::vector<int> chosen;
+        const auto add = [&](const auto& self, std::size_t next, Value load) -> bool {
+            for (; next < members.size(); ++next) {
+                const Value together = load + amount(members[next]);
+                chosen.push_back(members[next]);
+                if (together > least) sets.push_back({chosen, together});
+                if (sets.size() > mostSets || (together <= most && !self(self, next + 1, together))) return false;
+                chosen.pop_back();
+            }
+            return true;
+        };
+        if (!add(add, 0, 0)) continue;
+        std::stable_partition(sets.begin(), sets.end(), [most](const Overload& set) { return set.load > most; });
+        return sets;
+    }
+    return {};
 }
 
 // The first is over before the second starts, whenever the order holds.
@@ -362,15 +368,18 @@ bool Capacity::stateOrder(Core& core, int first, int second, Literal order) {
     return core.addPrecedence(tasks[first].finish, 0, tasks[second].start, order);
 }
 
-bool Capacity::keepApart(Core& core, const std::vector<int>& together) {
+bool Capacity::keepApart(Core& core, const Overload& overload) {
+    const std::vector<int>& together = overload.tasks;
+    const bool mayFit = overload.load <= core.high(capacity);
     const auto takesTime = [&](int task) { return core.low(tasks[task].duration) > 0; };
-    if (together.size() == 2 && takesTime(together[0]) && takesTime(together[1])) { // as on a machine
+    if (together.size() == 2 && !mayFit && takesTime(together[0]) && takesTime(together[1])) { // as on a machine
         const int i = together[0], j = together[1];
         const Task &a = tasks[i], &b = tasks[j];
         const Variable first = core.newOrder({a.start, a.finish, b.start, b.finish});
         return stateOrder(core, i, j, holds(first)) && stateOrder(core, j, i, fails(first));
     }
     Literals some;
+    if (mayFit) some.push_back(atLeast(capacity, overload.load));
     for (int first : together) {
         if (!takesTime(first)) some.push_back(atMost(tasks[first].duration, 0)); // then it fits in everywhere
         for (int second : together) {
@@ -388,11 +397,11 @@ bool Capacity::prepareTree(Core& core) {
     if (std::exchange(isPrepared, true) || tasks.size() > mostTasks) return true;
     if (core.precedences().size() > mostPrecedences) return true;
     if (!someStayClose(core) && !someDurationIsTied(core)) return true;
-    const std::vector<std::vector<int>> overloads = findOverloads(core);
+    const std::vector<Overload> overloads = findOverloads(core);
     if (overloads.empty()) return true;
     orders.assign(tasks.size() * tasks.size(), noLiteral);
     return std::all_of(overloads.begin(), overloads.end(),
-                       [&](const std::vector<int>& together) { return keepApart(core, together); });
+                       [&](const Overload& overload) { return keepApart(core, overload); });
 }
 
 Literal Capacity::branch(const Core& core, const std::vector<Value>* best) const {

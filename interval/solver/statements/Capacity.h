@@ -65,6 +65,10 @@ private:
     Literals because;
     std::vector<std::pair<Value, int>> running;
 
+    struct Overload {
+        std::vector<int> tasks; // the largest first
+        Value load;             // at least; an open capacity may suffice for it
+    };
     bool isPrepared = false;
     std::vector<Literal> orders; // by pair; empty, or noLiteral: none
 
@@ -73,9 +77,9 @@ private:
     }
     bool someStayClose(const Core& core) const;
     bool someDurationIsTied(const Core& core) const;
-    std::vector<std::vector<int>> findOverloads(const Core& core) const;
+    std::vector<Overload> findOverloads(const Core& core) const;
     bool stateOrder(Core& core, int first, int second, Literal order);
-    bool keepApart(Core& core, const std::vector<int>& together);
+    bool keepApart(Core& core, const Overload& overload);
 
     bool read(const Core& core);
     bool readTask(const Core& core, int j);

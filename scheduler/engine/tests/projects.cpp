@@ -371,8 +371,8 @@ TEST_F(Project, OpenAmountsTakenEvenlyArePlannedInSeconds) {
     EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetFinish()), 8 * hour);
 }
 
-// Two thirds of a day's worth are left over at the delivery, whoever takes them. Behind it, the pump has to run on until
-// enough is taken: it must be seen as one, although it takes in two ways.
+// Two thirds of a day's worth are left over at the delivery, whoever takes them. Behind it, the pump has to run on
+// until enough is taken: it must be seen as one, although it takes in two ways.
 TEST_F(Project, WhatAJobTakesInTwoWaysIsOneAmount) {
     constexpr int day = 86'400;
     IQXEQuantityResource& water = IQXEQuantityResource::create("Water", &s, nullptr);
@@ -417,6 +417,27 @@ TEST_F(Project, ACrewsAmountsMayBeVariablesOfTheProject) {
     ASSERT_TRUE(next());
     EXPECT_EQ(at(crew.QXIGetCapacity()), 3);
     EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 8);
+}
+
+// Whenever that is: a project without an end has billions of seconds to try.
+TEST_F(Project, TheSmallestCrewIsFoundForWhoWorksTogether) {
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    crew.SetCapacityValue(4, 100);
+    const auto need = [&](IQXEJob& job, int people) {
+        job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, people, people, &s));
+    };
+    IQXEJob &phase = job(0), &inside = job(60), &first = job(60), &second = job(60);
+    phase.SetDurationValue(0, 1'000'000);
+    phase.QXIAddSubjob(&inside, false);
+    need(phase, 3);
+    need(inside, 4);
+    IQXEConstraintJobOrder::create(&first, &second, jspStartStart, rtEqual, 10, &s);
+    need(first, 3);
+    need(second, 5);
+    IQXEMinimize::create(crew.QXIGetCapacity(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(crew.QXIGetCapacity()), 3 + 5);
 }
 
 TEST_F(Project, GoalsOfEveryKindAndStrategyAgree) {
