@@ -2,6 +2,98 @@
 
 #include <algorithm>
 
+namespace {
+
+// The algorithm of Hopcroft and Karp. A path from an equation without an unknown to a free unknown lets each equation
+// on it take the next unknown, and so adds a pair. Each round finds the length of the shortest paths, breadth first,
+// and then walks as many of them as don't touch, depth first.
+class Matching {
+public:
+    Matching(const DPKEPSystem& system, std::vector<int>& unknownOf, std::vector<int>& equationOf)
+        : system_(system),
+          unknownOf_(unknownOf),
+          equationOf_(equationOf),
+          layer_(system.EquationCount()),
+          next_(system.EquationCount()) {}
+
+    void Grow() {
+        TakeFreeUnknowns();
+        while (FindLayers())
+            for (const int equation : open_) Augment(equation);
+    }
+
+private:
+    void Pair(int equation, int unknown) {
+        unknownOf_[equation] = unknown;
+        equationOf_[unknown] = equation;
+    }
+
+    void TakeFreeUnknowns() {
+        for (int e = 0; e < system_.EquationCount(); ++e) {
+            const auto unknowns = system_.UnknownsOf(e);
+            const auto free =
+                std::find_if(unknowns.begin(), unknowns.end(), [this](int u) { return equationOf_[u] < 0; });
+            if (free != unknowns.end()) Pair(e, *free);
+        }
+    }
+
+    // How many exchanges lead from an open equation to each other one. False: no way leads to a free unknown.
+    bool FindLayers() {
+        const int equations = system_.EquationCount();
+        open_.clear();
+        std::fill(layer_.begin(), layer_.end(), -1);
+        std::fill(next_.begin(), next_.end(), 0);
+        for (int e = 0; e < equations; ++e)
+            if (unknownOf_[e] < 0) {
+                layer_[e] = 0;
+                open_.push_back(e);
+            }
+        std::vector<int> queue = open_;
+        int lastLayer = equations;
+        for (std::size_t i = 0; i < queue.size() && layer_[queue[i]] <= lastLayer; ++i)
+            for (const int u : system_.UnknownsOf(queue[i])) {
+                const int holder = equationOf_[u];
+                if (holder < 0) {
+                    lastLayer = layer_[queue[i]];
+                } else if (layer_[holder] < 0) {
+                    layer_[holder] = layer_[queue[i]] + 1;
+                    queue.push_back(holder);
+                }
+            }
+        return lastLayer < equations;
+    }
+
+    void Augment(int start) {
+        path_.assign(1, start);
+        while (!path_.empty()) {
+            const int e = path_.back();
+            const auto unknowns = system_.UnknownsOf(e);
+            int holder = -1;
+            while (next_[e] < static_cast<int>(unknowns.size()) && holder < 0) {
+                const int other = equationOf_[unknowns[next_[e]++]];
+                if (other < 0) {
+                    for (const int taker : path_) Pair(taker, system_.UnknownsOf(taker)[next_[taker] - 1]);
+                    return;
+                }
+                if (layer_[other] == layer_[e] + 1) holder = other;
+            }
+            if (holder >= 0) {
+                path_.push_back(holder);
+            } else {
+                layer_[e] = -1; // leads nowhere
+                path_.pop_back();
+            }
+        }
+    }
+
+    const DPKEPSystem& system_;
+    std::vector<int>&unknownOf_, &equationOf_;
+    std::vector<int> layer_, next_; // of an equation; which of its unknowns it tries next
+    std::vector<int> open_, path_;
+};
+
+} // namespace
+
 void DPKEPBlockSolver::Analyse(const DPKEPSystem& system) {
     system_ = &system;
     Match();
@@ -11,71 +103,10 @@ void DPKEPBlockSolver::Analyse(const DPKEPSystem& system) {
     BuildBlocks();
 }
 
-// Rounds of Hopcroft and Karp: breadth first from all equations that have no unknown yet, then depth first along the
-// layers, exchanging unknowns on every shortest path that ends at a free one.
 void DPKEPBlockSolver::Match() {
-    const int equations = system_->EquationCount();
-    unknownOf_.assign(equations, -1);
+    unknownOf_.assign(system_->EquationCount(), -1);
     equationOf_.assign(system_->UnknownCount(), -1);
-    for (int e = 0; e < equations; ++e)
-        for (int u : system_->UnknownsOf(e))
-            if (equationOf_[u] < 0) {
-                unknownOf_[e] = u;
-                equationOf_[u] = e;
-                break;
-            }
-
-    std::vector<int> layer(equations), next(equations), queue, path;
-    for (;;) {
-        queue.clear();
-        std::fill(layer.begin(), layer.end(), -1);
-        std::fill(next.begin(), next.end(), 0);
-        for (int e = 0; e < equations; ++e)
-            if (unknownOf_[e] < 0) {
-                layer[e] = 0;
-                queue.push_back(e);
-            }
-        const size_t open = queue.size();
-        int lastLayer = equations;
-        for (size_t i = 0; i < queue.size() && layer[queue[i]] <= lastLayer; ++i)
-            for (int u : system_->UnknownsOf(queue[i])) {
-                int holder = equationOf_[u];
-                if (holder < 0) {
-                    lastLayer = layer[queue[i]];
-                } else if (layer[holder] < 0) {
-                    layer[holder] = layer[queue[i]] + 1;
-                    queue.push_back(holder);
-                }
-            }
-        if (lastLayer == equations) return;
-
-        for (size_t i = 0; i < open; ++i) {
-            path.assign(1, queue[i]);
-            while (!path.empty()) {
-                int e = path.back(), holder = -1;
-                auto unknowns = system_->UnknownsOf(e);
-                bool free = false;
-                while (next[e] < static_cast<int>(unknowns.size()) && holder < 0 && !free) {
-                    int other = equationOf_[unknowns[next[e]++]];
-                    free = other < 0;
-                    if (!free && layer[other] == layer[e] + 1) holder = other;
-                }
-                if (free) {
-                    for (int taker : path) {
-                        unknownOf_[taker] = system_->UnknownsOf(taker)[next[taker] - 1];
-                        equationOf_[unknownOf_[taker]] = taker;
-                    }
-                    break;
-                }
-                if (holder >= 0) {
-                    path.push_back(holder);
-                } else {
-                    layer[e] = -1; // leads nowhere
-                    path.pop_back();
-                }
-            }
-        }
-    }
+    Matching(*system_, unknownOf_, equationOf_).Grow();
 }
 
 void DPKEPBlockSolver::FindParts() {
@@ -174,23 +205,6 @@ void DPKEPBlockSolver::FindComponents() {
     }
 }
 
-namespace {
-
-// Sorts numbered items into rows: starts[n] .. starts[n + 1] are the items with number n. Number -1: left out.
-std::vector<int> distribute(const std::vector<int>& numbers, int rows, std::vector<int>& items) {
-    std::vector<int> starts(rows + 1, 0);
-    for (int n : numbers)
-        if (n >= 0) ++starts[n + 1];
-    for (int n = 0; n < rows; ++n) starts[n + 1] += starts[n];
-    items.resize(starts[rows]);
-    std::vector<int> next = starts;
-    for (int i = 0; i < static_cast<int>(numbers.size()); ++i)
-        if (numbers[i] >= 0) items[next[numbers[i]]++] = i;
-    return starts;
-}
-
-} // namespace
-
 void DPKEPBlockSolver::BuildBlocks() {
     const int equations = system_->EquationCount(), unknowns = system_->UnknownCount();
     std::vector<int> component(unknowns, -1), componentOfEquation(equations, -1);
@@ -226,17 +240,14 @@ void DPKEPBlockSolver::BuildBlocks() {
     for (int e = 0; e < equations; ++e)
         if (equationPart_[e] == Under) blockOfEquation[e] = blockOfUnknown[unknownOf_[e]];
 
-    auto build = [&](std::vector<Block>& blocks, int count, const std::vector<int>& ofEquation,
-                     const std::vector<int>& ofUnknown, std::vector<int>& equationItems,
-                     std::vector<int>& unknownItems) {
-        std::vector<int> e = distribute(ofEquation, count, equationItems);
-        std::vector<int> u = distribute(ofUnknown, count, unknownItems);
+    const auto build = [&](std::vector<Block>& blocks, int count, const std::vector<int>& ofEquation,
+                           const std::vector<int>& ofUnknown, DPKLists& inEquations, DPKLists& inUnknowns) {
+        inEquations.Sort(ofEquation, count);
+        inUnknowns.Sort(ofUnknown, count);
         blocks.clear();
         for (int b = 0; b < count; ++b)
-            blocks.push_back({{equationItems.data() + e[b], equationItems.data() + e[b + 1]},
-                              {unknownItems.data() + u[b], unknownItems.data() + u[b + 1]},
-                              component[unknownItems[u[b]]],
-                              e[b + 1] - e[b] < u[b + 1] - u[b]});
+            blocks.push_back({inEquations[b], inUnknowns[b], component[inUnknowns[b][0]],
+                              inEquations[b].size() < inUnknowns[b].size()});
     };
     build(blocks_, blockCount, blockOfEquation, blockOfUnknown, blockEquations_, blockUnknowns_);
     build(components_, componentCount, componentOfEquation, component, componentEquations_, componentUnknowns_);

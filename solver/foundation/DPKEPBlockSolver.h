@@ -2,6 +2,7 @@
 
 #include "solver/foundation/DPKEPSystem.h"
 #include "solver/foundation/DPKGroups.h"
+#include "solver/foundation/DPKLists.h"
 
 #include <span>
 #include <vector>
@@ -41,6 +42,6 @@ private:
     std::vector<int> strong_; // strong component of an equation, numbered in solving order
     int strongCount_ = 0;
     DPKGroups groups_; // of unknowns
-    std::vector<int> blockEquations_, blockUnknowns_, componentEquations_, componentUnknowns_;
+    DPKLists blockEquations_, blockUnknowns_, componentEquations_, componentUnknowns_;
     std::vector<Block> blocks_, components_;
 };
