@@ -303,18 +303,17 @@ bool Rules::isBit(const WholeSum& sum) const {
     return sum.products.empty() && box.low >= 0 && box.high <= 1;
 }
 
-Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined) {
-    const auto undefined = [&] {
-        if (defined != nullptr)
-            defined->push_back(never);
-        else
-            core.addClause({});
-        return WholeSum{};
-    };
-    normalise(x);
-    normalise(y);
-    if (operation == Operation::floor || operation == Operation::ceil) return x;
-    if (isNumber(x) && isNumber(y) && (operation == Operation::times || operation == Operation::power)) {
+// x op y never has a value.
+void Rules::leaveUndefined(Literals* defined) {
+    if (defined != nullptr)
+        defined->push_back(never);
+    else
+        core.addClause({});
+}
+
+// A product or power of sums as one sum of products, where that works. Otherwise x and y become factors.
+std::optional<WholeSum> Rules::multiply(Operation operation, WholeSum& x, WholeSum& y) {
+    if (isNumber(x) && isNumber(y)) {
         const Ints result = boxarith::apply(operation, range(x), range(y));
         const auto open = [this](WholeSum& number) { // a sum has no room for the result, a product has
             number = sumOf(interval::term(core.newVariable(number.constant, number.constant)));
@@ -326,22 +325,44 @@ Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Ope
     }
     if (operation == Operation::times) {
         if (isNumber(x)) std::swap(x, y);
-        if (isNumber(y) && scale(x, y.constant)) return x;
+        if (isNumber(y) && scale(x, y.constant)) return std::move(x);
         x = factorOf(std::move(x));
         y = factorOf(std::move(y));
-        if (!isBit(x) && !isBit(y))
-            if (std::optional<WholeSum> product = expand(x, y)) return std::move(*product);
+        return isBit(x) || isBit(y) ? std::nullopt : expand(x, y);
     }
-    if (operation == Operation::power && isNumber(y) && y.constant >= 1 && y.constant <= mostFactors && !isBit(x)) {
-        x = factorOf(std::move(x));
-        std::optional<WholeSum> product = x;
-        for (Value i = 1; product && i < y.constant; ++i) product = expand(*product, x);
-        if (product) return std::move(*product);
-    }
-    const Ints xs = range(x), ys = range(y), values = boxarith::apply(operation, xs, ys);
-    if (values.empty()) return undefined();
-    if (xs.fixed() && ys.fixed() && values.fixed()) return WholeSum{{}, values.low};
+    if (!isNumber(y) || y.constant < 1 || y.constant > mostFactors || isBit(x)) return std::nullopt;
+    x = factorOf(std::move(x));
+    std::optional<WholeSum> power = x;
+    for (Value i = 1; power && i < y.constant; ++i) power = expand(*power, x);
+    return power;
+}
 
+// What was asked before, with the condition under which it has a value.
+std::optional<Term> Rules::recall(const Key& key, Literals* defined) {
+    const auto known = terms.find(key);
+    if (known == terms.end()) return std::nullopt;
+    if (const auto condition = truths.find(key); condition != truths.end()) {
+        if (defined != nullptr)
+            defined->push_back(condition->second);
+        else
+            require(condition->second, noLiteral);
+    }
+    return known->second;
+}
+
+Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined) {
+    normalise(x);
+    normalise(y);
+    if (operation == Operation::floor || operation == Operation::ceil) return x;
+    if (operation == Operation::times || operation == Operation::power)
+        if (std::optional<WholeSum> product = multiply(operation, x, y)) return std::move(*product);
+
+    const Ints xs = range(x), ys = range(y), values = boxarith::apply(operation, xs, ys);
+    if (values.empty()) {
+        leaveUndefined(defined);
+        return WholeSum{};
+    }
+    if (xs.fixed() && ys.fixed() && values.fixed()) return WholeSum{{}, values.low};
     const bool total = defined == nullptr || boxarith::always_defined(operation, xs, ys);
     if (operation == Operation::divide && total && isNumber(y)) { // y * result = x
         const Term result = resultTerm(values, wanted);
@@ -363,12 +384,7 @@ Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Ope
         }
     }
     const Key key{aboutOperation, static_cast<Value>(codeOf(operation)), a.side, a.offset, b.side, b.offset};
-    if (const auto known = terms.find(key); known != terms.end()) {
-        const auto condition = truths.find(key);
-        if (condition != truths.end() && defined != nullptr) defined->push_back(condition->second);
-        if (condition != truths.end() && defined == nullptr) require(condition->second, noLiteral);
-        return sumOf(known->second);
-    }
+    if (const std::optional<Term> known = recall(key, defined)) return sumOf(*known);
 
     Term result;
     if (operation == Operation::times && isBit(a)) { // the other factor or nothing
@@ -432,10 +448,7 @@ Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toW
     const auto bound = [&](Side side) { return core.bound(side); };
     const Reals as = realBox(a, bound), bs = realBox(b, bound), values = boxarith::apply(operation, as, bs);
     if (values.empty()) {
-        if (defined != nullptr)
-            defined->push_back(never);
-        else
-            core.addClause({});
+        leaveUndefined(defined);
         return toWhole ? Operand(WholeSum{}) : Operand(RealTerms{});
     }
     const bool total = defined == nullptr || boxarith::always_defined(operation, as, bs);

@@ -69,6 +69,7 @@ private:
     void postAsWhole(const WholeSum& sum, Variable value);
     void postValue(WholeSum sum, Variable value);
     void postSubstituted(WholeSum sum, Variable value, const Substitution& known);
+    void postLinear(const WholeSum& sum, Variable value);
     void postFactored(const WholeSum& sum, Variable value);
     void tieSign(const WholeSum& sum, Variable value);
 
@@ -95,6 +96,9 @@ private:
     bool isBit(Term term) const;
     bool isBit(const WholeSum& sum) const;
 
+    void leaveUndefined(Literals* defined);
+    std::optional<WholeSum> multiply(boxarith::Operation operation, WholeSum& x, WholeSum& y);
+    std::optional<Term> recall(const Key& key, Literals* defined);
     Operand applyWhole(boxarith::Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined);
     Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
                       Literals* defined);
