@@ -6,10 +6,13 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QHeaderView>
 #include <QMessageBox>
 #include <QRegularExpression>
 #include <QThread>
+#include <QTreeView>
 
+#include <algorithm>
 #include <utility>
 
 namespace desktop {
@@ -85,12 +88,25 @@ QString Boxes::Remember(const QString& path) {
     return path;
 }
 
+// Dates and kinds of files are read whole. Empty: cancelled.
+static QString ChooseFile(QFileDialog& dialog) {
+    constexpr int goodWidth = 110; // characters
+    if (const auto* files = dialog.findChild<QTreeView*>(QStringLiteral("treeView"))) { // the desktop's own has none
+        files->header()->setStretchLastSection(false);
+        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        const int wide = goodWidth * dialog.fontMetrics().averageCharWidth();
+        dialog.resize(std::max(dialog.width(), wide), dialog.height());
+    }
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
 QString Boxes::OpenFile(const FileQuestion& question) {
     QFileDialog dialog(QApplication::activeWindow(), question.title, StartOf(question), question.filter);
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setDefaultSuffix(question.extension); // the name alone will do
-    if (dialog.exec() != QDialog::Accepted) return {};
-    const QString path = dialog.selectedFiles().front();
+    const QString path = ChooseFile(dialog);
+    if (path.isEmpty()) return {};
     // The desktop's own dialog adds it to chosen files that have none, too.
     return Remember(QFileInfo::exists(path) ? path : path.chopped(question.extension.size()));
 }
@@ -98,8 +114,10 @@ QString Boxes::OpenFile(const FileQuestion& question) {
 QString Boxes::SaveFile(const FileQuestion& question) {
     // The dialog itself can't ask about a file whose extension is only added afterwards.
     for (QString start = StartOf(question);;) {
-        const QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), question.title, start,
-                                                          question.filter, nullptr, QFileDialog::DontConfirmOverwrite);
+        QFileDialog dialog(QApplication::activeWindow(), question.title, start, question.filter);
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.setOption(QFileDialog::DontConfirmOverwrite);
+        const QString path = ChooseFile(dialog);
         if (path.isEmpty()) return path;
         if (const QString settled = SettleFileName(path, question); !settled.isEmpty()) return Remember(settled);
         start = path;
