@@ -137,8 +137,9 @@ public:
         };
         auto* days = new QGroupBox(QStringLiteral("Working days"));
         auto* dayBoxes = new QHBoxLayout(days);
-        const char* const names[] = {"&Monday", "&Tuesday",  "&Wednesday", "T&hursday",
-                                     "F&riday", "&Saturday", "S&unday"};
+        // Their letters are none of the menu bar's.
+        const char* const names[] = {"&Monday", "Tuesda&y",  "We&dnesday", "Thu&rsday",
+                                     "Fr&iday", "&Saturday", "S&unday"};
         for (std::size_t day = 0; day < calendar.workingDays.size(); ++day) {
             auto* box = new QCheckBox(QLatin1String(names[day]));
             box->setChecked(calendar.workingDays[day]);

@@ -4,6 +4,7 @@
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 
+#include <QMenuBar>
 #include <QTreeWidget>
 
 enum Refusal {
@@ -65,6 +66,16 @@ TEST_F(CalendarWindow, WorkingHoursMerge) {
     EXPECT_EQ(rows(hours), QStringList("09:00 13:00"));
     QTest::keyClick(&list(hours), Qt::Key_Delete);
     EXPECT_TRUE(calendar->workingHours.empty());
+}
+
+TEST_F(CalendarWindow, ItsLettersLeaveTheMenusInReach) {
+    QStringList letters;
+    for (const QAction* menu : app().getFrame()->menuBar()->actions())
+        letters << QKeySequence::mnemonic(menu->text()).toString();
+    for (const auto* day : calendar->GetViews()[0]->findChildren<QCheckBox*>())
+        letters << QKeySequence::mnemonic(day->text()).toString();
+    EXPECT_EQ(letters.size(), 8 + 7);
+    EXPECT_EQ(letters.removeDuplicates(), 0) << letters.join(' ').toStdString();
 }
 
 TEST_F(CalendarWindow, OneHolidayADate) {
