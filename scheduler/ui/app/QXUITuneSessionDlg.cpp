@@ -30,7 +30,6 @@ QXUITuneSessionDlg::QXUITuneSessionDlg(IQXSession& session, bool forSave, QWidge
             const IQXParam* standard = defaults.getAt(i);
             const QString extension = standard ? toQString(standard->getValue()) : QString();
             auto* browse = new QPushButton(QStringLiteral("Browse..."));
-            browse->setAutoDefault(false);
             connect(browse, &QPushButton::clicked, this, [field, extension, forSave] {
                 const QString path = askProjectFile(extension, forSave, field->text());
                 if (!path.isEmpty()) field->setText(path);

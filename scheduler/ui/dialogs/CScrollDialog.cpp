@@ -65,6 +65,7 @@ CScrollDialog::CScrollDialog(const QString& title, QWidget* parent)
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(area_);
     layout->addWidget(buttons_);
+    buttons_->button(QDialogButtonBox::Ok)->setDefault(true); // whatever other buttons there are
 
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         if (now && content_->isAncestorOf(now)) area_->ensureWidgetVisible(now, 0, now->height());

@@ -33,7 +33,7 @@ EntryList::EntryList(const QStringList& headers)
     connect(edit_, &QPushButton::clicked, this, [this] { onEdit(getSelected()); });
     auto* buttons = new QVBoxLayout;
     for (QPushButton* button : {add_, remove_, edit_}) {
-        button->setAutoDefault(false);
+        button->setAutoDefault(true); // Enter presses the one with the focus
         buttons->addWidget(button);
     }
     buttons->addStretch();

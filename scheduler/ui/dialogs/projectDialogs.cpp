@@ -197,7 +197,6 @@ public:
         for (int unit = tuSecond; unit <= tuDay; ++unit) unit_->addItem(desktop::GetText(txSecond + unit));
         unit_->setCurrentIndex(edited.unit);
         auto* browse = new QPushButton(QStringLiteral("&Browse"));
-        browse->setAutoDefault(false);
         connect(browse, &QPushButton::clicked, this, [this] {
             const QString path = desktop::AskOpenFile({QStringLiteral("Scheduler Calendar"),
                                                        QStringLiteral("Scheduler Calendar (*.cld);;All (*)"),

@@ -10,6 +10,7 @@
 
 #include <QClipboard>
 #include <QDialogButtonBox>
+#include <QPushButton>
 #include <QWheelEvent>
 #include <QWindow>
 #include <qtestspontaneevent.h>
@@ -136,15 +137,21 @@ TEST_F(Fields, AreLeftAloneByWheelTabAndEnter) {
                     EXPECT_TRUE(reached.contains(field)) << field->metaObject()->className();
                 }
         });
-        // Enter is OK in each field that Tab leads to.
+        // Enter is OK in each field that Tab leads to, and presses a button.
         for (int tabs = 0, left = 1; left; ++tabs) {
             ASSERT_LT(tabs, 40);
-            const bool accepted = withDialog(each.run, [&](QDialog&) {
+            bool isPressed = false;
+            const bool accepted = withDialog(each.run, [&](QDialog& dialog) {
                 press(QString(tabs, '\t'));
                 left = !isButton(QApplication::focusWidget());
+                if (auto* button = qobject_cast<QPushButton*>(QApplication::focusWidget())) {
+                    QObject::disconnect(button, &QPushButton::clicked, nullptr, nullptr);
+                    QObject::connect(button, &QPushButton::clicked, &dialog, [&] { isPressed = true; });
+                }
                 if (left) press("\r");
             });
-            EXPECT_EQ(accepted, left != 0) << tabs;
+            EXPECT_EQ(accepted || isPressed, left != 0) << tabs;
+            EXPECT_FALSE(accepted && isPressed) << tabs;
         }
         EXPECT_EQ(dump(), before);
         EXPECT_TRUE(boxes->said.isEmpty()) << boxes->said.join('|').toStdString();
