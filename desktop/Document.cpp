@@ -34,6 +34,7 @@ void Document::SetTitle(const QString& title) {
 
 void Document::SetPathName(const QString& path, bool addToRecent) {
     path_ = path;
+    fileTime_ = QFileInfo(path).lastModified();
     SetTitle(QFileInfo(path).fileName());
     if (addToRecent) Application::Get().GetProfile().AddRecentFile(path);
 }
@@ -168,6 +169,15 @@ bool Document::SaveModified() {
 
 bool Document::DoFileSave() { return DoSave(path_); }
 
+// On a shared disk somebody else may have saved the same file.
+bool Document::MayReplaceFile() const {
+    const QFileInfo file(path_);
+    if (!file.exists() || file.lastModified() == fileTime_) return true;
+    const QString question = QStringLiteral("Somebody else has changed %1 since you opened it. Your save would undo "
+                                            "those changes. Save all the same?");
+    return ShowBox(question.arg(path_), BoxIcon::Warning, BoxButtons::YesNo) == BoxAnswer::Yes;
+}
+
 bool Document::DoSave(const QString& path) {
     FileQuestion question{QStringLiteral("Save As"), {}, {}, path_.isEmpty() ? title_ : path_};
     if (template_) {
@@ -184,8 +194,12 @@ bool Document::DoSave(const QString& path) {
         ShowBox(QStringLiteral("%1 is open in another window. Close that first, or choose another name.").arg(target));
         return false;
     }
+    if (target == path_ && !MayReplaceFile()) return false;
     if (!OnSaveDocument(target)) return false;
-    if (target != path_) SetPathName(target);
+    if (target == path_)
+        fileTime_ = QFileInfo(path_).lastModified();
+    else
+        SetPathName(target);
     return true;
 }
 

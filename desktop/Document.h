@@ -6,6 +6,7 @@
 
 #include "desktop/CommandTarget.h"
 
+#include <QDateTime>
 #include <QObject>
 #include <QString>
 
@@ -73,11 +74,13 @@ private:
     friend class View;
     void AddView(View* view);
     void RemoveView(View* view);
+    bool MayReplaceFile() const;
 
     DocumentTemplate* template_ = nullptr;
     std::vector<View*> views_;
     QString title_;
     QString path_;
+    QDateTime fileTime_; // of the file as it was opened or saved here
     bool modified_ = false;
     bool closing_ = false;
 };

@@ -83,19 +83,37 @@ bool QXUIDoc::OnNewDocument() {
 }
 
 bool QXUIDoc::OnOpenDocument(const QString& path) {
-    hasLostProjects_ = false;
+    missing_.clear();
+    keepsMissing_ = false;
     if (!Document::OnOpenDocument(path)) return false;
-    SetModified(hasLostProjects_);
+    SetModified(!missing_.empty());
     return true;
+}
+
+bool QXUIDoc::OnSaveDocument(const QString& path) {
+    std::erase_if(missing_, [this](const ProjectRecord& record) {
+        return std::any_of(sessions_.begin(), sessions_.end(),
+                           [&](const QXUISession* open) { return open->getRecord().hasPlaceOf(record); });
+    });
+    if (!missing_.empty() && !keepsMissing_) {
+        QStringList titles;
+        for (const ProjectRecord& record : missing_) titles << record.title;
+        const QString question = QStringLiteral("These projects couldn't be opened: %1.\nTake them out of the workspace? "
+                                                "Otherwise it tries again next time.");
+        keepsMissing_ = desktop::ShowBox(question.arg(titles.join(QStringLiteral(", "))), desktop::BoxIcon::Warning,
+                                         desktop::BoxButtons::YesNo) != desktop::BoxAnswer::Yes;
+        if (!keepsMissing_) missing_.clear();
+    }
+    return Document::OnSaveDocument(path);
 }
 
 void QXUIDoc::Serialize(desktop::Archive& archive) {
     if (archive.IsStoring()) {
         archive.WriteBytes(magic);
         archive.WriteInt(currentVersion);
-        archive.WriteInt(int(sessions_.size()));
-        for (const QXUISession* session : sessions_) session->writeRecord(archive);
-        hasLostProjects_ = false;
+        archive.WriteInt(int(sessions_.size() + missing_.size()));
+        for (const QXUISession* session : sessions_) session->getRecord().write(archive);
+        for (const ProjectRecord& record : missing_) record.write(archive);
         return;
     }
     if (archive.ReadBytes(magic.size()) != magic)
@@ -112,23 +130,18 @@ void QXUIDoc::Serialize(desktop::Archive& archive) {
 
     QXUIApp::get().setWorkspace(this);
     desktop::DocumentTemplate& projects = QXUIApp::get().getMultiviewTemplate();
-    int lost = 0;
     for (int i = 0; i < count; ++i) {
+        const ProjectRecord record = ProjectRecord::read(archive, version);
         auto* session = static_cast<QXUISession*>(projects.CreateNewDocument());
-        try {
-            session->readRecord(archive, version, lost < mostTold);
-        } catch (const ArchiveError& error) {
-            projects.RemoveDocument(session);
-            if (error.cause != ArchiveError::Cause::None) throw;
-            ++lost;
-        }
+        if (session->open(record, int(missing_.size()) < mostTold)) continue;
+        projects.RemoveDocument(session);
+        missing_.push_back(record);
     }
-    hasLostProjects_ = lost > 0;
-    if (lost > mostTold)
+    if (const int untold = int(missing_.size()) - mostTold; untold > 0)
         desktop::ShowBox(
             QStringLiteral("%1 more projects of this workspace are left out: they can't be opened, or stand "
                            "in it twice.")
-                .arg(lost - mostTold));
+                .arg(untold));
 }
 
 // Closing -----------------------------------------------------------------------------------------------------------
@@ -139,15 +152,13 @@ bool QXUIDoc::SaveModified() {
     return Document::SaveModified();
 }
 
+// The projects' own files know nothing of calendars.
 QString QXUIDoc::GetStake() const {
-    QStringList stakes;
-    if (hasLostProjects_) stakes << QStringLiteral("Projects that couldn't be opened are left out of it then.");
-    QStringList dated; // the projects' own files know nothing of calendars
+    QStringList dated;
     for (const QXUISession* session : sessions_)
         if (session->getTime().usesCalendar()) dated << session->GetTitle();
-    if (!dated.isEmpty())
-        stakes << QStringLiteral("It keeps the calendar usage of %1.").arg(dated.join(QStringLiteral(", ")));
-    return stakes.join(QLatin1Char('\n'));
+    if (dated.isEmpty()) return {};
+    return QStringLiteral("It keeps the calendar usage of %1.").arg(dated.join(QStringLiteral(", ")));
 }
 
 void QXUIDoc::DeleteContents() {

@@ -4,6 +4,7 @@
 #include "desktop/Document.h"
 #include "desktop/DocumentTemplate.h"
 #include "desktop/View.h"
+#include "scheduler/ui/session/ProjectRecord.h"
 
 #include <vector>
 
@@ -26,6 +27,7 @@ public:
     void SetTitle(const QString& title) override;
     bool OnNewDocument() override;
     bool OnOpenDocument(const QString& path) override;
+    bool OnSaveDocument(const QString& path) override;
     void Serialize(desktop::Archive& archive) override;
     void DeleteContents() override;
     bool SaveModified() override;
@@ -37,7 +39,8 @@ protected:
 private:
     std::vector<QXUISession*> sessions_;
     QXUISession* active_ = nullptr;
-    bool hasLostProjects_ = false; // some couldn't be opened: the file says more than there is
+    std::vector<ProjectRecord> missing_; // projects that couldn't be opened, but may be there again tomorrow
+    bool keepsMissing_ = false;          // the user wants that
 };
 
 // There is one workspace at a time, shown by the main frame.

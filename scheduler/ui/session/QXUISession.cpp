@@ -14,6 +14,7 @@
 #include "scheduler/ui/text.h"
 
 #include <QFileInfo>
+#include <QLineEdit>
 
 #include <algorithm>
 #include <utility>
@@ -142,6 +143,58 @@ bool QXUISession::OnOpenDocument(const QString& path) {
     });
 }
 
+ProjectRecord QXUISession::getRecord() const {
+    const TIValueFormat& format = session_->getFormat();
+    const IQXProvider& provider = session_->getProvider();
+    ProjectRecord record;
+    record.usage = time_.getUsage();
+    record.title = GetTitle();
+    record.absoluteDigits = format.getAbsoluteDigits();
+    record.relativeDigits = format.getRelativeDigits();
+    record.providerId = provider.getID();
+    record.providerName = toQString(provider.getName());
+    for (IQXParam& param : session_->getParams())
+        record.params.push_back(
+            {toQString(param.getName()), toQString(param.getValue()), param.getType() == patFile});
+    return record;
+}
+
+bool QXUISession::open(const ProjectRecord& record, bool tells) {
+    IQXProvider* provider = app_.getVM().findProvider(record.providerId, 0, 0);
+    if (!provider) {
+        if (tells) showText(txProviderMissing, record.providerName);
+        return false;
+    }
+    IQXSession& session = createSession(*provider);
+    bool isAccepted = true;
+    for (const ProjectRecord::Param& stored : record.params)
+        for (IQXParam& param : session.getParams())
+            if (param.getName() == toDstring(stored.name))
+                isAccepted = isAccepted && param.setValue(toDstring(stored.value));
+    session.setName({});
+    const QXUISession* const listed = findOther(session);
+    if (listed || !isAccepted || !session.load()) {
+        if (!tells)
+            takeRefusal();
+        else if (listed)
+            desktop::ShowBox(
+                QStringLiteral("%1 stands in this workspace twice. It opens once.").arg(listed->GetTitle()));
+        else
+            showRefusal();
+        provider->destroySession(session);
+        return false;
+    }
+    if (provider->getType() == prtMemory) {
+        session.getProject().getMainJob().setName(toDstring(record.title));
+        session.getProject().setModified(false);
+    }
+    session.getFormat().setAbsoluteDigits(record.absoluteDigits);
+    session.getFormat().setRelativeDigits(record.relativeDigits);
+    adopt(session);
+    time_.restoreUsage(record.usage);
+    return true;
+}
+
 void QXUISession::adopt(IQXSession& session) {
     replaceSession(session);
     updateTitle();
@@ -234,6 +287,14 @@ bool QXUISession::OnSaveDocument(const QString& path) {
     }
     SetModified(false);
     return true;
+}
+
+bool QXUISession::IsModified() const {
+    if (Document::IsModified()) return true;
+    const auto* cell = dynamic_cast<const QLineEdit*>(app_.GetOpenEditor());
+    const std::vector<desktop::ChildFrame*> frames = GetFrames();
+    return cell && cell->isModified() &&
+           std::any_of(frames.begin(), frames.end(), [&](const auto* frame) { return frame->isAncestorOf(cell); });
 }
 
 // Open texts count as changes.

@@ -7,8 +7,8 @@
 
 #include "desktop/Document.h"
 #include "scheduler/model/model.h"
+#include "scheduler/ui/session/ProjectRecord.h"
 #include "scheduler/ui/session/ProjectSearch.h"
-#include "scheduler/ui/session/ProjectTime.h"
 #include "scheduler/ui/session/hints.h"
 
 #include <functional>
@@ -44,12 +44,12 @@ public:
     bool DoFileSave() override { return saveProject(false); }
     bool DoSave(const QString&) override { return saveProject(false); }
     bool SaveModified() override;
+    bool IsModified() const override; // also while a new text stands in a cell
     void OnCloseDocument() override;
     void DeleteContents() override;
-    // The project's record in a workspace file. Reading throws ArchiveError; without a cause the user knows why, and
-    // only this record is lost.
-    void writeRecord(desktop::Archive& archive) const;
-    void readRecord(desktop::Archive& archive, int version, bool tells = true);
+    ProjectRecord getRecord() const;
+    // False: there is nothing to open at its place, or it is open already; whom it tells knows why.
+    bool open(const ProjectRecord& record, bool tells);
     void SetPathName(const QString& path, bool addToRecent = true) override;
     bool CanCloseFrame(desktop::ChildFrame& frame) override;
     static const QString existingProject;

@@ -76,23 +76,32 @@ QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut) {
     return listText("These texts can't be used and were left out:", lines);
 }
 
-// "Polish: Start 4, Duration 3": an object with the values that its class doesn't give it.
-QString valuesText(const IQXStruct& item, const ProjectTime& time) {
+// "Polish: Start 4, Duration 3": an object with the values that its class doesn't give it. A stock also has what is
+// taken from it.
+QString valuesText(const IQXStruct& item, IQXProject& project, const ProjectTime& time) {
     QStringList values;
     for (const IQXSlot& slot : item.getSlots())
         if (slot.getValue() != slot.getBaseSlot().getValue())
             values << nameOf(&slot) + QLatin1Char(' ') + time.getValueText(slot, nullptr);
+    if (const auto* stock = dynamic_cast<const IQXQuantity*>(&item))
+        forEachQuantityUsage(*stock, project, [&](const IQXQuantityUsage& usage, ItemKind) {
+            const IQXVariable* variable = usage.getConsumptionVariable();
+            const bool isVariable = usage.getType() == qutVariable && variable;
+            values << formatQuantityUsage(usage, true) + QLatin1Char(' ') +
+                          (isVariable ? variableName(*variable)
+                                      : toQString(usage.getConsumptionValue().asString(vbBoth, time.getFormat())));
+        });
     const QString separator = values.isEmpty() ? QString() : QStringLiteral(": ");
     return nameOf(&item) + separator + values.join(QStringLiteral(", "));
 }
 
-QString conflictText(const std::vector<const IQXObject*>& conflict, const ProjectTime& time) {
+QString conflictText(const std::vector<const IQXObject*>& conflict, IQXProject& project, const ProjectTime& time) {
     QStringList lines;
     for (const IQXObject* object : conflict) {
         if (const auto* statement = dynamic_cast<const IQXStatement*>(object))
             lines << formatStatement(*statement);
         else if (const auto* item = dynamic_cast<const IQXStruct*>(object))
-            lines << valuesText(*item, time);
+            lines << valuesText(*item, project, time);
         else
             lines << nameOf(dynamic_cast<const IQXComponent*>(object));
     }
@@ -130,7 +139,7 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     if (end == End::Stopped) return;
     QApplication::beep();
     if (end == End::Contradictory) // who waited for a schedule shouldn't have to look for the reason
-        showText(txContradictory, conflictText(outcome.conflict, time_) + leftOutText(leftOut),
+        showText(txContradictory, conflictText(outcome.conflict, *getProject(), time_) + leftOutText(leftOut),
                  desktop::BoxIcon::Information);
     else if (refined)
         showText(txRefined, leftOutText(leftOut), desktop::BoxIcon::Information);

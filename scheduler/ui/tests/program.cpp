@@ -186,6 +186,31 @@ TEST_F(Program, WhoReplacesNothingIsAskedOnlyOnce) {
     EXPECT_EQ(boxes->said.size(), 1) << boxes->said.join('|').toStdString();
 }
 
+TEST_F(Program, WhatSomebodyElseSavedMeanwhileIsNotReplacedUnasked) {
+    auto& calendar = static_cast<QXUICalendar&>(*app().getCalendarTemplate().OpenDocumentFile());
+    desktop::Document& workspace = *newProject().getWorkspace();
+    const std::pair<const char*, desktop::Document*> files[] = {{"shared.cld", &calendar}, {"shared.qxw", &workspace}};
+    for (const auto& [name, document] : files) {
+        SCOPED_TRACE(name);
+        boxes->files = {file(name)};
+        ASSERT_TRUE(document->DoFileSave());
+        ASSERT_TRUE(document->DoFileSave()) << "its own save";
+        EXPECT_TRUE(boxes->said.isEmpty()) << boxes->said.join('|').toStdString();
+        store(file(name), "theirs");
+        QFile theirs(file(name));
+        ASSERT_TRUE(theirs.open(QFile::ReadWrite));
+        ASSERT_TRUE(theirs.setFileTime(QDateTime::currentDateTime().addSecs(9), QFile::FileModificationTime));
+        boxes->answers = {BoxAnswer::No, BoxAnswer::Yes};
+        EXPECT_FALSE(document->DoFileSave());
+        EXPECT_EQ(theirs.readAll(), "theirs");
+        EXPECT_TRUE(document->DoFileSave());
+        EXPECT_TRUE(document->DoFileSave());
+        EXPECT_EQ(boxes->said.size(), 2);
+        boxes->said.clear();
+    }
+    calendar.OnCloseDocument();
+}
+
 // Workspace files ---------------------------------------------------------------------------------------------------
 
 namespace {
@@ -263,10 +288,40 @@ TEST_F(Program, LeavesOutProjectsThatDontOpen) {
     ASSERT_EQ(boxes->said.size(), 2);
     EXPECT_TRUE(boxes->said[0].endsWith("Some provider"));
     EXPECT_TRUE(boxes->said[1].contains("such.qxp")) << boxes->said[1].toStdString();
-    // They may only be out of reach today.
-    boxes->answers = {BoxAnswer::Cancel};
-    EXPECT_FALSE(app().getWorkspace()->SaveModified());
-    EXPECT_TRUE(boxes->said.back().contains("left out"));
+}
+
+TEST_F(Program, ProjectsOutOfReachStayInTheirWorkspace) {
+    boxes->files = {file("away.qxp"), file("trip.qxw")};
+    QXUISession& session = newProject();
+    session.getProject()->getMainJob().setName("Roof");
+    ASSERT_TRUE(session.saveProject(true));
+    session.getSession()->getFormat().setAbsoluteDigits(7);
+    ASSERT_TRUE(app().getWorkspace()->DoSave({}));
+
+    const auto openWorkspace = [&] {
+        app().closeWorkspace();
+        settle();
+        return app().OpenDocumentFile(file("trip.qxw")) != nullptr;
+    };
+    const auto count = [] { return app().getWorkspace()->getSessions().size(); };
+    ASSERT_TRUE(QFile::rename(file("away.qxp"), file("else.qxp")));
+    ASSERT_TRUE(openWorkspace());
+    EXPECT_EQ(count(), 0u);
+    boxes->answers = {BoxAnswer::No};
+    app().saveWorkspace();
+    EXPECT_TRUE(boxes->said.back().contains("Roof")) << boxes->said.back().toStdString();
+    ASSERT_TRUE(QFile::rename(file("else.qxp"), file("away.qxp")));
+    ASSERT_TRUE(openWorkspace());
+    ASSERT_EQ(count(), 1u);
+    EXPECT_EQ(app().getActiveProject()->getSession()->getFormat().getAbsoluteDigits(), 7);
+
+    ASSERT_TRUE(QFile::remove(file("away.qxp")));
+    ASSERT_TRUE(openWorkspace());
+    boxes->answers = {BoxAnswer::Yes};
+    app().saveWorkspace();
+    boxes->said.clear();
+    ASSERT_TRUE(openWorkspace());
+    EXPECT_TRUE(boxes->said.isEmpty()) << "it was taken out";
 }
 
 TEST_F(Program, SurvivesDamagedWorkspaces) {
@@ -487,8 +542,24 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
             EXPECT_TRUE(boxes->said[0].contains(reason)) << boxes->said[0].toStdString();
     }
 
+    // A stock alone says nothing: who takes from it?
+    IQXProject& project = *session.getProject();
+    project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));
+    IQXQuantity& oil = project.createQuantity(nullptr);
+    oil.setName("Oil");
+    oil.getSlots().getAt(0)->setValue(TIValue(ireal(5)));
+    IQXQuantityUsage& usage = project.createQuantityUsage(ctAllAtStart);
+    usage.setQuantity(&oil);
+    usage.setConsumptionValue(TIValue(ireal(7)));
+    project.getJobs().getAt(0)->attachQuantity(usage);
+    session.refine();
+    waitForSearch(session);
+    const QString taker = nameOf(project.getJobs().getAt(0));
+    EXPECT_TRUE(boxes->said.back().contains("Oil: InitialQuantity 5, Consumption by " + taker + " 7"))
+        << boxes->said.back().toStdString();
+    project.destroyQuantity(oil);
+
     // A text that can't be used is left out, and the user told.
-    session.getProject()->getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 9}));
     session.getProject()->addStatement(idPlandefCC)->setModel("nonsense", true);
     session.refine();
     waitForSearch(session);
