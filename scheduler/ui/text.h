@@ -7,6 +7,7 @@
 #include "scheduler/base/text.h"
 #include "scheduler/ui/app/texts.h"
 
+#include <QLocale>
 #include <QString>
 
 inline QString toQString(const dstring& text) {
@@ -22,6 +23,11 @@ inline dstring toDstring(const QString& text) {
 inline QString fromFile(const QByteArray& bytes) {
     const QString text = QString::fromUtf8(bytes);
     return text.contains(QChar::ReplacementCharacter) ? QString::fromLatin1(bytes) : text;
+}
+
+// A typed number with a point, also where decimals have a comma and the keypad types one.
+inline QString withDecimalPoint(QString text) {
+    return text.replace(QLocale().decimalPoint(), QStringLiteral("."));
 }
 
 // The name of a model object; empty for none.

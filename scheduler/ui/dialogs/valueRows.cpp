@@ -251,7 +251,7 @@ private:
 } // namespace
 
 TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool allowInf) {
-    const QString word = text.trimmed();
+    const QString word = withDecimalPoint(text.trimmed());
     if (word.isEmpty()) return {};
     const TypedNumber wrong{false, true, 0};
     if (word.size() > (whole ? longestWhole : longestReal)) return wrong;

@@ -1,5 +1,6 @@
 // Tables, charts and the resource diagram, by real events and by pixels at places that follow from the model.
 
+#include "scheduler/ui/dialogs/valueRows.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/views/QXUIChartsView.h"
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
@@ -201,7 +202,10 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     frame->selectRow(JobsRow, rowOf(last));
     QTest::keyClick(&table(), Qt::Key_F2);
     ASSERT_NE(editor(), nullptr);
+    session->SetModified(false);
+    EXPECT_FALSE(app().Query(cmdSaveProject).enabled);
     QTest::keyClicks(editor(), "Renamed");
+    EXPECT_TRUE(app().Query(cmdSaveProject).enabled);
     QTest::keyClick(editor(), Qt::Key_Tab);
     EXPECT_EQ(last.getName(), "Renamed");
 
@@ -275,6 +279,20 @@ TEST_F(Multiview, IntervalsMayBeTypedWithoutBlanks) {
         EXPECT_TRUE(storeCellText(start, typed, session->getTime())) << typed;
         EXPECT_TRUE(start.getValue() == TIValue(after)) << typed;
     }
+}
+
+TEST_F(Multiview, ADecimalCommaCountsWhereTheLanguageHasOne) {
+    const QLocale before;
+    QLocale::setDefault(QLocale(QLocale::German));
+    IQXVariable& amount = project->createVariable(vkCommon, vtIntervalReal);
+    IQXVariable& price = project->createVariable(vkCommon, vtReal);
+    EXPECT_TRUE(storeCellText(amount, "1,5 - 2.5", session->getTime()));
+    EXPECT_TRUE(amount.getValue() == TIValue(ireal(1.5, 2.5)));
+    EXPECT_TRUE(storeCellText(price, "0,75", session->getTime()));
+    EXPECT_EQ(price.getValue().asReal(), 0.75);
+    EXPECT_EQ(parseNumber("-2,5", false, 1e19, true).value, -2.5);
+    EXPECT_FALSE(parseNumber("2,5", true, 1e9, true).valid);
+    QLocale::setDefault(before);
 }
 
 TEST_F(Multiview, ABadTextKeepsItsWindowAndIsReportedOnce) {

@@ -91,7 +91,7 @@ Reading readCell(const QString& text, const TIValue& value, const ProjectTime& p
         return readInterval(text, integer, projectTime.getIntInf(), {{value.asIInt().lo, value.asIInt().hi}, {}, {}},
                             [](int lower, int upper) { return iint(lower, upper); });
     case TIValue::ttIReal:
-        return readInterval(text, real, projectTime.getRealInf(),
+        return readInterval(withDecimalPoint(text), real, projectTime.getRealInf(),
                             {{value.asIReal().lo, value.asIReal().hi}, shown(vbLower), shown(vbUpper)},
                             [](double lower, double upper) { return ireal(lower, upper); });
     case TIValue::ttInt: {
@@ -99,8 +99,9 @@ Reading readCell(const QString& text, const TIValue& value, const ProjectTime& p
         return number ? Reading{TIValue(*number)} : Reading{};
     }
     case TIValue::ttReal: {
-        const auto number = QRegularExpression(QStringLiteral("^%1$").arg(QLatin1String(real))).match(word).hasMatch()
-                                ? toNumber(word, 0.0)
+        const QString typed = withDecimalPoint(word);
+        const auto number = QRegularExpression(QStringLiteral("^%1$").arg(QLatin1String(real))).match(typed).hasMatch()
+                                ? toNumber(typed, 0.0)
                                 : std::nullopt;
         return number ? Reading{TIValue(*number)} : Reading{};
     }
