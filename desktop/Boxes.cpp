@@ -88,10 +88,10 @@ QString Boxes::Remember(const QString& path) {
     return path;
 }
 
-// Dates and kinds of files are read whole. Empty: cancelled.
+// Dates and kinds of files are read whole; the desktop's own box has no list of ours. Empty: cancelled.
 static QString ChooseFile(QFileDialog& dialog) {
     constexpr int goodWidth = 110; // characters
-    if (const auto* files = dialog.findChild<QTreeView*>(QStringLiteral("treeView"))) { // the desktop's own has none
+    if (const auto* files = dialog.findChild<QTreeView*>(QStringLiteral("treeView"))) {
         files->header()->setStretchLastSection(false);
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);

@@ -26,9 +26,7 @@ inline QString fromFile(const QByteArray& bytes) {
 }
 
 // A typed number with a point, also where decimals have a comma and the keypad types one.
-inline QString withDecimalPoint(QString text) {
-    return text.replace(QLocale().decimalPoint(), QStringLiteral("."));
-}
+inline QString withDecimalPoint(QString text) { return text.replace(QLocale().decimalPoint(), QStringLiteral(".")); }
 
 // The name of a model object; empty for none.
 template <class Component>

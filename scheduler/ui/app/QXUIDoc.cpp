@@ -98,8 +98,9 @@ bool QXUIDoc::OnSaveDocument(const QString& path) {
     if (!missing_.empty() && !keepsMissing_) {
         QStringList titles;
         for (const ProjectRecord& record : missing_) titles << record.title;
-        const QString question = QStringLiteral("These projects couldn't be opened: %1.\nTake them out of the workspace? "
-                                                "Otherwise it tries again next time.");
+        const QString question =
+            QStringLiteral("These projects couldn't be opened: %1.\nTake them out of the workspace? "
+                           "Otherwise it tries again next time.");
         keepsMissing_ = desktop::ShowBox(question.arg(titles.join(QStringLiteral(", "))), desktop::BoxIcon::Warning,
                                          desktop::BoxButtons::YesNo) != desktop::BoxAnswer::Yes;
         if (!keepsMissing_) missing_.clear();

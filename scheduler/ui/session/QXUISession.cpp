@@ -154,8 +154,7 @@ ProjectRecord QXUISession::getRecord() const {
     record.providerId = provider.getID();
     record.providerName = toQString(provider.getName());
     for (IQXParam& param : session_->getParams())
-        record.params.push_back(
-            {toQString(param.getName()), toQString(param.getValue()), param.getType() == patFile});
+        record.params.push_back({toQString(param.getName()), toQString(param.getValue()), param.getType() == patFile});
     return record;
 }
 

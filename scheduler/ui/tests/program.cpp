@@ -1,10 +1,10 @@
 // A planner's day: projects, tree, searches, saving and opening again.
 
+#include "scheduler/ui/tests/support/Program.h"
 #include "desktop/Archive.h"
 #include "desktop/commands.h"
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/session/editing.h"
-#include "scheduler/ui/tests/support/Program.h"
 
 #include <QBuffer>
 #include <QDockWidget>
