@@ -156,6 +156,8 @@ int OCDPKSolver::RemoveObject(DPKHandle object) {
     if (Record* record = Find(object)) {
         for (const DPKHandle end : record->ends)
             if (Record* point = Find(end)) std::erase(point->users, object);
+        for (const DPKHandle user : record->users) // an edge without both ends is all of its curve
+            if (Record* edge = Find(user); edge && std::erase(edge->ends, object) > 0) moved_.insert(user);
         ForgetShape(object, record->shape);
         records_.erase(object);
     }

@@ -172,6 +172,19 @@ TEST_F(Sketch, ConicsAndSplinesFollow) {
     EXPECT_TRUE(solver->RemoveDependencies(spline));
 }
 
+TEST_F(Sketch, AnEdgeThatLosesAnEndIsAllOfItsCurve) {
+    const TopoDS_Edge segment = MakeSegmentEdge({0, 0}, {3, 4}, face), arc = MakeCircleEdge({9, 9}, 3, 0, 2, face);
+    const DPKHandle line = solver->AddShape(segment), circle = solver->AddShape(arc);
+    for (const TopoDS_Edge& edge : {segment, arc}) EXPECT_TRUE(solver->RemoveObject(solver->AddShape(End(edge, 1))));
+    solver->SetLocation(line, 1, 0);
+    solver->SetRadius(circle, 4);
+    ASSERT_TRUE(solver->Solve());
+    for (const DPKHandle edge : {line, circle}) {
+        const EdgeCurve curve = GetEdgeCurve(ShapeOf(edge), face);
+        EXPECT_GT(curve.last - curve.first, 6) << "a whole turn, and no end of the line";
+    }
+}
+
 TEST_F(Sketch, ConstraintsTellWhatTheyAre) {
     const TopoDS_Vertex p = MakeVertex({0, 1}, face), q = MakeVertex({0, -2}, face);
     const TopoDS_Edge axis = MakeLineEdge({0, 0}, gp_Dir2d(1, 0), face);
