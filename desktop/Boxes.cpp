@@ -9,6 +9,7 @@
 #include <QHeaderView>
 #include <QMessageBox>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QThread>
 #include <QTreeView>
 
@@ -95,7 +96,8 @@ static QString ChooseFile(QFileDialog& dialog) {
         files->header()->setStretchLastSection(false);
         files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-        const int wide = goodWidth * dialog.fontMetrics().averageCharWidth();
+        const int wide = std::min(goodWidth * dialog.fontMetrics().averageCharWidth(),
+                                  dialog.screen()->availableSize().width() * 9 / 10);
         dialog.resize(std::max(dialog.width(), wide), dialog.height());
     }
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();

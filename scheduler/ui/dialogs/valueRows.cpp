@@ -5,9 +5,11 @@
 #include "scheduler/ui/session/ProjectTime.h"
 #include "scheduler/ui/text.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 
@@ -107,6 +109,7 @@ public:
             if (on && !marked_ && other_ && other_->mark_->isChecked()) edit_->beginWith(*other_->edit_);
             if (on && mark_->hasFocus()) edit_->setFocus();
         });
+        mark_->installEventFilter(this);
 
         beginFields(*this, *mark_)->addWidget(edit_, 1);
     }
@@ -125,6 +128,17 @@ public:
             refuseWith(edit_, QStringLiteral("The project's time begins on ") + projectTime_.timeText(0, vkTime, true));
         const int time = projectTime_.dateToWorkingTime(date, isStart_);
         return projectTime_.isPlusInf(time) ? kind_.infinity : time;
+    }
+
+protected:
+    // Tab leads to the mark first. Who types a date there means the field beside it.
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (!key || key->text().isEmpty() || !key->text().front().isDigit())
+            return QWidget::eventFilter(watched, event);
+        mark_->setChecked(true);
+        edit_->setFocus();
+        return QCoreApplication::sendEvent(edit_, event);
     }
 
 private:

@@ -113,6 +113,11 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({3, 9}, [](auto&, auto&) { press("\b "); }), Times(-infinity, 9));
     EXPECT_EQ(edit({3, infinity}, [&](auto& lower, auto&) { retype(lower, at(0, 9)); }), Times(1, infinity));
 
+    // Who types on the mark means the date.
+    const QString later = at(1, 10).toString(session.getTime().getDateTimePattern());
+    EXPECT_EQ(edit({3, infinity}, [&](auto&, auto&) { press('\t' + later); }), Times(3, 11));
+    EXPECT_EQ(edit({3, 9}, [&](auto&, auto&) { press('\t' + later); }), Times(3, 11));
+
     // A bound that becomes finite begins at the other one.
     const auto mark = [](auto&, auto& upper) { upper.parentWidget()->template findChild<QCheckBox*>()->click(); };
     EXPECT_EQ(edit({3, infinity}, mark), Times(3, 3));
