@@ -58,7 +58,7 @@ bool Stock::lookBefore(Core& core, int supply) {
     const int count = static_cast<int>(uses.size());
     double all = 0;
     for (int j = 0; j < count; ++j) all += taken[j] = leastTaken(now, uses[j], time);
-    const double come = mostCome(now, supply);
+    const double come = mostCome(now, supply, time);
     if (all > come + rounding) {
         Literals because;
         explainShortage(now, supply, -1, because);
@@ -97,15 +97,15 @@ double Stock::mostGiven(const View& view, const StockUse& use, int supply) const
     return times > 0 ? amount * static_cast<double>(times) : 0; // the amount may have no limit
 }
 
-double Stock::mostCome(const View& view, int supply) const {
+// Before `time`. What comes later than that comes with the next supply or behind it.
+double Stock::mostCome(const View& view, int supply, Value time) const {
     double sum = view.most(initial);
     for (const StockUse& use : uses) sum += mostGiven(view, use, supply);
-    for (int i = 0; i < static_cast<int>(supplies.size()); ++i) {
-        if (i == supply) continue;
-        const double quantity = view.most(supplies[i].quantity);
-        if (isLast(supply) || view.high(supplies[i].time) < view.low(supplies[supply].time))
+    for (const Supply& other : supplies) {
+        const double quantity = view.most(other.quantity);
+        if (time == endOfTime || view.high(other.time) < time)
             sum += quantity;
-        else if (view.low(supplies[i].time) < view.high(supplies[supply].time))
+        else if (view.low(other.time) < time)
             sum += std::max(0.0, quantity);
     }
     return sum;
@@ -191,20 +191,15 @@ void Stock::explainShortage(const View& view, int supply, int except, Literals& 
     }
     add(because, atMost(initial.term, view.high(initial.term)));
     for (const StockUse& use : uses) explainGiven(view, use, supply, because);
-    for (int i = 0; i < static_cast<int>(supplies.size()); ++i) {
-        if (i == supply) continue;
-        const auto& [arrival, quantity] = supplies[i];
-        add(because, atMost(quantity.term, view.high(quantity.term)));
-        if (time == endOfTime) continue;
-        const Value latest = view.high(supplies[supply].time);
-        if (view.low(arrival) >= latest) {
-            add(because, atLeast(arrival, latest));
-            add(because, atMost(supplies[supply].time, latest));
-        } else if (view.high(arrival) < time) {
-            add(because, atMost(arrival, time - 1));
+    for (const auto& [arrival, quantity] : supplies) {
+        if (time != endOfTime && view.low(arrival) >= time) {
+            add(because, atLeast(arrival, time));
+            continue;
         }
+        add(because, atMost(quantity.term, view.high(quantity.term)));
+        if (view.most(quantity) < 0 && view.high(arrival) < time && time != endOfTime)
+            add(because, atMost(arrival, time - 1));
     }
-    if (time != endOfTime) add(because, atLeast(supplies[supply].time, time));
 }
 
 // ---- branching

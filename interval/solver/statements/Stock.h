@@ -45,7 +45,7 @@ private:
     Value mostTimes(const View& view, const StockUse& use, Value time) const;
     double leastTaken(const View& view, const StockUse& use, Value time) const;
     double mostGiven(const View& view, const StockUse& use, int supply) const;
-    double mostCome(const View& view, int supply) const;
+    double mostCome(const View& view, int supply, Value time) const;
     bool narrow(Core& core, int j, int supply, Value time, double left);
     void explainTimes(const View& view, const StockUse& use, Value time, Literals& because) const;
     void explainGiven(const View& view, const StockUse& use, int supply, Literals& because) const;

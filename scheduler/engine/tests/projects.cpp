@@ -338,6 +338,23 @@ TEST_F(Project, AJobWaitsForTheSecondDelivery) {
     EXPECT_EQ(low, 0.3);
 }
 
+// Either may come first.
+TEST_F(Project, AJobWaitsForTheFirstOfOpenDeliveries) {
+    constexpr int hour = 3600;
+    IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
+    sand.SetInitialQuantityValue(1, 1);
+    sand.AddBreak(8 * hour, 13 * hour, 3, 3);
+    sand.AddBreak(7 * hour, 9 * hour, 4, 5);
+    IQXEJob& filling = job(hour);
+    filling.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &sand, 2, 2, consumedAtStart, &s));
+    within(20 * hour);
+    IQXEMinimize::create(filling.QXIGetStart(), &s);
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_EQ(range(filling.QXIGetStart()).first, 7 * hour);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(filling.QXIGetStart()), 7 * hour);
+}
+
 TEST_F(Project, WhatIsTakenMayBeOpen) {
     IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
     sand.SetInitialQuantityValue(1, 1);
