@@ -15,14 +15,14 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     now_.preference = preference;
     pushed_.assign(plan_.blocks.size(), 0);
     teams_.assign(plan_.blocks.size(), -1);
-    const std::vector<int> order = InOrder(keys);
-    people_.resize(plan_.people.size());
-    for (Person& person : people_) person.ownStarts.clear();
-    NoteOwnStarts(order, keys);
+    isTied_.assign(plan_.knots.size(), false);
+    NoteOwnStarts(InOrder(keys), keys);
+    // Tied knots soon make a schedule, but leave gaps; without them one out of many rounds is better, or none is one.
+    const int patience = random_() % 2 ? 0 : mostRounds / 3;
     for (int round = 0; round < mostRounds; ++round) {
-        if (!PlaceAll(order)) return false;
+        if (!PlaceAll(InOrder(keys))) return false;
         MoveTightEnds();
-        if (PushLater()) continue;
+        if (PushLater(round >= patience)) continue;
         Measure();
         return true;
     }
@@ -32,6 +32,7 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
 bool ListSchedule::RunBackward(std::vector<Time> keys, Time end) {
     backward_ = true;
     end_ = end;
+    isTied_.assign(plan_.knots.size(), false);
     return PlaceAll(InOrder(std::move(keys)));
 }
 
@@ -40,41 +41,59 @@ std::vector<int> ListSchedule::InOrder(std::vector<Time> keys) const {
     std::vector<int> order = plan_.order;
     if (backward_) std::reverse(order.begin(), order.end());
     std::vector<std::pair<Time, int>> byKey;
-    for (const int b : order) {
+    for (std::size_t i = 0; i < order.size(); ++i) {
+        const int b = order[i];
         const bool isFixed = plan_.blocks[b].earliest == plan_.blocks[b].latest;
         if (isFixed) keys[b] = -ProjectPlan::never;
         for (const ProjectPlan::Link& link : backward_ ? plan_.blocks[b].after : plan_.blocks[b].before)
             if (link.orders) keys[b] = std::max(keys[b], keys[link.block]);
-        byKey.push_back({keys[b], int(byKey.size())});
+        if (!IsTied(b)) continue;
+        const std::vector<int>& knot = plan_.knots[plan_.blocks[b].knot];
+        if (b == knot.back()) KeepTogether({&order[i] + 1 - knot.size(), knot.size()}, keys);
     }
+    for (std::size_t i = 0; i < order.size(); ++i) byKey.push_back({keys[order[i]], int(i)});
     std::sort(byKey.begin(), byKey.end());
     std::vector<int> sorted;
     for (const auto& [key, place] : byKey) sorted.push_back(order[place]);
     return sorted;
 }
 
+// A knot comes when its first block should, in the order of its keys.
+void ListSchedule::KeepTogether(std::span<int> knot, std::vector<Time>& keys) const {
+    std::stable_sort(knot.begin(), knot.end(), [&](int a, int b) { return keys[a] < keys[b]; });
+    Time together = keys[knot.front()];
+    for (const int b : knot)
+        for (const ProjectPlan::Link& link : plan_.blocks[b].before)
+            if (link.orders && plan_.blocks[link.block].knot != plan_.blocks[b].knot)
+                together = std::max(together, keys[link.block]);
+    for (const int b : knot) keys[b] = together;
+}
+
 void ListSchedule::NoteOwnStarts(const std::vector<int>& order, const std::vector<Time>& starts) {
+    ownStarts_.resize(plan_.people.size());
+    for (std::vector<Time>& own : ownStarts_) own.clear();
     for (const int b : order)
         for (const ProjectPlan::PeopleUse& use : plan_.blocks[b].people)
-            if (use.firstChoice < 0) people_[plan_.groups[use.group][0]].ownStarts.push_back(starts[b] + use.delay);
+            if (use.firstChoice < 0) ownStarts_[plan_.groups[use.group][0]].push_back(starts[b] + use.delay);
 }
 
 void ListSchedule::Clear() {
     now_.starts.assign(plan_.blocks.size(), ProjectPlan::never);
     now_.choices.assign(plan_.choices.size(), 0);
     if (!backward_) now_.stretches.assign(plan_.blocks.size(), 0);
-    people_.resize(plan_.people.size());
-    for (std::size_t i = 0; i < people_.size(); ++i) {
-        people_[i].alone.Clear();
-        people_[i].sharing.Clear();
-        people_[i].ownWork = plan_.people[i].ownWork;
-        people_[i].nextOwn = 0;
+    std::vector<Person>& people = people_.Reset(plan_.people.size());
+    for (std::size_t i = 0; i < people.size(); ++i) {
+        people[i].alone.Clear();
+        people[i].sharing.Clear();
+        people[i].ownWork = plan_.people[i].ownWork;
+        people[i].nextOwn = 0;
     }
-    crews_.resize(plan_.crews.size());
-    for (std::size_t i = 0; i < crews_.size(); ++i) crews_[i].Reset(plan_.crews[i]);
-    held_.assign(plan_.holds.size(), {});
-    stocks_.resize(plan_.stocks.size());
-    for (std::size_t i = 0; i < stocks_.size(); ++i) stocks_[i].Reset(plan_.stocks[i]);
+    std::vector<CrewTimes>& crews = crews_.Reset(plan_.crews.size());
+    for (std::size_t i = 0; i < crews.size(); ++i) crews[i].Reset(plan_.crews[i]);
+    std::vector<StockLevels>& stocks = stocks_.Reset(plan_.stocks.size());
+    for (std::size_t i = 0; i < stocks.size(); ++i) stocks[i].Reset(plan_.stocks[i]);
+    held_.Reset(0);
+    held_.Reset(plan_.holds.size());
 }
 
 // What a parent holds may keep others from beginning until it is done: these are tried again then. A parent that holds
@@ -87,10 +106,12 @@ bool ListSchedule::PlaceAll(std::vector<int> order) {
     bool isPatient = true;
     for (std::vector<int> waiting; !order.empty(); order.swap(waiting)) {
         waiting.clear();
-        for (const int b : order) {
+        for (std::size_t i = 0; i < order.size();) {
             if (++tried % asksAfter == 0 && stops_()) return false;
-            const bool isPlaced = IsReady(b, isPatient) && Place(b);
-            if (!isPlaced) waiting.push_back(b);
+            const std::span<const int> next = NextOf({&order[i], order.size() - i});
+            const bool isPlaced = next.size() > 1 ? PlaceKnot(next, isPatient) : PlaceOne(next[0], isPatient);
+            if (!isPlaced) waiting.insert(waiting.end(), next.begin(), next.end());
+            i += next.size();
             isPatient = isPatient || isPlaced; // one way out is enough
         }
         const bool isStuck = waiting.size() == order.size();
@@ -98,6 +119,48 @@ bool ListSchedule::PlaceAll(std::vector<int> order) {
         isPatient = !isStuck;
     }
     return true;
+}
+
+// One block, or all that is tied to it.
+std::span<const int> ListSchedule::NextOf(std::span<const int> order) const {
+    std::size_t count = 1;
+    while (IsTied(order[0]) && count < order.size() && plan_.blocks[order[count]].knot == plan_.blocks[order[0]].knot)
+        ++count;
+    return order.first(count);
+}
+
+// As early as they can all follow each other in time. Where they hardly ever can, whoever comes too early stays there.
+bool ListSchedule::PlaceKnot(std::span<const int> knot, bool isPatient) {
+    constexpr int mostRounds = 100;
+    NoteChanges(true);
+    const auto place = [&](int b) { return PlaceOne(b, isPatient); };
+    bool isPlaced = true;
+    for (int round = 0; round < mostRounds; ++round) {
+        isPlaced = std::all_of(knot.begin(), knot.end(), place);
+        bool isPushed = false;
+        for (const int b : knot) isPushed |= isPlaced && PushBefore(b);
+        if (isPlaced && !isPushed) break;
+        if (isPlaced && round + 1 == mostRounds) break;
+        Unplace(knot);
+        if (!isPlaced) break;
+    }
+    NoteChanges(false);
+    return isPlaced;
+}
+
+void ListSchedule::NoteChanges(bool notes) {
+    people_.Note(notes);
+    crews_.Note(notes);
+    stocks_.Note(notes);
+    held_.Note(notes);
+}
+
+void ListSchedule::Unplace(std::span<const int> knot) {
+    for (const int b : knot) now_.starts[b] = ProjectPlan::never;
+    people_.GoBack();
+    crews_.GoBack();
+    stocks_.GoBack();
+    held_.GoBack();
 }
 
 bool ListSchedule::IsReady(int b, bool isPatient) const {
@@ -171,8 +234,8 @@ ProjectPlan::Time ListSchedule::BeginOf(const ProjectPlan::Stay& stay, Time star
 }
 
 ProjectPlan::Time ListSchedule::EarliestStart(int b) const {
-    Time start = backward_ ? std::max(block_->length + stretch_, end_ - block_->latest)
-                           : std::max(block_->earliest, pushed_[b]);
+    Time start =
+        backward_ ? std::max(block_->length + stretch_, end_ - block_->latest) : std::max(block_->earliest, pushed_[b]);
     for (const ProjectPlan::Link& link : backward_ ? block_->after : block_->before) {
         if (now_.starts[link.block] == ProjectPlan::never) continue;
         const Time first = backward_ ? stretch_ : now_.stretches[link.block];
@@ -322,8 +385,8 @@ ListSchedule::Candidate ListSchedule::Rate(const ProjectPlan::PeopleUse& use, in
     const int number = plan_.groups[use.group][place];
     const Person& person = people_[number];
     if (KeepsOwnWork() && !EndsInTime(number, begin + use.duration)) return {ProjectPlan::never, 0, place};
-    if (!backward_ && person.nextOwn < person.ownStarts.size()) {
-        const Time tooLong = begin + use.duration - person.ownStarts[person.nextOwn];
+    if (!backward_ && person.nextOwn < ownStarts_[number].size()) {
+        const Time tooLong = begin + use.duration - ownStarts_[number][person.nextOwn];
         if (tooLong > 0) return {ProjectPlan::never, tooLong, place};
     }
     const Time last = person.alone.LastEnd(begin), waited = last == -ProjectPlan::never ? begin : begin - last;
@@ -355,9 +418,9 @@ void ListSchedule::Take(int b, Time start) {
     now_.starts[b] = start;
     for (const Chosen& chosen : chosen_) {
         if (chosen.choice >= 0) now_.choices[chosen.choice] = chosen.place;
-        if (chosen.hold >= 0) held_[chosen.hold].people.push_back(chosen.person);
+        if (chosen.hold >= 0) held_.Change(chosen.hold).people.push_back(chosen.person);
         if (chosen.person < 0 || chosen.hold >= 0) continue;
-        Person& person = people_[chosen.person];
+        Person& person = people_.Change(chosen.person);
         const Time begin = BeginOf(*chosen.stay, start), duration = LengthOf(*chosen.stay);
         (chosen.exclusive ? person.alone : person.sharing).Take(begin, begin + duration);
         if (chosen.choice < 0) {
@@ -366,27 +429,27 @@ void ListSchedule::Take(int b, Time start) {
         }
         if (chosen.choice < 0 || backward_) continue;
         for (const ProjectPlan::StockTaking& taking : plan_.people[chosen.person].takings)
-            stocks_[taking.stock].Take(begin, duration, taking.amount, taking.taking);
+            stocks_.Change(taking.stock).Take(begin, duration, taking.amount, taking.taking);
     }
     for (const ProjectPlan::CrewUse& use : block_->crews) {
         const Time begin = BeginOf(use, start);
-        crews_[use.crew].Take(begin, begin + LengthOf(use), use.amount);
+        crews_.Change(use.crew).Take(begin, begin + LengthOf(use), use.amount);
     }
     for (const int hold : Opening()) Open(hold, start);
     for (const int hold : Closing()) Close(hold, start);
     if (backward_) return;
     for (const ProjectPlan::StockUse& use : block_->stocks)
-        stocks_[use.stock].Take(BeginOf(use, start), LengthOf(use), use.amount, use.taking);
+        stocks_.Change(use.stock).Take(BeginOf(use, start), LengthOf(use), use.amount, use.taking);
 }
 
 // ---- what parents hold
 
 // Nobody knows yet for how long.
 void ListSchedule::Open(int hold, Time begin) {
-    held_[hold].begin = begin;
-    for (const int person : held_[hold].people) people_[person].alone.Take(begin, begin + ProjectPlan::never);
+    held_.Change(hold).begin = begin;
+    for (const int person : held_[hold].people) people_.Change(person).alone.Take(begin, begin + ProjectPlan::never);
     for (const ProjectPlan::CrewUse& use : plan_.holds[hold].crews)
-        crews_[use.crew].Take(begin, begin + ProjectPlan::never, use.amount);
+        crews_.Change(use.crew).Take(begin, begin + ProjectPlan::never, use.amount);
 }
 
 // The parent needn't begin before the first of its sub-jobs.
@@ -399,10 +462,10 @@ void ListSchedule::Close(int number, Time end) {
         for (const auto& [block, delay] : hold.starts) first = std::min(first, now_.starts[block] + delay);
         now_.starts[hold.first] = first;
     }
-    for (const int person : held_[number].people) people_[person].alone.Shorten(begin, first, end);
+    for (const int person : held_[number].people) people_.Change(person).alone.Shorten(begin, first, end);
     for (const ProjectPlan::CrewUse& use : hold.crews) {
-        crews_[use.crew].Take(begin, first, -use.amount);
-        crews_[use.crew].Take(end, begin + ProjectPlan::never, -use.amount);
+        crews_.Change(use.crew).Take(begin, first, -use.amount);
+        crews_.Change(use.crew).Take(end, begin + ProjectPlan::never, -use.amount);
     }
 }
 
@@ -432,16 +495,31 @@ void ListSchedule::MoveTightEnds() {
 }
 
 // True: some block has to begin later than it did.
-bool ListSchedule::PushLater() {
-    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
-        for (const ProjectPlan::Link& link : plan_.blocks[b].after) {
-            const Time start = now_.starts[b] + link.lag + (link.fromEnd ? now_.stretches[b] : 0) -
-                               (link.toEnd ? now_.stretches[link.block] : 0);
-            if (now_.starts[link.block] < start) pushed_[link.block] = std::max(pushed_[link.block], start);
-        }
-    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
-        if (pushed_[b] > now_.starts[b]) return true;
-    return false;
+bool ListSchedule::PushLater(bool ties) {
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) PushBefore(int(b));
+    bool isPushed = false;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
+        if (pushed_[b] <= now_.starts[b]) continue;
+        isPushed = true;
+        const int knot = plan_.blocks[b].knot;
+        if (!ties || knot < 0 || isTied_[knot]) continue;
+        isTied_[knot] = true;
+        for (const int tied : plan_.knots[knot]) pushed_[tied] = 0;
+    }
+    return isPushed;
+}
+
+// True: one that has to wait for this block came too early, and is pushed behind it.
+bool ListSchedule::PushBefore(int b) {
+    bool isPushed = false;
+    for (const ProjectPlan::Link& link : plan_.blocks[b].after) {
+        const Time start = now_.starts[b] + link.lag + (link.fromEnd ? now_.stretches[b] : 0) -
+                           (link.toEnd ? now_.stretches[link.block] : 0);
+        if (now_.starts[link.block] >= start) continue;
+        pushed_[link.block] = std::max(pushed_[link.block], start);
+        isPushed = true;
+    }
+    return isPushed;
 }
 
 void ListSchedule::Measure() {

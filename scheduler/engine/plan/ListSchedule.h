@@ -1,9 +1,11 @@
 #pragma once
 
+#include "scheduler/engine/plan/Undoable.h"
 #include "scheduler/engine/plan/calendars.h"
 
 #include <functional>
 #include <random>
+#include <span>
 #include <tuple>
 
 // Makes schedules of a plan one after the other, each as a foreman would: the blocks come in the order of their keys,
@@ -11,7 +13,8 @@
 //
 // People are chosen on the way: those who did it in the schedule that this one is bred from, or else those who are done
 // before they have to begin with what nobody else can do; of these, who has least of that to do, or has waited least.
-// Where a block turns out to begin too long before one behind it, it is pushed later and all is done again.
+// Where a block turns out to begin too long before one behind it, it is pushed later and all is done again. From then
+// on its knot is placed in one go, and only that again, until the others follow in time.
 //
 // Costs some ten steps for each use of each block, whatever the times are.
 class ListSchedule {
@@ -34,7 +37,8 @@ public:
         }
     };
 
-    ListSchedule(const ProjectPlan& plan, std::function<bool()> stops) : plan_(plan), stops_(std::move(stops)) {}
+    ListSchedule(const ProjectPlan& plan, std::function<bool()> stops)
+        : plan_(plan), stops_(std::move(stops)), isTied_(plan.knots.size()) {}
 
     // Each answers whether there is a schedule; `choices` (or nothing) says who did it before.
     bool Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices);
@@ -48,9 +52,8 @@ public:
 
 private:
     struct Person {
-        BusyTimes alone, sharing;    // by exclusive uses, and by others
-        Time ownWork = 0;            // that nobody else can do, still to come
-        std::vector<Time> ownStarts; // when each of it should begin, if that is known
+        BusyTimes alone, sharing; // by exclusive uses, and by others
+        Time ownWork = 0;         // that nobody else can do, still to come
         std::size_t nextOwn = 0;
     };
     struct Chosen {
@@ -82,14 +85,16 @@ private:
     // Of the schedule that is being made.
     Schedule now_;
     bool backward_ = false;
-    Time end_ = 0;             // that times are counted back from
-    std::vector<int> before_;  // choices to follow
-    std::vector<Time> pushed_; // by block: not before
-    std::vector<int> teams_;   // by block
-    std::vector<Person> people_;
-    std::vector<CrewTimes> crews_;
-    std::vector<StockLevels> stocks_;
-    std::vector<Held> held_;
+    Time end_ = 0;                             // that times are counted back from
+    std::vector<int> before_;                  // choices to follow
+    std::vector<Time> pushed_;                 // by block: not before
+    std::vector<int> teams_;                   // by block
+    std::vector<std::vector<Time>> ownStarts_; // by person: when their own work should begin, if that is known
+    Undoable<Person> people_;
+    Undoable<CrewTimes> crews_;
+    Undoable<StockLevels> stocks_;
+    Undoable<Held> held_;
+    std::vector<char> isTied_; // by knot: it is placed in one go
 
     // Of the block that is being placed.
     const ProjectPlan::Block* block_ = nullptr;
@@ -101,9 +106,16 @@ private:
     std::vector<Time> free_;
 
     std::vector<int> InOrder(std::vector<Time> keys) const;
+    void KeepTogether(std::span<int> knot, std::vector<Time>& keys) const;
     void NoteOwnStarts(const std::vector<int>& order, const std::vector<Time>& starts);
     void Clear();
     bool PlaceAll(std::vector<int> order);
+    bool IsTied(int block) const { return plan_.blocks[block].knot >= 0 && isTied_[plan_.blocks[block].knot]; }
+    std::span<const int> NextOf(std::span<const int> order) const;
+    bool PlaceOne(int block, bool isPatient) { return IsReady(block, isPatient) && Place(block); }
+    bool PlaceKnot(std::span<const int> knot, bool isPatient);
+    void NoteChanges(bool notes);
+    void Unplace(std::span<const int> knot);
     bool IsReady(int block, bool isPatient) const;
     bool Place(int block);
     void UseTeam(int block, int team);
@@ -132,6 +144,7 @@ private:
     const std::vector<int>& Closing() const { return backward_ ? block_->holdsFrom : block_->holdsTo; }
 
     void MoveTightEnds();
-    bool PushLater();
+    bool PushLater(bool ties);
+    bool PushBefore(int block);
     void Measure();
 };

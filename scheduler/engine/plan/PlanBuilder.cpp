@@ -2,6 +2,7 @@
 #include "scheduler/engine/Method.h"
 #include "scheduler/engine/QXEConstraint.h"
 #include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/plan/knots.h"
 #include "scheduler/engine/plan/teams.h"
 
 #include <algorithm>
@@ -365,6 +366,8 @@ void PlanBuilder::Sort() {
         place(b);
         placeFollowers();
     }
+    FindKnots(plan_);
+    for (std::size_t i = 0; i < order.size(); ++i) rank[order[i]] = int(i);
     for (std::size_t b = 0; b < blocks.size(); ++b) {
         for (ProjectPlan::Link& link : blocks[b].after) link.orders = link.lag >= 0 && rank[b] < rank[link.block];
         for (ProjectPlan::Link& link : blocks[b].before) link.orders = link.lag >= 0 && rank[link.block] < rank[b];

@@ -98,9 +98,8 @@ std::vector<int> PlanSearch::LateBlocks(const Schedule& schedule) const {
     std::vector<int> late;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
         const ProjectPlan::Block& block = plan_.blocks[b];
-        const bool isLate = schedule.lateness > 0
-                                ? schedule.starts[b] > block.latest
-                                : schedule.starts[b] + block.length + schedule.stretches[b] > aim_;
+        const bool isLate = schedule.lateness > 0 ? schedule.starts[b] > block.latest
+                                                  : schedule.starts[b] + block.length + schedule.stretches[b] > aim_;
         if (isLate) late.push_back(int(b));
     }
     return late;

@@ -79,6 +79,7 @@ struct ProjectPlan {
         std::vector<int> holdsFrom, holdsTo; // that begin and end with it
         std::vector<Link> before, after;
         std::vector<Team> teams; // none: the duration is known. Else the block is one job
+        int knot = -1;           // that it belongs to; -1: none
     };
 
     struct StockTaking { // by whom a resource is chosen for
@@ -112,6 +113,8 @@ struct ProjectPlan {
 
     std::vector<Block> blocks;
     std::vector<int> order; // of the blocks: those before others come first
+    // Blocks that wait for each other in a circle: mostly some that others have to follow soon. In their order.
+    std::vector<std::vector<int>> knots;
     std::vector<Hold> holds;
     std::vector<TightEnd> tightEnds; // inner parents first
     std::vector<Person> people;

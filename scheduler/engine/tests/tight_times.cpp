@@ -1,0 +1,159 @@
+#include "scheduler/engine/QXEScheduler.h"
+#include "scheduler/engine/engine.h"
+#include "scheduler/engine/plan/PlanBuilder.h"
+#include "scheduler/engine/plan/PlanSearch.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+// Large plans with little time to lose. Each is made around a schedule that is then forgotten: so there is one, and
+// whoever plans may expect it soon.
+namespace {
+
+// Small projects, one job after the other, each for somebody with one of six skills.
+class TightTimes {
+public:
+    struct Job {
+        IQXEJob* job;
+        int start, duration;
+        IQXEResource* person; // who does it, in the end
+    };
+    struct Project {
+        std::vector<int> jobs;
+        int start = 0, finish = 0;
+    };
+
+    TightTimes(unsigned seed, int projects) : random_(seed) {
+        constexpr int people = 24, skills = 6, skilled = 8;
+        std::vector<IQXEResource*> persons;
+        for (int i = 0; i < people; ++i) persons.push_back(&IQXEResource::create("Person", &s, nullptr));
+        std::vector<std::vector<int>> groups(skills);
+        std::vector<IQXEResourcePool*> pools;
+        for (std::vector<int>& group : groups) {
+            pools.push_back(&IQXEResourcePool::create(&s));
+            for (int i = 0; i < people; ++i)
+                if (int(group.size()) < skilled && pick(0, people - i - 1) < skilled - int(group.size())) {
+                    group.push_back(i);
+                    pools.back()->QXIAddResource(*persons[i]);
+                }
+        }
+        // Whoever is done first goes on.
+        std::vector<int> free(people), left(projects);
+        this->projects.resize(projects);
+        for (int& jobs : left) jobs = pick(5, 10);
+        for (int i = 0, begun = people; i < begun; i = next(left, begun)) {
+            const int skill = pick(0, skills - 1);
+            const int person = *std::min_element(groups[skill].begin(), groups[skill].end(),
+                                                 [&](int a, int b) { return free[a] < free[b]; });
+            addJob(this->projects[i], persons[person], free[person])
+                .QXIAttachPool(pools[skill], 1, true, true, nullptr, nullptr);
+            if (--left[i] == 0 && begun < projects) this->projects[begun++].finish = this->projects[i].finish;
+        }
+    }
+    ~TightTimes() { IQXEScheduler::destroy(s); }
+
+    // The times become those of a schedule, if the first list schedules find one.
+    bool find() {
+        if (s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()) return false;
+        const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+        PlanSearch search(*plan, [] { return false; });
+        if (!search.FindFirst() || s.SkipToNextSolution() != ssFound) return false;
+        s.GetCurrentSolution();
+        int high;
+        for (Job& job : jobs) {
+            job.job->GetStartValue(job.start, high);
+            job.job->ForEachResource(
+                [](IQXEResource& person, void* found) { *static_cast<IQXEResource**>(found) = &person; }, &job.person);
+        }
+        for (Project& project : projects) {
+            project.start = jobs[project.jobs.front()].start;
+            project.finish = jobs[project.jobs.back()].start + jobs[project.jobs.back()].duration;
+        }
+        return true;
+    }
+
+    void expectOrder() {
+        for (const Project& project : projects)
+            for (std::size_t i = 1; i < project.jobs.size(); ++i) {
+                const Job& before = jobs[project.jobs[i - 1]];
+                EXPECT_LE(before.start + before.duration, jobs[project.jobs[i]].start);
+            }
+        std::vector<Job> byPerson = jobs;
+        std::sort(byPerson.begin(), byPerson.end(), [](const Job& a, const Job& b) {
+            return std::pair(a.person, a.start) < std::pair(b.person, b.start);
+        });
+        for (std::size_t i = 1; i < byPerson.size(); ++i)
+            if (byPerson[i - 1].person == byPerson[i].person) {
+                EXPECT_LE(byPerson[i - 1].start + byPerson[i - 1].duration, byPerson[i].start);
+            }
+    }
+
+    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
+
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    std::vector<Job> jobs;
+    std::vector<Project> projects;
+
+private:
+    std::mt19937 random_;
+
+    // Of the projects that have begun, the one that can go on first.
+    int next(const std::vector<int>& left, int begun) const {
+        int first = begun;
+        for (int i = 0; i < begun; ++i)
+            if (left[i] > 0 && (first == begun || projects[i].finish < projects[first].finish)) first = i;
+        return first;
+    }
+
+    IQXEJob& addJob(Project& project, IQXEResource* person, int& free) {
+        const int start = std::max(free, project.finish), duration = pick(1, 8);
+        IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+        job.SetDurationValue(duration);
+        if (project.jobs.empty())
+            project.start = start;
+        else
+            IQXEConstraintJobOrder::create(jobs[project.jobs.back()].job, &job, jspFinishStart, rtLessEqual, 0, &s);
+        project.jobs.push_back(int(jobs.size()));
+        jobs.push_back({&job, start, duration, person});
+        free = project.finish = start + duration;
+        return job;
+    }
+};
+
+} // namespace
+
+TEST(TightTimes, PromisedDatesAreKept) {
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        std::vector<int> promised;
+        for (const auto& project : plan.projects) {
+            promised.push_back(project.finish + plan.pick(0, 8));
+            plan.jobs[project.jobs.back()].job->SetFinishValue(0, promised.back());
+        }
+        ASSERT_TRUE(plan.find());
+        plan.expectOrder();
+        for (std::size_t i = 0; i < promised.size(); ++i) EXPECT_LE(plan.projects[i].finish, promised[i]);
+    }
+}
+
+// As food that has to be eaten fresh: what has begun must be done soon.
+TEST(TightTimes, PhasesMayLastOnlySoLong) {
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        std::vector<int> longest;
+        for (const auto& project : plan.projects) {
+            IQXEJob& phase = IQXEJob::create("Phase", &plan.s, nullptr);
+            for (const int i : project.jobs) phase.QXIAddSubjob(plan.jobs[i].job, true);
+            longest.push_back(project.finish - project.start);
+            phase.SetDurationValue(0, longest.back());
+        }
+        ASSERT_TRUE(plan.find());
+        plan.expectOrder();
+        for (std::size_t i = 0; i < longest.size(); ++i)
+            EXPECT_LE(plan.projects[i].finish - plan.projects[i].start, longest[i]);
+    }
+}
