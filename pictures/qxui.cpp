@@ -3,7 +3,7 @@
 #include "pictures/Picture.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 int main(int argc, char** argv) {

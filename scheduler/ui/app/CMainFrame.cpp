@@ -6,9 +6,9 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/app/menus.h"
-#include "scheduler/ui/app/texts.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/menus.h"
+#include "scheduler/ui/common/texts.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <QTimer>

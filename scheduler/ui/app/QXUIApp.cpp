@@ -7,17 +7,17 @@
 #include "scheduler/base/boxes.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/app/itemKinds.h"
 #include "scheduler/ui/app/knownPlaces.h"
-#include "scheduler/ui/app/objectImages.h"
 #include "scheduler/ui/app/providerDialogs.h"
-#include "scheduler/ui/app/texts.h"
 #include "scheduler/ui/calendar/QXUICalendarEditView.h"
+#include "scheduler/ui/common/itemKinds.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/texts.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/session/QXUIConstrTextView.h"
 #include "scheduler/ui/session/QXUIDescrView.h"
 #include "scheduler/ui/session/QXUISession.h"
-#include "scheduler/ui/text.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
 #include <QFileInfo>
@@ -145,6 +145,8 @@ bool QXUIApp::start(const QStringList& arguments) {
     getFrame()->showMaximized();
     return file.isEmpty() || OpenDocumentFile(file);
 }
+
+QIcon QXUIApp::GetCommandIcon(int command) const { return commandIcon(command); }
 
 CMainFrame* QXUIApp::getFrame() const { return static_cast<CMainFrame*>(GetMainFrame()); }
 desktop::ChildFrame* QXUIApp::getActiveFrame() const { return GetMainFrame()->GetActiveFrame(); }

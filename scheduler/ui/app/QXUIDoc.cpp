@@ -5,9 +5,9 @@
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/QXUISession.h"
-#include "scheduler/ui/text.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,11 +3,11 @@
 #include "desktop/ChildFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/app/menus.h"
-#include "scheduler/ui/app/objectImages.h"
-#include "scheduler/ui/dialogs/usages.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/menus.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/usages.h"
 
 #include <QContextMenuEvent>
 #include <QHeaderView>

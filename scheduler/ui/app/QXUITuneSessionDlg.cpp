@@ -3,7 +3,7 @@
 #include "scheduler/model/IQXVM.h"
 #include "scheduler/ui/app/knownPlaces.h"
 #include "scheduler/ui/app/providerDialogs.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QFormLayout>
 #include <QLabel>

@@ -7,12 +7,12 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/session/dump.h"
 #include "scheduler/ui/session/editing.h"
-#include "scheduler/ui/text.h"
 
 #include <QMessageBox>
 
@@ -168,8 +168,8 @@ void QXUIApp::addProjectCommands() {
 }
 
 void QXUIApp::openDocument(desktop::DocumentTemplate& kind) {
-    const QString path = desktop::AskOpenFile(
-        {QStringLiteral("Open"), kind.GetTexts().FileFilter(), kind.GetTexts().extension, {}});
+    const QString path =
+        desktop::AskOpenFile({QStringLiteral("Open"), kind.GetTexts().FileFilter(), kind.GetTexts().extension, {}});
     if (!path.isEmpty()) kind.OpenDocumentFile(path);
 }
 

@@ -4,7 +4,7 @@
 #include "scheduler/model/IQXVM.h"
 #include "scheduler/model/model.h"
 #include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QCryptographicHash>
 

@@ -5,9 +5,9 @@
 #include "desktop/Dialog.h"
 #include "desktop/MainFrame.h"
 #include "scheduler/ui/app/QXUITuneSessionDlg.h"
-#include "scheduler/ui/app/itemKinds.h"
-#include "scheduler/ui/app/objectImages.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/itemKinds.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QApplication>
 #include <QComboBox>

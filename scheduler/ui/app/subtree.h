@@ -2,7 +2,7 @@
 // What stands below each item of the workspace tree. Computed from the project whenever it is asked for, so the tree
 // never keeps more than what is open.
 
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/itemKinds.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <vector>

@@ -2,10 +2,10 @@
 
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/session/objectCommands.h"
-#include "scheduler/ui/text.h"
 
 #include <algorithm>
 #include <initializer_list>

@@ -5,8 +5,8 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/bench/Silent.h"
+#include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 

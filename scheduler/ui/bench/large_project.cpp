@@ -6,8 +6,8 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/bench/Silent.h"
+#include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <QTemporaryDir>

@@ -1,8 +1,8 @@
 #include "scheduler/ui/calendar/entryDialogs.h"
 
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/DateField.h"
-#include "scheduler/ui/text.h"
 
 #include <QCheckBox>
 #include <QFormLayout>

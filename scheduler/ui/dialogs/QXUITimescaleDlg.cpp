@@ -1,8 +1,8 @@
 // The two units of a chart's ruler.
 
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/editors.h"
-#include "scheduler/ui/text.h"
 
 #include <QComboBox>
 #include <QFormLayout>

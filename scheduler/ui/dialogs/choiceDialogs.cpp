@@ -1,9 +1,9 @@
 // One entry of a short list: a double click takes it.
 
-#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/editors.h"
-#include "scheduler/ui/text.h"
 
 #include <QListWidget>
 #include <QVBoxLayout>

@@ -1,10 +1,10 @@
 #include "scheduler/ui/dialogs/fields.h"
 
 #include "desktop/Dialog.h"
-#include "scheduler/ui/app/itemKinds.h"
-#include "scheduler/ui/app/objectImages.h"
-#include "scheduler/ui/dialogs/usages.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/itemKinds.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/usages.h"
 
 #include <QAbstractListModel>
 #include <QScrollBar>

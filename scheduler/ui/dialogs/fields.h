@@ -3,7 +3,7 @@
 // lists find an entry by its first letters and stay quick with tens of thousands of entries.
 
 #include "scheduler/model/model.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QComboBox>
 #include <QLineEdit>

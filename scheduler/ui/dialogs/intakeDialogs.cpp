@@ -1,9 +1,9 @@
 // When a consumable resource is replenished, and by how much.
 
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/EntryList.h"
 #include "scheduler/ui/dialogs/QXUIPropertiesDlg.h"
 #include "scheduler/ui/dialogs/editors.h"
-#include "scheduler/ui/text.h"
 
 #include <QVBoxLayout>
 

@@ -1,6 +1,6 @@
 // Pools, nested jobs and profiles; how values are written and which calendar counts.
 
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/itemKinds.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/CountField.h"
 #include "scheduler/ui/dialogs/DateField.h"

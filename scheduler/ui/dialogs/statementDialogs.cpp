@@ -1,7 +1,7 @@
 // The arguments of a constraint or a goal.
 
 #include "scheduler/model/TQXUid.h"
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/itemKinds.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/dialogs/fields.h"

@@ -1,7 +1,7 @@
 // What a variable, a slot or a parameter is: its name and type. Its value has a dialog of its own.
 
-#include "scheduler/ui/app/itemKinds.h"
-#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/common/itemKinds.h"
+#include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/dialogs/fields.h"

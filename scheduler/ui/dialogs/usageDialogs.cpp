@@ -1,12 +1,12 @@
 // Who uses what: jobs use resources, pools and discrete resources; jobs, resources and discrete resources consume
 // quantities. One side of a usage is fixed, the other is chosen.
 
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/itemKinds.h"
+#include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/dialogs/CScrollDialog.h"
 #include "scheduler/ui/dialogs/CountField.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/dialogs/fields.h"
-#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/dialogs/valueRows.h"
 
 #include <QCheckBox>

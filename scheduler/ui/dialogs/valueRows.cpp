@@ -1,9 +1,9 @@
 #include "scheduler/ui/dialogs/valueRows.h"
 
 #include "desktop/Dialog.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/DateField.h"
 #include "scheduler/ui/session/ProjectTime.h"
-#include "scheduler/ui/text.h"
 
 #include <QApplication>
 #include <QCheckBox>

@@ -1,9 +1,9 @@
 #include "scheduler/ui/pert/CPERTChartView.h"
 
 #include "desktop/ChildFrame.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/pert/CPERTTamrel.h"
 #include "scheduler/ui/pert/Canvas.h"
-#include "scheduler/ui/text.h"
 
 #include <QEvent>
 #include <QPainter>
@@ -182,8 +182,7 @@ void CPERTChartView::showSubdiagram(IQXJob* root) {
 
 void CPERTChartView::showTitle() {
     const QString detail = solution_ ? QStringLiteral(", ") + nameOf(solution_) : QString();
-    if (desktop::ChildFrame* frame = GetFrame())
-        frame->setWindowTitle(nameOf(root_) + detail + QStringLiteral("[*]"));
+    if (desktop::ChildFrame* frame = GetFrame()) frame->setWindowTitle(nameOf(root_) + detail + QStringLiteral("[*]"));
 }
 
 void CPERTChartView::enterHistory() {

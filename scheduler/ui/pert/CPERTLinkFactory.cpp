@@ -2,7 +2,7 @@
 
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/model.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QLineF>
 #include <QPainter>

@@ -1,11 +1,11 @@
 #include "scheduler/ui/pert/CPERTVertex.h"
 
 #include "desktop/Application.h"
-#include "scheduler/ui/app/itemKinds.h"
-#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/itemKinds.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
-#include "scheduler/ui/pert/commands.h"
-#include "scheduler/ui/text.h"
 
 #include <QCursor>
 #include <QGraphicsSceneMouseEvent>

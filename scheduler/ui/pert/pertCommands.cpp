@@ -3,13 +3,12 @@
 #include "desktop/Application.h"
 #include "desktop/MainFrame.h"
 #include "desktop/icons.h"
-#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/pert/CPERTTamrel.h"
 #include "scheduler/ui/pert/Canvas.h"
-#include "scheduler/ui/pert/commands.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/session/objectCommands.h"
-#include "scheduler/ui/text.h"
 
 #include <QKeyEvent>
 #include <QMenu>

@@ -1,8 +1,8 @@
 #include "scheduler/ui/session/ProjectRecord.h"
 
 #include "desktop/Archive.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/relativePath.h"
-#include "scheduler/ui/text.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "scheduler/ui/session/ProjectSearch.h"
 
 #include "scheduler/model/IQXSession.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QEventLoop>
 #include <QThread>

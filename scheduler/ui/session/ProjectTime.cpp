@@ -1,7 +1,7 @@
 #include "scheduler/ui/session/ProjectTime.h"
 
 #include "scheduler/model/model.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QLocale>
 

@@ -3,8 +3,8 @@
 #include "desktop/Archive.h"
 #include "desktop/files.h"
 #include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QFile>
 

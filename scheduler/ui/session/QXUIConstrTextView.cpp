@@ -3,10 +3,10 @@
 #include "desktop/ChildFrame.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/editing.h"
-#include "scheduler/ui/text.h"
 
 #include <QPlainTextEdit>
 

@@ -1,7 +1,7 @@
 #include "scheduler/ui/session/QXUIDescrView.h"
 
-#include "scheduler/ui/dialogs/usages.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/usages.h"
 
 #include <QPlainTextEdit>
 

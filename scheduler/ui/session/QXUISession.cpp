@@ -6,12 +6,12 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/commands.h"
 #include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/QXUIConstrTextView.h"
 #include "scheduler/ui/session/QXUIDescrView.h"
 #include "scheduler/ui/session/editing.h"
-#include "scheduler/ui/text.h"
 
 #include <QFileInfo>
 #include <QLineEdit>

@@ -1,10 +1,10 @@
 #include "scheduler/ui/session/editing.h"
 
 #include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/itemKinds.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/session/QXUISession.h"
-#include "scheduler/ui/text.h"
 
 #include <type_traits>
 

@@ -1,7 +1,7 @@
 #include "scheduler/ui/session/objectCommands.h"
 
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/session/editing.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/session/QXUISession.h"
-#include "scheduler/ui/text.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 // Every dialog on model objects: opened, filled by keys, refused, accepted, opened again.
 
 #include "scheduler/model/TQXUid.h"
+#include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/dialogs/editors.h"
-#include "scheduler/ui/dialogs/usages.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/tests/support/Workshop.h"

@@ -1,8 +1,8 @@
 // The PERT chart: what it shows of a project, where its layouters put the boxes, and how one works with it.
 
+#include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/pert/CPERTTamrel.h"
-#include "scheduler/ui/pert/commands.h"
 #include "scheduler/ui/tests/support/Program.h"
 
 #include <QGraphicsView>

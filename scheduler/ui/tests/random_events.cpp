@@ -2,8 +2,8 @@
 
 #include "desktop/Dialog.h"
 #include "scheduler/model/TQXUid.h"
+#include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
-#include "scheduler/ui/pert/commands.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/QXUITableView.h"

@@ -1,8 +1,8 @@
 #include "scheduler/ui/views/QXUIChartsView.h"
 
 #include "desktop/menus.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/diagramColours.h"
 #include "scheduler/ui/views/visibleTime.h"

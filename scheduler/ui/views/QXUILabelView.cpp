@@ -1,8 +1,8 @@
 #include "scheduler/ui/views/QXUILabelView.h"
 
-#include "scheduler/ui/app/objectImages.h"
-#include "scheduler/ui/dialogs/usages.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/views/diagramColours.h"
 
 #include <QContextMenuEvent>

@@ -2,8 +2,8 @@
 
 #include "desktop/Application.h"
 #include "scheduler/ui/app/CMainFrame.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/views/QXUIChartsView.h"
 #include "scheduler/ui/views/QXUIQDiagramView.h"
 #include "scheduler/ui/views/QXUISplitterWnd.h"

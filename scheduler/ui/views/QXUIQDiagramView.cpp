@@ -1,6 +1,6 @@
 #include "scheduler/ui/views/QXUIQDiagramView.h"
 
-#include "scheduler/ui/app/menus.h"
+#include "scheduler/ui/common/menus.h"
 #include "scheduler/ui/views/QXUILabelView.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/diagramColours.h"

@@ -1,7 +1,7 @@
 #include "scheduler/ui/views/QXUIRowsView.h"
 
 #include "desktop/Application.h"
-#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
 #include <QContextMenuEvent>

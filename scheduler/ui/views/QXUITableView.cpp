@@ -1,10 +1,10 @@
 #include "scheduler/ui/views/QXUITableView.h"
 
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/app/objectImages.h"
-#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/objectImages.h"
+#include "scheduler/ui/common/text.h"
+#include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/session/editing.h"
-#include "scheduler/ui/text.h"
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/cellValue.h"
@@ -24,7 +24,7 @@
 namespace {
 
 constexpr int iconSize = 16, gap = 3;
-constexpr int shortestName = 16; // characters
+constexpr int shortestName = 16;  // characters
 constexpr int measuredRows = 250; // at either end: numbered names grow; wider values between them are cut
 
 // The slots of all rows are the columns.

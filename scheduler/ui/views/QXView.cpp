@@ -1,7 +1,7 @@
 #include "scheduler/ui/views/QXView.h"
 
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/app/menus.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/menus.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 

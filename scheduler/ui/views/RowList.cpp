@@ -1,7 +1,7 @@
 #include "scheduler/ui/views/RowList.h"
 
 #include "scheduler/model/model.h"
-#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/common/usages.h"
 
 #include <algorithm>
 #include <map>

@@ -1,8 +1,8 @@
 #include "scheduler/ui/views/cellValue.h"
 
 #include "scheduler/model/model.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/ProjectTime.h"
-#include "scheduler/ui/text.h"
 
 #include <QRegularExpression>
 

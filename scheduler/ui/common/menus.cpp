@@ -1,7 +1,7 @@
-#include "scheduler/ui/app/menus.h"
+#include "scheduler/ui/common/menus.h"
 
 #include "desktop/commands.h"
-#include "scheduler/ui/app/commands.h"
+#include "scheduler/ui/common/commands.h"
 
 using desktop::MenuEntry;
 using Entries = std::vector<MenuEntry>;

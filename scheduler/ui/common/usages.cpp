@@ -1,6 +1,6 @@
-#include "scheduler/ui/dialogs/usages.h"
+#include "scheduler/ui/common/usages.h"
 
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include <QStringList>
 

@@ -2,7 +2,7 @@
 // Texts and images of model objects, and who uses what: shared by tree, tables, charts and dialogs.
 
 #include "scheduler/model/model.h"
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/itemKinds.h"
 
 #include <QString>
 

@@ -1,10 +1,11 @@
-#include "scheduler/ui/app/objectImages.h"
+#include "scheduler/ui/common/objectImages.h"
 
+#include "desktop/commands.h"
 #include "desktop/icons.h"
-#include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/itemKinds.h"
 
+#include <QApplication>
 #include <QFontDatabase>
 
 #include <array>
@@ -163,7 +164,6 @@ std::array<Image, objectImageCount> images() {
     all[ikDiscretes] = all[ikSolutionDiscretes] = {&discrete, Role::Folder};
     all[ikDiscreteClass] = {&discrete, Role::Class};
     all[ikDiscreteUsage] = {&discrete, Role::ExclusiveUsage};
-    all[68] = {&discrete, Role::Argument};
     all[ikDiscreteClasses] = {&discrete, Role::ClassFolder};
     all[ikDiscreteConsumes] = {&discrete, Role::Consumes};
     all[ikProvider] = {&provider};
@@ -202,7 +202,7 @@ QFont labelFont() {
 
 QFont constraintTextFont() { return QFontDatabase::systemFont(QFontDatabase::FixedFont); }
 
-QIcon QXUIApp::GetCommandIcon(int command) const {
+QIcon commandIcon(int command) {
     static const char run[] = R"(<path d="M5 3.500l9 5.5-9 5.500z" fill="accent"/>)";
     static const std::map<int, Thing> drawings = {
         {cmdNewProject,

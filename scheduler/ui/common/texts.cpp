@@ -1,9 +1,8 @@
-#include "scheduler/ui/app/texts.h"
+#include "scheduler/ui/common/texts.h"
 
 #include "desktop/Texts.h"
 #include "desktop/commands.h"
-#include "scheduler/ui/app/commands.h"
-#include "scheduler/ui/pert/commands.h"
+#include "scheduler/ui/common/commands.h"
 
 static const desktop::NumberedText windowTexts[] = {
     {txJobs, "Jobs"},

@@ -1,5 +1,6 @@
 #pragma once
-// The icons of model objects, drawn at the screen's resolution. The number of an image is also the kind of a tree item.
+// The icons of model objects and commands, drawn at the screen's resolution. The number of an object's image is also
+// the kind of its tree item.
 
 #include <QFont>
 #include <QIcon>
@@ -7,6 +8,7 @@
 inline constexpr int objectImageCount = 74;
 
 const QIcon& objectImage(int image);
+QIcon commandIcon(int command); // empty: it has none
 // The open (2) and closed (1) marks of table rows; none for 0.
 const QIcon& rowStateImage(int state);
 

@@ -5,7 +5,7 @@
 #include "desktop/Texts.h"
 #include "scheduler/base/dstring.h"
 #include "scheduler/base/text.h"
-#include "scheduler/ui/app/texts.h"
+#include "scheduler/ui/common/texts.h"
 
 #include <QLocale>
 #include <QString>

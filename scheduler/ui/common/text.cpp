@@ -1,4 +1,4 @@
-#include "scheduler/ui/text.h"
+#include "scheduler/ui/common/text.h"
 
 #include "scheduler/base/TError.h"
 

@@ -3,7 +3,7 @@
 
 #include "desktop/menus.h"
 #include "scheduler/model/types.h"
-#include "scheduler/ui/app/itemKinds.h"
+#include "scheduler/ui/common/itemKinds.h"
 
 #include <vector>
 
