@@ -19,6 +19,7 @@ static constexpr std::chrono::seconds longestConnecting{6};
 // So long everybody waits for other programs that write, unless the data source says otherwise.
 static constexpr std::string_view timeoutKey = "Timeout=";
 static constexpr int longestWait = 5000; // milliseconds
+static constexpr int attempts = 2;       // SQLite's driver waits again before it gives up
 
 // SQLite makes a database that isn't there, unless told not to. Other drivers pass the word over.
 static constexpr std::string_view noNewFile = "NoCreat=1;";
@@ -168,7 +169,7 @@ static void connectInTime(std::shared_ptr<Database::Link> link, const std::strin
 
 static std::string connectionText(const std::string& place, Database::Use use) {
     std::string text = DataSource(place).connectionText();
-    if (text.find(timeoutKey) == text.npos) text.append(timeoutKey) += std::to_string(longestWait) + ';';
+    if (text.find(timeoutKey) == text.npos) text.append(timeoutKey) += std::to_string(longestWait / attempts) + ';';
     if (use == Database::Use::Read) text += noNewFile;
     return text;
 }
@@ -193,7 +194,7 @@ Database::Database(const std::string& place, Use use) : link(std::make_shared<Li
     SQLSetConnectAttr(connection, SQL_ATTR_TXN_ISOLATION, SQLPOINTER(SQL_TXN_SERIALIZABLE), 0);
     SQLSetConnectAttr(connection, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(SQL_AUTOCOMMIT_OFF), 0);
     if (!isPostgreSQL) return;
-    const int wait = std::atoi(text.c_str() + text.find(timeoutKey) + timeoutKey.size());
+    const int wait = attempts * std::atoi(text.c_str() + text.find(timeoutKey) + timeoutKey.size());
     execute("SET lock_timeout = " + std::to_string(wait));
     select("SELECT current_schema()", [this](Row& row) { schema = row[0]; });
 }
