@@ -17,7 +17,7 @@ bool DPKExtCurve::IsDependent() const {
     });
 }
 
-std::vector<const DPKExtGeoObject*> DPKExtCurve::collectSources() const {
+std::vector<const DPKExtGeoObject*> DPKExtCurve::CollectSources() const {
     std::vector<const DPKExtGeoObject*> sources;
     for (const DPKExtConstraint* constraint : GetConstraints())
         for (int i = 1; constraint->GetKind() == DPK_CURVE_DEPENDENCY && i < constraint->GetRefCount(); ++i)
@@ -26,7 +26,7 @@ std::vector<const DPKExtGeoObject*> DPKExtCurve::collectSources() const {
 }
 
 std::vector<DPKExtRigidSet*> DPKExtCurve::CollectOutermostRigidSets() const {
-    const std::vector<const DPKExtGeoObject*> sources = collectSources();
+    const std::vector<const DPKExtGeoObject*> sources = CollectSources();
     if (sources.empty()) return DPKExtGeoObject::CollectOutermostRigidSets();
     std::vector<DPKExtRigidSet*> common = sources.front()->CollectOutermostRigidSets();
     for (const DPKExtGeoObject* source : sources) {

@@ -16,6 +16,7 @@ public:
 
     // The application computes the curve from other geometry. Such a curve can't belong to a rigid set.
     bool IsDependent() const;
+    std::vector<const DPKExtGeoObject*> CollectSources() const;
     // It moves with the sets that hold all that it is computed from.
     std::vector<DPKExtRigidSet*> CollectOutermostRigidSets() const override;
 
@@ -24,7 +25,5 @@ public:
     void SetShape(std::unique_ptr<DPKAnalyticCurve> shape);
 
 private:
-    std::vector<const DPKExtGeoObject*> collectSources() const;
-
     std::unique_ptr<DPKAnalyticCurve> shape_;
 };

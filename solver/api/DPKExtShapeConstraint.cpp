@@ -116,6 +116,7 @@ bool DPKExtShapeConstraint::KeepsSide() const {
 void DPKExtShapeConstraint::ForgetParts() {
     ties_.clear();
     senses_.clear();
+    for (const auto& contact : contacts_) contact->ForgetUnknowns();
     DPKExtCompoundConstraint::ForgetParts();
 }
 

@@ -1,6 +1,7 @@
 #include "solver/api/DPKExtShapeTangency.h"
 
 #include "solver/api/shared_points.h"
+#include "solver/core/DPKIntLinesAngle.h"
 #include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
 #include "solver/core/DPKIntPresolve.h"
@@ -46,7 +47,13 @@ bool DPKExtShapeTangency::build() {
     if (GetParamCount() == 0 || GetRef(0) == GetRef(1)) return false;
     const DPKExtGeoObject* other = partner();
     if (GetParamCount() == 1 && !other) return false;
+    std::vector<DPKCurveDirection*> drawnThroughJoint(GetParamCount());
+    directions_.reserve(GetParamCount());
     for (int i = 0; i < GetParamCount(); ++i) {
+        if (DPKCurveDirection direction(context_, contact(i), joint_); direction.IsThere()) {
+            drawnThroughJoint[i] = &directions_.emplace_back(std::move(direction));
+            continue;
+        }
         DPKShapeContact::Model model = contact(i).Build(true, joint_ != nullptr);
         for (auto& variable : model.variables) Own(std::move(variable));
         for (auto& equation : model.equations) Own(std::move(equation));
@@ -59,6 +66,10 @@ bool DPKExtShapeTangency::build() {
 
     if (!joint_ || !isStraight) Own(std::make_unique<DPKIntPointLineDistance>(meeting, line_, 0.0));
     for (int i = 0; i < GetParamCount(); ++i) {
+        if (drawnThroughJoint[i]) {
+            tieDirection(*drawnThroughJoint[i], isAcross);
+            continue;
+        }
         joint_ ? tieBeside(contact(i), joint_) : tie(contact(i), point_);
         tieLine(contact(i), line_, isAcross);
     }
@@ -68,11 +79,25 @@ bool DPKExtShapeTangency::build() {
     return true;
 }
 
+void DPKExtShapeTangency::tieDirection(DPKCurveDirection& direction, bool isAcross) {
+    if (!beside_) {
+        beside_ = Own(std::make_unique<DPKIntLine>(&context_));
+        Own(std::make_unique<DPKIntLinesAngle>(line_, beside_, Geo2DPi / 2));
+        Own(std::make_unique<DPKIntPointLineDistance>(joint_, beside_, 0.0));
+    }
+    DPKCurveDirection::Model model = isAcross ? direction.Build(beside_, line_) : direction.Build(line_, beside_);
+    for (auto& variable : model.variables) Own(std::move(variable));
+    for (auto& distance : model.distances) Own(std::move(distance));
+    Own(std::move(model.equation));
+}
+
 // --- joints ----------------------------------------------------------------------------------------------------------
 
 void DPKExtShapeTangency::rebuild(DPKIntPoint* joint) {
     ReleaseInternal();
     ForgetParts();
+    directions_.clear();
+    beside_ = nullptr;
     joint_ = joint;
     Translate();
 }
@@ -89,16 +114,12 @@ void DPKExtShapeTangency::ChooseJoint() {
     if (joint != joint_) rebuild(joint);
 }
 
-// Points that a curve is drawn through may also pull at it from beside. It goes on ending where it does.
+// Points that a curve is made from may also pull at it from beside.
 bool DPKExtShapeTangency::liesOn(const DPKIntPoint& point, int index) const {
-    const DPKShapeContact& shape = contact(index);
-    if (DPKIsPutOn(context_, point, shape.Shape())) return true;
-    const DPKShapeContact::Range range = shape.GetRange();
-    const double ends[] = {range.first, range.last};
-    return std::any_of(std::begin(ends), std::end(ends), [&](double end) {
-        const Geo2DPoint place = DPKPlaceOf(shape, end).point;
-        return Geo2DPointsDistance(&place, &point.Representative()->Place()) <= context_.LinearTolerance();
-    });
+    if (DPKIsPutOn(context_, point, contact(index).Shape())) return true;
+    const Geo2DPoint nearest = DPKPlaceOf(contact(index), DPKParameterBeside(contact(index), point)).point;
+    const Geo2DPoint place = DPKPlaceBeside(contact(index), point);
+    return Geo2DPointsDistance(&nearest, &place) <= context_.LinearTolerance();
 }
 
 // The shapes may have the point in common, but touch elsewhere.
@@ -186,9 +207,8 @@ double DPKExtShapeTangency::extent() const {
 
 void DPKExtShapeTangency::touchAt(const DPKFoundContact& found) {
     const DPKExtGeoObject* other = partner();
-    contact(0).MoveTo(found.first);
-    if (!other) contact(1).MoveTo(found.second);
-    for (int i = 0; i < GetParamCount(); ++i) contact(i).PreferToStay(!joint_);
+    moveContact(0, found.first);
+    if (!other) moveContact(1, found.second);
 
     const DPKContactPlace place = DPKPlaceOf(contact(0), found.first);
     const double speed = std::hypot(place.dx, place.dy);
@@ -196,11 +216,38 @@ void DPKExtShapeTangency::touchAt(const DPKFoundContact& found) {
     if (other && other->GetRadiusVariable()) {
         const Geo2DPoint meeting = placeOnCircle(place.point, along, found.changesSide);
         putPoint(meeting);
-        putLine(along, meeting);
+        putLine(*line_, along, meeting);
     } else {
         putPoint(place.point);
-        if (!other) putLine({-along.sin, along.cos}, place.point); // otherwise the line is there
+        if (!other && !isLineInJoint()) putLine(*line_, {-along.sin, along.cos}, place.point);
     }
+    if (beside_) putLinesInJoint();
+    for (DPKCurveDirection& direction : directions_) direction.Follow();
+}
+
+void DPKExtShapeTangency::moveContact(int index, double parameter) {
+    if (!contact(index).HasUnknowns()) return contact(index).StoreParameter(parameter);
+    contact(index).MoveTo(parameter);
+    contact(index).PreferToStay(!joint_);
+}
+
+// Two curves that are drawn through the joint turn towards a line that was solved with both.
+bool DPKExtShapeTangency::isLineInJoint() const {
+    if (directions_.empty() || directions_.front().IsNew()) return false;
+    return std::abs(Geo2DPointLineDistance(&joint_->Representative()->Place(), &line_->Place())) <
+           context_.LinearTolerance();
+}
+
+// A circle says for itself how it runs there.
+void DPKExtShapeTangency::putLinesInJoint() {
+    const Geo2DPoint& place = joint_->Representative()->Place();
+    if (const DPKExtGeoObject* other = partner(); other && other->GetRadiusVariable()) {
+        const Geo2DPoint way = place - other->GetIntPoint()->Representative()->Place();
+        const double length = std::hypot(way.x, way.y);
+        if (length > 0) putLine(*line_, {way.y / length, -way.x / length}, place);
+    }
+    const Geo2DLine& line = line_->Place();
+    putLine(*beside_, {-line.sin, line.cos}, place);
 }
 
 // Near the centre, the distance from there doesn't tell which way to go.
@@ -221,9 +268,15 @@ void DPKExtShapeTangency::putPoint(const Geo2DPoint& place) {
     point_->NotifyChanged();
 }
 
-void DPKExtShapeTangency::putLine(const Geo2DDirection& normal, const Geo2DPoint& place) {
-    line_->SetValues(Geo2DLine{normal, normal.cos * place.x + normal.sin * place.y});
-    line_->NotifyChanged();
+// What was solved with it goes on being solved where it is there already.
+void DPKExtShapeTangency::putLine(DPKIntLine& line, const Geo2DDirection& normal, const Geo2DPoint& place) const {
+    const Geo2DLine& now = line.Place();
+    const double turn = now.cos * normal.sin - now.sin * normal.cos;
+    const bool isThere = std::abs(turn) < 0.1 * context_.AngularTolerance() &&
+                         std::abs(Geo2DPointLineDistance(&place, &now)) < 0.1 * context_.LinearTolerance();
+    if (isThere && !directions_.empty()) return;
+    line.SetValues(Geo2DLine{normal, normal.cos * place.x + normal.sin * place.y});
+    line.NotifyChanged();
 }
 
 // --- shapes that would cross -----------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "solver/api/DPKCurveDirection.h"
 #include "solver/api/DPKExtShapeConstraint.h"
 #include "solver/api/contact_search.h"
 
@@ -11,7 +12,7 @@
 // Inside, the two meet in an auxiliary point. Two curved shapes also have an auxiliary line there that touches both; a
 // circle has one through its centre, at right angles to the shape, and its radius is the way to the point. Where a
 // point of the drawing lies on both, the lines go through this joint instead, and only the directions are left to be
-// equal.
+// equal. Where the application draws a curve through the joint, its points say the direction (DPKCurveDirection).
 class DPKExtShapeTangency final : public DPKExtShapeConstraint {
 public:
     using DPKExtShapeConstraint::DPKExtShapeConstraint;
@@ -27,6 +28,8 @@ private:
     bool holds(double linearTolerance, double angularTolerance) const override;
 
     void rebuild(DPKIntPoint* joint);
+    void tieDirection(DPKCurveDirection& direction, bool isAcross);
+
     // The point that is nearest to both shapes, the places beside it, and how far the farther one is.
     struct Meeting {
         DPKIntPoint* point = nullptr;
@@ -45,7 +48,10 @@ private:
     void touchAt(const DPKFoundContact& found);
     Geo2DPoint placeOnCircle(const Geo2DPoint& touched, const Geo2DDirection& along, bool changesSide) const;
     void putPoint(const Geo2DPoint& place);
-    void putLine(const Geo2DDirection& normal, const Geo2DPoint& place);
+    void moveContact(int contact, double parameter);
+    void putLine(DPKIntLine& line, const Geo2DDirection& normal, const Geo2DPoint& place) const;
+    bool isLineInJoint() const;
+    void putLinesInJoint();
     double extent() const; // of the first contact's shape
     // The argument that is neither ellipse nor curve; null when both are.
     DPKExtGeoObject* partner() const;
@@ -66,4 +72,6 @@ private:
     DPKIntPoint* joint_ = nullptr;
     DPKIntPoint* point_ = nullptr; // null at a joint
     DPKIntLine* line_ = nullptr;
+    DPKIntLine* beside_ = nullptr; // at right angles to it, for directions
+    std::vector<DPKCurveDirection> directions_;
 };

@@ -246,6 +246,7 @@ void DPKShapeContact::PreferToStay(bool stays) {
 }
 
 bool DPKShapeContact::TakeSolution(double tolerance) {
+    if (!HasUnknowns()) return false;
     const double solved = solvedParameter();
     const bool changed = std::abs(solved - parameter_) > tolerance;
     parameter_ = solved;

@@ -53,6 +53,9 @@ public:
     };
     // With `isKeptInside`, others see to it that the place doesn't leave a curve at its ends.
     virtual Model Build(bool withDerivative, bool isKeptInside = false) = 0;
+    // Without them, the place is where others put it.
+    bool HasUnknowns() const { return x_ != nullptr; }
+    void ForgetUnknowns() { x_ = y_ = dx_ = dy_ = nullptr; }
     // What stands still when the parameter is held.
     virtual std::vector<DPKIntVariable*> ParameterVariables() const = 0;
     // Puts the unknowns there; they are told.

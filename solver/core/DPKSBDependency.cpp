@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr int mostRounds = 30;
+
 // The frame of the drawing stays where it is; what isn't tied to it stays as near as it can to where it was.
 Geo2DMotion placementOf(DPKCluster& cluster) {
     DPKValues frame;
@@ -31,6 +33,18 @@ void DPKSBDependency::ReplaceCluster(DPKCluster* old, DPKCluster* replacement) {
 }
 
 int DPKSBDependency::Place(DPKCluster& cluster) {
+    int result = placeOnce(cluster);
+    for (int round = 1; round < mostRounds && result == DPKDone && !areAllSolved(); ++round)
+        result = placeOnce(cluster);
+    return result;
+}
+
+bool DPKSBDependency::areAllSolved() const {
+    return std::all_of(components_.begin(), components_.end(),
+                       [](const Component& component) { return component.cluster->IsSolved(); });
+}
+
+int DPKSBDependency::placeOnce(DPKCluster& cluster) {
     placements_.resize(components_.size());
     std::vector<char> isNew(components_.size());
     int result = DPKDone;
@@ -38,11 +52,12 @@ int DPKSBDependency::Place(DPKCluster& cluster) {
         const Component& component = components_[i];
         isNew[i] = !component.cluster->IsSolved() || isAnySourceIn(component, isNew);
         if (isNew[i] && !component.dependencies.empty())
-            if (const int refused = refreshCurves(component)) return refused;
+            if (const int refused = refreshCurves(i)) return refused;
         const int solved = solve(i);
         if (solved != DPKDone && solved != DPKNotSolved) return solved;
         if (solved == DPKNotSolved) result = solved;
         if (isNew[i]) carryGroups(i); // what was carried before lies where it was carried to
+        if (solved == DPKDone && isNew[i]) component.cluster->UpdateMembers(placements_[i]);
     }
     writePlacements(cluster);
     return result;
@@ -63,7 +78,7 @@ int DPKSBDependency::followOwnSources(std::size_t number) {
     for (int turn = 0; turn < mostTurns; ++turn) {
         if (!moveOwnSources(number)) return DPKDone;
         cluster.UpdateMembers(placements_[number]);
-        if (const int refused = refreshCurves(components_[number])) return refused;
+        if (const int refused = refreshCurves(number)) return refused;
         if (const int result = cluster.Solve()) return result;
         placements_[number] = placementOf(cluster);
     }
@@ -101,25 +116,39 @@ void DPKSBDependency::writePlacements(DPKCluster& cluster) const {
         cluster.SubclusterValues(cluster.SubclusterIndexOf(components_[i].cluster)) = placements_[i];
 }
 
-int DPKSBDependency::refreshCurves(const Component& component) {
-    for (std::size_t i = 0; i < component.dependencies.size(); ++i)
-        if (component.sources[i] >= 0 && &components_[component.sources[i]] != &component)
-            takeSolvedSource(*component.dependencies[i], component.sources[i]);
-    std::vector<DPKGeometryModel*> curves;
-    for (const DPKIntDependency* dependency : component.dependencies)
-        if (std::find(curves.begin(), curves.end(), dependency->DependentObject()) == curves.end())
-            curves.push_back(dependency->DependentObject());
-    for (DPKGeometryModel* curve : curves) {
-        Geo2DMotion motion;
-        curve->GetMotion(motion);
-        curve->SetMoved();
-    }
-    for (DPKGeometryModel* curve : curves)
+// Who is joined to several curves looks at all of them, so those that come later are drawn as well.
+int DPKSBDependency::refreshCurves(std::size_t number) {
+    const Component& component = components_[number];
+    const auto isDrawable = [number](const Component& later) {
+        return std::all_of(later.sources.begin(), later.sources.end(),
+                           [number](int source) { return source < static_cast<int>(number); });
+    };
+    for (std::size_t i = components_.size() - 1; i > number; --i)
+        if (isDrawable(components_[i])) drawCurves(i);
+    for (DPKGeometryModel* curve : drawCurves(number))
         for (int i = 0; i < curve->GetConstraintCount(); ++i)
             if (const int refused = curve->GetConstraintModel(i).InitFromGeometry()) return refused;
     for (const Hanging& hanging : component.hanging) hanging.body->NotifyChanged();
     component.cluster->NotifyChanged();
     return DPKDone;
+}
+
+std::vector<DPKGeometryModel*> DPKSBDependency::drawCurves(std::size_t number) {
+    const Component& component = components_[number];
+    std::vector<DPKGeometryModel*> curves;
+    for (std::size_t i = 0; i < component.dependencies.size(); ++i) {
+        const DPKIntDependency& dependency = *component.dependencies[i];
+        if (component.sources[i] >= 0 && component.sources[i] != static_cast<int>(number))
+            takeSolvedSource(dependency, component.sources[i]);
+        if (std::find(curves.begin(), curves.end(), dependency.DependentObject()) == curves.end())
+            curves.push_back(dependency.DependentObject());
+    }
+    for (DPKGeometryModel* curve : curves) {
+        Geo2DMotion motion;
+        curve->GetMotion(motion);
+        curve->SetMoved();
+    }
+    return curves;
 }
 
 // The geometry that a curve depends on goes where its component has it. True when that is elsewhere.
@@ -139,17 +168,27 @@ bool DPKSBDependency::takeSolvedSource(const DPKIntDependency& dependency, int c
     return true;
 }
 
-// Component by component, as in a solve: curves whose control points have moved are made anew and go with them, so they
-// aren't dragged themselves.
+// In later rounds, what is dragged stays under the hand.
 int DPKSBDependency::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) {
     for (std::size_t i = 0; i < components_.size(); ++i) placements_[i] = placementOf(*components_[i].cluster);
+    int result = moveOnce(cluster, objects, motion, true);
+    for (int round = 1; round < mostRounds && result == DPKDone && !areAllSolved(); ++round)
+        result = moveOnce(cluster, objects, {}, false);
+    writePlacements(cluster);
+    return result;
+}
+
+// Component by component, as in a solve: curves whose control points have moved are made anew and go with them, so they
+// aren't dragged themselves.
+int DPKSBDependency::moveOnce(const DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects,
+                              const Geo2DMotion& motion, bool isFirst) {
     std::vector<char> isNew(components_.size());
     for (std::size_t i = 0; i < components_.size(); ++i) {
         const Component& component = components_[i];
         DPKCluster& part = *component.cluster;
         const bool isRedrawn = isAnySourceIn(component, isNew);
         if (isRedrawn) {
-            if (const int refused = refreshCurves(component)) return refused;
+            if (const int refused = refreshCurves(i)) return refused;
             if (const int refused = solve(i)) return refused;
             carryGroups(i);
             part.UpdateMembers(placements_[i]);
@@ -161,17 +200,22 @@ int DPKSBDependency::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const>
             if (!isRedrawn || std::none_of(component.hanging.begin(), component.hanging.end(), holds))
                 moved.push_back(object);
         }
-        isNew[i] = isRedrawn || !moved.empty();
-        if (moved.empty()) continue;
-        part.PrepareSolve(); // from where it lies in the drawing
-        if (const int refused = part.MoveObjects(moved, motion)) return refused;
-        DPKValues frame;
-        placements_[i] = part.GetObjectValues(cluster.Context()->GetFrameCluster(), &frame)
-                             ? Geo2DInverseMotion(&frame.motion)
-                             : Geo2DMotion{};
-        if (const int refused = followOwnSources(i)) return refused;
+        const bool isDue = isFirst ? !moved.empty() : !part.IsSolved();
+        isNew[i] = isRedrawn || isDue;
+        if (!isDue) continue;
+        if (moved.empty()) {
+            if (const int refused = solve(i)) return refused;
+        } else {
+            part.PrepareSolve(); // from where it lies in the drawing
+            if (const int refused = part.MoveObjects(moved, motion)) return refused;
+            DPKValues frame;
+            placements_[i] = part.GetObjectValues(cluster.Context()->GetFrameCluster(), &frame)
+                                 ? Geo2DInverseMotion(&frame.motion)
+                                 : Geo2DMotion{};
+            if (const int refused = followOwnSources(i)) return refused;
+        }
         carryGroups(i);
+        part.UpdateMembers(placements_[i]);
     }
-    writePlacements(cluster);
     return DPKDone;
 }

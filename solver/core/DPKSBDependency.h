@@ -4,6 +4,9 @@
 // component with dependent curves is solved, the geometry they depend on takes its solved values and the application is
 // asked where the curves now lie. In the solve the curves that hang on one group of components form one rigid body;
 // where it goes, the group goes as well. A group that is tied to the frame of the drawing can't: its curves stay.
+//
+// What is joined to a curve in one of its points is solved with the points. How the curve runs there shows afterwards,
+// so all is solved in rounds until nothing changes any more.
 #pragma once
 
 #include "solver/core/DPKCluster.h"
@@ -33,11 +36,16 @@ public:
     int Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) override;
 
 private:
+    bool areAllSolved() const;
+    int placeOnce(DPKCluster& cluster);
+    int moveOnce(const DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion,
+                 bool isFirst);
     int solve(std::size_t component);
     int followOwnSources(std::size_t component);
     bool moveOwnSources(std::size_t component);
     static bool isAnySourceIn(const Component& component, const std::vector<char>& marked);
-    int refreshCurves(const Component& component);
+    int refreshCurves(std::size_t component);
+    std::vector<DPKGeometryModel*> drawCurves(std::size_t component);
     void carryGroups(std::size_t component);
     void writePlacements(DPKCluster& cluster) const;
     bool takeSolvedSource(const DPKIntDependency& dependency, int component);

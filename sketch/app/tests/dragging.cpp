@@ -206,6 +206,37 @@ TEST_F(Dragging, ASplineKeepsToItsPointsWhenWhatTouchesItIsDragged) {
     EXPECT_LT(SplineGap(spline), 1e-5);
 }
 
+TEST_F(Dragging, ASplineGoesOnSmoothlyFromBothNeighbours) {
+    const TDF_Label base = AddSegment({-20, 0}, {0, 0});
+    const TDF_Label spline = AddSpline({{1, 1}, {5, 2}, {10, 5}, {15, 9}});
+    const TDF_Label arc = Add(MakeCircleEdge({20, 5}, 6, 0.5, 2.5, Face(*document)));
+    Constrain(TDataXtd_FIX, {base});
+    for (const auto& [neighbour, end, point] : {std::tuple(base, 1, 0), std::tuple(arc, 1, 3)}) {
+        Constrain(TDataXtd_COINCIDENT, {Part(neighbour, end), Part(spline, point)});
+        Constrain(TDataXtd_TANGENT, {spline, neighbour});
+    }
+    document->SetIncremental(true);
+    ASSERT_EQ(boxes->said, QStringList());
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    const auto directionAt = [&](const TDF_Label& edge, const TDF_Label& point) {
+        const EdgeCurve curve = GetEdgeCurve(GetLabelShape(edge), Face(*document));
+        gp_Pnt2d place;
+        gp_Vec2d direction;
+        curve.curve->D1(ProjectPointOnCurve(At(point), curve.curve), place, direction);
+        return direction.Normalized();
+    };
+    const auto bend = [&](const TDF_Label& neighbour, const TDF_Label& point) {
+        return std::abs(directionAt(spline, point).Crossed(directionAt(neighbour, point)));
+    };
+    for (const int dragged : {1, 2, 3}) {
+        const TDF_Label point = Part(spline, dragged);
+        const gp_Pnt2d from = At(point), to = from.XY() + gp_XY(0.5, 1);
+        Drag(point, from, to);
+        EXPECT_LT(At(point).Distance(to), 0.05) << dragged;
+        EXPECT_LT(bend(base, Part(spline, 0)) + bend(arc, Part(spline, 3)), 1e-5) << dragged;
+    }
+}
+
 TEST_F(Dragging, WhatTouchesASplineCanShareItsRigidSet) {
     const TDF_Label spline = AddSpline({{0, 0}, {10, 15}, {25, -2}, {40, 15}});
     const TDF_Label other = AddSpline({{0, 30}, {10, 18}, {25, 20}, {40, 45}}), point = AddPoint(30, 5);

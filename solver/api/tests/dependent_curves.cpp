@@ -170,6 +170,34 @@ TEST_F(DependentCurves, StayWhenSomethingElseIsSolved) {
     EXPECT_NEAR(OffArch(anchor, a, b), 0, 3e-6);
 }
 
+// The arch leaves its points at half a right angle.
+TEST_F(DependentCurves, GoOnSmoothlyFromOneOfTheirPoints) {
+    for (const int32_t kind : {DPK_LINE, DPK_CIRCLE, DPK_CURVE}) {
+        SCOPED_TRACE(kind);
+        const DPKHandle a = Point(0, 0), b = Point(4, 0), before = Point(-5, 1);
+        const DPKHandle shape = kind == DPK_LINE     ? Line(0, 0.2, 1, 0.1)
+                                : kind == DPK_CIRCLE ? Circle(-1, 2, 2)
+                                                     : Arch(before, a);
+        DPKCreateTangency(context, shape, Arch(a, b));
+        if (kind != DPK_CURVE) DPKCreateIncidence(context, a, shape);
+        if (kind == DPK_LINE) DPKCreateHorizontality(context, shape);
+        const auto bend = [&] {
+            double angle = std::atan2(Param(shape, 3), Param(shape, 2));
+            if (kind == DPK_CIRCLE) angle = std::atan2(X(a) - X(shape), Y(shape) - Y(a));
+            if (kind == DPK_CURVE) angle = std::atan2(Y(a) - Y(before), X(a) - X(before)) - M_PI / 4;
+            return std::abs(std::sin(std::atan2(Y(b) - Y(a), X(b) - X(a)) + M_PI / 4 - angle));
+        };
+        ExpectSolved();
+        EXPECT_LT(bend(), 1e-6);
+        const double x = X(b), y = Y(b);
+        for (int step = 1; step <= 10; ++step) {
+            ASSERT_EQ(Drag(b, 0.1, 0.1), DPK_OK);
+            ExpectAt(b, x + 0.1 * step, y + 0.1 * step);
+            EXPECT_LT(bend(), 1e-6);
+        }
+    }
+}
+
 TEST_F(DependentCurves, CircleOfDependenciesIsRejectedAndChangesNothing) {
     const DPKHandle a = Point(0, 0), b = Point(4, 0);
     const DPKHandle arch = Arch(a, b);
