@@ -16,8 +16,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-enum Slot { start, finish, duration };
-
 // A folder that nobody else writes to and that is gone afterwards.
 struct OwnFolder {
     OwnFolder() {
@@ -57,17 +55,17 @@ struct Scheduler {
 IQXJob& addJob(IQXProject& project, const char* name, int length) {
     IQXJob& job = project.createJob(nullptr);
     job.setName(name);
-    job.getSlots().getAt(duration)->setValue(TIValue(length));
+    job.getSlots().getAt(durationSlot)->setValue(TIValue(length));
     return job;
 }
 
 void order(IQXProject& project, IQXJob& first, IQXJob& second) {
     auto& args = project.addStatement(idJobOrderCC)->getArgs();
-    args.getAt(0)->setObject(&first);
-    args.getAt(1)->setValue(TIValue(1));
-    args.getAt(3)->setValue(TIValue(0));
-    args.getAt(4)->setObject(&second);
-    args.getAt(5)->setValue(TIValue(0));
+    args.getAt(firstJobArg)->setObject(&first);
+    args.getAt(firstSlotArg)->setValue(TIValue(finishSlot));
+    args.getAt(relationArg)->setValue(TIValue(cmLessEqual));
+    args.getAt(secondJobArg)->setObject(&second);
+    args.getAt(secondSlotArg)->setValue(TIValue(startSlot));
 }
 
 // A small house: two crews of masons, one crane, one electrician.
@@ -111,22 +109,22 @@ void plan(IQXProject& project) {
     shortest.setMaxSolutions(1);
     shortest.addStatement(idMinimizeJobDurationGC)->getArgs().getAt(0)->setObject(&project.getMainJob());
     project.setActiveProfile(shortest);
-    project.getMainJob().getSlots().getAt(finish)->setValue(TIValue(TIInt{0, 40}));
+    project.getMainJob().getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 40}));
 }
 
-TIInt timeOf(const IQXSolution& solution, const IQXJob& job, Slot slot) {
+TIInt timeOf(const IQXSolution& solution, const IQXJob& job, JobSlot slot) {
     return solution.findObject(*job.getSlots().getAt(slot))->asIInt();
 }
 
 // Bars show where a job surely is, dots where it may be.
 void draw(const IQXProject& project, const IQXSolution& solution) {
     constexpr int left = 13, columnsPerDay = 2;
-    const int days = timeOf(solution, project.getMainJob(), finish).hi;
+    const int days = timeOf(solution, project.getMainJob(), finishSlot).hi;
     Canvas canvas(left + columnsPerDay * days + 30, project.getJobs().getCount() + 1);
     for (int day = 0; day <= days; day += 5) canvas.write(left + columnsPerDay * day, 0, std::to_string(day));
     int row = 1;
     for (const IQXJob& job : project.getJobs()) {
-        const TIInt from = timeOf(solution, job, start), to = timeOf(solution, job, finish);
+        const TIInt from = timeOf(solution, job, startSlot), to = timeOf(solution, job, finishSlot);
         canvas.write(0, row, std::string(job.getName().view()));
         for (int x = columnsPerDay * from.lo; x < columnsPerDay * to.hi; ++x) canvas.put(left + x, row, '.');
         for (int x = columnsPerDay * from.hi; x < columnsPerDay * to.lo; ++x) canvas.put(left + x, row, '#');
@@ -163,6 +161,7 @@ void showPlan() {
     std::cout << "Scheduler: a stored project of " << project.getJobs().getCount()
               << " jobs, and where each may be within 40 days\n\n";
     draw(project, refined);
-    std::cout << "The shortest schedule, proven: " << timeOf(best, project.getMainJob(), duration).lo << " days\n\n";
+    std::cout << "The shortest schedule, proven: " << timeOf(best, project.getMainJob(), durationSlot).lo
+              << " days\n\n";
     draw(project, best);
 }
