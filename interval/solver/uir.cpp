@@ -256,10 +256,10 @@ unsigned uir_create_pool_uses(unsigned u, const uir_pool* pools, std::size_t poo
 }
 
 unsigned uir_create_stock(unsigned u, unsigned initial, const uir_supply* supplies, std::size_t supply_count,
-                          const uir_task* tasks, const unsigned* taking, std::size_t task_count) {
+                          const uir_task* tasks, const unsigned* taking, std::size_t task_count, unsigned total) {
     const int supplied = static_cast<int>(supply_count);
-    std::vector<Handle> arguments{initial, uir_create_literal_int(u, supplied, supplied)};
-    std::vector<std::size_t> quantities{0}; // their places
+    std::vector<Handle> arguments{initial, total, uir_create_literal_int(u, supplied, supplied)};
+    std::vector<std::size_t> quantities{0, 1}; // their places
     for (const uir_supply& supply : std::span(supplies, supply_count)) {
         if (supply.time == 0 || supply.quantity == 0) return 0;
         quantities.push_back(arguments.size() + 1);

@@ -123,7 +123,7 @@ void QXEQuantityResource::Generate(unsigned model) {
     require(consumption_, taken);
     if (breaks_.empty()) return; // then the sum says it all
     nodes.require(uir_create_stock(model, quantityNode(nodes, initial_), supplies.data(), supplies.size(), tasks.data(),
-                                   takings.data(), tasks.size()));
+                                   takings.data(), tasks.size(), consumption_->GetVarHandle()));
 }
 
 void QXEQuantityResource::AddTo(PlanBuilder& plan) const {

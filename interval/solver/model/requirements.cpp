@@ -267,7 +267,7 @@ void Unfolding::requireNative(const Task& task) {
         postPools(core, pools, std::move(uses));
         break;
     }
-    case Native::stock: { // initial quantity, number of supplies, the supplies, tasks with their kind of taking
+    case Native::stock: { // initial quantity, total, number of supplies, the supplies, tasks with their kind of taking
         const auto quantity = [&](std::size_t i) -> Quantity {
             if (given[i] == 0) return {core.constant(1)};
             if (model[given[i]].type != Type::real) return {term(i)};
@@ -276,14 +276,15 @@ void Unfolding::requireNative(const Task& task) {
         };
         std::vector<Supply> supplies;
         std::vector<StockUse> uses;
-        std::size_t i = 2;
-        for (Value count = core.low(term(1)); count > 0; --count, i += 2)
+        std::size_t i = 3;
+        for (Value count = core.low(term(2)); count > 0; --count, i += 2)
             supplies.push_back({term(i), quantity(i + 1)});
         for (; i < given.size(); i += taskSize + 1) {
             const auto taking = static_cast<Taking>(core.low(term(i + taskSize)));
             uses.push_back({taskAt(i), quantity(i + taskAmount), taking});
         }
-        postStock(core, quantity(0), std::move(supplies), std::move(uses));
+        const auto total = given[1] == 0 ? std::nullopt : std::optional(quantity(1));
+        postStock(core, quantity(0), std::move(supplies), std::move(uses), total);
         break;
     }
     }

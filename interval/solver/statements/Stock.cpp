@@ -28,8 +28,8 @@ enum Finding { takesLess, isLeftOut, beginsLater, lastsLess };
 constexpr int findings = 4;
 } // namespace
 
-Stock::Stock(Quantity initial, std::vector<Supply> all, std::vector<StockUse> users)
-    : initial(initial), supplies(std::move(all)), uses(std::move(users)), taken(uses.size()) {
+Stock::Stock(Quantity initial, std::vector<Supply> all, std::vector<StockUse> users, std::optional<Quantity> total)
+    : initial(initial), supplies(std::move(all)), uses(std::move(users)), total(total), taken(uses.size()) {
     rank = Rank::capacity;
     bool whole = initial.whole;
     for (const Supply& supply : supplies) whole = whole && supply.quantity.whole;
@@ -58,7 +58,9 @@ bool Stock::lookBefore(Core& core, int supply) {
     const int count = static_cast<int>(uses.size());
     double all = 0;
     for (int j = 0; j < count; ++j) all += taken[j] = leastTaken(now, uses[j], time);
-    const double come = mostCome(now, supply, time);
+    double come = mostSupplied(now, time);
+    if (!limitTotal(core, supply, time, come)) return false;
+    for (const StockUse& use : uses) come += mostGiven(now, use, supply);
     if (all > come + rounding) {
         Literals because;
         explainShortage(now, supply, -1, because);
@@ -98,17 +100,38 @@ double Stock::mostGiven(const View& view, const StockUse& use, int supply) const
 }
 
 // Before `time`. What comes later than that comes with the next supply or behind it.
-double Stock::mostCome(const View& view, int supply, Value time) const {
+double Stock::mostSupplied(const View& view, Value time) const {
     double sum = view.most(initial);
-    for (const StockUse& use : uses) sum += mostGiven(view, use, supply);
-    for (const Supply& other : supplies) {
-        const double quantity = view.most(other.quantity);
-        if (time == endOfTime || view.high(other.time) < time)
+    for (const Supply& supply : supplies) {
+        const double quantity = view.most(supply.quantity);
+        if (time == endOfTime || view.high(supply.time) < time)
             sum += quantity;
-        else if (view.low(other.time) < time)
+        else if (view.low(supply.time) < time)
             sum += std::max(0.0, quantity);
     }
     return sum;
+}
+
+Value Stock::mostTimesFrom(const View& view, const StockUse& use, Value time) const {
+    if (use.taking != Taking::evenly) return view.high(momentOf(use)) >= time;
+    return std::clamp<Value>(view.high(use.task.finish) - time, 0, std::max<Value>(0, view.high(use.task.duration)));
+}
+
+// At the end of time that is plain: there isn't more than all supplies together.
+bool Stock::limitTotal(Core& core, int supply, Value time, double supplied) {
+    if (!total || isLast(supply)) return true;
+    const View now{core, core.position()};
+    double most = supplied + rounding;
+    for (const StockUse& use : uses) {
+        const Value times = mostTimesFrom(now, use, time);
+        const double amount = now.most(use.amount);
+        const bool isLeftOut = use.task.used.exists() && core.isFalse(use.task.used);
+        if (times > 0 && amount > 0 && !isLeftOut) most += amount * static_cast<double>(times);
+    }
+    if (now.most(*total) <= most) return true;
+    Literals because;
+    explainTotal(now, time, because);
+    return core.set(atMost(*total, most), because);
 }
 
 // All others leave so much for this one before `time`.
@@ -139,8 +162,8 @@ bool Stock::narrow(Core& core, int j, int supply, Value time, double left) {
 // ---- explanation
 
 void Stock::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {
-    const int count = static_cast<int>(uses.size()), supply = note / findings / count, j = note / findings % count;
     const View then{core, before};
+    const int count = static_cast<int>(uses.size()), supply = note / findings / count, j = note / findings % count;
     const auto& [task, quantity, taking] = uses[j];
     const Value time = isLast(supply) ? endOfTime : then.low(supplies[supply].time);
     explainShortage(then, supply, j, because);
@@ -189,8 +212,12 @@ void Stock::explainShortage(const View& view, int supply, int except, Literals& 
         add(because, atLeast(uses[j].amount.term, view.low(uses[j].amount.term)));
         explainTimes(view, uses[j], time, because);
     }
-    add(because, atMost(initial.term, view.high(initial.term)));
+    explainSupplied(view, time, because);
     for (const StockUse& use : uses) explainGiven(view, use, supply, because);
+}
+
+void Stock::explainSupplied(const View& view, Value time, Literals& because) const {
+    add(because, atMost(initial.term, view.high(initial.term)));
     for (const auto& [arrival, quantity] : supplies) {
         if (time != endOfTime && view.low(arrival) >= time) {
             add(because, atLeast(arrival, time));
@@ -199,6 +226,27 @@ void Stock::explainShortage(const View& view, int supply, int except, Literals& 
         add(because, atMost(quantity.term, view.high(quantity.term)));
         if (view.most(quantity) < 0 && view.high(arrival) < time && time != endOfTime)
             add(because, atMost(arrival, time - 1));
+    }
+}
+
+// Why no more than that can be taken from then on.
+void Stock::explainTotal(const View& view, Value time, Literals& because) const {
+    explainSupplied(view, time, because);
+    for (const StockUse& use : uses) {
+        const Task& task = use.task;
+        if (task.used.exists() && view.holds(~task.used)) {
+            because.push_back(~task.used);
+            continue;
+        }
+        const Value times = mostTimesFrom(view, use, time);
+        if (times > 0) add(because, atMost(use.amount.term, view.high(use.amount.term)));
+        if (times > 0 && view.most(use.amount) <= 0) continue;
+        if (use.taking != Taking::evenly && times == 0) add(because, atMost(momentOf(use), time - 1));
+        if (use.taking != Taking::evenly) continue;
+        if (view.high(task.finish) - time <= times)
+            add(because, atMost(task.finish, time + times));
+        else
+            add(because, atMost(task.duration, times));
     }
 }
 
@@ -248,7 +296,8 @@ Literal Stock::branch(const Core& core, const std::vector<Value>* best) const {
     return noLiteral;
 }
 
-bool postStock(Core& core, Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses) {
+bool postStock(Core& core, Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses,
+               std::optional<Quantity> total) {
     std::vector<Side> watched;
     addSides(watched, initial.term);
     for (const Supply& supply : supplies)
@@ -260,7 +309,7 @@ bool postStock(Core& core, Quantity initial, std::vector<Supply> supplies, std::
         addSides(watched, use.amount.term);
         if (use.task.used.exists()) watched.push_back(opposite(use.task.used.side)); // who doesn't come gives nothing
     }
-    post(core, std::make_unique<Stock>(initial, std::move(supplies), std::move(uses)), std::move(watched));
+    post(core, std::make_unique<Stock>(initial, std::move(supplies), std::move(uses), total), std::move(watched));
     return true;
 }
 

@@ -9,13 +9,16 @@
 // evenly takes its amount in each unit of time. A task with a negative amount gives it: that may come as soon as the
 // task can begin.
 //
+// What is taken in all is no more than what there was before a supply and what can be taken behind it. Without that, a
+// search for the most that can be taken would shift it from one open amount to another, crumb by crumb.
+//
 // Costs supplies times tasks a run, whatever the times and quantities are. A finding is explained by the tasks that
 // have surely taken something by then, and by the quantities.
 namespace interval {
 
 class Stock final : public Statement {
 public:
-    Stock(Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses);
+    Stock(Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses, std::optional<Quantity> total);
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
@@ -25,6 +28,7 @@ private:
     const Quantity initial;
     const std::vector<Supply> supplies;
     const std::vector<StockUse> uses;
+    const std::optional<Quantity> total;
     double rounding = 0;       // of sums of quantities
     std::vector<double> taken; // at the present point in time, at least
 
@@ -45,11 +49,15 @@ private:
     Value mostTimes(const View& view, const StockUse& use, Value time) const;
     double leastTaken(const View& view, const StockUse& use, Value time) const;
     double mostGiven(const View& view, const StockUse& use, int supply) const;
-    double mostCome(const View& view, int supply, Value time) const;
+    double mostSupplied(const View& view, Value time) const;
+    Value mostTimesFrom(const View& view, const StockUse& use, Value time) const;
+    bool limitTotal(Core& core, int supply, Value time, double supplied);
     bool narrow(Core& core, int j, int supply, Value time, double left);
     void explainTimes(const View& view, const StockUse& use, Value time, Literals& because) const;
     void explainGiven(const View& view, const StockUse& use, int supply, Literals& because) const;
+    void explainSupplied(const View& view, Value time, Literals& because) const;
     void explainShortage(const View& view, int supply, int except, Literals& because) const;
+    void explainTotal(const View& view, Value time, Literals& because) const;
     static const Term& momentOf(const StockUse& use) { // from which on it takes
         return use.taking == Taking::atFinish ? use.task.finish : use.task.start;
     }

@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/Core.h"
+#include <optional>
 
 // Statements of plans: machines, crews, pools and stocks. Each call posts what the core needs to reason over all tasks
 // together. False: the model has become inconsistent.
@@ -46,7 +47,9 @@ struct StockUse {
     Quantity amount; // evenly: in each unit of time
     Taking taking;
 };
-// At no time have the tasks taken more than the initial quantity and the supplies up to then.
-bool postStock(Core& core, Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses);
+// At no time have the tasks taken more than the initial quantity and the supplies up to then. `total`: what they take
+// in all, if a variable stands for that; its sum is stated elsewhere.
+bool postStock(Core& core, Quantity initial, std::vector<Supply> supplies, std::vector<StockUse> uses,
+               std::optional<Quantity> total = {});
 
 } // namespace interval

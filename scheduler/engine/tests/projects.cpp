@@ -411,6 +411,29 @@ TEST_F(Project, WhatAJobTakesInTwoWaysIsOneAmount) {
     EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetFinish()), 5 * day + 47'128); // 0.6 days' worth at 1.1
 }
 
+// All that is there before a delivery that comes too late. Who takes how much of it is open.
+TEST_F(Project, TheMostIsTakenAtOnce) {
+    constexpr int day = 86'400;
+    IQXEQuantityResource& water = IQXEQuantityResource::create("Water", &s, nullptr);
+    water.SetInitialQuantityValue(3 * day, 3 * day);
+    water.AddBreak(10 * day, 10 * day, 4 * day, 4 * day);
+    const auto take = [&](IQXEJob& job, double least, double most, ConsumptionType type) {
+        job.QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &water, least, most, type, &s));
+    };
+    IQXEJob& pump = job(0);
+    pump.SetDurationValue(2 * day, 3 * day);
+    take(pump, 0.2, 0.2, consumedPerTime);
+    take(job(day), 0.5, 0.9, consumedPerTime);
+    take(job(day), 1.7 * day, 2 * day, consumedAtStart);
+    s.QXIGetMainJob()->SetFinishValue(0, 10 * day);
+    IQXEMaximize::create(water.QXIGetConsumption(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    double low, high;
+    water.GetConsumptionValue(low, high);
+    EXPECT_NEAR(high, 3 * day, 1e-3);
+}
+
 TEST_F(Project, ThreeTenthsAreEnoughForThreeTimesATenthOrMore) {
     IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
     sand.SetInitialQuantityValue(0.3, 0.3);
