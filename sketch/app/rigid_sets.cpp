@@ -41,6 +41,13 @@ bool CDPKTestDoc::Contains(const TDF_Label& set, const TDF_Label& label) const {
     return false;
 }
 
+// Who draws a rectangle around a part has its constraints selected as well.
+std::vector<TDF_Label> CDPKTestDoc::GetSelectedShapes() const {
+    std::vector<TDF_Label> shapes = selection_;
+    std::erase_if(shapes, [](const TDF_Label& label) { return !GetLabelConstraint(label).IsNull(); });
+    return shapes;
+}
+
 // The selection as objects: a selected edge brings its ends.
 std::vector<TDF_Label> CDPKTestDoc::GetSelectedObjects() const {
     std::vector<TDF_Label> objects;
@@ -48,7 +55,7 @@ std::vector<TDF_Label> CDPKTestDoc::GetSelectedObjects() const {
     const auto add = [&](const TDF_Label& object) {
         if (seen.Add(object)) objects.push_back(object);
     };
-    for (const TDF_Label& label : selection_) {
+    for (const TDF_Label& label : GetSelectedShapes()) {
         const TDF_Label object = ResolveObjectLabel(label);
         add(object);
         if (!GetNamedShape(object).IsNull())
@@ -74,8 +81,9 @@ void CDPKTestDoc::CreateRigidSet() {
 }
 
 bool CDPKTestDoc::CanAddToRigidSet() const {
-    if (IsBusy() || selection_.empty()) return false;
-    return std::all_of(selection_.begin(), selection_.end(), [this](const TDF_Label& label) {
+    const std::vector<TDF_Label> shapes = GetSelectedShapes();
+    if (IsBusy() || shapes.empty()) return false;
+    return std::all_of(shapes.begin(), shapes.end(), [this](const TDF_Label& label) {
         if (IsRigidSetLabel(label)) return true;
         const TDF_Label object = ResolveObjectLabel(label);
         return !GetNamedShape(object).IsNull() && FindMembership(object).IsNull();
@@ -111,8 +119,9 @@ void CDPKTestDoc::AddSelectionToRigidSet(TDF_Label set) {
 }
 
 bool CDPKTestDoc::CanRemoveFromRigidSet() const {
-    if (IsBusy() || selection_.empty()) return false;
-    return std::all_of(selection_.begin(), selection_.end(), [this](const TDF_Label& label) {
+    const std::vector<TDF_Label> shapes = GetSelectedShapes();
+    if (IsBusy() || shapes.empty()) return false;
+    return std::all_of(shapes.begin(), shapes.end(), [this](const TDF_Label& label) {
         return IsReferenceLabel(label) || !FindMembership(ResolveObjectLabel(label)).IsNull();
     });
 }

@@ -99,6 +99,22 @@ TEST_F(Objects, ASetNeverHoldsItself) {
     EXPECT_TRUE(document->IsIncremental());
 }
 
+// A rectangle around a part takes its constraints as well.
+TEST_F(Objects, ASetPassesOverSelectedConstraints) {
+    const TDF_Label segment = AddSegment({0, 0}, {4, 0}), length = Constrain(TDataXtd_FIX, {segment});
+    Select({length});
+    EXPECT_FALSE(document->CanAddToRigidSet());
+    Select({segment, length});
+    ASSERT_TRUE(document->CanAddToRigidSet());
+    document->AddSelectionToRigidSet({});
+    EXPECT_FALSE(document->FindMembership(segment).IsNull());
+    EXPECT_TRUE(document->FindMembership(length).IsNull());
+    Select({segment, length});
+    ASSERT_TRUE(document->CanRemoveFromRigidSet());
+    document->RemoveSelectionFromRigidSet();
+    EXPECT_TRUE(document->FindMembership(segment).IsNull());
+}
+
 TEST_F(Objects, SplinesFollowTheirPointsAndKeepTwo) {
     const TDF_Label spline = AddSpline({{0, 0}, {0, 0}, {2, 3}, {5, 1}, {8, 4}});
     ASSERT_EQ(CollectChildLabels(spline).size(), 4u) << "the repeated point was ignored";
