@@ -45,16 +45,19 @@ void CDPKTestDoc::DeleteLabel(const TDF_Label& label, bool notify) {
     SetModified();
 }
 
+// An end of a segment or arc goes only with it. Who draws a rectangle around the neighbours has it selected as well.
 bool CDPKTestDoc::CanDeleteSelection() const {
-    if (IsBusy() || selection_.empty()) return false;
-    return std::all_of(selection_.begin(), selection_.end(), [this](const TDF_Label& label) {
+    if (IsBusy()) return false;
+    const auto isLeft = [this](const TDF_Label& each) { return !IsLabelSelected(each); };
+    bool isAnyDeleted = false;
+    for (const TDF_Label& label : selection_) {
         const TDF_Label father = label.Father();
-        if (father == sketch_ || IsLabelSelected(father)) return true;
-        if (!IsSplineEdge(GetLabelShape(father), face_)) return false;
-        const std::vector<TDF_Label> points = CollectChildLabels(father);
-        return std::count_if(points.begin(), points.end(),
-                             [this](const auto& each) { return !IsLabelSelected(each); }) > 1;
-    });
+        const bool isAlone = father != sketch_ && isLeft(father);
+        if (isAlone && !IsSplineEdge(GetLabelShape(father), face_)) continue;
+        if (isAlone && std::ranges::count_if(CollectChildLabels(father), isLeft) <= 1) return false;
+        isAnyDeleted = true;
+    }
+    return isAnyDeleted;
 }
 
 void CDPKTestDoc::DeleteSelection() {
@@ -68,7 +71,7 @@ void CDPKTestDoc::DeleteSelection() {
     const std::vector<TDF_Label> selected = selection_;
     for (const TDF_Label& label : selected) {
         const TDF_Label father = label.Father();
-        if (father == sketch_ || IsLabelSelected(father)) continue;
+        if (father == sketch_ || IsLabelSelected(father) || !IsSplineEdge(GetLabelShape(father), face_)) continue;
         if (std::any_of(splines.begin(), splines.end(), [&](const auto& each) { return each.spline == father; }))
             continue;
         std::vector<gp_Pnt2d> rest;
@@ -84,7 +87,8 @@ void CDPKTestDoc::DeleteSelection() {
     CommandScope command(*this);
     for (const TDF_Label& label : selected) {
         const TDF_Label father = label.Father();
-        const bool isSplinePoint = father != sketch_ && !selected_.Contains(father) && !GetNamedShape(father).IsNull();
+        const bool isSplinePoint =
+            father != sketch_ && !selected_.Contains(father) && IsSplineEdge(GetLabelShape(father), face_);
         // What went with another object has no attributes any more.
         if ((father == sketch_ || isSplinePoint) && label.HasAttribute()) DeleteLabel(label, false);
     }

@@ -59,6 +59,14 @@ TEST_F(Objects, DeletingASegmentTakesWhatHangsOnItAndIsOneStep) {
     document->Undo();
     EXPECT_EQ(Outline(*document), before);
     EXPECT_EQ(document->GetSolver()->GetAdapter().GetGeometryCount(), objects);
+
+    Select({Part(other, 0)});
+    EXPECT_FALSE(document->CanDeleteSelection());
+    Select({segment, Part(other, 0)}); // as a rectangle around the segment takes them
+    ASSERT_TRUE(document->CanDeleteSelection());
+    document->DeleteSelection();
+    EXPECT_EQ(CollectChildLabels(other).size(), 2u);
+    EXPECT_EQ(All().size(), 3u);
 }
 
 TEST_F(Objects, AnEllipsesGivenRadiusStaysOnItsAxis) {
