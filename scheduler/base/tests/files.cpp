@@ -170,7 +170,8 @@ TEST(Platform, Services) {
     EXPECT_EQ(XPUuidCompare(&id, &read), 0);
     EXPECT_FALSE(XPUuidFromString("x", &read));
     EXPECT_TRUE(XPUuidEqual(&id, &read));
-    EXPECT_EQ(XPGetPriority(), ppNormal);
+    EXPECT_TRUE(XPSetPriority(ppIdle)); // that much anybody may do
+    EXPECT_EQ(XPGetPriority(), ppIdle);
     const dstring temp = getTempFile();
     EXPECT_TRUE(std::filesystem::exists(temp.str()));
     std::filesystem::remove(temp.str());
