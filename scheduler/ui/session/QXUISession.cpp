@@ -288,17 +288,19 @@ bool QXUISession::OnSaveDocument(const QString& path) {
     return true;
 }
 
-bool QXUISession::IsModified() const {
-    if (Document::IsModified()) return true;
+bool QXUISession::hasTypedCell() const {
     const auto* cell = dynamic_cast<const QLineEdit*>(app_.GetOpenEditor());
     const std::vector<desktop::ChildFrame*> frames = GetFrames();
     return cell && cell->isModified() &&
            std::any_of(frames.begin(), frames.end(), [&](const auto* frame) { return frame->isAncestorOf(cell); });
 }
 
-// Open texts count as changes.
+// Open texts count as changes. One that will not do stays open, to be corrected.
 bool QXUISession::SaveModified() {
-    if (!isSearching()) tell(News::CommitEdits);
+    if (!isSearching()) {
+        tell(News::CommitEdits);
+        if (hasTypedCell()) return false;
+    }
     const bool knew = knowsWhatIsLeftOut_;
     // Who learns only now that the file doesn't hold everything can still save the project elsewhere.
     return Document::SaveModified() && knew == knowsWhatIsLeftOut_;

@@ -44,7 +44,7 @@ public:
     bool DoFileSave() override { return saveProject(false); }
     bool DoSave(const QString&) override { return saveProject(false); }
     bool SaveModified() override;
-    bool IsModified() const override; // also while a new text stands in a cell
+    bool IsModified() const override { return Document::IsModified() || hasTypedCell(); }
     void OnCloseDocument() override;
     void DeleteContents() override;
     ProjectRecord getRecord() const;
@@ -115,6 +115,7 @@ private:
     bool openPlace(const std::function<IQXSession*()>& open);
     IQXSession* openFile(const QString& path) const;
     QXUISession* findOther(IQXSession& place) const;
+    bool hasTypedCell() const; // a new text stands in the editor of a cell
     bool hasFinishEstimate() const;
     void start(ProjectSearch::Work work);
     void openWindow(desktop::DocumentTemplate& from, const WindowSubject& subject);

@@ -220,7 +220,7 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     QTest::keyClick(editor(), Qt::Key_Return);
     settle();
     ASSERT_NE(editor(), nullptr);
-    EXPECT_EQ(editor()->text(), "7 - 3");
+    EXPECT_EQ(editor()->selectedText(), "7 - 3") << "whoever types on replaces it";
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txReversedBounds)));
     // It stays at its own cell when another row is selected and the window changes.
     QTest::mouseClick(&chart(), Qt::LeftButton, {}, at(rowOf(first), 1));
@@ -304,9 +304,12 @@ TEST_F(Multiview, ABadTextKeepsItsWindowAndIsReportedOnce) {
     settle();
     EXPECT_EQ(boxes->said, QStringList(desktop::GetText(txReversedBounds)));
     ASSERT_NE(editor(), nullptr);
+    EXPECT_FALSE(app().SaveAllModified()) << "the program stays open, too";
+    EXPECT_EQ(boxes->said.size(), 2) << "and asks nothing";
+    ASSERT_NE(editor(), nullptr);
     app().closeWorkspace(); // without a question
     settle();
-    EXPECT_EQ(boxes->said.size(), 1);
+    EXPECT_EQ(boxes->said.size(), 2);
 }
 
 TEST_F(Multiview, ColumnsFollowTheirValuesUnlessTheUserHasChosen) {

@@ -23,7 +23,11 @@ bool QXUIInPlaceEdit::end(End how) {
     // The box of a refusal takes the focus away, which is no second attempt.
     QScopedValueRollback ending(ending_, true);
     if (how != End::Cancel && isModified()) {
-        auto back = qScopeGuard([this] { setFocus(); }); // after a refusal or a failure
+        // After a refusal or a failure, what is typed next replaces it.
+        auto back = qScopeGuard([this] {
+            setFocus();
+            selectAll();
+        });
         refused_ = text();
         if (!owner_.store(text())) return false;
         back.dismiss();
