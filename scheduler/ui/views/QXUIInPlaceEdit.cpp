@@ -67,6 +67,12 @@ bool QXUIInPlaceEdit::event(QEvent* event) {
     return true;
 }
 
+// The window takes the focus for itself when the box of a refusal closes.
+void QXUIInPlaceEdit::focusInEvent(QFocusEvent* event) {
+    QLineEdit::focusInEvent(event);
+    if (text() == refused_) selectAll();
+}
+
 // Menus and other programs take the focus only for a while; the text stays marked, for Copy and Cut.
 void QXUIInPlaceEdit::focusOutEvent(QFocusEvent* event) {
     const Qt::FocusReason reason = event->reason();
