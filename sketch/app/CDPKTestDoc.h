@@ -235,6 +235,7 @@ private:
     TDF_Label AddRigidSetLabel();
     void AddMember(const TDF_Label& set, const TDF_Label& member);
     bool Contains(const TDF_Label& set, const TDF_Label& label) const;
+    std::vector<TDF_Label> GetLabelsToDelete() const;
     std::vector<TDF_Label> GetSelectedShapes() const;
     std::vector<TDF_Label> GetSelectedObjects() const;
     class Shaker;

@@ -45,19 +45,28 @@ void CDPKTestDoc::DeleteLabel(const TDF_Label& label, bool notify) {
     SetModified();
 }
 
-// An end of a segment or arc goes only with it. Who draws a rectangle around the neighbours has it selected as well.
+// Who draws a rectangle around a part has the ends of its neighbours selected as well. Ends of segments and arcs only
+// go with them, and points of a spline when nothing else is meant.
+std::vector<TDF_Label> CDPKTestDoc::GetLabelsToDelete() const {
+    std::vector<TDF_Label> objects, splinePoints;
+    for (const TDF_Label& label : selection_) {
+        if (IsObjectLabel(label))
+            objects.push_back(label);
+        else if (!IsLabelSelected(label.Father()) && IsSplineEdge(GetLabelShape(label.Father()), face_))
+            splinePoints.push_back(label);
+    }
+    const auto isShape = [](const TDF_Label& label) { return !GetNamedShape(label).IsNull(); };
+    if (std::ranges::none_of(objects, isShape)) objects.insert(objects.end(), splinePoints.begin(), splinePoints.end());
+    return objects;
+}
+
 bool CDPKTestDoc::CanDeleteSelection() const {
     if (IsBusy()) return false;
-    const auto isLeft = [this](const TDF_Label& each) { return !IsLabelSelected(each); };
-    bool isAnyDeleted = false;
-    for (const TDF_Label& label : selection_) {
-        const TDF_Label father = label.Father();
-        const bool isAlone = father != sketch_ && isLeft(father);
-        if (isAlone && !IsSplineEdge(GetLabelShape(father), face_)) continue;
-        if (isAlone && std::ranges::count_if(CollectChildLabels(father), isLeft) <= 1) return false;
-        isAnyDeleted = true;
-    }
-    return isAnyDeleted;
+    const std::vector<TDF_Label> labels = GetLabelsToDelete();
+    const auto isLeft = [this](const TDF_Label& point) { return !IsLabelSelected(point); };
+    return !labels.empty() && std::ranges::all_of(labels, [&](const TDF_Label& label) {
+        return IsObjectLabel(label) || std::ranges::count_if(CollectChildLabels(label.Father()), isLeft) > 1;
+    });
 }
 
 void CDPKTestDoc::DeleteSelection() {
@@ -68,16 +77,14 @@ void CDPKTestDoc::DeleteSelection() {
         TopoDS_Shape shape;
     };
     std::vector<Shortened> splines;
-    const std::vector<TDF_Label> selected = selection_;
-    for (const TDF_Label& label : selected) {
-        const TDF_Label father = label.Father();
-        if (father == sketch_ || IsLabelSelected(father) || !IsSplineEdge(GetLabelShape(father), face_)) continue;
-        if (std::any_of(splines.begin(), splines.end(), [&](const auto& each) { return each.spline == father; }))
-            continue;
+    const std::vector<TDF_Label> labels = GetLabelsToDelete();
+    for (const TDF_Label& label : labels) {
+        const TDF_Label spline = label.Father();
+        if (IsObjectLabel(label) || std::ranges::find(splines, spline, &Shortened::spline) != splines.end()) continue;
         std::vector<gp_Pnt2d> rest;
-        for (const CDPKTestWeightedPoint& point : GetSplinePoints(father, face_))
+        for (const CDPKTestWeightedPoint& point : GetSplinePoints(spline, face_))
             if (!IsLabelSelected(point.label)) rest.push_back(point.point);
-        splines.push_back({father, MakeSplineThrough(rest, face_)});
+        splines.push_back({spline, MakeSplineThrough(rest, face_)});
         if (splines.back().shape.IsNull()) {
             desktop::ShowBox(desktop::GetText(IncorrectValue));
             return;
@@ -85,13 +92,8 @@ void CDPKTestDoc::DeleteSelection() {
     }
 
     CommandScope command(*this);
-    for (const TDF_Label& label : selected) {
-        const TDF_Label father = label.Father();
-        const bool isSplinePoint =
-            father != sketch_ && !selected_.Contains(father) && IsSplineEdge(GetLabelShape(father), face_);
-        // What went with another object has no attributes any more.
-        if ((father == sketch_ || isSplinePoint) && label.HasAttribute()) DeleteLabel(label, false);
-    }
+    for (const TDF_Label& label : labels)
+        if (label.HasAttribute()) DeleteLabel(label, false); // or it went with another object
     for (const Shortened& each : splines) {
         const TopoDS_Shape old = GetLabelShape(each.spline);
         if (old.IsNull()) continue;

@@ -171,6 +171,12 @@ TEST_F(Objects, SplinesFollowTheirPointsAndKeepTwo) {
     document->Undo();
     EXPECT_EQ(CollectChildLabels(spline).size(), points.size());
     EXPECT_TRUE(passes());
+
+    const TDF_Label next = AddSegment({8, 4}, {12, 4});
+    Select({next, points.back()}); // as a rectangle around the segment takes them
+    document->DeleteSelection();
+    EXPECT_TRUE(GetLabelShape(next).IsNull());
+    EXPECT_EQ(CollectChildLabels(spline).size(), points.size());
 }
 
 TEST_F(Objects, ASplineSurvivesPointsThatAreToMeet) {
