@@ -19,7 +19,6 @@ enum StandardCommand : int {
     EditPaste = 57637,
     EditUndo = 57643,
     EditRedo = 57644,
-    WindowNew = 57648,
     WindowArrange = 57649,
     WindowCascade = 57650,
     WindowTile = 57651,

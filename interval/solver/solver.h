@@ -158,19 +158,17 @@ void meth_set_uir(unsigned m, unsigned u);
 void meth_set_env(unsigned m, const boxarith::env* e);
 
 enum meth_parameter : unsigned {
-    param_propagation = 29, // unsigned: the propagation method to use
-    param_variable = 30,    // unsigned: a variable to make exact; one call each
-    param_optimal = 32,     // int 1 (the default): proves the optimum; 0: the first solution will do
-    param_objective = 33,   // unsigned: the variable to minimise
-    param_learning = 34,    // int 1 (the default); 0 searches without learnt facts
-    param_work = 35,        // unsigned: how much one run may do, in units of some 10 microseconds; 0 (the default): all
-    param_below = 36,       // int: from now on only solutions whose objective, a whole number, is smaller
+    param_variable = 30,  // unsigned: a variable to make exact; one call each
+    param_optimal = 32,   // int 1 (the default): proves the optimum; 0: the first solution will do
+    param_objective = 33, // unsigned: the variable to minimise
+    param_learning = 34,  // int 1 (the default); 0 searches without learnt facts
+    param_work = 35,      // unsigned: how much one run may do, in units of some 10 microseconds; 0 (the default): all
+    param_below = 36,     // int: from now on only solutions whose objective, a whole number, is smaller
 };
 void meth_set_param(unsigned m, unsigned parameter, const void* value);
 
 enum meth_attribute : unsigned {
     attr_stepwise = 1,     // int 1: answer at every choice
-    attr_changed = 6,      // unsigned: this variable was given another value
     attr_inconsistent = 8, // read: the current values contradict the model
     attr_next = 10,        // unsigned: the variable to split next
     attr_order = 11,       // 1: lower half first, 2: upper half first

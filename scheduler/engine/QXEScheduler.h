@@ -76,7 +76,6 @@ public:
 
     unsigned GetUir() const { return uir_; } // 0: no model
     const boxarith::env* GetEnv() const { return env_; }
-    TQXAbortProc* GetAbortProc() const { return abortProc_; }
     bool RunAbortProc() const; // true: stop
 
     // The solution that variables show, and its number; null: they show what was stated.

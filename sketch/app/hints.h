@@ -4,7 +4,6 @@
 #include "desktop/Document.h"
 
 #include <TDF_Label.hxx>
-#include <gp_XY.hxx>
 
 #include <vector>
 
@@ -29,11 +28,9 @@ enum HintCode : int {
     HintSelectAgain = 16,       // labels
     HintDragMode = 17,          // on
     HintSelection = 18,         // labels
-    HintDragBufferRemoved = 19,
-    HintDragBufferMoved = 20, // point
-    HintFaulty = 21,          // label of a constraint: surplus, in conflict, or what a solve fails at
-    HintHolds = 22,           // label of a constraint
-    HintFilled = 23,          // an empty sketch got a whole drawing: bring it into sight
+    HintFaulty = 21,            // label of a constraint: surplus, in conflict, or what a solve fails at
+    HintHolds = 22,             // label of a constraint
+    HintFilled = 23,            // an empty sketch got a whole drawing: bring it into sight
 };
 
 struct SketchHint : desktop::Hint {
@@ -47,5 +44,4 @@ struct SketchHint : desktop::Hint {
     const std::vector<TDF_Label>* labels = nullptr;
     const CDPKTestDraggingShape* tool = nullptr;
     bool on = false;
-    gp_XY point;
 };

@@ -79,7 +79,6 @@ private:
     bool sort();
     void measure();
     void dropImplied(std::vector<std::pair<int, Link>>& before, std::vector<std::pair<int, Link>>& after);
-    Value lowestOnMachine(std::vector<int>& tasks) const;
 
     struct Part { // a task as the bound sees it
         Value head, duration, tail, amount;
