@@ -247,25 +247,65 @@ bool QXEJob::TakesTime() const {
     return std::any_of(inside.begin(), inside.end(), [](const QXEJob* job) { return job->duration_->Range().low > 0; });
 }
 
+namespace {
+
+// All jobs together work no more than there is room for from the beginning to the end of the project. Where durations
+// are open, their sum tells that at once.
+void limitWork(unsigned model, const std::vector<std::pair<const QXEJob*, int>>& needs, int capacity) {
+    constexpr std::size_t most = 100; // jobs
+    const auto isOpen = [](const auto& need) {
+        const boxarith::int_ival duration = need.first->GetDuration()->Range();
+        return duration.low < duration.high;
+    };
+    if (needs.size() < 2 || needs.size() > most || std::none_of(needs.begin(), needs.end(), isOpen)) return;
+    const Nodes nodes{model};
+    unsigned durations = 0, work = 0;
+    std::int64_t together = 0;
+    int atOnce = 0;                                                  // so many fit in, at most
+    for (auto need = needs.rbegin(); need != needs.rend(); ++need) { // the smallest first
+        const unsigned duration = need->first->GetDuration()->GetVarHandle();
+        durations = nodes.join(op_plus, durations, duration);
+        work = nodes.join(op_plus, work, nodes.apply(op_times, nodes.number(need->second), duration));
+        together += need->second;
+        atOnce += together <= capacity;
+    }
+    if (together <= capacity) return;
+    const unsigned length = needs[0].first->GetScheduler()->GetMainJob()->GetDuration()->GetVarHandle();
+    const auto limit = [&](unsigned sum, int factor) {
+        nodes.require(nodes.apply(op_less_equal, sum, nodes.apply(op_times, nodes.number(factor), length)));
+    };
+    limit(durations, atOnce);
+    limit(work, capacity);
+}
+
+} // namespace
+
 void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity) {
-    // Who may take no time fits in everywhere.
-    std::erase_if(needs, [](const auto& need) { return !need.first->TakesTime(); });
+    const Nodes nodes{model};
+    std::erase_if(needs, [](const auto& need) { return need.first->GetDuration()->Range().high <= 0; });
     std::stable_sort(needs.begin(), needs.end(), [](const auto& a, const auto& b) { return a.second > b.second; });
+    limitWork(model, needs, capacity);
     const auto fit = [&](std::size_t i, std::size_t j) {
         return std::int64_t{needs[i].second} + needs[j].second <= capacity;
     };
+    const auto taskOf = [&](std::size_t i) {
+        const QXEJob& job = *needs[i].first;
+        uir_task task = job.Task();
+        // Who takes no time fits in everywhere.
+        if (!job.TakesTime()) task.used = nodes.apply(op_greater, job.GetDuration()->GetVarHandle(), nodes.number(0));
+        return task;
+    };
     std::vector<std::vector<uir_task>> groups(1);
     std::size_t large = 0; // of these, no two fit
-    for (; large < needs.size() && (large == 0 || !fit(large - 1, large)); ++large)
-        groups[0].push_back(needs[large].first->Task());
+    for (; large < needs.size() && (large == 0 || !fit(large - 1, large)); ++large) groups[0].push_back(taskOf(large));
     constexpr std::size_t mostPairs = 100; // of a large one and a small one
     for (std::size_t i = large; i < needs.size(); ++i)
         for (std::size_t j = 0; j < large && !fit(i, j) && groups.size() <= mostPairs; ++j)
-            groups.push_back({needs[j].first->Task(), needs[i].first->Task()});
+            groups.push_back({groups[0][j], taskOf(i)});
     constexpr std::size_t most = 500; // tasks: beyond, it costs more than it tells
     for (const std::vector<uir_task>& tasks : groups)
         if (tasks.size() > 1 && tasks.size() <= most)
-            Nodes{model}.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
+            nodes.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
 }
 
 // ---- job pools

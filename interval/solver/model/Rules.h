@@ -84,6 +84,7 @@ private:
     std::optional<RealTerms> wholeProduct(boxarith::Operation operation, const RealTerms& x, const RealTerms& y,
                                           Literals* defined);
     RealTerms divided(Operand whole, Value scale);
+    void joinWhole(RealTerms& sum);
 
     static void allowRounding(RealTerms& sum, RealSum::Relation relation);
     boxarith::Ints range(const WholeSum& sum) const;

@@ -80,6 +80,19 @@ std::optional<WholeSum> Rules::wholeSum(const RealTerms& sum, RealSum::Relation 
     return std::move(scaled->sum);
 }
 
+// In r = 0.2 * x + 0.3 * y + 1, the part of x and y becomes a whole variable, a tenth of which it is: what else is known
+// of such sums reaches r, and bounds of r reach them, where all would creep from unit to unit.
+void Rules::joinWhole(RealTerms& sum) {
+    RealTerms whole;
+    std::vector<RealPart> others;
+    for (const RealPart& part : sum.parts) (part.place.whole ? whole.parts : others).push_back(part);
+    if (whole.parts.size() < 2 || others.empty()) return;
+    std::optional<Scaled> scaled = scaledParts(whole);
+    if (!scaled || !isWithinLimits(range(scaled->sum))) return;
+    sum.parts = divided(sumOf(termOf(std::move(scaled->sum))), scaled->scale).parts;
+    sum.parts.insert(sum.parts.end(), others.begin(), others.end());
+}
+
 // All of the sum as a whole number, divided by another one.
 std::optional<Rules::Scaled> Rules::scaledSum(const Operand& operand) {
     RealTerms sum = real(operand);

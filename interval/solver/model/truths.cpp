@@ -255,6 +255,7 @@ void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal
     if (std::optional<WholeSum> whole = wholeSum(sum, relation))
         return relation == equal ? requireZero(std::move(*whole), condition)
                                  : requireAtMostZero(std::move(*whole), condition);
+    joinWhole(sum);
     const bool oneBound = sum.parts.size() == 1 && !sum.parts[0].factor.contains(0);
     if (relation != below || !oneBound) allowRounding(sum, relation);
     if (sum.parts.empty()) {

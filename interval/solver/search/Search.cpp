@@ -202,8 +202,8 @@ Value Search::oneStepBelow(Value value) const {
 
 bool Search::proven() const {
     if (objective < 0 || !hasGoal()) return false;
-    if (core.kind(objective) != Kind::real) return provenBound >= best();
-    return cellLow(best()) - cellLow(provenBound) <= options.accuracy;
+    if (provenBound >= best()) return true; // also where both are infinite
+    return core.kind(objective) == Kind::real && cellLow(best()) - cellLow(provenBound) <= options.accuracy;
 }
 
 // Where the next descent looks: just below the best, further down while that goes well. In long searches a share of the

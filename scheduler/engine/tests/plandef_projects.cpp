@@ -217,6 +217,59 @@ TEST(PlandefProjects, TextsOfAClassHoldForEachObject) {
     EXPECT_EQ(low, 20);
 }
 
+// Each job may last for up to 8 hours, in a project of 12. No goal may be approached second by second.
+TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
+    constexpr int hour = 3600;
+    struct Case {
+        const char* text;
+        double most;
+    };
+    const Case cases[] = {
+        {"total = A.Duration + B.Duration + C.Duration;", 12 * hour},
+        {"total = 1.2 * A.Duration + 1.2 * B.Duration + 1.2 * C.Duration;", 1.2 * 12 * hour},
+        {"total = 0.5 * A.Duration - 1.5 * B.Finish + 0.25;", 0.5 * 8 * hour + 0.25},
+        {"total <= A.Duration - C.Duration; total < 0;", -1e-4},
+    };
+    for (const bool isCrew : {false, true})
+        for (const auto& [text, most] : cases) {
+            SCOPED_TRACE(text);
+            NamedProject p(12 * hour);
+            IQXEResource& machine = p.resource("Machine");
+            IQXEDiscreteResource& crew = p.object<IQXEDiscreteResource>("Crew", (IQXEDiscreteResourceClass*)nullptr);
+            crew.SetCapacityValue(3, 3);
+            for (const char* name : {"A", "B", "C"}) {
+                IQXEJob& job = p.job(name, 0);
+                job.SetDurationValue(0, 8 * hour);
+                if (isCrew)
+                    job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 2, 2, &p.s));
+                else
+                    job.QXIAttachResource(&machine, "", true, nullptr, nullptr);
+            }
+            IQXERealVariable& total = IQXERealVariable::create("total", &p.s);
+            total.SetValue(-p.s.GetRealBound(), p.s.GetRealBound());
+            p.names["total"] = &total;
+            IQXEMaximize::create(&total, &p.s);
+            p.s.PreGenerate();
+            ASSERT_EQ(p.read(text).code, 0);
+            ASSERT_TRUE(p.calculate());
+            ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+            p.s.GetCurrentSolution();
+            double low = 0, high = 0;
+            total.GetValue(low, high);
+            EXPECT_NEAR(high, most, 1e-3);
+        }
+}
+
+TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
+    NamedProject p(10);
+    IQXERealVariable& open = IQXERealVariable::create("open", &p.s);
+    open.SetValue(-p.s.GetRealBound(), 7.0);
+    IQXEMinimize::create(&open, &p.s);
+    p.s.PreGenerate();
+    ASSERT_TRUE(p.calculate());
+    EXPECT_EQ(p.s.SkipToNextSolution(), ssFound);
+}
+
 TEST(PlandefProjects, LongWorkCanBeStopped) {
     struct Impatient : TQXAbortProc {
         bool isAbortRequested() override { return ++asked > 2; }
