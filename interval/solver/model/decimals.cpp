@@ -80,8 +80,8 @@ std::optional<WholeSum> Rules::wholeSum(const RealTerms& sum, RealSum::Relation 
     return std::move(scaled->sum);
 }
 
-// In r = 0.2 * x + 0.3 * y + 1, the part of x and y becomes a whole variable, a tenth of which it is: what else is known
-// of such sums reaches r, and bounds of r reach them, where all would creep from unit to unit.
+// In r = 0.2 * x + 0.3 * y + 1, the part of x and y becomes a whole variable, a tenth of which it is: what else is
+// known of such sums reaches r, and bounds of r reach them, where all would creep from unit to unit.
 void Rules::joinWhole(RealTerms& sum) {
     RealTerms whole;
     std::vector<RealPart> others;
