@@ -25,10 +25,17 @@ Ladder::Ladder(const ProjectPlan& plan, Time leastLength, std::function<bool()> 
 
 Ladder::First Ladder::FindNext(unsigned work) {
     if (!search_.HasSchedule() && search_.FindFirst(Bound())) return First::found;
-    if (GoOn(work)) return First::found;
+    if (Breed(work)) return First::found;
     const bool isDone = Prove(work);
     if (isDone && proof_ && proof_->Starts().empty() && !search_.HasSchedule()) return First::none;
-    return GoOn(work) ? First::found : First::open;
+    return Breed(work) ? First::found : First::open;
+}
+
+// Any schedule that is in time will do, and then each shorter one.
+bool Ladder::Breed(unsigned work) {
+    if (search_.HasSchedule()) return GoOn(work);
+    search_.Improve(long(work) * steps, ProjectPlan::never);
+    return search_.HasSchedule();
 }
 
 bool Ladder::Improve(unsigned work) { return search_.Improve(long(work) * steps, Bound()); }

@@ -44,5 +44,6 @@ private:
     double share_ = 1; // that `GoOn` takes
 
     bool IsProven() const { return search_.HasSchedule() && Best().length <= Bound(); }
+    bool Breed(unsigned work);
     bool Prove(unsigned work);
 };

@@ -19,6 +19,8 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     NoteOwnStarts(InOrder(keys), keys);
     // Tied knots soon make a schedule, but leave gaps; without them one out of many rounds is better, or none is one.
     const int patience = random_() % 2 ? 0 : mostRounds / 3;
+    if (patience == 0)
+        for (const ProjectPlan::Hold& hold : plan_.holds) isTied_[plan_.blocks[hold.first].knot] = true;
     for (int round = 0; round < mostRounds; ++round) {
         if (!PlaceAll(InOrder(keys))) return false;
         MoveTightEnds();
@@ -32,7 +34,6 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
 bool ListSchedule::RunBackward(std::vector<Time> keys, Time end) {
     backward_ = true;
     end_ = end;
-    isTied_.assign(plan_.knots.size(), false);
     return PlaceAll(InOrder(std::move(keys)));
 }
 
@@ -49,7 +50,8 @@ std::vector<int> ListSchedule::InOrder(std::vector<Time> keys) const {
             if (link.orders) keys[b] = std::max(keys[b], keys[link.block]);
         if (!IsTied(b)) continue;
         const std::vector<int>& knot = plan_.knots[plan_.blocks[b].knot];
-        if (b == knot.back()) KeepTogether({&order[i] + 1 - knot.size(), knot.size()}, keys);
+        if (b == (backward_ ? knot.front() : knot.back()))
+            KeepTogether({&order[i] + 1 - knot.size(), knot.size()}, keys);
     }
     for (std::size_t i = 0; i < order.size(); ++i) byKey.push_back({keys[order[i]], int(i)});
     std::sort(byKey.begin(), byKey.end());
@@ -63,7 +65,7 @@ void ListSchedule::KeepTogether(std::span<int> knot, std::vector<Time>& keys) co
     std::stable_sort(knot.begin(), knot.end(), [&](int a, int b) { return keys[a] < keys[b]; });
     Time together = keys[knot.front()];
     for (const int b : knot)
-        for (const ProjectPlan::Link& link : plan_.blocks[b].before)
+        for (const ProjectPlan::Link& link : backward_ ? plan_.blocks[b].after : plan_.blocks[b].before)
             if (link.orders && plan_.blocks[link.block].knot != plan_.blocks[b].knot)
                 together = std::max(together, keys[link.block]);
     for (const int b : knot) keys[b] = together;
@@ -138,7 +140,7 @@ bool ListSchedule::PlaceKnot(std::span<const int> knot, bool isPatient) {
     for (int round = 0; round < mostRounds; ++round) {
         isPlaced = std::all_of(knot.begin(), knot.end(), place);
         bool isPushed = false;
-        for (const int b : knot) isPushed |= isPlaced && PushBefore(b);
+        for (const int b : knot) isPushed |= isPlaced && !backward_ && PushBefore(b);
         if (isPlaced && !isPushed) break;
         if (isPlaced && round + 1 == mostRounds) break;
         Unplace(knot);

@@ -58,8 +58,11 @@ private:
     bool GoOn() {
         Step& step = way_.back();
         const std::vector<ProjectPlan::Link>& before = blocks_[step.block].before;
-        if (step.next == before.size()) return false;
-        const int other = before[step.next++].block;
+        const std::vector<int>& holds = blocks_[step.block].holdsFrom;
+        if (step.next == before.size() + holds.size()) return false;
+        const bool isLink = step.next < before.size();
+        const int other = isLink ? before[step.next].block : plan_.holds[holds[step.next - before.size()]].last;
+        ++step.next;
         if (entered_[other] == unknown)
             Enter(other);
         else

@@ -54,12 +54,14 @@ public:
     }
     ~TightTimes() { IQXEScheduler::destroy(s); }
 
-    // The times become those of a schedule, if the first list schedules find one.
-    bool find() {
+    // The times become those of a schedule, if one is found by the first list schedules or, bred from them, with so
+    // much work.
+    bool find(long work = 0) {
         if (s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()) return false;
         const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
         PlanSearch search(*plan, [] { return false; });
-        if (!search.FindFirst() || s.SkipToNextSolution() != ssFound) return false;
+        if (!search.FindFirst()) search.Improve(work, ProjectPlan::never);
+        if (!search.HasSchedule() || s.SkipToNextSolution() != ssFound) return false;
         s.GetCurrentSolution();
         int high;
         for (Job& job : jobs) {
@@ -155,5 +157,41 @@ TEST(TightTimes, PhasesMayLastOnlySoLong) {
         plan.expectOrder();
         for (std::size_t i = 0; i < longest.size(); ++i)
             EXPECT_LE(plan.projects[i].finish - plan.projects[i].start, longest[i]);
+    }
+}
+
+// Each project needs a hall from its first job to its last, and there are no more than just enough.
+TEST(TightTimes, HallsAreSoonFreeAgain) {
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 150);
+        IQXEResourcePool& halls = IQXEResourcePool::create(&plan.s);
+        std::vector<int> promised;
+        for (const auto& project : plan.projects) {
+            const auto needsHall = [&](const auto& other) {
+                return other.start <= project.start && project.start < other.finish;
+            };
+            const auto taken = std::count_if(plan.projects.begin(), plan.projects.end(), needsHall);
+            while (halls.Count() < unsigned(taken))
+                halls.QXIAddResource(IQXEResource::create("Hall", &plan.s, nullptr));
+            promised.push_back(project.finish + 16);
+        }
+        for (std::size_t i = 0; i < promised.size(); ++i) {
+            IQXEJob& phase = IQXEJob::create("Phase", &plan.s, nullptr);
+            for (const int job : plan.projects[i].jobs) phase.QXIAddSubjob(plan.jobs[job].job, false);
+            phase.QXIAttachPool(&halls, 1, true, true, nullptr, nullptr);
+            phase.SetFinishValue(0, promised[i]);
+        }
+        ASSERT_TRUE(plan.find(10'000'000));
+        plan.expectOrder();
+        std::vector<std::pair<int, int>> changes; // of how many halls are taken
+        for (std::size_t i = 0; i < promised.size(); ++i) {
+            EXPECT_LE(plan.projects[i].finish, promised[i]);
+            changes.push_back({plan.projects[i].start, 1});
+            changes.push_back({plan.projects[i].finish, -1});
+        }
+        std::sort(changes.begin(), changes.end());
+        int taken = 0;
+        for (const auto& [time, change] : changes) EXPECT_LE(taken += change, int(halls.Count()));
     }
 }
