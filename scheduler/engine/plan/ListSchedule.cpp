@@ -357,7 +357,7 @@ ProjectPlan::Time ListSchedule::ChoosePeople(Time start) {
 bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int hold) {
     const std::vector<int>& group = plan_.groups[use.group];
     if (group.size() == 1 && use.firstChoice < 0) {
-        if (block_->people.size() > 1 && IsChosen(group[0])) return false;
+        if (block_->people.size() > 1 && IsChosen(group[0], use, hold)) return false;
         chosen_.push_back({&use, group[0], use.exclusive, -1, 0, hold});
         return true;
     }
@@ -365,7 +365,7 @@ bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int 
     work_ += 2 * long(group.size());
     candidates_.clear();
     for (std::size_t i = 0; i < group.size(); ++i)
-        if (FirstFree(group[i], use.exclusive, begin, duration) == begin && !IsChosen(group[i]))
+        if (FirstFree(group[i], use.exclusive, begin, duration) == begin && !IsChosen(group[i], use, hold))
             candidates_.push_back(Rate(use, int(i), begin));
     if (int(candidates_.size()) < use.count) return false;
     std::partial_sort(candidates_.begin(), candidates_.begin() + use.count, candidates_.end());
@@ -377,8 +377,14 @@ bool ListSchedule::ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int 
     return true;
 }
 
-bool ListSchedule::IsChosen(int person) const {
-    return std::any_of(chosen_.begin(), chosen_.end(), [person](const Chosen& c) { return c.person == person; });
+// For something else in the same block, at the same time.
+bool ListSchedule::IsChosen(int person, const ProjectPlan::Stay& stay, int hold) const {
+    return std::any_of(chosen_.begin(), chosen_.end(), [&](const Chosen& other) {
+        const bool isApart = hold < 0 && other.hold < 0 &&
+                             (other.stay->delay + LengthOf(*other.stay) <= stay.delay ||
+                              stay.delay + LengthOf(stay) <= other.stay->delay);
+        return other.person == person && (other.stay == &stay || !isApart);
+    });
 }
 
 ListSchedule::Candidate ListSchedule::Rate(const ProjectPlan::PeopleUse& use, int place, Time begin) {

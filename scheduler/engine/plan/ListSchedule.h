@@ -134,7 +134,7 @@ private:
 
     Time ChoosePeople(Time start);
     bool ChooseFor(const ProjectPlan::PeopleUse& use, Time start, int hold);
-    bool IsChosen(int person) const;
+    bool IsChosen(int person, const ProjectPlan::Stay& stay, int hold) const;
     Candidate Rate(const ProjectPlan::PeopleUse& use, int place, Time begin);
     Time NextChange(Time start) const;
     void Take(int block, Time start);

@@ -160,6 +160,28 @@ TEST(TightTimes, PhasesMayLastOnlySoLong) {
     }
 }
 
+// Glue is spread and pressed on one bench, without a break.
+TEST(TightTimes, OnePersonGoesOnAtOnce) {
+    TightTimes plan(1, 50);
+    IQXEResource& bench = IQXEResource::create("Bench", &plan.s, nullptr);
+    std::vector<std::pair<int, int>> glued;
+    for (const auto& project : plan.projects) {
+        glued.push_back({project.jobs[1], project.jobs[2]});
+        for (const int job : {glued.back().first, glued.back().second})
+            plan.jobs[job].job->QXIAttachResource(&bench, "", true, nullptr, nullptr);
+        IQXEConstraintJobOrder::create(plan.jobs[glued.back().first].job, plan.jobs[glued.back().second].job,
+                                       jspFinishStart, rtEqual, 0, &plan.s);
+    }
+    ASSERT_TRUE(plan.find());
+    std::vector<std::pair<int, int>> taken;
+    for (const auto& [spread, pressed] : glued) {
+        EXPECT_EQ(plan.jobs[spread].start + plan.jobs[spread].duration, plan.jobs[pressed].start);
+        taken.push_back({plan.jobs[spread].start, plan.jobs[pressed].start + plan.jobs[pressed].duration});
+    }
+    std::sort(taken.begin(), taken.end());
+    for (std::size_t i = 1; i < taken.size(); ++i) EXPECT_LE(taken[i - 1].second, taken[i].first);
+}
+
 // Each project needs a hall from its first job to its last, and there are no more than just enough.
 TEST(TightTimes, HallsAreSoonFreeAgain) {
     for (unsigned seed = 0; seed < 5; ++seed) {
