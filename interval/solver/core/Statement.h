@@ -43,6 +43,9 @@ public:
     // Precedences that this statement keeps to itself, as inequalities.
     virtual void addOrders(std::vector<Inequality>& /*rows*/) const {}
 
+    // Variables that it multiplies by each other.
+    virtual void addFactors(std::vector<Variable>& /*factors*/) const {}
+
     // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
     virtual bool prepareTree(Core& /*core*/) { return true; }
 

@@ -10,14 +10,20 @@ using Wide = __int128;
 
 class PolynomialValue final : public InequalityStatement {
 public:
-    PolynomialValue(const WholeSum& sum, Variable value)
-        : sum(sum), value(value), narrow(sum, value), wide(sum, value) {
+    PolynomialValue(const WholeSum& sum, Variable value, bool isImplied)
+        : sum(sum), value(value), isImplied(isImplied), narrow(sum, value), wide(sum, value) {
         const std::size_t parts = sum.parts.size() + sum.products.size();
         cost = static_cast<int>(4 * parts * parts);
     }
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    void addFactors(std::vector<Variable>& factors) const override {
+        if (isImplied) return;
+        for (const Product& product : sum.products)
+            for (const Variable x : product.variables)
+                if (x != 0) factors.push_back(x);
+    }
     std::optional<Inequality> inequalityOf(const Core& core, Side moved, int position, int) const override {
         if (size == Size::unbounded) return {};
         return size == Size::narrow ? narrow.inequalityOf(core, moved, position)
@@ -29,6 +35,7 @@ private:
 
     const WholeSum sum;
     const Variable value;
+    const bool isImplied;
     ProductSum<Value> narrow;
     ProductSum<Wide> wide;
     Size size = Size::unbounded; // for good
@@ -114,7 +121,7 @@ bool isPolynomial(const WholeSum& sum) {
     return all.size() - (!all.empty() && all[0] == 0) <= products::mostVariables;
 }
 
-void postPolynomial(Core& core, const WholeSum& sum, Variable value) {
+void postPolynomial(Core& core, const WholeSum& sum, Variable value, bool isImplied) {
     std::vector<Side> watched{lowSide(value), highSide(value)};
     const auto watch = [&](Variable x) {
         if (x != 0 && std::find(watched.begin(), watched.end(), lowSide(x)) == watched.end())
@@ -123,7 +130,7 @@ void postPolynomial(Core& core, const WholeSum& sum, Variable value) {
     for (const Product& product : sum.products)
         for (const Variable x : product.variables) watch(x);
     for (const Summand& part : sum.parts) watch(part.variable);
-    core.post(std::make_unique<PolynomialValue>(sum, value), watched);
+    core.post(std::make_unique<PolynomialValue>(sum, value, isImplied), watched);
 }
 
 } // namespace interval

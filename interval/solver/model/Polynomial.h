@@ -16,7 +16,7 @@ namespace interval {
 double sizeOf(const Core& core, const WholeSum& sum);
 // Whether it has few enough variables.
 bool isPolynomial(const WholeSum& sum);
-// Each product stands there once, and all variables are open.
-void postPolynomial(Core& core, const WholeSum& sum, Variable value);
+// Each product stands there once, and all variables are open. Implied: another one says the same in other variables.
+void postPolynomial(Core& core, const WholeSum& sum, Variable value, bool isImplied = false);
 
 } // namespace interval

@@ -503,7 +503,8 @@ bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open, 
     Curve curve = curveOf(box, open);
     const auto width = [&](int place) { return place < 0 ? 0 : box[place].high - box[place].low; };
     if (curve.degreeOfY > 2 || (curve.degreeOfX <= 2 && width(curve.x) > width(curve.y))) curve.swap();
-    if (curve.degreeOfY > 2 || curve.isPlainLine() || width(curve.x) > mostTried) return true;
+    if (curve.isPlainLine()) return true;
+    if (curve.degreeOfY > 2 || width(curve.x) > mostTried) return keepMultiples(core, box);
     const Span limits = wanted([&](Side side) { return core.bound(side); });
     const Span ys = curve.y < 0 ? Span{0, 0} : box[curve.y];
     const auto solveAt = [&](Number x) { // the first and the last y there

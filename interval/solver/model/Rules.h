@@ -63,11 +63,12 @@ private:
     void join(WholeSum& sum);
     WholeSum openedProducts(Term t) const;
     void keepFactors(const WholeSum& zero);
+    WholeSum multiplesAsOne(WholeSum sum);
     void limit(WholeSum sum, Literal condition);
     void settleExtremes();
     void shortenLimits(const Substitution& known);
-    void postAsWhole(const WholeSum& sum, Variable value);
-    void postValue(WholeSum sum, Variable value);
+    void postAsWhole(const WholeSum& sum, Variable value, bool isImplied);
+    void postValue(WholeSum sum, Variable value, bool isImplied);
     void postSubstituted(WholeSum sum, Variable value, const Substitution& known);
     void postLinear(const WholeSum& sum, Variable value);
     void postFactored(const WholeSum& sum, Variable value);

@@ -194,6 +194,15 @@ void Rules::keepFactors(const WholeSum& zero) {
         zeros.push_back(zero);
 }
 
+// The same for 2*x = 3*y + 1 where it may hold or not: as the value of one variable it is looked at always.
+WholeSum Rules::multiplesAsOne(WholeSum sum) {
+    Value divisor = 0;
+    for (const Summand& part : sum.parts) divisor = std::gcd(divisor, part.factor);
+    const auto isPlain = [&](const Summand& part) { return std::abs(part.factor) == divisor; };
+    const bool hasPlain = std::any_of(sum.parts.begin(), sum.parts.end(), isPlain);
+    return sum.parts.empty() || !sum.products.empty() || hasPlain ? sum : sumOf(termOf(std::move(sum)));
+}
+
 constexpr std::size_t mostLimits = 200; // large plans have thousands, and few that could be shorter
 
 // Start and duration in one sum mean the finish: as precedences, such sums tell much more. That shows in the end, too.
@@ -215,13 +224,13 @@ void Rules::shortenLimits(const Substitution& known) {
 }
 
 // What bounds alone don't tell of value = sum: products, and which multiples are possible.
-void Rules::postAsWhole(const WholeSum& sum, Variable value) {
+void Rules::postAsWhole(const WholeSum& sum, Variable value, bool isImplied) {
     const auto isPlain = [](const Summand& part) { return std::abs(part.factor) == 1; };
     const bool saysMore = !sum.products.empty() || !std::all_of(sum.parts.begin(), sum.parts.end(), isPlain);
-    if (saysMore && isPolynomial(sum)) postPolynomial(core, sum, value);
+    if (saysMore && isPolynomial(sum)) postPolynomial(core, sum, value, isImplied);
 }
 
-void Rules::postValue(WholeSum sum, Variable value) {
+void Rules::postValue(WholeSum sum, Variable value, bool isImplied) {
     normalise(sum);
     const boxarith::Ints box = range(sum);
     const bool fits = box.low > -valueLimit && box.high < valueLimit; // else the value only counts as that limit
@@ -230,13 +239,13 @@ void Rules::postValue(WholeSum sum, Variable value) {
         difference.parts.push_back({-1, value});
         requireZero(std::move(difference), noLiteral);
     }
-    postAsWhole(sum, value);
+    postAsWhole(sum, value, isImplied);
 }
 
 // The same in other variables, if something may cancel out then.
 void Rules::postSubstituted(WholeSum sum, Variable value, const Substitution& known) {
     normalise(sum);
-    if (known.apply(sum)) postValue(std::move(sum), value);
+    if (known.apply(sum)) postValue(std::move(sum), value, true);
 }
 
 // x*y - x*z + r is x*d + r, and what the difference may be says more than both products.
@@ -263,8 +272,26 @@ void Rules::postFactored(const WholeSum& sum, Variable value) {
         rest.products.push_back({difference.side & 1 ? -1 : 1, {x, variableOf(difference.side)}});
         rest.parts.push_back({difference.offset, x});
         normalise(rest);
-        postAsWhole(rest, value);
+        postAsWhole(rest, value, true);
     }
+}
+
+// The same as a linear sum of its products, each a variable of its own.
+void Rules::postLinear(const WholeSum& sum, Variable value) {
+    if (sum.products.size() + sum.parts.size() < 2 && sum.products[0].factor == 1) return;
+    const boxarith::Ints box = range(sum);
+    if (box.low <= -valueLimit || box.high >= valueLimit) return;
+    WholeSum linear{sum.parts, sum.constant};
+    linear.parts.push_back({-1, value});
+    for (const Product& product : sum.products) {
+        const Term one = termOf({{}, 0, {{1, product.variables}}});
+        const boxarith::Ints span{core.low(one), core.high(one)};
+        if (span.low <= -valueLimit || span.high >= valueLimit) return;
+        WholeSum part = sumOf(one);
+        if (!scale(part, product.factor)) return;
+        add(linear, std::move(part), false);
+    }
+    requireZero(std::move(linear), noLiteral);
 }
 
 // A simpler sum that is below, at or above zero when the value is.
@@ -287,14 +314,15 @@ void Rules::finish() {
     for (WholeSum& zero : std::exchange(zeros, {})) {
         postSubstituted(zero, 0, known);
         normalise(zero);
-        postAsWhole(zero, 0);
+        postAsWhole(zero, 0, false);
     }
     while (!pending.empty()) // signs may bring new ones
         for (auto& [sum, value] : std::exchange(pending, {})) {
             tieSign(sum, value);
             postSubstituted(sum, value, known);
             postFactored(sum, value);
-            postValue(std::move(sum), value);
+            if (!sum.products.empty()) postLinear(sum, value);
+            postValue(std::move(sum), value, false);
         }
 }
 

@@ -180,6 +180,11 @@ Literal Rules::compare(std::uint32_t code, Operand a, Operand b, Literal wanted)
         RealTerms difference = real(std::move(a));
         add(difference, real(std::move(b)), true);
         if (code == codeLessEqual) return atMostZero(std::move(difference), wanted);
+        if (equality) {
+            normalise(difference);
+            if (std::optional<WholeSum> whole = wholeSum(difference, RealSum::Relation::equal))
+                return compare(codeEqual, std::move(*whole), WholeSum{}, wanted);
+        }
         RealTerms opposite = difference;
         opposite.negate();
         if (code == codeLess) return ~atMostZero(std::move(opposite), wanted.exists() ? ~wanted : noLiteral);
@@ -192,6 +197,7 @@ Literal Rules::compare(std::uint32_t code, Operand a, Operand b, Literal wanted)
 
     normalise(difference);
     join(difference);
+    difference = multiplesAsOne(std::move(difference));
     Value divisor = 0;
     for (const Summand& part : difference.parts) divisor = std::gcd(divisor, part.factor);
     if (divisor != 0 && difference.constant % divisor != 0) return never;
@@ -242,7 +248,10 @@ void Rules::requireAtMostZero(WholeSum sum, Literal condition) {
 }
 
 void Rules::requireZero(WholeSum sum, Literal condition) {
-    if (!condition.exists()) keepFactors(sum);
+    if (condition.exists())
+        sum = multiplesAsOne(std::move(sum));
+    else
+        keepFactors(sum);
     WholeSum opposite;
     add(opposite, sum, true);
     requireAtMostZero(std::move(sum), condition);

@@ -131,6 +131,7 @@ bool Search::prepareTree() {
     }
     if (!core.tieOrders()) return false;
     activity.ignore(core.followingOrders());
+    factors.read(core);
     return true;
 }
 
@@ -341,6 +342,9 @@ bool Search::followsBest() const {
 
 // Nothing: what was tried ahead can't be, and the core stands in that contradiction.
 std::optional<Literal> Search::choose() {
+    constexpr int roundOneOf = 3; // from the first descent on
+    if (counts.restarts % roundOneOf == 1)
+        if (const Literal l = factors.choose(core); l.exists()) return l;
     if (counts.restarts % 2 == 0) { // in every second descent: such points may break other rules again and again
         if (const Literal l = towardsSums(); l.exists()) return l;
         if (const Literal l = core.resting() ? noLiteral : openTruth(); l.exists()) return l;

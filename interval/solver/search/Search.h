@@ -4,6 +4,7 @@
 #include "interval/solver/core/Core.h"
 #include "interval/solver/search/LocalSearch.h"
 #include "interval/solver/search/LookAhead.h"
+#include "interval/solver/search/RoundFactors.h"
 #include <limits>
 #include <unordered_map>
 
@@ -17,6 +18,7 @@
 //      proofs the first few of these decisions are tried before (LookAhead);
 //   2. on what a statement asks for when the point of all lowest values breaks it;
 //   3. to that point, and else variable by variable, by halves.
+// Where a model multiplies, some descents begin with round values of the factors (RoundFactors).
 // A local search, where the model allows one, finds most schedules; each is checked by the whole model.
 //
 // A search may be paused after any amount of work, and goes on as if nothing had been: so several can take turns.
@@ -90,6 +92,7 @@ private:
     Activity activity;
     Analysis analysis;
     LookAhead lookAhead;
+    RoundFactors factors;
     std::unique_ptr<LocalSearch> local;
 
     std::vector<Value> bestLow, bestHigh;

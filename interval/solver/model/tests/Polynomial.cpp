@@ -131,6 +131,20 @@ TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
     }
 }
 
+// x*x*x*x = 3*y*y*z*day has few solutions among so many seconds, but some in whole quarters.
+TEST(Polynomial, HasRoundFactors) {
+    constexpr Value day = 86'400;
+    Core core;
+    const Variable x = core.newVariable(200'001, 3 * day), y = core.newVariable(250'001, 320'000);
+    const Variable z = core.newVariable(150'001, 3 * day);
+    postPolynomial(core, {{}, 0, {{1, {x, x, x, x}}, {-3 * day, {z, y, y}}}}, core.newVariable(0, 0));
+    Search search(core, -1, {x, y, z});
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    const auto at = [&](Variable variable) { return Wide{search.low()[variable]}; };
+    EXPECT_TRUE(at(x) * at(x) * at(x) * at(x) == at(y) * at(y) * at(z) * 3 * day);
+    EXPECT_LT(search.counts.conflicts, 100);
+}
+
 // What the other parts leave for x comes in steps beyond 64 bits.
 TEST(Polynomial, KeepsSolutionsWhereStepsAreHuge) {
     constexpr Value far = 2'147'483'647, some = 1'500'000'000'000'000'000;
