@@ -85,7 +85,16 @@ unsigned quantityNode(const Nodes& nodes, QXEVariable* variable) {
 
 void QXEQuantityResource::Generate(unsigned model) {
     const Nodes nodes{model};
+    // Sums of what the solver chooses may miss a decimal by their rounding; so do those of a schedule that was
+    // confirmed when they are stated.
+    const double accuracy = GetScheduler()->GetRealEps(), rounding = accuracy / 1000;
+    const auto add = [&](unsigned sum, boxarith::real_ival doubt) {
+        return nodes.apply(op_plus, sum, uir_create_literal_real(model, doubt));
+    };
     const auto require = [&](QXEVariable* slot, unsigned sum) {
+        double low = 0, high = 0;
+        slot->GetValue(low, high);
+        if (high - low <= accuracy) sum = add(sum, {-rounding, rounding});
         nodes.require(nodes.apply(op_equal, slot->GetVarHandle(), sum));
     };
     unsigned everything = quantityNode(nodes, initial_);
@@ -94,12 +103,8 @@ void QXEQuantityResource::Generate(unsigned model) {
         supplies.push_back({intake->GetTime()->GetVarHandle(), quantityNode(nodes, intake->GetQuantity())});
         everything = nodes.apply(op_plus, everything, supplies.back().quantity);
     }
-    const bool isOpen = std::any_of(usages_.begin(), usages_.end(),
-                                    [](const QXEQuantityResourceUsage* usage) { return !isFixed(usage->GetAmount()); });
-    if (isOpen) { // the sum of what the solver chooses may miss a decimal by its rounding
-        const unsigned rounding = uir_create_literal_real(model, {0, GetScheduler()->GetRealEps() / 1000});
-        everything = nodes.apply(op_plus, everything, rounding);
-    }
+    const auto isOpen = [](const QXEQuantityResourceUsage* usage) { return !isFixed(usage->GetAmount()); };
+    if (std::any_of(usages_.begin(), usages_.end(), isOpen)) everything = add(everything, {0, rounding});
     require(quantity_, everything);
     if (usages_.empty()) return;
 

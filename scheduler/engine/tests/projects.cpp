@@ -373,6 +373,26 @@ TEST_F(Project, WhatIsTakenMayBeOpen) {
     EXPECT_NEAR(low, 4, 1e-3);
 }
 
+// Its values go back into the project as they were read.
+TEST_F(Project, AConfirmedScheduleStaysPossible) {
+    IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
+    sand.SetInitialQuantityValue(5.7, 5.7);
+    IQXERealVariable& amount = IQXERealVariable::create("", &s);
+    amount.SetValue(2.5, 2.7);
+    job(1).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &sand, &amount, consumedPerTime, &s));
+    job(4).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &sand, -2.2, -2.2, consumedAtStart, &s));
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    for (IQXEVariable* value : {sand.QXIGetQuantity(), sand.QXIGetConsumption(), (IQXEVariable*)&amount}) {
+        double low, high;
+        value->GetValue(low, high);
+        value->SetValue(low, high);
+    }
+    ASSERT_EQ(calculate(), 0);
+    EXPECT_TRUE(next());
+}
+
 // Each second one to 1.2 litres, two hours' worth of them until the delivery after five hours: both wait four hours.
 TEST_F(Project, OpenAmountsTakenEvenlyArePlannedInSeconds) {
     constexpr int hour = 3600;
