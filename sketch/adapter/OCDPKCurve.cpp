@@ -138,14 +138,6 @@ TopoDS_Edge OCDPKConic::MakeEdge(DPKContext context, DPKHandle handle, const Top
                                                 : MakeParabolaEdge(conic.Parabola(), first_, last_, face);
 }
 
-// A hyperbola grows exponentially with its parameter, a parabola doesn't.
-double OCDPKConic::GetReserve() const {
-    constexpr double farthestOnHyperbola = 1;
-    const double length = std::abs(last_ - first_);
-    return Geom2dAdaptor_Curve(evaluation_).GetType() == GeomAbs_Hyperbola ? std::min(length, farthestOnHyperbola)
-                                                                           : length;
-}
-
 const std::vector<std::byte>& OCDPKHyperbola::GetData() {
     const auto hyperbola = Handle(Geom2d_Hyperbola)::DownCast(evaluation_);
     StartData(data_, conicSize, DataType::Hyperbola, first_, last_);
@@ -264,12 +256,9 @@ int32_t Answer(DPKContext context, DPKHandle handle, int32_t request, void* data
         return 0;
     }
     switch (request) {
-    case DPK_REQUEST_RANGE: {
-        const auto [first, last] = std::minmax({curve->GetFirst(), curve->GetLast()});
-        const double reserve = curve->GetReserve();
-        *static_cast<DPKRangeRequest*>(data) = {first - reserve, last + reserve, 1};
+    case DPK_REQUEST_RANGE:
+        *static_cast<DPKRangeRequest*>(data) = {curve->GetFirst(), curve->GetLast(), 1};
         return 0;
-    }
     case DPK_REQUEST_RESET: {
         curve->RebuildFromControlPoints(context);
         const auto& frame = *static_cast<DPKResetRequest*>(data);

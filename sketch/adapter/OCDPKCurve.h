@@ -42,12 +42,8 @@ public:
 
     const gp_Pnt2d& GetLocation() const { return location_; }
     const gp_Dir2d& GetDirection() const { return direction_; }
-    // Of the edge, by the curve's parameter.
     double GetFirst() const { return first_; }
     double GetLast() const { return last_; }
-    void SetRange(double first, double last) { first_ = first, last_ = last; }
-    // How far beyond them others may touch it, and its own ends may go in one step.
-    virtual double GetReserve() const { return 0; }
     const Handle(Geom2d_Curve) & GetEvaluationCurve() const { return evaluation_; }
 
 protected:
@@ -68,7 +64,6 @@ class OCDPKConic : public OCDPKCurve {
 public:
     bool UpdateFromCurve(DPKContext context, DPKHandle handle, const EdgeCurve& edge) override;
     TopoDS_Edge MakeEdge(DPKContext context, DPKHandle handle, const TopoDS_Face& face) override;
-    double GetReserve() const override;
 
 protected:
     void Take(const EdgeCurve& edge);

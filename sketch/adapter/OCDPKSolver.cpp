@@ -118,7 +118,7 @@ DPKHandle OCDPKSolver::AddEdge(const TopoDS_Shape& edge) {
         const double direction[] = {curve->GetDirection().X(), curve->GetDirection().Y()};
         created = DPKCreateCurve(context_, place, direction);
         if (created) DPKSetObjectUserData(context_, created, curve.get());
-        hasEnds = adaptor.GetType() != GeomAbs_BSplineCurve && CollectVertices(edge).size() == 2;
+        hasEnds = false;
     }
     }
     if (!created) return 0;

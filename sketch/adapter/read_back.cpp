@@ -109,17 +109,7 @@ private:
             solver_.status_ = AdapterStatus::EdgeNotBuilt; // no spline passes through its points now
             return false;
         }
-        return record.ends.size() != 2 || BuildConicArc(object, record);
-    }
-
-    // From end to end of the hyperbola or parabola that was built.
-    bool BuildConicArc(DPKHandle object, const Record& record) {
-        const Handle(Geom2d_Curve) conic = GetEdgeCurve(built_[object], solver_.face_).curve;
-        const double first = ProjectPointOnCurve(solver_.Place(record.ends[0]), conic);
-        double last = ProjectPointOnCurve(solver_.Place(record.ends[1]), conic);
-        if (std::abs(first - last) < samePlace) last = first + samePlace;
-        record.curve->SetRange(first, last);
-        return Join(object, record, conic, first, last);
+        return true;
     }
 
     bool BuildLine(DPKHandle object, const Record& record) {

@@ -42,8 +42,8 @@ TEST_F(Sketch, EachKindOfEdgeBecomesItsObjectsOnce) {
         {"arc", MakeCircleEdge({1, 2}, 3, 0, 2, face), 3, 2},
         {"ellipse", MakeEllipseArcEdge({1, 2}, 3, 2, 0.3, 0, 2 * pi, face), 1, 0},
         {"elliptic arc", MakeEllipseEdge({1, 2}, 3, 2, 0.3, 1, 2, face), 3, 2},
-        {"hyperbola", MakeHyperbolaEdge(hyperbola, -1, 1, face), 3, 2},
-        {"parabola", MakeParabolaEdgeByFocus({1, 0}, {0, 0}, -3, 3, face), 3, 2},
+        {"hyperbola", MakeHyperbolaEdge(hyperbola, -1, 1, face), 1, 0},
+        {"parabola", MakeParabolaEdgeByFocus({1, 0}, {0, 0}, -3, 3, face), 1, 0},
         {"spline", MakeSplineEdge({{0, 0}, {1, 2}, {3, 1}, {5, 5}}, face), 1, 0},
         {"point", MakeVertex({3, 3}, face), 1, 0},
     };
@@ -103,13 +103,11 @@ TEST_F(Sketch, EdgesThatShareAVertexGoOnSharingIt) {
     }
 }
 
-TEST_F(Sketch, ArcsFollowTheirEnds) {
-    const TopoDS_Edge arcs[] = {MakeCircleEdge({0, 0}, 5, 0.5, 2.5, face),
-                                MakeEllipseEdge({0, 0}, 5, 3, 0.2, 0.5, 2.5, face),
-                                MakeParabolaEdgeByFocus({0, 1}, {0, 0}, -1, 1, face),
-                                MakeHyperbolaEdge(MakeHyperbola2d({5, 0}, {0, 0}, {3, 0}), -1, 1, face)};
-    for (const TopoDS_Edge& arc : arcs) {
-        SCOPED_TRACE(GetEdgeCurveType(arc, face));
+TEST_F(Sketch, ArcsOfCirclesAndEllipsesFollowTheirEnds) {
+    for (const bool circular : {true, false}) {
+        SCOPED_TRACE(circular ? "circle" : "ellipse");
+        const TopoDS_Edge arc =
+            circular ? MakeCircleEdge({0, 0}, 5, 0.5, 2.5, face) : MakeEllipseEdge({0, 0}, 5, 3, 0.2, 0.5, 2.5, face);
         const DPKHandle edge = solver->AddShape(arc);
         const DPKHandle first = solver->AddShape(End(arc, 0)), last = solver->AddShape(End(arc, 1));
         const gp_Pnt2d target(At(ShapeOf(first)).XY() + gp_XY(1, 0.5));

@@ -33,9 +33,9 @@ TEST_F(Exchange, EveryKindComesBackAndStillHolds) {
     ASSERT_TRUE(imported.OnNewDocument());
     ASSERT_TRUE(imported.ImportFrom(Path("all.dkx")));
     EXPECT_EQ(boxes->said.back(), "Model was successfully imported" + lost);
-    // The ends of segments and arcs come as points with incidences of their own: two for each of seven segments and
+    // The ends of segments and arcs come as points with incidences of their own: two for each of five segments and
     // arcs.
-    EXPECT_EQ(CountConstraints(imported), CountConstraints(*document) + 2 * 7);
+    EXPECT_EQ(CountConstraints(imported), CountConstraints(*document) + 2 * 5);
     std::map<QString, int> kinds;
     for (const TDF_Label& label : CollectChildLabels(imported.GetSketchLabel()))
         if (const QString text = imported.DescribeLabel(label); !text.isEmpty()) ++kinds[text.section(": ", 1)];
