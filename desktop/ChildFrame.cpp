@@ -60,6 +60,9 @@ Document* ChildFrame::GetDocument() const {
 }
 
 void ChildFrame::Activate() {
+    // The keys may belong to a bar that floats beside the main window.
+    if (const QWidget* active = QApplication::activeWindow(); active && active->windowType() == Qt::Tool)
+        activateWindow();
     show();
     if (QMdiArea* area = mdiArea()) area->setActiveSubWindow(this);
     if (View* view = GetActiveView()) view->setFocus();

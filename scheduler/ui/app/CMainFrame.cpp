@@ -60,15 +60,26 @@ CMainFrame::CMainFrame() {
             state.Check(state.enabled && workspaceBar_->isVisible());
         });
     OnCommand(
-        cmdFocusWorkspace, [this] { tree_->setFocus(); },
+        cmdFocusWorkspace,
+        [this] {
+            tree_->activateWindow(); // it may float beside the main window
+            tree_->setFocus();
+        },
         [this](desktop::CommandState& state) { state.Enable(workspaceBar_->isVisible()); });
     // The tree keeps commands from the window in front, but nobody shall be caught there.
     for (const int command :
          {cmdFocusJobsTable, cmdFocusGanttChart, cmdFocusResourceTable, cmdFocusResourceChart, cmdFocusDiagram})
         OnCommand(command, [this, command] {
             if (!tree_->hasFocus() || !GetActiveFrame()) return;
+            const auto goOn = [this, command] {
+                if (!tree_->hasFocus()) QXUIApp::get().Execute(command);
+            };
             GetActiveFrame()->Activate();
-            if (!tree_->hasFocus()) QXUIApp::get().Execute(command);
+            if (workspaceBar_->isFloating()) // this window comes up later
+                connect(qApp, &QApplication::focusChanged, this, goOn,
+                        Qt::ConnectionType(Qt::AutoConnection | Qt::SingleShotConnection));
+            else
+                goOn();
         });
 }
 

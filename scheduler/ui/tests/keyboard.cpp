@@ -6,6 +6,7 @@
 #include "scheduler/ui/views/QXUITableView.h"
 
 #include <QClipboard>
+#include <QDockWidget>
 #include <QMenu>
 #include <QMenuBar>
 #include <QPrinter>
@@ -40,7 +41,7 @@ protected:
     static void select(const char* name) {
         comeBack();
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_0, Qt::AltModifier);
-        ASSERT_EQ(QApplication::focusWidget(), &tree());
+        ASSERT_TRUE(QTest::qWaitFor([] { return tree().hasFocus(); }));
         QTest::qWait(QApplication::keyboardInputInterval() + 50);
         QTest::keyClicks(&tree(), name);
         ASSERT_TRUE(tree().currentItem()->text(0).startsWith(name)) << tree().currentItem()->text(0).toStdString();
@@ -111,12 +112,20 @@ TEST_F(Keyboard, AMenuLeftAndOpenedAgainGivesTheFocusBack) {
 TEST_F(Keyboard, TheTreeIsLeftAsItWasEntered) {
     addJob(newProject(), "Weld", 2);
     const auto& frame = dynamic_cast<QXUIMultiViewFrm&>(*app().getActiveFrame());
-    for (const Qt::Key key : {Qt::Key_2, Qt::Key_1}) {
-        select("Weld");
-        QTest::keyClick(&tree(), key, Qt::AltModifier);
-        EXPECT_EQ(QApplication::focusWidget(), frame.GetActiveView());
-        EXPECT_EQ(dynamic_cast<QXUITableView*>(frame.GetActiveView()) != nullptr, key == Qt::Key_1);
+    auto* bar = app().getFrame()->findChild<QDockWidget*>();
+    for (const bool floats : {false, true}) {
+        bar->setFloating(floats);
+        for (const Qt::Key key : {Qt::Key_2, Qt::Key_1}) {
+            select("Weld");
+            QTest::keyClick(&tree(), key, Qt::AltModifier);
+            EXPECT_TRUE(QTest::qWaitFor([&] {
+                const QWidget* view = frame.GetActiveView();
+                return QApplication::focusWidget() == view &&
+                       (dynamic_cast<const QXUITableView*>(view) != nullptr) == (key == Qt::Key_1);
+            })) << floats;
+        }
     }
+    bar->setFloating(false);
 }
 
 TEST_F(Keyboard, TheWindowOfAnOldScheduleLeavesTheFocusWhereItIs) {
