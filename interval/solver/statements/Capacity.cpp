@@ -320,15 +320,9 @@ bool Capacity::someStayClose(const Core& core) const {
     return false;
 }
 
-// How long a task lasts hangs on other times.
-bool Capacity::someDurationIsTied(const Core& core) const {
-    const auto isDuration = [this](Side side) {
-        return std::any_of(tasks.begin(), tasks.end(), [side](const Task& task) {
-            return !isConstant(task.duration) && variableOf(task.duration.side) == variableOf(side);
-        });
-    };
-    return std::any_of(core.precedences().begin(), core.precedences().end(),
-                       [&](const Precedence& arc) { return isDuration(arc.from) || isDuration(arc.to); });
+// How long a task lasts is open: it may hang on other times, or be what the search is for.
+bool Capacity::someDurationIsOpen(const Core& core) const {
+    return std::any_of(tasks.begin(), tasks.end(), [&core](const Task& task) { return !core.fixed(task.duration); });
 }
 
 // The smallest sets of tasks that take too much together, whenever they run. Those that some capacities suffice for
@@ -396,7 +390,7 @@ bool Capacity::prepareTree(Core& core) {
     constexpr std::size_t mostTasks = 20, mostPrecedences = 2000;
     if (std::exchange(isPrepared, true) || tasks.size() > mostTasks) return true;
     if (core.precedences().size() > mostPrecedences) return true;
-    if (!someStayClose(core) && !someDurationIsTied(core)) return true;
+    if (!someStayClose(core) && !someDurationIsOpen(core)) return true;
     const std::vector<Overload> overloads = findOverloads(core);
     if (overloads.empty()) return true;
     orders.assign(tasks.size() * tasks.size(), noLiteral);

@@ -13,9 +13,9 @@
 //
 // What is learnt from points in time holds only there: where a few tasks don't fit into a phase that may lie anywhere,
 // a tree search would find that out moment by moment. So where precedences keep some of a small group close together,
-// or tell how long one of them lasts, it decides on orders. Of tasks that take too much together, some two follow each
-// other: there is a boolean for each such pair, and a clause for each such set. Elsewhere these would only slow down
-// the search.
+// or it is open how long one of them lasts, it decides on orders. Of tasks that take too much together, some two follow
+// each other: there is a boolean for each such pair, and a clause for each such set. Elsewhere these would only slow
+// down the search.
 namespace interval {
 
 class Capacity final : public Statement {
@@ -76,7 +76,7 @@ private:
         return static_cast<std::size_t>(first) * tasks.size() + static_cast<std::size_t>(second);
     }
     bool someStayClose(const Core& core) const;
-    bool someDurationIsTied(const Core& core) const;
+    bool someDurationIsOpen(const Core& core) const;
     std::vector<Overload> findOverloads(const Core& core) const;
     bool stateOrder(Core& core, int first, int second, Literal order);
     bool keepApart(Core& core, const Overload& overload);

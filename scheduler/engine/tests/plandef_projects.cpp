@@ -222,28 +222,30 @@ TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
     constexpr int hour = 3600;
     struct Case {
         const char* text;
-        double most;
+        double most, mostForTwo; // when one works at a time, or two
     };
     const Case cases[] = {
-        {"total = A.Duration + B.Duration + C.Duration;", 12 * hour},
-        {"total = 1.2 * A.Duration + 1.2 * B.Duration + 1.2 * C.Duration;", 1.2 * 12 * hour},
-        {"total = 0.5 * A.Duration - 1.5 * B.Finish + 0.25;", 0.5 * 8 * hour + 0.25},
-        {"total <= A.Duration - C.Duration; total < 0;", -1e-4},
+        {"total = A.Duration + B.Duration + C.Duration;", 12 * hour, 20 * hour},
+        {"total = 1.2 * A.Duration + 1.2 * B.Duration + 1.2 * C.Duration;", 1.2 * 12 * hour, 1.2 * 20 * hour},
+        {"total = 0.5 * A.Duration - 1.5 * B.Finish + 0.25;", 0.5 * 8 * hour + 0.25, 0.5 * 8 * hour + 0.25},
+        {"total <= A.Duration - C.Duration; total < 0;", -1e-4, -1e-4},
     };
-    for (const bool isCrew : {false, true})
-        for (const auto& [text, most] : cases) {
+    enum class By { machine, crew, people };
+    for (const By by : {By::machine, By::crew, By::people})
+        for (const auto& [text, most, mostForTwo] : cases) {
             SCOPED_TRACE(text);
             NamedProject p(12 * hour);
-            IQXEResource& machine = p.resource("Machine");
+            IQXEResource &machine = p.resource("Machine"), &other = p.resource("Other");
+            IQXEResourcePool& people = p.pool("People", {&machine, &other});
             IQXEDiscreteResource& crew = p.object<IQXEDiscreteResource>("Crew", (IQXEDiscreteResourceClass*)nullptr);
             crew.SetCapacityValue(3, 3);
             for (const char* name : {"A", "B", "C"}) {
                 IQXEJob& job = p.job(name, 0);
                 job.SetDurationValue(0, 8 * hour);
-                if (isCrew)
+                if (by == By::machine) job.QXIAttachResource(&machine, "", true, nullptr, nullptr);
+                if (by == By::crew)
                     job.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 2, 2, &p.s));
-                else
-                    job.QXIAttachResource(&machine, "", true, nullptr, nullptr);
+                if (by == By::people) job.QXIAttachPool(&people, 1, true, true, nullptr, nullptr);
             }
             IQXERealVariable& total = IQXERealVariable::create("total", &p.s);
             total.SetValue(-p.s.GetRealBound(), p.s.GetRealBound());
@@ -256,7 +258,7 @@ TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
             p.s.GetCurrentSolution();
             double low = 0, high = 0;
             total.GetValue(low, high);
-            EXPECT_NEAR(high, most, 1e-3);
+            EXPECT_NEAR(high, by == By::people ? mostForTwo : most, 1e-3);
         }
 }
 
