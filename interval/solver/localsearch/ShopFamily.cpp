@@ -1,96 +1,118 @@
 #include "interval/solver/localsearch/ShopFamily.h"
 #include <algorithm>
+#include <bit>
 #include <numeric>
 
 namespace interval {
 
-ShopFamily::ShopFamily(const Network& network) : network(network), byMachine(network.capacities.size()) {
+namespace {
+constexpr double firstShare = 0.6; // of the founders' mean distance
+constexpr double leastApart = 0.01;
+constexpr double narrower = 0.8;
+constexpr int pace = 40; // children for each member, until they may be closer
+
+const auto isShorter = [](const ShopFamily::Schedule& a, const ShopFamily::Schedule& b) { return a.length < b.length; };
+} // namespace
+
+ShopFamily::ShopFamily(const Network& network, int size) : network(network), size(size), apart(leastApart) {
+    constexpr std::size_t mostCompared = 32; // of many tasks, each is compared with some
+    std::vector<std::vector<int>> byMachine(network.capacities.size());
     for (int i = 0; i < network.size(); ++i)
         for (const Network::Use& use : network.uses(i)) byMachine[use.resource].push_back(i);
-}
-
-void ShopFamily::found(int newSize) {
-    members.clear();
-    size = newSize;
-    born = fruitless = 0;
-    apart = leastApart;
+    for (const std::vector<int>& machine : byMachine)
+        for (std::size_t i = 0; i < machine.size(); ++i)
+            for (std::size_t k = i + 1; k < std::min(machine.size(), i + mostCompared); ++k)
+                pairs.push_back({machine[i], machine[k]});
 }
 
 void ShopFamily::take(const Schedule& schedule) {
-    constexpr double firstShare = 0.6, narrower = 0.8;
-    constexpr std::size_t patience = 3; // schedules without gain, for each member
+    Member member{schedule, std::vector<std::uint64_t>(pairs.size() / 64 + 1)};
+    for (std::size_t i = 0; i < pairs.size(); ++i)
+        if (schedule.places[pairs[i].first] < schedule.places[pairs[i].second])
+            member.orders[i / 64] |= std::uint64_t{1} << i % 64;
+    receive(std::move(member));
+    while (isSpent()) beginNext();
+}
+
+bool ShopFamily::isSpent() const { return !needsFounders() && (members.size() < 2 || apart < leastApart); }
+
+void ShopFamily::beginNext() {
+    std::vector<Member> spent = std::exchange(members, {});
+    born = 0;
+    apart = leastApart;
+    united = !united && !waiting.empty();
+    if (united)
+        unite(std::move(spent));
+    else
+        waiting = std::move(spent);
+}
+
+// The best of both come first: they decide how far apart all have to be.
+void ShopFamily::unite(std::vector<Member> others) {
+    std::vector<Member> first = std::exchange(waiting, {});
+    for (std::vector<Member>* all : {&first, &others}) std::sort(all->begin(), all->end(), isShorter);
+    for (std::size_t i = 0; i < std::max(first.size(), others.size()); ++i)
+        for (std::vector<Member>* all : {&first, &others})
+            if (i < all->size()) receive(std::move((*all)[i]));
+}
+
+void ShopFamily::receive(Member member) {
+    admit(std::move(member));
     ++born;
-    fruitless = admit(schedule) ? 0 : fruitless + 1;
-    if (born == size) apart = std::max(leastApart, firstShare * meanDistance());
-    if (born <= size || fruitless <= static_cast<int>(patience * members.size())) return;
-    fruitless = 0;
-    apart *= narrower;
+    if (born == size)
+        apart = std::max(leastApart, firstShare * meanDistance());
+    else if (born > size && (born - size) % (pace * size) == 0)
+        apart *= narrower;
 }
 
-// True: the family gained by it. A schedule has to be better than those it is near to, and replaces them; or else
-// better than the worst.
-bool ShopFamily::admit(const Schedule& schedule) {
-    const auto near = std::partition(members.begin(), members.end(),
-                                     [&](const Schedule& known) { return distance(schedule, known) > apart; });
-    const auto isShorter = [](const Schedule& a, const Schedule& b) { return a.length < b.length; };
+// It has to be better than those it is near to, and replaces them; or else better than the worst.
+void ShopFamily::admit(Member member) {
+    const auto isFar = [&](const Member& known) { return distance(member, known) > apart; };
+    const auto near = std::partition(members.begin(), members.end(), isFar);
     if (near != members.end()) {
-        const Value best = std::min_element(near, members.end(), isShorter)->length;
-        if (best < schedule.length) return false;
-        const bool gains = schedule.length < best || members.end() - near > 1;
+        if (std::min_element(near, members.end(), isShorter)->length < member.length) return;
         members.erase(near, members.end());
-        members.push_back(schedule);
-        return gains;
+    } else if (static_cast<int>(members.size()) == size) {
+        const auto worst = std::max_element(members.begin(), members.end(), isShorter);
+        if (worst->length <= member.length) return;
+        members.erase(worst);
     }
-    if (static_cast<int>(members.size()) < size) {
-        members.push_back(schedule);
-        return true;
-    }
-    Schedule& worst = *std::max_element(members.begin(), members.end(), isShorter);
-    if (!isShorter(schedule, worst)) return false;
-    worst = schedule;
-    return true;
+    members.push_back(std::move(member));
 }
 
-std::vector<int> ShopFamily::breed(Random& random) const {
-    const int count = static_cast<int>(members.size());
-    const int first = random.below(count), other = random.below(count - 1), second = other + (other >= first);
-    const std::vector<Value> starts = cross(members[first], members[second], random);
-    const std::vector<int>& places = members[first].places;
-    std::vector<int> order(starts.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(),
-              [&](int x, int y) { return starts[x] != starts[y] ? starts[x] < starts[y] : places[x] < places[y]; });
-    return order;
-}
-
-// One stretch of time from the second schedule, the rest from the first. A task that the seam would put before one that
+// One stretch of time from the second parent, the rest from the first. A task that the seam would put before one that
 // it waits for comes right behind it.
-std::vector<Value> ShopFamily::cross(const Schedule& first, const Schedule& second, Random& random) const {
+ShopFamily::Child ShopFamily::breed(Random& random) const {
     constexpr double share = 0.3; // of the length; the stretch may begin before the schedule, or end behind it
+    const int count = static_cast<int>(members.size());
+    const int i = random.below(count), k = random.below(count - 1);
+    const Schedule &first = members[i], &second = members[k + (k >= i)];
     const double length = static_cast<double>(first.length);
     const double begin = (random.below(1001) * (1 + share) / 1000 - share) * length, end = begin + share * length;
+
+    Child child;
     std::vector<Value> starts = first.starts;
-    for (std::size_t i = 0; i < starts.size(); ++i) {
-        const double middle = static_cast<double>(first.starts[i]) / 2 + static_cast<double>(second.starts[i]) / 2;
-        if (middle >= begin && middle < end) starts[i] = second.starts[i];
+    for (int x = 0; x < network.size(); ++x) {
+        const double middle = static_cast<double>(first.starts[x]) / 2 + static_cast<double>(second.starts[x]) / 2;
+        if (middle < begin || middle >= end) continue;
+        starts[x] = second.starts[x];
+        child.adopted.push_back(x);
     }
     for (int x : network.order)
         for (const Network::Link& link : network.before(x)) starts[x] = std::max(starts[x], starts[link.moment]);
-    return starts;
+
+    child.order.resize(starts.size());
+    std::iota(child.order.begin(), child.order.end(), 0);
+    std::sort(child.order.begin(), child.order.end(), [&](int x, int y) {
+        return starts[x] != starts[y] ? starts[x] < starts[y] : first.places[x] < first.places[y];
+    });
+    return child;
 }
 
-// In how many orders of two tasks on a machine they differ, as a share. Of many tasks, each is compared with some.
-double ShopFamily::distance(const Schedule& a, const Schedule& b) const {
-    constexpr std::size_t mostCompared = 32;
-    int compared = 0, different = 0;
-    for (const std::vector<int>& machine : byMachine)
-        for (std::size_t i = 0; i < machine.size(); ++i)
-            for (std::size_t k = i + 1; k < std::min(machine.size(), i + mostCompared); ++k) {
-                const int x = machine[i], y = machine[k];
-                ++compared;
-                different += (a.places[x] < a.places[y]) != (b.places[x] < b.places[y]);
-            }
-    return compared > 0 ? static_cast<double>(different) / compared : 0;
+double ShopFamily::distance(const Member& a, const Member& b) const {
+    int different = 0;
+    for (std::size_t i = 0; i < a.orders.size(); ++i) different += std::popcount(a.orders[i] ^ b.orders[i]);
+    return different / std::max(1.0, static_cast<double>(pairs.size()));
 }
 
 double ShopFamily::meanDistance() const {

@@ -6,8 +6,12 @@
 //
 // A schedule between two good ones is new only as long as those differ. If the best were always kept, all would soon be
 // alike, and poor. So any two have to differ in some share of their orders: at first in more than half of what founders
-// do that know nothing of each other, then, whenever nothing more is gained, in less. So the family closes in on the
-// best place slowly, and there it ends (C. Segura and others, explicit control of diversity).
+// do that know nothing of each other, then in less and less. So the family closes in on the best place slowly, and
+// there it is spent (C. Segura and others, explicit control of diversity).
+//
+// That place is the best of a region, seldom of all. So the next family is founded anew and knows nothing of the first.
+// When it is spent, too, the two become one, whose members have to differ as much as at first; mostly it gets further
+// than both. It waits for the next family in turn.
 namespace interval {
 
 class ShopFamily {
@@ -17,30 +21,39 @@ public:
         std::vector<Value> starts;
         std::vector<int> places; // decide between equal starts
     };
+    struct Child {
+        std::vector<int> order;   // of all tasks; it respects the links
+        std::vector<int> adopted; // tasks that start as in the second parent; all others do as in the first
+    };
 
-    explicit ShopFamily(const Network& network);
+    ShopFamily(const Network& network, int size);
 
-    void found(int size); // begins a new one
     bool needsFounders() const { return born < size; }
-    bool isSpent() const { return !needsFounders() && (members.size() < 2 || apart < leastApart); }
     void take(const Schedule& schedule); // if it is good enough
 
-    // An order of all tasks that respects the links: in a stretch of time as in one member, before and behind it as in
-    // another. So what is good in either stays together.
-    std::vector<int> breed(Random& random) const;
+    // In a stretch of time like one member, before and behind it like another. So what is good in either stays
+    // together.
+    Child breed(Random& random) const;
 
 private:
-    static constexpr double leastApart = 0.02; // as a share of all orders of two tasks on a machine
+    struct Member : Schedule {
+        std::vector<std::uint64_t> orders; // a bit for each two tasks of a machine: which of them comes first
+    };
 
     const Network& network;
-    std::vector<std::vector<int>> byMachine;
-    std::vector<Schedule> members;
-    int size = 0, born = 0, fruitless = 0;
-    double apart = leastApart;
+    const int size;
+    std::vector<std::pair<int, int>> pairs; // whose orders are compared
+    std::vector<Member> members, waiting;   // the family, and a spent one
+    int born = 0;
+    double apart; // how much members have to differ, as a share of all pairs
+    bool united = false;
 
-    std::vector<Value> cross(const Schedule& first, const Schedule& second, Random& random) const;
-    bool admit(const Schedule& schedule);
-    double distance(const Schedule& a, const Schedule& b) const;
+    bool isSpent() const;
+    void beginNext();
+    void unite(std::vector<Member> others);
+    void receive(Member member);
+    void admit(Member member);
+    double distance(const Member& a, const Member& b) const;
     double meanDistance() const;
 };
 

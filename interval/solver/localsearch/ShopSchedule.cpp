@@ -51,7 +51,8 @@ ShopSchedule::ShopSchedule(const Network& network) : objective(network.objective
         }
     tie(network);
     order.resize(origin);
-    places.resize(origin);
+    places.resize(origin + 2, -1);
+    path.resize(origin);
     open.resize(origin + 2);
     marked.resize(origin + 2);
 }
@@ -99,6 +100,7 @@ void ShopSchedule::tie(const Network& network) {
     for (int x = 0; x < origin; ++x)
         if (waits[forward][x].link == nobody) wait(x, origin, forward);
     wait(objective, origin, backward);
+    waits[forward][origin].link = objective;
 }
 
 void ShopSchedule::arrange(const std::vector<int>& tasks) {
@@ -111,6 +113,9 @@ void ShopSchedule::arrange(const std::vector<int>& tasks) {
     }
     for (int x : last) join(x, nobody);
     sort();
+    focusBegin = 0;
+    focusEnd = origin;
+    findExits();
     updateWays(0, origin - 1);
 }
 
@@ -132,6 +137,54 @@ void ShopSchedule::sort() {
     }
 }
 
+void ShopSchedule::focus(const std::vector<int>& tasks) {
+    if (tasks.empty()) return;
+    const auto isEarlier = [this](int a, int b) { return start(a) < start(b); };
+    const auto [first, last] = std::minmax_element(tasks.begin(), tasks.end(), isEarlier);
+    const Value more = length() / 20, begin = start(*first) - more, end = start(*last) + more;
+    sortByStart();
+    focusBegin = focusEnd = 0;
+    for (int x : order) {
+        focusBegin += start(x) < begin;
+        focusEnd += start(x) <= end;
+    }
+    findExits();
+    findLength();
+}
+
+// What begins at the same time keeps its order. A pause that leads back in time comes before the moment it leads to.
+void ShopSchedule::sortByStart() {
+    const auto begin = [this](int x) { return std::min(start(x), ways[forward][x]); };
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return begin(a) < begin(b); });
+    for (int i = 0; i < origin; ++i) places[order[i]] = i;
+}
+
+void ShopSchedule::findExits() {
+    exits.clear();
+    const auto add = [this](Exit exit) {
+        const int from = comesFrom(exit);
+        if (from != nobody && places[from] < focusEnd) exits.push_back(exit);
+    };
+    for (int i = focusEnd; i < origin; ++i)
+        for (bool byMachine : {true, false}) add({order[i], byMachine});
+    add({origin, false});
+}
+
+int ShopSchedule::comesFrom(const Exit& exit) const {
+    const Waits& all = waits[forward][exit.to];
+    return exit.byMachine ? all.machine : all.link;
+}
+
+void ShopSchedule::findLength() {
+    longest = Network::noWay;
+    for (const Exit& exit : exits) {
+        const Value length = ways[forward][comesFrom(exit)] + ways[backward][exit.to];
+        if (length <= longest) continue;
+        longest = length;
+        longestExit = exit;
+    }
+}
+
 // On the machine.
 void ShopSchedule::join(int first, int second) {
     if (first != nobody) waits[backward][first].machine = second;
@@ -148,32 +201,47 @@ void ShopSchedule::updateWays(int from, int to) {
     };
     const auto forth = pass(forward), back = pass(backward);
     const int* all = order.data();
-    const int together = std::min(origin - from, to + 1);
+    const int together = std::min(focusEnd - from, to + 1 - focusBegin);
 #pragma GCC unroll 4
     for (int i = 0; i < together; ++i) {
         forth(all[from + i]);
         back(all[to - i]);
     }
 #pragma GCC unroll 4
-    for (int i = from + together; i < origin; ++i) forth(all[i]);
+    for (int i = from + together; i < focusEnd; ++i) forth(all[i]);
 #pragma GCC unroll 4
-    for (int i = to - together; i >= 0; --i) back(all[i]);
+    for (int i = to - together; i >= focusBegin; --i) back(all[i]);
+    findLength();
 }
 
-void ShopSchedule::findPath(std::vector<int>& path, std::uint64_t coins) const {
-    path.clear();
-    const Value* all = ways[forward].data();
-    for (int x = objective; x != origin; coins = std::rotr(coins, 1)) {
-        path.push_back(x);
-        const auto [machine, link] = waits[forward][x];
-        const Value way = start(x);
-        const bool byMachine = all[link] != way || (all[machine] == way && (coins & 1));
+std::span<const ShopSchedule::Stop> ShopSchedule::findPath(std::uint64_t coins) {
+    const Value *forth = ways[forward].data(), *back = ways[backward].data();
+    Stop *const end = path.data() + path.size(), *stop = end;
+    int x = comesFrom(longestExit), next = -1;
+    bool byMachine = false;
+    for (; places[x] >= focusBegin; coins = std::rotr(coins, 1)) {
+        const Waits before = waits[forward][x], after = waits[backward][x];
+        const Value duration = durations[x], way = forth[x] - duration, rest = back[x] - duration;
+        const Value byNeighbour = forth[before.machine], byLink = forth[before.link];
+        *--stop = {.task = x,
+                   .leadsOn = after.machine == next && machines[x] >= 0,
+                   .isFirst = {way == forth[origin], rest == back[origin]},
+                   .duration = duration,
+                   .way = {forth[x], back[x]},
+                   .byMachine = {byNeighbour, back[after.machine]},
+                   .byLink = {byLink, back[after.link]}};
+        byMachine = byLink != way || (byNeighbour == way && (coins & 1));
+        next = x;
         if (byMachine)
-            x = machine;
+            x = before.machine;
         else
-            x = link;
+            x = before.link;
     }
-    std::reverse(path.begin(), path.end());
+    if (stop != end) {
+        stop->isFirst[forward] |= byMachine;
+        end[-1].isFirst[backward] |= longestExit.byMachine;
+    }
+    return {stop, end};
 }
 
 bool ShopSchedule::canMove(int task, int target, Direction d) {
@@ -198,8 +266,8 @@ bool ShopSchedule::canMove(int task, int target, Direction d) {
 void ShopSchedule::move(int task, int target, Direction d) {
     const int from = places[task], to = places[target];
     const auto joinAlong = [&](int a, int b) { d == forward ? join(a, b) : join(b, a); };
-    joinAlong(before(task, d), before(task, reverse(d)));
-    joinAlong(task, before(target, reverse(d)));
+    joinAlong(waits[d][task].machine, waits[reverse(d)][task].machine);
+    joinAlong(task, waits[reverse(d)][target].machine);
     joinAlong(target, task);
     shiftOrder(task, d, from, to);
     updateWays(std::min(from, to), std::max(from, to));

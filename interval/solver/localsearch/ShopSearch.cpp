@@ -4,52 +4,71 @@
 namespace interval {
 
 namespace {
-constexpr long firstPatience = 1000, mostPatience = 3000; // moves without gain that end a round
-constexpr int ruleNoise = 50;                             // percent
-constexpr long stopCheck = 64;                            // moves
+constexpr long firstPatience = 1000, mostPatience = 3000; // moves without gain that end the search around a founder
+constexpr long stretchPatience = 1000, childPatience = 300;
+constexpr int ruleNoise = 50;  // percent
+constexpr long stopCheck = 64; // moves
+
+double countPairs(const Network& network) { // of tasks on one machine
+    double pairs = 0;
+    std::vector<int> load(network.capacities.size());
+    for (int i = 0; i < network.size(); ++i)
+        for (const Network::Use& use : network.uses(i)) pairs += load[use.resource]++;
+    return pairs;
+}
+
+// Large shops have more regions: 8 members for 15 x 15, 17 for 20 x 20.
+int familySize(double pairs) { return static_cast<int>(std::clamp(pairs / 220, 8.0, 18.0)); }
 } // namespace
 
 ShopSearch::ShopSearch(Network all)
-    : ScheduleSearch(std::move(all)), rule(network), tabu(network), family(network), patience(firstPatience) {
-    std::vector<double> load(network.capacities.size());
-    for (int i = 0; i < network.size(); ++i)
-        for (const Network::Use& use : network.uses(i)) pairs += load[use.resource]++;
-    const double scale = pairs / 700; // large shops have many more regions: 8 members for 15 x 15, 29 for 20 x 20
-    members = static_cast<int>(std::clamp(scale * scale, 8.0, 30.0));
-    family.found(members);
-}
+    : ScheduleSearch(std::move(all)),
+      pairs(countPairs(network)),
+      rule(network),
+      tabu(network),
+      family(network, familySize(pairs)),
+      foundersPatience(firstPatience) {}
 
 bool ShopSearch::searchRound(Core& core, Value aim, Value length, long& work) {
-    if (family.isSpent()) family.found(members);
     if (!given.empty()) {
         tabu.schedule.arrange(orderOf(given));
         given.clear();
+        shorten(core, aim, childPatience, work);
     } else if (family.needsFounders()) {
         tabu.schedule.arrange(rule.order(begun ? ruleNoise : 0, random));
         begun = true;
+        shorten(core, aim, foundersPatience, work);
+        foundersPatience = std::min(mostPatience, foundersPatience * 3 / 2);
     } else {
-        tabu.schedule.arrange(family.breed(random));
+        const ShopFamily::Child child = family.breed(random);
+        tabu.schedule.arrange(child.order);
+        tabu.schedule.focus(child.adopted);
+        shorten(core, aim, stretchPatience, work);
+        shorten(core, aim, childPatience, work);
     }
-    const ShopFamily::Schedule found = shorten(core, aim, work);
-    patience = std::min(mostPatience, patience * 3 / 2);
+    const ShopFamily::Schedule found = present();
     family.take(found);
     if (found.length >= length) return false;
     moments = found.starts;
     return true;
 }
 
-ShopFamily::Schedule ShopSearch::shorten(Core& core, Value aim, long& work) {
-    ShopFamily::Schedule best = present();
+// Until nothing was gained for some moves; leaves the best schedule that it met.
+void ShopSearch::shorten(Core& core, Value aim, long patience, long& work) {
+    ShopSchedule& schedule = tabu.schedule;
     const long before = tabu.work;
-    for (long lastGain = tabu.moves(); tabu.moves() - lastGain < patience && best.length > aim;) {
+    Value best = schedule.length();
+    shortest = schedule.inOrder();
+    for (long lastGain = tabu.moves(); tabu.moves() - lastGain < patience && best > aim;) {
         if (tabu.moves() % stopCheck == 0 && core.stopped()) break;
-        if (!tabu.step(best.length)) break;
-        if (tabu.schedule.length() >= best.length) continue;
-        best = present();
+        if (!tabu.step(best)) break;
+        if (schedule.length() >= best) continue;
+        best = schedule.length();
+        shortest = schedule.inOrder();
         lastGain = tabu.moves();
     }
+    schedule.arrange(shortest);
     work -= tabu.work - before + 10L * network.size();
-    return best;
 }
 
 ShopFamily::Schedule ShopSearch::present() const {

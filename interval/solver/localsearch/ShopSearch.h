@@ -13,9 +13,9 @@
 // other before and behind it (ShopFamily).
 //
 //   1. The founders of a family are made by a dispatching rule, with some noise, and shortened.
-//   2. Each child is bred from two members and shortened. It stays if it is better than those it is like, or than the
-//      worst.
-//   3. When all have become alike, the family is spent, and the next one is founded.
+//   2. Each child is bred from two members. First it is shortened around the stretch of time in which its parents meet,
+//      where moves are cheap and needed most, then everywhere. It stays if it is better than those it is like, or than
+//      the worst.
 //
 // A schedule that the tree search found is shortened, too, and taken in like a child.
 namespace interval {
@@ -35,18 +35,18 @@ protected:
     }
 
 private:
+    const double pairs; // of tasks on one machine
     DispatchRule rule;
     TabuSearch tabu;
     ShopFamily family;
     Random random;
     std::vector<Value> given; // a schedule of the tree search, to go on from
-    double pairs = 0;
-    int members = 0; // of a family
-    long patience;
+    long foundersPatience;
     bool begun = false;
+    std::vector<int> shortest; // the order of the best schedule while one is shortened
 
     std::vector<int> orderOf(const std::vector<Value>& starts) const;
-    ShopFamily::Schedule shorten(Core& core, Value aim, long& work);
+    void shorten(Core& core, Value aim, long patience, long& work);
     ShopFamily::Schedule present() const;
 };
 

@@ -10,11 +10,7 @@ constexpr Value anything = valueLimit;
 } // namespace
 
 TabuSearch::TabuSearch(const Network& network)
-    : schedule(network),
-      stops(schedule.size() + 2),
-      newWays(schedule.size() + 2),
-      bans(std::size_t{1} << banBits),
-      rankOnMachine(schedule.size()) {
+    : schedule(network), newWays(schedule.size()), bans(std::size_t{1} << banBits), rankOnMachine(schedule.size()) {
     const int machines = static_cast<int>(network.capacities.size());
     std::vector<int> load(machines);
     int tasks = 0;
@@ -31,12 +27,12 @@ TabuSearch::TabuSearch(const Network& network)
 
 bool TabuSearch::step(Value record) {
     ++made;
-    schedule.findPath(path, random.next());
+    path = schedule.findPath(random.next());
     choose(record);
     if (best.from < 0) choose(anything);
     if (best.from < 0) return false;
     make(best);
-    work += (schedule.size() + 12 * static_cast<long>(path.size())) / 6; // as measured
+    work += (schedule.sizeInFocus() + 12 * static_cast<long>(path.size())) / 6; // as measured
     return true;
 }
 
@@ -44,26 +40,16 @@ void TabuSearch::choose(Value record) {
     best = {};
     bestValue = anything;
     const int size = static_cast<int>(path.size());
-    for (int front = 0, end; front < size; front = end) {
-        const bool onMachine = schedule.machineOf(path[front]) >= 0;
-        for (end = front + 1; end < size && onMachine && schedule.before(path[end - 1], backward) == path[end];) ++end;
-        if (end - front > 1) tryBlock(front, end - 1, record);
+    for (int front = 0, back; front < size; front = back + 1) {
+        for (back = front; path[back].leadsOn;) ++back;
+        if (back > front) tryBlock(front, back, record);
     }
 }
 
 // A block that starts the path is no shorter with another first task, nor one at its end with another last one.
 void TabuSearch::tryBlock(int front, int back, Value record) {
-    const int first = path[front], last = path[back];
-    const bool keepsFirst = schedule.isFirst(first, forward), keepsLast = schedule.isFirst(last, backward);
+    const bool keepsFirst = path[front].isFirst[forward], keepsLast = path[back].isFirst[backward];
     if (keepsFirst && keepsLast) return;
-    for (int i = front; i <= back; ++i) {
-        const int x = path[i];
-        stops[i + 1] = {schedule.duration(x),
-                        {schedule.wayByLink(x, forward), schedule.wayByLink(x, backward)},
-                        {schedule.way(x, forward), schedule.way(x, backward)}};
-    }
-    stops[front].way[forward] = schedule.way(schedule.before(first, forward), forward);
-    stops[back + 2].way[backward] = schedule.way(schedule.before(last, backward), backward);
     const int size = back - front + 1;
     if (size == 2) return tryMove<forward>(front, back, record);
 
@@ -83,7 +69,7 @@ void TabuSearch::tryMove(int from, int to, Value record) {
     const Value value = valueOf<d>(from, to);
     if (value > bestValue) return;
     if (value >= record && isForbidden({from, to})) return;
-    if (!schedule.canMove(path[from], path[to], d)) return;
+    if (!schedule.canMove(path[from].task, path[to].task, d)) return;
     if (value < bestValue) equallyGood = 0;
     bestValue = value;
     if (++equallyGood == 1 || random.oneIn(equallyGood)) best = {from, to};
@@ -95,9 +81,9 @@ template <Direction d>
 inline Value TabuSearch::valueOf(int from, int to) {
     constexpr int step = d == forward ? 1 : -1;
     constexpr Direction back = reverse(d);
-    const Stop *moved = &stops[from + 1], *target = &stops[to + 1];
-    Value way = moved[-step].way[d];
-    Value rest = std::max(target[step].way[back], moved->byLink[back]) + moved->duration;
+    const Stop *moved = &path[from], *target = &path[to];
+    Value way = moved->byMachine[d];
+    Value rest = std::max(target->byMachine[back], moved->byLink[back]) + moved->duration;
     const Value least = std::max(way, moved[step].byLink[d]) + target->way[d] - moved->way[d] + rest;
     if (least > bestValue) return least;
 
@@ -126,9 +112,9 @@ inline long& TabuSearch::ban(int before, int after) {
 // All pairs (a, b) whose order the move turns round: a was before b.
 template <class Action>
 inline void TabuSearch::forUndone(const Move& move, Action action) {
-    const int task = path[move.from];
-    for (int i = move.to; i > move.from; --i) action(task, path[i]);
-    for (int i = move.to; i < move.from; ++i) action(path[i], task);
+    const int task = path[move.from].task;
+    for (int i = move.to; i > move.from; --i) action(task, path[i].task);
+    for (int i = move.to; i < move.from; ++i) action(path[i].task, task);
 }
 
 bool TabuSearch::isForbidden(const Move& move) {
@@ -140,7 +126,7 @@ bool TabuSearch::isForbidden(const Move& move) {
 void TabuSearch::make(const Move& move) {
     const long until = made + shortestBan + random.below(longestBan - shortestBan + 1);
     forUndone(move, [&](int a, int b) { ban(a, b) = until; });
-    schedule.move(path[move.from], path[move.to], move.from < move.to ? forward : backward);
+    schedule.move(path[move.from].task, path[move.to].task, move.from < move.to ? forward : backward);
 }
 
 } // namespace interval

@@ -24,15 +24,12 @@ public:
     long work = 0; // done so far, in steps of LocalSearch::improve
 
 private:
-    struct Stop { // a task of the path, with its longest ways in both directions
-        Value duration, byLink[2], way[2];
-    };
+    using Stop = ShopSchedule::Stop;
     struct Move { // from one place in the path to another
         int from = -1, to = -1;
     };
 
-    std::vector<int> path;
-    std::vector<Stop> stops; // one more at each end: the first of the path is stops[1]
+    std::span<const Stop> path;
     std::vector<Value> newWays;
     Move best;
     Value bestValue = 0;

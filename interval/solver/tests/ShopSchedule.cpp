@@ -39,7 +39,7 @@ std::vector<Value> earliestStarts(const Network& network, const Lines& lines) {
 } // namespace
 
 TEST(ShopSchedule, FollowsEveryMove) {
-    int moved = 0, refused = 0;
+    int moved = 0, refused = 0, movedInFocus = 0;
     for (unsigned seed = 1; seed <= 300; ++seed) {
         std::mt19937 random(seed);
         const auto pick = [&](int low, int high) { return std::uniform_int_distribution<int>(low, high)(random); };
@@ -87,7 +87,28 @@ TEST(ShopSchedule, FollowsEveryMove) {
             for (int x = 0; x < network->size(); ++x) ASSERT_EQ(schedule.start(x), starts[x]) << "seed " << seed;
             ASSERT_EQ(schedule.length(), starts[network->objective]);
         }
+
+        // In focus, along the path: the length stays right, though not all ways do.
+        schedule.focus({pick(0, network->size() - 1)});
+        for (int i = 0; i < 20; ++i) {
+            const auto path = schedule.findPath(random());
+            for (const ShopSchedule::Stop& stop : path)
+                ASSERT_EQ(stop.way[forward] + stop.way[backward] - stop.duration, schedule.length()) << "seed " << seed;
+            const auto stop = std::find_if(path.begin(), path.end(), [](const auto& each) { return each.leadsOn; });
+            if (stop == path.end()) break;
+            const int task = stop->task, target = (stop + 1)->task;
+            if (!schedule.canMove(task, target, forward)) break;
+            schedule.move(task, target, forward);
+            std::vector<int>& line = lines[schedule.machineOf(task)];
+            std::iter_swap(std::find(line.begin(), line.end(), task), std::find(line.begin(), line.end(), target));
+            ASSERT_EQ(schedule.length(), earliestStarts(*network, lines)[network->objective]) << "seed " << seed;
+            ++movedInFocus;
+        }
+        schedule.arrange(schedule.inOrder());
+        const std::vector<Value> starts = earliestStarts(*network, lines);
+        for (int x = 0; x < network->size(); ++x) ASSERT_EQ(schedule.start(x), starts[x]) << "seed " << seed;
     }
     EXPECT_GT(moved, 1000);
     EXPECT_GT(refused, 100);
+    EXPECT_GT(movedInFocus, 200);
 }
