@@ -1,8 +1,6 @@
 #include "interval/solver/search/Search.h"
 #include "interval/solver/core/reals.h"
 #include <algorithm>
-#include <cmath>
-#include <numeric>
 #include <utility>
 
 namespace interval {
@@ -21,34 +19,14 @@ long luby(long i) {
 }
 } // namespace
 
-bool isExact(const Core& core, Variable x, double accuracy) {
-    const Value low = core.low(x), high = core.high(x);
-    if (low == high) return true;
-    if (core.kind(x) != Kind::real) return false;
-    if (isInfinite(low) && isInfinite(high) && (low > 0) == (high > 0)) return true;
-    if (isInfinite(low) || isInfinite(high)) return !core.mentioned(x);
-    return cellHigh(high) - cellLow(low) <= accuracy || low + 1 >= high;
-}
-
-bool resultsKnown(const Core& core, Variable firstResult, double accuracy) {
-    constexpr double share = 0.01; // of the value
-    for (Variable x = firstResult; x >= 0 && x < core.variableCount(); ++x) {
-        if (core.kind(x) != Kind::real || core.fixed(x)) continue;
-        const double low = cellLow(core.low(x)), high = cellHigh(core.high(x));
-        if (!(high - low <= std::max(accuracy, share * std::max(std::abs(low), std::abs(high))))) return false;
-    }
-    return true;
-}
-
 Search::Search(Core& core, Variable objective, std::vector<Variable> asked, Literals within, SearchOptions options)
     : core(core),
       objective(objective),
       asked(std::move(asked)),
       within(std::move(within)),
       options(options),
-      activity(core),
-      analysis(core, activity),
-      lookAhead(core, activity) {}
+      branching(core, this->asked, bestLow, this->options, counts),
+      analysis(core, branching.activity) {}
 
 Search::~Search() = default; // the core may be gone already
 
@@ -124,14 +102,14 @@ Search::Answer Search::bestOrNone() {
 
 // The statements make their order booleans. Those are no part of a solution: fixed times leave them fixed, or free.
 bool Search::prepareTree() {
-    if (modelSize == 0) modelSize = core.variableCount();
+    if (!treeBegun) branching.setModelSize(core.variableCount());
+    treeBegun = true;
     for (; readyStatements < core.statements().size(); ++readyStatements) {
         if (core.stopped()) return true;
         if (!core.statements()[readyStatements]->prepareTree(core)) return false;
     }
     if (!core.tieOrders()) return false;
-    activity.ignore(core.followingOrders());
-    factors.read(core);
+    branching.beginTree();
     return true;
 }
 
@@ -189,7 +167,7 @@ bool Search::atRoot() {
 }
 
 void Search::tidy() {
-    activity.compact();
+    branching.compact();
     const bool tooLarge = core.clauses().bytes() > options.learntBytes;
     if (core.clauses().learntCount() <= learntLimit && !tooLarge) return;
     core.reduceLearnt(core.clauses().learntCount() / 2, counts.conflicts);
@@ -236,7 +214,7 @@ void Search::beginDescent() {
     prepareFirstDecisions();
     conflictsLeft = restartUnit * luby(counts.restarts++);
     learnsNothing = true;
-    delays.clear();
+    branching.beginDescent();
 }
 
 Search::Descent Search::descend() {
@@ -275,7 +253,8 @@ Search::Descent Search::goDown() {
                 return Descent::restart;
             }
         }
-        const std::optional<Literal> next = choose();
+        const std::size_t first = firstDecisions.size();
+        const std::optional<Literal> next = branching.choose(std::span(decisions).subspan(first, level - first));
         if (!next)
             refutedAhead = true;
         else if (next->exists())
@@ -319,184 +298,14 @@ void Search::decide(Literal l) {
 
 void Search::returnTo(int level) {
     core.backTo(level);
-    activity.returnTo(level);
-    if (firstOpen.size() > static_cast<std::size_t>(level) + 1) firstOpen.resize(level + 1);
-}
-
-// ---- where to branch
-
-// Short proofs are over before it pays.
-bool Search::looksAhead() const {
-    constexpr long paysAfter = 200; // conflicts
-    return options.learning && activity.byOrders() && core.resting() && counts.conflicts > paysAfter &&
-           core.level() < static_cast<int>(firstDecisions.size() + LookAhead::deepest) && !followsBest();
-}
-
-// In one of so many descents the orders are those of the best solution. Once none better has come for long, what is
-// left is a proof, and that needs no solution.
-bool Search::followsBest() const {
-    constexpr int oneOf = 4;
-    constexpr long patience = 5000; // conflicts
-    return hasSolution() && counts.restarts % oneOf == 2 && counts.conflicts < 2 * lastGain + patience;
-}
-
-// Nothing: what was tried ahead can't be, and the core stands in that contradiction.
-std::optional<Literal> Search::choose() {
-    constexpr int roundOneOf = 3; // from the first descent on
-    if (counts.restarts % roundOneOf == 1)
-        if (const Literal l = factors.choose(core); l.exists()) return l;
-    if (counts.restarts % 2 == 0) { // in every second descent: such points may break other rules again and again
-        if (const Literal l = towardsSums(); l.exists()) return l;
-        if (const Literal l = core.resting() ? noLiteral : openTruth(); l.exists()) return l;
-    }
-    if (looksAhead()) {
-        const std::size_t first = firstDecisions.size();
-        const auto next = lookAhead.choose({decisions.data() + first, core.level() - first}, counts.conflicts);
-        if (!next || next->exists()) return next;
-    }
-    // Staying where the search last was leads to a proof, the side of the best solution to a better one.
-    if (const Literal l = activity.topOrder(); l.exists()) {
-        const Variable x = variableOf(l.side);
-        const bool known = x < static_cast<Variable>(bestLow.size());
-        if (known && followsBest()) return towardsBest(holds(x));
-        const Literal last = core.lastStand(x);
-        return last.exists() ? last : l;
-    }
-    if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
-    if (const Literal l = mendLowest(); l.exists()) return hurry(l);
-    if (lowestPause > 0)
-        --lowestPause;
-    else if (tryLowest())
-        return noLiteral;
-    return nextOpen();
-}
-
-// Where the point of all lowest values breaks a statement, that says what to do. Those with orders come first: an order
-// that leads nowhere is refuted once and for all, while a delay that does may be followed by the next, a second later.
-Literal Search::mendLowest() const {
-    for (bool byOrders : {true, false})
-        for (const auto& statement : core.statements()) {
-            if (statement->decidesByOrders != byOrders) continue;
-            if (const Literal l = statement->branch(core, hasSolution() ? &bestLow : nullptr); l.exists()) return l;
-        }
-    return noLiteral;
-}
-
-// A time that is delayed again and again in one descent may go on so to the end of time, second by second. Then each
-// delay is twice as long as the one before.
-Literal Search::hurry(Literal delay) {
-    constexpr int patience = 100;
-    if (core.kind(variableOf(delay.side)) != Kind::integer) return delay;
-    const int often = ++delays[delay.side] - patience;
-    if (often <= 0) return delay;
-    const Value longest = -core.bound(opposite(delay.side)) - delay.bound;
-    return {delay.side, delay.bound + std::min(longest, Value{1} << std::min(often, 60))};
-}
-
-Literal Search::towardsBest(Literal l) const {
-    const Variable x = variableOf(l.side);
-    return hasSolution() && x < static_cast<Variable>(bestLow.size()) && bestLow[x] >= l.bound ? l : ~l;
-}
-
-// No statement objects to the point of all lowest values: if it is a solution, it takes one step.
-bool Search::tryLowest() {
-    Literals lowest;
-    for (Variable x = 0; x < branchable(); ++x) {
-        if (core.fixed(x) || (core.kind(x) == Kind::real && (isResult(x) || !open(x)))) continue;
-        Value lowestValue = core.low(x);
-        if (core.kind(x) == Kind::real && isInfinite(lowestValue)) { // then the one next to zero
-            lowestValue = std::min<Value>(core.high(x), 0);
-            lowest.push_back(atLeast(x, lowestValue));
-        }
-        lowest.push_back(atMost(x, lowestValue));
-    }
-    if (lowest.empty()) return true;
-    const int level = core.level();
-    if (core.assume(lowest) && core.propagate() && core.resting()) {
-        decisions.resize(core.level());
-        secondSide.resize(core.level(), true);
-        return true;
-    }
-    returnTo(level);
-    lowestPause = 1 << std::min(++lowestFailures, 20);
-    return false;
-}
-
-// Where bounds creep, it is because several things are possible: once one is chosen, they come to rest.
-Literal Search::openTruth() const {
-    for (Variable x = 0; x < core.variableCount(); ++x)
-        if (core.kind(x) == Kind::boolean && !core.fixed(x)) return towardsBest(holds(x));
-    return noLiteral;
-}
-
-// Where the search would creep to a point that satisfies all sums, the core may know one: then it goes there.
-Literal Search::towardsSums() {
-    if (const auto point = core.takeSolutionOfSums(); !point.empty()) {
-        way.clear();
-        for (const auto& [x, value] : point) way.insert(way.end(), {atMost(x, value), atLeast(x, value)});
-    }
-    while (!way.empty()) {
-        const Literal next = way.back();
-        way.pop_back();
-        if (core.isFalse(next)) way.clear();
-        if (!core.isTrue(next) && !core.isFalse(next)) return next;
-    }
-    return noLiteral;
-}
-
-// The asked variables first, then all others; among the next few open ones that with the fewest values. Reals come
-// last, the widest first: halving one down to a point would take all others slice by slice.
-Literal Search::nextOpen() {
-    constexpr int fewest = 32;
-    if (static_cast<int>(order.size()) != branchable()) {
-        order = asked;
-        std::vector<char> listed(core.variableCount());
-        for (Variable x : asked) listed[x] = true;
-        for (Variable x = 0; x < branchable(); ++x)
-            if (!listed[x]) order.push_back(x);
-        firstOpen.clear();
-    }
-    const std::size_t level = core.level();
-    if (firstOpen.size() <= level) firstOpen.resize(level + 1, firstOpen.empty() ? 0 : firstOpen.back());
-    int& start = firstOpen[level];
-    while (start < static_cast<int>(order.size()) && !open(order[start])) ++start;
-    Variable best = -1, widest = -1;
-    const auto width = [this](Variable x) { return cellHigh(core.high(x)) - cellLow(core.low(x)); };
-    int seen = 0;
-    for (std::size_t i = start; i < order.size() && seen < fewest; ++i) {
-        const Variable x = order[i];
-        if (!open(x)) continue;
-        if (core.kind(x) == Kind::real) {
-            if (isResult(x)) continue;
-            if (widest < 0 || width(x) > width(widest)) widest = x;
-            continue;
-        }
-        ++seen;
-        if (best < 0 || core.high(x) - core.low(x) < core.high(best) - core.low(best)) best = x;
-    }
-    if (best < 0) best = widest;
-    return best < 0 ? noLiteral : split(best);
-}
-
-Literal Search::split(Variable x) const {
-    constexpr Value few = 8;
-    const Value low = core.low(x), high = core.high(x);
-    const bool known = hasSolution() && x < static_cast<Variable>(bestLow.size());
-    if (core.kind(x) == Kind::real) {
-        const Value middle = middleCell(low, high);
-        const bool upper = known ? bestLow[x] > middle : upperHalfFirst(low, high);
-        return upper ? atLeast(x, middle + 1) : atMost(x, middle);
-    }
-    if (known && bestLow[x] >= low && bestLow[x] <= high)
-        return bestLow[x] < high ? atMost(x, bestLow[x]) : atLeast(x, high);
-    return atMost(x, high - low < few ? low : low + (high - low) / 2);
+    branching.returnTo(level);
 }
 
 // ---- solutions
 
 void Search::keepSolution() {
     ++counts.solutions;
-    lastGain = counts.conflicts;
+    counts.lastGain = counts.conflicts;
     bestLow.resize(core.variableCount());
     bestHigh.resize(core.variableCount());
     for (Variable x = 0; x < core.variableCount(); ++x) {
@@ -568,9 +377,7 @@ bool Search::adopt(const Values& solution, Value most) {
     all.push_back(atMost(objective, most));
     bool holds = core.assume(all) && core.propagate();
     while (holds && !core.stopping()) { // what the solution leaves open follows, or is free
-        Literal next = mendLowest();
-        if (!next.exists() && tryLowest()) break;
-        if (!next.exists()) next = nextOpen();
+        const Literal next = branching.complete();
         if (!next.exists()) break;
         core.decide(next);
         holds = core.propagate();
