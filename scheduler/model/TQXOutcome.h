@@ -14,7 +14,7 @@ struct TQXOutcome {
         Undecided,     // there was nothing to search for: the refined values say all
         Failed,        // for the reason given
     };
-    // A constraint's text that the calculation had to do without.
+    // A constraint that the calculation had to do without.
     struct LeftOut {
         TUid statement;
         dstring name;

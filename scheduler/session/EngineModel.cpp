@@ -12,7 +12,7 @@
 #include <utility>
 
 // Messages.
-static constexpr int textNotAccepted = 420, othersHold = 422;
+static constexpr int textNotAccepted = 420, othersHold = 422, ownKindUnknown = 423;
 
 EngineModel::EngineModel(TQXSession& session, Objects without)
     : session(session),
@@ -242,6 +242,8 @@ void EngineModel::addConstraint(const IQXStatement& statement) {
             IQXEConstraintUnsimultJobs::create(&jobs, &scheduler);
         else
             IQXEConstraintConveyorJobs::create(&jobs, &scheduler);
+    } else if (!statement.getBaseClass().isPredefined()) {
+        leaveOut(statement, loadMessage("QXVM", ownKindUnknown));
     }
 }
 

@@ -90,6 +90,7 @@ TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
     IQXStatement& wrong = *project.addStatement(idFreeHandCC);
     EXPECT_FALSE(wrong.setModel("Weld_Start >= ;", true));
     project.addStatement(idFreeHandCC); // nothing is written yet
+    IQXStatement& own = project.addStatement(project.createConstraintClass());
     rate.setName("Speed");
     project.destroyJob(cut);
 
@@ -100,13 +101,14 @@ TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
         EXPECT_NE(text.name.find(project.findStatement(project, text.statement)->getName()), -1);
         told[text.statement] = text.reason.view();
     }
-    EXPECT_EQ(told.size(), 4u);
+    EXPECT_EQ(told.size(), 5u);
     EXPECT_NE(told[gone.getID()].find("Cut_Finish"), std::string::npos) << told[gone.getID()];
     EXPECT_EQ(told[goneInLanguage.getID()], "Line 2: This statement names something that was deleted. "
                                             "The other statements of the text hold.");
     const IQXSlot& start = *weld.getSlots().getAt(startSlot);
     EXPECT_EQ(project.getSolutions().getAt(0)->findObject(start)->asIInt().lo, 4);
     EXPECT_TRUE(told.contains(clash.getID()) && told.contains(wrong.getID()));
+    EXPECT_NE(told[own.getID()].find("PDFreeHand"), std::string::npos);
 }
 
 TEST_F(Texts, KeepTheirOtherStatementsWhenOneNamesWhatWasDeleted) {

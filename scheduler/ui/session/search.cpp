@@ -1,5 +1,6 @@
 // Refining values and searching for schedules, and what becomes of these.
 
+#include "scheduler/model/visit.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
@@ -68,12 +69,17 @@ QString listText(const char* heading, const QStringList& lines) {
     return text;
 }
 
-// Texts of constraints that the calculation had to do without.
-QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut) {
+// Constraints that the calculation had to do without, named as in the tips of the tree.
+QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut, const IQXProject& project) {
     QStringList lines;
-    for (const auto& [statement, name, reason] : leftOut)
-        lines << QStringLiteral("%1: %2").arg(toQString(name), toQString(reason).trimmed());
-    return listText("These texts can't be used and were left out:", lines);
+    for (const auto& [id, name, reason] : leftOut) {
+        QString shown = toQString(name);
+        forEachConstrained(project, [&, &id = id](const IQXCompound& owner) {
+            if (const IQXStatement* statement = owner.getStatements().find(id)) shown = formatStatement(*statement);
+        });
+        lines << shown + QStringLiteral("\n    ") + toQString(reason).trimmed();
+    }
+    return listText("These constraints can't be used and were left out:", lines);
 }
 
 // "Polish: Start 4, Duration 3": an object with the values that its class doesn't give it. A stock also has what is
@@ -126,9 +132,10 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     if (ignoring_) return;
     dropPreview(preview);
 
+    const QString omissions = leftOutText(leftOut, *getProject());
     if (end == End::Failed) {
         const QString title = QStringLiteral("The calculation of %1 ended early: ").arg(GetTitle());
-        desktop::ShowBox(title + toQString(reason) + leftOutText(leftOut), desktop::BoxIcon::Error);
+        desktop::ShowBox(title + toQString(reason) + omissions, desktop::BoxIcon::Error);
         return;
     }
     if (!refined)
@@ -139,12 +146,12 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     if (end == End::Stopped) return;
     QApplication::beep();
     if (end == End::Contradictory) // who waited for a schedule shouldn't have to look for the reason
-        showText(txContradictory, conflictText(outcome.conflict, *getProject(), time_) + leftOutText(leftOut),
+        showText(txContradictory, conflictText(outcome.conflict, *getProject(), time_) + omissions,
                  desktop::BoxIcon::Information);
     else if (refined)
-        showText(txRefined, leftOutText(leftOut), desktop::BoxIcon::Information);
-    else if (!leftOut.empty())
-        desktop::ShowBox(QStringLiteral("The search of %1 has ended.").arg(GetTitle()) + leftOutText(leftOut));
+        showText(txRefined, omissions, desktop::BoxIcon::Information);
+    else if (!omissions.isEmpty())
+        desktop::ShowBox(QStringLiteral("The search of %1 has ended.").arg(GetTitle()) + omissions);
 }
 
 void QXUISession::noteCreatedSolution(IQXSolution& solution) {
