@@ -242,7 +242,7 @@ SolutionState SolutionSearch::Optimise() {
             method_ = {};
             continue;
         }
-        if (!GivesRanges() && !FindLoose(solution)) {
+        if (!GivesRanges() && !(KeepToAmpleLength(solution) && FindLoose(solution))) {
             first_ = solution;
             return ssAborted;
         }
@@ -260,6 +260,31 @@ SolutionState SolutionSearch::Optimise() {
         if (method_) first_.reset();
         return Show();
     }
+}
+
+// In a project without an end, what no goal concerns could be done at any time up to infinity. If all goals leave it the
+// choice, it is done in ample time. False: stopped.
+bool SolutionSearch::KeepToAmpleLength(Snapshot& solution) {
+    constexpr int endless = 1'000'000'000;
+    constexpr unsigned toShorten = 20'000;
+    const boxarith::int_ival length = values_.RangeOf(task_.length, root_);
+    if (task_.objectives.empty() || length.high < endless || length.low > task_.ample) return true;
+    if (values_.RangeOf(task_.length, solution).high > task_.ample) {
+        Prepare(root_, task_.length, false);
+        LookBelow(task_.ample + 1);
+        LimitWork(toShorten);
+        Snapshot shorter;
+        if (const bound_answer answer = Run(shorter); !shorter && IsStopped(answer)) return false;
+        if (shorter) solution = shorter;
+    }
+    if (values_.RangeOf(task_.length, solution).high <= task_.ample) {
+        values_.Use(root_);
+        values_.Limit(task_.length, length.low, task_.ample);
+        root_ = values_.Take();
+    }
+    first_ = solution;
+    method_ = {};
+    return true;
 }
 
 SolutionState SolutionSearch::FindBest(Snapshot& solution) {

@@ -92,6 +92,7 @@ private:
 
     // The best solution.
     SolutionState Optimise();
+    bool KeepToAmpleLength(Snapshot& solution);
     SolutionState FindBest(Snapshot& solution);
     SolutionState Climb();
     SolutionState Prove(Snapshot& solution);
