@@ -2,9 +2,10 @@
 
 #include "solver/core/DPKClusterSurroundings.h"
 #include "solver/core/DPKIntModel.h"
-#include "solver/core/DPKIntPoint.h"
+#include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/foundation/DPKGroups.h"
 
+#include <algorithm>
 #include <limits>
 
 namespace {
@@ -63,11 +64,24 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
     for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body)
         isAnchor_.push_back(!around.MayMove(firstBody + body));
     declare(&around);
+    letPointsRest();
     cluster_.Context()->RememberDrag(cluster_, constraints_.size(), *problem_);
 }
 
 DPKClusterProblem::~DPKClusterProblem() {
     if (!isDetached_) letGo(); // otherwise they may be gone
+}
+
+// A line gives way before the points on it do: who drags one end of it doesn't mean the other.
+void DPKClusterProblem::letPointsRest() {
+    for (const DPKIntGenericConstraint* constraint : constraints_) {
+        if (constraint->GetKind() != DPKIntKindPointLineDistance) continue;
+        const auto& distance = static_cast<const DPKIntPointLineDistance&>(*constraint);
+        if (distance.AreVariablesActive() && distance.Value() != 0) continue; // it lies beside the line
+        const DPKIntPoint* point = distance.Point();
+        if (cluster_.MemberHolding(point) == point && std::ranges::find(moved_, point) == moved_.end())
+            problem_->SetResting(point->ProblemIndices());
+    }
 }
 
 void DPKClusterProblem::Detach() {

@@ -59,6 +59,7 @@ private:
     void gather(DPKIntVariable* variable);
     void chooseAnchors();
     void declare(const DPKClusterSurroundings* around); // null when all may move
+    void letPointsRest();
     void letGo();
     void setTargets(std::span<const DPKValues> targets);
 

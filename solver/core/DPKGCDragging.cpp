@@ -57,7 +57,7 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     problem_ = std::make_unique<DPKNumericProblem>(static_cast<unsigned>(capacity), precision, abort, user);
     declare();
     addConstraints(ties);
-    tagRestingPoints(1);
+    for (const int point : resting_) problem_->SetResting(pointAt(point));
 
     for (const DPKGCAssembly::Frame& frame : assembly.frames_) home_.push_back(frame.motion);
     if (earlier && earlier->IsFor(moved)) beginAt(earlier->home_);
@@ -85,13 +85,6 @@ void DPKGCDragging::dropRepeatedAngles(std::vector<int>& ties) const {
         if (a != b) turnedTogether.Join(a, b);
         return a == b;
     });
-}
-
-void DPKGCDragging::tagRestingPoints(int tag) {
-    for (int point : resting_) {
-        problem_->SetVariableTag(pointAt(point).x, tag);
-        problem_->SetVariableTag(pointAt(point).y, tag);
-    }
 }
 
 // The dragged bodies, what may have to follow them, and what these are tied to.
@@ -140,7 +133,9 @@ void DPKGCDragging::findRestingPoints(const std::vector<int>& ties) {
         if (!isDragged_[spotOf(point)]) resting_.push_back(point);
     };
     for (int number : ties)
-        if (assembly_.constraint(number).relation == Relation::PointLineDistance) rest(assembly_.constraint(number).a);
+        if (const auto& tie = assembly_.constraint(number);
+            tie.relation == Relation::PointLineDistance && tie.value == 0)
+            rest(tie.a);
     for (int object = 0; object < static_cast<int>(topOf_.size()); ++object) {
         const int body = topOf_[object];
         if (assembly_.figure_.isLine[object] || assembly_.size_[body] != 2 || roles_[body] != Role::Body ||
@@ -284,14 +279,7 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
         }
     }
     if (!anyMoves) return DPKNumericProblem::Solved;
-    const auto solve = [this] { return reachesAll_ ? problem_->SolveWithObjective() : problem_->ReachTargets(); };
-    DPKNumericProblem::Result result = solve();
-    if (result == DPKNumericProblem::Solved && !resting_.empty() && isStretched()) {
-        tagRestingPoints(0);
-        resting_.clear();
-        setStart();
-        result = solve();
-    }
+    DPKNumericProblem::Result result = reachesAll_ ? problem_->SolveWithObjective() : problem_->ReachTargets();
     if (result == DPKNumericProblem::Solved && !reachesAll_ && isStretched()) result = DPKNumericProblem::NotConverged;
     if (result == DPKNumericProblem::Solved) {
         takeSolution();

@@ -44,7 +44,6 @@ private:
     void findBodies(const std::vector<int>& ties);
     void note(int object);
     void findRestingPoints(const std::vector<int>& ties);
-    void tagRestingPoints(int tag);
     void declare();
     void addConstraints(const std::vector<int>& ties);
     void dropRepeatedAngles(std::vector<int>& ties) const;

@@ -58,9 +58,11 @@ void DPKEPNewton::Enter(const DPKEPBlockSolver::Block& block) {
     if (!std::ranges::equal(unknowns_, block.unknowns) || !std::ranges::equal(equations_, block.equations))
         EnterAnother(block);
     levels_.clear();
+    letGo_.clear();
+    isLetGo_.resize(system_.UnknownCount());
     if (!block.free) return;
     for (int u : block.unknowns)
-        if (const int tag = system_.Tag(u); levels_.empty() || tag != levels_.back()) levels_.push_back(tag);
+        if (const int tag = TagOf(u); levels_.empty() || tag != levels_.back()) levels_.push_back(tag);
     std::sort(levels_.begin(), levels_.end());
     levels_.erase(std::unique(levels_.begin(), levels_.end()), levels_.end());
     if (!levels_.empty()) levels_.pop_back();     // nothing lies above the highest tag
@@ -104,7 +106,11 @@ void DPKEPNewton::Restore(const std::vector<double>& values) {
     for (size_t i = 0; i < variables_.size(); ++i) system_.Value(variables_[i]) = values[i];
 }
 
-void DPKEPNewton::Undo() { Restore(before_); }
+void DPKEPNewton::Undo() {
+    Restore(before_);
+    for (int u : letGo_) isLetGo_[u] = false;
+    letGo_.clear();
+}
 
 bool DPKEPNewton::Linearise(const DPKEPBlockSolver::Block& block) {
     slopes_.serve = false;
@@ -150,14 +156,65 @@ bool DPKEPNewton::IsDetour() {
     return false;
 }
 
+int DPKEPNewton::TagOf(int unknown) const {
+    const bool rests = doPointsRest_ && system_.RestsWith(unknown) >= 0 && !isLetGo_[unknown];
+    return rests ? std::max(system_.Tag(unknown), RestingTag) : system_.Tag(unknown);
+}
+
+// Of the points that rest, the nearest to the hand in whose equations the step misses something. False when there is
+// none.
+bool DPKEPNewton::LetGo(const DPKEPBlockSolver::Block& block) {
+    const double enough = std::max(1e-6 * current_.worst, tiny_);
+    std::vector<char> isInTheWay(block.unknowns.size());
+    for (int i = 0; i < rows_.Count(); ++i) {
+        double miss = -current_.right[i];
+        for (int k = rows_.starts[i]; k < rows_.starts[i + 1]; ++k) miss += rows_.value[k] * step_[rows_.column[k]];
+        if (std::fabs(miss) <= enough) continue;
+        for (int k = rows_.starts[i]; k < rows_.starts[i + 1]; ++k) isInTheWay[rows_.column[k]] = true;
+    }
+    for (std::size_t i = 0; i < block.unknowns.size(); ++i) {
+        const int unknown = block.unknowns[i];
+        if (!isInTheWay[i] || TagOf(unknown) != RestingTag) continue;
+        for (const int coordinate : {unknown, system_.RestsWith(unknown)}) {
+            isLetGo_[coordinate] = true;
+            letGo_.push_back(coordinate);
+        }
+        return true;
+    }
+    return false;
+}
+
+// Of those that were let go, all but the last may have been in the way of nothing.
+void DPKEPNewton::CallBack(const DPKEPBlockSolver::Block& block) {
+    for (std::size_t i = 0; i + 2 < letGo_.size();) {
+        const int point[] = {letGo_[i], letGo_[i + 1]};
+        for (const int coordinate : point) isLetGo_[coordinate] = false;
+        if (StepHolding(block)) {
+            letGo_.erase(letGo_.begin() + i, letGo_.begin() + i + 2);
+            continue;
+        }
+        for (const int coordinate : point) isLetGo_[coordinate] = true;
+        i += 2;
+    }
+    StepHolding(block);
+}
+
+// Whether the equations can be satisfied while all above the level stay.
+bool DPKEPNewton::StepHolding(const DPKEPBlockSolver::Block& block) {
+    held_.clear();
+    for (int u : block.unknowns) held_.push_back(TagOf(u) > levels_.back());
+    return stepSolver_.Solve(rows_, current_.right, held_.data(), step_) && StepSatisfies();
+}
+
 bool DPKEPNewton::FindStep(const DPKEPBlockSolver::Block& block, bool mustSatisfy) {
     slopes_.serve = true;
+    const std::size_t before = letGo_.size();
     while (!levels_.empty()) {
         slopes_.heldAbove = levels_.back();
-        held_.clear();
-        for (int u : block.unknowns) held_.push_back(system_.Tag(u) > levels_.back());
-        if (stepSolver_.Solve(rows_, current_.right, held_.data(), step_) && StepSatisfies() && !IsDetour())
-            return true;
+        const bool satisfies = StepHolding(block);
+        if (satisfies && letGo_.size() > before + 2) CallBack(block);
+        if (satisfies && !IsDetour()) return true;
+        if (!satisfies && doPointsRest_ && levels_.back() < RestingTag && LetGo(block)) continue;
         levels_.pop_back();
     }
     slopes_.heldAbove = HeldAbove();
@@ -209,11 +266,15 @@ void DPKEPNewton::Begin(const DPKEPBlockSolver::Block& block) {
 DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,
                                           bool contradictionsEndIt) {
     Begin(block);
+    isContradiction_ = false;
     for (int iteration = 0; iteration < mostIterations && !IsTiny(current_.worst); ++iteration) {
         if (IsToStop()) return Stopped;
         if (!std::isfinite(current_.squares)) break;
         if (StepByOldSlopes(block)) continue;
-        if (!Linearise(block) || !FindStep(block, contradictionsEndIt)) break;
+        if (!Linearise(block) || !FindStep(block, contradictionsEndIt)) {
+            isContradiction_ = iteration == 0;
+            break;
+        }
 
         const double longest = longestOf(step_);
         double factor = longest > LongestStep ? LongestStep / longest : 1.0;

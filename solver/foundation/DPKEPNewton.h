@@ -41,8 +41,15 @@ public:
     Outcome RunBriefly(const DPKEPBlockSolver::Block& block, bool contradictionsEndIt);
     // Puts back what the last run changed.
     void Undo();
+    // Whether points that had better stay do so, as long as the others can do without them. A run that needs one of
+    // them lets it go, and it may move from then on.
+    void LetPointsRest(bool doRest) { doPointsRest_ = doRest; }
+    // Whether the equations contradicted each other where the last run began, whatever moves.
+    bool IsContradiction() const { return isContradiction_; }
 
 private:
+    static constexpr int RestingTag = 1; // of points: lengths had better stay even more
+
     struct State {
         double worst, squares;
         std::vector<double> values, right; // of the variables, and what the equations still miss
@@ -61,6 +68,10 @@ private:
     bool Linearise(const DPKEPBlockSolver::Block& block);
     bool FindStep(const DPKEPBlockSolver::Block& block, bool mustSatisfy);
     int HeldAbove() const;
+    int TagOf(int unknown) const;
+    bool LetGo(const DPKEPBlockSolver::Block& block);
+    void CallBack(const DPKEPBlockSolver::Block& block);
+    bool StepHolding(const DPKEPBlockSolver::Block& block);
     bool StepSatisfies() const;
     double LongestWay() const;
     bool IsDetour();
@@ -85,6 +96,9 @@ private:
     std::vector<double> before_; // their values before the run
     double missing_ = 0;         // the largest residual then
     std::vector<int> levels_;    // tags to hold, the most first: every unknown above the level stays still
+    bool doPointsRest_ = false, isContradiction_ = false;
+    std::vector<char> isLetGo_; // by unknown: of a point that would rest but for the drag at hand
+    std::vector<int> letGo_;    // in this run
     EPRows rows_;
     Slopes slopes_;
     std::vector<double> row_, step_;

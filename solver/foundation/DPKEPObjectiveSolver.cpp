@@ -10,9 +10,11 @@ namespace {
 constexpr int MostSteps = 100;
 constexpr double LeastStiffness = 1e-6, MostStiffness = 1e10; // what H is raised by; the targets themselves have 1
 constexpr double Regularisation = 1e-11;
-constexpr double Worthwhile = 0.1; // a step or gain, as a part of the tolerance: less can't be told from rounding
-constexpr double MostStretch = 2;  // the farthest that anything had better go, by the way that is asked for
-constexpr double MostTurn = 0.15;  // the same for directions that no points hold
+constexpr double Worthwhile = 0.1;      // a step or gain, as a part of the tolerance: less can't be told from rounding
+constexpr double MostStretch = 2;       // the farthest that anything had better go, by the way that is asked for
+constexpr double MostRestStretch = 1.2; // the same when points rest
+constexpr double MostSwing = 5;         // the same of the ends of lines then
+constexpr double MostTurn = 0.15;       // the same for directions that no points hold
 constexpr int MostPushes = 3;
 constexpr double PushLength = 1e-3;
 } // namespace
@@ -179,11 +181,9 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     if (outcome == DPKEPNewton::Stuck) {
         Block reached = all;
         reached.free = constraints.free; // targets that repeat each other take no freedom
-        outcome = newton_.RunBriefly(reached, true);
-        // By small steps, nothing goes farther than it must.
-        if (outcome == DPKEPNewton::Converged && aim != Aim::Reach && IsStretched(all, wanted, before))
-            outcome = DPKEPNewton::Stuck;
-        if (outcome == DPKEPNewton::Stuck) newton_.Undo();
+        const Block nearestFirst = surroundings_.at(targets.front()).AsBlock();
+        if (nearestFirst.unknowns.size() == all.unknowns.size()) reached.unknowns = nearestFirst.unknowns;
+        outcome = Reach(reached, wanted, aim == Aim::Reach);
         if (outcome == DPKEPNewton::Converged) surroundings_.at(targets.front()).NoteStep();
     }
     if (aim == Aim::Reach) return outcome;
@@ -199,7 +199,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveComponent(const Block& all, cons
     sized.unknowns = others;
     outcome = newton_.RunBriefly(sized, true);
     if (outcome == DPKEPNewton::Stopped) return outcome;
-    if (outcome == DPKEPNewton::Converged && !IsStretched(sized, wanted, before)) return outcome;
+    if (outcome == DPKEPNewton::Converged && !IsStretched(sized, MostStretch * wanted, before)) return outcome;
     newton_.Undo();
     if (aim == Aim::ReachGently) return DPKEPNewton::Stuck;
     sized.equations = constraints.equations;
@@ -234,26 +234,44 @@ std::vector<double> DPKEPObjectiveSolver::SizesToKeep(std::span<const int> targe
     return sizes;
 }
 
-DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targets, double wanted) {
-    DPKEPSurroundings& around = surroundings_.try_emplace(targets.front(), system_, targets).first->second;
+// By small steps, nothing goes farther than it must. Where points that rest send others far off, they come along from
+// then on.
+DPKEPNewton::Outcome DPKEPObjectiveSolver::Reach(const Block& block, double wanted, bool mayStretch) {
     const std::vector<double> before = system_.Values();
-    for (; !around.IsAll(); around.Widen()) {
-        const DPKEPNewton::Outcome outcome = newton_.RunBriefly(around.AsBlock(), true);
+    if (doPointsRest_ && !isRestInTheWay_) {
+        newton_.LetPointsRest(true);
+        const DPKEPNewton::Outcome outcome = newton_.RunBriefly(block, true);
+        newton_.LetPointsRest(false);
         if (outcome == DPKEPNewton::Stopped) return outcome;
-        if (outcome == DPKEPNewton::Converged && !IsStretched(around.AsBlock(), wanted, before)) {
-            around.NoteStep();
-            return outcome;
+        if (outcome == DPKEPNewton::Converged) {
+            isRestInTheWay_ =
+                IsStretched(block, MostRestStretch * wanted, before) || IsAnySwung(block, MostSwing * wanted, before);
+            if (!isRestInTheWay_) return outcome;
         }
         newton_.Undo();
+        if (newton_.IsContradiction()) return DPKEPNewton::Stuck;
+    }
+    const DPKEPNewton::Outcome outcome = newton_.RunBriefly(block, true);
+    if (outcome == DPKEPNewton::Stopped) return outcome;
+    if (outcome == DPKEPNewton::Converged && (mayStretch || !IsStretched(block, MostStretch * wanted, before)))
+        return outcome;
+    newton_.Undo();
+    return DPKEPNewton::Stuck;
+}
+
+DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targets, double wanted) {
+    DPKEPSurroundings& around = surroundings_.try_emplace(targets.front(), system_, targets).first->second;
+    for (; !around.IsAll(); around.Widen()) {
+        const DPKEPNewton::Outcome outcome = Reach(around.AsBlock(), wanted, false);
+        if (outcome == DPKEPNewton::Converged) around.NoteStep();
+        if (outcome != DPKEPNewton::Stuck) return outcome;
     }
     return DPKEPNewton::Stuck;
 }
 
 // Whether a point or a length goes much further than what is dragged: then more had better move, each by less.
-bool DPKEPObjectiveSolver::IsStretched(const Block& block, double wanted, const std::vector<double>& before) const {
-    const auto isFar = [&](int variable) {
-        return std::fabs(system_.Values()[variable] - before[variable]) > MostStretch * wanted;
-    };
+bool DPKEPObjectiveSolver::IsStretched(const Block& block, double most, const std::vector<double>& before) const {
+    const auto isFar = [&](int variable) { return std::fabs(system_.Values()[variable] - before[variable]) > most; };
     return std::any_of(block.unknowns.begin(), block.unknowns.end(), [&](int unknown) {
         if (const int variable = system_.PlainVariable(unknown); variable >= 0) return isFar(variable);
         const auto definitions = system_.DefinitionsOf(unknown);
@@ -261,6 +279,10 @@ bool DPKEPObjectiveSolver::IsStretched(const Block& block, double wanted, const 
                std::any_of(definitions.begin(), definitions.end(),
                            [&](int d) { return system_.IsPlace(d) && isFar(system_.DefinedBy(d)); });
     });
+}
+
+bool DPKEPObjectiveSolver::IsAnySwung(const Block& block, double most, const std::vector<double>& before) const {
+    return std::ranges::any_of(block.unknowns, [&](int unknown) { return system_.Swing(unknown, before) > most; });
 }
 
 double DPKEPObjectiveSolver::Sum(std::span<const int> targets) const {

@@ -22,6 +22,8 @@ public:
     DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort, void* userData);
     ~DPKEPObjectiveSolver();
     void SetTolerance(double tolerance) { tolerance_ = tolerance; }
+    // Whether points that had better stay do so (DPKEPSystem::SetResting).
+    void LetPointsRest(bool doRest) { doPointsRest_ = doRest; }
 
     DPKEPFront::Result Solve() { return Solve(Aim::ComeNear); }
     // The same, but not solved as soon as a target can't be reached; or, gently, also when something else would go much
@@ -39,7 +41,9 @@ private:
     DPKEPNewton::Outcome SolveComponent(const Block& all, const Block& constraints, std::span<const int> targets,
                                         Aim aim);
     DPKEPNewton::Outcome SolveNearby(std::span<const int> targets, double wanted);
-    bool IsStretched(const Block& block, double wanted, const std::vector<double>& before) const;
+    DPKEPNewton::Outcome Reach(const Block& block, double wanted, bool mayStretch);
+    bool IsStretched(const Block& block, double most, const std::vector<double>& before) const;
+    bool IsAnySwung(const Block& block, double most, const std::vector<double>& before) const;
     DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);
     DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double longest,
                               double& stiffness);
@@ -53,6 +57,8 @@ private:
     int firstTarget_;
     double tolerance_ = 1e-8;
     DPKEPNewton newton_;
+    bool doPointsRest_ = true;
+    bool isRestInTheWay_ = false; // it has sent others far off
     DPKEPBlockSolver blocks_;
     std::unique_ptr<Conditions> conditions_;
     std::map<int, DPKEPSurroundings> surroundings_; // by the first target there: they serve a whole drag

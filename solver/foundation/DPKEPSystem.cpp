@@ -128,8 +128,10 @@ void DPKEPSystem::SetRadius(int cos, double radius) {
         unknowns_[dependences_[cos].turn].radius = radius;
 }
 
-void DPKEPSystem::SetLoose(int cos, bool isLoose) {
-    if (dependences_[cos].turn >= 0 && !dependences_[cos].isTurned) unknowns_[dependences_[cos].turn].isLoose = isLoose;
+void DPKEPSystem::SetLine(int cos, double reach, bool isLoose) {
+    if (dependences_[cos].turn < 0 || dependences_[cos].isTurned) return;
+    unknowns_[dependences_[cos].turn].reach = reach;
+    unknowns_[dependences_[cos].turn].isLoose = isLoose;
 }
 
 int DPKEPSystem::PlainVariable(int unknown) const {
@@ -140,6 +142,11 @@ int DPKEPSystem::PlainVariable(int unknown) const {
 double DPKEPSystem::LooseTurn(int unknown, const std::vector<double>& valuesBefore) const {
     const Unknown& u = unknowns_[unknown];
     return u.isLoose ? std::hypot(x_[u.cos] - valuesBefore[u.cos], x_[u.sin] - valuesBefore[u.sin]) : 0;
+}
+
+double DPKEPSystem::Swing(int unknown, const std::vector<double>& valuesBefore) const {
+    const Unknown& u = unknowns_[unknown];
+    return u.reach > 0 ? u.reach * std::hypot(x_[u.cos] - valuesBefore[u.cos], x_[u.sin] - valuesBefore[u.sin]) : 0;
 }
 
 bool DPKEPSystem::IsAnyLengthLost(const std::vector<double>& valuesBefore) const {
@@ -161,6 +168,13 @@ void DPKEPSystem::SetTag(int variable, int tag) {
 
 void DPKEPSystem::SetDerived(int variable) {
     if (const int unknown = UnknownOf(variable); unknown >= 0) unknowns_[unknown].isDerived = true;
+}
+
+void DPKEPSystem::SetResting(int x, int y) {
+    const int first = UnknownOf(x), second = UnknownOf(y);
+    if (first < 0 || second < 0 || PlainVariable(first) != x || PlainVariable(second) != y) return;
+    unknowns_[first].restsWith = second;
+    unknowns_[second].restsWith = first;
 }
 
 void DPKEPSystem::SetValues(const double* values) {

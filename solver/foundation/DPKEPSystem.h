@@ -53,10 +53,12 @@ public:
     void SetLever(int variable, int cos, double a, double b);
     // How far things move when the direction turns by a radian.
     void SetRadius(int cos, double radius);
-    // No two points hold the direction.
-    void SetLoose(int cos, bool isLoose);
+    // The direction is that of a line, which reaches so far about where it turns. Loose: no two points hold it.
+    void SetLine(int cos, double reach, bool isLoose);
     void SetTag(int variable, int tag);
     void SetDerived(int variable);
+    // The two coordinates of a point that had better stay while something is dragged.
+    void SetResting(int x, int y);
     // Takes the start values; directions get length 1.
     void SetValues(const double* values);
 
@@ -72,11 +74,15 @@ public:
     int PlainVariable(int unknown) const;
     // How far a loose direction has turned since an earlier copy of Values(), as a chord; 0 for other unknowns.
     double LooseTurn(int unknown, const std::vector<double>& valuesBefore) const;
+    // How far the ends of a line have gone by its turn since then; 0 for other unknowns.
+    double Swing(int unknown, const std::vector<double>& valuesBefore) const;
     // A distance or radius.
     bool IsLength(int variable) const { return nonNegative_[variable] != 0; }
     // Whether one has all but vanished.
     bool IsAnyLengthLost(const std::vector<double>& valuesBefore) const;
     int Tag(int unknown) const { return unknowns_[unknown].tag; }
+    // The other coordinate of a point that had better stay, -1 for other unknowns.
+    int RestsWith(int unknown) const { return unknowns_[unknown].restsWith; }
     // Whether it only serves to relate others.
     bool IsDerived(int unknown) const { return unknowns_[unknown].isDerived; }
     int UnknownOf(int variable) const;
@@ -109,7 +115,9 @@ private:
         int variable = -1;      // the variable it is, or
         int cos = -1, sin = -1; // the direction it turns
         double radius = 1.0;
+        double reach = 0.0; // of a line
         int tag = 0;
+        int restsWith = -1;
         bool isLoose = false, isDerived = false;
     };
 

@@ -35,6 +35,7 @@ DPKNumericProblem::DPKNumericProblem(unsigned capacity, double precision, AbortC
       fixed_(capacity),
       determined_(capacity),
       derived_(capacity),
+      isResting_(capacity),
       tags_(capacity),
       start_(capacity),
       fixedValues_(capacity),
@@ -54,6 +55,13 @@ int DPKNumericProblem::AddVariable(bool nonNegative) {
 void DPKNumericProblem::SetVariableTag(int index, int tag) {
     if (!AreVariables({index})) return;
     tags_[index] = tag;
+    Changed();
+}
+
+void DPKNumericProblem::SetResting(EPPointIndices point) {
+    if (!AreVariables({point.x, point.y})) return;
+    isResting_[point.x] = isResting_[point.y] = true;
+    restingPoints_.push_back(point);
     Changed();
 }
 
@@ -245,7 +253,7 @@ void DPKNumericProblem::PlaceInBodies(Numerics& numerics, std::vector<Angle>& an
         function->Reserve(static_cast<unsigned>(terms.size()) + 1);
         function->AddLinearTerm(-1.0, variable);
         for (const auto& [i, j, c] : terms) function->AddTerm(c, i, j);
-        if (tags_[variable] > 0 || !system.Define(variable, function.get(), -1.0, isPlace))
+        if (tags_[variable] > 0 || isResting_[variable] || !system.Define(variable, function.get(), -1.0, isPlace))
             system.AddFunction(function.get());
         numerics.functions.push_back(std::move(function));
     };
@@ -404,7 +412,7 @@ std::vector<DPKNumericProblem::Middle> DPKNumericProblem::SetLevers(Numerics& nu
     const double reach = spacings * all.Spacing();
 
     constexpr double samePlace = 1e-6;
-    for (const Line& l : lines_) system.SetLoose(l.line.cos, lines[l.line.dist].Radius() < samePlace);
+    for (const Line& l : lines_) system.SetLine(l.line.cos, reach, lines[l.line.dist].Radius() < samePlace);
     for (const auto& [line, point] : pointsOnLines_) {
         const Middle& m = lines[line.dist];
         system.SetLever(line.dist, line.cos, m.x, m.y);
@@ -522,6 +530,7 @@ void DPKNumericProblem::BuildDragging() {
         system.SetTag(i, tags_[i]);
         if (derived_[i]) system.SetDerived(i);
     }
+    for (const EPPointIndices& point : restingPoints_) system.SetResting(point.x, point.y);
     for (int unknown = 0; unknown < system.UnknownCount(); ++unknown)
         if (const int variable = system.PlainVariable(unknown); variable >= 0 && !system.IsDerived(unknown))
             dragging_->places.push_back(variable);
@@ -618,6 +627,7 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const std::vector<double> drawn = start_;
     const auto solveFrom = [&](const std::vector<double>& values) {
         start_ = values;
+        dragging_->objectiveSolver->LetPointsRest(stepBegan_ == StepStart::Drawn); // who comes home may move all
         return Finish(*dragging_, solve(PrepareDragging()));
     };
     const auto remembered = [this](std::vector<double> values) {
@@ -633,7 +643,7 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const Result result = solveFrom(drawn);
     if (result != Solved) return result;
     const std::vector<double> found = solution_, there = memory_->Homewards();
-    const auto isFarOff = [&] { return used_ <= MostToBring && WayBetween(there, found) > MostJump * memory_->Step(); };
+    const auto isFarOff = [&] { return used_ <= MostToBring && WayBetween(there, found) > memory_->Step(); };
     if (there.empty() || (!memory_->IsHome(precision_) && !isFarOff())) return result;
     stepBegan_ = StepStart::Homewards; // where that fails, the way home begins anew
     const Result back = solveFrom(remembered(there));

@@ -53,6 +53,8 @@ public:
 
     // Variables with the highest tag stay where they are whenever the others have the freedom to give way.
     void SetVariableTag(int index, int tag);
+    // While something is dragged, the point stays where it is if the others can do without it.
+    void SetResting(EPPointIndices point);
     // The variable only serves to say what others have to do with each other: it has no place of its own.
     void SetDerived(int index);
     void SetStartValue(int index, double value);
@@ -168,12 +170,13 @@ private:
     double precision_;
     AbortCallback abort_;
     void* userData_;
-    std::vector<char> nonNegative_, fixed_, determined_, derived_;
+    std::vector<char> nonNegative_, fixed_, determined_, derived_, isResting_;
     bool isAnyDerived_ = false;
     std::vector<int> tags_;
     std::vector<double> start_, fixedValues_, solution_;
     std::vector<std::unique_ptr<DPKEPFunction>> equations_;
     std::vector<Angle> angles_;
+    std::vector<EPPointIndices> restingPoints_;
     std::vector<PointOnLine> pointsOnLines_;
     std::vector<PlacedPoint> placedPoints_;
     std::vector<PlacedLine> placedLines_;

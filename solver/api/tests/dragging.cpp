@@ -140,6 +140,43 @@ TEST_F(Dragging, ACornerOfALooseFigureMovesAlone) {
     }
 }
 
+// A plate with one rounded corner, of given or free radius; the lower side may have a length.
+TEST_F(Dragging, ARoundedCornerElsewhereChangesNothingForTheOthers) {
+    constexpr double size = 10, width = 100, height = 60;
+    for (const bool hasRadius : {false, true})
+        for (const bool hasLength : {false, true}) {
+            SCOPED_TRACE(testing::Message() << hasRadius << ", " << hasLength);
+            const DPKHandle hand = Point(0, 0), next = Point(width, 0), last = Point(0, height);
+            const DPKHandle begin = Point(width, height - size), end = Point(width - size, height);
+            const DPKHandle arc = Circle(width - size, height - size, size);
+            const std::pair<DPKHandle, DPKHandle> ends[] = {{hand, next}, {next, begin}, {end, last}, {last, hand}};
+            std::vector<DPKHandle> sides;
+            for (const auto& [from, to] : ends) {
+                sides.push_back(Line(X(from), Y(from), X(to) - X(from), Y(to) - Y(from)));
+                for (const DPKHandle point : {from, to}) DPKCreateIncidence(context, point, sides.back());
+            }
+            for (const DPKHandle point : {begin, end}) DPKCreateIncidence(context, point, arc);
+            for (const int side : {1, 2}) DPKCreateTangency(context, arc, sides[side]);
+            if (hasRadius) DPKCreateRadius(context, size, arc);
+            if (hasLength) DPKCreateDistance(context, width, hand, next);
+            ExpectSolved();
+
+            for (int step = 0; step < 10; ++step) ASSERT_EQ(Drag(hand, -0.5, -0.4), DPK_OK);
+            ExpectAt(hand, -5, -4);
+            ExpectAt(last, 0, height, 1e-9);
+            EXPECT_NEAR(Param(arc, 2), size, 1e-6);
+            if (hasLength) {
+                EXPECT_NEAR(Distance(hand, next), width, 2e-6);
+            } else {
+                ExpectAt(next, width, 0, 1e-9);
+                ExpectAt(begin, width, height - size, 1e-9);
+                ExpectAt(end, width - size, height, 1e-9);
+            }
+            for (const DPKHandle object : {hand, next, last, begin, end, arc, sides[0], sides[1], sides[2], sides[3]})
+                DPKRemoveObject(context, object);
+        }
+}
+
 // A profile of lines joined in points, which other programs call a polyline.
 TEST_F(Dragging, LeavesAloneWhatIsNotMeant) {
     constexpr int count = 40;
