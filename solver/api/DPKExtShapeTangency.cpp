@@ -268,15 +268,14 @@ void DPKExtShapeTangency::putPoint(const Geo2DPoint& place) {
     point_->NotifyChanged();
 }
 
-// What was solved with it goes on being solved where it is there already.
+// What was solved with it stays solved when it is there already.
 void DPKExtShapeTangency::putLine(DPKIntLine& line, const Geo2DDirection& normal, const Geo2DPoint& place) const {
-    const Geo2DLine& now = line.Place();
-    const double turn = now.cos * normal.sin - now.sin * normal.cos;
-    const bool isThere = std::abs(turn) < 0.1 * context_.AngularTolerance() &&
-                         std::abs(Geo2DPointLineDistance(&place, &now)) < 0.1 * context_.LinearTolerance();
-    if (isThere && !directions_.empty()) return;
+    const Geo2DLine before = line.Place();
+    const double turn = before.cos * normal.sin - before.sin * normal.cos;
+    const bool wasThere = std::abs(turn) < 10 * context_.AngularTolerance() &&
+                          std::abs(Geo2DPointLineDistance(&place, &before)) < 10 * context_.LinearTolerance();
     line.SetValues(Geo2DLine{normal, normal.cos * place.x + normal.sin * place.y});
-    line.NotifyChanged();
+    if (!wasThere || directions_.empty()) line.NotifyChanged();
 }
 
 // --- shapes that would cross -----------------------------------------------------------------------------------------

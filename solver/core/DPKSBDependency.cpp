@@ -163,9 +163,10 @@ bool DPKSBDependency::takeSolvedSource(const DPKIntDependency& dependency, int c
         part->SetValues(values);
     }
     const DPKIntModel& context = *cluster.Context();
-    if (!source.UpdateFromSolution(context.LinearTolerance(), context.AngularTolerance())) return false;
-    source.SetMoved();
-    return true;
+    const bool isMoved = source.UpdateFromSolution(context.LinearTolerance(), context.AngularTolerance());
+    source.UpdateFromSolution(0, 0); // how a curve runs depends on the last digits as well
+    if (isMoved) source.SetMoved();
+    return isMoved;
 }
 
 // In later rounds, what is dragged stays under the hand.

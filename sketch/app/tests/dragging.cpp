@@ -237,6 +237,34 @@ TEST_F(Dragging, ASplineGoesOnSmoothlyFromBothNeighbours) {
     }
 }
 
+TEST_F(Dragging, ARoundOutlineOfSplinesAndArcsGoesWithTheHand) {
+    const TDF_Label pieces[] = {Add(MakeCircleEdge({0, -2}, 14, -0.4, 0.9, Face(*document))),
+                                AddSpline({{9, 9}, {3, 14}, {-4, 13}, {-10, 8}}), AddSegment({-10, 8}, {-12, -7}),
+                                AddSpline({{-12, -7}, {-5, -13}, {3, -14}, {9, -11}})};
+    std::vector<TDF_Label> points;
+    for (int i = 0; i < 4; ++i) {
+        const std::vector<TDF_Label> ends = CollectChildLabels(pieces[i]);
+        points.insert(points.end(), ends.begin(), ends.end());
+        Constrain(TDataXtd_COINCIDENT, {ends.back(), Part(pieces[(i + 1) % 4], 0)});
+        Constrain(TDataXtd_TANGENT, {pieces[i], pieces[(i + 1) % 4]});
+    }
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    for (const std::size_t dragged : {1, 3, 6, 10}) {
+        gp_XY hand = At(points[dragged]).XY();
+        document->DragBegin(points[dragged], hand.X(), hand.Y());
+        for (int step = 0; step < 12; ++step) {
+            std::vector<gp_Pnt2d> before;
+            for (const TDF_Label& point : points) before.push_back(At(point));
+            hand += gp_XY(0.15, 0.1);
+            document->DragMove(hand.X(), hand.Y());
+            EXPECT_LT(At(points[dragged]).Distance(hand), 1e-3);
+            for (std::size_t i = 0; i < points.size(); ++i) ASSERT_LT(At(points[i]).Distance(before[i]), 0.4) << i;
+        }
+        document->DragEnd();
+    }
+}
+
 TEST_F(Dragging, WhatTouchesASplineCanShareItsRigidSet) {
     const TDF_Label spline = AddSpline({{0, 0}, {10, 15}, {25, -2}, {40, 15}});
     const TDF_Label other = AddSpline({{0, 30}, {10, 18}, {25, 20}, {40, 45}}), point = AddPoint(30, 5);
