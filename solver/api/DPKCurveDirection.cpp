@@ -44,7 +44,7 @@ double DPKParameterBeside(const DPKShapeContact& shape, const DPKIntPoint& point
 
 DPKCurveDirection::DPKCurveDirection(DPKExtContext& context, const DPKShapeContact& curve, const DPKIntPoint* joint)
     : context_(context), curve_(curve), joint_(joint) {
-    if (!joint) return;
+    if (!joint || SourcesOf(curve).empty()) return;
     const double at = DPKParameterBeside(curve, *joint);
     bool isSource = false;
     for (const DPKExtGeoObject* source : SourcesOf(curve)) {
