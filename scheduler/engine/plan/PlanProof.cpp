@@ -136,7 +136,8 @@ void PlanProof::StateGroup(const Workload::Group& group) {
     const Nodes nodes{model_};
     std::vector<uir_task> tasks;
     for (const Workload::Task& task : group.tasks) tasks.push_back(TaskOf(task));
-    if (group.capacity == 1) {
+    const auto mayBeEmpty = [&](const Workload::Task& task) { return group.isCrew && task.last >= 0; };
+    if (group.capacity == 1 && std::none_of(group.tasks.begin(), group.tasks.end(), mayBeEmpty)) {
         nodes.require(uir_create_no_overlap(model_, tasks.data(), tasks.size()));
         return;
     }

@@ -59,7 +59,7 @@ void Workload::AddPeople(const People& people) {
 
 void Workload::AddCrews() {
     const std::size_t first = groups_.size();
-    for (const int capacity : plan_.crews) groups_.push_back({capacity, {}});
+    for (const int capacity : plan_.crews) groups_.push_back({capacity, {}, true});
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
         for (const ProjectPlan::CrewUse& use : plan_.blocks[b].crews)
             if (Counts(use)) groups_[first + use.crew].tasks.push_back({use, int(b), use.amount});

@@ -22,6 +22,7 @@ public:
     struct Group { // of which the running tasks never take more than the capacity
         int capacity;
         std::vector<Task> tasks;
+        bool isCrew = false; // then who takes no time fits in everywhere
     };
 
     explicit Workload(const ProjectPlan& plan);

@@ -500,6 +500,22 @@ TEST_F(Project, TheSmallestCrewIsFoundForWhoWorksTogether) {
     EXPECT_EQ(at(crew.QXIGetCapacity()), 3 + 5);
 }
 
+TEST_F(Project, APhaseWithNothingButAMilestoneNeedsNoRoom) {
+    IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
+    crew.SetCapacityValue(1, 1);
+    IQXEJob &building = job(13), &phase = job(0), &milestone = job(0);
+    phase.SetDurationValue(0, 9);
+    phase.QXIAddSubjob(&milestone, true);
+    milestone.SetStartValue(6);
+    for (IQXEJob* user : {&building, &phase})
+        user->QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 1, 1, &s));
+    s.QXIGetMainJob()->SetFinishValue(0, 16);
+    IQXEMaximize::create(milestone.QXIGetStart(), &s);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    EXPECT_EQ(at(phase.QXIGetFinish()), 6);
+}
+
 TEST_F(Project, GoalsOfEveryKindAndStrategyAgree) {
     for (const unsigned strategy : {1u, 2u, 3u, 4u})
         for (const unsigned bits : {0u, unsigned(hJobShop), unsigned(hPoolsFirst)}) {
