@@ -20,6 +20,17 @@ Snapshot Adoption::Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& 
     return fits || Dispatch(plan, schedule, root) ? Complete(work) : nullptr;
 }
 
+void Adoption::Show(const Snapshot& solution, const ProjectPlan& plan, PlanSearch& search) const {
+    std::vector<ProjectPlan::Time> starts(plan.blocks.size(), ProjectPlan::never);
+    for (const ProjectPlan::Moment& moment : plan.moments) {
+        const ProjectPlan::Time time = values_.RangeOf(moment.variable, solution).low;
+        starts[moment.block] = std::min(starts[moment.block], time - moment.delay);
+    }
+    std::vector<int> choices;
+    for (const unsigned choice : plan.choices) choices.push_back(values_.RangeOf(choice, solution).low);
+    search.Take(std::move(starts), std::move(choices));
+}
+
 bool Adoption::Choose(const ProjectPlan& plan, const ListSchedule::Schedule& schedule) const {
     for (std::size_t i = 0; i < schedule.choices.size(); ++i)
         if (!values_.Fix(plan.choices[i], schedule.choices[i])) return false;

@@ -2,7 +2,7 @@
 
 #include "scheduler/engine/SearchTask.h"
 #include "scheduler/engine/Values.h"
-#include "scheduler/engine/plan/ListSchedule.h"
+#include "scheduler/engine/plan/PlanSearch.h"
 
 // Makes solutions of the whole model from schedules of its plan.
 //
@@ -18,6 +18,9 @@ public:
     // For so much work of the solver at most, in units of 10 microseconds; what it did is taken off.
     Snapshot Adopt(const ProjectPlan& plan, const ListSchedule::Schedule& schedule, const Snapshot& root,
                    unsigned& work) const;
+
+    // The other way round: the order and the people of a solution, for others to be bred from them.
+    void Show(const Snapshot& solution, const ProjectPlan& plan, PlanSearch& search) const;
 
 private:
     const SearchTask& task_;

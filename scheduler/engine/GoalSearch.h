@@ -20,5 +20,5 @@ private:
     const Values& values_;
     const Adoption& adoption_;
 
-    Snapshot Reach(unsigned objective, int value, const Snapshot& root) const;
+    Snapshot Reach(unsigned objective, int value, const Snapshot& root, const Snapshot& best) const;
 };

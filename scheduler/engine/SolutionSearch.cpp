@@ -1,4 +1,5 @@
 #include "scheduler/engine/SolutionSearch.h"
+#include "scheduler/engine/LossSearch.h"
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
@@ -262,8 +263,8 @@ SolutionState SolutionSearch::Optimise() {
     }
 }
 
-// In a project without an end, what no goal concerns could be done at any time up to infinity. If all goals leave it the
-// choice, it is done in ample time. False: stopped.
+// In a project without an end, what no goal concerns could be done at any time up to infinity. If all goals leave it
+// the choice, it is done in ample time. False: stopped.
 bool SolutionSearch::KeepToAmpleLength(Snapshot& solution) {
     constexpr int endless = 1'000'000'000;
     constexpr unsigned toShorten = 20'000;
@@ -303,13 +304,17 @@ SolutionState SolutionSearch::Climb() {
     return values_.RangeOf(Objective(), best_).high <= ladder_->Bound() ? ssFound : ssNone;
 }
 
-// By the whole model. While it minimises the length, the plan goes on to look for shorter schedules in turn.
+// By the whole model. In turn, list schedules go on to look for something better.
 SolutionState SolutionSearch::Prove(Snapshot& solution) {
     const bool byLength = objective_ == 0 && task_.minimisesLength;
     const bool isWhole = values_.KindOf(Objective()) != kind_real;
     const auto valueOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
-    if (best_ && isWhole && !byLength && task_.plan)
+    const bool breeds = best_ && isWhole && !byLength && task_.plan;
+    std::optional<LossSearch> losses; // made when the solver turns out to need longer
+    if (breeds) {
         best_ = GoalSearch(task_, values_, adoption_).Improve(Objective(), root_, best_);
+        ImproveLaterGoals();
+    }
     if (best_ && !isWhole) Limit(Objective(), best_, false);
     if (byLength && best_ && ladder_) TakeBoundFromPlan();
     bool mayBeLonger = false;
@@ -319,7 +324,7 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
         Prepare(root_, Objective(), true);
     for (Turn turn;; turn.Grow()) {
         if (best_ && isWhole) LookBelow(valueOf(best_));
-        LimitWork(byLength ? turn.Work() : unlimited);
+        LimitWork(byLength || breeds ? turn.Work() : unlimited);
         Snapshot found;
         const bound_answer answer = Run(found);
         if (found && (!best_ || !isWhole || valueOf(found) < valueOf(best_))) best_ = found;
@@ -338,8 +343,28 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
             solution = first_ = best_;
             return best_ ? ssFound : ssNone;
         }
+        if (breeds) {
+            if (!losses) losses.emplace(task_, values_, adoption_, Objective(), root_, best_);
+            const Snapshot better = losses->GoOn(turn.Work());
+            if (better && valueOf(better) < valueOf(best_)) best_ = better;
+            if (found || better) ImproveLaterGoals();
+            continue;
+        }
         if (best_ && ladder_ && ladder_->GoOn(turn.Work())) TakeFromPlan();
         if (!best_ && AskPlan(turn.Work(), best_) == ssNone) return ssNone;
+    }
+}
+
+// Whoever stops the search before the present goal is proven has something of the others, too.
+void SolutionSearch::ImproveLaterGoals() {
+    Snapshot root = root_;
+    for (std::size_t i = objective_; i + 1 < task_.objectives.size(); ++i) {
+        const unsigned goal = task_.objectives[i], next = task_.objectives[i + 1];
+        if (values_.KindOf(goal) == kind_real || values_.KindOf(next) == kind_real) return;
+        values_.Use(root);
+        values_.Limit(goal, values_.RangeOf(goal).low, values_.RangeOf(goal, best_).high);
+        root = values_.Take();
+        best_ = GoalSearch(task_, values_, adoption_).Improve(next, root, best_);
     }
 }
 

@@ -96,6 +96,7 @@ private:
     SolutionState FindBest(Snapshot& solution);
     SolutionState Climb();
     SolutionState Prove(Snapshot& solution);
+    void ImproveLaterGoals();
     void TakeFromPlan();
     void TakeBoundFromPlan();
     void Limit(unsigned objective, const Snapshot& solution, bool isOptimum);

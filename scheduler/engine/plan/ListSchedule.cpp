@@ -31,9 +31,10 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     return false;
 }
 
-bool ListSchedule::RunBackward(std::vector<Time> keys, Time end) {
+bool ListSchedule::RunBackward(std::vector<Time> keys, std::vector<Time> latest, Time end) {
     backward_ = true;
     end_ = end;
+    latest_ = std::move(latest);
     return PlaceAll(InOrder(std::move(keys)));
 }
 
@@ -237,7 +238,7 @@ ProjectPlan::Time ListSchedule::BeginOf(const ProjectPlan::Stay& stay, Time star
 
 ProjectPlan::Time ListSchedule::EarliestStart(int b) const {
     Time start =
-        backward_ ? std::max(block_->length + stretch_, end_ - block_->latest) : std::max(block_->earliest, pushed_[b]);
+        backward_ ? std::max(block_->length + stretch_, end_ - latest_[b]) : std::max(block_->earliest, pushed_[b]);
     for (const ProjectPlan::Link& link : backward_ ? block_->after : block_->before) {
         if (now_.starts[link.block] == ProjectPlan::never) continue;
         const Time first = backward_ ? stretch_ : now_.stretches[link.block];
@@ -532,6 +533,9 @@ bool ListSchedule::PushBefore(int b) {
 
 void ListSchedule::Measure() {
     now_.lateness = now_.length = now_.excess = 0;
+    now_.loss = 0;
+    for (const ProjectPlan::Loss& loss : plan_.losses)
+        now_.loss += loss.weight * double(std::max<Time>(0, now_.starts[loss.block] - plan_.blocks[loss.block].wanted));
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
         now_.lateness += std::max<Time>(0, now_.starts[b] - plan_.blocks[b].latest);
         const Time end = now_.starts[b] + plan_.blocks[b].length + now_.stretches[b];

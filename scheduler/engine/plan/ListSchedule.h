@@ -26,6 +26,7 @@ public:
     static constexpr int preferences = 4;
     struct Schedule {
         Time lateness = ProjectPlan::never; // all that blocks are behind their latest starts
+        double loss = 0;                    // of the goal
         Time length = ProjectPlan::never;
         Time excess = ProjectPlan::never;    // what is done behind the length that is aimed at
         std::vector<Time> starts, stretches; // by block
@@ -33,7 +34,8 @@ public:
         Preference preference = Preference::ownWork;
 
         bool IsBetterThan(const Schedule& other) const {
-            return std::tie(lateness, length, excess) < std::tie(other.lateness, other.length, other.excess);
+            return std::tie(lateness, loss, length, excess) <
+                   std::tie(other.lateness, other.loss, other.length, other.excess);
         }
     };
 
@@ -42,9 +44,9 @@ public:
 
     // Each answers whether there is a schedule; `choices` (or nothing) says who did it before.
     bool Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices);
-    // From the end back, in mirrored time: what can wait comes late, but not behind its latest start. So some may begin
-    // before the plan does. Only starts and stretches count then.
-    bool RunBackward(std::vector<Time> keys, Time end);
+    // From the end back, in mirrored time: what can wait comes late, but not behind its latest start (by block). So
+    // some may begin before the plan does. Only starts and stretches count then.
+    bool RunBackward(std::vector<Time> keys, std::vector<Time> latest, Time end);
 
     void AimAt(Time length) { aim_ = length; }
     const Schedule& Result() const { return now_; }
@@ -85,6 +87,7 @@ private:
     // Of the schedule that is being made.
     Schedule now_;
     bool backward_ = false;
+    std::vector<Time> latest_;
     Time end_ = 0;                             // that times are counted back from
     std::vector<int> before_;                  // choices to follow
     std::vector<Time> pushed_;                 // by block: not before

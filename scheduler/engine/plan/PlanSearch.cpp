@@ -1,6 +1,7 @@
 #include "scheduler/engine/plan/PlanSearch.h"
 
 #include <algorithm>
+#include <set>
 #include <tuple>
 
 namespace {
@@ -37,16 +38,21 @@ bool PlanSearch::FindFirst(Time aim) {
 // When the blocks have to start for an end like that.
 std::vector<PlanSearch::Time> PlanSearch::StartsFor(Time end) const {
     std::vector<Time> starts;
-    for (const ProjectPlan::Block& block : plan_.blocks) starts.push_back(std::min(block.latest, end - block.tail));
+    for (const ProjectPlan::Block& block : plan_.blocks)
+        starts.push_back(std::min({block.latest, block.wanted, end - block.tail}));
     return starts;
 }
 
 bool PlanSearch::Improve(long work, Time aim) {
-    const std::pair before{best_.lateness, best_.length};
+    const Schedule before = best_;
     list_.AimAt(aim_ = aim);
     const long end = list_.Work() + work;
-    while (list_.Work() < end && !(HasSchedule() && best_.length <= aim) && !stops_()) Breed();
-    return std::pair{best_.lateness, best_.length} < before;
+    while (list_.Work() < end && !IsGoodEnough() && !stops_()) Breed();
+    return std::tie(best_.lateness, best_.loss, best_.length) < std::tie(before.lateness, before.loss, before.length);
+}
+
+bool PlanSearch::IsGoodEnough() const {
+    return HasSchedule() && (plan_.losses.empty() ? best_.length <= aim_ : best_.loss == 0);
 }
 
 // ---- what the next child has from its parents
@@ -63,6 +69,7 @@ void PlanSearch::PrepareChild() {
     preference_ = AnyPreference();
     if (!given_.empty()) {
         keys_ = std::move(given_);
+        choices_ = std::move(givenChoices_);
         given_.clear();
     } else if (plainRules_ < ListSchedule::preferences) {
         keys_ = StartsFor(aim_);
@@ -93,12 +100,13 @@ int PlanSearch::PoolOf(const ProjectPlan::PeopleUse& use) const {
     return group.empty() ? -1 : pools_[group[0]];
 }
 
-// What begins too late. If nothing does: what still goes on when the plan should be over.
+// What begins too late, or later than a goal wants. If nothing does: what still goes on when the plan should be over.
 std::vector<int> PlanSearch::LateBlocks(const Schedule& schedule) const {
     std::vector<int> late;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
         const ProjectPlan::Block& block = plan_.blocks[b];
         const bool isLate = schedule.lateness > 0 ? schedule.starts[b] > block.latest
+                            : schedule.loss > 0   ? schedule.starts[b] > block.wanted
                                                   : schedule.starts[b] + block.length + schedule.stretches[b] > aim_;
         if (isLate) late.push_back(int(b));
     }
@@ -133,11 +141,30 @@ std::vector<PlanSearch::Task> PlanSearch::TasksOf(int pool, const Schedule& sche
 
 void PlanSearch::ChangeLittle(const Schedule& parent) {
     Inherit(parent);
+    if (!plan_.losses.empty() && Below(2)) return MoveWhole(parent);
     if (Below(2) && HurryLast(parent)) return;
     const std::vector<Task> tasks = TasksOf(LastPool(parent), parent);
     const int way = Below(4);
     const bool isChanged = way == 0 ? SwapPeople(parent, tasks) : way > 1 && FillGap(parent, tasks);
     if (!isChanged) MoveSome(parent, tasks);
+}
+
+// Something that the goal counts comes earlier or later, with all that it needs.
+void PlanSearch::MoveWhole(const Schedule& parent) {
+    for (int left = 1 + Below(2); left > 0; --left) {
+        const int block = plan_.losses[Below(int(plan_.losses.size()))].block;
+        const double most = mean_ * (1 << Below(6));
+        const Time later = Noise(2 * most) - Time(most);
+        std::vector<int> open{block};
+        std::set<int> moved{block};
+        while (!open.empty()) {
+            const int b = open.back();
+            open.pop_back();
+            keys_[b] = parent.starts[b] + later;
+            for (const ProjectPlan::Link& link : plan_.blocks[b].before)
+                if (link.orders && moved.insert(link.block).second) open.push_back(link.block);
+        }
+    }
 }
 
 // Somewhere on a way that leads back from the end, what waits for a person comes first, or somebody else does it or
@@ -325,10 +352,13 @@ void PlanSearch::Breed() {
 
 // Pushes a schedule against its end and back.
 void PlanSearch::Tighten(Schedule& child) {
-    std::vector<Time> keys;
-    for (std::size_t b = 0; b < plan_.blocks.size(); ++b)
-        keys.push_back(-(list_.Result().starts[b] + plan_.blocks[b].length + list_.Result().stretches[b]));
-    if (!list_.RunBackward(std::move(keys), child.length)) return;
+    std::vector<Time> keys, latest;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
+        const ProjectPlan::Block& block = plan_.blocks[b];
+        keys.push_back(-(list_.Result().starts[b] + block.length + list_.Result().stretches[b]));
+        latest.push_back(std::min(block.latest, std::max(block.wanted, child.starts[b]))); // so the goal loses no more
+    }
+    if (!list_.RunBackward(std::move(keys), std::move(latest), child.length)) return;
     keys = list_.Result().starts;
     const Time first = *std::max_element(keys.begin(), keys.end()); // counted from the end
     for (Time& key : keys) key = first - key;

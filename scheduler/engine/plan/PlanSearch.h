@@ -4,7 +4,7 @@
 
 // Breeds ever better schedules of a plan: each new one takes the order of a good one with a few blocks or one stretch
 // of time moved, or one stretch from another, and is then pushed against its end and back. Better means less late, then
-// shorter, then with less work behind the length that is aimed at.
+// less lost for the plan's goal, then shorter, then with less work behind the length that is aimed at.
 //
 // In a large plan, mostly few people keep the end from coming sooner. Often they have not an hour to lose, and each has
 // to be busy from the first to the last: so most changes concern what they do, fill a gap, or let two change places.
@@ -20,10 +20,14 @@ public:
 
     // A few list schedules by plain rules, the first for an end at the aim. False: none keeps all times.
     bool FindFirst(Time aim = ProjectPlan::never);
-    // Breeds for so much work, or until a schedule is no longer than `aim`. True: there is a better one.
+    // Breeds for so much work, or until a schedule is no longer than `aim` (with another goal: until that loses
+    // nothing). True: there is a better one.
     bool Improve(long work, Time aim);
-    // Takes an order from elsewhere: the starts of a schedule, by block.
-    void Take(std::vector<Time> starts) { given_ = std::move(starts); }
+    // Takes an order from elsewhere: the starts of a schedule, by block, and who does it, or nothing.
+    void Take(std::vector<Time> starts, std::vector<int> choices = {}) {
+        given_ = std::move(starts);
+        givenChoices_ = std::move(choices);
+    }
 
     bool HasSchedule() const { return best_.lateness == 0; }
     const Schedule& Best() const { return best_; }
@@ -50,6 +54,7 @@ private:
     int fruitless_ = 0;                // children since the last that was as good as any here
     int plainRules_ = 0;               // tried; they come first
     std::vector<Time> given_;
+    std::vector<int> givenChoices_;
     Time aim_ = 0;
     std::vector<int> pools_; // by person or machine: the largest group with it
     std::minstd_rand random_{1};
@@ -59,6 +64,7 @@ private:
     std::vector<int> choices_;
     Preference preference_ = Preference::ownWork;
 
+    bool IsGoodEnough() const;
     int Below(int n) { return int(random_() % unsigned(n)); }
     Time Noise(double most) { return Time(most * Below(1001) / 1000); }
     Preference AnyPreference() { return Preference(Below(ListSchedule::preferences)); }
@@ -72,6 +78,7 @@ private:
     int LastPool(const Schedule& schedule);
     std::vector<Task> TasksOf(int pool, const Schedule& schedule) const;
     void ChangeLittle(const Schedule& parent);
+    void MoveWhole(const Schedule& parent);
     bool HurryLast(const Schedule& parent);
     void Relieve(const Task& task, const std::vector<Task>& tasks);
     std::vector<int> FindWaiting(const Schedule& parent, const std::vector<Task>& tasks, int block);

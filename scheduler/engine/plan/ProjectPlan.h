@@ -71,6 +71,7 @@ struct ProjectPlan {
     struct Block {
         Time earliest = 0, latest = never; // start, as far as the whole model knows
         Time stated = 0;                   // earliest start by what was stated
+        Time wanted = never;               // latest start with which a goal is reached at its best
         Time length = 0;                   // to the last finish in it
         Time head = 0, tail = 0;           // at least so long from the project's start, and to its end
         std::vector<PeopleUse> people;
@@ -111,11 +112,18 @@ struct ProjectPlan {
         bool isOfParent;
     };
 
+    // What a goal loses for each unit of time that a block begins later than wanted.
+    struct Loss {
+        int block;
+        double weight;
+    };
+
     std::vector<Block> blocks;
     std::vector<int> order; // of the blocks: those before others come first
     // Blocks that wait for each other in a circle: mostly some that others have to follow soon. In their order.
     std::vector<std::vector<int>> knots;
     std::vector<Hold> holds;
+    std::vector<Loss> losses;        // none: the shortest schedule is the best
     std::vector<TightEnd> tightEnds; // inner parents first
     std::vector<Person> people;
     std::vector<std::vector<int>> groups;    // of people, in order
