@@ -506,7 +506,8 @@ TEST_F(Project, APhaseWithNothingButAMilestoneNeedsNoRoom) {
     IQXEJob &building = job(13), &phase = job(0), &milestone = job(0);
     phase.SetDurationValue(0, 9);
     phase.QXIAddSubjob(&milestone, true);
-    milestone.SetStartValue(6);
+    building.SetStartValue(0);
+    phase.SetStartValue(6);
     for (IQXEJob* user : {&building, &phase})
         user->QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &crew, 1, 1, &s));
     s.QXIGetMainJob()->SetFinishValue(0, 16);
