@@ -11,6 +11,11 @@ using boxarith::Reals;
 namespace {
 constexpr int findsValue = 0, findsDefinition = 1; // notes: what was found
 constexpr int mostHalves = 4;                      // finer ones cost more than they tell
+
+// Zero, or in the gap next to it.
+bool isNearZero(const Core& core, const Place& place) {
+    return !place.whole && core.low(place.term) >= -1 && core.high(place.term) <= 1;
+}
 } // namespace
 
 Relation::Relation(Operation operation, Place x, Place y, Place z, Literal defined)
@@ -59,6 +64,8 @@ bool Relation::propagate(Core& core) {
     const auto now = [&](Side side) { return core.bound(side); };
     if (!core.isTrue(defined) && alwaysDefined(now) && !core.set(defined, *this, findsDefinition)) return false;
     if (core.isFalse(defined)) return true;
+    // Beside a divisor of zero any number would do as 0 / 0: y * y / y = 5 would hold for y = 0.
+    if (operation == Operation::divide && isNearZero(core, y)) return core.set(~defined, *this, findsValue);
     const Boxes boxes = narrowed(now);
     if (!boxes.possible) return core.set(~defined, *this, findsValue);
     if (!core.isTrue(defined)) return true;

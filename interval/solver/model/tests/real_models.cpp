@@ -218,6 +218,23 @@ TEST_F(Reals, FoundSolutionsHold) {
     EXPECT_GT(found, 900);
 }
 
+// Where dividend and divisor vanish together, any result would fit.
+TEST_F(Reals, ZeroByZeroIsNoSolution) {
+    const unsigned y = declare("y"), r = declare("r");
+    read("y >= 0; y <= 10; r = y * y * y / y; r >= 4; r <= 9;");
+    ASSERT_EQ(uir_unfold(model, environment), 0);
+    for (const auto create : {meth_create_depth_bisect, meth_create_b_and_b}) {
+        const unsigned method = create();
+        meth_set_param(method, param_objective, &y);
+        start(method);
+        ASSERT_EQ(meth_run(method), 1);
+        if (create == meth_create_b_and_b) uir_set_val_tbl(model, meth_b_and_b_get_first_solution(method));
+        EXPECT_NEAR(value(y).low, std::sqrt(value(r).low), 1e-3);
+        EXPECT_GE(value(y).low, 2 - 1e-3);
+        meth_destroy(method);
+    }
+}
+
 TEST_F(Reals, NumbersThatADoubleHoldsStayExact) {
     const unsigned a = declare("a"), b = declare("b"), c = declare("c"), n = declare("n", kind_integer);
     read("a = 2.5; b = a * 2 + 1; c * c = 6.25; c > 0; n = b / 3 + c - 0.5;");
