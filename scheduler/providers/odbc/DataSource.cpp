@@ -1,5 +1,6 @@
 #include "scheduler/providers/odbc/DataSource.h"
 
+#include "scheduler/base/text.h"
 #include "scheduler/providers/odbc/Database.h"
 
 #include <sql.h>
@@ -34,16 +35,9 @@ constexpr std::array keys{Key{"DRIVER", Use::WithDriverOnly},
                           Key{"SSLmode", Use::WithDriverOnly},
                           Key{"Timeout", Use::Always}};
 
-// Without the locale, which may know another small i.
-char lower(char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; }
-
-bool isSameWord(std::string_view a, std::string_view b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return lower(x) == lower(y); });
-}
-
 bool isPassword(std::string_view key) {
-    std::string word;
-    for (const char c : key) word += lower(c);
+    std::string word(key);
+    lower(word.data(), int(word.size()));
     return word.find("pwd") != word.npos || word.find("pass") != word.npos;
 }
 
@@ -67,7 +61,7 @@ std::string installedDriver(const std::string& wanted) {
              SQLDrivers(environment, place, name, sizeof name, &length, attributes, sizeof attributes, &length));
          place = SQL_FETCH_NEXT) {
         const std::string driver = reinterpret_cast<const char*>(name);
-        if (isSameWord(driver, wanted)) found = driver;
+        if (isSameName(driver, wanted)) found = driver;
         installed += (installed.empty() ? "" : ", ") + driver;
     }
     SQLFreeHandle(SQL_HANDLE_ENV, environment);
@@ -102,7 +96,7 @@ void DataSource::add(std::string_view key, std::string_view value) {
     if (isPassword(key))
         throw DatabaseError("Leave the password out here. It belongs into your own settings of the data source.");
     const auto known =
-        std::find_if(keys.begin(), keys.end(), [&](const Key& each) { return isSameWord(each.name, key); });
+        std::find_if(keys.begin(), keys.end(), [&](const Key& each) { return isSameName(each.name, key); });
     if (known == keys.end()) {
         std::string names;
         for (const Key& each : keys) (names += names.empty() ? "" : ", ") += each.name;
@@ -141,7 +135,7 @@ void DataSource::checkPlace() const {
 // To other drivers the database is a name.
 void DataSource::makeAbsolute() {
     const std::string* driver = find("DRIVER");
-    if (!driver || !isSameWord(driver->substr(0, 6), "SQLite")) return;
+    if (!driver || !isSameName(driver->substr(0, 6), "SQLite")) return;
     const auto database =
         std::find_if(parts.begin(), parts.end(), [](const Part& each) { return each.key == "Database"; });
     if (database == parts.end() || std::filesystem::path(database->value).is_absolute()) return;

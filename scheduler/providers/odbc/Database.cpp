@@ -61,8 +61,8 @@ static void check(SQLRETURN answer, SQLSMALLINT kind, SQLHANDLE handle) {
     if (!SQL_SUCCEEDED(answer)) throw DatabaseError(diagnosis(kind, handle));
 }
 
-// To SQLite, which takes names that differ in the case of plain letters for the same.
-static bool isSameName(std::string_view a, std::string_view b) {
+// Without the locale, which may know another small i.
+bool isSameName(std::string_view a, std::string_view b) {
     const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; };
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) { return lower(x) == lower(y); });
 }

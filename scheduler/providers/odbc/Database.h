@@ -19,6 +19,9 @@ public:
 // As short as it can be and still the same number, in every locale.
 std::string realText(double value);
 
+// To drivers, and to SQLite, names that differ only in the case of plain letters are the same.
+bool isSameName(std::string_view a, std::string_view b);
+
 class Database {
 public:
     struct Column {
