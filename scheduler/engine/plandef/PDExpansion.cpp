@@ -443,7 +443,7 @@ std::vector<PDExpansion::Member> PDExpansion::members(const PDStep& step) {
             for (const auto& usage : object<QXEJob>(owner).GetResourceUsages()) add(usage->resource);
             for (const QXEPoolUsage* usage : object<QXEJob>(owner).GetPoolUsages())
                 for (QXEResource* resource : usage->GetPool()->GetResources())
-                    if (!places.contains(resource)) add(resource, isChosen(object<QXEJob>(owner), *resource, nullptr));
+                    add(resource, isChosen(object<QXEJob>(owner), *resource, usage->GetPool()));
             break;
         default:
             if (dynamic_cast<const QXEJob*>(owner.object)) refuse(pmeJobConsumes, owner.object);

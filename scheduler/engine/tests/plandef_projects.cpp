@@ -2,6 +2,7 @@
 #include "scheduler/engine/tests/support/NamedProject.h"
 
 #include <climits>
+#include <set>
 
 namespace {
 
@@ -134,6 +135,22 @@ TEST(PlandefProjects, BuiltInsTellWhatTheModelHas) {
         for (const std::vector<int>& solution : w.solutions({&w.x})) found.push_back(solution[0]);
         EXPECT_EQ(found, expected) << text;
     }
+}
+
+// Two jobs at different times may have the same worker, who counts once then.
+TEST(PlandefProjects, ResourcesOfSeveralJobsCountOnce) {
+    Workshop w;
+    IQXEResourcePool& pair = w.pool("Pair", {&w.worker("Sue", w.paid, 1), &w.worker("Tom", w.paid, 2)});
+    for (const int start : {10, 20}) {
+        IQXEJob& job = w.job("At" + std::to_string(start), 1);
+        job.SetStartValue(start);
+        job.QXIAttachPool(&pair, 1, true, true, nullptr, nullptr);
+    }
+    w.s.PreGenerate();
+    EXPECT_EQ(w.read("x = for Paid p in AssignedResources(At10, At20) sum p.Wage;").code, 0);
+    std::set<int> found;
+    for (const std::vector<int>& solution : w.solutions({&w.x})) found.insert(solution[0]);
+    EXPECT_EQ(found, (std::set{1, 2, 3}));
 }
 
 TEST(PlandefProjects, WhatIsWrongIsToldAndChangesNothing) {
