@@ -31,12 +31,6 @@ int QXEDiscreteResource::QXIAttachQuantityResource(IQXEQuantityResourceUsage* us
 void QXEDiscreteResource::SetCapacityValue(int low, int high) { capacity_->SetValue(low, high); }
 void QXEDiscreteResource::GetCapacityValue(int& low, int& high) { capacity_->GetValue(low, high); }
 
-QXEDiscreteResourceUsage* QXEDiscreteResource::GetUsageByJob(const QXEJob* job) const {
-    for (QXEDiscreteResourceUsage* usage : usages_)
-        if (usage->GetJob() == job) return usage;
-    return nullptr;
-}
-
 void QXEDiscreteResource::Generate(unsigned model) {
     if (usages_.empty()) return;
     const Nodes nodes{model};

@@ -24,7 +24,7 @@ public:
 
     void AddUsage(QXEDiscreteResourceUsage* usage) { usages_.push_back(usage); }
     void RemoveUsage(QXEDiscreteResourceUsage* usage) { std::erase(usages_, usage); }
-    QXEDiscreteResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
+    const std::vector<QXEDiscreteResourceUsage*>& GetUsages() const { return usages_; }
 
     void Generate(unsigned model);
     void AddTo(PlanBuilder& plan) const;

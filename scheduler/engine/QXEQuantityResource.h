@@ -46,6 +46,7 @@ public:
 
     void AddUsage(QXEQuantityResourceUsage* usage) { usages_.push_back(usage); }
     void RemoveUsage(QXEQuantityResourceUsage* usage) { std::erase(usages_, usage); }
+    const std::vector<QXEQuantityResourceUsage*>& GetUsages() const { return usages_; }
     QXEQuantityResourceUsage* GetUsageByJob(const QXEJob* job) const; // null: none
 
     void Generate(unsigned model);

@@ -33,7 +33,7 @@ public:
     void Generate(unsigned model);
     bool IsInPool() const { return !pools_.empty(); }
     // The tasks that it keeps apart, those included that may choose it from a pool.
-    TaskOrders::Machine AllUses() const; // those from pools included
+    TaskOrders::Machine AllUses() const;
 
 private:
     std::vector<QXEResourceUsage*> users_;

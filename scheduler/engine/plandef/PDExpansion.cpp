@@ -348,20 +348,28 @@ int PDExpansion::builtIn(const PDStep& step) {
         return whole(units);
     }
     case pbDemand: {
-        const QXEDiscreteResourceUsage* usage =
-            object<QXEDiscreteResource>(second).GetUsageByJob(&object<QXEJob>(first));
-        if (!usage) return whole(0);
-        PDTerm amount(PDTerm::variable);
-        amount.variableObject = usage->GetAmount();
-        return term(amount);
+        const auto& job = object<QXEJob>(first);
+        int sum = -1;
+        for (const QXEDiscreteResourceUsage* usage : object<QXEDiscreteResource>(second).GetUsages()) {
+            if (usage->GetJob() != &job) continue;
+            PDTerm amount(PDTerm::variable);
+            amount.variableObject = usage->GetAmount();
+            sum = join(op_plus, sum, term(amount));
+        }
+        return sum < 0 ? whole(0) : sum;
     }
     case pbConsumption:
     case pbConsumptionPerTime: {
+        const auto& job = object<QXEJob>(first);
         const bool perTime = step.code == pbConsumptionPerTime;
-        PDTerm amount(perTime ? PDTerm::consumptionPerTime : PDTerm::consumption);
-        amount.quantityUsage = object<QXEQuantityResource>(second).GetUsageByJob(&object<QXEJob>(first));
-        const bool takes = amount.quantityUsage && (!perTime || amount.quantityUsage->GetType() == consumedPerTime);
-        return takes ? term(amount) : whole(0);
+        int sum = -1;
+        for (QXEQuantityResourceUsage* usage : object<QXEQuantityResource>(second).GetUsages()) {
+            if (usage->GetJob() != &job || (perTime && usage->GetType() != consumedPerTime)) continue;
+            PDTerm amount(perTime ? PDTerm::consumptionPerTime : PDTerm::consumption);
+            amount.quantityUsage = usage;
+            sum = join(op_plus, sum, term(amount));
+        }
+        return sum < 0 ? whole(0) : sum;
     }
     case pbEq:
         return truth(first.object == second.object);

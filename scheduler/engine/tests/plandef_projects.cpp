@@ -153,6 +153,35 @@ TEST(PlandefProjects, ResourcesOfSeveralJobsCountOnce) {
     EXPECT_EQ(found, (std::set{1, 2, 3}));
 }
 
+// Also what comes with the resource that it gets from a pool.
+TEST(PlandefProjects, AJobNeedsTheSumOfAllItsUsages) {
+    Workshop w;
+    auto& fuel = w.object<IQXEQuantityResource>("Fuel", (IQXEQuantityResourceClass*)nullptr);
+    fuel.SetInitialQuantityValue(500, 500);
+    const auto take = [&](double amount, ConsumptionType type) {
+        return &IQXEQuantityResourceUsage::create("", &fuel, amount, amount, type, &w.s);
+    };
+    IQXEResource &van = w.resource("Van"), &truck = w.resource("Truck");
+    van.QXIAttachQuantityResource(take(1, consumedAtStart));
+    truck.QXIAttachQuantityResource(take(2, consumedAtStart));
+    IQXEJob& drive = w.job("Drive", 2);
+    drive.SetStartValue(0);
+    drive.QXIAttachPool(&w.pool("Cars", {&van, &truck}), 1, true, true, nullptr, nullptr);
+    drive.QXIAttachQuantityResource(take(10, consumedAtStart));
+    drive.QXIAttachQuantityResource(take(30, consumedPerTime));
+    auto& seats = w.object<IQXEDiscreteResource>("Seats", (IQXEDiscreteResourceClass*)nullptr);
+    seats.SetCapacityValue(5, 5);
+    for (int i = 0; i < 2; ++i)
+        drive.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &seats, &w.units, &w.s));
+    w.s.PreGenerate();
+    EXPECT_EQ(w.read("x = Consumption(Drive, Fuel); ConsumptionPerTime(Drive, Fuel) = 30; Demand(Drive, Seats) = 4;")
+                  .code,
+              0);
+    std::set<int> found;
+    for (const std::vector<int>& solution : w.solutions({&w.x})) found.insert(solution[0]);
+    EXPECT_EQ(found, (std::set{71, 72}));
+}
+
 TEST(PlandefProjects, WhatIsWrongIsToldAndChangesNothing) {
     struct Case {
         const char* text;
