@@ -171,6 +171,7 @@ private:
     void noteEdited(DPKExtGeoObject& object);
     void noteChanged(const DPKExtConstraint& constraint);
     void beginDrag(std::span<const DPKHandle> handles);
+    int follow(double dx, double dy);
     int moveBy(std::span<const DPKHandle> handles, double dx, double dy);
     std::vector<DPKIntGeoObject*> collectParts(std::span<const DPKHandle> objects) const;
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;
@@ -228,6 +229,7 @@ private:
     uint32_t solveNumber_ = 1;
     std::vector<DPKHandle> dragged_; // in the last drag
     uint32_t dragStep_ = 0;          // the number of its last step
+    bool mayRegroup_ = false;        // in the step at hand
     int solveMode_ = FirstPass;
     DPKRoad lastRoad_ = DPKRoad::RigidParts;
     std::array<int, DPKRoadCount> walked_{};

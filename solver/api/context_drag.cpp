@@ -64,12 +64,25 @@ void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
     edited_.push_back(&constraint);
 }
 
-// An arc that would vanish, because its ends come together, is dragged along as it is. What can't follow all the way
-// in a large drawing goes a part of it.
+// A figure keeps its way of being put together as long as any part of the step can be gone like that: who comes back
+// finds it as it was. Only then may shapes touch on other sides, and what stands in the way come along.
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
     beginDrag(handles);
-    constexpr int mostTries = 3;
+    mayRegroup_ = hasDependentCurves() && !isSlow(root()); // these take all or nothing
+    int result = follow(dx, dy);
+    if (result == DPKFailed && !mayRegroup_ && !isSlow(root())) {
+        mayRegroup_ = true;
+        result = follow(dx, dy);
+    }
+    dragStep_ = solveNumber_;
+    return result;
+}
+
+// An arc that would vanish, because its ends come together, is dragged along as it is. What can't follow all the way
+// goes a part of it.
+int DPKExtContext::follow(double dx, double dy) {
+    constexpr int mostTries = 5;
     constexpr std::size_t few = 9; // three arcs with their ends
     std::vector<DPKHandle> held = dragged_;
     int result = DPK_OK;
@@ -80,20 +93,18 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
             if (lost.empty()) break;
             stayAsDrawn();
             writeBack(true); // nothing has moved yet
-            if (lost.size() <= few) {
-                held.insert(held.end(), lost.begin(), lost.end());
-                std::ranges::sort(held);
-                held.erase(std::ranges::unique(held).begin(), held.end());
-                continue;
-            }
-        } else if (result != DPKFailed || (held == dragged_ && !isSlow(root()))) {
+            const std::size_t before = held.size();
+            held.insert(held.end(), lost.begin(), lost.end());
+            std::ranges::sort(held);
+            held.erase(std::ranges::unique(held).begin(), held.end());
+            if (lost.size() <= few && held.size() > before) continue;
+        } else if (result != DPKFailed || (mayRegroup_ && held == dragged_)) {
             break;
         }
         held = dragged_;
         dx /= 4;
         dy /= 4;
     }
-    dragStep_ = solveNumber_;
     return result;
 }
 
@@ -148,7 +159,7 @@ int DPKExtContext::showMoving(const std::vector<DPKHandle>& holding) {
 int DPKExtContext::showAll(int result, const std::vector<DPKHandle>& holding, const Geo2DMotion& way) {
     result = settle(result, holding);
     if (result == DPKDone) noteMoving();
-    if (result != DPKFailed || isSlow(root())) return result;
+    if (result != DPKFailed || !mayRegroup_) return result;
     // Something stands in the way that may as well come along.
     restoreParams();
     figures_->Carry(way);
@@ -181,7 +192,7 @@ void DPKExtContext::keepSizes(std::span<const DPKHandle> shapes, bool keep) cons
 // Shows what the solver found, and goes on from there while constraints miss: some nearly hold, others have to begin
 // elsewhere.
 int DPKExtContext::settle(int result, const std::vector<DPKHandle>& constraints) {
-    const int mostRetries = isSlow(root()) ? 0 : 3;
+    const int mostRetries = mayRegroup_ ? 3 : 0;
     for (int retry = 0; result == DPKDone; ++retry) {
         place(true);
         writeBack(retry == 0);

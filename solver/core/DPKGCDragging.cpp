@@ -60,7 +60,7 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     for (const int point : resting_) problem_->SetResting(pointAt(point));
 
     for (const DPKGCAssembly::Frame& frame : assembly.frames_) home_.push_back(frame.motion);
-    if (earlier && earlier->IsFor(moved)) beginAt(earlier->home_);
+    if (earlier) beginAt(earlier->home_);
 }
 
 void DPKGCDragging::beginAt(const std::vector<Geo2DMotion>& home) {

@@ -20,8 +20,8 @@
 
 class DPKGCDragging {
 public:
-    // The objects are numbers of the assembly's figure. A drag begins where the assembly is, or where an earlier one of
-    // the same objects began.
+    // The objects are numbers of the assembly's figure. A drag begins where the assembly is, or where an earlier one
+    // began.
     DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, int reach, double precision,
                   DPKNumericProblem::AbortCallback abort, void* user, const DPKGCDragging* earlier);
 

@@ -32,8 +32,9 @@ void DPKIntModel::SetFramePoint(DPKIntPoint* point) {
 
 bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }
 
-void DPKIntModel::RememberDrag(const DPKCluster& cluster, std::size_t reach, DPKNumericProblem& problem) {
-    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, reach, problem.VariableCount()}];
+void DPKIntModel::RememberDrag(const DPKCluster& cluster, std::size_t reach, const std::vector<int>& order,
+                               DPKNumericProblem& problem) {
+    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, reach, order, problem.VariableCount()}];
     if (!memory) memory = std::make_shared<DPKEPDragMemory>();
     problem.RememberIn(memory);
 }

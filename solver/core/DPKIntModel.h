@@ -124,9 +124,10 @@ public:
     // A number that no other call on this context ever gets: for visits and for everything that must not be taken for
     // an older one at the same address.
     uint64_t NextStamp() { return ++stamp_; }
-    // A drag poses its problem anew whenever it reaches further or holds something else. One with the same reach and as
-    // many variables has the same ones as before, and finds what the earlier one remembered.
-    void RememberDrag(const DPKCluster& cluster, std::size_t reach, DPKNumericProblem& problem);
+    // A drag poses its problem anew whenever it reaches further or holds something else. One with the same reach, order
+    // and number of variables has the same ones as before, and finds what the earlier one remembered.
+    void RememberDrag(const DPKCluster& cluster, std::size_t reach, const std::vector<int>& order,
+                      DPKNumericProblem& problem);
     void ForgetDrag();
     // The same from a drag's first step to its last.
     uint64_t DragNumber() const { return dragNumber_; }
@@ -225,7 +226,7 @@ private:
     uint32_t number_ = 0;
     uint32_t figureNumber_ = 0;
     uint32_t solvedNumber_ = 0;
-    using DragProblem = std::tuple<const DPKCluster*, std::size_t, unsigned>; // where, its reach, its variables
+    using DragProblem = std::tuple<const DPKCluster*, std::size_t, std::vector<int>, unsigned>;
     std::map<DragProblem, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
     uint64_t dragNumber_ = 0;
     uint64_t stamp_ = 0;

@@ -134,7 +134,7 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
         dragging_ = std::make_unique<DPKGCDragging>(
             assembly_, moved, reach, context->Precision(),
             [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, dragging_.get());
-        context->RememberDrag(cluster, static_cast<std::size_t>(reach), dragging_->Problem());
+        context->RememberDrag(cluster, static_cast<std::size_t>(reach), moved, dragging_->Problem());
     };
     if (!dragging_ || !dragging_->IsFor(moved)) reachFor(1);
     DPKNumericProblem::Result result = dragging_->Move(targets);

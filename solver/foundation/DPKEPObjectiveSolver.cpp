@@ -238,7 +238,8 @@ std::vector<double> DPKEPObjectiveSolver::SizesToKeep(std::span<const int> targe
 // then on.
 DPKEPNewton::Outcome DPKEPObjectiveSolver::Reach(const Block& block, double wanted, bool mayStretch) {
     const std::vector<double> before = system_.Values();
-    if (doPointsRest_ && !isRestInTheWay_) {
+    constexpr std::size_t mostUnknowns = 150; // where more may move, the attempt costs more than it brings
+    if (doPointsRest_ && !isRestInTheWay_ && block.unknowns.size() <= mostUnknowns) {
         newton_.LetPointsRest(true);
         const DPKEPNewton::Outcome outcome = newton_.RunBriefly(block, true);
         newton_.LetPointsRest(false);

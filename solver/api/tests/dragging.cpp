@@ -256,6 +256,63 @@ TEST_F(Dragging, WhatComesBackFindsTheRestAsItWas) {
             }
 }
 
+// A closed frame with rounded corners is pulled much farther than it reaches, on ways that lead back. Its corners stay
+// on the sides where they were drawn.
+TEST_F(Dragging, WhoPullsTooFarFindsTheWayBack) {
+    constexpr double width = 100, height = 60, size = 8;
+    const double x[] = {0, width, width, 0}, y[] = {0, 0, height, height};
+    constexpr int ux[] = {1, 0, -1, 0}, uy[] = {0, 1, 0, -1}; // along the side behind each corner
+    for (const bool isElliptic : {false, true}) {
+        std::vector<DPKHandle> ends, sides, all;
+        for (int i = 0; i < 4; ++i) {
+            const double length = (i % 2 ? height : width) - size;
+            ends.push_back(Point(x[i] + size * ux[i], y[i] + size * uy[i]));
+            ends.push_back(Point(x[i] + length * ux[i], y[i] + length * uy[i]));
+            sides.push_back(Line(x[i], y[i], ux[i], uy[i]));
+            for (const DPKHandle end : {ends[2 * i], ends[2 * i + 1]}) DPKCreateIncidence(context, end, sides[i]);
+        }
+        all = ends;
+        for (int i = 0; i < 4; ++i) {
+            const int before = (i + 3) % 4;
+            const double cx = x[i] + size * (ux[i] - ux[before]), cy = y[i] + size * (uy[i] - uy[before]);
+            const DPKHandle corner = isElliptic ? Ellipse(cx, cy, 1, 0, size, size - 0.01) : Circle(cx, cy, size);
+            for (const int end : {2 * before + 1, 2 * i}) DPKCreateIncidence(context, ends[end], corner);
+            for (const int side : {before, i}) DPKCreateTangency(context, corner, sides[side]);
+            if (isElliptic) {
+                DPKCreateMajorRadius(context, size, corner);
+                DPKCreateMinorRadius(context, size - 0.01, corner);
+            } else {
+                DPKCreateRadius(context, size, corner);
+            }
+            all.push_back(corner);
+        }
+        DPKCreateDistance(context, width - 2 * size, ends[0], ends[1]);
+        DPKCreateDistance(context, height - 2 * size, ends[2], ends[3]);
+        ExpectSolved();
+
+        constexpr int steps = 40;
+        constexpr double turn = 2 * 3.14159265358979 / steps, far = 250;
+        for (const int held : {0, 6})
+            for (const double way : {0.5, 2.0, 5.0})
+                for (const double bend : {0.0, 0.3, 1.0}) {
+                    SCOPED_TRACE(testing::Message() << isElliptic << ": " << held << " along " << way << ", " << bend);
+                    std::vector<std::pair<double, double>> home;
+                    for (const DPKHandle object : all) home.emplace_back(X(object), Y(object));
+                    for (int i = 1; i <= steps; ++i) {
+                        const double along = far / 2 * (1 - std::cos(i * turn)),
+                                     aside = bend * far / 2 * std::sin(i * turn);
+                        const double handX = home[held].first + along * std::cos(way) - aside * std::sin(way);
+                        const double handY = home[held].second + along * std::sin(way) + aside * std::cos(way);
+                        ASSERT_EQ(Drag(ends[held], handX - X(ends[held]), handY - Y(ends[held])), DPK_OK);
+                    }
+                    for (std::size_t i = 0; i < all.size(); ++i) ExpectAt(all[i], home[i].first, home[i].second, 1e-4);
+                    DPKMoveObjects(context, 0, nullptr, 0, 0);
+                }
+        for (const std::vector<DPKHandle>& objects : {all, sides})
+            for (const DPKHandle object : objects) DPKRemoveObject(context, object);
+    }
+}
+
 // Bars from joint to joint: the end is drawn along a bend, let go, and taken again.
 TEST_F(Dragging, WhoTakesItAgainComesBackToWhereItWasThen) {
     std::vector<DPKHandle> joints{FixedPoint(0, 0)};
