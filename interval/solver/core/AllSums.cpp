@@ -15,7 +15,7 @@ bool AllSums::hold(Core& core, bool creeping) {
         rules = rulesNow;
     }
     if (areOrders && !creeping) return true;
-    const bool possible = system->check(core);
+    const bool possible = system->check(core) && (!withProducts || withProducts->check(core));
     solution = possible ? system->solution() : decltype(solution){};
     pause = possible ? std::min(2 * pause + 1, longestPause) : 0;
     nextReturn = core.returns() + pause;
@@ -40,6 +40,9 @@ void AllSums::read(const Core& core) {
     }
     areOrders = rows.size() == orders;
     system = std::make_unique<LinearSystem>(rows);
+    const std::size_t sums = rows.size();
+    for (const auto& statement : core.statements()) statement->addEnvelopes(core, rows);
+    if (rows.size() > sums) withProducts = std::make_unique<LinearSystem>(rows);
 }
 
 } // namespace interval

@@ -6,7 +6,8 @@
 //
 // Bounds at rest don't tell, and a search that decides on times finds out moment by moment. So they are asked together:
 // at every rest as long as that refutes something, else now and then. Precedences alone need it only where bounds
-// creep.
+// creep. A product is more than the lowest value of one factor times the other one, and so on: that tells which of two
+// products is the larger one.
 namespace interval {
 
 class AllSums {
@@ -14,10 +15,11 @@ public:
     bool hold(Core& core, bool creeping);
     // Values with which they held when last asked, for the search to try; each is given once.
     std::vector<std::pair<Variable, Value>> takeSolution() { return std::exchange(solution, {}); }
-    long work() const { return system ? system->work() : 0; }
+    long work() const { return (system ? system->work() : 0) + (withProducts ? withProducts->work() : 0); }
 
 private:
     std::unique_ptr<LinearSystem> system;
+    std::unique_ptr<LinearSystem> withProducts; // where there are any; apart, as its numbers may grow too large
     std::vector<std::pair<Variable, Value>> solution;
     int rules = 0;                   // of the core when the system was made
     bool areOrders = false;          // all of them

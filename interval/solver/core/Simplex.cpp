@@ -1,6 +1,7 @@
 #include "interval/solver/core/Simplex.h"
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 namespace interval {
 
@@ -13,9 +14,12 @@ Simplex::Simplex(int variables, const std::vector<std::vector<Summand>>& sums) {
     values.resize(count);
     for (const std::vector<Summand>& sum : sums) {
         const int own = variables + static_cast<int>(equations.size());
-        equations.push_back({std::vector<Value>(count), own});
+        equations.push_back({std::vector<Value>(count), own, 1});
         equations.back().factors[own] = 1;
-        for (const auto [factor, variable] : sum) equations.back().factors[variable] = -factor;
+        for (const auto [factor, variable] : sum) {
+            equations.back().factors[variable] = -factor;
+            equations.back().size |= std::abs(factor);
+        }
     }
 }
 
@@ -112,30 +116,39 @@ int Simplex::helper(const Equation& equation, const std::vector<Value>& values, 
 
 // The equation gets another own quantity, which leaves all others.
 bool Simplex::exchange(Equation& equation, int entering) {
+    constexpr Value small = Value{1} << 30; // products of two, and their sums, have 64 bits
     if (equation.factors[entering] < 0)
         for (Value& factor : equation.factors) factor = -factor;
     equation.own = entering;
-    const Value pivot = equation.factors[entering];
-    for (Equation& other : equations) {
-        if (&other == &equation || other.factors[entering] == 0) continue;
-        const Value common = std::gcd(pivot, other.factors[entering]);
-        const Value a = pivot / common, b = other.factors[entering] / common;
-        Value size = 0;
-        for (std::size_t i = 0; i < values.size(); ++i) {
-            other.factors[i] = other.factors[i] * a - equation.factors[i] * b;
-            size |= std::abs(other.factors[i]);
-        }
-        steps += static_cast<long>(values.size());
-        if (other.factors[other.own] == 1) {
-            if (size > largestFactor) return false;
-            continue;
-        }
-        Value divisor = 0;
-        for (const Value factor : other.factors) divisor = std::gcd(divisor, factor);
-        if (divisor > 1)
-            for (Value& factor : other.factors) factor /= divisor;
-        if (size / divisor > largestFactor) return false;
+    return std::all_of(equations.begin(), equations.end(), [&](Equation& other) {
+        if (&other == &equation || other.factors[entering] == 0) return true;
+        return equation.size < small && other.size < small ? eliminate<Value>(equation, entering, other)
+                                                           : eliminate<__int128>(equation, entering, other);
+    });
+}
+
+// False: the numbers grow too large.
+template <class Number>
+bool Simplex::eliminate(const Equation& equation, int quantity, Equation& other) {
+    const Value common = std::gcd(equation.factors[quantity], other.factors[quantity]);
+    const Number a = equation.factors[quantity] / common, b = other.factors[quantity] / common;
+    std::vector<Number> sums(values.size());
+    Number divisor = 0, size = 0;
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        sums[i] = other.factors[i] * a - equation.factors[i] * b;
+        size |= sums[i] < 0 ? -sums[i] : sums[i];
     }
+    steps += static_cast<long>(values.size());
+    for (std::size_t i = 0; i < values.size() && divisor != 1 && sums[other.own] != 1; ++i)
+        for (Number rest = sums[i] < 0 ? -sums[i] : sums[i]; rest != 0;) {
+            const Number next = divisor % rest;
+            divisor = std::exchange(rest, next);
+        }
+    if (divisor > 1) size /= divisor;
+    if (size > largestFactor) return false;
+    for (std::size_t i = 0; i < values.size(); ++i)
+        other.factors[i] = static_cast<Value>(divisor > 1 ? sums[i] / divisor : sums[i]);
+    other.size = static_cast<Value>(size);
     return true;
 }
 

@@ -24,8 +24,8 @@ public:
         unknown      // the numbers grew too large
     };
 
-    // Products of two factors and their sums stay within 64 bits.
-    static constexpr Value largestFactor = (Value{1} << 30) - 1;
+    // Sums of factors times values stay within 128 bits.
+    static constexpr Value largestFactor = (Value{1} << 50) - 1;
 
     // Quantities: first the variables, then the sums over them.
     Simplex(int variables, const std::vector<std::vector<Summand>>& sums);
@@ -42,6 +42,7 @@ private:
     struct Equation {
         std::vector<Value> factors; // by quantity; of its own one above 0
         int own;
+        Value size; // no factor is twice as large
     };
 
     std::vector<Equation> equations;
@@ -55,6 +56,8 @@ private:
     Answer settleFixed(const std::vector<Span>& limits);
     bool isDivisible(const Equation& equation, const std::vector<Span>& limits);
     bool exchange(Equation& equation, int entering);
+    template <class Number>
+    bool eliminate(const Equation& equation, int quantity, Equation& other);
 };
 
 } // namespace interval

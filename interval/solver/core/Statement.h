@@ -46,6 +46,9 @@ public:
     // Variables that it multiplies by each other.
     virtual void addFactors(std::vector<Variable>& /*factors*/) const {}
 
+    // Inequalities around its products that hold within the root's bounds.
+    virtual void addEnvelopes(const Core& /*core*/, std::vector<Inequality>& /*rows*/) const {}
+
     // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
     virtual bool prepareTree(Core& /*core*/) { return true; }
 

@@ -18,6 +18,7 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    void addEnvelopes(const Core& core, std::vector<Inequality>& rows) const override;
     void addFactors(std::vector<Variable>& factors) const override {
         if (isImplied) return;
         for (const Product& product : sum.products)
@@ -56,6 +57,24 @@ bool PolynomialValue::propagate(Core& core) {
     if (size == Size::narrow) return narrow.propagate(core, *this);
     if (size == Size::wide || sizeNow(core) != Size::unbounded) return wide.propagate(core, *this);
     return settle(core);
+}
+
+// x*y lies between y times the lowest x and y times the highest.
+void PolynomialValue::addEnvelopes(const Core& core, std::vector<Inequality>& rows) const {
+    if (sum.products.size() != 1 || !sum.parts.empty() || sum.constant != 0) return;
+    const auto& [factor, factors] = sum.products[0];
+    if (factor != 1 || factors[2] != 0) return;
+    for (int i = 0; i < 2; ++i) {
+        const Variable x = factors[i], y = factors[1 - i];
+        const Value low = core.rootBound(lowSide(x)), high = -core.rootBound(highSide(x));
+        if (core.rootBound(lowSide(y)) < 0 || value == 0 || (i == 1 && x == y)) continue;
+        const auto add = [&](Value sign, Value end) {
+            rows.push_back({{{sign, value}}, 0, {}});
+            if (end != 0) rows.back().parts.push_back({-sign * end, y});
+        };
+        add(-1, low);
+        add(1, high);
+    }
 }
 
 void PolynomialValue::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {

@@ -56,6 +56,7 @@ private:
 
         void swap();
         bool isPlainLine() const; // y = x + c, or such
+        bool isOfUnequalSquares(Number sum) const;
     };
 
     static Span times(Span a, Span b);
@@ -75,10 +76,12 @@ private:
     Span wanted(BoundOf bound) const;
 
     bool isLinear(const Box& box) const;
+    static bool isWorth(Number steps, Span span, Number from);
     bool shave(Core& core, Box& box, int place, int end, bool creeps, const Statement& by);
     bool keepMultiples(Core& core, const Box& box);
     bool round(Core& core, Variable x, Number rest, Number step, const Literals& known);
     Curve curveOf(const Box& box, const Places& open) const;
+    bool mayBeZeros(Core& core, const Box& box, const Places& open) const;
     bool settle(Core& core, const Box& box, const Places& open, const Statement& by);
     static void addBounds(const Core& core, Variable x, Literals& because);
     Literals whyFixed(const Core& core, const Box& box) const;
@@ -335,11 +338,17 @@ bool ProductSum<Number>::isLinear(const Box& box) const {
     });
 }
 
+// Creeping costs more than it tells: so a move takes some share of the values, or of the way from zero.
+template <class Number>
+bool ProductSum<Number>::isWorth(Number steps, Span span, Number from) {
+    constexpr int leastShare = 20;
+    return steps * leastShare >= std::min(span.high - span.low, from < 0 ? -from : from);
+}
+
 // Moves one end of a variable inward as far as the sum needs it to come back within its limits. While the sum is linear
 // it may creep: the core sees what that comes to.
 template <class Number>
 bool ProductSum<Number>::shave(Core& core, Box& box, int place, int end, bool creeps, const Statement& by) {
-    constexpr int leastShare = 20; // of the values, or of the way from zero: creeping costs more than it tells
     const Span limits = wanted([&](Side side) { return core.bound(side); });
     for (const int sign : {1, -1}) {
         const Number limit = sign > 0 ? limits.high : -limits.low;
@@ -352,9 +361,8 @@ bool ProductSum<Number>::shave(Core& core, Box& box, int place, int end, bool cr
         side[place] = {from, from};
         const Number excess = least(side, sign) - limit;
         if (excess <= 0) continue;
-        const Number width = box[place].high - box[place].low;
-        const Number steps = std::min(width + 1, ceilOf(excess, fall));
-        if (!creeps && steps * leastShare < std::min(width, from < 0 ? -from : from)) continue;
+        const Number steps = std::min(box[place].high - box[place].low + 1, ceilOf(excess, fall));
+        if (!creeps && !isWorth(steps, box[place], from)) continue;
         const Variable x = variables[place];
         const Value to = static_cast<Value>(from + end * steps);
         if (!core.set(end > 0 ? atLeast(x, to) : atMost(x, to), by)) return false;
@@ -476,6 +484,22 @@ bool ProductSum<Number>::Curve::isPlainLine() const {
     return degreeOfX == 1 && degreeOfY == 1 && factors[1][1] == 0 && (isOne(factors[1][0]) || isOne(factors[0][1]));
 }
 
+// a*x*x = b*y*y, or with higher even powers, only holds for zeros unless a*b is a square.
+template <class Number>
+bool ProductSum<Number>::Curve::isOfUnequalSquares(Number sum) const {
+    Number a = 0, b = 0;
+    for (int i = 0; i <= mostFactors; ++i)
+        for (int j = 0; j <= mostFactors; ++j) {
+            if (factors[i][j] == (i + j == 0 ? sum : 0)) continue;
+            if ((i > 0) == (j > 0) || i % 2 == 1 || j % 2 == 1) return false;
+            (i > 0 ? a : b) = factors[i][j];
+        }
+    if (a == 0 || b == 0) return false;
+    const Number common = commonDivisor(a, b);
+    return (a < 0) == (b < 0) || !isSquare<Number>((a < 0 ? -a : a) / common) ||
+           !isSquare<Number>((b < 0 ? -b : b) / common);
+}
+
 template <class Number>
 typename ProductSum<Number>::Curve ProductSum<Number>::curveOf(const Box& box, const Places& open) const {
     Curve curve{open.count > 1 ? open.places[1] : -1, open.places[0]};
@@ -496,16 +520,31 @@ typename ProductSum<Number>::Curve ProductSum<Number>::curveOf(const Box& box, c
     return curve;
 }
 
+// Whether the open variables can be zero, all of them. If not, nothing is left.
+template <class Number>
+bool ProductSum<Number>::mayBeZeros(Core& core, const Box& box, const Places& open) const {
+    for (const int place : open)
+        for (const Literal l : {atLeast(variables[place], 1), atMost(variables[place], -1)}) {
+            if (!core.isTrue(l)) continue;
+            Literals because = whyFixed(core, box);
+            addBounds(core, value, because);
+            because.push_back(l);
+            return core.fail(because);
+        }
+    return true;
+}
+
 // At most two variables are open: tries the one with fewer values until the other one has a solution, from both ends.
 template <class Number>
 bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open, const Statement& by) {
-    constexpr Number mostTried = 1 << 13; // the search divides what is wider
+    const Number mostTried = core.level() == 0 ? 1 << 19 : 1 << 13; // the search divides what is wider
     Curve curve = curveOf(box, open);
     const auto width = [&](int place) { return place < 0 ? 0 : box[place].high - box[place].low; };
     if (curve.degreeOfY > 2 || (curve.degreeOfX <= 2 && width(curve.x) > width(curve.y))) curve.swap();
     if (curve.isPlainLine()) return true;
-    if (curve.degreeOfY > 2 || width(curve.x) > mostTried) return keepMultiples(core, box);
     const Span limits = wanted([&](Side side) { return core.bound(side); });
+    if (limits.fixed() && curve.isOfUnequalSquares(limits.low) && !mayBeZeros(core, box, open)) return false;
+    if (curve.degreeOfY > 2 || width(curve.x) > mostTried) return keepMultiples(core, box);
     const Span ys = curve.y < 0 ? Span{0, 0} : box[curve.y];
     const auto solveAt = [&](Number x) { // the first and the last y there
         Number sums[3]{};                // factors of y^j
@@ -516,8 +555,12 @@ bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open, 
     const auto keep = [&](int place, Span left) {
         if (left.empty()) return core.fail(reason(core));
         const Variable v = variables[place];
-        return core.set(atLeast(v, static_cast<Value>(left.low)), by) &&
-               core.set(atMost(v, static_cast<Value>(left.high)), by);
+        const auto move = [&](Literal l, Number steps, Number from) { // else they creep with the ends of the value
+            return !(limits.fixed() || isWorth(steps, box[place], from)) || core.set(l, by);
+        };
+        const auto [low, high] = box[place];
+        return move(atLeast(v, static_cast<Value>(left.low)), left.low - low, low) &&
+               move(atMost(v, static_cast<Value>(left.high)), high - left.high, high);
     };
     if (curve.x < 0) return keep(curve.y, solveAt(0));
     Span left = box[curve.x];

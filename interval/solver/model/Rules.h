@@ -70,6 +70,7 @@ private:
     void postAsWhole(const WholeSum& sum, Variable value, bool isImplied);
     void postValue(WholeSum sum, Variable value, bool isImplied);
     void postSubstituted(WholeSum sum, Variable value, const Substitution& known);
+    void postGrouped(const WholeSum& zero);
     void postLinear(const WholeSum& sum, Variable value);
     void postFactored(const WholeSum& sum, Variable value);
     void tieSign(const WholeSum& sum, Variable value);

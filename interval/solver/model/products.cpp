@@ -276,6 +276,20 @@ void Rules::postFactored(const WholeSum& sum, Variable value) {
     }
 }
 
+// 8*x - 8*y + z = 0 is 8*d + z = 0, where few differences are possible.
+void Rules::postGrouped(const WholeSum& zero) {
+    std::map<Value, WholeSum> groups; // by the size of their factors
+    for (const auto& [factor, x] : zero.parts) groups[std::abs(factor)].parts.push_back({factor < 0 ? -1 : 1, x});
+    if (groups.size() < 2 || groups.size() == zero.parts.size()) return;
+    WholeSum grouped{{}, zero.constant};
+    for (auto& [size, group] : groups) {
+        if (size > 1) group = sumOf(termOf(std::move(group)));
+        if (!scale(group, size)) return;
+        add(grouped, std::move(group), false);
+    }
+    requireZero(std::move(grouped), noLiteral);
+}
+
 // The same as a linear sum of its products, each a variable of its own.
 void Rules::postLinear(const WholeSum& sum, Variable value) {
     if (sum.products.size() + sum.parts.size() < 2 && sum.products[0].factor == 1) return;
@@ -315,6 +329,7 @@ void Rules::finish() {
         postSubstituted(zero, 0, known);
         normalise(zero);
         postAsWhole(zero, 0, false);
+        postGrouped(zero);
     }
     while (!pending.empty()) // signs may bring new ones
         for (auto& [sum, value] : std::exchange(pending, {})) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 // Arithmetic of whole numbers that polynomials need: divisions that round, and the whole y for which a*y*y + b*y + c
@@ -26,6 +27,12 @@ template <class Number>
 Number commonDivisor(Number a, Number b) {
     while (b != 0) a = std::exchange(b, a % b);
     return a < 0 ? -a : a;
+}
+
+template <class Number>
+bool isSquare(Number x) {
+    const auto root = static_cast<Number>(std::sqrt(static_cast<long double>(x)));
+    return root * root == x || (root + 1) * (root + 1) == x;
 }
 
 // The x from 0 to modulus - 1 with factor * x = 1 + a multiple of the modulus; both have no common divisor.

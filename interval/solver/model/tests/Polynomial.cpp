@@ -145,6 +145,22 @@ TEST(Polynomial, HasRoundFactors) {
     EXPECT_LT(search.counts.conflicts, 100);
 }
 
+// a >= c and b >= d, so a*b isn't below c*d: bounds alone find that out moment by moment.
+TEST(Polynomial, IsComparedWithAnotherAtOnce) {
+    constexpr Value day = 86'400;
+    Core core;
+    const Variable a = core.newVariable(2 * day, 3 * day), b = core.newVariable(3 * day, 5 * day);
+    const Variable c = core.newVariable(2 * day, 3 * day), d = core.newVariable(2 * day, 3 * day);
+    const Variable ab = core.newVariable(0, valueLimit / 2), cd = core.newVariable(0, valueLimit / 2);
+    postPolynomial(core, {{}, 0, {{1, {b, a}}}}, ab);
+    postPolynomial(core, {{}, 0, {{1, {d, c}}}}, cd);
+    core.addSum({{1, c}, {-1, a}}, 0);
+    core.addSum({{8, ab}, {1, a}, {-8, cd}}, -1);
+    Search search(core, -1, {a, b, c, d});
+    EXPECT_EQ(search.next(), Search::Answer::none);
+    EXPECT_LT(search.counts.conflicts, 100);
+}
+
 // What the other parts leave for x comes in steps beyond 64 bits.
 TEST(Polynomial, KeepsSolutionsWhereStepsAreHuge) {
     constexpr Value far = 2'147'483'647, some = 1'500'000'000'000'000'000;
