@@ -1,6 +1,7 @@
 #include "scheduler/engine/bench/TimedPlan.h"
 
 #include <memory>
+#include <numeric>
 #include <random>
 
 // Plans of a shape of their own: where nearly everything hangs on one person, one machine or one date, or short jobs
@@ -77,7 +78,9 @@ public:
                 least = std::max(least, heads[task] + (sum + work.people - 1) / work.people + tail);
             }
         }
-        return int(least);
+        int unit = 0; // nothing ends in between
+        for (const Job& job : jobs_) unit = std::gcd(unit, job.duration);
+        return int((least + unit - 1) / unit * unit);
     }
 
 private:

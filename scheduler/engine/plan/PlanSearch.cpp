@@ -347,23 +347,35 @@ void PlanSearch::Breed() {
     if (!list_.Run(std::move(keys_), preference_, choices_)) return;
     Schedule child = list_.Result();
     Tighten(child);
+    const bool isPromising = population_.size() < size_ || child.IsBetterThan(population_.back());
+    if (isPromising && plan_.losses.empty() && Below(3) == 0) TightenLong(child);
     Keep(std::move(child));
 }
 
-// Pushes a schedule against its end and back.
-void PlanSearch::Tighten(Schedule& child) {
+// With anybody free to do anything again, until nothing comes of it: large plans, where all have to be busy from the
+// first to the last hour, gain most from this.
+void PlanSearch::TightenLong(Schedule& child) {
+    constexpr int mostFruitless = 10;
+    choices_.clear();
+    for (int fruitless = 0; fruitless < mostFruitless && !stops_();) fruitless = Tighten(child) ? 0 : fruitless + 1;
+}
+
+// Pushes a schedule against its end and back. True: it is better.
+bool PlanSearch::Tighten(Schedule& child) {
     std::vector<Time> keys, latest;
     for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
         const ProjectPlan::Block& block = plan_.blocks[b];
         keys.push_back(-(list_.Result().starts[b] + block.length + list_.Result().stretches[b]));
         latest.push_back(std::min(block.latest, std::max(block.wanted, child.starts[b]))); // so the goal loses no more
     }
-    if (!list_.RunBackward(std::move(keys), std::move(latest), child.length)) return;
+    if (!list_.RunBackward(std::move(keys), std::move(latest), child.length)) return false;
     keys = list_.Result().starts;
     const Time first = *std::max_element(keys.begin(), keys.end()); // counted from the end
     for (Time& key : keys) key = first - key;
-    if (!list_.Run(std::move(keys), child.preference, choices_)) return;
+    if (!list_.Run(std::move(keys), child.preference, choices_)) return false;
+    const bool isBetter = list_.Result().IsBetterThan(child);
     if (!child.IsBetterThan(list_.Result())) child = list_.Result();
+    return isBetter;
 }
 
 void PlanSearch::Keep(Schedule child) {

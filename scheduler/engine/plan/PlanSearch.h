@@ -91,6 +91,7 @@ private:
     void TakeTasks(const Schedule& first, const Schedule& second, double scale);
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
     void Breed();
-    void Tighten(Schedule& child);
+    bool Tighten(Schedule& child);
+    void TightenLong(Schedule& child);
     void Keep(Schedule child);
 };
