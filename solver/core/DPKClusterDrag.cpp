@@ -66,12 +66,13 @@ int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
 int DPKClusterDrag::solve(std::span<const DPKValues> targets) {
     if (around_.IsAllNearby()) return problem_->SolveNearTo(targets);
     constexpr int fewSteps = 3, manySteps = 24;
+    if (stepsNearby_ > 0) {
+        const int result = problem_->SolveNearTo(targets);
+        stepsNearby_ = problem_->AreTargetsMet() ? 0 : stepsNearby_ - 1;
+        return result;
+    }
     int result = problem_->Reach(targets);
     if (result == DPKDone) patience_ = fewSteps;
-    if (result == DPKNotSolved && stepsNearby_ > 0) {
-        --stepsNearby_;
-        return problem_->SolveNearTo(targets);
-    }
     while (result == DPKNotSolved && !around_.IsAll()) {
         around_.Widen();
         pose();

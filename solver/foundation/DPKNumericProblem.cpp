@@ -12,8 +12,8 @@
 #include <utility>
 
 namespace {
-constexpr double MostJump = 3;        // of a step that begins elsewhere, by the way of the hand
-constexpr unsigned MostToBring = 600; // variables: beyond, a second solve takes too long
+constexpr double MostJump = 3;          // of a step that begins elsewhere, by the way of the hand
+constexpr unsigned ManyVariables = 600; // beyond, a hand waits when a step is solved several times
 } // namespace
 
 struct DPKNumericProblem::Numerics {
@@ -613,7 +613,7 @@ DPKNumericProblem::Result DPKNumericProblem::ReachTargets() {
 DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
     return Drag([this](DPKEPObjectiveSolver& solver) {
         const int result = solver.ReachGently();
-        return result == DPKEPFront::NotConverged ? ReachInParts() : result;
+        return result == DPKEPFront::NotConverged && used_ <= ManyVariables ? ReachInParts() : result;
     });
 }
 
@@ -643,7 +643,7 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const Result result = solveFrom(drawn);
     if (result != Solved) return result;
     const std::vector<double> found = solution_, there = memory_->Homewards();
-    const auto isFarOff = [&] { return used_ <= MostToBring && WayBetween(there, found) > memory_->Step(); };
+    const auto isFarOff = [&] { return used_ <= ManyVariables && WayBetween(there, found) > memory_->Step(); };
     if (there.empty() || (!memory_->IsHome(precision_) && !isFarOff())) return result;
     stepBegan_ = StepStart::Homewards; // where that fails, the way home begins anew
     const Result back = solveFrom(remembered(there));
