@@ -82,6 +82,8 @@ private:
     bool round(Core& core, Variable x, Number rest, Number step, const Literals& known);
     Curve curveOf(const Box& box, const Places& open) const;
     bool mayBeZeros(Core& core, const Box& box, const Places& open) const;
+    template <class HasSolution>
+    bool failAround(Core& core, const Box& box, const Curve& curve, HasSolution hasSolution) const;
     bool settle(Core& core, const Box& box, const Places& open, const Statement& by);
     static void addBounds(const Core& core, Variable x, Literals& because);
     Literals whyFixed(const Core& core, const Box& box) const;
@@ -534,6 +536,24 @@ bool ProductSum<Number>::mayBeZeros(Core& core, const Box& box, const Places& op
     return true;
 }
 
+// None of x's values has a solution. Mostly none around them has one, either: that is learnt for all of them.
+template <class Number>
+template <class HasSolution>
+bool ProductSum<Number>::failAround(Core& core, const Box& box, const Curve& curve, HasSolution hasSolution) const {
+    constexpr int most = 64;
+    const Variable x = variables[curve.x];
+    const Number first = core.rootBound(lowSide(x)), last = -core.rootBound(highSide(x));
+    auto [low, high] = box[curve.x];
+    for (int i = 0; i < most && low > first && !hasSolution(low - 1); ++i) --low;
+    for (int i = 0; i < most && high < last && !hasSolution(high + 1); ++i) ++high;
+    Literals because = whyFixed(core, box);
+    addBounds(core, value, because);
+    addBounds(core, variables[curve.y], because);
+    if (low > first) because.push_back(atLeast(x, static_cast<Value>(low)));
+    if (high < last) because.push_back(atMost(x, static_cast<Value>(high)));
+    return core.fail(because);
+}
+
 // At most two variables are open: tries the one with fewer values until the other one has a solution, from both ends.
 template <class Number>
 bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open, const Statement& by) {
@@ -565,6 +585,7 @@ bool ProductSum<Number>::settle(Core& core, const Box& box, const Places& open, 
     if (curve.x < 0) return keep(curve.y, solveAt(0));
     Span left = box[curve.x];
     while (!left.empty() && solveAt(left.low).empty()) ++left.low;
+    if (left.empty()) return failAround(core, box, curve, [&](Number x) { return !solveAt(x).empty(); });
     while (left.high > left.low && solveAt(left.high).empty()) --left.high;
     return keep(curve.x, left);
 }
