@@ -9,7 +9,7 @@ namespace {
 constexpr double firstShare = 0.6; // of the founders' mean distance
 constexpr double leastApart = 0.01;
 constexpr double narrower = 0.8;
-constexpr int pace = 40; // children for each member, until they may be closer
+constexpr int pace = 20; // children for each member, until they may be closer
 
 const auto isShorter = [](const ShopFamily::Schedule& a, const ShopFamily::Schedule& b) { return a.length < b.length; };
 } // namespace
@@ -37,22 +37,25 @@ void ShopFamily::take(const Schedule& schedule) {
 bool ShopFamily::isSpent() const { return !needsFounders() && (members.size() < 2 || apart < leastApart); }
 
 void ShopFamily::beginNext() {
-    std::vector<Member> spent = std::exchange(members, {});
+    Spent spent{rank, std::exchange(members, {})};
     born = 0;
     apart = leastApart;
-    united = !united && !waiting.empty();
-    if (united)
-        unite(std::move(spent));
-    else
-        waiting = std::move(spent);
+    if (waiting.empty() || waiting.back().rank != rank) {
+        waiting.push_back(std::move(spent));
+        rank = 0;
+        return;
+    }
+    Spent other = std::move(waiting.back());
+    waiting.pop_back();
+    ++rank;
+    unite(std::move(other.members), std::move(spent.members));
 }
 
 // The best of both come first: they decide how far apart all have to be.
-void ShopFamily::unite(std::vector<Member> others) {
-    std::vector<Member> first = std::exchange(waiting, {});
-    for (std::vector<Member>* all : {&first, &others}) std::sort(all->begin(), all->end(), isShorter);
-    for (std::size_t i = 0; i < std::max(first.size(), others.size()); ++i)
-        for (std::vector<Member>* all : {&first, &others})
+void ShopFamily::unite(std::vector<Member> first, std::vector<Member> second) {
+    for (std::vector<Member>* all : {&first, &second}) std::sort(all->begin(), all->end(), isShorter);
+    for (std::size_t i = 0; i < std::max(first.size(), second.size()); ++i)
+        for (std::vector<Member>* all : {&first, &second})
             if (i < all->size()) receive(std::move((*all)[i]));
 }
 
@@ -83,7 +86,7 @@ void ShopFamily::admit(Member member) {
 // One stretch of time from the second parent, the rest from the first. A task that the seam would put before one that
 // it waits for comes right behind it.
 ShopFamily::Child ShopFamily::breed(Random& random) const {
-    constexpr double share = 0.3; // of the length; the stretch may begin before the schedule, or end behind it
+    constexpr double share = 0.5; // of the length; the stretch may begin before the schedule, or end behind it
     const int count = static_cast<int>(members.size());
     const int i = random.below(count), k = random.below(count - 1);
     const Schedule &first = members[i], &second = members[k + (k >= i)];

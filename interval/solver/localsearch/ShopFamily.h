@@ -11,7 +11,8 @@
 //
 // That place is the best of a region, seldom of all. So the next family is founded anew and knows nothing of the first.
 // When it is spent, too, the two become one, whose members have to differ as much as at first; mostly it gets further
-// than both. It waits for the next family in turn.
+// than both. Families unite only with their equals, as in a tournament: two that never united, then two that did once.
+// A stronger one would soon displace the other.
 namespace interval {
 
 class ShopFamily {
@@ -39,18 +40,23 @@ private:
     struct Member : Schedule {
         std::vector<std::uint64_t> orders; // a bit for each two tasks of a machine: which of them comes first
     };
+    struct Spent { // a family that waits for its equal
+        int rank;
+        std::vector<Member> members;
+    };
 
     const Network& network;
     const int size;
     std::vector<std::pair<int, int>> pairs; // whose orders are compared
-    std::vector<Member> members, waiting;   // the family, and a spent one
+    std::vector<Member> members;
     int born = 0;
-    double apart; // how much members have to differ, as a share of all pairs
-    bool united = false;
+    double apart;               // how much members have to differ, as a share of all pairs
+    int rank = 0;               // how often the family has united
+    std::vector<Spent> waiting; // by falling rank
 
     bool isSpent() const;
     void beginNext();
-    void unite(std::vector<Member> others);
+    void unite(std::vector<Member> first, std::vector<Member> second);
     void receive(Member member);
     void admit(Member member);
     double distance(const Member& a, const Member& b) const;
