@@ -1,6 +1,8 @@
 #include "scheduler/base/TQXAbortProc.h"
 #include "scheduler/engine/tests/support/NamedProject.h"
 
+#include <algorithm>
+
 #include <climits>
 #include <set>
 
@@ -117,6 +119,7 @@ TEST(PlandefProjects, BuiltInsTellWhatTheModelHas) {
         {"x = 1; for Paid p in AssignedResources(Busy) all p.Wage > 10; IsAssigned(Busy, Ann);", {}},
         {"x = 1; for Paid p in AssignedResources(Busy) exists p.Wage = 20; not IsAssigned(Busy, Bob);", {}},
         {"x = for Stock q in ConsumedResources(Eve) sum q.InitialQuantity;", {500}},
+        {"x in {units, 5};", {2, 5}},
         {"x = for Paid p in Resources(Others) sum for Stock q in ConsumedResources(p) sum 1;", {1}},
 
         {"int constraint cost(Paid p, int hours) { cost = p.Wage * hours; };"
@@ -174,9 +177,9 @@ TEST(PlandefProjects, AJobNeedsTheSumOfAllItsUsages) {
     for (int i = 0; i < 2; ++i)
         drive.QXIAttachDiscreteResource(&IQXEDiscreteResourceUsage::create("", &seats, &w.units, &w.s));
     w.s.PreGenerate();
-    EXPECT_EQ(w.read("x = Consumption(Drive, Fuel); ConsumptionPerTime(Drive, Fuel) = 30; Demand(Drive, Seats) = 4;")
-                  .code,
-              0);
+    EXPECT_EQ(
+        w.read("x = Consumption(Drive, Fuel); ConsumptionPerTime(Drive, Fuel) = 30; Demand(Drive, Seats) = 4;").code,
+        0);
     std::set<int> found;
     for (const std::vector<int>& solution : w.solutions({&w.x})) found.insert(solution[0]);
     EXPECT_EQ(found, (std::set{71, 72}));
@@ -306,6 +309,36 @@ TEST(PlandefProjects, GoalsOnOpenDurationsAreReachedAtOnce) {
             total.GetValue(low, high);
             EXPECT_NEAR(high, by == By::people ? mostForTwo : most, 1e-3);
         }
+}
+
+// Twelve jobs can follow each other in millions of ways. The best is known: who costs most for each hour of work comes
+// first.
+TEST(PlandefProjects, TheLeastSumOfWeightedFinishesIsProven) {
+    constexpr int hour = 3600;
+    const std::pair<int, int> jobs[] = {{3, 2}, {1, 4}, {5, 1}, {2, 5}, {4, 4}, {6, 3},
+                                        {1, 1}, {2, 3}, {5, 5}, {3, 4}, {6, 1}, {4, 2}}; // hours, and weight
+    NamedProject p(100 * hour);
+    IQXEResource& machine = p.resource("Machine");
+    std::string text = "cost = 0";
+    std::vector<std::pair<int, int>> order(std::begin(jobs), std::end(jobs));
+    for (const auto& [hours, weight] : jobs) {
+        const std::string name(1, char('A' + p.names.size()));
+        p.job(name, hours * hour).QXIAttachResource(&machine, "", true, nullptr, nullptr);
+        text += " + " + std::to_string(weight) + " * " + name + ".Finish";
+    }
+    std::sort(order.begin(), order.end(), [](auto a, auto b) { return a.second * b.first > b.second * a.first; });
+    int now = 0, least = 0;
+    for (const auto& [hours, weight] : order) least += weight * (now += hours * hour);
+    IQXEIntVariable& cost = p.integer("cost", 0, 1'000'000'000);
+    IQXEMinimize::create(&cost, &p.s);
+    p.s.PreGenerate();
+    ASSERT_EQ(p.read(text + ";").code, 0);
+    ASSERT_TRUE(p.calculate());
+    ASSERT_EQ(p.s.SkipToNextSolution(), ssFound);
+    p.s.GetCurrentSolution();
+    int low = 0, high = 0;
+    cost.GetValue(low, high);
+    EXPECT_EQ(low, least);
 }
 
 TEST(PlandefProjects, WhatHasNoEndIsNotLookedForLong) {
