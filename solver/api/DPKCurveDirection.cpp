@@ -13,6 +13,7 @@ namespace {
 constexpr std::size_t mostNeighbours = 3;
 constexpr double exactness = 30;  // the solver isn't to stop at its tolerance
 constexpr double smallTurn = 0.1; // by larger ones, the derivatives lead astray: the parameters stay as they are
+constexpr double stuckTurn = 0.3; // but where such a turn hardly shrinks by that, the derivatives serve up to here
 
 std::vector<const DPKExtGeoObject*> SourcesOf(const DPKShapeContact& shape) {
     if (shape.Shape().GetKind() != DPK_CURVE) return {};
@@ -97,12 +98,15 @@ void DPKCurveDirection::Follow() {
         size = std::max(size, std::hypot(places.back()[0], places.back()[1]));
     }
     const double step = 1e-5 * size;
+    const double last = std::exchange(turn_, std::abs(turn));
+    const bool isStuck = last > smallTurn && turn_ > last / 2;
+    const bool isNear = turn_ < (isStuck ? stuckTurn : smallTurn);
     const std::vector<double> weights = weigh(places);
     double sum = 0;
     for (std::size_t i = 0; i < places.size(); ++i)
         for (const int j : {0, 1}) {
             double slope = j == 0 ? weights[i] : 0;
-            if (std::abs(turn) < smallTurn) {
+            if (isNear) {
                 const double now = std::exchange(places[i][j], places[i][j] + step), ahead = turnBy(places);
                 places[i][j] = now - step;
                 slope = (ahead - turnBy(places)) / (2 * step);

@@ -46,6 +46,7 @@ private:
     DPKIntLine* tangent_ = nullptr;
     DPKIntLine* across_ = nullptr;
     DPKIntEngConstraint* equation_ = nullptr;
+    double turn_ = 0; // when it followed last
 };
 
 // The place of a point on a curve. Where the curve is drawn through it, that is where it was drawn, though it may be

@@ -265,6 +265,19 @@ TEST_F(Dragging, ARoundOutlineOfSplinesAndArcsGoesWithTheHand) {
     }
 }
 
+// It turns much at its corners at first.
+TEST_F(Dragging, AnOutlineOfSegmentsAndSplinesBecomesSmooth) {
+    const TDF_Label pieces[] = {AddSegment({12, -2}, {1, 13}), AddSpline({{1, 13}, {-8, 12}, {-13, 4}, {-18, -2}}),
+                                AddSegment({-18, -2}, {2, -15}), AddSpline({{2, -15}, {6, -11}, {10, -8}, {12, -2}})};
+    for (int i = 0; i < 4; ++i) {
+        const TDF_Label& next = pieces[(i + 1) % 4];
+        Constrain(TDataXtd_COINCIDENT, {CollectChildLabels(pieces[i]).back(), Part(next, 0)});
+        Constrain(TDataXtd_TANGENT, {pieces[i], next});
+    }
+    document->Calculate();
+    EXPECT_EQ(boxes->said, QStringList());
+}
+
 TEST_F(Dragging, WhatTouchesASplineCanShareItsRigidSet) {
     const TDF_Label spline = AddSpline({{0, 0}, {10, 15}, {25, -2}, {40, 15}});
     const TDF_Label other = AddSpline({{0, 30}, {10, 18}, {25, 20}, {40, 45}}), point = AddPoint(30, 5);
