@@ -347,30 +347,12 @@ int PDExpansion::builtIn(const PDStep& step) {
             if (usage->GetPool() == &pool) units += int(usage->GetUnits());
         return whole(units);
     }
-    case pbDemand: {
-        const auto& job = object<QXEJob>(first);
-        int sum = -1;
-        for (const QXEDiscreteResourceUsage* usage : object<QXEDiscreteResource>(second).GetUsages()) {
-            if (usage->GetJob() != &job) continue;
-            PDTerm amount(PDTerm::variable);
-            amount.variableObject = usage->GetAmount();
-            sum = join(op_plus, sum, term(amount));
-        }
-        return sum < 0 ? whole(0) : sum;
-    }
+    case pbDemand:
+        return demand(object<QXEJob>(first), object<QXEDiscreteResource>(second));
     case pbConsumption:
-    case pbConsumptionPerTime: {
-        const auto& job = object<QXEJob>(first);
-        const bool perTime = step.code == pbConsumptionPerTime;
-        int sum = -1;
-        for (QXEQuantityResourceUsage* usage : object<QXEQuantityResource>(second).GetUsages()) {
-            if (usage->GetJob() != &job || (perTime && usage->GetType() != consumedPerTime)) continue;
-            PDTerm amount(perTime ? PDTerm::consumptionPerTime : PDTerm::consumption);
-            amount.quantityUsage = usage;
-            sum = join(op_plus, sum, term(amount));
-        }
-        return sum < 0 ? whole(0) : sum;
-    }
+    case pbConsumptionPerTime:
+        return consumption(object<QXEJob>(first), object<QXEQuantityResource>(second),
+                           step.code == pbConsumptionPerTime);
     case pbEq:
         return truth(first.object == second.object);
     case pbHasResource:
@@ -396,6 +378,28 @@ int PDExpansion::builtIn(const PDStep& step) {
         const auto& resource = object<QXEResource>(second);
         return job.Uses(&resource) ? truth(true) : isChosen(job, resource, nullptr);
     }
+}
+
+int PDExpansion::demand(const QXEJob& job, const QXEDiscreteResource& resource) {
+    int sum = -1;
+    for (const QXEDiscreteResourceUsage* usage : resource.GetUsages()) {
+        if (usage->GetJob() != &job) continue;
+        PDTerm amount(PDTerm::variable);
+        amount.variableObject = usage->GetAmount();
+        sum = join(op_plus, sum, term(amount));
+    }
+    return sum < 0 ? whole(0) : sum;
+}
+
+int PDExpansion::consumption(const QXEJob& job, const QXEQuantityResource& stock, bool perTime) {
+    int sum = -1;
+    for (QXEQuantityResourceUsage* usage : stock.GetUsages()) {
+        if (usage->GetJob() != &job || (perTime && usage->GetType() != consumedPerTime)) continue;
+        PDTerm amount(perTime ? PDTerm::consumptionPerTime : PDTerm::consumption);
+        amount.quantityUsage = usage;
+        sum = join(op_plus, sum, term(amount));
+    }
+    return sum < 0 ? whole(0) : sum;
 }
 
 // From that pool; null: from any.

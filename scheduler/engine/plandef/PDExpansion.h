@@ -5,7 +5,9 @@
 
 #include <unordered_map>
 
+class QXEDiscreteResource;
 class QXEJob;
+class QXEQuantityResource;
 class QXEResource;
 class QXEResourcePool;
 
@@ -111,6 +113,8 @@ private:
     void call(const PDStep& step);
     void finish();
     int builtIn(const PDStep& step);
+    int demand(const QXEJob& job, const QXEDiscreteResource& resource);
+    int consumption(const QXEJob& job, const QXEQuantityResource& stock, bool perTime);
     int isChosen(const QXEJob& job, const QXEResource& resource, const QXEResourcePool* pool);
     template <class Object>
     const Object& object(const Value& value) const;
