@@ -22,6 +22,38 @@ TIInt capacityOf(const IQXDiscrete& discrete, const IQXSolution* solution) {
     return valueIn(solution, *discrete.getSlots().getAt(0)).asIInt();
 }
 
+// What is taken for some time, between two amounts; in pixels.
+struct Step {
+    int left, right, from, to;
+};
+
+template <class YOf>
+std::vector<Step> findSteps(const IQXDiscreteRanges& ranges, const VisibleTime& visible, YOf yOf) {
+    std::vector<Step> steps;
+    for (const IQXDiscreteRange& range : ranges) {
+        if (visible.isBehind(range.getBegin())) break;
+        const auto pixels = visible.place(range.getBegin(), range.getEnd());
+        if (!pixels) continue;
+        const int before = steps.empty() ? pixels->left : steps.back().right;
+        if (pixels->left - before > lineWidth) // nobody works in between
+            steps.push_back({before, pixels->left, yOf(0), yOf(0)});
+        steps.push_back({pixels->left, pixels->right, yOf(range.getFrom()), yOf(range.getTo())});
+    }
+    return steps;
+}
+
+// Two lines, of the least and the most.
+void drawBounds(QPainter& painter, const std::vector<Step>& steps) {
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+        const Step& step = steps[i];
+        const Step& before = steps[i > 0 ? i - 1 : 0];
+        painter.drawLine(step.left, before.from, step.left, step.from);
+        painter.drawLine(step.left, before.to, step.left, step.to);
+        painter.drawLine(step.left, step.from, step.right, step.from);
+        painter.drawLine(step.left, step.to, step.right, step.to);
+    }
+}
+
 } // namespace
 
 AmountScale AmountScale::of(const IQXDiscrete& shown, const IQXSolution* solution, const QXUISession& session,
@@ -114,22 +146,9 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
     painter.setPen(frame_.getGridColor());
     painter.drawLine(0, scale.yOf(0), end, scale.yOf(0));
 
-    struct Step {
-        int left, right, from, to;
-    };
     std::vector<Step> steps;
-    if (const auto* ranges = session.getSession()->getDiscreteRanges(*discrete, getSolution())) {
-        const VisibleTime visible(axis, time);
-        for (const IQXDiscreteRange& range : *ranges) {
-            if (visible.isBehind(range.getBegin())) break;
-            const auto pixels = visible.place(range.getBegin(), range.getEnd());
-            if (!pixels) continue;
-            const int before = steps.empty() ? pixels->left : steps.back().right;
-            if (pixels->left - before > lineWidth) // nobody works in between
-                steps.push_back({before, pixels->left, yOf(0), yOf(0)});
-            steps.push_back({pixels->left, pixels->right, yOf(range.getFrom()), yOf(range.getTo())});
-        }
-    }
+    if (const auto* ranges = session.getSession()->getDiscreteRanges(*discrete, getSolution()))
+        steps = findSteps(*ranges, VisibleTime(axis, time), yOf);
     for (const Step& step : steps)
         if (step.from != step.to)
             painter.fillRect(QRect(QPoint(step.left, step.to), QPoint(step.right, step.from)), diagramColours::value);
@@ -140,14 +159,7 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
                          QBrush(diagramColours::capacity, Qt::DiagCrossPattern));
 
     painter.setPen(QPen(diagramColours::valueBound(palette()), lineWidth, Qt::SolidLine, Qt::SquareCap));
-    for (std::size_t i = 0; i < steps.size(); ++i) {
-        const Step& step = steps[i];
-        const Step& before = steps[i > 0 ? i - 1 : 0];
-        painter.drawLine(step.left, before.from, step.left, step.from);
-        painter.drawLine(step.left, before.to, step.left, step.to);
-        painter.drawLine(step.left, step.from, step.right, step.from);
-        painter.drawLine(step.left, step.to, step.right, step.to);
-    }
+    drawBounds(painter, steps);
 
     painter.setPen(diagramColours::capacityBound);
     painter.drawLine(0, high, end, high);
