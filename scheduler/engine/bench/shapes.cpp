@@ -3,6 +3,7 @@
 #include <memory>
 #include <numeric>
 #include <random>
+#include <set>
 
 // Plans of a shape of their own: where nearly everything hangs on one person, one machine or one date, or short jobs
 // lie beside long ones. When the first schedule is there, and how far the best is above a lower bound after some time.
@@ -20,15 +21,11 @@ public:
     // A person, or a machine.
     int addPerson() {
         people_.push_back(&IQXEResource::create("Person", &s, nullptr));
-        work_.push_back({1, {}});
         return int(people_.size()) - 1;
     }
     int addPool(int first, int count) {
-        pools_.push_back(&IQXEResourcePool::create(&s));
-        for (int i = first; i < first + count; ++i) pools_.back()->QXIAddResource(*people_[i]);
-        work_.push_back({count, {}});
-        poolWork_.push_back(int(work_.size()) - 1);
-        members_.push_back({first, count});
+        pools_.push_back({&IQXEResourcePool::create(&s), {first, first + count}});
+        for (int i = first; i < first + count; ++i) pools_.back().pool->QXIAddResource(*people_[i]);
         return int(pools_.size()) - 1;
     }
     int addJob(int duration) {
@@ -42,20 +39,24 @@ public:
     }
     void bind(int job, int person) {
         jobs_[job].job->QXIAttachResource(people_[person], "", true, nullptr, nullptr);
-        work_[personWork(person)].tasks.push_back(job);
-        for (std::size_t i = 0; i < pools_.size(); ++i)
-            if (person >= members_[i].first && person < members_[i].first + members_[i].second)
-                work_[poolWork_[i]].tasks.push_back(job);
+        uses_.push_back({job, {person, person + 1}});
     }
     void usePool(int job, int pool) {
-        jobs_[job].job->QXIAttachPool(pools_[pool], 1, true, true, nullptr, nullptr);
-        work_[poolWork_[pool]].tasks.push_back(job);
+        jobs_[job].job->QXIAttachPool(pools_[pool].pool, 1, true, true, nullptr, nullptr);
+        uses_.push_back({job, pools_[pool].people});
     }
     void finishBy(int job, int time) { jobs_[job].job->SetFinishValue(0, time); }
+    // All from the first to the last of these jobs is done within this time.
+    void limit(int first, int last, int time) {
+        IQXEJob& phase = IQXEJob::create("Phase", &s, nullptr);
+        for (int i = first; i <= last; ++i) phase.QXIAddSubjob(jobs_[i].job, true);
+        phase.SetDurationValue(0, time);
+    }
     int duration(int job) const { return jobs_[job].duration; }
 
-    // Each person or pool has all tasks to do that can't begin before some time, and the shortest rest behind them.
-    int bound() const {
+    // People have all tasks to do between them that nobody else can do: those that can't begin before some time, and
+    // the shortest rest behind them.
+    int bound() {
         std::vector<long> heads, tails(jobs_.size());
         for (const Job& job : jobs_) {
             long head = 0;
@@ -68,16 +69,22 @@ public:
                 tails[before] = std::max(tails[before], tails[i] + jobs_[i].duration);
             least = std::max(least, heads[i] + jobs_[i].duration + tails[i]);
         }
-        for (const Work& work : work_) {
-            std::vector<int> tasks = work.tasks;
-            std::sort(tasks.begin(), tasks.end(), [&](int a, int b) { return heads[a] > heads[b]; });
-            long sum = 0, tail = 1L << 40;
-            for (const int task : tasks) {
-                sum += jobs_[task].duration;
-                tail = std::min(tail, tails[task]);
-                least = std::max(least, heads[task] + (sum + work.people - 1) / work.people + tail);
-            }
+        std::set<int> begins, ends; // of people in a row who have work of their own
+        for (const Use& use : uses_) {
+            begins.insert(use.people.begin);
+            ends.insert(use.people.end);
         }
+        std::sort(uses_.begin(), uses_.end(), [&](const Use& a, const Use& b) { return heads[a.job] > heads[b.job]; });
+        for (const int begin : begins)
+            for (const int end : ends) {
+                long sum = 0, tail = 1L << 40;
+                for (const Use& use : uses_) {
+                    if (use.people.begin < begin || use.people.end > end) continue;
+                    sum += jobs_[use.job].duration;
+                    tail = std::min(tail, tails[use.job]);
+                    least = std::max(least, heads[use.job] + (sum + end - begin - 1) / (end - begin) + tail);
+                }
+            }
         int unit = 0; // nothing ends in between
         for (const Job& job : jobs_) unit = std::gcd(unit, job.duration);
         return int((least + unit - 1) / unit * unit);
@@ -89,24 +96,23 @@ private:
         int duration;
         std::vector<int> before;
     };
-    struct Work {
-        int people;
-        std::vector<int> tasks;
+    struct Row { // of people
+        int begin, end;
+    };
+    struct Pool {
+        IQXEResourcePool* pool;
+        Row people;
+    };
+    struct Use { // by one of them
+        int job;
+        Row people;
     };
 
     std::mt19937 random_;
     std::vector<Job> jobs_;
     std::vector<IQXEResource*> people_;
-    std::vector<IQXEResourcePool*> pools_;
-    std::vector<std::pair<int, int>> members_; // of the pools: first, count
-    std::vector<Work> work_;
-    std::vector<int> poolWork_;
-
-    int personWork(int person) const {
-        int skipped = 0;
-        for (std::size_t i = 0; i < poolWork_.size(); ++i) skipped += poolWork_[i] <= person + skipped;
-        return person + skipped;
-    }
+    std::vector<Pool> pools_;
+    std::vector<Use> uses_;
 };
 
 int peopleFor(int jobs) { return std::clamp(jobs / 15, 3, 40); }
@@ -171,6 +177,43 @@ void dueDates(Plan& plan, int jobs) {
     }
 }
 
+// Small projects whose jobs need certain skills. `add(first, last, begin, end)` hears of each, with the times of a
+// plain schedule.
+template <class Add>
+void skilledProjects(Plan& plan, int jobs, const Add& add) {
+    constexpr int skills = 6;
+    const int people = std::max(6, peopleFor(jobs)), skilled = people / 3 + 1;
+    for (int i = 0; i < people; ++i) plan.addPerson();
+    std::vector<int> firsts, free(people);
+    for (int i = 0; i < skills; ++i) {
+        firsts.push_back(plan.pick(0, people - skilled));
+        plan.addPool(firsts.back(), skilled);
+    }
+    for (int made = 0; made < jobs;) {
+        const int first = made;
+        int begin = 0, end = 0;
+        for (int left = plan.pick(5, 10); left > 0 && made < jobs; --left, ++made) {
+            const int job = plan.addJob(plan.pick(1, 8) * hour), skill = plan.pick(0, skills - 1);
+            plan.usePool(job, skill);
+            if (made > first) plan.order(job - 1, job);
+            int& person = *std::min_element(free.begin() + firsts[skill], free.begin() + firsts[skill] + skilled);
+            const int start = std::max(end, person);
+            if (made == first) begin = start;
+            end = person = start + plan.duration(job);
+        }
+        add(first, made - 1, begin, end);
+    }
+}
+
+void skillsAndDates(Plan& plan, int jobs) {
+    skilledProjects(plan, jobs, [&](int, int last, int, int end) { plan.finishBy(last, end); });
+}
+
+// What has begun must be done soon.
+void freshFood(Plan& plan, int jobs) {
+    skilledProjects(plan, jobs, [&](int first, int last, int begin, int end) { plan.limit(first, last, end - begin); });
+}
+
 // Chains of 50 jobs, each by somebody of two pools.
 void longChains(Plan& plan, int jobs) {
     constexpr int length = 50;
@@ -208,7 +251,8 @@ void minutesAndWeeks(Plan& plan, int jobs) {
 int main(int count, char** arguments) {
     const std::pair<const char*, void (*)(Plan&, int)> shapes[] = {
         {"bound", boundToPersons},   {"busy-machine", busyMachine},      {"due-dates", dueDates},
-        {"long-chains", longChains}, {"minutes-weeks", minutesAndWeeks},
+        {"long-chains", longChains}, {"minutes-weeks", minutesAndWeeks}, {"skills-dates", skillsAndDates},
+        {"fresh-food", freshFood},
     };
     TimedOptions options{.plans = 10};
     std::vector<int> sizes;

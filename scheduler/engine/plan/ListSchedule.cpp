@@ -15,12 +15,11 @@ bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std:
     now_.preference = preference;
     pushed_.assign(plan_.blocks.size(), 0);
     teams_.assign(plan_.blocks.size(), -1);
-    isTied_.assign(plan_.knots.size(), false);
-    NoteOwnStarts(InOrder(keys), keys);
-    // Tied knots soon make a schedule, but leave gaps; without them one out of many rounds is better, or none is one.
+    // Tied knots make a schedule at once, but leave gaps; without them one out of many rounds is better, or none is
+    // one.
     const int patience = random_() % 2 ? 0 : mostRounds / 3;
-    if (patience == 0)
-        for (const ProjectPlan::Hold& hold : plan_.holds) isTied_[plan_.blocks[hold.first].knot] = true;
+    isTied_.assign(plan_.knots.size(), patience == 0);
+    NoteOwnStarts(InOrder(keys), keys);
     for (int round = 0; round < mostRounds; ++round) {
         if (!PlaceAll(InOrder(keys))) return false;
         MoveTightEnds();

@@ -13,8 +13,8 @@
 //
 // People are chosen on the way: those who did it in the schedule that this one is bred from, or else those who are done
 // before they have to begin with what nobody else can do; of these, who has least of that to do, or has waited least.
-// Where a block turns out to begin too long before one behind it, it is pushed later and all is done again. From then
-// on its knot is placed in one go, and only that again, until the others follow in time.
+// Where a block turns out to begin too long before one behind it, it is pushed later and all is done again. Or the
+// knots are tied: then each is placed in one go, and only that again, until all in it follow in time.
 //
 // Costs some ten steps for each use of each block, whatever the times are.
 class ListSchedule {
