@@ -97,7 +97,7 @@ void CDPKTestDoc::StopTools() {
     DropTools();
     // What a drag under constraints has moved so far goes back.
     if (std::exchange(solverDrag_, nullptr)) AbortCommand();
-    UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
+    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
     Notify(HintRedraw);
     ShowPrompt(ReadyText);
 }
@@ -270,7 +270,7 @@ void CDPKTestDoc::DragBegin(const TDF_Label& label, double x, double y) {
         builder.Add(each, several, DragBuilder::Origin::Selected);
     if (tools_.empty()) return;
 
-    Notify(HintLightsOff);
+    Notify(HintSelectionCleared);
     UpdateAllViews(nullptr, SketchHint(HintDragMode, true));
     ShowPrompt(several ? int(ReleaseToPlace) : tools_.front().tool->GetPromptId());
     if (!moveUnderConstraints_) return HideSymbolsOfDragged();
@@ -357,7 +357,7 @@ void CDPKTestDoc::EndSolverDrag() {
     const std::vector<LiveTool> tools = std::exchange(tools_, {});
     for (const LiveTool& live : tools) Notify(HintChanged, live.label);
     NotifyRigidSetMembers();
-    UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
+    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
     Notify(HintRedraw);
     ShowPrompt(ReadyText);
 }
@@ -400,7 +400,7 @@ void CDPKTestDoc::DragEnd() {
     ShowHiddenSymbols();
     DropTools();
     NotifyRigidSetMembers();
-    UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
+    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
     SolveAfterEdit();
     command.Commit();
     ShowPrompt(ReadyText);

@@ -98,14 +98,14 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
 
     CommandScope command(*this);
     SetLabelName(vertex, name);
-    Notify(HintLightsOff);
+    Notify(HintSelectionCleared);
     const std::vector<TopoDS_Shape> oldParts = isSpline ? std::vector<TopoDS_Shape>() : CollectVertices(old);
     const TopoDS_Shape oldVertex = GetLabelShape(vertex);
     if (isSpline) ReplaceEdited(vertex, oldVertex, moved, name, {});
     const bool isOpen = ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts);
     NotifyRigidSetMembers();
     const bool solved = isOpen && SolveIncremental();
-    UpdateAllViews(nullptr, SketchHint(HintSelectAgain, selection_));
+    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
     if (!solved) Notify(HintRedraw);
     command.Commit();
     if (listener_) listener_->NameChanged();

@@ -24,10 +24,8 @@ enum HintCode : int {
     HintToolShapesRemoved = 12, // drop all preview shapes
     HintDragged = 13,           // label: hide it, its tool shows it; of a constraint: its shapes are on their way
     HintReleased = 14,          // label: show it again
-    HintLightsOff = 15,         // as HintSelectionCleared
-    HintSelectAgain = 16,       // labels
     HintDragMode = 17,          // on
-    HintSelection = 18,         // labels
+    HintSelection = 18,         // labels: show them as selected
     HintFaulty = 21,            // label of a constraint: surplus, in conflict, or what a solve fails at
     HintHolds = 22,             // label of a constraint
     HintFilled = 23,            // an empty sketch got a whole drawing: bring it into sight

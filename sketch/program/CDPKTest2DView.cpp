@@ -202,7 +202,6 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
         context_->DeselectLabel(hint.label);
         break;
     case HintSelectionCleared:
-    case HintLightsOff:
         context_->ClearSelection();
         break;
     case HintToolShapes:
@@ -211,7 +210,6 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
     case HintToolShapesRemoved:
         context_->RemoveTemporaries();
         break;
-    case HintSelectAgain:
     case HintSelection:
         for (const TDF_Label& label : *hint.labels) context_->SelectLabel(label);
         break;
