@@ -4,6 +4,43 @@
 
 namespace interval {
 
+namespace {
+
+// What sums weigh, and with each variable those that always lie at the same distance: the start for the finish.
+std::vector<Summand> weightsOf(const Inequality& sum, const std::vector<Inequality>& orders) {
+    std::vector<Summand> weights = sum.parts;
+    for (const Summand& part : sum.parts)
+        for (const Inequality& order : orders) {
+            const Value factor = order.factorOf(part.variable);
+            if (factor == 0 || !order.conditions.empty()) continue;
+            const Variable other = order.parts[order.parts[0].variable == part.variable].variable;
+            const auto isReverse = [&](const Inequality& back) {
+                return back.conditions.empty() && back.limit == -order.limit &&
+                       back.factorOf(part.variable) == -factor && back.factorOf(other) == factor;
+            };
+            const auto isOther = [&](const Summand& weight) { return weight.variable == other; };
+            if (std::any_of(orders.begin(), orders.end(), isReverse) &&
+                std::none_of(weights.begin(), weights.end(), isOther))
+                weights.push_back({part.factor, other});
+        }
+    return weights;
+}
+
+// For all sums that weigh several variables: costs that grow the later something is done.
+std::vector<Inequality> workOf(const Core& core, const std::vector<Inequality>& rows, std::size_t firstSum) {
+    constexpr std::size_t fewest = 3;
+    const std::vector<Inequality> orders(rows.begin(), rows.begin() + static_cast<std::ptrdiff_t>(firstSum));
+    std::vector<Inequality> work;
+    for (std::size_t i = firstSum; i < rows.size(); ++i) {
+        if (rows[i].parts.size() <= fewest) continue;
+        const std::vector<Summand> weights = weightsOf(rows[i], orders);
+        for (const auto& statement : core.statements()) statement->addWork(core, weights, work);
+    }
+    return work;
+}
+
+} // namespace
+
 bool AllSums::hold(Core& core, bool creeping) {
     constexpr int mostRules = 1000;
     constexpr long longestPause = 64;
@@ -15,7 +52,8 @@ bool AllSums::hold(Core& core, bool creeping) {
         rules = rulesNow;
     }
     if (areOrders && !creeping) return true;
-    const bool possible = system->check(core) && (!withProducts || withProducts->check(core));
+    const bool possible =
+        system->check(core) && (!withWork || withWork->check(core)) && (!withProducts || withProducts->check(core));
     solution = possible ? system->solution() : decltype(solution){};
     pause = possible ? std::min(2 * pause + 1, longestPause) : 0;
     nextReturn = core.returns() + pause;
@@ -40,6 +78,12 @@ void AllSums::read(const Core& core) {
     }
     areOrders = rows.size() == orders;
     system = std::make_unique<LinearSystem>(rows);
+    std::vector<Inequality> work = workOf(core, rows, orders);
+    withWork.reset();
+    if (!work.empty()) {
+        work.insert(work.end(), rows.begin(), rows.end());
+        withWork = std::make_unique<LinearSystem>(work);
+    }
     const std::size_t sums = rows.size();
     for (const auto& statement : core.statements()) statement->addEnvelopes(core, rows);
     if (rows.size() > sums) withProducts = std::make_unique<LinearSystem>(rows);

@@ -15,10 +15,15 @@ public:
     bool hold(Core& core, bool creeping);
     // Values with which they held when last asked, for the search to try; each is given once.
     std::vector<std::pair<Variable, Value>> takeSolution() { return std::exchange(solution, {}); }
-    long work() const { return (system ? system->work() : 0) + (withProducts ? withProducts->work() : 0); }
+    long work() const {
+        long sum = 0;
+        for (const auto* each : {&system, &withWork, &withProducts}) sum += *each ? (*each)->work() : 0;
+        return sum;
+    }
 
 private:
     std::unique_ptr<LinearSystem> system;
+    std::unique_ptr<LinearSystem> withWork;     // also what costs come to at least; none: there is no such sum
     std::unique_ptr<LinearSystem> withProducts; // where there are any; apart, as its numbers may grow too large
     std::vector<std::pair<Variable, Value>> solution;
     int rules = 0;                   // of the core when the system was made

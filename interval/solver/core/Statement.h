@@ -1,11 +1,13 @@
 #pragma once
 #include "interval/solver/core/Literal.h"
 #include <optional>
+#include <span>
 
 namespace interval {
 
 class Core;
 struct Inequality;
+struct Summand;
 
 // When queued statements run: all of one rank before the next.
 enum class Rank : std::uint8_t { arithmetic, orders, capacity, sets };
@@ -42,6 +44,10 @@ public:
 
     // Precedences that this statement keeps to itself, as inequalities.
     virtual void addOrders(std::vector<Inequality>& /*rows*/) const {}
+
+    // What a sum with such weights of starts comes to at least, as its tasks follow each other.
+    virtual void addWork(const Core& /*core*/, std::span<const Summand> /*weights*/,
+                         std::vector<Inequality>& /*rows*/) const {}
 
     // Variables that it multiplies by each other.
     virtual void addFactors(std::vector<Variable>& /*factors*/) const {}

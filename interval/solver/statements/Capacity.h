@@ -1,5 +1,5 @@
 #pragma once
-#include "interval/solver/statements/statements.h"
+#include "interval/solver/statements/tasks.h"
 
 // The tasks that run together never take more than the capacity.
 //
@@ -25,6 +25,9 @@ public:
 
     bool propagate(Core& core) override;
     bool prepareTree(Core& core) override;
+    void addWork(const Core& core, std::span<const Summand> weights, std::vector<Inequality>& rows) const override {
+        interval::addWork(core, tasks, capacity, weights, rows);
+    }
     // Delays one task of the first overload until another of them can be over.
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "interval/solver/statements/LastEnds.h"
 #include "interval/solver/statements/Machine.h"
+#include "interval/solver/statements/tasks.h"
 
 // No two tasks of a machine run at the same time: of each pair one is over before the other starts.
 //
@@ -21,6 +22,9 @@ public:
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     std::vector<Push> pushesOf(const Core& core, int before, int note, Literals& conditions) const override;
     void addOrders(std::vector<Inequality>& rows) const override;
+    void addWork(const Core& core, std::span<const Summand> weights, std::vector<Inequality>& rows) const override {
+        interval::addWork(core, machine.tasks, core.constant(1), weights, rows);
+    }
     bool prepareTree(Core& core) override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 

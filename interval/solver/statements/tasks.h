@@ -1,5 +1,7 @@
 #pragma once
+#include "interval/solver/core/Inequality.h"
 #include "interval/solver/statements/statements.h"
+#include <span>
 
 // What the statements of plans have in common.
 namespace interval {
@@ -15,6 +17,11 @@ void addSides(std::vector<Side>& watched, const Task& task);
 void post(Core& core, std::unique_ptr<Statement> statement, std::vector<Side> watched);
 // A statement that wants to know which of its parts moved watches the sides of each with a tag.
 void watch(Core& core, Statement& statement, std::vector<Side> sides, int tag);
+
+// What a sum that weighs the starts of tasks comes to at least, as they need time one after the other: rows that hold
+// in any order. They are the tightest for the largest weights per time.
+void addWork(const Core& core, const std::vector<Task>& tasks, Term capacity, std::span<const Summand> weights,
+             std::vector<Inequality>& rows);
 
 inline bool surelyUsed(const Core& core, const Task& task) { return !task.used.exists() || core.isTrue(task.used); }
 

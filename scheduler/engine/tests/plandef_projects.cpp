@@ -2,7 +2,6 @@
 #include "scheduler/engine/tests/support/NamedProject.h"
 
 #include <algorithm>
-
 #include <climits>
 #include <set>
 
