@@ -413,6 +413,7 @@ std::vector<DPKNumericProblem::Middle> DPKNumericProblem::SetLevers(Numerics& nu
 
     constexpr double samePlace = 1e-6;
     for (const Line& l : lines_) system.SetLine(l.line.cos, reach, lines[l.line.dist].Radius() < samePlace);
+    for (const Body& body : bodies_) system.SetLine(body.frame.cos, reach, false); // it may hold such a line
     for (const auto& [line, point] : pointsOnLines_) {
         const Middle& m = lines[line.dist];
         system.SetLever(line.dist, line.cos, m.x, m.y);
