@@ -53,7 +53,8 @@ public:
     void SetLever(int variable, int cos, double a, double b);
     // How far things move when the direction turns by a radian.
     void SetRadius(int cos, double radius);
-    // The direction is that of a line, or of a body with one, which reaches so far about where it turns. Loose: no two points hold it.
+    // The direction is that of a line, or of a body with one, which reaches so far about where it turns. Loose: no two
+    // points hold it.
     void SetLine(int cos, double reach, bool isLoose);
     void SetTag(int variable, int tag);
     void SetDerived(int variable);
