@@ -10,8 +10,12 @@
 //
 // Mostly the targets can be reached: then they are equations like the others, and the shortest steps move everything
 // else least. That is tried near the targets first, where the rest of a large figure costs nothing; further away only
-// when something would go much farther than it is asked to. Otherwise the solver walks on the surface where the
-// equations hold. Each step comes from the conditions of Lagrange for the least sum,
+// when something would go much farther than it is asked to. Points that lines can spare rest at first. Where equations
+// contradict each other by that, the nearest in one of these is let go, until the step exists; who was let go for
+// nothing is called back (DPKEPNewton).
+//
+// Otherwise the solver walks on the surface where the equations hold. Each step comes from the conditions of Lagrange
+// for the least sum,
 //     [H J'] [ d]   [-g]      g, H  slopes and second derivatives of the sum, H with the bending of the surface
 //     [J 0 ] [ y] = [ 0]      J     slopes of the equations, y the forces with which they hold against the pull
 // and is then put back on the surface. H is raised until the step leads to a minimum (the factorisation shows it by
