@@ -247,11 +247,7 @@ bool QXEJob::TakesTime() const {
     return std::any_of(inside.begin(), inside.end(), [](const QXEJob* job) { return job->duration_->Range().low > 0; });
 }
 
-namespace {
-
-// All jobs together work no more than there is room for from the beginning to the end of the project. Where durations
-// are open, their sum tells that at once.
-void limitWork(unsigned model, const std::vector<std::pair<const QXEJob*, int>>& needs, int capacity) {
+void LimitWork(unsigned model, const std::vector<std::pair<const QXEJob*, int>>& needs, int capacity) {
     constexpr std::size_t most = 100; // jobs
     const auto isOpen = [](const auto& need) {
         const boxarith::int_ival duration = need.first->GetDuration()->Range();
@@ -275,16 +271,14 @@ void limitWork(unsigned model, const std::vector<std::pair<const QXEJob*, int>>&
         nodes.require(nodes.apply(op_less_equal, sum, nodes.apply(op_times, nodes.number(factor), length)));
     };
     limit(durations, atOnce);
-    limit(work, capacity);
+    if (needs[0].second > 1) limit(work, capacity); // else it is the same
 }
-
-} // namespace
 
 void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity) {
     const Nodes nodes{model};
     std::erase_if(needs, [](const auto& need) { return need.first->GetDuration()->Range().high <= 0; });
     std::stable_sort(needs.begin(), needs.end(), [](const auto& a, const auto& b) { return a.second > b.second; });
-    limitWork(model, needs, capacity);
+    LimitWork(model, needs, capacity);
     const auto fit = [&](std::size_t i, std::size_t j) {
         return std::int64_t{needs[i].second} + needs[j].second <= capacity;
     };

@@ -93,6 +93,10 @@ private:
 // capacity; but so the solver sees at once what their orders lead to, and not moment by moment.
 void KeepMisfitsApart(unsigned model, std::vector<std::pair<const QXEJob*, int>> needs, int capacity);
 
+// All jobs together work no more than there is room for from the beginning to the end of the project. Where durations
+// are open, their sum tells that at once. `needs` begin with the largest.
+void LimitWork(unsigned model, const std::vector<std::pair<const QXEJob*, int>>& needs, int capacity);
+
 class QXEJobPool : public QXEObject, public virtual IQXEJobPool {
 public:
     using QXEObject::QXEObject;

@@ -95,12 +95,16 @@ void QXEConstraintUnsimultJobs::AddTo(PlanBuilder& plan) const {
 }
 
 unsigned QXEConstraintUnsimultJobs::Build(unsigned model) {
-    if (!IsPart() && jobs_.size() > 1)
+    if (!IsPart() && jobs_.size() > 1) {
         GetScheduler()->AddMachine([this] {
             TaskOrders::Machine machine;
             for (const QXEJob* job : jobs_) machine.push_back({job->Task(), true, {}, 0});
             return machine;
         });
+        std::vector<std::pair<const QXEJob*, int>> needs;
+        for (const QXEJob* job : jobs_) needs.push_back({job, 1});
+        LimitWork(model, needs, 1);
+    }
     return QXEConstraintJobs::Build(model);
 }
 

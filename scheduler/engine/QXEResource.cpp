@@ -61,9 +61,14 @@ void QXEResource::PreGenerate() {
 // Those that need it alone, as a machine. Who else may use it is a matter of all pools together (ResourceUses.h).
 void QXEResource::Generate(unsigned model) {
     std::vector<uir_task> tasks;
+    std::vector<std::pair<const QXEJob*, int>> needs;
     for (const QXEResourceUsage* usage : users_)
-        if (usage->exclusive) tasks.push_back(usage->job->Task());
+        if (usage->exclusive) {
+            tasks.push_back(usage->job->Task());
+            needs.push_back({usage->job, 1});
+        }
     if (tasks.size() < 2) return;
+    LimitWork(model, needs, 1);
     Nodes{model}.require(uir_create_no_overlap(model, tasks.data(), tasks.size()));
     if (!IsInPool() && tasks.size() == users_.size()) GetScheduler()->AddMachine([this] { return AllUses(); });
 }
