@@ -548,7 +548,7 @@ bool ProductSum<Number>::failAround(Core& core, const Box& box, const Curve& cur
     for (int i = 0; i < most && high < last && !hasSolution(high + 1); ++i) ++high;
     Literals because = whyFixed(core, box);
     addBounds(core, value, because);
-    addBounds(core, variables[curve.y], because);
+    if (curve.y >= 0) addBounds(core, variables[curve.y], because);
     if (low > first) because.push_back(atLeast(x, static_cast<Value>(low)));
     if (high < last) because.push_back(atMost(x, static_cast<Value>(high)));
     return core.fail(because);
