@@ -46,8 +46,8 @@ std::vector<PlanSearch::Time> PlanSearch::StartsFor(Time end) const {
 bool PlanSearch::Improve(long work, Time aim) {
     const Schedule before = best_;
     list_.AimAt(aim_ = aim);
-    const long end = list_.Work() + work;
-    while (list_.Work() < end && !IsGoodEnough() && !stops_()) Breed();
+    turnEnd_ = list_.Work() + work;
+    while (HasTime() && !IsGoodEnough()) Breed();
     return std::tie(best_.lateness, best_.loss, best_.length) < std::tie(before.lateness, before.loss, before.length);
 }
 
@@ -357,7 +357,7 @@ void PlanSearch::Breed() {
 void PlanSearch::TightenLong(Schedule& child) {
     constexpr int mostFruitless = 10;
     choices_.clear();
-    for (int fruitless = 0; fruitless < mostFruitless && !stops_();) fruitless = Tighten(child) ? 0 : fruitless + 1;
+    for (int fruitless = 0; fruitless < mostFruitless && HasTime();) fruitless = Tighten(child) ? 0 : fruitless + 1;
 }
 
 // Pushes a schedule against its end and back. True: it is better.

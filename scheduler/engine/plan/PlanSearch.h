@@ -3,8 +3,9 @@
 #include "scheduler/engine/plan/ListSchedule.h"
 
 // Breeds ever better schedules of a plan: each new one takes the order of a good one with a few blocks or one stretch
-// of time moved, or one stretch from another, and is then pushed against its end and back. Better means less late, then
-// less lost for the plan's goal, then shorter, then with less work behind the length that is aimed at.
+// of time moved, or one stretch from another, and is then pushed against its end and back, some again and again. Better
+// means less late, then less lost for the plan's goal, then shorter, then with less work behind the length that is
+// aimed at.
 //
 // In a large plan, mostly few people keep the end from coming sooner. Often they have not an hour to lose, and each has
 // to be busy from the first to the last: so most changes concern what they do, fill a gap, or let two change places.
@@ -56,6 +57,7 @@ private:
     std::vector<Time> given_;
     std::vector<int> givenChoices_;
     Time aim_ = 0;
+    long turnEnd_ = 0;       // in work
     std::vector<int> pools_; // by person or machine: the largest group with it
     std::minstd_rand random_{1};
 
@@ -64,6 +66,7 @@ private:
     std::vector<int> choices_;
     Preference preference_ = Preference::ownWork;
 
+    bool HasTime() const { return list_.Work() < turnEnd_ && !stops_(); }
     bool IsGoodEnough() const;
     int Below(int n) { return int(random_() % unsigned(n)); }
     Time Noise(double most) { return Time(most * Below(1001) / 1000); }

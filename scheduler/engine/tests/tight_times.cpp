@@ -56,7 +56,7 @@ public:
 
     // The times become those of a schedule, if one is found by the first list schedules or, bred from them, with so
     // much work.
-    bool find(long work = 0) {
+    bool find(long work = 20'000'000) {
         if (s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()) return false;
         const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
         PlanSearch search(*plan, [] { return false; });
@@ -204,7 +204,7 @@ TEST(TightTimes, HallsAreSoonFreeAgain) {
             phase.QXIAttachPool(&halls, 1, true, true, nullptr, nullptr);
             phase.SetFinishValue(0, promised[i]);
         }
-        ASSERT_TRUE(plan.find(10'000'000));
+        ASSERT_TRUE(plan.find());
         plan.expectOrder();
         std::vector<std::pair<int, int>> changes; // of how many halls are taken
         for (std::size_t i = 0; i < promised.size(); ++i) {
