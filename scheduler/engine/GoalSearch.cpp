@@ -18,7 +18,7 @@ Snapshot GoalSearch::Improve(unsigned objective, const Snapshot& root, Snapshot 
 
 // A solution with no more than that value; null: none was found soon.
 Snapshot GoalSearch::Reach(unsigned objective, int value, const Snapshot& root, const Snapshot& best) const {
-    constexpr long patience = 3'000; // for each job, in units of 10 nanoseconds
+    constexpr long patience = 10'000; // for each job, in units of 10 nanoseconds
     values_.Use(root);
     values_.Limit(objective, values_.RangeOf(objective).low, value);
     if (!values_.Narrow()) return nullptr;
