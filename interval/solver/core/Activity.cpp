@@ -35,8 +35,10 @@ int Activity::nodeOf(Literal l) {
 }
 
 int Activity::addNode(Literal l) {
+    const int node = static_cast<int>(nodes.size());
     nodes.push_back({l, 0, -1});
-    return static_cast<int>(nodes.size()) - 1;
+    if (core.orderOf(variableOf(l.side))) orderNodes.push_back(node);
+    return node;
 }
 
 void Activity::meet(Literal l, double weight) {
@@ -73,11 +75,11 @@ Literal Activity::topOrder() const {
     };
     double most = 0;
     Literal best;
-    for (const Node& node : nodes) {
+    for (const int i : orderNodes) {
+        const Node& node = nodes[i];
         const Variable x = variableOf(node.literal.side);
         if (node.activity <= most || core.fixed(x)) continue; // room only makes it worth less
         const Order* order = core.orderOf(x);
-        if (!order) continue;
         const double firstLeads = roomFor(order->firstFinish, order->secondStart);
         const double secondLeads = roomFor(order->secondFinish, order->firstStart);
         const double room = std::min(firstLeads, secondLeads);
@@ -91,9 +93,9 @@ Literal Activity::topOrder() const {
 
 void Activity::topOrders(std::size_t count, std::vector<Variable>& best) const {
     std::vector<std::pair<double, Variable>> open;
-    for (const Node& node : nodes)
-        if (const Variable x = variableOf(node.literal.side); !core.fixed(x) && core.orderOf(x))
-            open.push_back({-node.activity, x});
+    for (const int i : orderNodes)
+        if (const Variable x = variableOf(nodes[i].literal.side); !core.fixed(x))
+            open.push_back({-nodes[i].activity, x});
     count = std::min(count, open.size());
     std::partial_sort(open.begin(), open.begin() + static_cast<std::ptrdiff_t>(count), open.end());
     best.clear();
@@ -123,6 +125,7 @@ void Activity::compact() {
     const std::vector<Node> old = std::exchange(nodes, {});
     table.clear();
     booleans.clear();
+    orderNodes.clear();
     heap.clear();
     aside.clear();
     for (const Node& node : old) {

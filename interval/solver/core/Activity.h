@@ -45,7 +45,8 @@ private:
     std::vector<char> ignored;
     bool ordersDecide = false; // all times that they are about are ignored
     std::vector<Node> nodes;
-    std::vector<int> booleans; // by variable
+    std::vector<int> booleans;   // by variable
+    std::vector<int> orderNodes; // there may be far more nodes of times
     std::vector<int> table, heap;
     std::vector<Aside> aside;
     double gain = 1;

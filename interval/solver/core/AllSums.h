@@ -15,6 +15,10 @@ public:
     bool hold(Core& core, bool creeping);
     // Values with which they held when last asked, for the search to try; each is given once.
     std::vector<std::pair<Variable, Value>> takeSolution() { return std::exchange(solution, {}); }
+    // At a solution: a better one with the same orders and choices, to be tried.
+    std::vector<std::pair<Variable, Value>> improved(const Core& core, Variable objective) {
+        return system ? system->improved(core, objective) : decltype(solution){};
+    }
     long work() const {
         long sum = 0;
         for (const auto* each : {&system, &withWork, &withProducts}) sum += *each ? (*each)->work() : 0;

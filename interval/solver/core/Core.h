@@ -136,6 +136,8 @@ public:
     bool resting() const { return head == position() && !anythingQueued(); }
     // Values that satisfy all sums and orders together, now and then; for the search to try.
     std::vector<std::pair<Variable, Value>> takeSolutionOfSums();
+    // At a solution: what all sums and orders leave to be gained while the same conditions hold, to be tried.
+    std::vector<std::pair<Variable, Value>> improvedBySums(Variable objective);
     const Literals& conflict() const { return contradiction; }
     bool stopping() const { return stopRequest; } // what was left undone is kept for a later run
     void resume() { stopRequest = false; }

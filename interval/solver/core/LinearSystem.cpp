@@ -125,13 +125,40 @@ bool LinearSystem::raise(Core& core, Side side) {
     return true;
 }
 
-// Of the last proof. What it has to spare weakens the bounds: first that of the variable left out, which may move
-// so much further.
-Literals LinearSystem::reason(const Core& core, int skipped, Value& further) const {
+std::vector<std::pair<Variable, Value>> LinearSystem::improved(const Core& core, Variable objective) {
+    constexpr int mostSteps = 50;
+    const auto place = std::find(variables.begin(), variables.end(), objective) - variables.begin();
+    Literals because;
+    if (!simplex || place == static_cast<std::ptrdiff_t>(variables.size()) || !readLimits(core, because)) return {};
+    for (std::size_t i = 0; i < variables.size(); ++i)
+        limits[i] = {core.rootBound(lowSide(variables[i])), -core.rootBound(highSide(variables[i]))};
+    Value lowest = limits[place].low;
+    for (int step = 0; step < mostSteps && lowest < core.low(objective); ++step) {
+        limits[place] = {lowest, lowest};
+        const Simplex::Answer answer = ask();
+        if (answer == Simplex::Answer::possible) return solution();
+        if (answer != Simplex::Answer::impossible) return {};
+        const Value factor = simplex->proof()[place];
+        if (factor >= 0) return {};
+        lowest += static_cast<Value>(std::min<__int128>(spare() / -factor, valueLimit)) + 1;
+    }
+    return {};
+}
+
+// By how much the last proof is more than needed.
+__int128 LinearSystem::spare() const {
     const std::vector<Value>& factors = simplex->proof();
     __int128 spare = -1;
     for (std::size_t i = 0; i < factors.size(); ++i)
         spare += __int128{factors[i]} * (factors[i] > 0 ? limits[i].low : limits[i].high);
+    return spare;
+}
+
+// Of the last proof. What it has to spare weakens the bounds: first that of the variable left out, which may move
+// so much further.
+Literals LinearSystem::reason(const Core& core, int skipped, Value& further) const {
+    const std::vector<Value>& factors = simplex->proof();
+    __int128 spare = this->spare();
     Literals because;
     for (std::size_t i = 0; i < sums.size(); ++i) {
         const Value factor = factors[variables.size() + i];

@@ -22,6 +22,9 @@ public:
     std::vector<std::pair<Variable, Value>> solution() const;
     // Moves the side as far as they push it together.
     bool raise(Core& core, Side side);
+    // At a solution: the same with the lowest value of this variable that leaves all conditions as they are. None: it
+    // is the lowest, or wasn't found.
+    std::vector<std::pair<Variable, Value>> improved(const Core& core, Variable objective);
 
 private:
     struct Limit {
@@ -42,6 +45,7 @@ private:
     bool readLimits(const Core& core, Literals& because);
     Simplex::Answer ask();
     bool failIndivisible(Core& core) const;
+    __int128 spare() const;
     Literals reason(const Core& core, int skipped, Value& further) const;
 };
 

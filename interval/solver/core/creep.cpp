@@ -140,6 +140,13 @@ bool Core::leaveSums(Side side) {
 
 std::vector<std::pair<Variable, Value>> Core::takeSolutionOfSums() { return allSums->takeSolution(); }
 
+std::vector<std::pair<Variable, Value>> Core::improvedBySums(Variable objective) {
+    const long before = allSums->work();
+    auto values = allSums->improved(*this, objective);
+    steps += allSums->work() - before;
+    return values;
+}
+
 bool Core::sumsHold() {
     const long before = allSums->work();
     const bool hold = allSums->hold(*this, creeping);

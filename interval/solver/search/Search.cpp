@@ -85,6 +85,7 @@ Search::Answer Search::optimise() {
             keepSolution();
             stride *= 2;
             if (objective < 0 || isContent()) return bestOrNone();
+            offered = core.improvedBySums(objective); // else the next ones may be better by a unit each
             continue;
         }
         stride = 1;

@@ -152,6 +152,32 @@ TEST(Creep, BetweenAMachineAndAPrecedence) {
     EXPECT_LT(core.work(), 1'000'000);
 }
 
+// Six jobs on one machine, all wanted at noon: the longest ends then, and the others lie around it, the shorter the
+// farther away. Once their order is right, so are their times, not just a few seconds better than before.
+TEST(Creep, TowardsTheBestTimesOfAnOrder) {
+    constexpr Value hour = 3600, noon = 36 * hour;
+    Core core;
+    std::vector<Task> tasks;
+    std::vector<Variable> starts;
+    const Variable cost = core.newVariable(0, 1'000'000'000);
+    std::vector<Summand> sum{{-1, cost}};
+    for (const Value hours : {3, 7, 2, 5, 8, 4}) {
+        const Variable start = core.newVariable(0, 72 * hour), distance = core.newVariable(0, 72 * hour);
+        const Value end = hours * hour;
+        tasks.push_back({term(start), term(start) + end, core.constant(end)});
+        core.addSum({{1, start}, {-1, distance}}, noon - end);
+        core.addSum({{-1, start}, {-1, distance}}, end - noon);
+        sum.push_back({1, distance});
+        starts.push_back(start);
+    }
+    core.addSum(sum, 0);
+    postNoOverlap(core, tasks);
+    Search search(core, cost, starts);
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    EXPECT_EQ(search.low()[cost], (7 + 5 + 2 * 4 + 2 * 3 + 3 * 2) * hour);
+    EXPECT_LT(search.counts.solutions, 25);
+}
+
 // Three hours of work for two people, wherever the phase lies: a second less is too little.
 TEST(Creep, WorkInAPhaseThatMayLieAnywhere) {
     constexpr Value hour = 3600;
