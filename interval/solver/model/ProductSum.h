@@ -493,8 +493,9 @@ bool ProductSum<Number>::Curve::isOfUnequalSquares(Number sum) const {
     for (int i = 0; i <= mostFactors; ++i)
         for (int j = 0; j <= mostFactors; ++j) {
             if (factors[i][j] == (i + j == 0 ? sum : 0)) continue;
-            if ((i > 0) == (j > 0) || i % 2 == 1 || j % 2 == 1) return false;
-            (i > 0 ? a : b) = factors[i][j];
+            Number& factor = i > 0 ? a : b;
+            if ((i > 0) == (j > 0) || i % 2 == 1 || j % 2 == 1 || factor != 0) return false;
+            factor = factors[i][j];
         }
     if (a == 0 || b == 0) return false;
     const Number common = commonDivisor(a, b);

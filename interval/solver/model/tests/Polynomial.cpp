@@ -117,6 +117,7 @@ TEST(Polynomial, IsSettledWithoutTryingAllPoints) {
         {"x*x + y*y leaves the rest 3 of 4", 40'000'003, {{1, {1, 1}}, {1, {2, 2}}}, {}, false},
         {"x*x + y*y of a triple", Value{50'000} * 50'000, {{1, {1, 1}}, {1, {2, 2}}}, {}, true},
         {"x*y - x*z = 7200*x + 1, so x is 1", 1, {{1, {2, 1}}, {-1, {3, 1}}}, {{-7200, 1}}, true},
+        {"x*x*x*x + x*x = 2*y*y for ones", 0, {{1, {1, 1, 1, 1}}, {1, {1, 1}}, {-2, {2, 2}}}, {}, true},
         {"a sum of hours", 3600 * 5 + 1, {{3600, {2, 1}}}, {{-7200, 3}}, false},
     };
     for (const auto& [name, value, products, parts, isPossible] : cases) {
