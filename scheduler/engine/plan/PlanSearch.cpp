@@ -44,11 +44,11 @@ std::vector<PlanSearch::Time> PlanSearch::StartsFor(Time end) const {
 }
 
 bool PlanSearch::Improve(long work, Time aim) {
-    const Schedule before = best_;
+    const std::tuple before{best_.lateness, best_.loss, best_.length};
     list_.AimAt(aim_ = aim);
     turnEnd_ = list_.Work() + work;
     while (HasTime() && !IsGoodEnough()) Breed();
-    return std::tie(best_.lateness, best_.loss, best_.length) < std::tie(before.lateness, before.loss, before.length);
+    return std::tuple{best_.lateness, best_.loss, best_.length} < before;
 }
 
 bool PlanSearch::IsGoodEnough() const {
