@@ -137,14 +137,12 @@ bool ListSchedule::PlaceKnot(std::span<const int> knot, bool isPatient) {
     NoteChanges(true);
     const auto place = [&](int b) { return PlaceOne(b, isPatient); };
     bool isPlaced = true;
-    for (int round = 0; round < mostRounds; ++round) {
+    for (int round = 1; isPlaced; ++round) {
         isPlaced = std::all_of(knot.begin(), knot.end(), place);
         bool isPushed = false;
         for (const int b : knot) isPushed |= isPlaced && !backward_ && PushBefore(b);
-        if (isPlaced && !isPushed) break;
-        if (isPlaced && round + 1 == mostRounds) break;
+        if (isPlaced && (!isPushed || round == mostRounds)) break;
         Unplace(knot);
-        if (!isPlaced) break;
     }
     NoteChanges(false);
     return isPlaced;
