@@ -81,7 +81,7 @@ double DPKExtShapeConstraint::GetParam(int index) const {
 int DPKExtShapeConstraint::SetParam(int index, double value) {
     if (index < 0 || index >= GetParamCount()) return DPK_INVALID_INDEX;
     DPKShapeContact& contact = *contacts_[index];
-    if (IsTranslated()) {
+    if (IsTranslated() && contact.HasUnknowns()) {
         contact.MoveTo(value);
         if (context_.TakeRequestFailure()) return DPK_REFUSED;
     }

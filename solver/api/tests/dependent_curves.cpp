@@ -198,6 +198,16 @@ TEST_F(DependentCurves, GoOnSmoothlyFromOneOfTheirPoints) {
     }
 }
 
+TEST_F(DependentCurves, TouchInTheirPointWhateverPlaceIsGiven) {
+    const DPKHandle a = Point(0, 0), line = Line(0, 0, 1, 0.9);
+    DPKCreateIncidence(context, a, line);
+    const DPKHandle tangency = DPKCreateTangency(context, line, Arch(a, Point(4, 0)));
+    ExpectSolved();
+    EXPECT_EQ(Edit(tangency, 0, 0.3), DPK_OK);
+    ExpectSolved();
+    EXPECT_NEAR(Param(tangency, 0), 0, 1e-6);
+}
+
 TEST_F(DependentCurves, CircleOfDependenciesIsRejectedAndChangesNothing) {
     const DPKHandle a = Point(0, 0), b = Point(4, 0);
     const DPKHandle arch = Arch(a, b);
