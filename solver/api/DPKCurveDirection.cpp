@@ -45,17 +45,18 @@ double DPKParameterBeside(const DPKShapeContact& shape, const DPKIntPoint& point
 
 DPKCurveDirection::DPKCurveDirection(DPKExtContext& context, const DPKShapeContact& curve, const DPKIntPoint* joint)
     : context_(context), curve_(curve), joint_(joint) {
-    if (!joint || SourcesOf(curve).empty()) return;
+    if (!joint) return;
+    const std::vector<const DPKExtGeoObject*> sources = SourcesOf(curve);
+    const auto isJoint = [joint](const DPKExtGeoObject* source) {
+        return source->GetIntPoint()->Representative() == joint->Representative();
+    };
+    if (std::ranges::none_of(sources, isJoint)) return;
     const double at = DPKParameterBeside(curve, *joint);
-    bool isSource = false;
-    for (const DPKExtGeoObject* source : SourcesOf(curve)) {
+    for (const DPKExtGeoObject* source : sources) {
+        if (isJoint(source)) continue;
         DPKIntPoint* point = source->GetIntPoint();
-        const bool isJoint = point->Representative() == joint->Representative();
-        isSource |= isJoint;
-        if (const double way = isJoint ? 0 : DPKParameterBeside(curve, *point) - at; way != 0)
-            neighbours_.push_back({point, way});
+        if (const double way = DPKParameterBeside(curve, *point) - at; way != 0) neighbours_.push_back({point, way});
     }
-    if (!isSource) neighbours_.clear();
     std::ranges::sort(neighbours_, {}, [](const Neighbour& each) { return std::abs(each.parameter); });
     neighbours_.resize(std::min(neighbours_.size(), mostNeighbours));
     std::ranges::sort(neighbours_, {}, &Neighbour::parameter);
