@@ -41,7 +41,7 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         if (isPart(joint.objects[0], joint.objects[1]))
             for (int object : joint.objects) note(object);
     for (int object : moved_) note(object);
-    findRestingPoints(ties);
+    const std::vector<int> resting = findRestingPoints(ties);
 
     std::size_t capacity = 0;
     for (int body : bodies_) {
@@ -57,7 +57,7 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     problem_ = std::make_unique<DPKNumericProblem>(static_cast<unsigned>(capacity), precision, abort, user);
     declare();
     addConstraints(ties);
-    for (const int point : resting_) problem_->SetResting(pointAt(point));
+    for (const int point : resting) problem_->SetResting(pointAt(point));
 
     for (const DPKGCAssembly::Frame& frame : assembly.frames_) home_.push_back(frame.motion);
     if (earlier) beginAt(earlier->home_);
@@ -126,11 +126,12 @@ void DPKGCDragging::findBodies(const std::vector<int>& ties) {
 
 // A line gives way before the points on it do: who drags one end of it doesn't mean the other. One of these points may
 // be one body with the line. Where much may move, the attempt costs more than it brings.
-void DPKGCDragging::findRestingPoints(const std::vector<int>& ties) {
+std::vector<int> DPKGCDragging::findRestingPoints(const std::vector<int>& ties) {
     constexpr std::size_t mostBodies = 100;
-    if (bodies_.size() > mostBodies) return;
+    if (bodies_.size() > mostBodies) return {};
+    std::vector<int> resting;
     const auto rest = [&](int point) {
-        if (!isDragged_[spotOf(point)]) resting_.push_back(point);
+        if (!isDragged_[spotOf(point)]) resting.push_back(point);
     };
     for (int number : ties)
         if (const auto& tie = assembly_.constraint(number);
@@ -144,6 +145,7 @@ void DPKGCDragging::findRestingPoints(const std::vector<int>& ties) {
         note(object);
         rest(object);
     }
+    return resting;
 }
 
 void DPKGCDragging::note(int object) {

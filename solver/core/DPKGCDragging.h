@@ -43,7 +43,7 @@ private:
 
     void findBodies(const std::vector<int>& ties);
     void note(int object);
-    void findRestingPoints(const std::vector<int>& ties);
+    std::vector<int> findRestingPoints(const std::vector<int>& ties);
     void declare();
     void addConstraints(const std::vector<int>& ties);
     void dropRepeatedAngles(std::vector<int>& ties) const;
@@ -67,7 +67,6 @@ private:
     std::vector<Role> roles_;            // by body
     std::vector<int> bodies_;            // that may move
     std::vector<int> heldBodies_;        // that others are tied to
-    std::vector<int> resting_;           // points that move only when they must
     std::vector<std::vector<int>> ends_; // the objects of a body that take part
     std::vector<int> firstUnknown_;      // by spot or line, -1 for none
     std::vector<Unknown> unknowns_;
