@@ -51,7 +51,9 @@ QString NumberText(double value) {
     return QString::fromLatin1(text, static_cast<int>(end - text));
 }
 
-std::optional<double> ReadNumber(const QString& text) {
+QString WithDecimalPoint(QString text) { return text.replace(QLocale().decimalPoint(), QStringLiteral(".")); }
+
+static std::optional<double> ReadNumber(const QString& text) {
     const QByteArray bytes = text.trimmed().toUtf8();
     const char* first = bytes.constData();
     const char* const last = first + bytes.size();
@@ -70,9 +72,7 @@ void NumberField::SetValue(double value) {
 }
 
 std::optional<double> NumberField::GetValue() const {
-    if (!isModified()) return value_;
-    // Where decimals have a comma, the keypad types one.
-    return ReadNumber(text().replace(QLocale().decimalPoint(), QStringLiteral(".")));
+    return isModified() ? ReadNumber(WithDecimalPoint(text())) : value_;
 }
 
 double NumberField::Read() {

@@ -35,7 +35,8 @@ private:
 
 // A number in full, with a point whatever the language.
 QString NumberText(double value);
-std::optional<double> ReadNumber(const QString& text);
+// A typed number with a point, also where decimals have a comma and the keypad types one.
+QString WithDecimalPoint(QString text);
 
 class NumberField : public QLineEdit {
 public:

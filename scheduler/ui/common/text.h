@@ -7,7 +7,6 @@
 #include "scheduler/base/text.h"
 #include "scheduler/ui/common/texts.h"
 
-#include <QLocale>
 #include <QString>
 
 inline QString toQString(const dstring& text) {
@@ -24,9 +23,6 @@ inline QString fromFile(const QByteArray& bytes) {
     const QString text = QString::fromUtf8(bytes);
     return text.contains(QChar::ReplacementCharacter) ? QString::fromLatin1(bytes) : text;
 }
-
-// A typed number with a point, also where decimals have a comma and the keypad types one.
-inline QString withDecimalPoint(QString text) { return text.replace(QLocale().decimalPoint(), QStringLiteral(".")); }
 
 // The name of a model object; empty for none.
 template <class Component>

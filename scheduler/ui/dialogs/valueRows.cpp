@@ -265,7 +265,7 @@ private:
 } // namespace
 
 TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool allowInf) {
-    const QString word = withDecimalPoint(text.trimmed());
+    const QString word = desktop::WithDecimalPoint(text.trimmed());
     if (word.isEmpty()) return {};
     const TypedNumber wrong{false, true, 0};
     if (word.size() > (whole ? longestWhole : longestReal)) return wrong;

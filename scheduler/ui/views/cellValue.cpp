@@ -1,5 +1,6 @@
 #include "scheduler/ui/views/cellValue.h"
 
+#include "desktop/Dialog.h"
 #include "scheduler/model/model.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/ProjectTime.h"
@@ -91,7 +92,7 @@ Reading readCell(const QString& text, const TIValue& value, const ProjectTime& p
         return readInterval(text, integer, projectTime.getIntInf(), {{value.asIInt().lo, value.asIInt().hi}, {}, {}},
                             [](int lower, int upper) { return iint(lower, upper); });
     case TIValue::ttIReal:
-        return readInterval(withDecimalPoint(text), real, projectTime.getRealInf(),
+        return readInterval(desktop::WithDecimalPoint(text), real, projectTime.getRealInf(),
                             {{value.asIReal().lo, value.asIReal().hi}, shown(vbLower), shown(vbUpper)},
                             [](double lower, double upper) { return ireal(lower, upper); });
     case TIValue::ttInt: {
@@ -99,7 +100,7 @@ Reading readCell(const QString& text, const TIValue& value, const ProjectTime& p
         return number ? Reading{TIValue(*number)} : Reading{};
     }
     case TIValue::ttReal: {
-        const QString typed = withDecimalPoint(word);
+        const QString typed = desktop::WithDecimalPoint(word);
         const auto number = QRegularExpression(QStringLiteral("^%1$").arg(QLatin1String(real))).match(typed).hasMatch()
                                 ? toNumber(typed, 0.0)
                                 : std::nullopt;
