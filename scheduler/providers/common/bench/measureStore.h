@@ -18,8 +18,8 @@ inline void measureStore(const std::string& place) {
             job.attachResource(*project.getResources().getAt(i % resources), true, nullptr, nullptr);
             if (previous) {
                 IQXStatement& order = *project.addStatement(idJobOrderCC);
-                order.getArgs().getAt(0)->setObject(previous);
-                order.getArgs().getAt(4)->setObject(&job);
+                order.getArgs().getAt(firstJobArg)->setObject(previous);
+                order.getArgs().getAt(secondJobArg)->setObject(&job);
             }
             previous = &job;
         }
