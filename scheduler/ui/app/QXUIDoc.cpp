@@ -98,10 +98,9 @@ bool QXUIDoc::OnSaveDocument(const QString& path) {
     if (!missing_.empty() && !keepsMissing_) {
         QStringList titles;
         for (const ProjectRecord& record : missing_) titles << record.title;
-        const QString question =
-            QStringLiteral("These projects couldn't be opened: %1.\nTake them out of the workspace? "
-                           "Otherwise it tries again next time.");
-        keepsMissing_ = desktop::ShowBox(question.arg(titles.join(QStringLiteral(", "))), desktop::BoxIcon::Warning,
+        const QString question = QStringLiteral("Take the projects that couldn't be opened out of the workspace? "
+                                                "Otherwise it tries again next time.");
+        keepsMissing_ = desktop::ShowBox(question + listText("They are:", titles), desktop::BoxIcon::Warning,
                                          desktop::BoxButtons::YesNo) != desktop::BoxAnswer::Yes;
         if (!keepsMissing_) missing_.clear();
     }

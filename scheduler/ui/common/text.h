@@ -8,6 +8,7 @@
 #include "scheduler/ui/common/texts.h"
 
 #include <QString>
+#include <QStringList>
 
 inline QString toQString(const dstring& text) {
     const dstring readable = toUTF8(text);
@@ -41,3 +42,6 @@ inline desktop::BoxAnswer showText(int number, const QString& more = {},
 bool showRefusal();
 // The same reason as a text, to be shown below what failed; empty when none was left.
 QString takeRefusal();
+
+// The first lines of a long list, to be shown below another text; empty when there are none.
+QString listText(const char* heading, const QStringList& lines);

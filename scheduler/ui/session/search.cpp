@@ -59,16 +59,6 @@ void QXUISession::onSearchChanged() {
 
 namespace {
 
-// The first lines of a long list.
-QString listText(const char* heading, const QStringList& lines) {
-    constexpr int most = 10;
-    if (lines.isEmpty()) return {};
-    QString text = QStringLiteral("\n\n") + QLatin1String(heading);
-    for (const QString& line : lines.mid(0, most)) text += QLatin1Char('\n') + line;
-    if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
-    return text;
-}
-
 // Constraints that the calculation had to do without, named as in the tips of the tree.
 QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut, const IQXProject& project) {
     QStringList lines;
