@@ -5,6 +5,7 @@
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
+#include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/QXUITableView.h"
 
@@ -134,7 +135,7 @@ QStringList rowsOf(QXUIMultiViewFrm& frame, const QXUIMultiViewFrm& like) {
         for (int row = 0; row < rows.getCount(); ++row) {
             if (open.contains(rows.getObject(row)) && rows.getState(row) != QXUIViewsObject::Open)
                 frame.openRow(kind, row);
-            const bool hasValues = frame.showsTable(kind) && like.showsTable(kind);
+            const bool hasValues = frame.getGrid().showsTable(kind) && like.getGrid().showsTable(kind);
             QStringList cells;
             for (int column = hasValues ? table->getColumnCount() : 1; column-- > 0;)
                 if (const QString text = table->getCellText(row, column); !text.isEmpty()) cells << text;

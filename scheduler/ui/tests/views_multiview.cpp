@@ -2,6 +2,7 @@
 
 #include "scheduler/ui/dialogs/valueRows.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
+#include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIChartsView.h"
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
@@ -225,7 +226,7 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     // It stays at its own cell when another row is selected and the window changes.
     QTest::mouseClick(&chart(), Qt::LeftButton, {}, at(rowOf(first), 1));
     EXPECT_EQ(frame->getRows(JobsRow).getSelected(), rowOf(first));
-    frame->layoutPaneRow(JobsRow);
+    frame->getGrid().layoutRow(JobsRow);
     ASSERT_NE(editor(), nullptr);
     EXPECT_TRUE(table().getCellRect(rowOf(last), 2).contains(editor()->geometry().center()));
     QTest::keyClick(editor(), Qt::Key_Escape);

@@ -3,6 +3,7 @@
 #include "desktop/menus.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/text.h"
+#include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/diagramColours.h"
 #include "scheduler/ui/views/visibleTime.h"
@@ -65,9 +66,9 @@ QXUIChartsView::QXUIChartsView(QXUIMultiViewFrm& frame, PaneKind kind) : QXUIRow
     });
 }
 
-bool QXUIChartsView::drawsRuler() const { return getPaneKind() == JobsRow || !frame_.showsChart(JobsRow); }
-int QXUIChartsView::getWantedHeader() const { return drawsRuler() ? frame_.getRulerHeight() : 0; }
-bool QXUIChartsView::needsHorizontalBar() const { return frame_.isLowestChart(getPaneKind()); }
+bool QXUIChartsView::drawsRuler() const { return getPaneKind() == JobsRow || !frame_.getGrid().showsChart(JobsRow); }
+int QXUIChartsView::getWantedHeader() const { return drawsRuler() ? frame_.getScale().getRulerHeight() : 0; }
+bool QXUIChartsView::needsHorizontalBar() const { return frame_.getGrid().isLowestChart(getPaneKind()); }
 
 void QXUIChartsView::onTimeAxisChanged() {
     updateTimeBar(*horizontalBar_, frame_);
@@ -83,9 +84,10 @@ void QXUIChartsView::OnUpdate(View*, const desktop::Hint& raw) {
 
 void QXUIChartsView::paintHeader(QPainter& painter, const QRect& strip) {
     if (!drawsRuler() || !getSession()) return QXView::paintHeader(painter, strip);
-    const int ruler = frame_.getRulerHeight();
+    const int ruler = frame_.getScale().getRulerHeight();
     if (strip.height() > ruler) QXView::paintHeader(painter, strip.adjusted(0, 0, 0, -ruler));
-    frame_.paintRuler(painter, strip.adjusted(0, strip.height() - ruler, 0, 0));
+    frame_.getScale().paintRuler(painter, strip.adjusted(0, strip.height() - ruler, 0, 0), getSession()->getTime(),
+                                 frame_.getMarkedX());
 }
 
 IQXObject* QXUIChartsView::getShownObject(int row) const {
@@ -105,7 +107,7 @@ IQXObject* QXUIChartsView::getShownObject(int row) const {
 
 void QXUIChartsView::paintRow(QPainter& painter, int row, const QRect& place) {
     if (!getSession() || !getSession()->getProject()) return;
-    if (row == getRows().getSelected()) painter.fillRect(place, frame_.getSelectionColor(hasFocus()));
+    if (row == getRows().getSelected()) painter.fillRect(place, getSelectionColor(hasFocus()));
     IQXObject* object = getShownObject(row);
     const IQXSession& session = *getSession()->getSession();
     const IQXObject* own = getRows().getObject(row);

@@ -1,6 +1,7 @@
 #pragma once
 // The window with tables, charts and the resource diagram of a project or of one schedule. It owns what its panes
-// share: the rows with their selection and scrolling, the time axis and the marks of the cursor.
+// share: the rows with their selection and scrolling, the time axis and the marks of the cursor. Where the panes stand,
+// and which of them are shown, is the grid's matter.
 //
 // Changes of the model reach the frame once, by a listener that is the first of its views. It forgets objects at once;
 // everything else waits for the next round of events, however many hints there were.
@@ -8,19 +9,13 @@
 #include "desktop/ChildFrame.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/views/RowList.h"
-#include "scheduler/ui/views/TimeAxis.h"
+#include "scheduler/ui/views/Timescale.h"
 
 #include <QTimer>
 
 #include <array>
 
-class QPainter;
-class QXView;
-class QXUIChartsView;
-class QXUIQDiagramHeaderView;
-class QXUIQDiagramView;
-class QXUISplitterWnd;
-class QXUITableView;
+class PaneGrid;
 
 class QXUIMultiViewFrm : public desktop::ChildFrame {
 public:
@@ -34,6 +29,7 @@ public:
     QXUISession* getSession() const;
     IQXSolution* getSolution() const { return solution_; }
     bool isReadOnly() const { return solution_ != nullptr; }
+    PaneGrid& getGrid() const { return *grid_; }
 
     // Rows
     const RowList& getRows(PaneKind kind) const { return rows_[kind]; }
@@ -43,28 +39,22 @@ public:
     void selectRow(PaneKind kind, int row); // and brings it into sight
     void setTopRow(PaneKind kind, int row);
     void scrollByWheel(PaneKind kind, int angle);
+    void resetRows(PaneKind kind); // closed and from the first one on
     int getRowHeight() const { return rowHeight_; }
-    QColor getGridColor() const;
-    QColor getSelectionColor(bool focused) const; // light enough for everything that is drawn over it
+    int findDiscrete() const;  // the first row of one, or -1
+    void showSelectedObject(); // in the diagram
 
     // Time axis
-    const TimeAxis& getAxis() const { return axis_; }
+    const Timescale& getScale() const { return scale_; }
+    const TimeAxis& getAxis() const { return scale_.getAxis(); }
     void setTimePosition(std::int64_t position);
-    void scrollCells(int cells) { setTimePosition(axis_.position + std::int64_t(cells) * axis_.unitsPerCell); }
-    int getRulerHeight() const { return rulerHeight_; }
-    void paintRuler(QPainter& painter, const QRect& strip) const;
-
-    // Panes
-    bool showsTable(PaneKind kind) const;
-    bool showsChart(PaneKind kind) const;
-    bool showsRow(PaneKind kind) const;
-    bool isLowestChart(PaneKind kind) const; // it has the time axis' scroll bar
-    bool isComparing() const { return comparing_; }
-    void layoutPaneRow(PaneKind kind);
-    void goToPane(int step); // in the order from top left to bottom right, round and round
+    void scrollCells(int cells) { setTimePosition(getAxis().position + std::int64_t(cells) * getAxis().unitsPerCell); }
+    void setAxisWidth(int pixels);
+    bool isComparing() const { return comparing_; } // a schedule with the project's own values
 
     // Where the mouse is over a chart: x shows in the rulers, y at the diagram's scale; -1: nowhere.
     void markCursor(int x, int y);
+    int getMarkedX() const { return markedX_; }
     int getMarkedLevel() const { return markedLevel_; }
 
 protected:
@@ -72,33 +62,14 @@ protected:
 
 private:
     class Listener;
-    struct Shown {
-        bool table[2] = {true, true}, chart[2] = {true, true}, diagram = true;
-    };
 
     void addCommands();
-    void addToggle(int command, bool& shown);
     void start();
     void follow(const ModelHint& hint);
     void selectObject(const IQXObject& object);
     void forgetProject();
-    void arrangePanes();
-    bool hasFullTable() const;
-    std::vector<double> shareWidth(int room) const;
-    std::vector<double> shareHeight(int room) const;
-    int findDiscrete() const; // the first row of one, or -1
-    void showSelectedObject();
-    void resetTimescale();
-    void fitTimescale();
-    void applyTimescale();
+    void resetScale();
     std::optional<int> findPlanEnd() const;
-    void extendRange();
-    void editTimescale();
-    void paintCalendarRuler(QPainter& painter, const QRect& strip) const;
-    void paintPlainRuler(QPainter& painter, const QRect& strip) const;
-    int countShownPanes() const;
-    std::array<QXView*, 2> getPanes(PaneKind kind) const;
-    std::vector<QXView*> getPanesInOrder() const;
 
     Listener* listener_ = nullptr;
     IQXSolution* solution_ = nullptr;
@@ -107,24 +78,11 @@ private:
     std::array<int, paneKindCount> wheelRest_{};
     QTimer refresh_;
 
-    TimeAxis axis_;
-    TimeUnit cellUnit_ = tuNone, labelUnit_ = tuNone;
-    qint64 unitSeconds_ = 0; // of the charts' time; without dates 0
-    bool fitsScale_ = true; // once the plan has an end
-    int rowHeight_ = 20;
-    int rulerHeight_ = 36;
+    Timescale scale_;
+    const int rowHeight_;
     int markedX_ = -1, markedLevel_ = -1;
-
-    Shown shown_;
     bool comparing_ = true;
-    bool hadFullTable_ = false;
-    int shownRows_ = 0;
-    QXUISplitterWnd* outer_ = nullptr;
-    std::array<QXUISplitterWnd*, paneKindCount> splitters_{};
-    std::array<QXUITableView*, 2> tables_{};
-    std::array<QXUIChartsView*, 2> charts_{};
-    QXUIQDiagramHeaderView* diagramHeader_ = nullptr;
-    QXUIQDiagramView* diagram_ = nullptr;
+    PaneGrid* grid_ = nullptr;
 };
 
 std::unique_ptr<desktop::ChildFrame> makeMultiviewFrame();

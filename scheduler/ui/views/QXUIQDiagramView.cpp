@@ -1,6 +1,7 @@
 #include "scheduler/ui/views/QXUIQDiagramView.h"
 
 #include "scheduler/ui/common/menus.h"
+#include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUILabelView.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/diagramColours.h"
@@ -107,7 +108,7 @@ QXUIQDiagramView::QXUIQDiagramView(QXUIMultiViewFrm& frame) : DiagramPane(frame)
     connectTimeBar(*horizontalBar_, frame);
 }
 
-bool QXUIQDiagramView::needsHorizontalBar() const { return frame_.showsChart(DiagramRow); }
+bool QXUIQDiagramView::needsHorizontalBar() const { return frame_.getGrid().showsChart(DiagramRow); }
 
 void QXUIQDiagramView::onTimeAxisChanged() {
     updateTimeBar(*horizontalBar_, frame_);
@@ -143,7 +144,7 @@ void QXUIQDiagramView::paintBody(QPainter& painter) {
                                          : scale.yOf(amount);
     };
 
-    painter.setPen(frame_.getGridColor());
+    painter.setPen(getGridColor());
     painter.drawLine(0, scale.yOf(0), end, scale.yOf(0));
 
     std::vector<Step> steps;
@@ -180,7 +181,7 @@ void QXUIQDiagramHeaderView::onShownObject() {
 
 int QXUIQDiagramHeaderView::getScaleWidth(const AmountScale& scale) const {
     const int digits = int(QString::number(std::max(std::abs(scale.lower), scale.upper)).size());
-    const int ruler = frame_.getRulerHeight();
+    const int ruler = frame_.getScale().getRulerHeight();
     return std::max(ruler, ruler / 2 + fontMetrics().horizontalAdvance('0') * (digits + 1));
 }
 
@@ -199,7 +200,7 @@ void QXUIQDiagramHeaderView::paintBody(QPainter& painter) {
     const auto* discrete = dynamic_cast<const IQXDiscrete*>(shown_);
     if (!discrete || !getSession() || !getSession()->getSession()) return;
     const AmountScale scale = AmountScale::of(*discrete, getSolution(), *getSession(), body);
-    const int width = getScaleWidth(scale), ruler = frame_.getRulerHeight(), right = body.right();
+    const int width = getScaleWidth(scale), ruler = frame_.getScale().getRulerHeight(), right = body.right();
     const QRect strip(right - width + 1, body.top(), width, body.height());
     painter.fillRect(strip, diagramColours::paper);
     painter.setPen(Qt::black);

@@ -64,7 +64,7 @@ void QXUIRowsView::paintBody(QPainter& painter) {
             paintRow(painter, row, {0, y, body.width(), height});
             painter.restore();
         }
-        painter.setPen(frame_.getGridColor());
+        painter.setPen(getGridColor());
         painter.drawLine(0, y + height - 1, body.right(), y + height - 1);
     }
 }

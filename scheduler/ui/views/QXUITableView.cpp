@@ -5,6 +5,7 @@
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/common/usages.h"
 #include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIInPlaceEdit.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 #include "scheduler/ui/views/cellValue.h"
@@ -48,7 +49,7 @@ QXUITableView::QXUITableView(QXUIMultiViewFrm& frame, PaneKind kind)
     connect(header_, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         if (fitting_) return;
         chosenWidths_[getTitle(column)] = width;
-        frame_.layoutPaneRow(getPaneKind());
+        frame_.getGrid().layoutRow(getPaneKind());
     });
     // It fits again; a name gets all the room that it needs.
     connect(header_, &QHeaderView::sectionHandleDoubleClicked, this, [this](int column) {
@@ -98,7 +99,7 @@ int QXUITableView::getWantedWidth() const {
 int QXUITableView::getWantedHeader() const { return namesOnly_ ? 0 : header_->sizeHint().height(); }
 bool QXUITableView::needsHorizontalBar() const { return header_->length() > getBody().width(); }
 
-bool QXUITableView::ownsVerticalBar() const { return !frame_.showsChart(getPaneKind()); }
+bool QXUITableView::ownsVerticalBar() const { return !frame_.getGrid().showsChart(getPaneKind()); }
 
 void QXUITableView::OnUpdate(View*, const desktop::Hint& raw) {
     const ModelHint hint = ModelHint::of(raw);
@@ -263,7 +264,7 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
     const bool selected = row == getRows().getSelected(), focused = hasFocus() || editor_;
     painter.setPen(palette().color(QPalette::Text));
     if (selected) {
-        painter.fillRect(place, focused ? palette().highlight() : QBrush(frame_.getSelectionColor(false)));
+        painter.fillRect(place, focused ? palette().highlight() : QBrush(getSelectionColor(false)));
         if (focused) painter.setPen(palette().color(QPalette::HighlightedText));
     }
     const int columns = namesOnly_ ? 1 : getColumnCount();
@@ -285,7 +286,7 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
             painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, shown);
         }
         painter.save();
-        painter.setPen(frame_.getGridColor());
+        painter.setPen(getGridColor());
         painter.drawLine(cell.right() + 1, cell.top(), cell.right() + 1, cell.bottom() + 1);
         painter.restore();
     }

@@ -64,7 +64,7 @@ private:
     std::vector<dstring> slotNames_; // of column 1 and the following
     bool namesOnly_ = false;
     bool columnsStale_ = true, widthsStale_ = true;
-    bool fitting_ = false;              // the widths change by themselves
+    bool fitting_ = false;             // the widths change by themselves
     QHash<QString, int> chosenWidths_; // by the user, for the column of that title
 
     QPointer<QXUIInPlaceEdit> editor_;

@@ -3,6 +3,7 @@
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/menus.h"
 #include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/views/PaneGrid.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
 #include <QMouseEvent>
@@ -29,6 +30,20 @@ IQXObject* QXView::getSelectedObject() const {
     return frame_.getRows(kind_).getObject(frame_.getRows(kind_).getSelected());
 }
 
+// Colours ------------------------------------------------------------------------------------------------------------
+
+QColor QXView::getGridColor() const {
+    const QColor base = palette().color(QPalette::Base), text = palette().color(QPalette::Text);
+    const auto mix = [](int a, int b) { return (a * 7 + b) / 8; };
+    return {mix(base.red(), text.red()), mix(base.green(), text.green()), mix(base.blue(), text.blue())};
+}
+
+QColor QXView::getSelectionColor(bool focused) const {
+    QColor colour = palette().color(QPalette::Highlight);
+    colour.setAlpha(focused ? 90 : 45);
+    return colour;
+}
+
 // Strips -------------------------------------------------------------------------------------------------------------
 
 void QXView::setStrips(int header, int footer) {
@@ -45,7 +60,7 @@ QRect QXView::getBody() const {
     return {0, header_, std::max(width() - verticalBarWidth_, 0), std::max(height() - header_ - footer_, 0)};
 }
 
-void QXView::resizeEvent(QResizeEvent*) { frame_.layoutPaneRow(kind_); }
+void QXView::resizeEvent(QResizeEvent*) { frame_.getGrid().layoutRow(kind_); }
 
 void QXView::paintHeader(QPainter& painter, const QRect& strip) {
     painter.fillRect(strip, palette().button());
@@ -79,7 +94,7 @@ void QXView::mouseMoveEvent(QMouseEvent* event) {
 void QXView::leaveEvent(QEvent*) { frame_.markCursor(-1, -1); }
 
 bool QXView::focusNextPrevChild(bool next) {
-    frame_.goToPane(next ? 1 : -1);
+    frame_.getGrid().goToPane(next ? 1 : -1);
     return true;
 }
 

@@ -48,6 +48,9 @@ protected:
 
     void showMenu(const IQXObject* object, const QPoint& screenPosition);
 
+    QColor getGridColor() const;
+    QColor getSelectionColor(bool focused) const; // light enough for everything that is drawn over it
+
     QXUIMultiViewFrm& frame_;
     QScrollBar* horizontalBar_;
     int verticalBarWidth_ = 0; // of a bar that takes room at the right

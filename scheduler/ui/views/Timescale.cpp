@@ -1,15 +1,12 @@
-// The time axis of a multiview window: scrolling, units, and the ruler above the charts.
+#include "scheduler/ui/views/Timescale.h"
 
 #include "scheduler/ui/dialogs/editors.h"
-#include "scheduler/ui/views/JobBar.h"
-#include "scheduler/ui/views/QXUIChartsView.h"
-#include "scheduler/ui/views/QXUIMultiViewFrm.h"
-#include "scheduler/ui/views/QXUIQDiagramView.h"
 
 #include <QLocale>
 #include <QPainter>
 
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -65,93 +62,86 @@ QString labelText(const QDateTime& date, TimeUnit unit) {
 
 } // namespace
 
+Timescale::Timescale(const QFontMetrics& metrics)
+    : rulerHeight_(2 * metrics.height() + 4),
+      dateWidth_(3 * metrics.horizontalAdvance('8')),
+      numberWidth_(rulerHeight_ / 3) {}
+
 // Labels that the user chose stay while the project counts in the same unit.
-void QXUIMultiViewFrm::resetTimescale() {
-    const ProjectTime& time = getSession()->getTime();
+void Timescale::reset(const ProjectTime& time, std::optional<int> planEnd) {
     const TimeUnit unit = time.usesCalendar() ? time.getUsage().unit : tuNone;
     if (cellUnit_ != unit) {
         cellUnit_ = unit;
         labelUnit_ = unit == tuNone ? tuNone : TimeUnit(std::min<int>(unit + 1, tuYear));
-        fitsScale_ = true;
+        isFitted_ = false;
     }
-    applyTimescale();
+    apply(time, planEnd);
 }
 
-// As soon as the plan has an end, the cells are such that it can be seen, up to days: a few windows side by side at
-// most. From then on the scale is the user's.
-void QXUIMultiViewFrm::fitTimescale() {
+// Up to days: the plan is a few windows side by side at most.
+bool Timescale::fit(const ProjectTime& time, std::optional<int> planEnd) {
     constexpr int mostWindows = 4;
-    const std::optional<int> end = findPlanEnd();
-    if (!fitsScale_ || !isVisible() || !end || cellUnit_ == tuNone) return;
-    fitsScale_ = false;
-    const auto isTooLong = [&] { return *end / axis_.unitsPerCell > mostWindows * std::int64_t(axis_.visibleCells); };
+    if (isFitted_ || !planEnd || cellUnit_ == tuNone) return false;
+    isFitted_ = true;
+    const auto isTooLong = [&] {
+        return *planEnd / axis_.unitsPerCell > mostWindows * std::int64_t(axis_.visibleCells);
+    };
+    const TimeUnit before = cellUnit_;
     while (cellUnit_ < tuDay && isTooLong()) {
         cellUnit_ = TimeUnit(cellUnit_ + 1);
         labelUnit_ = std::max(labelUnit_, TimeUnit(cellUnit_ + 1));
-        applyTimescale();
+        apply(time, planEnd);
     }
+    return cellUnit_ != before;
 }
 
-void QXUIMultiViewFrm::applyTimescale() {
+bool Timescale::edit(const ProjectTime& time, std::optional<int> planEnd) {
+    if (!runTimescale(time.getUsage().unit, labelUnit_, cellUnit_)) return false;
+    isFitted_ = true;
+    apply(time, planEnd);
+    return true;
+}
+
+void Timescale::apply(const ProjectTime& time, std::optional<int> planEnd) {
     const bool dated = cellUnit_ != tuNone;
-    const ProjectTime& time = getSession()->getTime();
     const qint64 before = std::exchange(unitSeconds_, dated ? time.getChartUnitSeconds() : 0);
     if (before > 0 && dated) axis_.position = axis_.position * before / unitSeconds_; // the date at the left edge stays
     const qint64 cellSeconds = dated ? secondsPerTimeUnit(cellUnit_, time.getUsage().origin) : 0;
     axis_.unitsPerCell = dated ? int(std::max<qint64>(cellSeconds / unitSeconds_, 1)) : 1;
-    axis_.cellWidth = dated ? 3 * fontMetrics().horizontalAdvance('8') : rulerHeight_ / 3;
+    axis_.cellWidth = dated ? dateWidth_ : numberWidth_;
     axis_.range = 300;
     axis_.position -= axis_.position % axis_.unitsPerCell;
-    extendRange();
-    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) layoutPaneRow(kind);
+    extendTo(planEnd);
 }
 
-void QXUIMultiViewFrm::editTimescale() {
-    if (!runTimescale(getSession()->getTime().getUsage().unit, labelUnit_, cellUnit_)) return;
-    fitsScale_ = false;
-    applyTimescale();
+void Timescale::extendTo(std::optional<int> planEnd) {
+    if (planEnd) axis_.range = std::max<std::int64_t>(axis_.range, *planEnd / axis_.unitsPerCell + 2);
 }
 
-std::optional<int> QXUIMultiViewFrm::findPlanEnd() const {
-    const QXUISession& session = *getSession();
-    if (!session.getProject()) return {};
-    const JobTimes times = JobTimes::of(session.getProject()->getMainJob(), solution_, session.getTime());
-    return times.finish.upper ? times.finish.upper
-                              : addDuration(session.getTime(), times.start.upper, times.duration.upper);
-}
-
-// Far enough for the end of the whole project.
-void QXUIMultiViewFrm::extendRange() {
-    if (const auto end = findPlanEnd())
-        axis_.range = std::max<std::int64_t>(axis_.range, *end / axis_.unitsPerCell + 2);
-}
-
-void QXUIMultiViewFrm::setTimePosition(std::int64_t position) {
-    position = std::clamp<std::int64_t>(position, 0, getSession() ? getSession()->getTime().getIntInf() : 0);
+bool Timescale::setPosition(std::int64_t position, std::int64_t last) {
+    position = std::clamp<std::int64_t>(position, 0, last);
     axis_.range = std::max(axis_.range, position / axis_.unitsPerCell + axis_.visibleCells);
-    if (position == axis_.position) return;
-    axis_.position = position;
-    for (const PaneKind kind : {JobsRow, ResourcesRow, DiagramRow}) getPanes(kind)[1]->onTimeAxisChanged();
+    return std::exchange(axis_.position, position) != position;
 }
 
-void QXUIMultiViewFrm::paintRuler(QPainter& painter, const QRect& strip) const {
+void Timescale::paintRuler(QPainter& painter, const QRect& strip, const ProjectTime& time, int markedX) const {
     painter.save();
     painter.setClipRect(strip);
     painter.fillRect(strip, paper);
     painter.setPen(Qt::black);
     if (cellUnit_ != tuNone)
-        paintCalendarRuler(painter, strip);
+        paintDates(painter, strip, time);
     else
-        paintPlainRuler(painter, strip);
+        paintNumbers(painter, strip);
     painter.drawLine(strip.bottomLeft(), strip.bottomRight());
-    if (markedX_ >= 0) {
+    if (markedX >= 0) {
         painter.setPen(cursorMark);
-        painter.drawLine(markedX_, strip.top(), markedX_, strip.bottom());
+        painter.drawLine(markedX, strip.top(), markedX, strip.bottom());
     }
     painter.restore();
 }
 
-void QXUIMultiViewFrm::paintPlainRuler(QPainter& painter, const QRect& strip) const {
+void Timescale::paintNumbers(QPainter& painter, const QRect& strip) const {
     const int bottom = strip.bottom(), height = strip.height(), ascent = painter.fontMetrics().ascent();
     for (int x = 0, cell = 0; x < strip.width(); x += axis_.cellWidth, ++cell) {
         const std::int64_t number = axis_.position + cell;
@@ -162,8 +152,7 @@ void QXUIMultiViewFrm::paintPlainRuler(QPainter& painter, const QRect& strip) co
 }
 
 // Labels of the larger unit above, numbers of the cells below, and free time in colour behind them.
-void QXUIMultiViewFrm::paintCalendarRuler(QPainter& painter, const QRect& strip) const {
-    const ProjectTime& time = getSession()->getTime();
+void Timescale::paintDates(QPainter& painter, const QRect& strip, const ProjectTime& time) const {
     const int bottom = strip.bottom(), middle = strip.top() + strip.height() / 2;
     const int ascent = painter.fontMetrics().ascent();
     QDateTime date = time.offsetToDate(axis_.position, time.getChartUnit());
