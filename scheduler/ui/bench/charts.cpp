@@ -97,7 +97,7 @@ void boxIsDragged(benchmark::State& state) {
     }
     session.openPERT();
     auto& chart = dynamic_cast<CPERTChartView&>(*lastFrame<desktop::ChildFrame>(session).GetActiveView());
-    CPERTVertex& box = *chart.findBox(project.getJobs().getAt(0));
+    CPERTVertex& box = *chart.getDiagram().findBox(project.getJobs().getAt(0));
     int step = 0;
     for (auto _ : state) {
         step = (step + 3) % 400;

@@ -27,7 +27,7 @@ void CPERTChartView::focusBox(CPERTVertex* box) {
     movedFrom_.reset();
     focusLink(nullptr);
     focusedBox_ = box;
-    if (!box) return scene_.setFocusItem(nullptr);
+    if (!box) return diagram_.setFocusItem(nullptr);
     canvas_->setFocus();
     box->setZValue(++front);
     box->setFocus();
@@ -37,32 +37,6 @@ void CPERTChartView::focusLink(CPERTLink* link) {
     if (focusedLink_) focusedLink_->setHighlighted(false);
     focusedLink_ = link;
     if (link) link->setHighlighted(true);
-}
-
-// The nearest box in that direction; of several as near, the one most in line.
-CPERTVertex* CPERTChartView::findNeighbour(const CPERTVertex& box, Direction direction) const {
-    const QRect from = box.getRect();
-    CPERTVertex* best = nullptr;
-    std::pair<int, int> least;
-    for (const auto& other : boxes_) {
-        if (other.get() == &box || !other->isVisible()) continue;
-        const QRect to = other->getRect();
-        const int left = to.left() - from.left(), right = to.right() - from.right();
-        const int top = to.top() - from.top(), bottom = to.bottom() - from.bottom();
-        const bool sideways = direction == Left || direction == Right;
-        const int distance = direction == Left    ? std::min(-left, -right)
-                             : direction == Right ? std::min(left, right)
-                             : direction == Up    ? std::min(-top, -bottom)
-                                                  : std::min(top, bottom);
-        if (distance <= 0) continue;
-        const int aside =
-            sideways ? std::min(std::abs(top), std::abs(bottom)) : std::min(std::abs(left), std::abs(right));
-        if (const std::pair rank(distance, aside); !best || rank < least) {
-            best = other.get();
-            least = rank;
-        }
-    }
-    return best;
 }
 
 void CPERTChartView::pressKey(QKeyEvent& event) {
@@ -77,7 +51,7 @@ void CPERTChartView::pressKey(QKeyEvent& event) {
         if (event.key() != arrows[i].first || !focusedBox_) continue;
         event.accept();
         if (movedFrom_) return moveBox(*focusedBox_, focusedBox_->getRect().topLeft() + arrows[i].second * step);
-        if (CPERTVertex* neighbour = findNeighbour(*focusedBox_, Direction(i))) {
+        if (CPERTVertex* neighbour = diagram_.findNeighbour(*focusedBox_, PERTDiagram::Direction(i))) {
             focusBox(neighbour);
             canvas_->ensureVisible(neighbour);
         }
@@ -170,10 +144,11 @@ void CPERTChartView::showMenu(const QPoint& place, bool byKeyboard) {
                                   screen);
     }
 
+    int nextClass = cmdFirstLinkClass;
     std::vector<MenuEntry> layouts, shown = {{"&Root job", cmdShowRootJob, {}}, {"&Key", cmdShowKey, {}}, {}};
     for (int i = 0; i < layouterCount; ++i) layouts.push_back({layouters[i].name, cmdFirstLayouter + i, {}});
-    for (std::size_t i = 0; i < factory_.getClasses().size(); ++i)
-        shown.push_back({QString(factory_.getClasses()[i]->name).replace('&', "&&"), cmdFirstLinkClass + int(i), {}});
+    for (const auto& linkClass : diagram_.getLinkClasses().getClasses())
+        shown.push_back({QString(linkClass->name).replace('&', "&&"), nextClass++, {}});
     desktop::ShowPopup({{"&Add", 0, {{"&Job...", cmdAddJobHere, {}}, {"&Constraint...", cmdAddConstraintHere, {}}}},
                         {"&Layout", 0, layouts},
                         {"&Show", 0, shown}},
@@ -274,7 +249,7 @@ void CPERTChartView::addCommands() {
     const auto hasNested = [](IQXJob& job) { return job.getJobs().getCount() > 0; };
     addJobCommand(cmdToggleNestedJobs, hasNested, [this](IQXJob&) {
         getFocusedJob()->nestedShown = !getFocusedJob()->nestedShown;
-        updateVisibility();
+        diagram_.updateVisibility();
     });
     addJobCommand(
         cmdSubdiagram, [=, this](IQXJob& job) { return &job != root_ && hasNested(job); },
@@ -284,7 +259,7 @@ void CPERTChartView::addCommands() {
         [this] {
             if (!focusedBox_) return;
             focusedBox_->hiddenByUser = true;
-            updateVisibility();
+            diagram_.updateVisibility();
             focusBox(nullptr);
         },
         [this](CommandState& state) { state.Enable(focusedBox_); });
@@ -308,12 +283,15 @@ void CPERTChartView::addCommands() {
     OnCommand(
         cmdShowRootJob,
         [this] {
-            CPERTVertex* box = findBox(root_);
+            CPERTVertex* box = diagram_.findBox(root_);
             if (!box) return;
             box->hiddenByUser = !box->hiddenByUser;
-            updateVisibility();
+            diagram_.updateVisibility();
         },
-        [this](CommandState& state) { state.Check(root_ && findBox(root_) && !findBox(root_)->hiddenByUser); });
+        [this](CommandState& state) {
+            const CPERTVertex* box = diagram_.findBox(root_);
+            state.Check(box && !box->hiddenByUser);
+        });
     OnCommand(
         cmdShowKey, [this] { key_->setVisible(key_->isHidden()); },
         [this](CommandState& state) { state.Check(!key_->isHidden()); });
@@ -324,30 +302,29 @@ void CPERTChartView::addCommands() {
             runLayouter();
         },
         [this](int command, CommandState& state) { state.Check(command - cmdFirstLayouter == layouter_); });
+    const auto classOf = [this](int command) {
+        const auto& classes = diagram_.getLinkClasses().getClasses();
+        const std::size_t place = std::size_t(command - cmdFirstLinkClass);
+        return place < classes.size() ? classes[place].get() : nullptr;
+    };
     OnCommandRange(
         cmdFirstLinkClass, cmdLastLinkClass,
-        [this](int command) {
-            const std::size_t place = std::size_t(command - cmdFirstLinkClass);
-            if (place >= factory_.getClasses().size()) return;
-            factory_.getClasses()[place]->shown = !factory_.getClasses()[place]->shown;
-            updateVisibility();
+        [this, classOf](int command) {
+            PERTLinkClass* linkClass = classOf(command);
+            if (!linkClass) return;
+            linkClass->shown = !linkClass->shown;
+            diagram_.updateVisibility();
             key_->update();
         },
-        [this](int command, CommandState& state) {
-            const std::size_t place = std::size_t(command - cmdFirstLinkClass);
-            state.Check(place < factory_.getClasses().size() && factory_.getClasses()[place]->shown);
-        });
+        [classOf](int command, CommandState& state) { state.Check(classOf(command) && classOf(command)->shown); });
 
     const auto addHistoryCommand = [this](int command, int step) {
-        const auto isThere = [this, step] {
-            return historyPlace_ + step >= 0 && historyPlace_ + step < int(history_.size());
-        };
         OnCommand(
             command,
-            [this, step, isThere] {
-                if (isThere()) showSubdiagram(history_[historyPlace_ + step].job);
+            [this, step] {
+                if (IQXJob* root = history_.find(step)) showSubdiagram(root);
             },
-            [isThere](CommandState& state) { state.Enable(isThere()); });
+            [this, step](CommandState& state) { state.Enable(history_.find(step)); });
     };
     addHistoryCommand(cmdBack, -1);
     addHistoryCommand(cmdNext, 1);

@@ -54,7 +54,7 @@ protected:
     }
     std::vector<const CPERTLink*> linksBetween(const IQXObject& first, const IQXObject& second) {
         std::vector<const CPERTLink*> found;
-        for (const auto& link : chart->getLinks())
+        for (const auto& link : chart->getDiagram().getLinks())
             if (link->first.getObject() == &first && link->second.getObject() == &second) found.push_back(link.get());
         return found;
     }
@@ -64,7 +64,7 @@ protected:
         return canvas->mapFromScene(point);
     }
     QPoint captionOf(const IQXObject& object) {
-        return place(chart->findBox(&object)->getRect().topLeft() + QPoint(40, 8));
+        return place(chart->getDiagram().findBox(&object)->getRect().topLeft() + QPoint(40, 8));
     }
     void click(const QPoint& at) { QTest::mouseClick(chart->getCanvas(), Qt::LeftButton, {}, at); }
 
@@ -115,7 +115,7 @@ TEST_F(PERT, ShowsWhatIsNestedAndWhatFollows) {
     for (IQXJob* job : {&a, &b}) apart.addArg()->setObject(job);
     open();
 
-    EXPECT_EQ(chart->getBoxes().size(), 5u) << "main job, three jobs and a junction";
+    EXPECT_EQ(chart->getDiagram().getBoxes().size(), 5u) << "main job, three jobs and a junction";
     for (const IQXJob* outer : {&a, &b, &project->getMainJob()})
         EXPECT_EQ(linksBetween(*outer, shared).size(), 1u) << outer->getName();
     EXPECT_EQ(linksBetween(a, b).size(), 1u);
@@ -138,12 +138,12 @@ TEST_F(PERT, ShowsWhatIsNestedAndWhatFollows) {
     const IQXObject *goneJob = &a, *goneJunction = &apart;
     project->destroyJob(a);
     settle();
-    EXPECT_EQ(chart->findBox(goneJob), nullptr);
+    EXPECT_EQ(chart->getDiagram().findBox(goneJob), nullptr);
     EXPECT_EQ(linksBetween(b, shared).size(), 1u);
     apart.delArg(*apart.getArgs().getAt(0));
     project->destroyJob(b);
     settle();
-    EXPECT_EQ(chart->findBox(goneJunction), nullptr) << "a junction goes with its last link";
+    EXPECT_EQ(chart->getDiagram().findBox(goneJunction), nullptr) << "a junction goes with its last link";
 }
 
 TEST_F(PERT, BoxesAreDraggedAndWalked) {
@@ -151,7 +151,7 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
     order(a, b);
     order(b, c);
     open();
-    CPERTVertex& box = *chart->findBox(&b);
+    CPERTVertex& box = *chart->getDiagram().findBox(&b);
     const QPoint before = box.getRect().topLeft(), grip = captionOf(b);
     QTest::mousePress(chart->getCanvas(), Qt::LeftButton, {}, grip);
     QTest::mouseMove(chart->getCanvas(), grip + QPoint(20, 30));
@@ -173,7 +173,7 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
 
     QWidget* canvas = chart->getCanvas()->parentWidget();
     QTest::keyClick(canvas, Qt::Key_Right);
-    EXPECT_EQ(chart->getFocusedBox(), chart->findBox(&c));
+    EXPECT_EQ(chart->getFocusedBox(), chart->getDiagram().findBox(&c));
     QTest::keyClick(canvas, Qt::Key_Left);
     EXPECT_EQ(chart->getFocusedBox(), &box);
 
@@ -206,8 +206,8 @@ TEST_F(PERT, BoxesStayWhereTheyWerePutWhenACalendarIsSaved) {
     ASSERT_TRUE(calendar.OnSaveDocument(file("week.cld")));
     ASSERT_TRUE(session->setCalendarUsage({true, file("week.cld"), plainDate({2026, 1, 5}), tuHour, 5}));
     settle();
-    CPERTVertex& box = *chart->findBox(&job);
-    EXPECT_FALSE(box.getRect().intersects(chart->findBox(&next)->getRect())) << "dates need more room";
+    CPERTVertex& box = *chart->getDiagram().findBox(&job);
+    EXPECT_FALSE(box.getRect().intersects(chart->getDiagram().findBox(&next)->getRect())) << "dates need more room";
 
     const QPoint place(40, 900);
     chart->moveBox(box, place);
@@ -220,15 +220,15 @@ TEST_F(PERT, NewBoxesStandBesideTheOthers) {
     for (const char* name : {"A", "B", "C"}) addJob(*session, name, 1);
     open();
     const auto standClear = [&] {
-        for (const auto& one : chart->getBoxes())
-            for (const auto& other : chart->getBoxes())
+        for (const auto& one : chart->getDiagram().getBoxes())
+            for (const auto& other : chart->getDiagram().getBoxes())
                 if (one != other && one->getRect().intersects(other->getRect())) return false;
         return true;
     };
     for (const int more : {2, 30}) {
         for (int i = 0; i < more; ++i) addJob(*session, i % 3 ? "Short" : "AJobWithALongNameForAWideBox", 1);
         settle();
-        EXPECT_EQ(chart->getBoxes().size(), std::size_t(project->getJobs().getCount()) + 1);
+        EXPECT_EQ(chart->getDiagram().getBoxes().size(), std::size_t(project->getJobs().getCount()) + 1);
         EXPECT_TRUE(standClear());
     }
     for (int layouter = 0; layouter < layouterCount; ++layouter) {
@@ -258,7 +258,7 @@ TEST_F(PERT, GoesInAndOutAndBack) {
     EXPECT_FALSE(app().Query(cmdFirstLevelUp).enabled);
     ASSERT_TRUE(app().Execute(cmdSubdiagram));
     EXPECT_EQ(chart->getRoot(), &outer);
-    EXPECT_EQ(chart->getBoxes().size(), 3u);
+    EXPECT_EQ(chart->getDiagram().getBoxes().size(), 3u);
     EXPECT_TRUE(session->GetFrames().back()->windowTitle().startsWith("Outer"));
     click(captionOf(inner));
     ASSERT_TRUE(app().Execute(cmdSubdiagram));
@@ -306,12 +306,12 @@ TEST_F(PERT, HidesWhatIsNestedAndClassesOfLinks) {
     open(&outer);
     click(captionOf(outer));
     QTest::keyClick(chart->getCanvas()->parentWidget(), Qt::Key_Plus);
-    EXPECT_FALSE(chart->findBox(&inner)->isVisible());
+    EXPECT_FALSE(chart->getDiagram().findBox(&inner)->isVisible());
     QTest::keyClick(chart->getCanvas()->parentWidget(), Qt::Key_Plus);
-    EXPECT_TRUE(chart->findBox(&inner)->isVisible());
+    EXPECT_TRUE(chart->getDiagram().findBox(&inner)->isVisible());
 
     const auto isOrderShown = [&] {
-        for (const auto& link : chart->getLinks())
+        for (const auto& link : chart->getDiagram().getLinks())
             if (link->object == &follows) return link->isVisible();
         return false;
     };
@@ -357,7 +357,7 @@ TEST_F(PERT, OwnClassesOfConstraintsHaveTheirLinks) {
     EXPECT_EQ(linksBetween(statement, job).front()->linkClass.name, "Renamed");
     project->destroyConstraintClass(own);
     settle();
-    EXPECT_EQ(chart->getBoxes().size(), 2u);
+    EXPECT_EQ(chart->getDiagram().getBoxes().size(), 2u);
     EXPECT_FALSE(app().Query(cmdFirstLinkClass + 4).checked) << "the class left the key";
 }
 
@@ -392,7 +392,7 @@ TEST_F(PERT, LinksAreChosenAndDeleted) {
     EXPECT_EQ(b.getJobs().getCount(), 0);
 
     // A job's box grows with its texts, and becomes wider at its side, as far as they need.
-    CPERTVertex& box = *chart->findBox(&a);
+    CPERTVertex& box = *chart->getDiagram().findBox(&a);
     const int shortest = box.getRect().width();
     ASSERT_TRUE(a.setName("AJobWithQuiteALongNameThatNeedsMoreRoomThanOthers"));
     settle();

@@ -150,8 +150,8 @@ QStringList rowsOf(QXUIMultiViewFrm& frame, const QXUIMultiViewFrm& like) {
 
 std::set<const void*> objectsOf(const CPERTChartView& chart) {
     std::set<const void*> objects;
-    for (const auto& box : chart.getBoxes()) objects.insert(box->getObject());
-    for (const auto& link : chart.getLinks()) objects.insert(link->object);
+    for (const auto& box : chart.getDiagram().getBoxes()) objects.insert(box->getObject());
+    for (const auto& link : chart.getDiagram().getLinks()) objects.insert(link->object);
     return objects;
 }
 

@@ -66,7 +66,7 @@ void QXUIMultiViewFrm::OnActivate(bool active) {
 }
 
 QString QXUIMultiViewFrm::GetTitleDetail() const {
-    return solution_ ? QStringLiteral(", ") + nameOf(solution_) : QString();
+    return solution_ ? QStringLiteral(", ") + nameOf(getSolution()) : QString();
 }
 
 void QXUIMultiViewFrm::closeEvent(QCloseEvent* event) {
@@ -79,7 +79,6 @@ void QXUIMultiViewFrm::closeEvent(QCloseEvent* event) {
 void QXUIMultiViewFrm::start() {
     QXUISession* session = getSession();
     solution_ = session->getSubject().solution;
-    solutionKey_ = solution_;
     for (const PaneKind kind : {JobsRow, ResourcesRow}) {
         rows_[kind].fill(kind, session->getProject(), solution_);
         grid_->getTable(kind).collectColumnsAnew();
@@ -93,24 +92,20 @@ void QXUIMultiViewFrm::start() {
 void QXUIMultiViewFrm::forgetProject() {
     refresh_.stop();
     solution_ = nullptr;
-    solutionKey_ = nullptr;
     for (RowList& rows : rows_) rows.clear();
     grid_->showInDiagram(nullptr);
 }
 
 void QXUIMultiViewFrm::follow(const ModelHint& hint) {
-    const bool isShownSolution = solutionKey_ && hint.object == solutionKey_;
-    if (isShownSolution && hint.news == News::Destroyed) {
+    if (hint.news == News::Destroyed && solution_.is(hint.object)) {
         forgetProject();
         QTimer::singleShot(0, this, [this] { Destroy(); });
         return;
     }
-    if (isShownSolution && hint.news == News::Replaced) {
-        solutionKey_ = hint.other;
-        solution_ = dynamic_cast<IQXSolution*>(hint.other);
-    }
-    if (hint.news == News::Replaced)
+    if (hint.news == News::Replaced) {
+        solution_.exchange(hint.object, hint.other);
         for (const PaneKind kind : {JobsRow, ResourcesRow}) rows_[kind].attach(getSession()->getProject(), solution_);
+    }
     if (hint.news == News::Calendar) resetScale();
     if (hint.isGone()) grid_->exchangeInDiagram(hint.object, hint.other);
     for (RowList& rows : rows_) rows.follow(hint);

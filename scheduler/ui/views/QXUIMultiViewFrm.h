@@ -8,6 +8,7 @@
 
 #include "desktop/ChildFrame.h"
 #include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/ShownObject.h"
 #include "scheduler/ui/views/RowList.h"
 #include "scheduler/ui/views/Timescale.h"
 
@@ -72,8 +73,7 @@ private:
     std::optional<int> findPlanEnd() const;
 
     Listener* listener_ = nullptr;
-    IQXSolution* solution_ = nullptr;
-    const IQXObject* solutionKey_ = nullptr; // the same, for comparing only
+    ShownObject<IQXSolution> solution_;
     std::array<RowList, paneKindCount> rows_;
     std::array<int, paneKindCount> wheelRest_{};
     QTimer refresh_;
