@@ -85,16 +85,17 @@ unsigned quantityNode(const Nodes& nodes, QXEVariable* variable) {
 
 void QXEQuantityResource::Generate(unsigned model) {
     const Nodes nodes{model};
-    // Sums of what the solver chooses may miss a decimal by their rounding; so do those of a schedule that was
-    // confirmed when they are stated.
+    // Doubles only come near the decimals that limit what the solver chooses, or that a confirmed schedule states:
+    // their sums may miss each other.
+    const bool isOpen = !isFixed(initial_) || std::any_of(breaks_.begin(), breaks_.end(), [](const auto& intake) {
+        return !isFixed(intake->GetQuantity());
+    }) || std::any_of(usages_.begin(), usages_.end(), [](const auto* usage) { return !isFixed(usage->GetAmount()); });
     const double accuracy = GetScheduler()->GetRealEps(), rounding = accuracy / 1000;
-    const auto add = [&](unsigned sum, boxarith::real_ival doubt) {
-        return nodes.apply(op_plus, sum, uir_create_literal_real(model, doubt));
-    };
     const auto require = [&](QXEVariable* slot, unsigned sum) {
         double low = 0, high = 0;
         slot->GetValue(low, high);
-        if (high - low <= accuracy) sum = add(sum, {-rounding, rounding});
+        if (isOpen || high - low <= accuracy)
+            sum = nodes.apply(op_plus, sum, uir_create_literal_real(model, {-rounding, rounding}));
         nodes.require(nodes.apply(op_equal, slot->GetVarHandle(), sum));
     };
     unsigned everything = quantityNode(nodes, initial_);
@@ -103,8 +104,6 @@ void QXEQuantityResource::Generate(unsigned model) {
         supplies.push_back({intake->GetTime()->GetVarHandle(), quantityNode(nodes, intake->GetQuantity())});
         everything = nodes.apply(op_plus, everything, supplies.back().quantity);
     }
-    const auto isOpen = [](const QXEQuantityResourceUsage* usage) { return !isFixed(usage->GetAmount()); };
-    if (std::any_of(usages_.begin(), usages_.end(), isOpen)) everything = add(everything, {0, rounding});
     require(quantity_, everything);
     if (usages_.empty()) return;
 

@@ -464,6 +464,26 @@ TEST_F(Project, ThreeTenthsAreEnoughForThreeTimesATenthOrMore) {
     EXPECT_EQ(calculate(), 1);
 }
 
+// As decimals, 2.3 + 4.6 is 6.9, and 6 + 3.7 is 9.7; the doubles next to them miss each other.
+TEST_F(Project, ADeliveryFillsAStockUpToTheTenth) {
+    struct Case {
+        double initial, least, most, limit, taken;
+    };
+    for (const auto& [initial, least, most, limit, taken] :
+         {Case{2.3, 4.6, 4.6, 100, 6.9}, Case{6, 3.7, 4, 9.7, 1}, Case{0.3, 0, 0.6, 0.9, 0.9}}) {
+        IQXEQuantityResource& paint = IQXEQuantityResource::create("Paint", &s, nullptr);
+        paint.SetInitialQuantityValue(initial, initial);
+        paint.SetQuantityValue(0, limit);
+        paint.AddBreak(1, 1, least, most);
+        job(1).QXIAttachQuantityResource(
+            &IQXEQuantityResourceUsage::create("", &paint, taken, taken, consumedAtStart, &s));
+        EXPECT_EQ(calculate(), 0) << initial;
+        paint.SetQuantityValue(0, taken - 0.01);
+        EXPECT_EQ(calculate(), 1) << initial;
+        IQXEObject::destroy(paint);
+    }
+}
+
 TEST_F(Project, ACrewsAmountsMayBeVariablesOfTheProject) {
     IQXEDiscreteResource& crew = IQXEDiscreteResource::create("Crew", &s, nullptr);
     crew.SetCapacityValue(3, 5);
