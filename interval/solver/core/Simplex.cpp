@@ -6,7 +6,7 @@
 namespace interval {
 
 namespace {
-constexpr int mostExchanges = 1000;
+constexpr int mostExchanges = 1000, hastyExchanges = 50;
 } // namespace
 
 Simplex::Simplex(int variables, const std::vector<std::vector<Summand>>& sums) {
@@ -23,48 +23,61 @@ Simplex::Simplex(int variables, const std::vector<std::vector<Summand>>& sums) {
     }
 }
 
-// Of the own quantity, times its factor.
-__int128 Simplex::valueOf(const Equation& equation) const {
-    __int128 sum = 0;
-    for (std::size_t i = 0; i < values.size(); ++i)
-        if (equation.factors[i] != 0 && static_cast<int>(i) != equation.own)
-            sum -= __int128{equation.factors[i]} * values[i];
-    return sum;
+// All but the own ones, which follow.
+void Simplex::moveWithin(const std::vector<Span>& limits) {
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        const Value value = std::clamp(values[i], limits[i].low, limits[i].high);
+        if (value == values[i]) continue;
+        for (Equation& equation : equations)
+            if (equation.own != static_cast<int>(i))
+                equation.value -= __int128{equation.factors[i]} * (value - values[i]);
+        values[i] = value;
+    }
 }
 
 Simplex::Answer Simplex::ask(const std::vector<Span>& limits) {
-    for (std::size_t i = 0; i < values.size(); ++i) values[i] = std::clamp(values[i], limits[i].low, limits[i].high);
+    moveWithin(limits);
     for (int exchanges = 0; exchanges < mostExchanges; ++exchanges) {
-        // The first one outside, and the first that helps: so it never runs in a circle.
-        Equation* outside = nullptr;
-        int direction = 0;
-        for (Equation& equation : equations) {
-            if (outside && equation.own > outside->own) continue;
-            const __int128 value = valueOf(equation), factor = equation.factors[equation.own];
-            const auto [low, high] = limits[equation.own];
-            if (value >= factor * low && value <= factor * high) continue;
-            outside = &equation;
-            direction = value < factor * low ? 1 : -1;
-        }
-        steps += static_cast<long>(equations.size() * values.size());
+        Equation* outside = findOutside(limits, exchanges < hastyExchanges);
         if (!outside) return settleFixed(limits);
-        const int own = outside->own, entering = helper(*outside, values, limits, direction);
+        const auto [low, high] = limits[outside->own];
+        const bool mustRise = outside->value < __int128{outside->factors[outside->own]} * low;
+        const int entering = helper(*outside, limits, mustRise ? 1 : -1);
         if (entering < 0) {
             combination = outside->factors;
-            if (direction < 0)
+            if (!mustRise)
                 for (Value& factor : combination) factor = -factor;
             return Answer::impossible;
         }
-        if (!exchange(*outside, entering)) return Answer::unknown;
-        values[own] = direction > 0 ? limits[own].low : limits[own].high;
+        if (!exchange(*outside, entering, mustRise ? low : high)) return Answer::unknown;
     }
     return Answer::unknown;
+}
+
+// Its own quantity lies outside its limits. The farthest one soon leads to an answer; the first one, together with the
+// first that helps, never runs in a circle.
+Simplex::Equation* Simplex::findOutside(const std::vector<Span>& limits, bool farthest) {
+    Equation* found = nullptr;
+    double most = 0;
+    for (Equation& equation : equations) {
+        if (!farthest && found && equation.own > found->own) continue;
+        const __int128 factor = equation.factors[equation.own];
+        const auto [low, high] = limits[equation.own];
+        const __int128 distance = std::max(factor * low - equation.value, equation.value - factor * high);
+        if (distance <= 0) continue;
+        const double way = static_cast<double>(distance) / static_cast<double>(factor);
+        if (farthest && way <= most) continue;
+        most = way;
+        found = &equation;
+    }
+    steps += static_cast<long>(equations.size());
+    return found;
 }
 
 std::vector<Value> Simplex::point() const {
     std::vector<Value> all = values;
     for (const Equation& equation : equations) {
-        const __int128 value = valueOf(equation), factor = equation.factors[equation.own];
+        const __int128 value = equation.value, factor = equation.factors[equation.own];
         if (value % factor != 0) return {};
         all[equation.own] = static_cast<Value>(value / factor);
     }
@@ -80,16 +93,16 @@ Simplex::Answer Simplex::settleFixed(const std::vector<Span>& limits) {
         std::size_t open = 0;
         while (open < values.size() && (equation.factors[open] == 0 || isFixed(open))) ++open;
         if (open == values.size()) continue;
-        values[equation.own] = limits[equation.own].low;
-        if (!exchange(equation, static_cast<int>(open))) return Answer::unknown;
+        if (!exchange(equation, static_cast<int>(open), limits[equation.own].low)) return Answer::unknown;
     }
-    const auto divisible = [&](const Equation& equation) { return isDivisible(equation, limits); };
+    const auto divisible = [&](Equation& equation) { return isDivisible(equation, limits); };
     return std::all_of(equations.begin(), equations.end(), divisible) ? Answer::possible : Answer::indivisible;
 }
 
-bool Simplex::isDivisible(const Equation& equation, const std::vector<Span>& limits) {
+bool Simplex::isDivisible(Equation& equation, const std::vector<Span>& limits) {
     const auto isFixed = [&](std::size_t i) { return limits[i].low == limits[i].high; };
-    Value divisor = 0;
+    reduce(equation);
+    Value divisor = isFixed(equation.own) ? 0 : equation.factors[equation.own];
     for (std::size_t i = 0; i < values.size() && divisor != 1; ++i)
         if (equation.factors[i] != 0 && !isFixed(i)) divisor = std::gcd(divisor, equation.factors[i]);
     if (divisor < 2) return true;
@@ -104,8 +117,7 @@ bool Simplex::isDivisible(const Equation& equation, const std::vector<Span>& lim
 }
 
 // Which other quantity can move so that the own one rises (or falls)?
-int Simplex::helper(const Equation& equation, const std::vector<Value>& values, const std::vector<Span>& limits,
-                    int direction) {
+int Simplex::helper(const Equation& equation, const std::vector<Span>& limits, int direction) const {
     for (std::size_t i = 0; i < values.size(); ++i) {
         const Value factor = equation.factors[i] * direction;
         if (factor == 0 || static_cast<int>(i) == equation.own) continue;
@@ -114,40 +126,88 @@ int Simplex::helper(const Equation& equation, const std::vector<Value>& values, 
     return -1;
 }
 
-// The equation gets another own quantity, which leaves all others.
-bool Simplex::exchange(Equation& equation, int entering) {
-    constexpr Value small = Value{1} << 30; // products of two, and their sums, have 64 bits
-    if (equation.factors[entering] < 0)
-        for (Value& factor : equation.factors) factor = -factor;
+// The equation gets another own quantity, which leaves all others; the former one stands at the value given.
+bool Simplex::exchange(Equation& equation, int entering, Value leavesAt) {
+    constexpr Value small = Value{1} << 24; // products of two stay below largestFactor
+    reduce(equation);
+    const Value entered = values[entering];
+    equation.value += __int128{equation.factors[entering]} * entered;
+    equation.value -= __int128{equation.factors[equation.own]} * leavesAt;
+    values[equation.own] = leavesAt;
     equation.own = entering;
-    return std::all_of(equations.begin(), equations.end(), [&](Equation& other) {
-        if (&other == &equation || other.factors[entering] == 0) return true;
-        return equation.size < small && other.size < small ? eliminate<Value>(equation, entering, other)
-                                                           : eliminate<__int128>(equation, entering, other);
-    });
+    if (equation.factors[entering] < 0) {
+        for (Value& factor : equation.factors) factor = -factor;
+        equation.value = -equation.value;
+    }
+    present.clear();
+    for (std::size_t i = 0; i < values.size(); ++i)
+        if (equation.factors[i] != 0) present.push_back(static_cast<int>(i));
+    for (Equation& other : equations) {
+        if (&other == &equation || other.factors[entering] == 0) continue;
+        if (equation.size < small && other.size < small)
+            eliminate(equation, entered, other);
+        else if (!eliminateLarge(equation, other))
+            return false;
+    }
+    return true;
 }
 
-// False: the numbers grow too large.
-template <class Number>
-bool Simplex::eliminate(const Equation& equation, int quantity, Equation& other) {
-    const Value common = std::gcd(equation.factors[quantity], other.factors[quantity]);
-    const Number a = equation.factors[quantity] / common, b = other.factors[quantity] / common;
-    std::vector<Number> sums(values.size());
-    Number divisor = 0, size = 0;
+// The own quantity of the equation, which stood at that value, leaves the other one.
+void Simplex::eliminate(const Equation& equation, Value entered, Equation& other) {
+    using Wrapping = unsigned __int128; // only the sum needs to fit
+    const Value factor = equation.factors[equation.own], otherFactor = other.factors[equation.own];
+    constexpr Value roomy = Value{1} << 20;
+    const Value common = std::gcd(factor, otherFactor);
+    const Value a = factor / common, b = otherFactor / common;
+    const Wrapping rest = static_cast<Wrapping>(other.value + __int128{otherFactor} * entered);
+    other.value = static_cast<__int128>(rest * static_cast<Wrapping>(a) -
+                                        static_cast<Wrapping>(equation.value) * static_cast<Wrapping>(b));
+    if (a != 1) {
+        other.size = 0;
+        for (Value& each : other.factors) other.size |= std::abs(each *= a);
+        steps += static_cast<long>(values.size());
+    }
+    for (const int i : present) other.size |= std::abs(other.factors[i] -= equation.factors[i] * b);
+    steps += static_cast<long>(present.size());
+
+    if (other.size > roomy) reduce(other);
+}
+
+// Divides by what all factors have in common.
+void Simplex::reduce(Equation& equation) {
+    Value divisor = equation.factors[equation.own];
+    for (std::size_t i = 0; i < values.size() && divisor != 1; ++i)
+        if (equation.factors[i] != 0) divisor = std::gcd(divisor, equation.factors[i]);
+    if (divisor == 1) return;
+    equation.size = 0;
+    for (Value& factor : equation.factors)
+        if (factor != 0) equation.size |= std::abs(factor /= divisor);
+    equation.value /= divisor;
+}
+
+// The same with factors that may grow too large: then false.
+bool Simplex::eliminateLarge(const Equation& equation, Equation& other) {
+    const Value common = std::gcd(equation.factors[equation.own], other.factors[equation.own]);
+    const __int128 a = equation.factors[equation.own] / common, b = other.factors[equation.own] / common;
+    std::vector<__int128> sums(values.size());
+    __int128 divisor = 0, size = 0;
     for (std::size_t i = 0; i < values.size(); ++i) {
         sums[i] = other.factors[i] * a - equation.factors[i] * b;
         size |= sums[i] < 0 ? -sums[i] : sums[i];
     }
     steps += static_cast<long>(values.size());
     for (std::size_t i = 0; i < values.size() && divisor != 1 && sums[other.own] != 1; ++i)
-        for (Number rest = sums[i] < 0 ? -sums[i] : sums[i]; rest != 0;) {
-            const Number next = divisor % rest;
+        for (__int128 rest = sums[i] < 0 ? -sums[i] : sums[i]; rest != 0;) {
+            const __int128 next = divisor % rest;
             divisor = std::exchange(rest, next);
         }
     if (divisor > 1) size /= divisor;
     if (size > largestFactor) return false;
-    for (std::size_t i = 0; i < values.size(); ++i)
+    other.value = 0;
+    for (std::size_t i = 0; i < values.size(); ++i) {
         other.factors[i] = static_cast<Value>(divisor > 1 ? sums[i] / divisor : sums[i]);
+        if (static_cast<int>(i) != other.own) other.value -= __int128{other.factors[i]} * values[i];
+    }
     other.size = static_cast<Value>(size);
     return true;
 }

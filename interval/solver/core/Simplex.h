@@ -42,22 +42,25 @@ private:
     struct Equation {
         std::vector<Value> factors; // by quantity; of its own one above 0
         int own;
-        Value size; // no factor is twice as large
+        Value size;         // no factor is twice as large
+        __int128 value = 0; // of its own quantity, times its factor
     };
 
     std::vector<Equation> equations;
     std::vector<Value> values; // by quantity; those that are no equation's own count
+    std::vector<int> present;  // quantities of the equation that is taken from the others
     std::vector<Value> combination;
     long steps = 0;
 
-    __int128 valueOf(const Equation& equation) const;
-    static int helper(const Equation& equation, const std::vector<Value>& values, const std::vector<Span>& limits,
-                      int direction);
+    void moveWithin(const std::vector<Span>& limits);
+    Equation* findOutside(const std::vector<Span>& limits, bool farthest);
+    int helper(const Equation& equation, const std::vector<Span>& limits, int direction) const;
     Answer settleFixed(const std::vector<Span>& limits);
-    bool isDivisible(const Equation& equation, const std::vector<Span>& limits);
-    bool exchange(Equation& equation, int entering);
-    template <class Number>
-    bool eliminate(const Equation& equation, int quantity, Equation& other);
+    bool isDivisible(Equation& equation, const std::vector<Span>& limits);
+    bool exchange(Equation& equation, int entering, Value leavesAt);
+    void reduce(Equation& equation);
+    void eliminate(const Equation& equation, Value entered, Equation& other);
+    bool eliminateLarge(const Equation& equation, Equation& other);
 };
 
 } // namespace interval
