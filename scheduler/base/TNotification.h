@@ -34,7 +34,6 @@ public:
     virtual void onEvent(const TNotification&) const {}
     virtual void onAfterEvent() const {}
 
-    int getId() const { return id_; }
     int getLevel() const; // the number of sends running
 
 private:

@@ -38,8 +38,6 @@ public:
     // For each label made from the preview shape at that index.
     virtual void ContextCommand(const TDF_Label& /*created*/, int /*index*/) {}
     virtual bool IsRebuildingSpline() const { return false; }
-    // False in tools that move a whole shape.
-    virtual bool BuildsItsShape() const { return true; }
     // How far the mouse has come from where it grabbed the shape.
     virtual gp_XY GetDragPoint(double /*x*/, double /*y*/) const { return {0, 0}; }
 

@@ -14,7 +14,6 @@ public:
     int GetPromptId() const override;
     TopoDS_Shape GetMovedShape() const override { return shape_; }
     std::vector<TopoDS_Shape> GetPreviewShapes() const override { return parts_; }
-    bool BuildsItsShape() const override { return false; }
     gp_XY GetDragPoint(double x, double y) const override { return gp_XY(x, y) - grab_.XY(); }
 
 protected:
@@ -47,7 +46,6 @@ public:
     CDPKTestMovingVertexOnSegment(const TDF_Label& sketch, const TopoDS_Shape& edge, double x, double y,
                                   const ArcEnds& ends, int moving, bool absolute, const TopoDS_Face& face);
     bool MouseMove(double x, double y) override;
-    bool BuildsItsShape() const override { return true; }
 
 protected:
     // Shows the edge through these ends; false leaves the preview as it was.

@@ -720,9 +720,3 @@ bool DPKNumericProblem::AreTargetsMet() const {
     return std::all_of(targets_.begin(), targets_.end(),
                        [this](const auto& target) { return std::fabs(target->Value(solution_.data())) <= precision_; });
 }
-
-double DPKNumericProblem::ObjectiveAtStart() const {
-    double sum = 0.0;
-    for (const auto& t : targets_) sum += t->Value(start_.data()) * t->Value(start_.data());
-    return sum;
-}

@@ -108,8 +108,6 @@ public:
     void NoteStep();
     // The memory of a drag may outlive the problem, for one that has the same variables.
     void RememberIn(std::shared_ptr<DPKEPDragMemory> memory) { memory_ = std::move(memory); }
-    // The sum of squares at the start values.
-    double ObjectiveAtStart() const;
 
 private:
     struct Numerics;

@@ -66,6 +66,8 @@ private:
     void addCommands();
     void addJobCommand(int command, std::function<bool(IQXJob&)> fits, std::function<void(IQXJob&)> run);
     void addStatementCommands();
+    void addViewCommands();
+    void addRootCommands();
     CPERTJob* getFocusedJob() const { return dynamic_cast<CPERTJob*>(focusedBox_); }
     IQXStatement* getFocusedStatement() const;
     bool mayEdit() const;

@@ -425,7 +425,6 @@ TEST(Dragging, MovesAPointThatNothingHolds) {
     EPPointIndices p = s.point(1, 2);
     s.problem.SetTarget(p.x, 5);
     s.problem.SetTarget(p.y, 6);
-    EXPECT_EQ(s.problem.ObjectiveAtStart(), 32);
     EXPECT_EQ(s.problem.SolveWithObjective(), DPKNumericProblem::Solved);
     EXPECT_NEAR(s[p.x], 5, 1e-12);
     EXPECT_NEAR(s[p.y], 6, 1e-12);
