@@ -79,6 +79,13 @@ private:
     std::set<std::string, std::less<>> taken;
 };
 
+// These words mean something of their own in every text, whatever bears their name.
+bool isKeyword(std::string_view word) {
+    static constexpr std::string_view keywords[] = {"and", "bool", "false", "in",  "int", "model",
+                                                    "not", "or",   "real",  "set", "true"};
+    return std::find(std::begin(keywords), std::end(keywords), word) != std::end(keywords);
+}
+
 // Cuts a text into words, each with what stands before it: spaces, signs, numbers and comments.
 class WordScanner {
 public:
@@ -92,6 +99,11 @@ public:
         word = rest.substr(0, lengthOfWord(rest));
         rest.remove_prefix(word.size());
         return !word.empty();
+    }
+
+    // Functions stand before a bracket.
+    bool isFunction() const {
+        return rest.substr(std::min(rest.find_first_not_of(" \t\r\n"), rest.size())).starts_with('(');
     }
 
     std::string_view gap, word;
@@ -121,8 +133,11 @@ std::optional<std::string> rewrite(std::string_view text, const NewWords& words,
     std::string out;
     WordScanner scanner(text);
     while (scanner.next()) {
-        const std::optional<std::string_view> now = words.renew(scanner.word, of);
-        if (!now) return std::nullopt;
+        std::optional<std::string_view> now = scanner.word;
+        if (!isKeyword(scanner.word) && !scanner.isFunction()) {
+            now = words.renew(scanner.word, of);
+            if (!now || isKeyword(*now)) return std::nullopt;
+        }
         out.append(scanner.gap).append(*now);
     }
     return out.append(scanner.gap);

@@ -55,6 +55,23 @@ TEST_F(Texts, FollowTheNamesInThem) {
     EXPECT_EQ(earliest(weld), "8");
 }
 
+// Words of the notation itself are nobody's names.
+TEST_F(Texts, KeepTheWordsOfTheirNotation) {
+    IQXVariable& least = project.createVariable(vkCommon, vtInteger);
+    least.setName("max");
+    least.setValue(TIValue(9));
+    IQXVariable& gap = project.createVariable(vkCommon, vtInteger);
+    gap.setName("true");
+    const IQXStatement& text = write(project, idFreeHandCC, "Weld_Start >= max (Cut_Finish, max) or not true;");
+    least.setName("Least");
+    gap.setName("Gap");
+    EXPECT_EQ(shown(text), "Weld_Start >= max (Cut_Finish, Least) or not true;");
+    EXPECT_EQ(earliest(weld), "9");
+    least.setName("false"); // which the text would read as 0
+    EXPECT_FALSE(text.isParsed());
+    EXPECT_EQ(shown(text), "Weld_Start >= max (Cut_Finish, Least) or not true;");
+}
+
 TEST_F(Texts, OfAClassFollowItsSlots) {
     IQXClass& sewing = project.createClass(*project.getJobClasses().getAt(0));
     IQXClassSlot& seams = sewing.addSlot(vkCommon, vtInteger);
