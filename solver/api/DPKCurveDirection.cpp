@@ -11,9 +11,8 @@
 namespace {
 
 constexpr std::size_t mostNeighbours = 3;
-constexpr double exactness = 30;  // the solver isn't to stop at its tolerance
-constexpr double smallTurn = 0.1; // by larger ones, the derivatives lead astray: the parameters stay as they are
-constexpr double stuckTurn = 0.3; // but where such a turn hardly shrinks by that, the derivatives serve up to here
+constexpr double exactness = 30; // the solver isn't to stop at its tolerance
+constexpr double mostTurn = 0.3; // in one round: so points go around the joint, not straight to the tangent
 
 std::vector<const DPKExtGeoObject*> SourcesOf(const DPKShapeContact& shape) {
     if (shape.Shape().GetKind() != DPK_CURVE) return {};
@@ -87,69 +86,66 @@ DPKCurveDirection::Model DPKCurveDirection::Build(DPKIntLine* tangent, DPKIntLin
 
 void DPKCurveDirection::Follow() {
     const DPKContactPlace place = DPKPlaceOf(curve_, DPKParameterBeside(curve_, *joint_));
-    const Geo2DLine& tangent = tangent_->Place();
-    const double turn = (place.dx * tangent.cos + place.dy * tangent.sin) / std::hypot(place.dx, place.dy);
+    const Geo2DLine &tangent = tangent_->Place(), &across = across_->Place();
+    const double turn =
+        std::atan((place.dx * tangent.cos + place.dy * tangent.sin) / (place.dx * across.cos + place.dy * across.sin));
     if (!std::isfinite(turn) || (!IsNew() && std::abs(turn) < 0.3 * context_.AngularTolerance())) return;
 
     Places places;
-    double size = 0;
     for (const Neighbour& neighbour : neighbours_) {
         const Geo2DPoint& point = neighbour.point->Representative()->Place();
-        places.push_back({Geo2DPointLineDistance(&point, &tangent), Geo2DPointLineDistance(&point, &across_->Place())});
-        size = std::max(size, std::hypot(places.back()[0], places.back()[1]));
+        places.push_back({Geo2DPointLineDistance(&point, &tangent), Geo2DPointLineDistance(&point, &across)});
     }
-    const double step = 1e-5 * size;
-    const double last = std::exchange(turn_, std::abs(turn));
-    const bool isStuck = last > smallTurn && turn_ > last / 2;
-    const bool isNear = turn_ < (isStuck ? stuckTurn : smallTurn);
-    const std::vector<double> weights = weigh(places);
-    double sum = 0;
+    const Places slopes = slopesAt(places);
+    double sum = -std::clamp(turn, -mostTurn, mostTurn);
     for (std::size_t i = 0; i < places.size(); ++i)
         for (const int j : {0, 1}) {
-            double slope = j == 0 ? weights[i] : 0;
-            if (isNear) {
-                const double now = std::exchange(places[i][j], places[i][j] + step), ahead = turnBy(places);
-                places[i][j] = now - step;
-                slope = (ahead - turnBy(places)) / (2 * step);
-                places[i][j] = now;
-            }
-            if (!std::isfinite(slope)) return; // points on one spot
-            neighbours_[i].slopes[j]->SetValue(exactness * slope);
+            if (!std::isfinite(slopes[i][j])) return; // points on one spot
+            neighbours_[i].slopes[j]->SetValue(exactness * slopes[i][j]);
             neighbours_[i].slopes[j]->NotifyChanged();
-            sum += slope * places[i][j];
+            sum += slopes[i][j] * places[i][j];
         }
-    equation_->Give(exactness * (sum - turn));
+    equation_->Give(exactness * sum);
 }
 
-// The direction in the joint is the sum of the places by these, and has the length 1.
-std::vector<double> DPKCurveDirection::weigh(const Places& places) const {
+// How the curve turns in the joint when a point goes away from the tangent, or from the line across.
+DPKCurveDirection::Places DPKCurveDirection::slopesAt(Places places) const {
+    double size = 0;
+    for (const auto& [aside, along] : places) size = std::max(size, std::hypot(aside, along));
+    const double step = 1e-5 * size;
+    Places slopes = places;
+    for (std::size_t i = 0; i < places.size(); ++i)
+        for (const int j : {0, 1}) {
+            const double here = places[i][j];
+            places[i][j] = here + step;
+            const Distances ahead = directionBy(places);
+            places[i][j] = here - step;
+            const Distances behind = directionBy(places);
+            places[i][j] = here;
+            const double cross = ahead[0] * behind[1] - ahead[1] * behind[0];
+            slopes[i][j] = std::atan2(cross, ahead[0] * behind[0] + ahead[1] * behind[1]) / (2 * step);
+        }
+    return slopes;
+}
+
+// The direction in the joint, of any length.
+DPKCurveDirection::Distances DPKCurveDirection::directionBy(const Places& places) const {
     const std::size_t count = places.size();
     const auto joint = static_cast<std::size_t>( // it stands before this one
         std::ranges::count_if(neighbours_, [](const Neighbour& each) { return each.parameter < 0; }));
-    const auto between = [](const std::array<double, 2>& a, const std::array<double, 2>& b) {
-        return std::hypot(a[0] - b[0], a[1] - b[1]);
-    };
-    std::vector<double> ways(count), weights(count);
+    const auto between = [](const Distances& a, const Distances& b) { return std::hypot(a[0] - b[0], a[1] - b[1]); };
+    std::vector<double> ways(count);
     for (std::size_t i = joint; i < count; ++i)
         ways[i] = i == joint ? between(places[i], {}) : ways[i - 1] + between(places[i], places[i - 1]);
     for (std::size_t i = joint; i-- > 0;)
         ways[i] = i + 1 == joint ? -between(places[i], {}) : ways[i + 1] - between(places[i], places[i + 1]);
 
-    std::array<double, 2> direction{};
+    Distances direction{};
     for (std::size_t i = 0; i < count; ++i) {
-        weights[i] = 1 / ways[i];
+        double weight = 1 / ways[i];
         for (std::size_t j = 0; j < count; ++j)
-            if (j != i) weights[i] *= ways[j] / (ways[j] - ways[i]);
-        for (const int k : {0, 1}) direction[k] += weights[i] * places[i][k];
+            if (j != i) weight *= ways[j] / (ways[j] - ways[i]);
+        for (const int k : {0, 1}) direction[k] += weight * places[i][k];
     }
-    for (double& weight : weights) weight /= std::hypot(direction[0], direction[1]);
-    return weights;
-}
-
-// The sine of the turn from the tangent.
-double DPKCurveDirection::turnBy(const Places& places) const {
-    const std::vector<double> weights = weigh(places);
-    double turn = 0;
-    for (std::size_t i = 0; i < places.size(); ++i) turn += weights[i] * places[i][0];
-    return turn;
+    return direction;
 }

@@ -35,9 +35,10 @@ private:
         double parameter;                        // along the curve, from the joint
         std::array<DPKIntVariable*, 2> slopes{}; // by the distance from the tangent, and from the line across
     };
-    using Places = std::vector<std::array<double, 2>>; // the same two distances of each neighbour
-    std::vector<double> weigh(const Places& places) const;
-    double turnBy(const Places& places) const;
+    using Distances = std::array<double, 2>; // from the tangent, and from the line across
+    using Places = std::vector<Distances>;   // of each neighbour
+    Places slopesAt(Places places) const;
+    Distances directionBy(const Places& places) const;
 
     DPKExtContext& context_;
     const DPKShapeContact& curve_;
@@ -46,7 +47,6 @@ private:
     DPKIntLine* tangent_ = nullptr;
     DPKIntLine* across_ = nullptr;
     DPKIntEngConstraint* equation_ = nullptr;
-    double turn_ = 0; // when it followed last
 };
 
 // The place of a point on a curve. Where the curve is drawn through it, that is where it was drawn, though it may be

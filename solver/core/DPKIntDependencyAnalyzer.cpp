@@ -87,20 +87,24 @@ bool DPKIntDependencyAnalyzer::findSources() {
     return true;
 }
 
-// Always the lowest component that waits for no other one. False when some wait for each other.
+// What depends on nothing comes first, then what depends only on that, and so on: a curve can be drawn as soon as the
+// first others are solved. False when some components wait for each other.
 bool DPKIntDependencyAnalyzer::findOrder() {
     const int count = static_cast<int>(components_.size());
-    std::vector<int> awaited(count);
+    std::vector<int> awaited(count), layers(count);
     for (const Component& component : components_)
         for (const int successor : component.successors) ++awaited[successor];
-    std::priority_queue<int, std::vector<int>, std::greater<>> ready;
+    std::priority_queue<std::pair<int, int>, std::vector<std::pair<int, int>>, std::greater<>> ready; // layer, number
     for (int i = 0; i < count; ++i)
-        if (awaited[i] == 0) ready.push(i);
+        if (awaited[i] == 0) ready.emplace(0, i);
     while (!ready.empty()) {
-        order_.push_back(ready.top());
+        const auto [layer, next] = ready.top();
         ready.pop();
-        for (const int successor : components_[order_.back()].successors)
-            if (--awaited[successor] == 0) ready.push(successor);
+        order_.push_back(next);
+        for (const int successor : components_[next].successors) {
+            layers[successor] = std::max(layers[successor], layer + 1);
+            if (--awaited[successor] == 0) ready.emplace(layers[successor], successor);
+        }
     }
     return static_cast<int>(order_.size()) == count;
 }

@@ -3,6 +3,7 @@
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -17,6 +18,17 @@ Geo2DMotion placementOf(DPKCluster& cluster) {
 }
 
 } // namespace
+
+DPKSBDependency::DPKSBDependency(std::vector<Component> components)
+    : components_(std::move(components)),
+      placements_(components_.size()),
+      followers_(components_.size()),
+      isOutdated_(components_.size()) {
+    for (std::size_t i = 0; i < components_.size(); ++i)
+        for (const int source : components_[i].sources)
+            if (source >= 0 && (followers_[source].empty() || followers_[source].back() != i))
+                followers_[source].push_back(i);
+}
 
 std::vector<DPKCluster*> DPKSBDependency::PlainClusters() const {
     std::vector<DPKCluster*> clusters;
@@ -33,6 +45,7 @@ void DPKSBDependency::ReplaceCluster(DPKCluster* old, DPKCluster* replacement) {
 }
 
 int DPKSBDependency::Place(DPKCluster& cluster) {
+    isOutdated_.assign(components_.size(), true);
     int result = placeOnce(cluster);
     for (int round = 1; round < mostRounds && result == DPKDone && !areAllSolved(); ++round)
         result = placeOnce(cluster);
@@ -45,7 +58,6 @@ bool DPKSBDependency::areAllSolved() const {
 }
 
 int DPKSBDependency::placeOnce(DPKCluster& cluster) {
-    placements_.resize(components_.size());
     std::vector<char> isNew(components_.size());
     int result = DPKDone;
     for (std::size_t i = 0; i < components_.size(); ++i) {
@@ -77,6 +89,7 @@ int DPKSBDependency::followOwnSources(std::size_t number) {
     DPKCluster& cluster = *components_[number].cluster;
     for (int turn = 0; turn < mostTurns; ++turn) {
         if (!moveOwnSources(number)) return DPKDone;
+        outdateFollowers(number);
         cluster.UpdateMembers(placements_[number]);
         if (const int refused = refreshCurves(number)) return refused;
         if (const int result = cluster.Solve()) return result;
@@ -102,12 +115,16 @@ bool DPKSBDependency::isAnySourceIn(const Component& component, const std::vecto
 
 // Where its curves have gone, the components go that they hang on.
 void DPKSBDependency::carryGroups(std::size_t number) {
+    outdateFollowers(number);
     const Component& component = components_[number];
     for (const Hanging& hanging : component.hanging) {
         DPKValues moved;
         if (!component.cluster->GetObjectValues(hanging.body, &moved)) continue;
         Geo2DComposeMotion(&moved.motion, &placements_[number]);
-        for (const int other : hanging.group) Geo2DComposeMotion(&placements_[other], &moved.motion);
+        for (const int other : hanging.group) {
+            Geo2DComposeMotion(&placements_[other], &moved.motion);
+            outdateFollowers(other);
+        }
     }
 }
 
@@ -116,39 +133,46 @@ void DPKSBDependency::writePlacements(DPKCluster& cluster) const {
         cluster.SubclusterValues(cluster.SubclusterIndexOf(components_[i].cluster)) = placements_[i];
 }
 
+void DPKSBDependency::outdateFollowers(std::size_t number) {
+    for (const std::size_t follower : followers_[number]) isOutdated_[follower] = true;
+}
+
 // Who is joined to several curves looks at all of them, so those that come later are drawn as well.
 int DPKSBDependency::refreshCurves(std::size_t number) {
-    const Component& component = components_[number];
     const auto isDrawable = [number](const Component& later) {
         return std::all_of(later.sources.begin(), later.sources.end(),
                            [number](int source) { return source < static_cast<int>(number); });
     };
     for (std::size_t i = components_.size() - 1; i > number; --i)
-        if (isDrawable(components_[i])) drawCurves(i);
-    for (DPKGeometryModel* curve : drawCurves(number))
+        if (isOutdated_[i] && isDrawable(components_[i])) drawCurves(i);
+    if (isOutdated_[number]) drawCurves(number);
+    for (DPKGeometryModel* curve : curvesOf(components_[number]))
         for (int i = 0; i < curve->GetConstraintCount(); ++i)
             if (const int refused = curve->GetConstraintModel(i).InitFromGeometry()) return refused;
-    for (const Hanging& hanging : component.hanging) hanging.body->NotifyChanged();
-    component.cluster->NotifyChanged();
+    for (const Hanging& hanging : components_[number].hanging) hanging.body->NotifyChanged();
+    components_[number].cluster->NotifyChanged();
     return DPKDone;
 }
 
-std::vector<DPKGeometryModel*> DPKSBDependency::drawCurves(std::size_t number) {
-    const Component& component = components_[number];
+std::vector<DPKGeometryModel*> DPKSBDependency::curvesOf(const Component& component) {
     std::vector<DPKGeometryModel*> curves;
-    for (std::size_t i = 0; i < component.dependencies.size(); ++i) {
-        const DPKIntDependency& dependency = *component.dependencies[i];
+    for (const DPKIntDependency* dependency : component.dependencies)
+        if (std::find(curves.begin(), curves.end(), dependency->DependentObject()) == curves.end())
+            curves.push_back(dependency->DependentObject());
+    return curves;
+}
+
+void DPKSBDependency::drawCurves(std::size_t number) {
+    isOutdated_[number] = false;
+    const Component& component = components_[number];
+    for (std::size_t i = 0; i < component.dependencies.size(); ++i)
         if (component.sources[i] >= 0 && component.sources[i] != static_cast<int>(number))
-            takeSolvedSource(dependency, component.sources[i]);
-        if (std::find(curves.begin(), curves.end(), dependency.DependentObject()) == curves.end())
-            curves.push_back(dependency.DependentObject());
-    }
-    for (DPKGeometryModel* curve : curves) {
+            takeSolvedSource(*component.dependencies[i], component.sources[i]);
+    for (DPKGeometryModel* curve : curvesOf(component)) {
         Geo2DMotion motion;
         curve->GetMotion(motion);
         curve->SetMoved();
     }
-    return curves;
 }
 
 // The geometry that a curve depends on goes where its component has it. True when that is elsewhere.
@@ -172,6 +196,7 @@ bool DPKSBDependency::takeSolvedSource(const DPKIntDependency& dependency, int c
 // In later rounds, what is dragged stays under the hand.
 int DPKSBDependency::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) {
     for (std::size_t i = 0; i < components_.size(); ++i) placements_[i] = placementOf(*components_[i].cluster);
+    isOutdated_.assign(components_.size(), false);
     int result = moveOnce(cluster, objects, motion, true);
     for (int round = 1; round < mostRounds && result == DPKDone && !areAllSolved(); ++round)
         result = moveOnce(cluster, objects, {}, false);

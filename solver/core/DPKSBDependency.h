@@ -26,7 +26,7 @@ public:
     };
 
     // In the order of solving. Their clusters are the sub-clusters of the block's cluster.
-    explicit DPKSBDependency(std::vector<Component> components) : components_(std::move(components)) {}
+    explicit DPKSBDependency(std::vector<Component> components);
 
     // The components without dependent curves can be taken apart further; the result then takes their place.
     std::vector<DPKCluster*> PlainClusters() const;
@@ -43,13 +43,17 @@ private:
     int solve(std::size_t component);
     int followOwnSources(std::size_t component);
     bool moveOwnSources(std::size_t component);
+    void outdateFollowers(std::size_t component);
     static bool isAnySourceIn(const Component& component, const std::vector<char>& marked);
     int refreshCurves(std::size_t component);
-    std::vector<DPKGeometryModel*> drawCurves(std::size_t component);
+    static std::vector<DPKGeometryModel*> curvesOf(const Component& component);
+    void drawCurves(std::size_t component);
     void carryGroups(std::size_t component);
     void writePlacements(DPKCluster& cluster) const;
     bool takeSolvedSource(const DPKIntDependency& dependency, int component);
 
     std::vector<Component> components_;
-    std::vector<Geo2DMotion> placements_; // from the frame of each component into the drawing
+    std::vector<Geo2DMotion> placements_;             // from the frame of each component into the drawing
+    std::vector<std::vector<std::size_t>> followers_; // of each component, those whose curves depend on it
+    std::vector<char> isOutdated_;                    // where curves have to be drawn anew, since their sources moved
 };

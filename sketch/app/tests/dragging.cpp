@@ -276,6 +276,8 @@ TEST_F(Dragging, AnOutlineOfSegmentsAndSplinesBecomesSmooth) {
     }
     document->Calculate();
     EXPECT_EQ(boxes->said, QStringList());
+    for (const TDF_Label& spline : {pieces[1], pieces[3]}) // its points don't run together
+        for (int i = 1; i < 4; ++i) EXPECT_GT(At(Part(spline, i)).Distance(At(Part(spline, i - 1))), 3);
 }
 
 TEST_F(Dragging, WhatTouchesASplineCanShareItsRigidSet) {

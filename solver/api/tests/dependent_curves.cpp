@@ -198,6 +198,23 @@ TEST_F(DependentCurves, GoOnSmoothlyFromOneOfTheirPoints) {
     }
 }
 
+// However sharp the corner, the points beside it go around it and don't run into it.
+TEST_F(DependentCurves, KeepTheirSizeWhereTheyBecomeSmooth) {
+    for (int turn = -85; turn <= 85; turn += 10) {
+        SCOPED_TRACE(turn);
+        const DPKHandle a = FixedPoint(0, 0), b = Point(4, 0);
+        const double angle = M_PI / 4 + turn * M_PI / 180;
+        const DPKHandle line = Line(0, 0, std::cos(angle), std::sin(angle));
+        DPKCreateIncidence(context, a, line);
+        DPKCreateAngleOX(context, angle, line);
+        DPKCreateTangency(context, line, Arch(a, b));
+        ExpectSolved();
+        EXPECT_NEAR(std::sin(std::atan2(Y(b), X(b)) + M_PI / 4 - angle), 0, 1e-6);
+        EXPECT_NEAR(Distance(a, b), 4, 1);
+        for (const DPKHandle object : {a, b, line}) DPKRemoveObject(context, object);
+    }
+}
+
 TEST_F(DependentCurves, TouchInTheirPointWhateverPlaceIsGiven) {
     const DPKHandle a = Point(0, 0), line = Line(0, 0, 1, 0.9);
     DPKCreateIncidence(context, a, line);

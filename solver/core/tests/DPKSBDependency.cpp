@@ -42,11 +42,16 @@ public:
     void RemoveIntConstraint(DPKIntGenericConstraint*) override {}
     void AddIncidence(DPKIntIncidencePointPoint*) override {}
     void RemoveIncidence(DPKIntIncidencePointPoint*) override {}
-    int InitFromGeometry() override { return DPKDone; }
+    int InitFromGeometry() override {
+        if (neighbour) seen = neighbour->point.Place();
+        return DPKDone;
+    }
 
     mutable DPKIntPoint point;
     mutable DPKIntLine axis;
     std::vector<Geometry*> controls;
+    const Geometry* neighbour = nullptr; // that its constraint looks at
+    Geo2DPoint seen{};
     double x = 0, y = 0;
 };
 
@@ -148,6 +153,17 @@ TEST_F(Dependencies, LooseControlPointsMoveWithTheirCurve) {
     EXPECT_NEAR(spline->point.Place().y, 5, 1e-7);
     expectAt(a, a->point.Place().x, 4);
     expectAt(b, a->point.Place().x + 4, 4);
+}
+
+TEST_F(Dependencies, CurvesAreDrawnBeforeConstraintsLookAtThem) {
+    Geometry *a = point(0, 1), *b = point(4, 1);
+    Geometry* spline = curve({a, b});
+    Geometry* c = point(8, 1);
+    spline->neighbour = curve({b, c});
+    for (Geometry* control : {a, b, c}) height(control, 3);
+    ASSERT_EQ(solve(), DPKDone);
+    expectAt(spline->neighbour, spline->seen.x, spline->seen.y);
+    EXPECT_NEAR(spline->seen.y, 4, 1e-7);
 }
 
 TEST_F(Dependencies, CurveThatDependsOnItselfIsRejected) {
