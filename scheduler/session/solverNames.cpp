@@ -81,8 +81,8 @@ private:
 
 // These words mean something of their own in every text, whatever bears their name.
 bool isKeyword(std::string_view word) {
-    static constexpr std::string_view keywords[] = {"and", "bool", "false", "in",  "int", "model",
-                                                    "not", "or",   "real",  "set", "true"};
+    static constexpr std::string_view keywords[] = {"and",   "bool", "false", "for",  "in",  "int",
+                                                    "model", "not",  "or",    "real", "set", "true"};
     return std::find(std::begin(keywords), std::end(keywords), word) != std::end(keywords);
 }
 
