@@ -37,12 +37,14 @@ public:
             nearest = std::min(nearest, DistanceToSegment(place_, points[i - 1], points[i]) * view_.PixelsPerUnit());
         Meet(part, nearest);
     }
-    void MeetMark(PickedPart part, const BoxMark& mark) {
+    // Inside two marks the nearer one counts: of two points, or of a point and the ring beside it.
+    void MeetMark(bool isSymbol, const BoxMark& mark) {
         const double half = mark.size / 2 * view_.PixelsPerMillimetre();
         const gp_XY centre = mark.InWindow(view_);
-        // Inside its mark, the nearer of two points counts.
+        const double distance = (pixel_ - centre).Modulus();
+        const PickedPart part = isSymbol && distance > half ? PickedPart::Symbol : PickedPart::Mark;
         if (DistanceToBounds(pixel_, Bounds::Around(centre, half, half)) <= tolerance)
-            pick_ = std::min(pick_, Pick{part, (pixel_ - centre).Modulus()});
+            pick_ = std::min(pick_, Pick{part, distance});
     }
     void MeetStrokes(const CDPKTestGraphic2dUnscalable& part) {
         const double scale = view_.PixelsPerMillimetre();
@@ -80,10 +82,9 @@ bool Crosses(const Bounds& bounds, gp_XY from, gp_XY to) { return bounds.Clip(fr
 Pick PickAt(const CDPKTestGraphic2dDimensionBox& box, const ViewMapping& view, const gp_XY& pixel) {
     Pointer pointer(view, pixel);
     const PickedPart linePart = box.isSymbol ? PickedPart::Leader : PickedPart::Curve;
-    const PickedPart markPart = box.isSymbol ? PickedPart::Symbol : PickedPart::Mark;
     for (const BoxSegment& segment : box.segments) pointer.MeetSegment(linePart, segment.from, segment.to);
     for (const BoxCurve& curve : box.curves) pointer.MeetCurve(linePart, curve);
-    for (const BoxMark& mark : box.marks) pointer.MeetMark(markPart, mark);
+    for (const BoxMark& mark : box.marks) pointer.MeetMark(box.isSymbol, mark);
     for (const CDPKTestGraphic2dUnscalable* part : box.VisibleParts(view))
         if (part) pointer.MeetStrokes(*part);
     if (box.line) pointer.MeetLine(*box.line);

@@ -113,6 +113,16 @@ TEST_F(Picking, TheSmallerThingIsMeant) {
     EXPECT_EQ(At(segment, 5, 0.6), PickedPart::Nothing);
 }
 
+TEST_F(Picking, APointAndTheRingBesideItAreBothWithinReach) {
+    CDPKTestGraphic2dDimensionBox point, ring;
+    point.marks.push_back({MarkKind::Plus, 3, {0, 0}});
+    ring.isSymbol = true;
+    ring.marks.push_back({MarkKind::Circle, 3, {0, 0}, {1.6, 1.6}});
+    const gp_XY pixel = view.ToWindow({0, 0}), centre = ring.marks[0].InWindow(view);
+    EXPECT_LT(PickAt(point, view, pixel), PickAt(ring, view, pixel));
+    EXPECT_LT(PickAt(ring, view, centre), PickAt(point, view, centre));
+}
+
 TEST_F(Picking, FollowsWhatIsDrawn) {
     CDPKTestGraphic2dDimensionBox arc, line;
     arc.curves.emplace_back(circle, 0, std::numbers::pi / 2);
