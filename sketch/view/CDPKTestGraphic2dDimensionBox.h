@@ -82,8 +82,7 @@ struct BoxText {
     int vertical = 0;
     double width = 0;      // millimetres, as the font has it
     bool isLetter = false; // no value, and makes way for one
-    gp_XY root{0, 0};      // texts of one root don't lie on each other: each goes to the next free row
-    int row = 0;
+    int row = 0;           // above or below the place, where another text lies there
 
     Bounds InWindow(const ViewMapping& view) const;
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <unordered_map>
 #include <utility>
 
 const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveContext::GetDisplayed() const {
@@ -13,39 +15,68 @@ const std::vector<std::unique_ptr<CDPKTestAISShape>>& ISession2D_InteractiveCont
     return displayed_;
 }
 
-// Into the nearest row where it lies on no other. In a crowd it stays in the first.
-static void FindRow(BoxText& text, const ViewMapping& view, std::vector<Bounds>& taken) {
-    constexpr int rows = 8;
-    constexpr double gap = 1; // millimetres
-    for (text.row = 0; text.row < rows; ++text.row) {
-        const Bounds place = text.InWindow(view), around = place.Grown(gap * view.PixelsPerMillimetre());
-        if (std::ranges::any_of(taken, [&](const Bounds& other) { return other.Meets(around); })) continue;
-        taken.push_back(place);
-        return;
+namespace {
+
+// Where texts lie in the window, by cells that are as wide as the widest: a text meets none but those of the nearest
+// nine.
+class TakenRoom {
+public:
+    explicit TakenRoom(double cellSize) : cellSize_(cellSize) {}
+
+    void Add(const Bounds& place) { cells_[CellOf(place)].push_back(place); }
+    bool Meets(const Bounds& place) const {
+        const Cell middle = CellOf(place);
+        for (const int right : {0, 1, -1})
+            for (const int down : {0, 1, -1}) {
+                const auto cell = cells_.find({middle.first + right, middle.second + down});
+                if (cell == cells_.end()) continue;
+                if (std::ranges::any_of(cell->second, [&](const Bounds& other) { return other.Meets(place); }))
+                    return true;
+            }
+        return false;
     }
-    text.row = 0;
-}
 
-// The value of a level line and its "H" have one place, and so have two dimensions of the same objects.
-void ISession2D_InteractiveContext::PutTextsInRows() const {
-    constexpr double cellSize = 0.01, shift = 1.0 / 3; // no round number lies on the border of two cells
-    const auto cellOf = [](double coordinate) { return std::floor(coordinate / cellSize + shift); };
-    struct Standing {
-        std::pair<double, double> root;
-        BoxText* text;
+private:
+    using Cell = std::pair<double, double>; // far enlarged, no integer holds them
+    struct Hash {
+        std::size_t operator()(const Cell& cell) const {
+            return std::hash<double>()(cell.first) + 31 * std::hash<double>()(cell.second);
+        }
     };
-    std::vector<Standing> texts;
-    for (const auto& object : displayed_)
-        if (std::optional<BoxText>& text = object->box_.text)
-            texts.push_back({{cellOf(text->root.X()), cellOf(text->root.Y())}, &*text});
-    std::ranges::stable_sort(texts, {}, [](const Standing& each) { return std::pair(each.root, each.text->isLetter); });
+    Cell CellOf(const Bounds& place) const {
+        return {std::floor(place.Centre().X() / cellSize_), std::floor(place.Centre().Y() / cellSize_)};
+    }
 
-    std::vector<Bounds> taken; // by texts of the same root
-    const Standing* last = nullptr;
-    for (const Standing& each : texts) {
-        if (last && last->root != each.root) taken.clear();
-        FindRow(*each.text, mapping, taken);
-        last = &each;
+    double cellSize_;
+    std::unordered_map<Cell, std::vector<Bounds>, Hash> cells_;
+};
+
+} // namespace
+
+// Each into the nearest row where it lies on no other; in a crowd it stays in the first. Older ones choose first, and
+// letters last.
+void ISession2D_InteractiveContext::PutTextsInRows() const {
+    constexpr int rows = 4;
+    constexpr double gap = 1; // millimetres
+    std::vector<BoxText*> texts;
+    double widest = textHeight;
+    for (const auto& object : displayed_)
+        if (std::optional<BoxText>& text = object->box_.text) {
+            texts.push_back(&*text);
+            widest = std::max(widest, text->width);
+        }
+    std::ranges::stable_partition(texts, [](const BoxText* text) { return !text->isLetter; });
+
+    const double scale = mapping.PixelsPerMillimetre();
+    TakenRoom taken((widest + 2 * gap) * scale);
+    for (BoxText* text : texts) {
+        const auto isTaken = [&] { return taken.Meets(text->InWindow(mapping).Grown(gap * scale)); };
+        text->row = 0;
+        while (text->row < rows && isTaken()) ++text->row;
+        if (text->row < rows)
+            taken.Add(text->InWindow(mapping));
+        else
+            text->row = 0;
     }
     rowsAreFor_ = mapping.PixelsPerUnit();
 }
@@ -103,7 +134,8 @@ void ISession2D_InteractiveContext::KeepChangesOnTop(bool on) {
         if (std::exchange(object->isOnTop_, false)) NoteChange(*object);
 }
 
-// Of several things that are as near, the one on top. Beneath others, only what is drawn counts.
+// Of several things that are as near, the one on top, which is what is selected; of several selected ones the lowest,
+// so that the next click with Shift goes on from there. Beneath others, only what is drawn counts.
 CDPKTestAISShape* ISession2D_InteractiveContext::Find(const gp_XY& pixel, Among among) const {
     constexpr double asNear = 0.5; // pixels
     struct Candidate {
@@ -125,11 +157,19 @@ CDPKTestAISShape* ISession2D_InteractiveContext::Find(const gp_XY& pixel, Among 
         candidates.push_back({object.get(), pick});
         best = std::min(best, pick);
     }
+    const auto isBeneathDetected = [&](const CDPKTestAISShape& object) {
+        return among == Among::NotSelected && object.place_ < detected_.front()->place_;
+    };
+    const auto comesBefore = [&](const CDPKTestAISShape& a, const CDPKTestAISShape& b) {
+        if (isBeneathDetected(a) != isBeneathDetected(b)) return isBeneathDetected(a);
+        const BoxPen penOfA(a.GetBox(), ShownColor(a)), penOfB(b.GetBox(), ShownColor(b));
+        if (penOfA != penOfB) return penOfA > penOfB;
+        return a.isSelected_ && b.isSelected_ ? a.place_ < b.place_ : a.place_ > b.place_;
+    };
     CDPKTestAISShape* found = nullptr;
-    const auto pen = [](const CDPKTestAISShape& object) { return BoxPen(object.GetBox(), ShownColor(object)); };
     for (const auto& [object, pick] : candidates) {
         if (pick.part != best.part || pick.distance > best.distance + asNear) continue;
-        if (!found || pen(*object) >= pen(*found)) found = object;
+        if (!found || comesBefore(*object, *found)) found = object;
     }
     return found;
 }

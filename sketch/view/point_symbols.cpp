@@ -96,6 +96,5 @@ void CDPKTestAISRadius::Draw(SymbolBox& box) const {
     // The text stands above the line.
     const gp_XY aside = textDistance * NormalOf(centre, end);
     SetText(box, letter_ + ValueText(value), MidPoint2d(centre, end).XY() + aside, aside);
-    box.text->root = centre.XY(); // circles about one centre have their lines in common
     if (AngleDifference(edge.first, parameter_) > edge.last - edge.first) AddArcComplement(box, edge);
 }

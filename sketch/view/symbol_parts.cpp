@@ -181,7 +181,7 @@ static std::pair<int, int> SideOf(const gp_XY& way) {
 
 static void SetText(SymbolBox& box, std::string text, const gp_Pnt2d& place, std::pair<int, int> side) {
     const double width = TextWidth(text);
-    box.text = BoxText{std::move(text), place.XY(), side.first, side.second, width, false, place.XY()};
+    box.text = BoxText{std::move(text), place.XY(), side.first, side.second, width};
 }
 
 void SetText(SymbolBox& box, std::string text, const gp_Pnt2d& place, const gp_XY& side) {

@@ -52,6 +52,18 @@ TEST_F(Mouse, PointsOnOneSpotAreSelectedOneAfterTheOther) {
     EXPECT_EQ(Sketch().GetSelection().size(), 1u);
 }
 
+// Click, click with Shift, constrain, and again: each pair goes on where the last one ended.
+TEST_F(Mouse, ManyEndsOnOneSpotAreTiedInAChain) {
+    std::vector<TDF_Label> ends;
+    for (const double x : {-10.0, 0.0, 5.0, 10.0})
+        ends.push_back(Part(Add(MakeSegmentEdge({x, 0}, {0, 30}, Sketch().GetSketchFace())), 1));
+    for (std::size_t i = ends.size() - 1; i > 0; --i) {
+        Click(0, 30);
+        Click(0, 30, Qt::ShiftModifier);
+        EXPECT_EQ(Sketch().GetSelection(), (std::vector{ends[i], ends[i - 1]}));
+    }
+}
+
 TEST_F(Mouse, OfTwoDimensionsTheOneOnTopIsMeant) {
     const TDF_Label below = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 40);
     const TDF_Label above = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 30);

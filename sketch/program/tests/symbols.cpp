@@ -128,6 +128,23 @@ TEST_F(Symbols, TextsAtOnePlaceStandAboveEachOther) {
     for (std::size_t i = 0; i < symbols.size(); ++i) EXPECT_NEAR(heights()[i], before[i], 1e-3) << "no gap is left";
 }
 
+TEST_F(Symbols, ALetterMakesWayForTheValueOfANeighbour) {
+    const TopoDS_Face& face = Sketch().GetSketchFace();
+    const TDF_Label bottom = Add(MakeSegmentEdge({0, 0}, {10, 0}, face));
+    const TDF_Label side = Add(MakeSegmentEdge({10, 0}, {10, 10}, face));
+    const TDF_Label letter = Constrain(horizontalCode, {bottom});
+    Constrain(TDataXtd_DISTANCE, {Part(bottom, 0), Part(bottom, 1)}, 10);
+    const TDF_Label value = Constrain(TDataXtd_DISTANCE, {Part(side, 0), Part(side, 1)}, 10);
+    const auto place = [](const TDF_Label& symbol) {
+        return View().GetContext().FindLabel(symbol)->GetBox().text->InWindow(View().GetMapping());
+    };
+    for (int zoom = 0; zoom < 10; ++zoom) {
+        View().grab();
+        EXPECT_FALSE(place(letter).Meets(place(value))) << View().GetMapping().GetSize();
+        Drag(0, 0, 0.15 * View().GetMapping().GetSize(), 0, Qt::ControlModifier);
+    }
+}
+
 TEST_F(Symbols, RadiiAboutOneCentreCanBeRead) {
     std::vector<TDF_Label> radii;
     for (const double radius : {10.0, 10.5, 14.0, 30.0}) {
