@@ -100,8 +100,10 @@ Simplex::Answer Simplex::settleFixed(const std::vector<Span>& limits) {
 }
 
 bool Simplex::isDivisible(Equation& equation, const std::vector<Span>& limits) {
-    const auto isFixed = [&](std::size_t i) { return limits[i].low == limits[i].high; };
+    const Value factor = equation.factors[equation.own];
+    if (factor == 1 || equation.value % factor == 0) return true; // as it stands
     reduce(equation);
+    const auto isFixed = [&](std::size_t i) { return limits[i].low == limits[i].high; };
     Value divisor = isFixed(equation.own) ? 0 : equation.factors[equation.own];
     for (std::size_t i = 0; i < values.size() && divisor != 1; ++i)
         if (equation.factors[i] != 0 && !isFixed(i)) divisor = std::gcd(divisor, equation.factors[i]);
