@@ -85,8 +85,8 @@ unsigned quantityNode(const Nodes& nodes, QXEVariable* variable) {
 
 void QXEQuantityResource::Generate(unsigned model) {
     const Nodes nodes{model};
-    // Doubles only come near the decimals that limit what the solver chooses, or that a confirmed schedule states:
-    // their sums may miss each other.
+    // Doubles only come near the decimals that limit what the solver chooses: their sums may miss each other. What was
+    // chosen may have made use of that before it was confirmed.
     const bool isOpen = !isFixed(initial_) || std::any_of(breaks_.begin(), breaks_.end(), [](const auto& intake) {
         return !isFixed(intake->GetQuantity());
     }) || std::any_of(usages_.begin(), usages_.end(), [](const auto* usage) { return !isFixed(usage->GetAmount()); });
@@ -94,8 +94,8 @@ void QXEQuantityResource::Generate(unsigned model) {
     const auto require = [&](QXEVariable* slot, unsigned sum) {
         double low = 0, high = 0;
         slot->GetValue(low, high);
-        if (isOpen || high - low <= accuracy)
-            sum = nodes.apply(op_plus, sum, uir_create_literal_real(model, {-rounding, rounding}));
+        const double doubt = high - low <= accuracy ? 2 * rounding : isOpen ? rounding : 0;
+        if (doubt > 0) sum = nodes.apply(op_plus, sum, uir_create_literal_real(model, {-doubt, doubt}));
         nodes.require(nodes.apply(op_equal, slot->GetVarHandle(), sum));
     };
     unsigned everything = quantityNode(nodes, initial_);

@@ -1,4 +1,5 @@
 #include "interval/solver/model/RealSum.h"
+#include <cmath>
 #include <limits>
 
 namespace interval {
@@ -12,6 +13,9 @@ namespace {
 // Notes: four times the part that moved (or their number: none), and which ends of the other parts that comes from.
 enum Ends { lows, highs, allEnds };
 constexpr int ends = 4;
+
+// Doubles only come near decimals and thirds: so much of the sizes of its parts a sum may miss 0 that ought to be 0.
+constexpr double doubt = 4 * std::numeric_limits<double>::epsilon();
 
 Reals plus(Reals a, Reals b) { return boxarith::apply(Operation::plus, a, b); }
 
@@ -40,30 +44,45 @@ void RealSum::post(Core& core, std::vector<RealPart> parts, Reals constant, Rela
     core.post(std::unique_ptr<Statement>(new RealSum(std::move(parts), constant, relation, condition)), watched);
 }
 
+RealSum::DoubtfulSum RealSum::DoubtfulSum::of(Reals part) {
+    return {part, doubt * std::fabs(part.low), doubt * std::fabs(part.high)};
+}
+
+RealSum::DoubtfulSum RealSum::DoubtfulSum::operator+(const DoubtfulSum& other) const {
+    return {plus(sum, other.sum), lowMiss + other.lowMiss, highMiss + other.highMiss};
+}
+
 bool RealSum::propagate(Core& core) {
     if (condition.exists() && core.isFalse(condition)) return true;
     const int count = static_cast<int>(parts.size());
     const auto bound = [&](Side side) { return core.bound(side); };
-    Reals sum{0, 0};
+    DoubtfulSum all;
     for (int i = count - 1; i >= 0; --i) {
-        after[i] = sum;
+        after[i] = all;
         values[i] = boxarith::apply(Operation::times, parts[i].factor, realBox(parts[i].place, bound));
-        sum = plus(sum, values[i]);
+        all = all + DoubtfulSum::of(values[i]);
     }
-    sum = plus(sum, constant);
+    all = all + DoubtfulSum::of(constant);
 
     const Literal refuted = condition.exists() ? ~condition : ~Literal{lowSide(0), 0};
-    if (sum.low > 0 || (relation == Relation::below && sum.low == 0))
+    const auto& [sum, lowMiss, highMiss] = all;
+    if (relation == Relation::below ? sum.low + lowMiss >= 0 : sum.low - lowMiss > 0)
         return core.set(refuted, *this, ends * count + lows);
-    if (relation == Relation::equal && sum.high < 0) return core.set(refuted, *this, ends * count + highs);
+    if (relation == Relation::equal && sum.high + highMiss < 0) return core.set(refuted, *this, ends * count + highs);
     if (condition.exists() && !core.isTrue(condition)) return true;
 
     constexpr double infinite = std::numeric_limits<double>::infinity();
-    Reals before = constant;
+    DoubtfulSum before = DoubtfulSum::of(constant);
     for (int i = 0; i < count; ++i) {
-        const Reals others = plus(before, after[i]);
+        const auto [others, theirLowMiss, theirHighMiss] = before + after[i];
+        before = before + DoubtfulSum::of(values[i]);
         Reals room{relation == Relation::equal ? -others.high : -infinite, -others.low};
-        before = plus(before, values[i]);
+        if (relation == Relation::below && room.high < infinite)
+            room.high -= theirLowMiss + doubt * std::fabs(room.high);
+        else if (room.high < values[i].low) // they just fit
+            room.high += 2 * theirLowMiss;
+        else if (room.low > values[i].high)
+            room.low -= 2 * theirHighMiss;
         if (room.low <= values[i].low && room.high >= values[i].high) continue;
 
         const Place& place = parts[i].place;

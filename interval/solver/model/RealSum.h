@@ -6,6 +6,9 @@
 //
 // Each part moves to what the others leave it, all sums rounded outward. Two passes over the parts a run. Explained by
 // the bounds of the others on the side that counts.
+//
+// Decimals and thirds stand for what they say: a sum that misses 0 by no more than the rounding of its parts is 0, and
+// "below" keeps that far away from it.
 namespace interval {
 
 struct RealPart {
@@ -31,7 +34,15 @@ private:
     boxarith::Reals constant;
     Relation relation;
     Literal condition;
-    std::vector<boxarith::Reals> values, after; // of the last run: each part, and the sum of those behind it
+    struct DoubtfulSum {
+        boxarith::Reals sum{0, 0};
+        double lowMiss = 0, highMiss = 0; // how far its ends may lie from what the doubles stand for
+
+        static DoubtfulSum of(boxarith::Reals part);
+        DoubtfulSum operator+(const DoubtfulSum& other) const;
+    };
+    std::vector<boxarith::Reals> values; // of each part, in the last run
+    std::vector<DoubtfulSum> after;      // of the parts behind it
 };
 
 } // namespace interval

@@ -274,7 +274,11 @@ TEST_F(Reals, DecimalsStandForWhatTheySay) {
                                   {" > ", false, false, true}, {" != ", true, false, true}};
     for (int a = 1; a <= 20; a += 3)
         for (int b = 1; b <= 20; ++b)
-            for (int sum = a + b - 1; sum <= a + b + 1; ++sum)
+            for (int sum = a + b - 1; sum <= a + b + 1; ++sum) {
+                const std::string ranges =
+                    "real z; x >= " + tenths(a) + "; y >= " + tenths(b) + "; z <= " + tenths(sum) + "; ";
+                EXPECT_EQ(possible(ranges + "x + y = z;"), a + b <= sum) << ranges;
+                EXPECT_EQ(possible(ranges + "x + y < z;"), a + b < sum) << ranges;
                 for (const auto& [sign, less, equal, more] : relations) {
                     const bool expected = a + b < sum ? less : a + b == sum ? equal : more;
                     const std::string x = "x = " + tenths(a) + "; ", y = "y = " + tenths(b) + "; ";
@@ -283,6 +287,7 @@ TEST_F(Reals, DecimalsStandForWhatTheySay) {
                           x + "b = (x + " + tenths(b) + sign + tenths(sum) + "); b;"})
                         EXPECT_EQ(possible(text), expected) << text;
                 }
+            }
     EXPECT_TRUE(possible("x + 0.2 <= 0.3; x >= 0.1;"));
     EXPECT_FALSE(possible("x + 0.2 < 0.3; x >= 0.1;"));
     // With a common denominator, this one is beyond 64 bits.
