@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 namespace {
 
@@ -51,7 +52,8 @@ public:
         smallest_ = suspects_;
         searches_ = !isContradictory(suspects_); // otherwise narrowing the values shows it, which is faster
         Objects kept;
-        const Objects found = blame(kept, true, suspects_);
+        Objects found = blame(kept, true, suspects_);
+        if (!std::exchange(searches_, true)) found = blame(kept, true, found); // a search may need fewer to show it
         if (!isOver_) return found;
         const auto isOther = [this](const IQXObject* suspect) {
             return std::find(smallest_.begin(), smallest_.end(), suspect) == smallest_.end();

@@ -98,6 +98,17 @@ TEST_F(Calculation, NamesWhatCantHoldTogether) {
     EXPECT_EQ(conflict(), (Names{"Drill", "Lathe", "Weld"})) << "one machine for both";
 }
 
+TEST_F(Calculation, NamesNobodyWhoIsntNeededForTheConflict) {
+    IQXJob &saw = addJob(project, "Saw", 5), &weld = addJob(project, "Weld", 5), &paint = addJob(project, "Paint", 5);
+    paint.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{2, 5}));
+    IQXStatement& apart = *project.addStatement(idUnsimultCC);
+    for (IQXJob* job : {&saw, &weld, &paint}) apart.addArg()->setObject(job);
+    finishBy(project, 12);
+    order(project, weld, addJob(project, "Clean", 5), 2); // with it narrowing alone shows the conflict
+    EXPECT_FALSE(session.calculate());
+    EXPECT_EQ(session.findConflict(true).size(), 5u) << "three jobs, one after the other, until 12";
+}
+
 TEST_F(Calculation, ChoicesFromAPoolReturnToTheJobs) {
     IQXResourcePool& pool = project.createResourcePool();
     for (int i = 0; i < 2; ++i) pool.attachResource(project.createResource(nullptr));
