@@ -11,6 +11,7 @@
 #include <QListView>
 
 #include <algorithm>
+#include <limits>
 
 // Every point and edge of the sketch; their texts are made when they are seen.
 class ShapeList : public QAbstractListModel {
@@ -141,21 +142,30 @@ void CDPKTestConstraintDlg::OfferValue() {
         value_->SetValue(MeasureValue(type, shapes, sketch_));
 }
 
-static bool IsRadius(const CDPKTestConstrProp& type) {
+// The distance from a line or a circle has a sign: the side. Other lengths have none.
+static double LeastValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes) {
     using Kind = DPKTestConstraintKind;
-    return type.kind == Kind::Radius || type.kind == Kind::MajorRadius || type.kind == Kind::MinorRadius;
+    if (type.kind == Kind::Radius || type.kind == Kind::MajorRadius || type.kind == Kind::MinorRadius) return samePlace;
+    const bool isBetweenPoints = std::all_of(shapes.begin(), shapes.end(), [](const TopoDS_Shape& shape) {
+        return shape.ShapeType() == TopAbs_VERTEX;
+    });
+    return type.kind == Kind::Distance && isBetweenPoints ? 0 : -std::numeric_limits<double>::infinity();
 }
 
 void CDPKTestConstraintDlg::OnOK() {
     if (type_->currentIndex() < 0) Refuse(type_, desktop::GetText(NoConstraintType));
     const double value = GetType().hasValue ? value_->Read() : 0;
-    if (!IsSketchValue(value) || (IsRadius(GetType()) && value < samePlace))
-        Refuse(value_, desktop::GetText(IncorrectValue));
+    if (!IsSketchValue(value)) Refuse(value_, desktop::GetText(IncorrectValue));
     std::vector<TopoDS_Shape> shapes;
     arguments_.clear();
-    for (QComboBox* object : objects_) {
+    for (std::size_t i = 0; i < objects_.size(); ++i) {
+        QComboBox* object = objects_[i];
         if (!object->isEnabled()) continue;
         if (object->currentIndex() < 0) Refuse(object, desktop::GetText(ObjectsMissing));
+        // Nothing is tied to itself. Of four, the first two and the last two make a pair.
+        for (std::size_t other = GetType().argumentCount == 4 ? i / 2 * 2 : 0; other < i; ++other)
+            if (objects_[other]->currentIndex() == object->currentIndex())
+                Refuse(object, desktop::GetText(IncompatibleArguments));
         const TDF_Label label = shapes_->At(object->currentIndex());
         shapes.push_back(GetLabelShape(label));
         arguments_.push_back({shapes.back(), sketch_.LabelPathText(label)});
@@ -163,5 +173,7 @@ void CDPKTestConstraintDlg::OnOK() {
     const TopoDS_Face& face = sketch_.GetSketchFace();
     const bool fixesSpline = GetType().code == TDataXtd_FIX && IsSplineEdge(shapes.front(), face);
     if (fixesSpline || !GetType().Accepts(face, shapes)) Refuse(objects_[0], desktop::GetText(IncompatibleArguments));
-    enteredValue_ = value;
+    if (GetType().hasValue && value < LeastValue(GetType(), shapes))
+        Refuse(value_, desktop::GetText(IncorrectValue));
+    enteredValue_ = value + 0.0; // no minus before a zero
 }

@@ -303,6 +303,11 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
         EXPECT_EQ(Number(dialog, 0).text(), "6") << "as it is";
         Type(dialog, 0, "4");
         type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_COINCIDENT));
+        auto* second = dialog.findChildren<QComboBox*>()[2];
+        second->setCurrentText(Sketch().LabelPathText(a));
+        dialog.accept();
+        EXPECT_EQ(boxes->said.size(), 3) << "nothing is tied to itself";
+        second->setCurrentText(Sketch().LabelPathText(b));
         type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_DISTANCE));
         dialog.accept();
     });
@@ -310,7 +315,7 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
     ASSERT_EQ(CountObjects(), 3u);
     EXPECT_EQ(GetLabelReal(Object(2)), 4);
     Do(CalculateCommand);
-    EXPECT_EQ(boxes->said.size(), 2) << boxes->said.join("\n").toStdString();
+    EXPECT_EQ(boxes->said.size(), 3) << boxes->said.join("\n").toStdString();
 }
 
 TEST_F(Windows, TheKindOfAConstraintCanBeTyped) {
@@ -331,9 +336,10 @@ TEST_F(Windows, TheKindOfAConstraintCanBeTyped) {
 
 TEST_F(Windows, ADimensionTakesOnlyWhatASketchCanHave) {
     const TDF_Label circle = Add(MakeCircleEdge({0, 0}, 3, 0, 2 * pi, Face()), false),
-                    point = Add(MakeVertex({9, 0}, Face()));
+                    point = Add(MakeVertex({9, 0}, Face())), other = Add(MakeVertex({9, 5}, Face()));
     for (const auto& [dimension, wrong, right] :
          {std::tuple(Constrain(TDataXtd_RADIUS, {circle}, 3), std::vector{"-3", "0", "1e13"}, 4.0),
+          std::tuple(Constrain(TDataXtd_DISTANCE, {point, other}, 5), std::vector{"-5"}, 0.0),
           std::tuple(Constrain(TDataXtd_DISTANCE, {circle, point}, 6), std::vector{"1e300", "-1e13"}, -2.0)}) {
         Sketch().ClearSelection();
         Sketch().SelectLabel(dimension);
