@@ -23,8 +23,21 @@ public:
     bool prepareTree(Core& core) override;
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
-private:
     static constexpr int nobody = -1;
+    const std::vector<PoolUse>& members() const { return uses; }
+    int resourceCount() const { return resources; }
+    int resourceAt(const PoolUse& use, Value choice) const {
+        const std::vector<int>& pool = pools[use.pool];
+        return choice > 0 && choice <= static_cast<Value>(pool.size()) ? pool[static_cast<std::size_t>(choice) - 1]
+                                                                       : nobody;
+    }
+    // The choices that name a resource: first and last.
+    std::pair<Value, Value> placesOf(const Core& core, const PoolUse& use) const {
+        return {std::max<Value>(core.low(use.choice), 1),
+                std::min(core.high(use.choice), static_cast<Value>(pools[use.pool].size()))};
+    }
+
+private:
 
     const std::vector<std::vector<int>> pools;
     const std::vector<PoolUse> uses;
@@ -37,16 +50,6 @@ private:
     };
     std::vector<Ends> ends; // by resource
 
-    int resourceAt(const PoolUse& use, Value choice) const {
-        const std::vector<int>& pool = pools[use.pool];
-        return choice > 0 && choice <= static_cast<Value>(pool.size()) ? pool[static_cast<std::size_t>(choice) - 1]
-                                                                       : nobody;
-    }
-    // The choices that name a resource: first and last.
-    std::pair<Value, Value> placesOf(const Core& core, const PoolUse& use) const {
-        return {std::max<Value>(core.low(use.choice), 1),
-                std::min(core.high(use.choice), static_cast<Value>(pools[use.pool].size()))};
-    }
     int resourceOf(const Core& core, const PoolUse& use) const { // nobody: open, or none
         return core.fixed(use.choice) ? resourceAt(use, core.low(use.choice)) : nobody;
     }

@@ -1,0 +1,70 @@
+#pragma once
+#include "interval/solver/smallplans/SmallPlan.h"
+#include <memory>
+
+// What a small plan costs at least from any point on: by resource, by the tasks that are still to be done, and by the
+// time from which the resource is free.
+//
+// The resources take their tasks one after the other: what the first leaves undone is for the next one, whose time
+// begins anew. So a table over all sets of tasks (M. Held, R. M. Karp) knows the best way to share them out, too, and
+// costs 2^tasks * tasks steps for each time and resource.
+//
+// It knows nothing of orders between tasks of different resources. Each has a price instead, for each step of time by
+// which the second task starts too early; who starts later than he must gets as much back. Whatever the prices are, no
+// schedule that keeps the orders costs less than the table says (Lagrangian relaxation).
+namespace interval {
+
+class CostTable {
+public:
+    using Cost = std::int32_t; // in fractions of the plan's unit
+    using Set = unsigned;      // of tasks, a bit each
+    static constexpr Value fractions = 32;
+
+    explicit CostTable(const SmallPlan& plan);
+
+    // False: the prices are out of proportion. Schedules above `most`, in the plan's units, don't matter any more.
+    bool fill(const std::vector<Value>& prices, Value most);
+
+    // Beside what each task costs at least; so nothing here is negative.
+    Cost left(int resource, Set undone, int time) const { return rowOf(resource, undone)[time]; }
+    Cost of(int resource, int task, int start) const { return priced[placeOf(resource, task) + start]; }
+    // Once the last resource is at work, orders hold among all that is left.
+    bool mustWait(int resource, int task, Set undone) const {
+        return resource + 1 == plan.resources && (before[task] & undone) != 0;
+    }
+    Cost limitFor(Value cost) const { return static_cast<Cost>(std::min<Value>(cost * fractions - base, tooMuch - 1)); }
+    Value least() const { return base + left(0, all, 0); } // in fractions
+
+    // One of the cheapest schedules, if orders count no more than their prices.
+    void follow(std::vector<int>& starts, std::vector<int>& chosen) const;
+
+    const Set all;
+    long steps() const { return stepsOfFill; } // in units of Core::work
+
+private:
+    static constexpr Cost tooMuch = Cost{1} << 29;
+    static constexpr int block = 8; // of times that are looked at together
+
+    const SmallPlan& plan;
+    const int width;
+    long stepsOfFill = 0;
+    Value base = 0;
+    std::unique_ptr<Cost[]> rows; // by resource and set; most are never touched when tasks have no choice
+    std::vector<Cost> priced;
+    struct Window {
+        int first = 0, last = -1;
+    };
+    std::vector<Window> windows;              // by resource and task: starts that aren't too dear
+    std::vector<Set> able, ableLater, before; // by resource, by resource, by task
+
+    std::size_t placeOf(int resource, int task) const {
+        return (static_cast<std::size_t>(resource) * plan.size() + task) * width;
+    }
+    Cost* rowOf(int resource, Set undone) const {
+        return rows.get() + ((static_cast<std::size_t>(resource) << plan.size()) + undone) * width;
+    }
+    void price(const std::vector<Value>& prices);
+    void fillRow(int resource, Set undone);
+};
+
+} // namespace interval

@@ -1,0 +1,273 @@
+#include "interval/solver/smallplans/SmallPlan.h"
+#include "interval/solver/smallplans/TaskCosts.h"
+#include "interval/solver/statements/Capacity.h"
+#include "interval/solver/statements/NoOverlap.h"
+#include "interval/solver/statements/Pools.h"
+#include "interval/solver/statements/tasks.h"
+#include <algorithm>
+#include <numeric>
+
+namespace interval {
+
+namespace {
+
+constexpr std::size_t mostTasks = 14;
+constexpr Value farAway = Value{1} << 50;
+constexpr Value never = -valueLimit / 4;
+
+Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
+Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
+
+struct Use {
+    Task task;
+    Term choice;
+    Value firstChoice;
+    std::vector<int> resources; // by choice
+
+    Value duration(const Core& core) const { return core.low(task.duration); }
+};
+
+// Who does what: each task counts once, with the first statement that keeps it apart from others.
+class Uses {
+public:
+    explicit Uses(const Core& core) : core(core) {
+        forAll<Pools>([this](const Pools& pools) { add(pools); });
+        forAll<NoOverlap>([this](const NoOverlap& machine) { add(machine.members().tasks, 1); });
+        forAll<Capacity>([&, this](const Capacity& crew) {
+            std::vector<Task> tasks = crew.members();
+            std::erase_if(tasks, [&](const Task& task) { return core.low(task.amount) <= 0; });
+            Value least = valueLimit;
+            for (const Task& task : tasks) least = std::min(least, core.low(task.amount));
+            add(tasks, std::max<Value>(core.high(crew.limit()) / least, 1));
+        });
+    }
+
+    std::vector<Use> all;
+
+private:
+    const Core& core;
+    int resources = 0; // so far
+
+    template <class Kind>
+    void forAll(auto action) {
+        for (const auto& statement : core.statements())
+            if (const auto* found = dynamic_cast<const Kind*>(statement.get())) action(*found);
+    }
+    bool isNew(const Task& task) const {
+        return all.size() <= mostTasks && surelyUsed(core, task) && core.low(task.duration) > 0 &&
+               !isConstant(task.start) &&
+               std::none_of(all.begin(), all.end(), [&](const Use& use) { return use.task.start == task.start; });
+    }
+    void add(const Pools& pools) {
+        bool any = false;
+        for (const PoolUse& use : pools.members()) {
+            if (use.shares || core.low(use.choice) < 1 || !isNew(use.task)) continue;
+            const auto [first, last] = pools.placesOf(core, use);
+            all.push_back({use.task, use.choice, first, {}});
+            for (Value choice = first; choice <= last; ++choice)
+                all.back().resources.push_back(resources + pools.resourceAt(use, choice));
+            any = true;
+        }
+        if (any) resources += pools.resourceCount();
+    }
+    // Of which so many can run at once.
+    void add(const std::vector<Task>& tasks, Value atOnce) {
+        const auto count = std::count_if(tasks.begin(), tasks.end(), [this](const Task& t) { return isNew(t); });
+        if (count == 0 || atOnce >= count) return;
+        std::vector<int> any(static_cast<std::size_t>(atOnce));
+        std::iota(any.begin(), any.end(), resources);
+        for (const Task& task : tasks)
+            if (isNew(task)) all.push_back({task, core.constant(0), 0, any});
+        resources += static_cast<int>(atOnce);
+    }
+};
+
+// Longest ways over precedences that always hold, from start to start.
+std::vector<std::vector<Value>> lagsOf(const Core& core, const std::vector<Use>& uses) {
+    std::vector<std::vector<Value>> lags;
+    for (const Use& from : uses) {
+        std::vector<Value> way(2 * core.variableCount(), never);
+        way[from.task.start.side] = -from.task.start.offset;
+        for (bool changed = true; changed;) {
+            changed = false;
+            for (const Precedence& order : core.precedences()) {
+                if (order.condition.exists() || way[order.from] == never) continue;
+                const Value longer = way[order.from] + order.lag;
+                if (longer <= way[order.to]) continue;
+                way[order.to] = longer;
+                changed = true;
+            }
+        }
+        lags.emplace_back();
+        for (const Use& to : uses) {
+            const Value lag = way[to.task.start.side];
+            lags.back().push_back(lag == never || &from == &to ? never : lag + to.task.start.offset);
+        }
+    }
+    return lags;
+}
+
+// The times that matter for what tasks cost.
+class Dates {
+public:
+    Dates(const Core& core, const std::vector<Use>& uses, const TaskCosts& costs) {
+        for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
+            const Value earliest = core.low(uses[i].task.start), latest = core.high(uses[i].task.start);
+            first = std::min(first, earliest);
+            last = std::max(last, earliest);
+            end = std::max(end, latest + uses[i].duration(core));
+            others.push_back(earliest);
+            add(costs.bends(i), earliest, latest, bends);
+            add(costs.jumps(i), earliest, latest, others);
+        }
+        for (int i = 0; i < static_cast<int>(uses.size()); ++i)
+            if (falls(costs, i, uses[i])) last = std::max(last, core.high(uses[i].task.start));
+    }
+
+    Value first = valueLimit, last = -valueLimit;
+    Value end = -valueLimit; // of the last task, at the latest
+    std::vector<Value> bends, others;
+
+private:
+    void add(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to) {
+        for (const Value date : dates) {
+            if (date <= earliest) continue;
+            if (date < latest) to.push_back(date);
+            last = std::max(last, std::min(date, latest));
+        }
+    }
+    // The cost gets ever lower after the last date.
+    bool falls(const TaskCosts& costs, int task, const Use& use) const {
+        for (std::size_t i = 0; i < use.resources.size(); ++i) {
+            const Value choice = use.firstChoice + static_cast<Value>(i);
+            if (costs.of(task, last + 2, choice, 0) < costs.of(task, last + 1, choice, 0)) return true;
+        }
+        return false;
+    }
+};
+
+} // namespace
+
+std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
+    constexpr std::size_t mostOrders = 2000;
+    if (core.precedences().size() > mostOrders) return {};
+    const std::vector<Use> uses = Uses(core).all;
+    if (uses.size() < 2 || uses.size() > mostTasks) return {};
+    std::vector<TaskCosts::Moment> moments;
+    for (const Use& use : uses) moments.push_back({use.task.start, use.choice});
+    const TaskCosts costs(core, objective, moments);
+    if (costs.tasksThatCost() < 2) return {};
+    const std::vector<std::vector<Value>> lags = lagsOf(core, uses);
+    const Dates dates(core, uses, costs);
+
+    // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
+    Value work = 0, step = 0;
+    for (std::size_t i = 0; i < uses.size(); ++i) {
+        const Value duration = uses[i].duration(core);
+        step = std::gcd(step, duration);
+        work += duration;
+        for (const Value lag : lags[i]) work += std::max<Value>(lag - duration, 0);
+    }
+    if (dates.first < -farAway || dates.last > farAway || work > farAway) return {};
+
+    SmallPlan plan;
+    if (!plan.chooseSteps(step, dates.first, std::min(dates.last + work, dates.end), dates.bends, dates.others))
+        return {};
+    for (const Use& use : uses) {
+        plan.tasks.push_back({use.task.start, static_cast<int>(use.duration(core) / plan.step), use.choice,
+                              use.firstChoice, use.resources});
+        for (int resource : use.resources) plan.resources = std::max(plan.resources, resource + 1);
+    }
+    constexpr std::size_t largestTable = std::size_t{1} << 24;
+    if ((static_cast<std::size_t>(plan.resources * plan.length) << plan.size()) > largestTable) return {};
+    plan.readOrders(lags);
+    return plan.readCosts(core, costs) ? std::optional(std::move(plan)) : std::nullopt;
+}
+
+// The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them.
+bool SmallPlan::chooseSteps(Value longestStep, Value first, Value last, const std::vector<Value>& bends,
+                            const std::vector<Value>& others) {
+    constexpr Value most = 2000, fine = 400;
+    const Value date = bends.empty() ? first : bends[0];
+    step = longestStep;
+    for (const Value bend : bends) step = std::gcd(step, bend - date);
+    for (const Value other : others)
+        if (const Value finer = std::gcd(step, other - date); (last - first) / finer <= fine) step = finer;
+    if ((last - first) / step > most) return false;
+    origin = date + floorOf(first - date, step) * step;
+    length = static_cast<int>(ceilOf(last - origin, step));
+    return true;
+}
+
+void SmallPlan::readOrders(const std::vector<std::vector<Value>>& given) {
+    lags.assign(size(), std::vector<int>(size(), noOrder));
+    for (int i = 0; i < size(); ++i)
+        for (int j = 0; j < size(); ++j)
+            if (given[i][j] > -length * step) lags[i][j] = static_cast<int>(floorOf(given[i][j], step));
+    const auto follows = [this](int i, int j) {
+        for (int k = 0; k < size(); ++k)
+            if (k != i && k != j && lags[i][k] != noOrder && lags[k][j] != noOrder &&
+                lags[i][k] + lags[k][j] >= lags[i][j])
+                return true;
+        return false;
+    };
+    for (int i = 0; i < size(); ++i)
+        for (int j = 0; j < size(); ++j)
+            if (lags[i][j] != noOrder && !follows(i, j)) orders.push_back({i, j, lags[i][j]});
+}
+
+bool SmallPlan::readCosts(const Core& core, const TaskCosts& given) {
+    costs.assign(static_cast<std::size_t>(resources) * tasks.size() * length, impossible);
+    least = given.constant();
+    unit = 0;
+    for (int i = 0; i < size(); ++i) {
+        const Task& task = tasks[i];
+        const Value earliest = core.low(task.start), latest = core.high(task.start);
+        Value lowest = impossible;
+        const auto forAll = [&](auto action) {
+            for (std::size_t c = 0; c < task.resources.size(); ++c)
+                for (int start = 0; start + task.duration <= length; ++start)
+                    if (timeAt(start) > earliest - step && timeAt(start) < latest + step)
+                        action(costs[placeOf(task.resources[c], i) + start], start, task.firstChoice + Value(c));
+        };
+        forAll([&](Value& cost, int start, Value choice) {
+            cost = given.of(i, timeAt(start), choice, step - 1);
+            lowest = std::min(lowest, cost);
+        });
+        if (lowest < -farAway || lowest > farAway) return false;
+        least += lowest;
+        forAll([&](Value& cost, int, Value) {
+            cost -= lowest;
+            unit = std::gcd(unit, cost);
+        });
+    }
+    unit = std::max<Value>(unit, 1);
+    for (Value& cost : costs)
+        if (cost != impossible) cost /= unit;
+    for (int r = 0; r < resources; ++r) {
+        const auto begin = costs.begin() + static_cast<std::ptrdiff_t>(placeOf(r, 0));
+        const auto next = begin + static_cast<std::ptrdiff_t>(tasks.size()) * length;
+        likeLater.push_back(r + 1 < resources);
+        for (auto other = next; other != costs.end(); other += next - begin)
+            likeLater.back() = likeLater.back() && std::equal(begin, next, other);
+    }
+    return true;
+}
+
+std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<int>& starts,
+                                                            const std::vector<int>& chosen) const {
+    std::vector<std::pair<Variable, Value>> values;
+    const auto add = [&](Term term, Value value) {
+        const Value x = value - term.offset;
+        if (variableOf(term.side) != 0) values.push_back({variableOf(term.side), term.side & 1 ? -x : x});
+    };
+    for (int i = 0; i < size(); ++i) {
+        const Task& task = tasks[i];
+        const auto choice = std::find(task.resources.begin(), task.resources.end(), chosen[i]) - task.resources.begin();
+        add(task.start, timeAt(starts[i]));
+        add(task.choice, task.firstChoice + choice);
+    }
+    return values;
+}
+
+} // namespace interval

@@ -1,0 +1,176 @@
+#include "interval/solver/search/Search.h"
+#include "interval/solver/statements/statements.h"
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace interval;
+
+// Small plans whose objective adds up what each task costs, against every start and every choice. Dates lie on the
+// steps of the durations or beside them, and now and then the model knows something that its plan doesn't.
+namespace {
+
+enum class Kind { machine, pool, crew };
+enum class Cost { start, lateStart, lateness, earliness, distance, after, notBefore, choice, choiceAfter };
+constexpr int costKinds = 9;
+
+class CostlyPlan {
+public:
+    explicit CostlyPlan(unsigned seed) : random(seed) {
+        const Value unit = pick(1, 3);
+        const auto date = [&] { return pick(0, 2) ? unit * pick(0, horizon / unit) : pick(0, horizon); };
+        resources = kind == Kind::machine ? 1 : pick(2, 3);
+        for (Value i = pick(2, resources == 1 ? 4 : 3); i > 0; --i) {
+            const Value duration = unit * pick(1, 2);
+            tasks.push_back({duration, pick(0, 3) ? 0 : std::min(date(), Value{3}), horizon - duration, 1, resources});
+            if (kind == Kind::pool && pick(0, 3) == 0) tasks.back().firstChoice = tasks.back().lastChoice = pick(1, 2);
+        }
+        for (int i = 0; i < size(); ++i)
+            for (int j = 0; j < size(); ++j)
+                if (i < j && pick(0, 2) == 0)
+                    orders.push_back({i, j, pick(0, 2) ? tasks[i].duration : pick(0, 4)});
+                else if (i > j && pick(0, 9) == 0)
+                    orders.push_back({i, j, -pick(0, 4)}); // no later than that
+        for (Value i = pick(2, 5); i > 0; --i)
+            terms.push_back({static_cast<Cost>(pick(0, costKinds - 1)), static_cast<int>(pick(0, size() - 1)),
+                             pick(1, 4), date(), pick(1, resources)});
+        if (pick(0, 2) == 0) either = {{pick(0, 4), pick(3, 7)}};
+        starts.resize(tasks.size());
+        choices.resize(tasks.size());
+        place(0);
+    }
+
+    Value best = valueLimit; // none: there is no solution
+
+    Value solve() const {
+        Core core;
+        std::vector<Variable> asked;
+        for (const Task& task : tasks) asked.push_back(core.newVariable(task.release, task.latest));
+        for (const Task& task : tasks)
+            if (kind == Kind::pool) asked.push_back(core.newVariable(task.firstChoice, task.lastChoice));
+        const auto start = [&](int i) { return interval::term(asked[i]); };
+        const auto choice = [&](int i) { return interval::term(asked[size() + i]); };
+        const Variable objective = core.newVariable(-1000, 1000);
+        std::vector<interval::Task> posted;
+        for (int i = 0; i < size(); ++i)
+            posted.push_back({start(i), start(i) + tasks[i].duration, core.constant(tasks[i].duration), noLiteral,
+                              core.constant(1)});
+        if (kind == Kind::machine) postNoOverlap(core, posted);
+        if (kind == Kind::crew) postCapacity(core, posted, core.constant(resources));
+        if (kind == Kind::pool) {
+            std::vector<int> everybody;
+            for (int r = 0; r < resources; ++r) everybody.push_back(r);
+            std::vector<PoolUse> uses;
+            for (int i = 0; i < size(); ++i) uses.push_back({posted[i], choice(i), 0});
+            postPools(core, {everybody}, uses);
+        }
+        for (const auto& [first, second, lag] : orders) core.addPrecedence(start(first), lag, start(second));
+        if (either) core.addClause({atMost(asked[0], either->first), atLeast(asked[1], either->second)});
+
+        std::vector<Summand> sum{{-1, objective}};
+        for (const auto& [cost, task, weight, date, resource] : terms) {
+            const Term finish = start(task) + tasks[task].duration;
+            if (cost == Cost::start || cost == Cost::lateStart) {
+                sum.push_back({cost == Cost::start ? weight : -weight, asked[task]});
+                continue;
+            }
+            const bool counts = cost >= Cost::after;
+            const Variable x = counts ? core.newBoolean() : core.newVariable(0, 100);
+            sum.push_back({weight, x});
+            if (cost == Cost::lateness || cost == Cost::distance) core.addPrecedence(finish, -date, interval::term(x));
+            if (cost == Cost::earliness || cost == Cost::distance) core.addPrecedence(-finish, date, interval::term(x));
+            Literals unless{holds(x)};
+            if (cost == Cost::after || cost == Cost::choiceAfter) unless.push_back(atMost(finish, date));
+            if (cost == Cost::notBefore) unless.push_back(atMost(finish, date - 1));
+            if (cost >= Cost::choice && kind == Kind::pool)
+                unless.insert(unless.end(), {atMost(choice(task), resource - 1), atLeast(choice(task), resource + 1)});
+            if (counts) core.addClause(unless);
+        }
+        core.addSum(sum, 0);
+        Search search(core, objective, asked);
+        return search.next() == Search::Answer::solution ? search.low()[objective] : valueLimit;
+    }
+
+private:
+    static constexpr Value horizon = 9;
+    struct Task {
+        Value duration, release, latest, firstChoice, lastChoice;
+    };
+    struct Order {
+        int first, second;
+        Value lag;
+    };
+    struct Part {
+        Cost cost;
+        int task;
+        Value weight, date, resource;
+    };
+
+    std::mt19937 random;
+    Value pick(Value low, Value high) { return std::uniform_int_distribution<Value>(low, high)(random); }
+    const Kind kind = static_cast<Kind>(pick(0, 2));
+    Value resources = 1;
+    std::vector<Task> tasks;
+    std::vector<Order> orders;
+    std::vector<Part> terms;
+    std::optional<std::pair<Value, Value>> either; // the first task starts so early, or the second one so late
+    std::vector<Value> starts, choices;
+
+    int size() const { return static_cast<int>(tasks.size()); }
+
+    bool fits(int i) const {
+        int together = 0;
+        for (int j = 0; j < i; ++j) {
+            const bool overlap = starts[i] < starts[j] + tasks[j].duration && starts[j] < starts[i] + tasks[i].duration;
+            if (overlap && (kind == Kind::machine || (kind == Kind::pool && choices[i] == choices[j]))) return false;
+            together += overlap;
+        }
+        return kind != Kind::crew || together < resources || !isOverloaded(i);
+    }
+    bool isOverloaded(int last) const {
+        for (Value t = 0; t < horizon; ++t) {
+            int running = 0;
+            for (int j = 0; j <= last; ++j) running += starts[j] <= t && t < starts[j] + tasks[j].duration;
+            if (running > resources) return true;
+        }
+        return false;
+    }
+    Value costOf(const Part& part) const {
+        const auto& [cost, task, weight, date, resource] = part;
+        const Value start = starts[task], finish = start + tasks[task].duration;
+        const bool chosen = kind != Kind::pool || choices[task] == resource;
+        const Value values[costKinds] = {start,
+                                         -start,
+                                         std::max<Value>(finish - date, 0),
+                                         std::max<Value>(date - finish, 0),
+                                         std::abs(finish - date),
+                                         finish > date,
+                                         finish >= date,
+                                         chosen,
+                                         chosen && finish > date};
+        return weight * values[static_cast<int>(cost)];
+    }
+    void place(int i) {
+        if (i == size()) {
+            for (const auto& [first, second, lag] : orders)
+                if (starts[first] + lag > starts[second]) return;
+            if (either && starts[0] > either->first && starts[1] < either->second) return;
+            Value cost = 0;
+            for (const Part& part : terms) cost += costOf(part);
+            best = std::min(best, cost);
+            return;
+        }
+        for (starts[i] = tasks[i].release; starts[i] <= tasks[i].latest; ++starts[i])
+            for (choices[i] = tasks[i].firstChoice; choices[i] <= (kind == Kind::pool ? tasks[i].lastChoice : 1);
+                 ++choices[i])
+                if (fits(i)) place(i + 1);
+    }
+};
+
+TEST(Costs, AreLeast) {
+    for (unsigned seed = 1; seed <= 5000; ++seed) {
+        const CostlyPlan plan(seed);
+        EXPECT_EQ(plan.solve(), plan.best) << "seed " << seed;
+    }
+}
+
+} // namespace
