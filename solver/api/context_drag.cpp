@@ -90,7 +90,8 @@ int DPKExtContext::follow(double dx, double dy) {
         result = moveBy(held, dx, dy);
         if (result == DPK_OK) {
             const std::vector<DPKHandle> lost = arcs_->FindLost();
-            if (lost.empty()) break;
+            if (lost.empty()) return DPK_OK;
+            result = DPKNotSolved;
             stayAsDrawn();
             writeBack(true); // nothing has moved yet
             const std::size_t before = held.size();

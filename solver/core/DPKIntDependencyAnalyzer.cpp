@@ -2,9 +2,9 @@
 
 #include "solver/core/DPKIntModel.h"
 
-#include <functional>
+#include <algorithm>
 #include <map>
-#include <queue>
+#include <utility>
 
 int DPKIntDependencyAnalyzer::Run() {
     if (input_->Dependencies().empty()) return DPKFailed;
@@ -90,23 +90,19 @@ bool DPKIntDependencyAnalyzer::findSources() {
 // What depends on nothing comes first, then what depends only on that, and so on: a curve can be drawn as soon as the
 // first others are solved. False when some components wait for each other.
 bool DPKIntDependencyAnalyzer::findOrder() {
-    const int count = static_cast<int>(components_.size());
-    std::vector<int> awaited(count), layers(count);
+    std::vector<int> awaited(components_.size()), ready;
     for (const Component& component : components_)
         for (const int successor : component.successors) ++awaited[successor];
-    std::priority_queue<std::pair<int, int>, std::vector<std::pair<int, int>>, std::greater<>> ready; // layer, number
-    for (int i = 0; i < count; ++i)
-        if (awaited[i] == 0) ready.emplace(0, i);
+    for (int i = 0; i < std::ssize(components_); ++i)
+        if (awaited[i] == 0) ready.push_back(i);
     while (!ready.empty()) {
-        const auto [layer, next] = ready.top();
-        ready.pop();
-        order_.push_back(next);
-        for (const int successor : components_[next].successors) {
-            layers[successor] = std::max(layers[successor], layer + 1);
-            if (--awaited[successor] == 0) ready.emplace(layers[successor], successor);
-        }
+        std::ranges::sort(ready);
+        order_.insert(order_.end(), ready.begin(), ready.end());
+        for (const int component : std::exchange(ready, {}))
+            for (const int successor : components_[component].successors)
+                if (--awaited[successor] == 0) ready.push_back(successor);
     }
-    return static_cast<int>(order_.size()) == count;
+    return order_.size() == components_.size();
 }
 
 // --- clusters -------------------------------------------------------------------------------------------------------

@@ -367,4 +367,25 @@ TEST_F(Dragging, CornersDontTurnInsideOut) {
         }
 }
 
+// The side touches a wheel that can't come along, and is pulled on until the arc between it and the floor is gone. Who
+// drags hears that the rest of the way is still to go.
+TEST_F(Dragging, AStepThatLosesAnArcFails) {
+    const DPKHandle wheel = Circle(0, 5, 5), begin = FixedPoint(0, 0), end = Point(5, 5), hand = Point(5, 20);
+    const DPKHandle side = Line(5, 5, 0, 1);
+    DPKCreateFixation(context, wheel);
+    for (const DPKHandle point : {begin, end}) DPKCreateIncidence(context, point, wheel);
+    for (const DPKHandle point : {end, hand}) DPKCreateIncidence(context, point, side);
+    DPKCreateTangency(context, side, wheel);
+    ExpectSolved();
+    int failures = 0;
+    for (int step = 0; step < 20; ++step) {
+        const double x = X(hand), y = Y(hand);
+        const bool isMoved = Drag(hand, 25 - x, -10 - y) == DPK_OK;
+        EXPECT_EQ(isMoved, std::hypot(X(hand) - x, Y(hand) - y) > 1e-6) << step;
+        EXPECT_GT(X(end), 0);
+        failures += !isMoved;
+    }
+    EXPECT_GT(failures, 0);
+}
+
 } // namespace
