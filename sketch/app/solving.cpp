@@ -103,6 +103,8 @@ void CDPKTestDoc::ReportStatus(std::optional<AdapterStatus> status, int extraTex
     if (!text) return;
     QString message = GetText(text);
     if (extraText) message += QStringLiteral(". \n") + GetText(extraText);
+    if (text == SolutionNotFound)
+        message += QStringLiteral(".\nConstraints that can't hold are red: change or delete one.");
     ShowBox(message);
 }
 

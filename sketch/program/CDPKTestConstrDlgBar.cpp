@@ -61,16 +61,19 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     down_->setObjectName(QStringLiteral("Down"));
     for (QToolButton* button : {up_, down_}) button->setAccessibleName(button->objectName());
     list_->setUniformItemSizes(true);
+    // High windows don't take the button away from the kinds.
     list_->setMinimumHeight(4 * fontMetrics().height());
+    list_->setMaximumHeight(10 * fontMetrics().height());
     layout->addWidget(listLabel_, layout->rowCount(), 0, 1, 3);
     layout->addWidget(list_, layout->rowCount(), 0, 1, 3);
-    layout->setRowStretch(layout->rowCount() - 1, 1);
+    layout->setRowStretch(layout->rowCount() - 1, 100);
     const int sortRow = layout->rowCount();
     layout->addWidget(sortLabel_, sortRow, 0);
     layout->addWidget(up_, sortRow, 1);
     layout->addWidget(down_, sortRow, 2);
     layout->setColumnStretch(0, 1);
     layout->addWidget(create_, layout->rowCount(), 0, 1, 3);
+    layout->setRowStretch(layout->rowCount(), 1);
 
     connect(list_, &QListWidget::currentRowChanged, this, [this] { RefreshButtons(); });
     connect(up_, &QToolButton::clicked, this, [this] { MoveObject(-1); });

@@ -153,7 +153,7 @@ QIcon CommandIcon(int command) {
 
 const QIcon& KindIcon(OutlineKind kind) {
     // In the order of the kinds.
-    static const std::array<QIcon, 14> icons{
+    static const std::array<QIcon, 15> icons{
         Make({point, geometryAccent}),
         Make({segment, geometryAccent}),
         Make({circle, geometryAccent}),
@@ -170,6 +170,7 @@ const QIcon& KindIcon(OutlineKind kind) {
         Make({hyperbola, geometryAccent}),
         Make({rigidSet, solverAccent}),
         Make({spline, geometryAccent}),
+        Make({"<path d='M3.5 3.5v11M14.5 3.5v11'/><path d='M6 6l6 6M12 6l-6 6' stroke='accent'/>", warningAccent}),
     };
     return icons[static_cast<std::size_t>(kind)];
 }

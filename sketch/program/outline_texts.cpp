@@ -91,7 +91,8 @@ OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label) {
         const CDPKTestConstrProp& type = GetConstraintTypes()[ConstraintTypeIndex(constraint->GetType())];
         QString text = desktop::GetText(ConstraintText) + QStringLiteral(": ") + type.GetName();
         if (type.hasValue) text += QString::asprintf(", Value: %f", GetLabelReal(label).value_or(0));
-        return {text, OutlineKind::Constraint};
+        const bool isFaulty = GetLabelInteger(label) == ConstraintFaulty;
+        return {text, isFaulty ? OutlineKind::FaultyConstraint : OutlineKind::Constraint};
     }
     if (IsRigidSetLabel(label)) return {RigidSetName(label), OutlineKind::RigidSet};
     const TDF_Label member = GetReferencedLabel(label);

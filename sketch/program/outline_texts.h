@@ -21,6 +21,7 @@ enum class OutlineKind {
     Hyperbola,
     RigidSet,
     Spline,
+    FaultyConstraint, // surplus or in conflict
 };
 
 struct OutlineText {

@@ -200,7 +200,8 @@ TEST_F(Road, IncrementalSolvingBeginsEmptyAndFollowsEveryEdit) {
     // What can't hold ends it, and the edit stays.
     Constrain(TDataXtd_DISTANCE, {Part(segment, 0), Part(segment, 1)}, 3);
     EXPECT_FALSE(document->IsIncremental());
-    EXPECT_EQ(boxes->said, QStringList("Solution not found. \nSwitched to non-incremental mode"));
+    ASSERT_EQ(boxes->said.size(), 1);
+    EXPECT_TRUE(boxes->said[0].startsWith("Solution not found. \nSwitched to non-incremental mode"));
 }
 
 TEST_F(Road, AFailedSaveLeavesTheOldFile) {

@@ -251,7 +251,8 @@ TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
     const QStringList before = Outline(*document);
     Constrain(TDataXtd_DISTANCE, {a, b}, 5);
     document->Calculate();
-    EXPECT_EQ(boxes->said, QStringList("Solution not found"));
+    ASSERT_EQ(boxes->said.size(), 1);
+    EXPECT_TRUE(boxes->said[0].startsWith("Solution not found"));
     EXPECT_TRUE(Outline(*document).join("").contains("#3"));
     document->Undo();
     EXPECT_EQ(Outline(*document), before);

@@ -118,6 +118,19 @@ TEST_F(Windows, TheOutlineScrollsAsFarAsItsLinesGo) {
     EXPECT_TRUE(QTest::qWaitFor(scrolls(false)));
 }
 
+TEST_F(Windows, TheOutlineMarksWhatIsInConflict) {
+    const TDF_Label a = Add(MakeVertex({0, 0}, Face())), b = Add(MakeVertex({3, 0}, Face()));
+    const TDF_Label holds = Constrain(TDataXtd_DISTANCE, {a, b}, 3), other = Constrain(TDataXtd_DISTANCE, {a, b}, 5);
+    const auto kind = [](const TDF_Label& constraint) { return DescribeLine(Sketch(), constraint).kind; };
+    EXPECT_EQ(kind(other), OutlineKind::Constraint);
+    Do(CalculateCommand);
+    EXPECT_EQ(kind(other), OutlineKind::FaultyConstraint);
+    Sketch().SelectLabel(other);
+    Do(DeleteSelected);
+    Do(CalculateCommand);
+    EXPECT_EQ(kind(holds), OutlineKind::Constraint);
+}
+
 // Its accent would be lost on the colour of the selection.
 TEST_F(Windows, IconsOfSelectedLinesAreComplete) {
     const QImage icon = KindIcon(OutlineKind::Segment).pixmap(QSize(18, 18), QIcon::Selected).toImage();
