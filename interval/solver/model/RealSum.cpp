@@ -66,7 +66,7 @@ bool RealSum::propagate(Core& core) {
 
     const Literal refuted = condition.exists() ? ~condition : ~Literal{lowSide(0), 0};
     const auto& [sum, lowMiss, highMiss] = all;
-    if (relation == Relation::below ? sum.low + lowMiss >= 0 : sum.low - lowMiss > 0)
+    if (relation == Relation::below ? sum.low >= 0 : sum.low - lowMiss > 0)
         return core.set(refuted, *this, ends * count + lows);
     if (relation == Relation::equal && sum.high + highMiss < 0) return core.set(refuted, *this, ends * count + highs);
     if (condition.exists() && !core.isTrue(condition)) return true;
@@ -78,7 +78,7 @@ bool RealSum::propagate(Core& core) {
         before = before + DoubtfulSum::of(values[i]);
         Reals room{relation == Relation::equal ? -others.high : -infinite, -others.low};
         if (relation == Relation::below && room.high < infinite)
-            room.high -= theirLowMiss + doubt * std::fabs(room.high);
+            room.high -= (theirLowMiss + doubt * std::fabs(room.high)) / 2;
         else if (room.high < values[i].low) // they just fit
             room.high += 2 * theirLowMiss;
         else if (room.low > values[i].high)

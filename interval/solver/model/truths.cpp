@@ -154,16 +154,24 @@ Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
     allowRounding(sum, RealSum::Relation::atMost);
     if (sum.parts.empty()) return sum.constant.low <= 0 ? always : never;
     if (sum.parts.size() == 1 && !sum.parts[0].factor.contains(0)) return boundLiteral(sum.parts[0], sum.constant);
-    Key key{aboutRealSum, std::bit_cast<Value>(sum.constant.low), std::bit_cast<Value>(sum.constant.high)};
-    for (const RealPart& part : sum.parts)
-        key.insert(key.end(), {std::bit_cast<Value>(part.factor.low), std::bit_cast<Value>(part.factor.high),
-                               part.place.term.side});
+    const auto keyOf = [](const RealTerms& terms) {
+        Key key{aboutRealSum, std::bit_cast<Value>(terms.constant.low), std::bit_cast<Value>(terms.constant.high)};
+        for (const RealPart& part : terms.parts)
+            key.insert(key.end(), {std::bit_cast<Value>(part.factor.low), std::bit_cast<Value>(part.factor.high),
+                                   part.place.term.side});
+        return key;
+    };
+    Key key = keyOf(sum);
     if (const auto known = truths.find(key); known != truths.end()) return known->second;
     const Literal b = wanted.exists() ? wanted : holds(core.newBoolean());
     RealTerms opposite = exact;
     opposite.negate();
     requireAtMostZero(std::move(sum), RealSum::Relation::atMost, b);
-    requireAtMostZero(std::move(opposite), RealSum::Relation::below, ~b);
+    requireAtMostZero(opposite, RealSum::Relation::below, ~b);
+    // x <= y or y <= x: bounds alone would find that out for one small piece after the other.
+    allowRounding(opposite, RealSum::Relation::atMost);
+    if (const auto reverse = truths.find(keyOf(opposite)); reverse != truths.end())
+        core.addClause({b, reverse->second});
     return truths[std::move(key)] = b;
 }
 
