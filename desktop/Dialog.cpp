@@ -3,6 +3,8 @@
 #include "desktop/Boxes.h"
 
 #include <QAbstractSpinBox>
+#include <QHBoxLayout>
+#include <QLabel>
 #include <QLocale>
 #include <QShowEvent>
 
@@ -78,6 +80,18 @@ std::optional<double> NumberField::GetValue() const {
 double NumberField::Read() {
     if (const std::optional<double> value = GetValue()) return *value;
     Dialog::Refuse(this, QStringLiteral("Enter a number, such as 2.5."));
+}
+
+void NumberField::SetUnit(const QString& unit) {
+    if (!unit_) {
+        auto* inside = new QHBoxLayout(this);
+        inside->setContentsMargins(0, 0, 6, 0);
+        inside->addWidget(unit_ = new QLabel, 0, Qt::AlignRight);
+        unit_->setForegroundRole(QPalette::PlaceholderText);
+        unit_->setAttribute(Qt::WA_TransparentForMouseEvents);
+    }
+    unit_->setText(unit);
+    setTextMargins(0, 0, unit.isEmpty() ? 0 : unit_->sizeHint().width() + 6, 0);
 }
 
 } // namespace desktop

@@ -9,6 +9,8 @@
 
 #include <optional>
 
+class QLabel;
+
 namespace desktop {
 
 class Dialog : public QDialog, public CommandTarget {
@@ -47,9 +49,12 @@ public:
     std::optional<double> GetValue() const;
     // Call it from a dialog's OnOK: refuses what is no number.
     double Read();
+    // Stands at the end of the field; empty for none.
+    void SetUnit(const QString& unit);
 
 private:
     double value_ = 0;
+    QLabel* unit_ = nullptr;
 };
 
 } // namespace desktop

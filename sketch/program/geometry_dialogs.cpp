@@ -90,8 +90,8 @@ public:
           radius_(AddNumber("&Radius:", edge.Adaptor().Circle().Radius())) {
         if (AnglesDiffer(edge.first, edge.last)) {
             setWindowTitle(QStringLiteral("Circular Arc Properties"));
-            first_ = AddNumber("&First angle:", edge.first);
-            last_ = AddNumber("&Last angle:", edge.last);
+            first_ = AddAngle("&First angle:", edge.first);
+            last_ = AddAngle("&Last angle:", edge.last);
         }
         AddButtons();
     }
@@ -122,11 +122,11 @@ private:
           centre_(AddPoint("&Center:", ellipse.Location())),
           major_(AddNumber("Ma&jor radius:", ellipse.MajorRadius())),
           minor_(AddNumber("M&inor radius:", ellipse.MinorRadius())),
-          axis_(AddNumber("&Angle of the major axis:", gp::DX2d().Angle(ellipse.XAxis().Direction()))) {
+          axis_(AddAngle("&Angle of the major axis:", gp::DX2d().Angle(ellipse.XAxis().Direction()))) {
         if (AnglesDiffer(edge.first, edge.last)) {
             setWindowTitle(QStringLiteral("Elliptic Arc Properties"));
-            first_ = AddNumber("&First angle:", EllipsePolarAngle(ellipse, edge.first));
-            last_ = AddNumber("&Last angle:", EllipsePolarAngle(ellipse, edge.last));
+            first_ = AddAngle("&First angle:", EllipsePolarAngle(ellipse, edge.first));
+            last_ = AddAngle("&Last angle:", EllipsePolarAngle(ellipse, edge.last));
         }
         AddButtons();
     }
@@ -226,6 +226,12 @@ NumberField* ObjectDialog::AddNumber(const char* label, double value) {
     MakeNumber(value);
     form_->addRow(QString::fromLatin1(label), numbers_.back());
     return numbers_.back();
+}
+
+NumberField* ObjectDialog::AddAngle(const char* label, double value) {
+    NumberField* angle = AddNumber(label, value);
+    angle->SetUnit(QStringLiteral("radians"));
+    return angle;
 }
 
 ObjectDialog::PointFields ObjectDialog::AddPoint(const char* label, const gp_Pnt2d& value) {

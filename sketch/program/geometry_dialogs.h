@@ -22,6 +22,7 @@ protected:
     ObjectDialog(const QString& title, CDPKTestDoc& sketch, const TDF_Label& object, QWidget* parent);
 
     desktop::NumberField* AddNumber(const char* label, double value);
+    desktop::NumberField* AddAngle(const char* label, double value);
     struct PointFields {
         desktop::NumberField* x;
         desktop::NumberField* y;

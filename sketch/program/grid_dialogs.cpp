@@ -25,6 +25,7 @@ GridDialog::GridDialog(CDPKTest2DView& view, const QString& title, const QString
         form->addRow(label, fields_.back());
         connect(fields_.back(), &QLineEdit::textEdited, this, [this] { Apply(); });
     }
+    fields_.back()->SetUnit(QStringLiteral("degrees"));
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     form->addRow(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
