@@ -94,6 +94,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
     const Geo2DMotion turned{0, 0, turn.cos, turn.sin};
     DPKPlace places[2];
     double distances[2];
+    Geo2DPoint drawn[2]; // the way between the points of a distance: it tells the side, wherever the parts lie by now
     for (int i = 0; i < 2; ++i) {
         const DPKGCFigure::Constraint& tie = constraint(step.constraints[i]);
         // By now the ends are told apart by where they lie: those of the part come to the base through the part.
@@ -105,6 +106,7 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
         distances[i] = tie.value;
         if (tie.relation == Relation::PointsDistance) {
             places[i] = other.point - Geo2DMoved(own.point, turned);
+            drawn[i] = drawn_[aMoves ? tie.a : tie.b].point - drawn_[aMoves ? tie.b : tie.a].point;
         } else if (aMoves) { // n*(p + shift) - d = value
             places[i] = other;
             distances[i] -=
@@ -117,17 +119,15 @@ DPKGCAssembly::Placement DPKGCAssembly::placeShift(const Step& step) {
         }
     }
 
-    const Geo2DMotion toBase = Geo2DInverseMotion(&static_cast<const Geo2DMotion&>(fit(step.base)));
-    const Geo2DPoint centre = frame(body).fit.Centre();
-    const Geo2DPoint drawn = Geo2DMoved(Geo2DMoved(centre, fit(body)), toBase) - Geo2DMoved(centre, turned);
+    const Geo2DPoint origin{}, between = drawn[0] - drawn[1];
     Geo2DPoint shift;
     Geo2DResult result;
     if (step.form == Form::ShiftPP) {
-        const int side = Geo2DSideOfPointPP(&drawn, &places[0].point, &places[1].point);
+        const int side = Geo2DSideOfPointPP(&drawn[0], &origin, &between);
         result =
             Geo2DPointFromPP(&shift, &places[0].point, &places[1].point, distances[0], distances[1], side, tolerance_);
     } else if (step.form == Form::ShiftPL) {
-        const int side = Geo2DSideOfPointPL(&drawn, &places[0].point, &places[1].line);
+        const int side = Geo2DSideOfPointPL(&drawn[0], &origin, &drawn_[constraint(step.constraints[1]).b].line);
         result =
             Geo2DPointFromPL(&shift, &places[0].point, &places[1].line, distances[0], distances[1], side, tolerance_);
     } else {

@@ -69,6 +69,38 @@ TEST_F(Figures, PlateWithStraightSidesAndTwoDimensionsHasNothingSurplus) {
     }
 }
 
+// A sheet with notches, of level and upright sides. All lengths are given but those of two sides.
+TEST_F(Figures, NotchesDontTurnOverWhenALengthChanges) {
+    constexpr int ways[][2] = {{100, 0}, {0, 20},  {-10, 0}, {0, 20},  {10, 0},  {0, 20},  {-25, 0},
+                               {0, -10}, {-10, 0}, {0, 10},  {-30, 0}, {0, -10}, {-10, 0}, {0, 10},
+                               {-25, 0}, {0, -20}, {10, 0},  {0, -20}, {-10, 0}, {0, -20}};
+    constexpr int count = std::size(ways);
+    std::vector<DPKHandle> corners{Point(0, 0)}, sides, lengths;
+    for (int i = 0; i + 1 < count; ++i)
+        corners.push_back(Point(X(corners[i]) + ways[i][0], Y(corners[i]) + ways[i][1]));
+    const auto length = [&](int side) { return std::abs(ways[side][0] + ways[side][1]); };
+    for (int i = 0; i < count; ++i) {
+        sides.push_back(Line(X(corners[i]), Y(corners[i]), ways[i][0], ways[i][1]));
+        for (const int end : {i, (i + 1) % count}) DPKCreateIncidence(context, corners[end], sides[i]);
+    }
+    for (int i = 0; i < count; ++i)
+        ways[i][0] ? DPKCreateHorizontality(context, sides[i]) : DPKCreateVerticality(context, sides[i]);
+    for (int i = 1; i + 1 < count; ++i)
+        lengths.push_back(DPKCreateDistance(context, length(i), corners[i], corners[i + 1]));
+    ExpectSolved();
+    for (int edited = 1; edited + 1 < count; ++edited)
+        for (const double share : {0.1, 0.4, 1.5, 1.0}) {
+            SCOPED_TRACE(testing::Message() << "side " << edited << " times " << share);
+            Edit(lengths[edited - 1], 0, share * length(edited));
+            ExpectSolved();
+            for (int i = 1; i + 1 < count; ++i) {
+                const double part = i == edited ? share : 1;
+                EXPECT_NEAR(X(corners[i + 1]) - X(corners[i]), part * ways[i][0], 1e-5);
+                EXPECT_NEAR(Y(corners[i + 1]) - Y(corners[i]), part * ways[i][1], 1e-5);
+            }
+        }
+}
+
 TEST_F(Figures, PolygonOfPointsAndLinesJoinedByIncidences) {
     // A triangle as a sketch program draws it: three segments with end points of their own.
     const double corners[][2] = {{0, 0}, {4, 0.3}, {1, 3}};
