@@ -122,60 +122,69 @@ void BarDrag::move(std::int64_t shift) {
                  : right;
 }
 
-bool BarDrag::store(IQXJob& job) const {
-    if (shift_ == 0) return true;
-    const auto slotValue = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
-    const auto isKnown = [&](int bound) { return !projectTime_.isMinusInf(bound) && !projectTime_.isPlusInf(bound); };
-    const auto shifted = [&](TIInt value, std::int64_t by) {
-        if (isKnown(value.lo) && value.lo + by < 0) by = -std::int64_t(value.lo);
-        if (isKnown(value.lo)) value.lo = int(value.lo + by);
-        if (isKnown(value.hi)) value.hi = int(std::clamp<std::int64_t>(value.hi + by, 0, projectTime_.getIntInf() - 1));
-        return value;
-    };
-    const TIInt start = slotValue(startSlot), finish = slotValue(finishSlot), duration = slotValue(durationSlot);
-    TIInt newStart = start, newFinish = finish, newDuration = duration;
-    // A finish from 0 on says nothing. It stays so, or it would forbid earlier starts from now on.
-    const bool hasEarliestFinish = finish.lo != 0 || finish.hi == 0;
-    const auto shiftedFinish = [&](std::int64_t by) {
-        if (hasEarliestFinish) return shifted(finish, by);
-        return TIInt{0, shifted({-projectTime_.getIntInf(), finish.hi}, by).hi};
-    };
+bool BarDrag::isKnown(int bound) const { return !projectTime_.isMinusInf(bound) && !projectTime_.isPlusInf(bound); }
 
+TIInt BarDrag::shifted(TIInt value, std::int64_t by) const {
+    if (isKnown(value.lo) && value.lo + by < 0) by = -std::int64_t(value.lo);
+    if (isKnown(value.lo)) value.lo = int(value.lo + by);
+    if (isKnown(value.hi)) value.hi = int(std::clamp<std::int64_t>(value.hi + by, 0, projectTime_.getIntInf() - 1));
+    return value;
+}
+
+// A finish from 0 on says nothing. It stays so, or it would forbid earlier starts from now on.
+TIInt BarDrag::shiftedFinish(const TIInt& finish, std::int64_t by) const {
+    if (finish.lo != 0 || finish.hi == 0) return shifted(finish, by);
+    return {0, shifted({-projectTime_.getIntInf(), finish.hi}, by).hi};
+}
+
+BarDrag::Values BarDrag::findMoved(const Values& was) const {
+    Values now = was;
     const std::int64_t moved = getMovedWork();
     const bool movesLeft = grip_.part == BarGrip::LeftEdge;
     if (grip_.band == BarGrip::Whole) {
-        if (grip_.part != BarGrip::RightEdge) newStart = shifted(start, moved);
-        if (grip_.part != BarGrip::LeftEdge) newFinish = shiftedFinish(moved);
+        if (grip_.part != BarGrip::RightEdge) now.start = shifted(was.start, moved);
+        if (grip_.part != BarGrip::LeftEdge) now.finish = shiftedFinish(was.finish, moved);
     } else {
-        TIInt& changed = grip_.band == BarGrip::Starts ? newStart : newFinish;
+        TIInt& changed = grip_.band == BarGrip::Starts ? now.start : now.finish;
         if (grip_.part == BarGrip::Body)
-            changed = grip_.band == BarGrip::Starts ? shifted(start, moved) : shiftedFinish(moved);
+            changed = grip_.band == BarGrip::Starts ? shifted(was.start, moved) : shiftedFinish(was.finish, moved);
         else
             (movesLeft ? changed.lo : changed.hi) = int(toWork(movesLeft ? left_ : right_));
     }
-    if (grip_.band != BarGrip::Finishes && newStart.hi != start.hi && isKnown(finish.hi))
-        newStart.hi = std::max(newStart.lo, std::min(newStart.hi, newFinish.hi));
-    if (grip_.band != BarGrip::Starts && newFinish.lo != finish.lo && isKnown(start.lo))
-        newFinish.lo = std::min(newFinish.hi, std::max(newFinish.lo, newStart.lo));
+    if (grip_.band != BarGrip::Finishes && now.start.hi != was.start.hi && isKnown(was.finish.hi))
+        now.start.hi = std::max(now.start.lo, std::min(now.start.hi, now.finish.hi));
+    if (grip_.band != BarGrip::Starts && now.finish.lo != was.finish.lo && isKnown(was.start.lo))
+        now.finish.lo = std::min(now.finish.hi, std::max(now.finish.lo, now.start.lo));
+    return now;
+}
 
-    // A job that fills its bar is stretched with it. One that only moves, or has room to move, lasts as long as before.
-    const auto evenShift = [&](const TIInt& was, const TIInt& is) -> std::int64_t {
-        const bool even = isKnown(was.lo) && isKnown(was.hi) && is.lo - was.lo == is.hi - was.hi;
-        return even ? is.lo - was.lo : 0;
+// A job that fills its bar is stretched with it. One that only moves, or has room to move, lasts as long as before.
+TIInt BarDrag::findDuration(const Values& was, const Values& now) const {
+    const auto evenShift = [&](const TIInt& before, const TIInt& after) -> std::int64_t {
+        const bool even = isKnown(before.lo) && isKnown(before.hi) && after.lo - before.lo == after.hi - before.hi;
+        return even ? after.lo - before.lo : 0;
     };
+    const auto& [start, finish, duration] = was;
     const bool endIsOpen = !isKnown(finish.hi);
     const std::int64_t end = endIsOpen ? std::int64_t(start.hi) + duration.hi : finish.hi;
     const bool fillsBar = isKnown(duration.lo) && isKnown(duration.hi) && end - start.lo == duration.hi;
-    if (fillsBar && !(grip_.band == BarGrip::Whole && grip_.part == BarGrip::Body)) {
-        const bool movesOpenEnd = endIsOpen && grip_.part == BarGrip::RightEdge;
-        const std::int64_t endMoved = movesOpenEnd ? moved : evenShift(finish, newFinish);
-        newDuration = shifted(duration, endMoved - evenShift(start, newStart));
-    }
+    if (!fillsBar || (grip_.band == BarGrip::Whole && grip_.part == BarGrip::Body)) return duration;
+    const bool movesOpenEnd = endIsOpen && grip_.part == BarGrip::RightEdge;
+    const std::int64_t endMoved = movesOpenEnd ? getMovedWork() : evenShift(finish, now.finish);
+    return shifted(duration, endMoved - evenShift(start, now.start));
+}
+
+bool BarDrag::store(IQXJob& job) const {
+    if (shift_ == 0) return true;
+    const auto valueOf = [&](JobSlot slot) { return job.getSlots().getAt(slot)->getValue().asIInt(); };
+    const Values was{valueOf(startSlot), valueOf(finishSlot), valueOf(durationSlot)};
+    Values now = findMoved(was);
+    now.duration = findDuration(was, now);
 
     const TQXAutoUpdate bracket(job);
-    const auto write = [&](JobSlot slot, const TIInt& was, const TIInt& is) {
-        return (was.lo == is.lo && was.hi == is.hi) || job.getSlots().getAt(slot)->setValue(TIValue(is));
+    const auto write = [&](JobSlot slot, const TIInt& before, const TIInt& after) {
+        return (before.lo == after.lo && before.hi == after.hi) || job.getSlots().getAt(slot)->setValue(TIValue(after));
     };
-    return write(durationSlot, duration, newDuration) && write(startSlot, start, newStart) &&
-           write(finishSlot, finish, newFinish);
+    return write(durationSlot, was.duration, now.duration) && write(startSlot, was.start, now.start) &&
+           write(finishSlot, was.finish, now.finish);
 }

@@ -1,6 +1,7 @@
 #pragma once
 // Dragging a job's bar, or one of its bands: what the pointer grips, where the edges may go, and the new values.
 
+#include "scheduler/base/intervals.h"
 #include "scheduler/ui/views/JobBar.h"
 
 struct BarGrip {
@@ -28,6 +29,16 @@ public:
     bool store(IQXJob& job) const;
 
 private:
+    // Of the job's slots, in working time.
+    struct Values {
+        TIInt start, finish, duration;
+    };
+
+    bool isKnown(int bound) const;
+    TIInt shifted(TIInt value, std::int64_t by) const;
+    TIInt shiftedFinish(const TIInt& finish, std::int64_t by) const;
+    Values findMoved(const Values& was) const;
+    TIInt findDuration(const Values& was, const Values& now) const;
     std::int64_t toWork(std::int64_t time) const;
     std::int64_t getMovedWork() const;
 

@@ -71,32 +71,40 @@ JobBar::JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const
     whole.right = axis.xOf(to);
     whole.top = 3;
     whole.bottom = rowHeight - 2;
-    const int band = (rowHeight - (rowHeight - 4) / 3 - 3) / 2;
-
     starts = finishes = whole;
-    starts.bottom = whole.top + band;
+    const int bandHeight = (rowHeight - (rowHeight - 4) / 3 - 3) / 2;
+    starts.bottom = whole.top + bandHeight;
+    finishes.top = whole.bottom - bandHeight;
+    fitStarts(times, axis, to);
+    fitFinishes(times, axis, from);
+}
+
+void JobBar::fitStarts(const JobTimes& times, const TimeAxis& axis, std::int64_t end) {
+    const TimeBounds& start = times.start;
     if (start.isExact()) {
         starts.right = starts.left;
-    } else {
-        if (start.upper) {
-            starts.right = axis.xOf(std::min<std::int64_t>(*start.upper, to));
-            starts.cutRight = *start.upper > to;
-        }
-        starts.opensLeft = !start.lower;
-        starts.opensRight = !start.upper && !finish.upper;
-        starts.left = std::min(starts.left, starts.right);
+        return;
     }
+    if (start.upper) {
+        starts.right = axis.xOf(std::min<std::int64_t>(*start.upper, end));
+        starts.cutRight = *start.upper > end;
+    }
+    starts.opensLeft = !start.lower;
+    starts.opensRight = !start.upper && !times.finish.upper;
+    starts.left = std::min(starts.left, starts.right);
+}
 
-    finishes.top = whole.bottom - band;
+void JobBar::fitFinishes(const JobTimes& times, const TimeAxis& axis, std::int64_t begin) {
+    const TimeBounds& finish = times.finish;
     if (finish.isExact()) {
         finishes.left = finishes.right;
-    } else {
-        if (finish.lower) {
-            finishes.left = axis.xOf(std::max<std::int64_t>(*finish.lower, from));
-            finishes.cutLeft = *finish.lower < from;
-        }
-        finishes.opensLeft = !finish.lower && !start.lower;
-        finishes.opensRight = !finish.upper;
-        finishes.right = std::max(finishes.left, finishes.right);
+        return;
     }
+    if (finish.lower) {
+        finishes.left = axis.xOf(std::max<std::int64_t>(*finish.lower, begin));
+        finishes.cutLeft = *finish.lower < begin;
+    }
+    finishes.opensLeft = !finish.lower && !times.start.lower;
+    finishes.opensRight = !finish.upper;
+    finishes.right = std::max(finishes.left, finishes.right);
 }

@@ -46,4 +46,9 @@ struct JobBar {
     BarPart whole, starts, finishes;
 
     JobBar(const JobTimes& times, const TimeAxis& axis, int rowHeight, const ProjectTime& projectTime);
+
+private:
+    // Within the bar, which begins and ends there.
+    void fitStarts(const JobTimes& times, const TimeAxis& axis, std::int64_t end);
+    void fitFinishes(const JobTimes& times, const TimeAxis& axis, std::int64_t begin);
 };
