@@ -109,9 +109,25 @@ void DPKExtShapeTangency::ChooseJoint() {
     std::erase_if(shared, [this](const DPKIntPoint* point) {
         return !liesOn(*point, 0) || (GetParamCount() == 2 && !liesOn(*point, 1));
     });
+    // Who makes two shapes touch once more means their other joint.
+    const auto isTaken = [taken = jointsOfTwins()](const DPKIntPoint* point) {
+        return std::ranges::find(taken, point->Representative()) != taken.end();
+    };
+    const bool isAnyTaken = std::ranges::any_of(shared, isTaken);
+    if (!std::ranges::all_of(shared, isTaken)) std::erase_if(shared, isTaken);
     const Meeting meeting = findMeeting(shared);
-    DPKIntPoint* joint = meeting.point && !crossAt(meeting) ? meeting.point : nullptr;
+    DPKIntPoint* joint = meeting.point && (isAnyTaken || !crossAt(meeting)) ? meeting.point : nullptr;
     if (joint != joint_) rebuild(joint);
+}
+
+// Of the other tangencies between the same shapes.
+std::vector<const DPKIntPoint*> DPKExtShapeTangency::jointsOfTwins() const {
+    std::vector<const DPKIntPoint*> joints;
+    for (const DPKExtConstraint* other : Argument(0)->GetConstraints())
+        if (other != this && other->GetKind() == DPK_TANGENCY && other->Joint() &&
+            (other->GetRef(0) == GetRef(1) || other->GetRef(1) == GetRef(1)))
+            joints.push_back(other->Joint()->Representative());
+    return joints;
 }
 
 // Points that a curve is made from may also pull at it from beside.

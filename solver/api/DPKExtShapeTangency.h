@@ -38,6 +38,7 @@ private:
     };
     Meeting findMeeting(const std::vector<DPKIntPoint*>& points) const;
     bool liesOn(const DPKIntPoint& point, int contact) const;
+    std::vector<const DPKIntPoint*> jointsOfTwins() const;
     bool crossAt(const Meeting& meeting) const;
 
     DPKFoundContact storedContact() const;

@@ -215,6 +215,28 @@ TEST_F(DependentCurves, KeepTheirSizeWhereTheyBecomeSmooth) {
     }
 }
 
+// An outline of two curves has two corners. The second tangency makes the second one smooth, a third has nothing to do.
+TEST_F(DependentCurves, TouchInEachOfTheirPoints) {
+    const DPKHandle a = Point(0, 0), b = Point(4, 0.3), below = Ellipse(2, -0.4, 1, 0.1, 2.5, 1.2);
+    for (const DPKHandle point : {a, b}) DPKCreateIncidence(context, point, below);
+    const DPKHandle arch = Arch(a, b);
+    const auto bendAt = [&](DPKHandle point, double way) { // the arch runs by so much to the left of the way to b
+        const double dx = Param(below, 2), dy = Param(below, 3), x = X(point) - X(below), y = Y(point) - Y(below);
+        const double along = (x * dx + y * dy) / std::pow(Param(below, 4), 2);
+        const double across = (y * dx - x * dy) / std::pow(Param(below, 5), 2);
+        const double normal = std::atan2(along * dy + across * dx, along * dx - across * dy);
+        return std::abs(std::cos(std::atan2(Y(b) - Y(a), X(b) - X(a)) + way - normal));
+    };
+    for (int tangencies = 1; tangencies <= 3; ++tangencies) {
+        SCOPED_TRACE(tangencies);
+        DPKCreateTangency(context, below, arch);
+        ExpectSolved();
+        const double bends[] = {bendAt(a, M_PI / 4), bendAt(b, -M_PI / 4)};
+        EXPECT_LT(std::min(bends[0], bends[1]), 1e-6);
+        EXPECT_EQ(std::max(bends[0], bends[1]) < 1e-6, tangencies > 1);
+    }
+}
+
 TEST_F(DependentCurves, TouchInTheirPointWhateverPlaceIsGiven) {
     const DPKHandle a = Point(0, 0), line = Line(0, 0, 1, 0.9);
     DPKCreateIncidence(context, a, line);
