@@ -3,6 +3,7 @@
 #include "desktop/Application.h"
 #include "desktop/Boxes.h"
 #include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/commands.h"
 #include "sketch/program/context_menu.h"
 #include "sketch/program/grid_dialogs.h"
 #include "sketch/program/pictures.h"
@@ -65,6 +66,9 @@ void CDPKTest2DView::AddCommands() {
     addMode(DynamicPanning, Mode::Pan, true);
     addMode(GlobalPanning, Mode::PlaceCentre, false);
     OnCommand(
+        StopToolsCommand, [this] { mode_ == Mode::Pick ? GetSketch().StopTools() : LeaveMode(); },
+        [this](CommandState& state) { state.Enable(mode_ != Mode::Pick || GetSketch().HasTools()); });
+    OnCommand(
         AllowDragElements, [] { allowsDragging = !allowsDragging; },
         [](CommandState& state) { state.Check(allowsDragging); });
     OnCommand(SavePicture, [this] { SaveThePicture(); });
@@ -89,7 +93,9 @@ void CDPKTest2DView::AddGridCommands() {
 void CDPKTest2DView::SwitchMode(Mode mode) {
     mode_ = mode;
     bandVisible_ = false;
+    if (mode != Mode::Pick) setFocus(); // Escape leaves it
     if (mode == Mode::PlaceCentre) {
+        centreBefore_ = mapping_.GetCentre();
         sizeBefore_ = mapping_.GetSize();
         FitEverything();
     }
@@ -98,6 +104,13 @@ void CDPKTest2DView::SwitchMode(Mode mode) {
               : mode == Mode::Zoom       ? Qt::SizeVerCursor
                                          : Qt::SizeAllCursor);
     update();
+}
+
+void CDPKTest2DView::LeaveMode() {
+    if (mode_ == Mode::PlaceCentre) mapping_.Place(centreBefore_, sizeBefore_);
+    isOver_ = isPressed_;
+    SwitchMode(Mode::Pick);
+    RedrawAll();
 }
 
 // Texts and marks keep their size, so how much room they need shows only after a first fit.
@@ -215,7 +228,10 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
         break;
     case HintDragMode:
         context_->SetDragMode(hint.on);
-        if (!hint.on) isOver_ = isPressed_;
+        if (!hint.on)
+            isOver_ = isPressed_;
+        else if (mode_ != Mode::Pick)
+            LeaveMode(); // the next click draws
         break;
     case HintFilled:
         FitEverything();

@@ -43,6 +43,7 @@ private:
     void AddCommands();
     void AddGridCommands();
     void SwitchMode(Mode mode);
+    void LeaveMode();
 
     void OnPress(const gp_XY& pixel, bool zooms);
     void OnDrag(const gp_XY& pixel, bool zooms);
@@ -80,7 +81,8 @@ private:
     bool isOver_ = false;          // what the press began has ended before the button comes up
     bool wantsProperties_ = false; // when the button comes up
     bool bandVisible_ = false;
-    double sizeBefore_ = 0;         // of the view, while its new centre is looked for
+    gp_XY centreBefore_{0, 0};      // of the view, while its new centre is looked for
+    double sizeBefore_ = 0;         // likewise
     std::optional<Bounds> inSight_; // before the window's size began to change
     std::optional<gp_XY> hit_;
 

@@ -418,6 +418,23 @@ TEST_F(Mouse, ZoomsAndPans) {
     EXPECT_LT((view.GetCentre() - gp_XY(20, 10)).Modulus(), 0.2);
 }
 
+TEST_F(Mouse, EscapeAndDrawingEndAZoomOrAPan) {
+    const ViewMapping& view = View().GetMapping();
+    const double size = view.GetSize();
+    for (const int mode : {ZoomWindow, DynamicZooming, DynamicPanning, GlobalPanning})
+        for (const int end : {int(StopToolsCommand), int(CreatePoint)}) {
+            Do(mode);
+            ASSERT_TRUE(Do(end));
+            const std::size_t before = CountObjects();
+            Press(-5, -5);
+            Move(5, 5);
+            Release(5, 5);
+            EXPECT_EQ(view.GetSize(), size);
+            EXPECT_LT(view.GetCentre().Modulus(), 1e-9);
+            EXPECT_EQ(CountObjects() - before, end == CreatePoint ? 1u : 0u);
+        }
+}
+
 TEST_F(Mouse, DrawsOnTheGrid) {
     Do(RectangularGridLines);
     Do(SnapToPoint);
