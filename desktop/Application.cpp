@@ -29,7 +29,6 @@ namespace desktop {
 // Tool bars follow a burst of events once, and a worker only when it takes its time: they don't flicker.
 static constexpr int toolBarDelay = 30;
 static constexpr int longWork = 250;
-static constexpr std::chrono::milliseconds unnoticedWait{20};
 
 Application::Application(int& argc, char** argv, const QString& company, const QString& name, int recentFiles)
     : QApplication(argc, argv), profile_(company, name, recentFiles) {
@@ -268,7 +267,8 @@ void Application::ReportPaintFailure(const QObject* receiver) {
 
 // Workers ------------------------------------------------------------------------------------------------------------
 
-void Application::RunAndWait(const std::function<void()>& work, const std::function<void()>& stop) {
+void Application::RunAndWait(const std::function<void()>& work, const std::function<void()>& stop,
+                             std::chrono::milliseconds unnoticed) {
     stops_.push_back(stop);
     updateTimer_.start(longWork);
     std::packaged_task<void()> task(work);
@@ -282,7 +282,7 @@ void Application::RunAndWait(const std::function<void()>& work, const std::funct
         return end.wait_for(time) == std::future_status::ready;
     };
     // Most work ends at once. What waits to be painted is painted once then, with its results.
-    if (!hasEndedWithin(unnoticedWait))
+    if (!hasEndedWithin(unnoticed))
         while (!hasEndedWithin({})) processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
     worker.join();
     stops_.pop_back();

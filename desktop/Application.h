@@ -12,6 +12,7 @@
 #include <QPointer>
 #include <QTimer>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <set>
@@ -90,8 +91,9 @@ public:
     // Workers --------------------------------------------------------------------------------------------------------
     // Runs the work on a thread of its own and returns when it has ended; meanwhile the windows answer. A close that
     // arrives calls `stop` and is carried out once the handler that waits has returned. An exception of the work is
-    // thrown here.
-    void RunAndWait(const std::function<void()>& work, const std::function<void()>& stop = {});
+    // thrown here. Windows don't even answer while the work takes no longer than `unnoticed`.
+    void RunAndWait(const std::function<void()>& work, const std::function<void()>& stop = {},
+                    std::chrono::milliseconds unnoticed = std::chrono::milliseconds(20));
     // True: something runs; the window closes by itself afterwards.
     bool PostponeClose(QWidget* window);
 

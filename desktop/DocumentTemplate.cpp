@@ -4,6 +4,7 @@
 #include "desktop/ChildFrame.h"
 #include "desktop/MainFrame.h"
 #include "desktop/View.h"
+#include "desktop/files.h"
 
 #include <QFileInfo>
 #include <QStringList>
@@ -57,8 +58,10 @@ bool DocumentTemplate::Fill(Document& document, const QString& path) {
         document.SetTitle(title);
         return document.OnNewDocument();
     }
+    const QDateTime before = QFileInfo(path).lastModified(); // somebody else may save it while it loads
     if (!document.OnOpenDocument(path)) return false;
     document.SetPathName(path);
+    document.fileTime_ = before;
     return true;
 }
 
@@ -95,9 +98,8 @@ void DocumentTemplate::InitialUpdateFrame(ChildFrame* frame, Document& document,
 }
 
 Document* DocumentTemplate::FindDocument(const QString& path) const {
-    const QFileInfo wanted(path);
     for (const auto& document : documents_)
-        if (!document->GetPathName().isEmpty() && QFileInfo(document->GetPathName()) == wanted) return document.get();
+        if (!document->GetPathName().isEmpty() && IsSameFile(document->GetPathName(), path)) return document.get();
     return nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include "solver/foundation/ReplaceFile.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
@@ -19,5 +20,14 @@ QString OpenForReading(QFile& file) {
     if (info.exists() && !info.isFile()) return QStringLiteral("It is no ordinary file.");
     return file.open(QIODevice::ReadOnly) ? QString() : file.errorString();
 }
+
+static QString RealPath(const QString& path) {
+    const QFileInfo file(path);
+    if (file.exists()) return file.canonicalFilePath();
+    const QString folder = QFileInfo(file.absolutePath()).canonicalFilePath();
+    return folder.isEmpty() ? QDir::cleanPath(file.absoluteFilePath()) : QDir(folder).filePath(file.fileName());
+}
+
+bool IsSameFile(const QString& one, const QString& other) { return RealPath(one) == RealPath(other); }
 
 } // namespace desktop

@@ -13,4 +13,7 @@ QString WriteFile(const QString& path, const QByteArray& bytes);
 // Opens a file that is one: devices and pipes can block or have no end. Empty when it is open, otherwise the reason.
 QString OpenForReading(QFile& file);
 
+// Whether two paths lead to one place, through symbolic links, too, and whether or not there is a file.
+bool IsSameFile(const QString& one, const QString& other);
+
 } // namespace desktop

@@ -21,6 +21,7 @@ public:
     std::string connectionText() const;
     // As it was given, but a database file is found wherever the program is started the next time.
     std::string getText() const { return text; }
+    bool hasTimeout() const { return find("Timeout"); }
 
 private:
     struct Part {

@@ -15,11 +15,12 @@
 static constexpr std::size_t rowsAtOnce = 50;
 
 static constexpr std::chrono::seconds longestConnecting{6};
+static constexpr std::chrono::milliseconds untilNextQuestion{50}; // to the user
 
-// So long everybody waits for other programs that write, unless the data source says otherwise.
+// So long a statement waits for other programs that write, unless the data source says otherwise.
 static constexpr std::string_view timeoutKey = "Timeout=";
-static constexpr int longestWait = 5000; // milliseconds
-static constexpr int attempts = 2;       // SQLite's driver waits again before it gives up
+static constexpr int longestWait = 500; // milliseconds
+static constexpr int attempts = 2;      // SQLite's driver waits again before it gives up
 
 // SQLite makes a database that isn't there, unless told not to. Other drivers pass the word over.
 static constexpr std::string_view noNewFile = "NoCreat=1;";
@@ -39,8 +40,8 @@ static bool isRival(std::string_view state, std::string_view text) {
            text.find("database is locked") != text.npos;
 }
 
-// What the driver says of the last call.
-static std::string diagnosis(SQLSMALLINT kind, SQLHANDLE handle) {
+// Throws what the driver says of the last call.
+[[noreturn]] static void fail(SQLSMALLINT kind, SQLHANDLE handle) {
     std::string all;
     SQLCHAR state[6], text[1024];
     SQLINTEGER code = 0;
@@ -49,16 +50,17 @@ static std::string diagnosis(SQLSMALLINT kind, SQLHANDLE handle) {
          SQL_SUCCEEDED(SQLGetDiagRec(kind, handle, record, state, &code, text, sizeof text, &length)); ++record) {
         const std::string_view told = reinterpret_cast<const char*>(text);
         if (isRival(reinterpret_cast<const char*>(state), told))
-            return "Another program is writing into the database. Try again when it has finished.";
-        if (told == "[SQLite]connect failed") return "There is no such database file, or it may not be read.";
+            throw DatabaseTaken("Another program is writing into the database. Try again when it has finished.");
+        if (told == "[SQLite]connect failed")
+            throw DatabaseError("There is no such database file, or it may not be read.");
         if (!all.empty()) all += ' ';
         all += told;
     }
-    return all.empty() ? "The database doesn't answer." : all;
+    throw DatabaseError(all.empty() ? "The database doesn't answer." : all);
 }
 
 static void check(SQLRETURN answer, SQLSMALLINT kind, SQLHANDLE handle) {
-    if (!SQL_SUCCEEDED(answer)) throw DatabaseError(diagnosis(kind, handle));
+    if (!SQL_SUCCEEDED(answer)) fail(kind, handle);
 }
 
 // Without the locale, which may know another small i.
@@ -155,15 +157,18 @@ public:
 
 // A driver's own time limit ends when the host has let us in: one that then says nothing would hold us for ever. So it
 // connects on a thread of its own, which is left to itself with its handles when the time is over.
-static void connectInTime(std::shared_ptr<Database::Link> link, const std::string& text) {
+static void connectInTime(std::shared_ptr<Database::Link> link, const std::string& text, TQXAbortProc* user) {
     std::packaged_task<void()> connecting([link = std::move(link), text]() mutable {
         const std::shared_ptr<Database::Link> own = std::move(link); // given back before the result is there
         own->connect(text);
     });
     std::future<void> result = connecting.get_future();
     std::thread(std::move(connecting)).detach();
-    if (result.wait_for(longestConnecting) == std::future_status::timeout)
-        throw DatabaseError("The database doesn't answer.");
+    const auto end = std::chrono::steady_clock::now() + longestConnecting;
+    while (result.wait_for(untilNextQuestion) == std::future_status::timeout) {
+        if (user && user->isAbortRequested()) throw StoppedByUser();
+        if (std::chrono::steady_clock::now() > end) throw DatabaseError("The database doesn't answer.");
+    }
     result.get();
 }
 
@@ -174,9 +179,10 @@ static std::string connectionText(const std::string& place, Database::Use use) {
     return text;
 }
 
-Database::Database(const std::string& place, Use use) : link(std::make_shared<Link>()), connection(link->connection) {
+Database::Database(const std::string& place, Use use, TQXAbortProc* user)
+    : user(user), link(std::make_shared<Link>()), connection(link->connection) {
     const std::string text = connectionText(place, use);
-    connectInTime(link, text);
+    connectInTime(link, text, user);
     SQLCHAR name[64] = "";
     SQLSMALLINT length = 0;
     SQLGetInfo(connection, SQL_DBMS_NAME, name, sizeof name, &length);
@@ -201,7 +207,12 @@ Database::Database(const std::string& place, Use use) : link(std::make_shared<Li
 
 Database::~Database() = default;
 
+void Database::checkStop() const {
+    if (user && user->isAbortRequested()) throw StoppedByUser();
+}
+
 void Database::commit() {
+    checkStop();
     if (isSQLite)
         execute("COMMIT");
     else
@@ -249,11 +260,13 @@ static bool isReal(int type) { return type == SQL_DOUBLE || type == SQL_FLOAT ||
 static bool isNumber(int type) { return type == SQL_INTEGER || type == SQL_SMALLINT || isReal(type); }
 
 void Database::execute(const std::string& text) {
+    checkStop();
     const Statement statement(connection);
     statement.done(SQLExecDirect(statement.handle, textOf(text), SQL_NTS));
 }
 
 void Database::select(const std::string& query, const std::function<void(Row&)>& take) {
+    checkStop();
     const Statement statement(connection);
     statement.done(SQLExecDirect(statement.handle, textOf(query), SQL_NTS));
     const std::vector<SQLSMALLINT> types = statement.columnTypes();
@@ -270,7 +283,8 @@ void Database::select(const std::string& query, const std::function<void(Row&)>&
 }
 
 Database::Insertion::Insertion(const Database& database, const std::string& table, const std::vector<Column>& columns)
-    : columns(columns),
+    : database(database),
+      columns(columns),
       statement(std::make_unique<Statement>(database.connection)),
       rows(rowsAtOnce, Row(columns.size())),
       lengths(rowsAtOnce * columns.size()) {
@@ -298,6 +312,7 @@ void Database::Insertion::finish() {
 
 // Full portions share one prepared statement; the rest gets one of its own.
 void Database::Insertion::run() {
+    database.checkStop();
     if (prepared != count) {
         std::string text = start + marks;
         for (std::size_t i = 1; i < count; ++i) text += ',' + marks;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "scheduler/base/TQXAbortProc.h"
+
 #include <functional>
 #include <memory>
 #include <optional>
@@ -14,6 +16,17 @@
 class DatabaseError : public std::runtime_error {
 public:
     using std::runtime_error::runtime_error;
+};
+
+// Another program writes into the database; trying again helps.
+class DatabaseTaken : public DatabaseError {
+public:
+    using DatabaseError::DatabaseError;
+};
+
+class StoppedByUser : public DatabaseError {
+public:
+    StoppedByUser() : DatabaseError("Stopped.") {}
 };
 
 // As short as it can be and still the same number, in every locale.
@@ -37,9 +50,10 @@ public:
 
     enum class Use { Read, Write };
 
-    // The place is a data source as DataSource reads it. Connecting takes some seconds at most, and so does waiting for
-    // another program that writes. Reading makes no database where there is none.
-    Database(const std::string& place, Use use);
+    // The place is a data source as DataSource reads it. Connecting takes some seconds at most. Another program that
+    // writes is waited for a moment, or as long as the data source's Timeout says. Reading makes no database where
+    // there is none. `user` is asked before each statement whether to stop.
+    Database(const std::string& place, Use use, TQXAbortProc* user = nullptr);
     ~Database();
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
@@ -62,7 +76,9 @@ public:
 private:
     class Statement;
     void listTables();
+    void checkStop() const;
 
+    TQXAbortProc* const user;
     std::shared_ptr<Link> link;
     void* connection;
     bool isSQLite = false;
@@ -81,6 +97,7 @@ public:
 private:
     void run();
 
+    const Database& database;
     const std::vector<Column> columns;
     std::string start, marks;
     std::unique_ptr<Statement> statement;

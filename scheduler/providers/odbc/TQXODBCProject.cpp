@@ -7,14 +7,37 @@
 #include "scheduler/providers/odbc/DataSource.h"
 #include "scheduler/providers/odbc/DatabaseTables.h"
 
+#include <chrono>
 #include <new>
+#include <optional>
 
 namespace {
 
-enum DatabaseMessage { cannotLoad = 10000, cannotSave = 10001 };
+enum DatabaseMessage { cannotLoad = 10000, cannotSave = 10001, stopped = 10002 };
+
+// So long others may keep the database, unless the data source says otherwise.
+constexpr std::chrono::seconds longestWait{5};
+
+// Does the work anew while another program writes.
+template <class Work>
+void withDatabase(const dstring& place, Database::Use use, TQXAbortProc* user, Work work) {
+    const auto end = std::chrono::steady_clock::now() + longestWait;
+    while (true) {
+        try {
+            Database database(place.str(), use, user);
+            work(database);
+            return;
+        } catch (const DatabaseTaken&) {
+            if (DataSource(place.str()).hasTimeout() || std::chrono::steady_clock::now() > end) throw;
+        }
+    }
+}
 
 bool fail(DatabaseMessage message, const char* action, const DatabaseError& error) {
-    setLastError("QXODBC", message, errError, btnOk, action, error.what());
+    if (dynamic_cast<const StoppedByUser*>(&error))
+        setLastError("QXODBC", stopped, errMessage, btnOk, action);
+    else
+        setLastError("QXODBC", message, errError, btnOk, action, error.what());
     return false;
 }
 
@@ -56,18 +79,20 @@ public:
 
 bool TQXODBCProject::load(const IQXParams& params) {
     const dstring place = placeOf(params);
-    TQXRowSets rows;
+    std::optional<TQXRowSets> rows;
     TQXLastSave there;
     try {
-        Database database(place.str(), Database::Use::Read);
-        DatabaseTables tables(database);
-        tables.load(rows);
-        there = tables.readLastSave();
+        withDatabase(place, Database::Use::Read, getSession().getAbortProc(), [&](Database& database) {
+            DatabaseTables tables(database);
+            rows.emplace();
+            tables.load(*rows);
+            there = tables.readLastSave();
+        });
     } catch (const DatabaseError& error) {
         return fail(cannotLoad, "Loading project", error);
     }
     init();
-    TQXTableReader::read(rows, *this);
+    TQXTableReader::read(*rows, *this);
     guard.remember(place, there);
     return true;
 }
@@ -79,13 +104,17 @@ bool TQXODBCProject::save(const IQXParams& params) {
     TQXLastSave there;
     do {
         try {
-            Database database(place.str(), Database::Use::Write);
-            DatabaseTables tables(database);
-            there = tables.readLastSave();
-            if (guard.isKnown(place, there)) {
+            bool isSaved = false;
+            withDatabase(place, Database::Use::Write, getSession().getAbortProc(), [&](Database& database) {
+                DatabaseTables tables(database);
+                there = tables.readLastSave();
+                if (!guard.isKnown(place, there)) return;
                 tables.save(rows);
                 there = tables.readLastSave();
                 database.commit();
+                isSaved = true;
+            });
+            if (isSaved) {
                 guard.remember(place, there);
                 return true;
             }

@@ -1,6 +1,7 @@
 #include "scheduler/ui/session/ProjectRecord.h"
 
 #include "desktop/Archive.h"
+#include "desktop/files.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/relativePath.h"
 
@@ -40,6 +41,12 @@ void checkRange(int value, int low, int high) {
 }
 
 } // namespace
+
+// Only an open project knows for sure which of its parameters are files.
+bool ProjectRecord::Param::operator==(const Param& other) const {
+    return name == other.name &&
+           (value == other.value || ((isFile || other.isFile) && desktop::IsSameFile(value, other.value)));
+}
 
 ProjectRecord ProjectRecord::read(desktop::Archive& archive, int version) {
     ProjectRecord record;

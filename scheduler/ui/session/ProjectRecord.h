@@ -15,7 +15,7 @@ struct ProjectRecord {
         QString name;
         QString value;
         bool isFile = false; // it moves with the workspace
-        bool operator==(const Param& other) const { return name == other.name && value == other.value; }
+        bool operator==(const Param& other) const;
     };
 
     CalendarUsage usage;

@@ -1,6 +1,7 @@
 #include "scheduler/ui/session/QXUISession.h"
 
 #include "desktop/ChildFrame.h"
+#include "desktop/files.h"
 #include "scheduler/base/TError.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIApp.h"
@@ -12,6 +13,7 @@
 #include "scheduler/ui/session/QXUIConstrTextView.h"
 #include "scheduler/ui/session/QXUIDescrView.h"
 #include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/session/stores.h"
 
 #include <QFileInfo>
 #include <QLineEdit>
@@ -75,7 +77,7 @@ bool QXUISession::openPlace(const std::function<IQXSession*()>& open) {
 QXUISession* QXUISession::findOther(IQXSession& place) const {
     const auto isSame = [](IQXParam& a, IQXParam& b) {
         const QString one = toQString(a.getValue()), other = toQString(b.getValue());
-        return one == other || (a.getType() == patFile && QFileInfo(one) == QFileInfo(other));
+        return one == other || (a.getType() == patFile && desktop::IsSameFile(one, other));
     };
     const auto isThere = [&](const QXUISession* project) {
         IQXSession* open = project == this || project->unplaced_ ? nullptr : project->session_;
@@ -129,7 +131,9 @@ bool QXUISession::OnOpenDocument(const QString& path) {
                 open->comeUp();
                 break;
             }
-            if (session && session->load()) return session;
+            const StoreAnswer answer = session ? loadFromStore(*session) : StoreAnswer::Refused;
+            if (answer == StoreAnswer::Done) return session;
+            if (answer == StoreAnswer::Stopped) break;
             if (isFile) {
                 showText(txSessionNotLoaded, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()),
                          desktop::BoxIcon::Information);
@@ -172,7 +176,8 @@ bool QXUISession::open(const ProjectRecord& record, bool tells) {
                 isAccepted = isAccepted && param.setValue(toDstring(stored.value));
     session.setName({});
     const QXUISession* const listed = findOther(session);
-    if (listed || !isAccepted || !session.load()) {
+    const StoreAnswer answer = listed || !isAccepted ? StoreAnswer::Refused : loadFromStore(session);
+    if (answer != StoreAnswer::Done) {
         if (!tells)
             takeRefusal();
         else if (listed)
@@ -227,7 +232,8 @@ bool QXUISession::saveProject(bool ask) {
     }
     const auto store = [&] {
         const QXUISession* open = needsPlace ? findOther(*target) : nullptr;
-        if (!open && target->save()) return true;
+        const StoreAnswer answer = open ? StoreAnswer::Refused : saveInStore(*target);
+        if (answer != StoreAnswer::Refused) return answer;
         TErrorPtr refusal = getLastError();
         if (open)
             desktop::ShowBox(QStringLiteral("%1 is stored there, and open. Close it first, or choose another place.")
@@ -235,10 +241,10 @@ bool QXUISession::saveProject(bool ask) {
         else if (!refusal || refusal->type != errMessage) // who chose to replace nothing knows it
             showText(txProjectNotSaved,
                      QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), toQString(parseLastError(std::move(refusal)))));
-        return false;
+        return answer;
     };
-    while (!store()) {
-        if (needsPlace && correctDatabase(*target, true)) continue;
+    for (StoreAnswer answer = store(); answer != StoreAnswer::Done; answer = store()) {
+        if (answer == StoreAnswer::Refused && needsPlace && correctDatabase(*target, true)) continue;
         if (needsPlace) target->getProvider().destroySession(*target);
         return false;
     }
@@ -272,16 +278,17 @@ void QXUISession::sayWhatIsLeftOut() {
 bool QXUISession::isStoredIn(const QString& file) const {
     if (!session_ || unplaced_ || session_->getParams().getCount() != 1) return false;
     const QString own = toQString(session_->getParams().getAt(0)->getValue());
-    return !own.isEmpty() && QFileInfo(own) == QFileInfo(file);
+    return !own.isEmpty() && desktop::IsSameFile(own, file);
 }
 
 bool QXUISession::OnSaveDocument(const QString& path) {
     if (!session_) return false;
     const dstring before = session_->getName();
     session_->setName(toDstring(path));
-    if (!session_->save()) {
+    if (const StoreAnswer answer = saveInStore(*session_); answer != StoreAnswer::Done) {
         session_->setName(before);
-        showText(txSessionNotSaved, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()));
+        if (answer == StoreAnswer::Refused)
+            showText(txSessionNotSaved, QStringLiteral(" \"%1\".\n%2").arg(path, takeRefusal()));
         return false;
     }
     SetModified(false);
@@ -344,7 +351,9 @@ void QXUISession::appendProject(IQXJob* target) {
     if (!other) return;
     {
         const desktop::WaitCursor waiting;
-        if (!other->load() || !session_->appendFrom(*other, target)) showRefusal();
+        const StoreAnswer answer = loadFromStore(*other);
+        if (answer == StoreAnswer::Refused || (answer == StoreAnswer::Done && !session_->appendFrom(*other, target)))
+            showRefusal();
     }
     other->getProvider().destroySession(*other);
     refreshViews();

@@ -11,6 +11,7 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QMimeData>
+#include <QProgressBar>
 #include <QTimer>
 
 #include <fstream>
@@ -26,6 +27,7 @@ protected:
             auto* opened = dynamic_cast<Widget*>(std::is_same_v<Widget, QMenu> ? QApplication::activePopupWidget()
                                                                                : QApplication::activeModalWidget());
             ASSERT_TRUE(opened);
+            if (opened->template findChild<QProgressBar*>()) return whenOpen<Widget>(action); // one that ends by itself
             action(*opened);
         });
     }

@@ -7,9 +7,12 @@
 #include "scheduler/ui/session/editing.h"
 
 #include <QBuffer>
+#include <QDialog>
+#include <QDir>
 #include <QDockWidget>
 #include <QFile>
 #include <QScrollBar>
+#include <QTimer>
 #include <QToolBar>
 
 using desktop::Archive;
@@ -211,6 +214,25 @@ TEST_F(Program, WhatSomebodyElseSavedMeanwhileIsNotReplacedUnasked) {
     calendar.OnCloseDocument();
 }
 
+TEST_F(Program, ProjectsAndCalendarsLeaveAPlaceThatIsGone) {
+    QDir(folder().path()).mkdir("stick");
+    auto& calendar = static_cast<QXUICalendar&>(*app().getCalendarTemplate().OpenDocumentFile());
+    auto& other = static_cast<QXUICalendar&>(*app().getCalendarTemplate().OpenDocumentFile());
+    QXUISession& first = newProject();
+    QTimer::singleShot(0,
+                       [] { static_cast<QDialog*>(QApplication::activeModalWidget())->accept(); }); // in this workspace
+    QXUISession& second = newProject();
+    boxes->files = {file("stick/a.qxp"), file("stick/b.qxp"), file("stick/a.cld"),
+                    file("stick/b.cld"), file("here.qxp"),    file("here.cld")};
+    ASSERT_TRUE(first.saveProject(true) && second.saveProject(true));
+    ASSERT_TRUE(calendar.DoSave({}) && other.DoSave({}));
+    ASSERT_TRUE(QDir(file("stick")).removeRecursively());
+    EXPECT_TRUE(second.saveProject(true)) << boxes->said.join('|').toStdString();
+    EXPECT_TRUE(other.DoSave({})) << boxes->said.join('|').toStdString();
+    calendar.OnCloseDocument();
+    other.OnCloseDocument();
+}
+
 // Workspace files ---------------------------------------------------------------------------------------------------
 
 namespace {
@@ -322,6 +344,38 @@ TEST_F(Program, ProjectsOutOfReachStayInTheirWorkspace) {
     boxes->said.clear();
     ASSERT_TRUE(openWorkspace());
     EXPECT_TRUE(boxes->said.isEmpty()) << "it was taken out";
+}
+
+TEST_F(Program, AFileWithTwoNamesIsOneProject) {
+    boxes->files = {file("named.qxp")};
+    ASSERT_TRUE(newProject().saveProject(true));
+    ASSERT_TRUE(QFile::link(file("named.qxp"), file("linked.qxp")));
+    app().closeWorkspace();
+    store(file("names.qxw"), workspaceFile(6, {{fileProvider, "A", "named.qxp"}, {fileProvider, "A", "linked.qxp"}}));
+    ASSERT_TRUE(app().OpenDocumentFile(file("names.qxw")));
+    EXPECT_EQ(app().getWorkspace()->getSessions().size(), 1u);
+    boxes->said.clear();
+    app().saveWorkspace();
+    EXPECT_TRUE(boxes->said.isEmpty()) << "it isn't missing: " << boxes->said.join('|').toStdString();
+}
+
+TEST_F(Program, WhatSomebodyElseSavesWhileAWorkspaceLoadsIsNotReplacedUnasked) {
+    struct Colleague : Answers {
+        desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon icon, desktop::BoxButtons buttons) override {
+            QFile shared(Program::file("slow.qxw"));
+            EXPECT_TRUE(shared.open(QFile::ReadWrite));
+            EXPECT_TRUE(shared.setFileTime(QDateTime::currentDateTime().addSecs(9), QFile::FileModificationTime));
+            return Answers::Show(text, icon, buttons);
+        }
+    };
+    store(file("slow.qxw"), workspaceFile(6, {{77, "Gone", "x.qxp"}}));
+    auto colleague = std::make_unique<Colleague>();
+    Answers& asked = *colleague;
+    desktop::InstallBoxes(std::move(colleague));
+    ASSERT_TRUE(app().OpenDocumentFile(file("slow.qxw"))); // says that a provider is missing
+    ASSERT_EQ(asked.said.size(), 1);
+    app().getWorkspace()->DoFileSave();
+    EXPECT_TRUE(asked.said[1].contains("Somebody else")) << asked.said.join('|').toStdString();
 }
 
 TEST_F(Program, SurvivesDamagedWorkspaces) {

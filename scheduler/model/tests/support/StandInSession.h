@@ -11,6 +11,7 @@
 #include <cctype>
 #include <stdexcept>
 #include <string>
+#include <utility>
 #include <vector>
 
 // As much of a session as a project needs, for tests that do without the real one: names, formats and a record of the
@@ -42,6 +43,7 @@ public:
     std::vector<Notification> notifications;
     bool recording = true;
     bool loading = false;
+    TQXAbortProc* abortProc = nullptr;
     TQXParams params;
 
     // What was recorded since the last call.
@@ -122,8 +124,8 @@ public:
     bool isLocked(TQXLockType) override { return false; }
     void lock(TQXLockType, TQXLockWait) override { missing<void>(); }
     void unlock(TQXLockType) override { missing<void>(); }
-    TQXAbortProc* setAbortProc(TQXAbortProc*) override { return nullptr; }
-    TQXAbortProc* getAbortProc() const override { return nullptr; }
+    TQXAbortProc* setAbortProc(TQXAbortProc* proc) override { return std::exchange(abortProc, proc); }
+    TQXAbortProc* getAbortProc() const override { return abortProc; }
     const dstring& getObjectTypeString(TQXObjectType) const override { return missing<const dstring&>(); }
     const dstring& getActionTypeString(TQXActionType) const override { return missing<const dstring&>(); }
     void setNextName(TQXObjectType, const dstring&) override { missing<void>(); }
