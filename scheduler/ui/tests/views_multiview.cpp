@@ -251,6 +251,14 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     EXPECT_EQ(editor(), nullptr);
 }
 
+TEST_F(Multiview, ADoubleClickLeadsToTheValueThatItMeans) {
+    IQXJob& job = addTimed("Saw", iint(0, 9), iint(0, 99), iint(8));
+    settle();
+    const QPoint duration = table().getCellRect(rowOf(job), 3).center();
+    withDialog([&] { QTest::mouseDClick(&table(), Qt::LeftButton, {}, duration); }, [](QDialog&) { press("12\r"); });
+    EXPECT_EQ(text(job, durationSlot), "12");
+}
+
 TEST_F(Multiview, OnlyTheEndThatWasTypedChanges) {
     IQXVariable& speed = project->createVariable(vkPower, vtIntervalReal);
     session->getSession()->getFormat().setAbsoluteDigits(2);

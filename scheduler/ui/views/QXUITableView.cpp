@@ -324,12 +324,25 @@ void QXUITableView::mousePressEvent(QMouseEvent* event) {
     clickTimer_.start(QApplication::doubleClickInterval() + 1);
 }
 
+// What was clicked has the focus in the dialog.
 void QXUITableView::mouseDoubleClickEvent(QMouseEvent* event) {
     clickTimer_.stop();
+    IQXSlot* slot = findSlot(rowAt(event->pos()), columnAt(event->pos().x()));
     if (event->pos().x() < getCellRect(0, 0).left() + getMarkEnd())
         mousePressEvent(event);
-    else
+    else if (!slot || event->button() != Qt::LeftButton)
         QXUIRowsView::mouseDoubleClickEvent(event);
+    else if (endEdit())
+        showProperties(*slot);
+}
+
+void QXUITableView::showProperties(IQXSlot& slot) {
+    int index = 0;
+    for (const IQXSlot& each : slot.getStruct().getSlots()) {
+        if (&each == &slot) break;
+        ++index;
+    }
+    editing::editProperties(*getSession(), &slot.getStruct(), getSolution(), false, index);
 }
 
 // Editing ------------------------------------------------------------------------------------------------------------
@@ -342,19 +355,10 @@ bool QXUITableView::canEdit(int row, int column) const {
 
 void QXUITableView::edit(int row, int column) {
     if (!endEdit() || !canEdit(row, column)) return;
-    IQXObject* object = getRows().getObject(row);
-    const IQXSlot* slot = findSlot(row, column);
+    IQXSlot* slot = findSlot(row, column);
     frame_.selectRow(getPaneKind(), row);
-    if (slot && getSession()->getTime().usesCalendar() &&
-        (slot->getKind() == vkTime || slot->getKind() == vkDuration)) {
-        int index = 0;
-        for (const IQXSlot& other : slot->getStruct().getSlots()) {
-            if (&other == slot) break;
-            ++index;
-        }
-        editing::editProperties(*getSession(), object, nullptr, false, index);
-        return;
-    }
+    const bool isTime = slot && (slot->getKind() == vkTime || slot->getKind() == vkDuration);
+    if (isTime && getSession()->getTime().usesCalendar()) return showProperties(*slot);
 
     // The cell comes into sight first.
     const int left = header_->sectionPosition(column), right = left + header_->sectionSize(column);
@@ -363,7 +367,7 @@ void QXUITableView::edit(int row, int column) {
     else if (right > horizontalBar_->value() + getBody().width())
         horizontalBar_->setValue(right - getBody().width());
 
-    edited_ = object;
+    edited_ = getRows().getObject(row);
     editedColumn_ = column;
     const QString text = slot ? getSession()->getTime().getValueText(*slot, nullptr) : getCellText(row, 0);
     editor_ = new QXUIInPlaceEdit(text, getEditorRect(row, column),

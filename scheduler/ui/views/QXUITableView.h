@@ -53,6 +53,7 @@ private:
     IQXSlot* findSlot(int row, int column) const;
     QRect getTextRect(int row, int column) const;
     int imageOf(const QXUIViewsObject& record) const;
+    void showProperties(IQXSlot& slot); // of its object, with the focus on this value
     bool canEdit(int row, int column) const;
     void editNeighbour(int row, int column, int step);
     bool store(const QString& text);
