@@ -432,6 +432,21 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     return true;
 }
 
+// What jobs may not change freely, as dates.
+QStringList QXUISession::listPromisedDates() const {
+    QStringList dates;
+    if (!time_.usesCalendar()) return dates;
+    for (const IQXJob& job : getProject()->getJobs())
+        for (const JobSlot time : {startSlot, finishSlot}) {
+            const IQXSlot& slot = *job.getSlots().getAt(time);
+            const TIInt value = slot.getValue().asIInt();
+            if (value.lo > 0 || !time_.isPlusInf(value.hi))
+                dates
+                    << QStringLiteral("%1: %2 %3").arg(nameOf(&job), nameOf(&slot), time_.getValueText(slot, nullptr));
+        }
+    return dates;
+}
+
 void QXUISession::reloadCalendar() {
     const CalendarUsage& usage = time_.getUsage();
     if (!usage.used && !usage.missed) return;
@@ -440,8 +455,19 @@ void QXUISession::reloadCalendar() {
         QString failure;
         if (!calendar.read(usage.file, failure) || !calendar.hasWorkingTime()) return;
     }
+    const QStringList before = listPromisedDates();
     time_.restoreUsage(usage);
     onCalendarChanged();
+    const QStringList now = listPromisedDates(); // none while the calendar is missed
+    QStringList moved;
+    for (qsizetype i = 0; i < std::min(before.size(), now.size()); ++i)
+        if (before[i] != now[i]) moved << before[i];
+    if (!moved.isEmpty())
+        desktop::ShowBox(QStringLiteral("The times of %1 count working time, so dates have moved with the calendar. "
+                                        "Correct those that were promised.")
+                                 .arg(GetTitle()) +
+                             listText("Before, they were:", moved),
+                         desktop::BoxIcon::Information);
 }
 
 void QXUISession::onCalendarChanged() {

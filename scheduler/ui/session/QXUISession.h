@@ -96,7 +96,7 @@ public:
     const ProjectTime& getTime() const { return time_; }
     // Loads the calendar that it names. False, and nothing changed, when that fails.
     bool setCalendarUsage(const CalendarUsage& usage);
-    void reloadCalendar();
+    void reloadCalendar(); // and tells which dates have moved
 
 private:
     static void onNotification(TQXActionType action, const IQXObject* object, TQXObjectType type,
@@ -125,6 +125,7 @@ private:
     void onSearchChanged();
     void onSearchEnded(const ProjectSearch::Outcome& outcome);
     void forgetSearch();
+    QStringList listPromisedDates() const;
     void onCalendarChanged();
 
     QXUIApp& app_;                  // its templates make the windows, its main window shows tree and progress

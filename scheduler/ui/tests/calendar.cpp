@@ -305,10 +305,17 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     ASSERT_TRUE(session.setCalendarUsage(officeWeek(tuHour)));
     auto* calendar = static_cast<QXUICalendar*>(app().getCalendarTemplate().CreateNewDocument());
     ASSERT_TRUE(calendar->OnOpenDocument(file("office.cld")));
+    IQXJob& job = addJob(session, "Roof", 8);
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, 8}));
     calendar->workingHours = {hours(10, 12)};
     calendar->touch();
     ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
     EXPECT_EQ(session.getTime().timeToDate(2, false), plainDate(monday.date(), {12, 0}));
+    ASSERT_EQ(boxes->said.size(), 1);
+    EXPECT_TRUE(boxes->said[0].contains("Roof: Finish ")) << "a deadline moves";
+    EXPECT_TRUE(boxes->said[0].contains("16:00")) << "and can be corrected";
+    ASSERT_TRUE(session.getProject()->destroyJob(job));
+    boxes->said.clear();
     calendar->workingHours.clear();
     ASSERT_TRUE(calendar->OnSaveDocument(file("office.cld")));
     ASSERT_EQ(boxes->said.size(), 1);
