@@ -9,8 +9,10 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <csignal>
 #include <filesystem>
+#include <functional>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -197,6 +199,37 @@ TEST_P(ODBCProject, ASaveGivesUpWhileAnotherProgramWrites) {
     }
     EXPECT_EQ(allRows(), rows);
     EXPECT_TRUE(store.save()) << lastError();
+}
+
+TEST_P(ODBCProject, ASaveWaitsForAnotherProgramUntilTheUserStopsIt) {
+    struct User : TQXAbortProc {
+        std::function<bool()> hasEnough;
+        bool isAbortRequested() override { return hasEnough(); }
+    } user;
+    Store store(place);
+    ASSERT_TRUE(store.save()) << lastError();
+    store.project().createJob(nullptr).setName("Roof");
+    store.session.setAbortProc(&user);
+    const auto rows = allRows();
+    auto writer = std::make_unique<Database>(place, Database::Use::Write);
+    writer->execute("DELETE FROM \"JOBS\"");
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point start = Clock::now();
+    const auto isLater = [&] { return Clock::now() > start + std::chrono::milliseconds(800); }; // after the first try
+
+    user.hasEnough = isLater;
+    EXPECT_FALSE(store.save());
+    const TErrorPtr refusal = getLastError();
+    ASSERT_TRUE(refusal);
+    EXPECT_EQ(refusal->type, errMessage) << "no failure: " << refusal->argument.str();
+
+    start = Clock::now();
+    user.hasEnough = [&] {
+        if (isLater()) writer.reset();
+        return false;
+    };
+    EXPECT_TRUE(store.save()) << lastError();
+    EXPECT_NE(allRows(), rows);
 }
 
 TEST_P(ODBCProject, ReplacesTablesOfAnOlderVersionOnly) {
