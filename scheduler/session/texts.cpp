@@ -6,6 +6,8 @@
 #include "scheduler/session/solverNames.h"
 
 #include <algorithm>
+#include <cctype>
+#include <iterator>
 #include <string>
 
 static constexpr int namesDeleted = 421; // a message
@@ -205,6 +207,22 @@ void TQXSession::followName(const IQXComponent& component, const dstring& before
     if (!loading) followNames(*this, {{&component, before}}, [](const IQXStatement&) { return true; });
 }
 
+// The solver's notation writes Weld_Start for what the modelling language calls Weld.Start. Who mixes them up learns it
+// with the refusal.
+static void explainNotation(const IQXProject& project, const std::string& text) {
+    const auto isInName = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
+    for (auto dot = std::find(text.begin(), text.end(), '.'); dot != text.end();
+         dot = std::find(dot + 1, text.end(), '.')) {
+        const auto start = std::find_if_not(std::make_reverse_iterator(dot), text.rend(), isInName).base();
+        const std::string owner(start, dot), slot(dot + 1, std::find_if_not(dot + 1, text.end(), isInName));
+        if (!project.findSlot(dstring(owner.c_str()), dstring(slot.c_str()))) continue;
+        const dstring refusal = parseLastError(getLastError());
+        setLastError(refusal + ("\nWrite " + owner + '_' + slot + " for " + owner + '.' + slot + '.').c_str(),
+                     errWarning);
+        return;
+    }
+}
+
 // What the reader or the solver refuses is kept as the user wrote it, for correction.
 bool TQXSession::parseModel(IQXStatement& statement, const dstring& text) {
     const Notation notation = notationOf(statement);
@@ -216,6 +234,7 @@ bool TQXSession::parseModel(IQXStatement& statement, const dstring& text) {
         if (!ofProject && !statement.getCompound()) return false;
         EngineModel model(*this);
         accepted = model.check(text, ofProject ? nullptr : statement.getCompound(), statement.getName());
+        if (!accepted) explainNotation(*project, text.str());
     } else {
         PDParseError error;
         const TQXTextScope scope(*project, scopeOf(statement));

@@ -55,6 +55,17 @@ TEST_F(Texts, FollowTheNamesInThem) {
     EXPECT_EQ(earliest(weld), "8");
 }
 
+TEST_F(Texts, RefusalsTellHowTimesAreWritten) {
+    IQXStatement& statement = *project.addStatement(idFreeHandCC);
+    for (const auto& [text, answer] :
+         {std::pair("Weld.Start >= Cut.Finish;", "Write Weld_Start"), {"Weld_Start >= ;", ""}}) {
+        EXPECT_FALSE(statement.setModel(text, true));
+        const std::string refusal = parseLastError(getLastError()).str();
+        EXPECT_TRUE(refusal.starts_with("line 1, column ")) << refusal;
+        EXPECT_NE(refusal.find(answer), refusal.npos) << refusal;
+    }
+}
+
 // Words of the notation itself are nobody's names.
 TEST_F(Texts, KeepTheWordsOfTheirNotation) {
     IQXVariable& least = project.createVariable(vkCommon, vtInteger);
