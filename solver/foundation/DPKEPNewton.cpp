@@ -263,6 +263,36 @@ void DPKEPNewton::Begin(const DPKEPBlockSolver::Block& block) {
     slopes_.off += farthest;
 }
 
+// The slopes where all was still in place tell how the block follows. From where it lies now, it might come to the
+// other side of what has passed it.
+void DPKEPNewton::Accompany(const DPKEPBlockSolver::Block& block, const std::vector<double>& earlier) {
+    Enter(block);
+    around_.clear();
+    for (int e : block.equations)
+        for (int u : system_.UnknownsOf(e))
+            if (place_[u] < 0)
+                for (int v : system_.VariablesOf(u))
+                    if (system_.Values()[v] != earlier[v]) around_.emplace_back(v, system_.Values()[v]);
+    if (around_.empty()) return;
+
+    Begin(block);
+    const auto evaluateAt = [&](double part) { // of the way that the others went
+        for (const auto& [variable, now] : around_) system_.Value(variable) = std::lerp(earlier[variable], now, part);
+        for (int e : block.equations)
+            for (int definition : system_.DefinitionsIn(e)) system_.Follow(definition);
+        Evaluate(block, trial_);
+    };
+    constexpr double little = 1e-3;
+    evaluateAt(0);
+    const std::vector<double> before = trial_.right;
+    const bool hasSlopes = Linearise(block);
+    evaluateAt(little);
+    for (std::size_t i = 0; i < before.size(); ++i) trial_.right[i] = (trial_.right[i] - before[i]) / little;
+    const bool hasStep = hasSlopes && stepSolver_.Solve(rows_, trial_.right, nullptr, step_);
+    evaluateAt(1);
+    if (hasStep) Try(block, 1.0);
+}
+
 DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, int mostIterations,
                                           bool contradictionsEndIt) {
     Begin(block);

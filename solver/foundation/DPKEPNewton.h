@@ -41,6 +41,8 @@ public:
     Outcome RunBriefly(const DPKEPBlockSolver::Block& block, bool contradictionsEndIt);
     // Puts back what the last run changed.
     void Undo();
+    // Brings the block along with what has moved around it since it had the earlier values, as far as that is linear.
+    void Accompany(const DPKEPBlockSolver::Block& block, const std::vector<double>& earlier);
     // Whether points that had better stay do so, as long as the others can do without them. A run that needs one of
     // them lets it go, and it may move from then on.
     void LetPointsRest(bool doRest) { doPointsRest_ = doRest; }
@@ -102,6 +104,7 @@ private:
     EPRows rows_;
     Slopes slopes_;
     std::vector<double> row_, step_;
+    std::vector<std::pair<int, double>> around_; // variables that moved around the block, and where they are now
     std::vector<char> held_;
     State current_, trial_;
 };

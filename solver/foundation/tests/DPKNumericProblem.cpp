@@ -95,6 +95,26 @@ TEST(NumericProblem, SolvesLongChainsBothWays) {
     }
 }
 
+// What is solved after a point that has passed it by still lies on the side where it was drawn.
+TEST(NumericProblem, TakesAlongWhatFollowsAPoint) {
+    for (const double length : {40.0, 20.0, 5.0}) {
+        Sketch s(30);
+        const EPLineIndices rail = s.line(std::numbers::pi / 2, 0);
+        EPPointIndices last = s.point(0, 0);
+        s.fix(rail);
+        s.fix(last);
+        std::vector<EPPointIndices> row;
+        for (int i = 0; i < 5; ++i) {
+            row.push_back(s.point(10 + i, 0));
+            s.on(row[i], rail);
+            s.distance(last, row[i], i == 0 ? length : 1);
+            last = row[i];
+        }
+        ASSERT_EQ(s.problem.Solve(), DPKNumericProblem::Solved);
+        for (int i = 0; i < 5; ++i) EXPECT_NEAR(s.problem.Solution(row[i].x), length + i, 1e-7);
+    }
+}
+
 TEST(NumericProblem, SaysWhatCannotHold) {
     Sketch s(2);
     int x = s.number(0), y = s.number(0);
