@@ -26,7 +26,7 @@ constexpr double wheelStep = 1.2;
 constexpr double shakyHand = 5; // pixels
 constexpr double firstSize = 50;
 constexpr double margin = 0.01;
-constexpr double markRoom = 4; // millimetres
+constexpr double markRoom = 5.5; // millimetres, for an anchor
 constexpr double hitSize = 5;
 
 gp_XY PlaceOf(const QPointF& pixel) { return {pixel.x(), pixel.y()}; }
