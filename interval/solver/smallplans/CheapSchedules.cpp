@@ -4,13 +4,11 @@
 
 namespace interval {
 
-std::size_t CheapSchedules::Hash::operator()(const Key& key) const {
-    std::uint64_t hash = 0;
-    for (std::uint64_t word : key) {
-        hash = (hash ^ word) * 0x9E3779B97F4A7C15;
-        hash ^= hash >> 32;
-    }
-    return hash;
+CheapSchedules::CheapSchedules(const SmallPlan& plan, const CostTable& table)
+    : starts(plan.size()), chosen(plan.size()), plan(plan), table(table), before(plan.size()) {
+    for (int first = 0; first < plan.size(); ++first)
+        for (int second = 0; second < plan.size(); ++second)
+            if (plan.lags[first][second] != SmallPlan::noOrder) before[second] |= Set{1} << first;
 }
 
 void CheapSchedules::lookUpTo(Value cost) {
@@ -23,67 +21,83 @@ void CheapSchedules::begin(Value limitOfCost) {
     path.clear();
     choices.clear();
     known.clear();
+    Node first{table.all, 0, plan.isLikeLater(0) ? 0 : -1, 0, {}, 0};
+    first.way.last.fill(static_cast<std::int16_t>(plan.length));
     long work = 0;
-    if (table.left(0, table.all, 0) <= limit) enter({table.all, 0, 0, plan.isLikeLater(0) ? 0 : -1, 0, 0, 0}, work);
+    if (table.left(0, table.all, 0) <= limit) enter(first, work);
 }
 
 CheapSchedules::Answer CheapSchedules::next(long& work) {
     while (!path.empty()) {
         if (work <= 0) return Answer::paused;
-        const Node node = path.back();
+        Node node = path.back();
         if (choices.size() == node.firstChoice || choices.back().atLeast > limit) {
             choices.resize(node.firstChoice);
             path.pop_back();
             continue;
         }
-        const auto [atLeast, task, start, resource, owed] = choices.back();
+        const Choice choice = choices.back();
         choices.pop_back();
-        starts[task] = start;
-        chosen[task] = resource;
-        const Node after{node.undone & ~(Set{1} << task),
-                         resource,
-                         start + plan.tasks[task].duration,
-                         owed == task ? -1 : owed,
-                         node.spent + table.of(resource, task, start),
-                         node.cost + plan.cost(resource, task, start),
-                         choices.size()};
-        if (after.undone != 0) {
-            enter(after, work);
+        starts[choice.task] = choice.start;
+        chosen[choice.task] = choice.resource;
+        if (!place(choice, node)) continue;
+        if (node.undone != 0) {
+            enter(node, work);
             continue;
         }
-        if (after.cost > most) continue;
-        cost = after.cost;
+        if (node.way.cost > most) continue;
+        cost = node.way.cost;
         lookUpTo(cost - 1);
         return Answer::found;
     }
     return Answer::none;
 }
 
-// What matters for the rest: what is left to be done, from when on, and the starts of tasks tied to that by orders.
-bool CheapSchedules::isNew(const Node& node) {
-    constexpr int bits = 11; // for a time
-    Key key{node.undone | std::uint64_t(node.resource) << 16 | std::uint64_t(node.owed + 1) << 24 |
-            std::uint64_t(node.time) << 32};
-    int place = 64;
-    const auto isTied = [&](int task) {
-        for (Set rest = node.undone; rest != 0; rest &= rest - 1) {
-            const int other = std::countr_zero(rest);
-            if (plan.lags[task][other] != SmallPlan::noOrder || plan.lags[other][task] != SmallPlan::noOrder)
-                return true;
-        }
-        return false;
-    };
-    for (Set done = table.all & ~node.undone; done != 0; done &= done - 1) {
-        const int task = std::countr_zero(done);
-        if (!isTied(task)) continue;
-        if (place / 64 != (place + bits - 1) / 64) place = (place / 64 + 1) * 64;
-        key[place / 64] |= std::uint64_t(starts[task]) << place % 64;
-        place += bits;
+// False: some other task has no room left.
+bool CheapSchedules::place(const Choice& choice, Node& node) const {
+    const auto& [atLeast, task, start, resource, owed] = choice;
+    node.undone &= ~(Set{1} << task);
+    node.resource = resource;
+    node.owed = owed == task ? -1 : owed;
+    node.spent += table.of(resource, task, start);
+    node.way.time = start + plan.tasks[task].duration;
+    node.way.cost += plan.cost(resource, task, start);
+    for (Set rest = node.undone; rest != 0; rest &= rest - 1) {
+        const int other = std::countr_zero(rest);
+        std::int16_t &first = node.way.first[other], &last = node.way.last[other];
+        if (const int lag = plan.lags[task][other]; lag != SmallPlan::noOrder)
+            first = static_cast<std::int16_t>(std::max<int>(first, start + lag));
+        if (const int lag = plan.lags[other][task]; lag != SmallPlan::noOrder)
+            last = static_cast<std::int16_t>(std::min<int>(last, start - lag));
+        if (first > last) return false;
     }
-    const auto [found, isFirst] = known.try_emplace(key, node.cost);
-    if (isFirst) return true;
-    if (found->second <= node.cost) return false;
-    found->second = node.cost;
+    return true;
+}
+
+// Whether no way so far is as good in everything. Remembers only so many for the same tasks: with more it takes longer
+// to compare them than to go on.
+bool CheapSchedules::isNew(const Node& node) {
+    constexpr std::size_t remembered = 30;
+    const Way& way = node.way;
+    const bool isLast = node.resource + 1 == plan.resources; // then nothing starts before its time
+    const auto isNoWorse = [&](const Way& other) {
+        if (other.time > way.time || other.cost > way.cost) return false;
+        for (Set rest = node.undone; rest != 0; rest &= rest - 1) {
+            const int task = std::countr_zero(rest);
+            const int first = isLast ? std::max<int>(way.first[task], way.time) : way.first[task];
+            if (other.first[task] > first || other.last[task] < way.last[task]) return false;
+        }
+        return true;
+    };
+    std::vector<Way>& ways =
+        known[node.undone | std::uint64_t(node.resource) << 32 | std::uint64_t(node.owed + 1) << 48];
+    const auto found = std::find_if(ways.begin(), ways.end(), isNoWorse);
+    if (found != ways.end()) {
+        std::rotate(ways.begin(), found, found + 1);
+        return false;
+    }
+    if (ways.size() == remembered) ways.pop_back();
+    ways.insert(ways.begin(), way);
     return true;
 }
 
@@ -92,7 +106,7 @@ void CheapSchedules::enter(Node node, long& work) {
     work -= stepsPerNode;
     if (!isNew(node)) return;
     node.firstChoice = choices.size();
-    addChoices(node, node.resource, node.time, node.owed, work);
+    addChoices(node, node.resource, node.way.time, node.owed, work);
     if (node.owed < 0)
         for (int next = node.resource + 1; next < plan.resources; ++next) {
             const int lowest = std::countr_zero(node.undone);
@@ -100,7 +114,9 @@ void CheapSchedules::enter(Node node, long& work) {
             if (plan.isLikeLater(next)) break; // to leave it idle for one of the others changes nothing
         }
     std::sort(choices.begin() + static_cast<std::ptrdiff_t>(node.firstChoice), choices.end(),
-              [](const Choice& a, const Choice& b) { return a.atLeast > b.atLeast; });
+              [](const Choice& a, const Choice& b) {
+                  return a.atLeast != b.atLeast ? a.atLeast > b.atLeast : a.start > b.start;
+              });
     path.push_back(node);
 }
 
@@ -110,16 +126,15 @@ void CheapSchedules::addChoices(const Node& node, int resource, int time, int ow
     for (Set rest = node.undone; rest != 0; rest &= rest - 1) {
         const int task = std::countr_zero(rest), duration = plan.tasks[task].duration;
         if (table.mustWait(resource, task, node.undone)) continue;
-        int first = time, last = plan.length - duration;
-        for (Set done = table.all & ~node.undone; done != 0; done &= done - 1) {
-            const int other = std::countr_zero(done);
-            if (const int lag = plan.lags[other][task]; lag != SmallPlan::noOrder)
-                first = std::max(first, starts[other] + lag);
-            if (const int lag = plan.lags[task][other]; lag != SmallPlan::noOrder)
-                last = std::min(last, starts[other] - lag);
-        }
+        const int first = std::max<int>(time, node.way.first[task]);
+        const int last = std::min<int>(plan.length - duration, node.way.last[task]);
         const Set after = node.undone & ~(Set{1} << task);
+        const bool mayWait = (before[task] & node.undone) != 0;
+        Value lowest = SmallPlan::impossible;
         for (int start = first; start <= last; ++start) {
+            const Value cost = plan.cost(resource, task, start);
+            if (!mayWait && cost >= lowest) continue; // it may as well start earlier
+            lowest = cost;
             const Cost atLeast =
                 node.spent + table.of(resource, task, start) + table.left(resource, after, start + duration);
             if (atLeast <= limit) choices.push_back({atLeast, task, start, resource, owed});

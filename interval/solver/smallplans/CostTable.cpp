@@ -19,7 +19,7 @@ CostTable::CostTable(const SmallPlan& plan)
       width((plan.length + 2 * block) / block * block),
       rows(std::make_unique_for_overwrite<Cost[]>((static_cast<std::size_t>(plan.resources) << plan.size()) * width)),
       priced(static_cast<std::size_t>(plan.resources) * plan.size() * width),
-      windows(static_cast<std::size_t>(plan.resources) * plan.size()),
+      affordable(static_cast<std::size_t>(plan.resources) * plan.size()),
       able(plan.resources),
       ableLater(plan.resources + 1),
       before(plan.size()) {
@@ -30,7 +30,7 @@ CostTable::CostTable(const SmallPlan& plan)
         if (order.lag >= plan.tasks[order.first].duration) before[order.second] |= Set{1} << order.first;
 }
 
-bool CostTable::fill(const std::vector<Value>& prices, Value most) {
+bool CostTable::fill(const std::vector<SmallPlan::Window>& windows, const std::vector<Value>& prices, Value most) {
     std::vector<Value> slopes(plan.size());
     base = 0;
     for (std::size_t i = 0; i < prices.size(); ++i) {
@@ -46,7 +46,7 @@ bool CostTable::fill(const std::vector<Value>& prices, Value most) {
     const auto forAll = [&](auto action) {
         for (int task = 0; task < plan.size(); ++task)
             for (int resource : plan.tasks[task].resources)
-                for (int start = 0; start < plan.length; ++start)
+                for (int start = windows[task].first; start <= windows[task].last; ++start)
                     if (plan.cost(resource, task, start) != SmallPlan::impossible) action(resource, task, start);
     };
     forAll([&](int resource, int task, int start) {
@@ -60,12 +60,12 @@ bool CostTable::fill(const std::vector<Value>& prices, Value most) {
     if (limit >= tooMuch) return false;
 
     std::fill(priced.begin(), priced.end(), tooMuch);
-    std::fill(windows.begin(), windows.end(), Window{plan.length, -1});
+    std::fill(affordable.begin(), affordable.end(), SmallPlan::Window{plan.length, -1});
     forAll([&](int resource, int task, int start) {
         const Value cost = costOf(resource, task, start) - lowest[task];
         if (cost > limit) return;
         priced[placeOf(resource, task) + start] = static_cast<Cost>(cost);
-        auto& [first, last] = windows[resource * plan.size() + task];
+        auto& [first, last] = affordable[resource * plan.size() + task];
         first = std::min(first, start);
         last = start;
     });
@@ -92,7 +92,7 @@ void CostTable::fillRow(int resource, Set undone) {
     for (Set rest = undone & able[resource]; rest != 0; rest &= rest - 1) {
         const int task = std::countr_zero(rest);
         if (mustWait(resource, task, undone)) continue;
-        const auto [first, last] = windows[resource * plan.size() + task];
+        const auto [first, last] = affordable[resource * plan.size() + task];
         const Cost* const next = rowOf(resource, undone & ~(Set{1} << task)) + plan.tasks[task].duration;
         const Cost* const price = &priced[placeOf(resource, task)];
         for (int start = first / block * block; start <= last; start += block)
@@ -101,6 +101,15 @@ void CostTable::fillRow(int resource, Set undone) {
     }
     for (int time = plan.length; time-- > 0;) row[time] = std::min(row[time], row[time + 1]);
     stepsOfFill += plan.length / 16;
+}
+
+SmallPlan::Window CostTable::affordableStarts(int task) const {
+    SmallPlan::Window window{plan.length, -1};
+    for (int resource : plan.tasks[task].resources) {
+        const auto [first, last] = affordable[resource * plan.size() + task];
+        window = {std::min(window.first, first), std::max(window.last, last)};
+    }
+    return window;
 }
 
 void CostTable::follow(std::vector<int>& starts, std::vector<int>& chosen) const {

@@ -22,8 +22,9 @@ public:
 
     explicit CostTable(const SmallPlan& plan);
 
-    // False: the prices are out of proportion. Schedules above `most`, in the plan's units, don't matter any more.
-    bool fill(const std::vector<Value>& prices, Value most);
+    // For schedules within the windows. Those above `most`, in the plan's units, don't matter any more. False: the
+    // prices are out of proportion.
+    bool fill(const std::vector<SmallPlan::Window>& windows, const std::vector<Value>& prices, Value most);
 
     // Beside what each task costs at least; so nothing here is negative.
     Cost left(int resource, Set undone, int time) const { return rowOf(resource, undone)[time]; }
@@ -35,6 +36,7 @@ public:
     Cost limitFor(Value cost) const { return static_cast<Cost>(std::min<Value>(cost * fractions - base, tooMuch - 1)); }
     Value least() const { return base + left(0, all, 0); } // in fractions
 
+    SmallPlan::Window affordableStarts(int task) const;
     // One of the cheapest schedules, if orders count no more than their prices.
     void follow(std::vector<int>& starts, std::vector<int>& chosen) const;
 
@@ -51,11 +53,8 @@ private:
     Value base = 0;
     std::unique_ptr<Cost[]> rows; // by resource and set; most are never touched when tasks have no choice
     std::vector<Cost> priced;
-    struct Window {
-        int first = 0, last = -1;
-    };
-    std::vector<Window> windows;              // by resource and task: starts that aren't too dear
-    std::vector<Set> able, ableLater, before; // by resource, by resource, by task
+    std::vector<SmallPlan::Window> affordable; // by resource and task
+    std::vector<Set> able, ableLater, before;  // by resource, by resource, by task
 
     std::size_t placeOf(int resource, int task) const {
         return (static_cast<std::size_t>(resource) * plan.size() + task) * width;
@@ -63,7 +62,6 @@ private:
     Cost* rowOf(int resource, Set undone) const {
         return rows.get() + ((static_cast<std::size_t>(resource) << plan.size()) + undone) * width;
     }
-    void price(const std::vector<Value>& prices);
     void fillRow(int resource, Set undone);
 };
 

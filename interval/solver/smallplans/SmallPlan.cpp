@@ -11,7 +11,6 @@ namespace interval {
 
 namespace {
 
-constexpr std::size_t mostTasks = 14;
 constexpr Value farAway = Value{1} << 50;
 constexpr Value never = -valueLimit / 4;
 
@@ -54,7 +53,7 @@ private:
             if (const auto* found = dynamic_cast<const Kind*>(statement.get())) action(*found);
     }
     bool isNew(const Task& task) const {
-        return all.size() <= mostTasks && surelyUsed(core, task) && core.low(task.duration) > 0 &&
+        return all.size() <= SmallPlan::mostTasks && surelyUsed(core, task) && core.low(task.duration) > 0 &&
                !isConstant(task.start) &&
                std::none_of(all.begin(), all.end(), [&](const Use& use) { return use.task.start == task.start; });
     }
@@ -230,9 +229,11 @@ bool SmallPlan::readCosts(const Core& core, const TaskCosts& given) {
                     if (timeAt(start) > earliest - step && timeAt(start) < latest + step)
                         action(costs[placeOf(task.resources[c], i) + start], start, task.firstChoice + Value(c));
         };
+        windows.push_back({length, -1});
         forAll([&](Value& cost, int start, Value choice) {
             cost = given.of(i, timeAt(start), choice, step - 1);
             lowest = std::min(lowest, cost);
+            windows[i] = {std::min(windows[i].first, start), std::max(windows[i].last, start)};
         });
         if (lowest < -farAway || lowest > farAway) return false;
         least += lowest;
@@ -252,6 +253,16 @@ bool SmallPlan::readCosts(const Core& core, const TaskCosts& given) {
             likeLater.back() = likeLater.back() && std::equal(begin, next, other);
     }
     return true;
+}
+
+bool SmallPlan::narrow(std::vector<Window>& all) const {
+    for (int i = 0; i < size(); ++i) // the lags are those of the longest ways: one step is enough
+        for (int j = 0; j < size(); ++j) {
+            if (lags[i][j] == noOrder) continue;
+            all[j].first = std::max(all[j].first, all[i].first + lags[i][j]);
+            all[i].last = std::min(all[i].last, all[j].last - lags[i][j]);
+        }
+    return std::all_of(all.begin(), all.end(), [](const Window& window) { return window.first <= window.last; });
 }
 
 std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<int>& starts,

@@ -24,6 +24,10 @@ public:
     struct Order { // start of the first + lag <= start of the second
         int first, second, lag;
     };
+    struct Window { // of starts
+        int first, last;
+    };
+    static constexpr std::size_t mostTasks = 14;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
 
@@ -39,6 +43,9 @@ public:
 
     // In units of the objective, above its least value: by resource, task and start.
     Value cost(int resource, int task, int start) const { return costs[placeOf(resource, task) + start]; }
+    std::vector<Window> windows; // by task
+    // As orders narrow them. False: some task has no start left.
+    bool narrow(std::vector<Window>& windows) const;
     // No later one of the resources differs from it in anything.
     bool isLikeLater(int resource) const { return likeLater[resource]; }
     Value objectiveOf(Value cost) const { return least + cost * unit; }

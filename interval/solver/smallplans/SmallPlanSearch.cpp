@@ -5,77 +5,108 @@
 namespace interval {
 
 SmallPlanSearch::SmallPlanSearch(SmallPlan all)
-    : plan(std::move(all)), table(plan), schedules(plan, table), prices(plan.orders.size()), bestPrices(prices) {}
+    : plan(std::move(all)),
+      table(plan),
+      schedules(plan, table),
+      part{plan.windows, std::vector<Value>(plan.orders.size()), 0},
+      isDone(!plan.narrow(part.windows)),
+      prices(part.prices) {}
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
-    constexpr long longest = 100'000'000;
     const Value cheapest = plan.costOf(best);
     if (offered < cheapest) refused = std::min(refused, offered);
     offered = SmallPlan::impossible;
-    while (!finished && work > 0 && !core.stopped()) {
-        const Value most = std::min(cheapest, refused) - 1;
-        if (proven > most) {
-            finished = true;
-            break;
-        }
-        if (stage == Stage::pricing) {
-            if (!price(most, work)) finished = true;
+    const Value most = std::min(cheapest, refused) - 1;
+    while (!isDone && work > 0 && !core.stopped()) {
+        if (part.atLeast > most) {
+            nextPart();
             continue;
         }
-        const long before = work;
-        long granted = std::min(work, patience);
-        const long atFirst = granted;
-        const CheapSchedules::Answer answer = schedules.next(granted);
-        patience -= atFirst - granted;
-        work = before - (atFirst - granted);
+        proven = std::max(proven, std::min(part.atLeast, others.empty() ? most : others.front().atLeast));
+        if (!isPriced) {
+            price(most, work);
+            continue;
+        }
+        const long granted = std::min(work, patience);
+        long left = granted;
+        const CheapSchedules::Answer answer = schedules.next(left);
+        work -= granted - left;
+        patience -= granted - left;
         if (answer == CheapSchedules::Answer::found) {
             offered = schedules.cost;
-            limit = offered - 1;
             found = plan.valuesOf(schedules.starts, schedules.chosen);
             return true;
         }
-        if (answer == CheapSchedules::Answer::none) {
-            proven = std::max(proven, limit + 1);
-            gap *= 2;
-            limit = std::min(most, proven + gap - 1);
-            schedules.begin(limit);
-        } else if (patience <= 0) {
-            stage = Stage::pricing;
-            if (table.steps() > longest) finished = true;
-        }
+        if (answer == CheapSchedules::Answer::none) part.atLeast = std::max(part.atLeast, limit + 1);
+        if (answer == CheapSchedules::Answer::none || patience <= 0) endRound(most);
     }
+    if (isDone) proven = std::max(proven, most + 1);
     return false;
 }
 
-// False: the table has no more to say.
-bool SmallPlanSearch::price(Value most, long& work) {
-    constexpr int mostRounds = 60;
-    if (rounds > 0 && !prices.empty()) changePrices(most);
-    if (++rounds > mostRounds || !table.fill(prices, most)) return false;
+void SmallPlanSearch::nextPart() {
+    isDone = others.empty();
+    if (isDone) return;
+    std::pop_heap(others.begin(), others.end());
+    part = std::move(others.back());
+    others.pop_back();
+    prices = part.prices;
+    isPriced = isWhole = false;
+    stride = 0.25;
+    vainRounds = 0;
+}
+
+void SmallPlanSearch::price(Value most, long& work) {
+    if (!table.fill(part.windows, prices, most)) {
+        part.atLeast = most + 1;
+        return;
+    }
     work -= table.steps();
     const Value reached = (table.least() + CostTable::fractions - 1) / CostTable::fractions;
-    if (reached > proven) {
-        proven = std::min(reached, most + 1);
-        bestPrices = prices;
+    if (reached > part.atLeast) {
+        part.atLeast = reached;
+        part.prices = prices;
         vainRounds = 0;
     } else {
         ++vainRounds;
     }
-    stage = Stage::searching;
-    patience = 2 * table.steps();
-    gap = 1;
-    limit = std::min(most, proven + gap - 1);
+    for (int task = 0; task < plan.size(); ++task) part.windows[task] = table.affordableStarts(task);
+    if (!plan.narrow(part.windows)) part.atLeast = most + 1;
+    isPriced = true;
+    gap = 0;
+    lookUpTo(isWhole ? part.atLeast : most);
+}
+
+void SmallPlanSearch::lookUpTo(Value cost, double share) {
+    constexpr long least = 2000;
+    limit = cost;
+    patience = static_cast<long>(share * static_cast<double>(table.steps())) + least;
     schedules.begin(limit);
-    return true;
+}
+
+// There is none up to the limit, or it takes long to tell. Then there may be one a little above it.
+void SmallPlanSearch::endRound(Value most) {
+    constexpr int patient = 3;
+    constexpr double fine = 0.1, lastShare = 16;
+    if (limit < most) {
+        gap = 2 * gap + 1;
+        return lookUpTo(std::min(most, part.atLeast + gap));
+    }
+    if (part.atLeast > most) return;
+    if (vainRounds >= patient) {
+        stride /= 2;
+        vainRounds = 0;
+        if (stride < fine) return lookUpTo(most, lastShare);
+    }
+    isPriced = false;
+    if (stride < fine)
+        divide();
+    else
+        changePrices(most);
 }
 
 // An order that the cheapest schedule breaks becomes dearer, one with time to spare cheaper.
 void SmallPlanSearch::changePrices(Value most) {
-    constexpr int patient = 3;
-    if (vainRounds >= patient) {
-        stride /= 2;
-        vainRounds = 0;
-    }
     std::vector<int> starts(plan.size()), chosen(plan.size());
     table.follow(starts, chosen);
     std::vector<double> broken;
@@ -86,10 +117,44 @@ void SmallPlanSearch::changePrices(Value most) {
         if (prices[i] == 0) broken.back() = std::max(broken.back(), 0.0);
         square += broken.back() * broken.back();
     }
-    if (square == 0) return;
+    if (square == 0) {
+        stride = 0;
+        return;
+    }
     const double missing = static_cast<double>((most + 1) * CostTable::fractions - table.least());
     for (std::size_t i = 0; i < prices.size(); ++i)
         prices[i] = std::max<Value>(0, prices[i] + std::llround(stride * missing * broken[i] / square));
+}
+
+// Of the orders that the cheapest schedule breaks, that by most is kept by starting the first task early, or the second
+// one late.
+void SmallPlanSearch::divide() {
+    std::vector<int> starts(plan.size()), chosen(plan.size());
+    table.follow(starts, chosen);
+    int task = -1, latest = 0, most = 0;
+    for (const auto& [first, second, lag] : plan.orders) {
+        const int broken = starts[first] + lag - starts[second];
+        if (broken <= most) continue;
+        most = broken;
+        task = first;
+        latest = starts[first] - (broken + 1) / 2;
+    }
+    if (task < 0) {
+        const auto width = [this](int i) { return part.windows[i].last - part.windows[i].first; };
+        task = 0;
+        for (int i = 1; i < plan.size(); ++i)
+            if (width(i) > width(task)) task = i;
+        latest = (part.windows[task].first + part.windows[task].last) / 2;
+    }
+    Part early = part, late = std::move(part);
+    early.windows[task].last = latest;
+    late.windows[task].first = latest + 1;
+    for (Part* half : {&early, &late}) {
+        if (!plan.narrow(half->windows)) continue;
+        others.push_back(std::move(*half));
+        std::push_heap(others.begin(), others.end());
+    }
+    nextPart();
 }
 
 } // namespace interval

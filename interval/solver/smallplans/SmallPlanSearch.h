@@ -6,7 +6,10 @@
 //
 // In turn it finds better prices for the orders (subgradient steps, as M. Held and R. M. Karp took them), which raises
 // the bound, and goes through the schedules that cost little more than it. Mostly these are few: the best is found, and
-// nothing below it is left. What the model knows beyond the plan is for the tree search, which starts from that bound.
+// nothing below it is left. Where they are many, the plan is divided: the first task of an order that the prices can't
+// keep starts early in one part, and late in the other.
+//
+// What the model knows beyond the plan is for the tree search, which starts from the bound.
 namespace interval {
 
 class SmallPlanSearch final : public LocalSearch {
@@ -16,27 +19,40 @@ public:
     Value bound() const override { return plan.objectiveOf(proven); }
     bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
     void learn(const std::vector<Value>&) override {}
-    bool wantsTree() const override { return finished; }
+    bool wantsTree() const override { return isDone; }
 
 private:
+    struct Part {
+        std::vector<SmallPlan::Window> windows;
+        std::vector<Value> prices; // by order
+        Value atLeast = 0;         // costs each schedule in it
+        bool operator<(const Part& other) const { return atLeast > other.atLeast; }
+    };
+
     const SmallPlan plan;
     CostTable table;
     CheapSchedules schedules;
-    std::vector<Value> prices, bestPrices; // by order
+    std::vector<Part> others;              // a heap, the cheapest first
+    Part part;                             // that is looked at
+    bool isDone = false;                   // no part is left
     Value proven = 0;                      // no schedule costs less
     Value refused = SmallPlan::impossible; // by the model: the cheapest schedule so far
     Value offered = SmallPlan::impossible;
-    bool finished = false;
 
-    enum class Stage { pricing, searching };
-    Stage stage = Stage::pricing;
-    double stride = 1; // of the next step
-    int rounds = 0, vainRounds = 0;
-    long patience = 0; // of this round's search
-    Value limit = 0, gap = 1;
+    // Of this part.
+    std::vector<Value> prices;
+    double stride = 1; // of their next change
+    int vainRounds = 0;
+    bool isPriced = false, isWhole = true;
+    long patience = 0; // for the schedules up to a limit
+    Value limit = 0, gap = 0;
 
-    bool price(Value most, long& work);
+    void nextPart();
+    void price(Value most, long& work);
     void changePrices(Value most);
+    void lookUpTo(Value cost, double share = 0.25); // of the table's work
+    void endRound(Value most);
+    void divide();
 };
 
 } // namespace interval
