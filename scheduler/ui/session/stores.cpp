@@ -1,6 +1,7 @@
 #include "scheduler/ui/session/stores.h"
 
 #include "desktop/Application.h"
+#include "desktop/Boxes.h"
 #include "desktop/Dialog.h"
 #include "desktop/MainFrame.h"
 #include "scheduler/base/TError.h"
@@ -20,6 +21,7 @@
 namespace {
 
 constexpr std::chrono::milliseconds blink{200}; // what takes no longer needs no dialog
+constexpr int widthOfTitle = 50;                // characters, with the buttons beside it
 
 // Keeps the user from changing what is on its way, and closes with the work, not before.
 class WaitingDialog : public desktop::Dialog, public TQXAbortProc {
@@ -31,6 +33,7 @@ public:
         setModal(true);
         auto* bar = new QProgressBar;
         bar->setRange(0, 0); // nobody knows how long
+        bar->setMinimumWidth(widthOfTitle * fontMetrics().averageCharWidth());
         connect(buttons_->addButton(QStringLiteral("&Stop"), QDialogButtonBox::RejectRole), &QPushButton::clicked, this,
                 &QDialog::reject);
         auto* layout = new QVBoxLayout(this);
@@ -47,6 +50,7 @@ public:
     bool isAbortRequested() override { return stopped_; }
 
 private:
+    const desktop::ArrowCursor asking_;
     QLabel* label_;
     QDialogButtonBox* buttons_;
     std::atomic<bool> stopped_ = false;

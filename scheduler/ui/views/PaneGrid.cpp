@@ -104,14 +104,14 @@ void PaneGrid::arrange() {
 
 // Room ---------------------------------------------------------------------------------------------------------------
 
-// Half for the tables, unless they need less.
+// What the tables need, as long as the charts keep room: a row with a deadline is long.
 std::vector<double> PaneGrid::shareWidth(int room) const {
     double left = 0.2;
     if (hasFullTable()) {
         int wanted = 0;
         for (const PaneKind kind : {JobsRow, ResourcesRow})
             if (shown_.table[kind]) wanted = std::max(wanted, tables_[kind]->getWantedWidth());
-        left = std::clamp(double(wanted) / std::max(room, 1), 0.2, 0.5);
+        left = std::clamp(double(wanted) / std::max(room, 1), 0.2, 0.6);
     }
     return {left, 1 - left};
 }
