@@ -27,6 +27,21 @@ bool IsEnabled(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& 
     return static_cast<int>(shapes.size()) == type.argumentCount && type.Accepts(face, shapes);
 }
 
+// Where the order of the objects counts.
+const char* OrderOf(const CDPKTestConstrProp& type) {
+    using Kind = DPKTestConstraintKind;
+    switch (type.kind) {
+    case Kind::MidPoint:
+        return "Select the point in the middle last";
+    case Kind::Symmetry:
+        return "Select the axis last";
+    case Kind::EqualDistance:
+        return "The first two objects get as far apart as the last two";
+    default:
+        return "";
+    }
+}
+
 // The second click of two fast ones would make the same constraint again.
 class CreateButton : public QPushButton {
 public:
@@ -49,6 +64,7 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     layout->setVerticalSpacing(2);
     for (const CDPKTestConstrProp& type : GetConstraintTypes()) {
         auto* radio = new QRadioButton(QString::fromLatin1(type.shortName));
+        radio->setToolTip(QString::fromLatin1(OrderOf(type)));
         buttons_.push_back({&type, radio});
         layout->addWidget(radio, layout->rowCount(), 0, 1, 3);
         connect(radio, &QRadioButton::clicked, this, [this] { RefreshButtons(); });
