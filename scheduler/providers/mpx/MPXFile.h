@@ -62,7 +62,8 @@ public:
     // That of plans that come from nowhere else: hours, five days a week.
     static MPXFile getOwnForm();
     std::string asString() const;
-    void setName(const std::string& name); // of the plan
+    std::string getName() const; // of the plan
+    void setName(const std::string& name);
 
     const std::vector<Record>& getRecords() const { return records; }
     const std::string& getCurrency() const { return currencySymbol; }

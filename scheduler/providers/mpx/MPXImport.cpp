@@ -120,6 +120,8 @@ void MPXImport::readTasks() {
         linkCount += tasks.back().links.size();
         if (linkCount > mostLinks) throw std::bad_alloc(); // nobody plans so much
     }
+    const std::string name = file.getName();
+    if (!name.empty() && !taskByID.contains("0")) project.getMainJob().setName(textOf(name));
 }
 
 void MPXImport::readAssignment(const MPXFile::Record& record, IQXJob& job) {

@@ -101,6 +101,7 @@ TEST_F(MPXProject, DatesCountWorkingTimeSinceTheStart) {
     write(text);
     Plan store(file);
     ASSERT_TRUE(store.load());
+    EXPECT_EQ(store.project().getMainJob().getName(), "P");
     EXPECT_EQ(store.slot("A", 0), 1);
     EXPECT_EQ(store.slot("A", 1), 4) << "start and duration count";
     EXPECT_EQ(store.slot("B", 0), 0);
