@@ -19,6 +19,16 @@ double GapBetween(const Geo2DPoint& point, const DPKExtGeoObject& lineOrCircle) 
     return std::abs(Geo2DPointsDistance(&point, &centre) - lineOrCircle.GetRadiusVariable()->Value());
 }
 
+// How it runs beside the point, in either sense.
+Geo2DPoint DirectionBeside(const Geo2DPoint& point, const DPKExtGeoObject& lineOrCircle) {
+    if (!lineOrCircle.GetRadiusVariable()) {
+        const Geo2DLine& line = lineOrCircle.GetIntLine()->Place();
+        return {-line.sin, line.cos};
+    }
+    const Geo2DPoint way = point - lineOrCircle.GetIntPoint()->Representative()->Place();
+    return {-way.y, way.x};
+}
+
 DPKOval OvalOf(const DPKExtGeoObject& shape) {
     DPKOval oval{shape.GetParam(0), shape.GetParam(1), 1, 0, shape.GetParam(2), shape.GetParam(2)};
     if (shape.GetKind() == DPK_CIRCLE) return oval;
@@ -109,14 +119,14 @@ void DPKExtShapeTangency::ChooseJoint() {
     std::erase_if(shared, [this](const DPKIntPoint* point) {
         return !liesOn(*point, 0) || (GetParamCount() == 2 && !liesOn(*point, 1));
     });
+    const bool isElsewhere = !shared.empty() && isInPlace() && !touchesIn(shared); // though they have points in common
     // Who makes two shapes touch once more means their other joint.
     const auto isTaken = [taken = jointsOfTwins()](const DPKIntPoint* point) {
         return std::ranges::find(taken, point->Representative()) != taken.end();
     };
-    const bool isAnyTaken = std::ranges::any_of(shared, isTaken);
     if (!std::ranges::all_of(shared, isTaken)) std::erase_if(shared, isTaken);
     const Meeting meeting = findMeeting(shared);
-    DPKIntPoint* joint = meeting.point && (isAnyTaken || !crossAt(meeting)) ? meeting.point : nullptr;
+    DPKIntPoint* joint = meeting.gap <= context_.LinearTolerance() && isElsewhere ? nullptr : meeting.point;
     if (joint != joint_) rebuild(joint);
 }
 
@@ -138,39 +148,51 @@ bool DPKExtShapeTangency::liesOn(const DPKIntPoint& point, int index) const {
     return Geo2DPointsDistance(&nearest, &place) <= context_.LinearTolerance();
 }
 
-// The shapes may have the point in common, but touch elsewhere.
-bool DPKExtShapeTangency::crossAt(const Meeting& meeting) const {
+// Whether the stored place is that of one of the points.
+bool DPKExtShapeTangency::touchesIn(const std::vector<DPKIntPoint*>& points) const {
     constexpr double nearBy = 0.01;
     const Geo2DPoint touched = DPKPlaceOf(contact(0), contact(0).Parameter()).point;
-    return meeting.gap <= context_.LinearTolerance() && isInPlace() &&
-           Geo2DPointsDistance(&touched, &meeting.point->Representative()->Place()) > nearBy;
+    return std::ranges::any_of(points, [&](const DPKIntPoint* point) {
+        return Geo2DPointsDistance(&touched, &point->Representative()->Place()) <= nearBy;
+    });
 }
 
 DPKExtShapeTangency::Meeting DPKExtShapeTangency::findMeeting(const std::vector<DPKIntPoint*>& points) const {
-    Meeting nearest;
+    Meeting best;
     for (DPKIntPoint* point : points) {
-        Meeting meeting{point, {}, 0};
+        Meeting meeting{point, {}, 0, 0};
         DPKContactPartner partner;
         partner.centre = point->Representative()->Place();
-        const auto findBeside = [&](int index) {
-            const double found = DPKFindContact(contact(index), partner).first;
+        const auto findBeside = [&](int index, double& found) {
+            found = DPKFindContact(contact(index), partner).first;
             const DPKContactPlace place = DPKPlaceOf(contact(index), found);
             meeting.gap = std::max(meeting.gap, Geo2DPointsDistance(&place.point, &partner.centre));
-            return found;
+            return Geo2DPoint{place.dx, place.dy};
         };
-        meeting.contact.first = findBeside(0);
-        if (const DPKExtGeoObject* other = this->partner())
+        const Geo2DPoint first = findBeside(0, meeting.contact.first);
+        Geo2DPoint second;
+        if (const DPKExtGeoObject* other = this->partner()) {
+            second = DirectionBeside(partner.centre, *other);
             meeting.gap = std::max(meeting.gap, GapBetween(partner.centre, *other));
-        else
-            meeting.contact.second = findBeside(1);
-        if (meeting.gap < nearest.gap) nearest = meeting;
+        } else {
+            second = findBeside(1, meeting.contact.second);
+        }
+        meeting.bend = std::abs(first.x * second.y - first.y * second.x) /
+                       (std::hypot(first.x, first.y) * std::hypot(second.x, second.y));
+        const auto rank = [&](const Meeting& each) {
+            return std::pair(std::max(each.gap, context_.LinearTolerance()), each.bend);
+        };
+        if (!best.point || rank(meeting) < rank(best)) best = meeting;
     }
-    return nearest;
+    return best;
 }
 
 // --- the place of contact --------------------------------------------------------------------------------------------
 
-void DPKExtShapeTangency::findContact(bool isInPlace) { touchAt(isInPlace ? storedContact() : searchContact()); }
+// Shapes with two joints may already touch in the other one.
+void DPKExtShapeTangency::findContact(bool isInPlace) {
+    touchAt(isInPlace && (!joint_ || touchesIn({joint_})) ? storedContact() : searchContact());
+}
 
 DPKFoundContact DPKExtShapeTangency::storedContact() const {
     return {contact(0).Parameter(), partner() ? 0 : contact(1).Parameter()};

@@ -30,16 +30,17 @@ private:
     void rebuild(DPKIntPoint* joint);
     void tieDirection(DPKCurveDirection& direction, bool isAcross);
 
-    // The point that is nearest to both shapes, the places beside it, and how far the farther one is.
+    // A point, the places beside it on both shapes, how far the farther one is, and the sine of the angle between them
+    // there. The best is the nearest to both; of those that lie on both, where they touch already or nearly do.
     struct Meeting {
         DPKIntPoint* point = nullptr;
         DPKFoundContact contact;
-        double gap = std::numeric_limits<double>::infinity();
+        double gap = std::numeric_limits<double>::infinity(), bend = 1;
     };
     Meeting findMeeting(const std::vector<DPKIntPoint*>& points) const;
     bool liesOn(const DPKIntPoint& point, int contact) const;
     std::vector<const DPKIntPoint*> jointsOfTwins() const;
-    bool crossAt(const Meeting& meeting) const;
+    bool touchesIn(const std::vector<DPKIntPoint*>& points) const;
 
     DPKFoundContact storedContact() const;
     DPKFoundContact searchContact() const;

@@ -237,6 +237,26 @@ TEST_F(DependentCurves, TouchInEachOfTheirPoints) {
     }
 }
 
+TEST_F(DependentCurves, StayAsTheyWereSolvedWhenDrawnAnew) {
+    for (const int tangencies : {1, 2}) {
+        std::vector<double> places{0, 0, 4, 0.3, 2, -0.4, 1, 0.1, 2.5, 1.2};
+        for (const bool isAgain : {false, true}) {
+            SCOPED_TRACE(testing::Message() << tangencies << (isAgain ? " again" : ""));
+            const DPKHandle a = Point(places[0], places[1]), b = Point(places[2], places[3]);
+            const DPKHandle below = Ellipse(places[4], places[5], places[6], places[7], places[8], places[9]);
+            for (const DPKHandle point : {a, b}) DPKCreateIncidence(context, point, below);
+            const DPKHandle arch = Arch(a, b);
+            for (int i = 0; i < tangencies; ++i) DPKCreateTangency(context, below, arch);
+            ExpectSolved();
+            std::vector<double> solved{X(a), Y(a), X(b), Y(b)};
+            for (int i = 0; i < 6; ++i) solved.push_back(Param(below, i));
+            for (std::size_t i = 0; isAgain && i < solved.size(); ++i) EXPECT_NEAR(solved[i], places[i], 1e-5);
+            places = solved;
+            for (const DPKHandle object : {arch, a, b, below}) DPKRemoveObject(context, object);
+        }
+    }
+}
+
 TEST_F(DependentCurves, TouchInTheirPointWhateverPlaceIsGiven) {
     const DPKHandle a = Point(0, 0), line = Line(0, 0, 1, 0.9);
     DPKCreateIncidence(context, a, line);
