@@ -13,6 +13,7 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyleOption>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -309,6 +310,29 @@ void OutlineList::resizeEvent(QResizeEvent* event) {
     UpdateScrollBars();
     const int bottom = (current_ + 1) * LineHeight() - verticalScrollBar()->value();
     if (bottom > viewport()->height() && bottom <= event->oldSize().height()) ScrollTo(current_);
+}
+
+// What doesn't fit, and why a constraint is red.
+QString OutlineList::GetTip(int line) {
+    const QString text = GetText(line);
+    const int left = TextLeft(lines_[line]) - horizontalScrollBar()->value();
+    QStringList tip;
+    if (left < 0 || left + fontMetrics().horizontalAdvance(text) > viewport()->width()) tip << text;
+    const TDF_Label& label = lines_[line].label;
+    if (!label.IsNull() && DescribeLine(*sketch_, label).kind == OutlineKind::FaultyConstraint)
+        tip << QStringLiteral("Surplus, or in conflict with others");
+    return tip.join(QLatin1Char('\n'));
+}
+
+bool OutlineList::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return QAbstractScrollArea::viewportEvent(event);
+    const auto& help = static_cast<const QHelpEvent&>(*event);
+    const int line = LineAt(help.pos());
+    if (line < 0)
+        QToolTip::hideText();
+    else
+        QToolTip::showText(help.globalPos(), desktop::PlainTip(GetTip(line)), viewport(), GetLineRect(line));
+    return true;
 }
 
 void OutlineList::paintEvent(QPaintEvent*) {

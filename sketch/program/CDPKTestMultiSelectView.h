@@ -59,6 +59,7 @@ public:
     void CloseOrGoUp();
 
 protected:
+    bool viewportEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -78,6 +79,7 @@ private:
     int LineAt(const QPoint& place);
     int LineHeight() const;
     int TextLeft(const Line& line) const;
+    QString GetTip(int line);
     void ScrollTo(int line);
     void UpdateScrollBars();
 

@@ -17,6 +17,7 @@
 #include <QScrollBar>
 #include <QToolBar>
 #include <QToolButton>
+#include <QToolTip>
 
 namespace {
 
@@ -125,6 +126,11 @@ TEST_F(Windows, TheOutlineMarksWhatIsInConflict) {
     EXPECT_EQ(kind(other), OutlineKind::Constraint);
     Do(CalculateCommand);
     EXPECT_EQ(kind(other), OutlineKind::FaultyConstraint);
+    const QPoint line = Outline().GetLineRect(LineOf(other)).center();
+    QHelpEvent asksWhy(QEvent::ToolTip, line, Outline().viewport()->mapToGlobal(line));
+    QCoreApplication::sendEvent(Outline().viewport(), &asksWhy);
+    EXPECT_TRUE(QToolTip::text().contains("in conflict")) << QToolTip::text().toStdString();
+    QToolTip::hideText();
     Sketch().SelectLabel(other);
     Do(DeleteSelected);
     Do(CalculateCommand);
