@@ -27,10 +27,12 @@ bool IsEnabled(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& 
     return static_cast<int>(shapes.size()) == type.argumentCount && type.Accepts(face, shapes);
 }
 
-// Where the order of the objects counts.
-const char* OrderOf(const CDPKTestConstrProp& type) {
+// What to select, where the name alone doesn't say it.
+const char* HintFor(const CDPKTestConstrProp& type) {
     using Kind = DPKTestConstraintKind;
     switch (type.kind) {
+    case Kind::Distance:
+        return "Between two objects; for the length of a segment, select its ends";
     case Kind::MidPoint:
         return "Select the point in the middle last";
     case Kind::Symmetry:
@@ -64,7 +66,7 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     layout->setVerticalSpacing(2);
     for (const CDPKTestConstrProp& type : GetConstraintTypes()) {
         auto* radio = new QRadioButton(QString::fromLatin1(type.shortName));
-        radio->setToolTip(QString::fromLatin1(OrderOf(type)));
+        radio->setToolTip(QString::fromLatin1(HintFor(type)));
         buttons_.push_back({&type, radio});
         layout->addWidget(radio, layout->rowCount(), 0, 1, 3);
         connect(radio, &QRadioButton::clicked, this, [this] { RefreshButtons(); });
