@@ -98,11 +98,9 @@ void SmallPlanSearch::endRound(Value most) {
         vainRounds = 0;
         if (stride < fine) return lookUpTo(most, lastShare);
     }
+    if (stride < fine) return divide();
+    changePrices(most);
     isPriced = false;
-    if (stride < fine)
-        divide();
-    else
-        changePrices(most);
 }
 
 // An order that the cheapest schedule breaks becomes dearer, one with time to spare cheaper.
@@ -145,7 +143,9 @@ void SmallPlanSearch::divide() {
         for (int i = 1; i < plan.size(); ++i)
             if (width(i) > width(task)) task = i;
         latest = (part.windows[task].first + part.windows[task].last) / 2;
+        if (width(task) == 0) return lookUpTo(limit, 1e6); // it can't be divided any more
     }
+    isPriced = false;
     Part early = part, late = std::move(part);
     early.windows[task].last = latest;
     late.windows[task].first = latest + 1;
