@@ -119,14 +119,15 @@ void DPKExtShapeTangency::ChooseJoint() {
     std::erase_if(shared, [this](const DPKIntPoint* point) {
         return !liesOn(*point, 0) || (GetParamCount() == 2 && !liesOn(*point, 1));
     });
-    const bool isElsewhere = !shared.empty() && isInPlace() && !touchesIn(shared); // though they have points in common
+    const bool isElsewhere = !shared.empty() && isInPlace() && !touchesIn(shared);
     // Who makes two shapes touch once more means their other joint.
     const auto isTaken = [taken = jointsOfTwins()](const DPKIntPoint* point) {
         return std::ranges::find(taken, point->Representative()) != taken.end();
     };
     if (!std::ranges::all_of(shared, isTaken)) std::erase_if(shared, isTaken);
     const Meeting meeting = findMeeting(shared);
-    DPKIntPoint* joint = meeting.gap <= context_.LinearTolerance() && isElsewhere ? nullptr : meeting.point;
+    const bool doCross = meeting.gap <= context_.LinearTolerance() && meeting.bend > context_.AngularTolerance();
+    DPKIntPoint* joint = isElsewhere && doCross ? nullptr : meeting.point;
     if (joint != joint_) rebuild(joint);
 }
 
