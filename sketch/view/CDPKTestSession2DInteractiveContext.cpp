@@ -6,6 +6,8 @@
 
 #include <Standard_Failure.hxx>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int setColors = LastSetColor - FirstSetColor + 1;
@@ -110,10 +112,22 @@ TDF_Label CDPKTestSession2DInteractiveContext::GetSelectedLabel() const {
 }
 
 TDF_Label CDPKTestSession2DInteractiveContext::GetDraggedLabel(const gp_XY& pixel) const {
-    const TDF_Label label = GetSelectedLabel();
-    if (label.IsNull() || GetLabelConstraint(label).IsNull()) return label;
-    const CDPKTestAISShape* shape = Find(pixel, Among::Shapes);
-    return shape ? LabelOf(*shape) : TDF_Label();
+    TDF_Label label = GetSelectedLabel();
+    if (!label.IsNull() && !GetLabelConstraint(label).IsNull()) {
+        const CDPKTestAISShape* shape = Find(pixel, Among::Shapes);
+        label = shape ? LabelOf(*shape) : TDF_Label();
+    }
+    if (label.IsNull() || GetLabelShape(label).ShapeType() != TopAbs_VERTEX) return label;
+    // Of several ends on one spot, that of the selected edge.
+    const auto inWindow = [&](const TDF_Label& end) { return mapping.ToWindow(document_.GetLabelPoint2d(end).XY()); };
+    const auto isHere = [&](const TDF_Label& end) { return (inWindow(end) - inWindow(label)).Modulus() < 1; };
+    for (const TDF_Label& edge : document_.GetSelection()) {
+        if (GetLabelShape(edge).IsNull()) continue;
+        const std::vector<TDF_Label> ends = CollectChildLabels(edge);
+        const auto end = std::find_if(ends.begin(), ends.end(), isHere);
+        if (end != ends.end()) return *end;
+    }
+    return label;
 }
 
 void CDPKTestSession2DInteractiveContext::SelectLabel(const TDF_Label& label) {

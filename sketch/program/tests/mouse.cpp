@@ -64,6 +64,14 @@ TEST_F(Mouse, ManyEndsOnOneSpotAreTiedInAChain) {
     }
 }
 
+TEST_F(Mouse, TheEndOfTheSelectedSegmentIsDragged) {
+    const TDF_Label above = Add(MakeSegmentEdge({20, -10}, {20, 0}, Sketch().GetSketchFace()));
+    Click(5, -10);
+    Drag(20, -10, 25, -5);
+    EXPECT_LT(At(Part(a, 1)).Distance({25, -5}), 0.1);
+    EXPECT_LT(At(Part(above, 0)).Distance({20, -10}), 1e-9);
+}
+
 TEST_F(Mouse, OfTwoDimensionsTheOneOnTopIsMeant) {
     const TDF_Label below = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 40);
     const TDF_Label above = Constrain(TDataXtd_DISTANCE, {Part(a, 0), Part(a, 1)}, 30);
