@@ -37,15 +37,27 @@ bool ListSchedule::RunBackward(std::vector<Time> keys, std::vector<Time> latest,
     return PlaceAll(InOrder(std::move(keys)));
 }
 
-// Blocks come behind those that they wait for, whatever their keys are; those that can't move, before all others.
+bool ListSchedule::Take(Schedule schedule) {
+    now_ = std::move(schedule);
+    pushed_.assign(plan_.blocks.size(), 0);
+    MoveTightEnds();
+    if (PushLater(false)) return false;
+    Measure();
+    return true;
+}
+
+// Blocks come behind those that they wait for, whatever their keys are. Those that can't move, like a person's
+// holidays, come before all others.
 std::vector<int> ListSchedule::InOrder(std::vector<Time> keys) const {
     std::vector<int> order = plan_.order;
     if (backward_) std::reverse(order.begin(), order.end());
     std::vector<std::pair<Time, int>> byKey;
     for (std::size_t i = 0; i < order.size(); ++i) {
         const int b = order[i];
-        const bool isFixed = plan_.blocks[b].earliest == plan_.blocks[b].latest;
-        if (isFixed) keys[b] = -ProjectPlan::never;
+        const ProjectPlan::Block& block = plan_.blocks[b];
+        const bool hasChoice = std::any_of(block.people.begin(), block.people.end(),
+                                           [](const ProjectPlan::PeopleUse& use) { return use.firstChoice >= 0; });
+        if (block.earliest == block.latest && !hasChoice) keys[b] = -ProjectPlan::never;
         for (const ProjectPlan::Link& link : backward_ ? plan_.blocks[b].after : plan_.blocks[b].before)
             if (link.orders) keys[b] = std::max(keys[b], keys[link.block]);
         if (!IsTied(b)) continue;

@@ -48,6 +48,9 @@ public:
     // some may begin before the plan does. Only starts and stretches count then.
     bool RunBackward(std::vector<Time> keys, std::vector<Time> latest, Time end);
 
+    // A schedule that was made elsewhere. False: blocks don't follow each other in time.
+    bool Take(Schedule schedule);
+
     void AimAt(Time length) { aim_ = length; }
     const Schedule& Result() const { return now_; }
     long Work() const { return work_; } // done so far, in units of some 10 nanoseconds

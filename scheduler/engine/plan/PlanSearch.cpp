@@ -18,14 +18,16 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
         for (const ProjectPlan::PeopleUse& use : block.people) sum += double(use.duration);
     mean_ = sum / double(std::max<std::size_t>(plan.blocks.size(), 1)) + double(plan.unit);
     FindPools();
+    if (PlanRepair::Knows(plan)) repair_.emplace(plan, stops);
 }
 
 // In the order in which the blocks have to start: for an end at the aim, for their own latest times, or for any end at
-// all.
+// all. Where late ones can be mended, that comes before further rules.
 bool PlanSearch::FindFirst(Time aim) {
     for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never})
         for (const Preference preference : {Preference::ownWork, Preference::waiting}) {
             if (HasSchedule()) return true;
+            if (repair_ && !population_.empty() && (preference != Preference::ownWork || end < 0)) continue;
             if (!list_.Run(StartsFor(end), preference, {})) continue;
             Schedule first = list_.Result();
             if (first.lateness > 0) Tighten(first);
@@ -46,8 +48,12 @@ std::vector<PlanSearch::Time> PlanSearch::StartsFor(Time end) const {
 bool PlanSearch::Improve(long work, Time aim) {
     const std::tuple before{best_.lateness, best_.loss, best_.length};
     list_.AimAt(aim_ = aim);
-    turnEnd_ = list_.Work() + work;
-    while (HasTime() && !IsGoodEnough()) Breed();
+    turnEnd_ = Work() + work;
+    while (HasTime() && !IsGoodEnough())
+        if (repair_ && !HasSchedule() && !population_.empty())
+            Mend();
+        else
+            Breed();
     return std::tuple{best_.lateness, best_.loss, best_.length} < before;
 }
 
@@ -336,6 +342,23 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 }
 
 // ---- children
+
+// Goes on with one late schedule for some time, then with another: each time for longer.
+void PlanSearch::Mend() {
+    constexpr double growth = 1.5;
+    if (patience_ <= 0) {
+        if (toMend_ > firstPatience) Breed();
+        patience_ = toMend_ * long(plan_.blocks.size());
+        toMend_ = long(growth * double(toMend_));
+        repair_->Take(Below(2) ? population_.front() : AnyParent(), ProjectPlan::never);
+    }
+    const long before = repair_->Work();
+    const bool isDone = repair_->GoOn(std::min(patience_, turnEnd_ - Work()));
+    patience_ -= repair_->Work() - before;
+    if (!isDone) return;
+    if (list_.Take(repair_->Result())) Keep(list_.Result());
+    patience_ = 0;
+}
 
 void PlanSearch::Breed() {
     constexpr int mostFruitless = 2000; // then the population has nothing more to give

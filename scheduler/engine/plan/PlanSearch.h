@@ -1,6 +1,8 @@
 #pragma once
 
-#include "scheduler/engine/plan/ListSchedule.h"
+#include "scheduler/engine/plan/PlanRepair.h"
+
+#include <optional>
 
 // Breeds ever better schedules of a plan: each new one takes the order of a good one with a few blocks or one stretch
 // of time moved, or one stretch from another, and is then pushed against its end and back, some again and again. Better
@@ -54,6 +56,10 @@ private:
     std::vector<Schedule> population_; // the best first
     int fruitless_ = 0;                // children since the last that was as good as any here
     int plainRules_ = 0;               // tried; they come first
+    std::optional<PlanRepair> repair_; // none: the plan has something that it doesn't know
+    static constexpr long firstPatience = 2000;
+    long toMend_ = firstPatience; // work for each block, before another schedule is taken
+    long patience_ = 0;           // with the present one, in work
     std::vector<Time> given_;
     std::vector<int> givenChoices_;
     Time aim_ = 0;
@@ -66,7 +72,8 @@ private:
     std::vector<int> choices_;
     Preference preference_ = Preference::ownWork;
 
-    bool HasTime() const { return list_.Work() < turnEnd_ && !stops_(); }
+    long Work() const { return list_.Work() + (repair_ ? repair_->Work() : 0); }
+    bool HasTime() const { return Work() < turnEnd_ && !stops_(); }
     bool IsGoodEnough() const;
     int Below(int n) { return int(random_() % unsigned(n)); }
     Time Noise(double most) { return Time(most * Below(1001) / 1000); }
@@ -93,6 +100,7 @@ private:
     void Cross(const Schedule& first, const Schedule& second);
     void TakeTasks(const Schedule& first, const Schedule& second, double scale);
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
+    void Mend();
     void Breed();
     bool Tighten(Schedule& child);
     void TightenLong(Schedule& child);
