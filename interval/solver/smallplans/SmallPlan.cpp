@@ -26,22 +26,37 @@ struct Use {
     Value duration(const Core& core) const { return core.low(task.duration); }
 };
 
+// A resource is busy with something whose time is known, a break for instance.
+struct Block {
+    int resource;
+    Value begin, end;
+
+    // The last start before it and the first one after it, for a task that takes so long.
+    Value before(Value duration) const { return begin - duration; }
+    Value after() const { return end; }
+};
+
 // Who does what: each task counts once, with the first statement that keeps it apart from others.
 class Uses {
 public:
     explicit Uses(const Core& core) : core(core) {
         forAll<Pools>([this](const Pools& pools) { add(pools); });
-        forAll<NoOverlap>([this](const NoOverlap& machine) { add(machine.members().tasks, 1); });
+        forAll<NoOverlap>([&, this](const NoOverlap& machine) {
+            std::vector<Task> tasks = machine.members().tasks;
+            for (Task& task : tasks) task.amount = core.constant(1);
+            add(tasks, 1, 1);
+        });
         forAll<Capacity>([&, this](const Capacity& crew) {
             std::vector<Task> tasks = crew.members();
             std::erase_if(tasks, [&](const Task& task) { return core.low(task.amount) <= 0; });
             Value least = valueLimit;
             for (const Task& task : tasks) least = std::min(least, core.low(task.amount));
-            add(tasks, std::max<Value>(core.high(crew.limit()) / least, 1));
+            add(tasks, core.high(crew.limit()), least);
         });
     }
 
     std::vector<Use> all;
+    std::vector<Block> blocks;
 
 private:
     const Core& core;
@@ -57,10 +72,21 @@ private:
                !isConstant(task.start) &&
                std::none_of(all.begin(), all.end(), [&](const Use& use) { return use.task.start == task.start; });
     }
+    bool isBlock(const Task& task) const {
+        return surelyUsed(core, task) && core.fixed(task.start) && core.low(task.duration) > 0;
+    }
+    void block(int resource, const Task& task) {
+        blocks.push_back({resource, core.low(task.start), core.low(task.start) + core.low(task.duration)});
+    }
     void add(const Pools& pools) {
         bool any = false;
         for (const PoolUse& use : pools.members()) {
-            if (use.shares || core.low(use.choice) < 1 || !isNew(use.task)) continue;
+            if (use.shares || core.low(use.choice) < 1) continue;
+            if (isBlock(use.task) && core.fixed(use.choice)) {
+                block(resources + pools.resourceAt(use, core.low(use.choice)), use.task);
+                continue;
+            }
+            if (!isNew(use.task)) continue;
             const auto [first, last] = pools.placesOf(core, use);
             all.push_back({use.task, use.choice, first, {}});
             for (Value choice = first; choice <= last; ++choice)
@@ -69,15 +95,21 @@ private:
         }
         if (any) resources += pools.resourceCount();
     }
-    // Of which so many can run at once.
-    void add(const std::vector<Task>& tasks, Value atOnce) {
-        const auto count = std::count_if(tasks.begin(), tasks.end(), [this](const Task& t) { return isNew(t); });
-        if (count == 0 || atOnce >= count) return;
-        std::vector<int> any(static_cast<std::size_t>(atOnce));
+    void add(std::vector<Task> tasks, Value capacity, Value least) {
+        std::vector<Task> fixed;
+        std::erase_if(tasks, [&, this](const Task& task) {
+            const bool stopsAll = isBlock(task) && capacity - core.low(task.amount) < least;
+            if (stopsAll) fixed.push_back(task);
+            return stopsAll || !isNew(task);
+        });
+        const Value atOnce = std::max<Value>(capacity / least, 1);
+        if (tasks.empty() || (fixed.empty() && atOnce >= static_cast<Value>(tasks.size()))) return;
+        std::vector<int> any(std::min(static_cast<std::size_t>(atOnce), tasks.size()));
         std::iota(any.begin(), any.end(), resources);
-        for (const Task& task : tasks)
-            if (isNew(task)) all.push_back({task, core.constant(0), 0, any});
-        resources += static_cast<int>(atOnce);
+        for (const Task& task : tasks) all.push_back({task, core.constant(0), 0, any});
+        for (const Task& task : fixed)
+            for (int resource : any) block(resource, task);
+        resources += static_cast<int>(any.size());
     }
 };
 
@@ -109,7 +141,7 @@ std::vector<std::vector<Value>> lagsOf(const Core& core, const std::vector<Use>&
 // The times that matter for what tasks cost.
 class Dates {
 public:
-    Dates(const Core& core, const std::vector<Use>& uses, const TaskCosts& costs) {
+    Dates(const Core& core, const std::vector<Use>& uses, const std::vector<Block>& blocks, const TaskCosts& costs) {
         for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
             const Value earliest = core.low(uses[i].task.start), latest = core.high(uses[i].task.start);
             first = std::min(first, earliest);
@@ -118,6 +150,8 @@ public:
             others.push_back(earliest);
             add(costs.bends(i), earliest, latest, bends);
             add(costs.jumps(i), earliest, latest, others);
+            for (const Block& block : blocks)
+                add({block.before(uses[i].duration(core)), block.after()}, earliest, latest, others);
         }
         for (int i = 0; i < static_cast<int>(uses.size()); ++i)
             if (falls(costs, i, uses[i])) last = std::max(last, core.high(uses[i].task.start));
@@ -150,14 +184,15 @@ private:
 std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     constexpr std::size_t mostOrders = 2000;
     if (core.precedences().size() > mostOrders) return {};
-    const std::vector<Use> uses = Uses(core).all;
+    const Uses given(core);
+    const std::vector<Use>& uses = given.all;
     if (uses.size() < 2 || uses.size() > mostTasks) return {};
     std::vector<TaskCosts::Moment> moments;
     for (const Use& use : uses) moments.push_back({use.task.start, use.choice});
     const TaskCosts costs(core, objective, moments);
     if (costs.tasksThatCost() < 2) return {};
     const std::vector<std::vector<Value>> lags = lagsOf(core, uses);
-    const Dates dates(core, uses, costs);
+    const Dates dates(core, uses, given.blocks, costs);
 
     // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
     Value work = 0, step = 0;
@@ -180,7 +215,12 @@ std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     constexpr std::size_t largestTable = std::size_t{1} << 24;
     if ((static_cast<std::size_t>(plan.resources * plan.length) << plan.size()) > largestTable) return {};
     plan.readOrders(lags);
-    return plan.readCosts(core, costs) ? std::optional(std::move(plan)) : std::nullopt;
+    const auto isFree = [&](int task, int resource, Value from, Value to) {
+        return std::none_of(given.blocks.begin(), given.blocks.end(), [&](const Block& block) {
+            return block.resource == resource && from > block.before(uses[task].duration(core)) && to < block.after();
+        });
+    };
+    return plan.readCosts(core, costs, isFree) ? std::optional(std::move(plan)) : std::nullopt;
 }
 
 // The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them.
@@ -215,7 +255,8 @@ void SmallPlan::readOrders(const std::vector<std::vector<Value>>& given) {
             if (lags[i][j] != noOrder && !follows(i, j)) orders.push_back({i, j, lags[i][j]});
 }
 
-bool SmallPlan::readCosts(const Core& core, const TaskCosts& given) {
+bool SmallPlan::readCosts(const Core& core, const TaskCosts& given,
+                          const std::function<bool(int task, int resource, Value from, Value to)>& isFree) {
     costs.assign(static_cast<std::size_t>(resources) * tasks.size() * length, impossible);
     least = given.constant();
     unit = 0;
@@ -225,9 +266,12 @@ bool SmallPlan::readCosts(const Core& core, const TaskCosts& given) {
         Value lowest = impossible;
         const auto forAll = [&](auto action) {
             for (std::size_t c = 0; c < task.resources.size(); ++c)
-                for (int start = 0; start + task.duration <= length; ++start)
-                    if (timeAt(start) > earliest - step && timeAt(start) < latest + step)
+                for (int start = 0; start + task.duration <= length; ++start) {
+                    const Value from = std::max(timeAt(start) - step + 1, earliest);
+                    const Value to = std::min(timeAt(start) + step - 1, latest);
+                    if (from <= to && isFree(i, task.resources[c], from, to))
                         action(costs[placeOf(task.resources[c], i) + start], start, task.firstChoice + Value(c));
+                }
         };
         windows.push_back({length, -1});
         forAll([&](Value& cost, int start, Value choice) {

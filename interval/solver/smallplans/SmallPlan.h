@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/Core.h"
+#include <functional>
 #include <optional>
 
 // A few tasks for a few resources, and an objective that adds up what each task costs: all that the tables of small
@@ -64,7 +65,9 @@ private:
     bool chooseSteps(Value longestStep, Value first, Value last, const std::vector<Value>& bends,
                      const std::vector<Value>& others);
     void readOrders(const std::vector<std::vector<Value>>& given);
-    bool readCosts(const Core& core, const TaskCosts& given);
+    // `isFree`: the resource can do the task from one of these times on.
+    bool readCosts(const Core& core, const TaskCosts& given,
+                   const std::function<bool(int task, int resource, Value from, Value to)>& isFree);
     std::size_t placeOf(int resource, int task) const {
         return (static_cast<std::size_t>(resource) * tasks.size() + task) * length;
     }

@@ -24,6 +24,10 @@ public:
             tasks.push_back({duration, pick(0, 3) ? 0 : std::min(date(), Value{3}), horizon - duration, 1, resources});
             if (kind == Kind::pool && pick(0, 3) == 0) tasks.back().firstChoice = tasks.back().lastChoice = pick(1, 2);
         }
+        if (pick(0, 2) == 0) { // a break
+            const Value begin = pick(0, 6), resource = kind == Kind::pool ? pick(1, resources) : 1;
+            tasks.push_back({pick(1, 3), begin, begin, resource, resource, pick(0, 1) ? 1 : resources});
+        }
         for (int i = 0; i < size(); ++i)
             for (int j = 0; j < size(); ++j)
                 if (i < j && pick(0, 2) == 0)
@@ -53,7 +57,7 @@ public:
         std::vector<interval::Task> posted;
         for (int i = 0; i < size(); ++i)
             posted.push_back({start(i), start(i) + tasks[i].duration, core.constant(tasks[i].duration), noLiteral,
-                              core.constant(1)});
+                              core.constant(tasks[i].amount)});
         if (kind == Kind::machine) postNoOverlap(core, posted);
         if (kind == Kind::crew) postCapacity(core, posted, core.constant(resources));
         if (kind == Kind::pool) {
@@ -94,6 +98,7 @@ private:
     static constexpr Value horizon = 9;
     struct Task {
         Value duration, release, latest, firstChoice, lastChoice;
+        Value amount = 1; // of the crew
     };
     struct Order {
         int first, second;
@@ -118,18 +123,17 @@ private:
     int size() const { return static_cast<int>(tasks.size()); }
 
     bool fits(int i) const {
-        int together = 0;
-        for (int j = 0; j < i; ++j) {
-            const bool overlap = starts[i] < starts[j] + tasks[j].duration && starts[j] < starts[i] + tasks[i].duration;
-            if (overlap && (kind == Kind::machine || (kind == Kind::pool && choices[i] == choices[j]))) return false;
-            together += overlap;
-        }
-        return kind != Kind::crew || together < resources || !isOverloaded(i);
+        for (int j = 0; j < i && kind != Kind::crew; ++j)
+            if (starts[i] < starts[j] + tasks[j].duration && starts[j] < starts[i] + tasks[i].duration &&
+                (kind == Kind::machine || choices[i] == choices[j]))
+                return false;
+        return kind != Kind::crew || !isOverloaded(i);
     }
     bool isOverloaded(int last) const {
         for (Value t = 0; t < horizon; ++t) {
-            int running = 0;
-            for (int j = 0; j <= last; ++j) running += starts[j] <= t && t < starts[j] + tasks[j].duration;
+            Value running = 0;
+            for (int j = 0; j <= last; ++j)
+                if (starts[j] <= t && t < starts[j] + tasks[j].duration) running += tasks[j].amount;
             if (running > resources) return true;
         }
         return false;
