@@ -82,6 +82,12 @@ public:
         }
         return typed.present ? std::optional(typed.value) : std::nullopt;
     }
+    // An open upper bound, until somebody types into it: it gives way to what is typed for the lower one.
+    void follow(const TypedBound& lower) {
+        connect(&lower, &QLineEdit::textEdited, this, [this, &lower] {
+            if (!isModified()) setText(lower.isTouched() ? QString() : shown_);
+        });
+    }
 
 private:
     QString shown_;
@@ -188,6 +194,9 @@ public:
         if (isInterval_) {
             upper_ = make(Side::Upper);
             if (isTime) DatedBound::pair(static_cast<DatedBound&>(*lower_), static_cast<DatedBound&>(*upper_));
+            // Who types 8 where nothing was known means 8. A time may well be the earliest one.
+            if (kind != vkTime && bounds.lo <= 0 && bounds.hi >= kind_.infinity)
+                static_cast<TypedBound&>(*upper_).follow(static_cast<TypedBound&>(*lower_));
             layout->addWidget(new QLabel(QStringLiteral("\u2013")));
             layout->addWidget(upper_->widget(), 1);
         } else {

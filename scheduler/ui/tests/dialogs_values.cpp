@@ -14,7 +14,7 @@ enum Refusal { lowAboveHigh = txReversedBounds, incorrectValue = txIncorrectValu
 TEST_F(Program, TypedTextsBecomeValues) {
     QXUISession& session = newProject();
     const double whole = session.getTime().getIntInf(), real = session.getTime().getRealInf();
-    const TIValue slot(iint(1, 9)), amount(ireal(0.123456, 7)), count(5), price(2.5);
+    const TIValue open(TIInt{0, int(whole)}), slot(iint(1, 9)), amount(ireal(0.123456, 7)), count(5), price(2.5);
     struct Case {
         TIValue before;
         const char* keys; // Tab leads from the lower to the upper bound
@@ -22,6 +22,9 @@ TEST_F(Program, TypedTextsBecomeValues) {
         int refusal = 0;
     };
     const Case cases[] = {
+        {open, "8", {8, 8}},
+        {open, "8\tINF", {8, whole}},
+        {open, "\t8", {0, 8}},
         {slot, "5\t~", {5, 5}},
         {slot, "~\t7", {7, 7}},
         {slot, "~\t~", {-whole, whole}},
