@@ -83,15 +83,16 @@ double NumberField::Read() {
 }
 
 void NumberField::SetUnit(const QString& unit) {
+    constexpr int gap = 6;
     if (!unit_) {
         auto* inside = new QHBoxLayout(this);
-        inside->setContentsMargins(0, 0, 6, 0);
+        inside->setContentsMargins(0, 0, gap, 0);
         inside->addWidget(unit_ = new QLabel, 0, Qt::AlignRight);
         unit_->setForegroundRole(QPalette::PlaceholderText);
         unit_->setAttribute(Qt::WA_TransparentForMouseEvents);
     }
     unit_->setText(unit);
-    setTextMargins(0, 0, unit.isEmpty() ? 0 : unit_->sizeHint().width() + 6, 0);
+    setTextMargins(0, 0, unit.isEmpty() ? 0 : unit_->sizeHint().width() + gap, 0);
 }
 
 } // namespace desktop

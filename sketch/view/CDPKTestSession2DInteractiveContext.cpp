@@ -117,7 +117,8 @@ TDF_Label CDPKTestSession2DInteractiveContext::GetDraggedLabel(const gp_XY& pixe
         const CDPKTestAISShape* shape = Find(pixel, Among::Shapes);
         label = shape ? LabelOf(*shape) : TDF_Label();
     }
-    if (label.IsNull() || GetLabelShape(label).ShapeType() != TopAbs_VERTEX) return label;
+    if (label.IsNull() || document_.IsLabelSelected(label) || GetLabelShape(label).ShapeType() != TopAbs_VERTEX)
+        return label;
     // Of several ends on one spot, that of the selected edge.
     const auto inWindow = [&](const TDF_Label& end) { return mapping.ToWindow(document_.GetLabelPoint2d(end).XY()); };
     const auto isHere = [&](const TDF_Label& end) { return (inWindow(end) - inWindow(label)).Modulus() < 1; };
