@@ -10,6 +10,7 @@
 #include "scheduler/ui/common/menus.h"
 #include "scheduler/ui/common/texts.h"
 #include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
 #include <QTimer>
 #include <QToolBar>
@@ -85,8 +86,6 @@ CMainFrame::CMainFrame() {
 
 CMainFrame::~CMainFrame() = default;
 
-void CMainFrame::showViewToolBar(bool visible) { viewToolBar_->setVisible(visible); }
-
 void CMainFrame::attachWorkspace(QXUIDoc* workspace) {
     tree_->showWorkspace(workspace);
     workspaceBar_->setVisible(workspace && workspaceBarWanted_);
@@ -94,6 +93,7 @@ void CMainFrame::attachWorkspace(QXUIDoc* workspace) {
 }
 
 void CMainFrame::OnActivateFrame(desktop::ChildFrame* frame) {
+    viewToolBar_->setVisible(dynamic_cast<QXUIMultiViewFrm*>(frame));
     static constexpr char placed[] = "placed";
     // A maximised window brings its title along and takes it back when it is restored, so this comes after it.
     const auto followTitle = [this] { QTimer::singleShot(0, this, [this] { showTitle(); }); };

@@ -13,18 +13,10 @@ namespace desktop {
 class DockBar;
 }
 
-// Panes of the status bar.
-enum SchedulerPane : int { CaretPane = 33026, ProgressPane = 33027 };
-
 class CMainFrame : public desktop::MainFrame {
 public:
     CMainFrame();
     ~CMainFrame() override;
-
-    // The tool bar with the panes of a multiview window; its frame shows it while it is in front.
-    void showViewToolBar(bool visible);
-    // "Ln 3, Col 7"; empty clears.
-    void setCaretText(const QString& text) { SetPaneText(CaretPane, text); }
 
     QXUITree& getTree() const { return *tree_; }
     void attachWorkspace(QXUIDoc* workspace); // null when it closed

@@ -7,13 +7,14 @@
 #include "scheduler/base/boxes.h"
 #include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/app/knownPlaces.h"
-#include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/calendar/QXUICalendarEditView.h"
 #include "scheduler/ui/common/itemKinds.h"
 #include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/common/texts.h"
+#include "scheduler/ui/dialogs/knownPlaces.h"
+#include "scheduler/ui/dialogs/providerDialogs.h"
 #include "scheduler/ui/pert/CPERTChartView.h"
 #include "scheduler/ui/session/QXUIConstrTextView.h"
 #include "scheduler/ui/session/QXUIDescrView.h"
@@ -111,7 +112,17 @@ QXUIApp::~QXUIApp() {
 void QXUIApp::addTemplates() {
     using desktop::DocumentTemplate;
     using desktop::DocumentTexts;
-    const auto session = [this] { return std::make_unique<QXUISession>(*this); };
+    const auto session = [this] {
+        auto made = std::make_unique<QXUISession>(*this);
+        addSaving(*made);
+        return made;
+    };
+    const auto calendar = [this] {
+        auto made = std::make_unique<QXUICalendar>();
+        made->onSaved = [this] { reloadCalendars(); };
+        addSaving(*made);
+        return made;
+    };
     const auto sessionTemplate = [&](DocumentTemplate::MakeView view, DocumentTemplate::MakeFrame frame) {
         return &AddTemplate(std::make_unique<DocumentTemplate>(DocumentTexts::Parse(QString::fromLatin1(sessionTexts)),
                                                                session, std::move(view), std::move(frame)),
@@ -126,8 +137,7 @@ void QXUIApp::addTemplates() {
     pertTemplate_ = sessionTemplate(makePERTChartView, makeNumberlessFrame);
     multiviewTemplate_ = sessionTemplate([] { return std::make_unique<desktop::View>(); }, makeMultiviewFrame);
     calendarTemplate_ = &AddTemplate(std::make_unique<DocumentTemplate>(
-        DocumentTexts::Parse(QString::fromLatin1(calendarTexts)), [] { return std::make_unique<QXUICalendar>(); },
-        makeCalendarEditView));
+        DocumentTexts::Parse(QString::fromLatin1(calendarTexts)), calendar, makeCalendarEditView));
 }
 
 // A word that begins with "-d" asks for descriptions; a slash begins a path here.
@@ -173,19 +183,35 @@ void QXUIApp::addSessionToWorkspace(QXUISession& session) {
 
 void QXUIApp::closeWorkspace() { workspaceTemplate_->CloseAllDocuments(); }
 
-void QXUIApp::saveWorkspace() {
-    if (workspace_) workspace_->DoFileSave();
+void QXUIApp::removeSessionFromWorkspace(QXUISession& session) {
+    if (workspace_) workspace_->removeSession(session);
 }
 
-bool QXUIApp::isWorkspaceModified() const { return workspace_ && workspace_->IsModified(); }
+void QXUIApp::setWorkspaceModified(bool modified) {
+    if (workspace_) workspace_->SetModified(modified);
+}
 
-void QXUIApp::onCalendarSaved() {
-    if (!workspace_) return;
-    for (QXUISession* session : std::vector(workspace_->getSessions())) session->reloadCalendar();
+std::vector<QXUISession*> QXUIApp::getProjects() const {
+    return workspace_ ? workspace_->getSessions() : std::vector<QXUISession*>();
+}
+
+void QXUIApp::follow(QXUISession& session, const ModelHint& hint) {
+    if (workspace_) workspace_->follow(session, hint);
+}
+
+void QXUIApp::showProgress() {
+    if (workspace_) workspace_->refreshTree();
+    getFrame()->showProgress();
+}
+
+void QXUIApp::reveal(const IQXObject& found) { getFrame()->getTree().reveal(found); }
+
+void QXUIApp::reloadCalendars() {
+    for (QXUISession* session : getProjects()) session->reloadCalendar();
 }
 
 desktop::Document* QXUIApp::OpenDocumentFile(const QString& path) {
-    for (QXUISession* project : workspace_ ? workspace_->getSessions() : std::vector<QXUISession*>())
+    for (QXUISession* project : getProjects())
         if (project->isStoredIn(path)) {
             project->comeUp();
             return project;

@@ -4,6 +4,7 @@
 
 #include "desktop/Application.h"
 #include "scheduler/model/IQXVM.h"
+#include "scheduler/ui/session/ProjectHost.h"
 
 #include <functional>
 #include <optional>
@@ -15,7 +16,7 @@ class CMainFrame;
 class QXUIDoc;
 class QXUISession;
 
-class QXUIApp : public desktop::Application {
+class QXUIApp : public desktop::Application, public ProjectHost {
 public:
     QXUIApp(int& argc, char** argv);
     ~QXUIApp() override;
@@ -24,31 +25,33 @@ public:
     // Makes the window and carries out the command line. False: a given file couldn't be opened.
     bool start(const QStringList& arguments);
 
-    IQXVM& getVM() const { return vm_; }
+    IQXVM& getVM() const override { return vm_; }
     CMainFrame* getFrame() const;
     desktop::ChildFrame* getActiveFrame() const;
     QXUIDoc* getWorkspace() const { return workspace_; }
     void setWorkspace(QXUIDoc* workspace) { workspace_ = workspace; }
-    QXUISession* getActiveProject() const;
+    QXUISession* getActiveProject() const override;
     QXUISession* getSelectedProject() const; // by the tree's selection
 
-    desktop::DocumentTemplate& getMultiviewTemplate() const { return *multiviewTemplate_; }
-    desktop::DocumentTemplate& getPERTTemplate() const { return *pertTemplate_; }
-    desktop::DocumentTemplate& getDescriptionTemplate() const { return *descriptionTemplate_; }
-    desktop::DocumentTemplate& getConstraintTextTemplate() const { return *constraintTextTemplate_; }
+    desktop::DocumentTemplate& getMultiviewTemplate() const override { return *multiviewTemplate_; }
+    desktop::DocumentTemplate& getPERTTemplate() const override { return *pertTemplate_; }
+    desktop::DocumentTemplate& getDescriptionTemplate() const override { return *descriptionTemplate_; }
+    desktop::DocumentTemplate& getConstraintTextTemplate() const override { return *constraintTextTemplate_; }
     desktop::DocumentTemplate& getCalendarTemplate() const { return *calendarTemplate_; }
 
-    int getDefaultProviderId();
+    int getDefaultProviderId() override;
     void setDefaultProviderId(int id);
     bool showsDescriptions() const { return showsDescriptions_; }
 
-    // Where a project that is made or opened goes; nothing: cancelled. True: a workspace was made for it.
-    std::optional<bool> chooseWorkspaceForProject();
-    void addSessionToWorkspace(QXUISession& session);
-    void closeWorkspace();
-    void saveWorkspace();
-    bool isWorkspaceModified() const;
-    void onCalendarSaved();
+    std::optional<bool> chooseWorkspaceForProject() override;
+    void closeWorkspace() override;
+    void setWorkspaceModified(bool modified) override;
+    std::vector<QXUISession*> getProjects() const override;
+    void addSessionToWorkspace(QXUISession& session) override;
+    void removeSessionFromWorkspace(QXUISession& session) override;
+    void follow(QXUISession& session, const ModelHint& hint) override;
+    void showProgress() override;
+    void reveal(const IQXObject& found) override;
 
     desktop::Document* OpenDocumentFile(const QString& path) override;
     QIcon GetCommandIcon(int command) const override;
@@ -60,6 +63,9 @@ private:
     using ProjectTest = std::function<bool(const QXUISession&)>;
 
     void addTemplates();
+    // The key for saving means the workspace, whatever document is in front.
+    void addSaving(desktop::CommandTarget& target);
+    void reloadCalendars();
     void addFileCommands();
     void addProjectCommands();
     // One command for the active project and one for that of the tree's selection.

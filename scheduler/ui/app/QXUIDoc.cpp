@@ -42,7 +42,6 @@ void QXUIDoc::setActive(QXUISession* session) {
 
 void QXUIDoc::addSession(QXUISession& session) {
     if (std::find(sessions_.begin(), sessions_.end(), &session) != sessions_.end()) return;
-    session.setWorkspace(this);
     sessions_.push_back(&session);
     setActive(&session);
     SetModified();
@@ -55,6 +54,17 @@ void QXUIDoc::removeSession(QXUISession& session) {
     QXUIApp::get().getFrame()->getTree().forgetProject(session);
     if (active_ == &session) setActive(sessions_.empty() ? nullptr : sessions_.front());
     refreshTree();
+}
+
+void QXUIDoc::follow(QXUISession& session, const ModelHint& hint) {
+    if (hint.news == News::CommitEdits || std::find(sessions_.begin(), sessions_.end(), &session) == sessions_.end())
+        return;
+    QXUITree& tree = QXUIApp::get().getFrame()->getTree();
+    if (hint.news == News::Destroyed) tree.forget(*hint.object);
+    if (hint.news == News::Replaced) tree.exchange(*hint.object, *hint.other);
+    if (hint.news == News::Search) QXUIApp::get().getFrame()->showProgress();
+    refreshTree();
+    if (hint.news == News::Added && tree.window()->focusWidget() == &tree) tree.select(*hint.object); // who adds there
 }
 
 void QXUIDoc::openProjectWindows() {

@@ -9,6 +9,7 @@
 #include <vector>
 
 class QXUISession;
+struct ModelHint;
 
 class QXUIDoc : public desktop::Document {
 public:
@@ -23,6 +24,8 @@ public:
     bool anyProjectModified() const;
     void saveAll();
     void refreshTree();
+    // Shows in tree and status bar what happens to one of the projects.
+    void follow(QXUISession& session, const ModelHint& hint);
 
     void SetTitle(const QString& title) override;
     bool OnNewDocument() override;

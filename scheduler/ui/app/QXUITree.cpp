@@ -271,17 +271,13 @@ void QXUITree::forgetProject(QXUISession& session) {
         }
 }
 
-void QXUITree::replaceObjects(const QHash<const IQXObject*, IQXObject*>& replaced) {
-    QMultiHash<const IQXObject*, Item*> now;
-    for (auto at = items_.cbegin(); at != items_.cend(); ++at) {
-        IQXObject* other = replaced.value(at.key());
-        Item& item = *at.value();
-        if (other && item.node.object == at.key()) item.node.object = other;
-        if (other && item.node.context == at.key()) item.node.context = other;
-        now.insert(other ? other : at.key(), &item);
+void QXUITree::exchange(const IQXObject& old, IQXObject& now) {
+    for (Item* item : items_.values(&old)) {
+        if (item->node.object == &old) item->node.object = &now;
+        if (item->node.context == &old) item->node.context = &now;
+        items_.insert(&now, item);
     }
-    items_ = std::move(now);
-    refreshSoon();
+    items_.remove(&old);
 }
 
 // Selection ---------------------------------------------------------------------------------------------------------

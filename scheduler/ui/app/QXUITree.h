@@ -29,7 +29,7 @@ public:
     void revealProject(const QXUISession& session);
     void forget(const IQXObject& object);
     void forgetProject(QXUISession& session);
-    void replaceObjects(const QHash<const IQXObject*, IQXObject*>& replaced);
+    void exchange(const IQXObject& old, IQXObject& now);
 
     // The selected item. Everything is null or nothing without one.
     QXUISession* getSelectedProject();

@@ -7,9 +7,9 @@
 #include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/providerDialogs.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/text.h"
+#include "scheduler/ui/dialogs/providerDialogs.h"
 #include "scheduler/ui/session/QXUISession.h"
 #include "scheduler/ui/session/dump.h"
 #include "scheduler/ui/session/editing.h"
@@ -25,9 +25,18 @@ QXUISession* QXUIApp::getSelectedProject() const {
     return workspace_ ? getFrame()->getTree().getSelectedProject() : nullptr;
 }
 
+void QXUIApp::addSaving(desktop::CommandTarget& target) {
+    for (const int command : {int(cmdSaveWorkspace), int(desktop::FileSave)})
+        target.OnCommand(
+            command,
+            [this] {
+                if (workspace_) workspace_->DoFileSave();
+            },
+            [this](CommandState& state) { state.Enable(workspace_ && workspace_->IsModified()); });
+}
+
 void QXUIApp::addFileCommands() {
     const auto whenWorkspace = [this](CommandState& state) { state.Enable(workspace_); };
-    const auto whenModified = [this](CommandState& state) { state.Enable(isWorkspaceModified()); };
 
     OnCommand(desktop::FileNew, [this] { workspaceTemplate_->OpenDocumentFile(); });
     OnCommand(desktop::FileOpen, [this] { openDocument(*workspaceTemplate_); });
@@ -41,9 +50,7 @@ void QXUIApp::addFileCommands() {
             if (workspaceTemplate_->SaveAllModified()) closeWorkspace();
         },
         whenWorkspace);
-    for (const int command : {int(cmdSaveWorkspace), int(desktop::FileSave)})
-        OnCommand(
-            command, [this] { saveWorkspace(); }, whenModified);
+    addSaving(*this);
     OnCommand(
         cmdSaveWorkspaceAs, [this] { workspace_->DoSave({}); }, whenWorkspace);
     OnCommand(

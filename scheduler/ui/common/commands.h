@@ -158,3 +158,6 @@ enum PERTCommand : int {
     cmdFirstLevelUp = 40500,
     cmdLastLevelUp = 40999,
 };
+
+// Panes of the status bar.
+enum SchedulerPane : int { CaretPane = 33026, ProgressPane = 33027 };

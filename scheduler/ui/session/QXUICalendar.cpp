@@ -2,7 +2,6 @@
 
 #include "desktop/Archive.h"
 #include "desktop/files.h"
-#include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/text.h"
 
@@ -102,9 +101,6 @@ QXUICalendar::QXUICalendar() {
         OnCommand(
             command, [this] { DoFileSave(); }, whenModified);
     OnCommand(cmdSaveCalendarAs, [this] { DoSave({}); });
-    OnCommand(
-        desktop::FileSave, [] { QXUIApp::get().saveWorkspace(); },
-        [](desktop::CommandState& state) { state.Enable(QXUIApp::get().isWorkspaceModified()); });
 }
 
 void QXUICalendar::touch() { sums_ = {}; }
@@ -298,7 +294,7 @@ bool QXUICalendar::OnNewDocument() {
 
 bool QXUICalendar::OnSaveDocument(const QString& path) {
     if (!Document::OnSaveDocument(path)) return false;
-    QXUIApp::get().onCalendarSaved();
+    if (onSaved) onSaved();
     return true;
 }
 

@@ -11,6 +11,7 @@
 #include <QString>
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -100,6 +101,8 @@ public:
     void Serialize(desktop::Archive& archive) override;
     // Reads a file for a project: without a word to the user, but with the reason when it fails.
     bool read(const QString& path, QString& failure);
+
+    std::function<void()> onSaved;
 
 private:
     // Working time before each day, from the first one that somebody asked about.

@@ -1,8 +1,8 @@
 #include "scheduler/ui/session/QXUIConstrTextView.h"
 
+#include "desktop/Application.h"
 #include "desktop/ChildFrame.h"
-#include "scheduler/ui/app/CMainFrame.h"
-#include "scheduler/ui/app/QXUIApp.h"
+#include "desktop/MainFrame.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/common/text.h"
@@ -86,16 +86,19 @@ void QXUIConstrTextView::OnUpdate(desktop::View* sender, const desktop::Hint& ab
     edit().setTextCursor(caret);
 }
 
+// "Ln 3, Col 7" in the status bar; empty clears.
+static void setCaretText(const QString& text) {
+    if (desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame()) frame->SetPaneText(CaretPane, text);
+}
+
 void QXUIConstrTextView::OnActivateView(bool active) {
     if (active)
         showCaret();
     else
-        QXUIApp::get().getFrame()->setCaretText({});
+        setCaretText({});
 }
 
 void QXUIConstrTextView::showCaret() {
     const QTextCursor caret = edit().textCursor();
-    if (CMainFrame* frame = QXUIApp::get().getFrame())
-        frame->setCaretText(
-            desktop::GetText(txCaretPlace).arg(caret.blockNumber() + 1).arg(caret.positionInBlock() + 1));
+    setCaretText(desktop::GetText(txCaretPlace).arg(caret.blockNumber() + 1).arg(caret.positionInBlock() + 1));
 }

@@ -1,15 +1,15 @@
 #include "scheduler/ui/session/QXUISession.h"
 
+#include "desktop/Application.h"
 #include "desktop/ChildFrame.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/View.h"
 #include "desktop/files.h"
 #include "scheduler/base/TError.h"
-#include "scheduler/ui/app/CMainFrame.h"
-#include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/app/QXUITree.h"
-#include "scheduler/ui/app/providerDialogs.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/text.h"
+#include "scheduler/ui/dialogs/providerDialogs.h"
+#include "scheduler/ui/session/ProjectHost.h"
 #include "scheduler/ui/session/QXUIConstrTextView.h"
 #include "scheduler/ui/session/QXUIDescrView.h"
 #include "scheduler/ui/session/editing.h"
@@ -23,7 +23,7 @@
 
 const QString QXUISession::existingProject = QStringLiteral("Existing");
 
-QXUISession::QXUISession(QXUIApp& app) : app_(app) {
+QXUISession::QXUISession(ProjectHost& host) : host_(host) {
     livesWithoutViews = true;
     const auto whenIdle = [this](desktop::CommandState& state) { state.Enable(session_ && !isSearching()); };
     const auto add = [&](int command, void (*operation)(QXUISession&)) {
@@ -37,9 +37,6 @@ QXUISession::QXUISession(QXUIApp& app) : app_(app) {
     OnCommand(
         cmdSave, [this] { saveProject(false); },
         [this](desktop::CommandState& state) { state.Enable(IsModified() && !isSearching()); });
-    OnCommand(
-        desktop::FileSave, [this] { app_.saveWorkspace(); },
-        [this](desktop::CommandState& state) { state.Enable(app_.isWorkspaceModified()); });
 }
 
 // A document that never opened closes here; any other has given its session back long before.
@@ -48,28 +45,28 @@ QXUISession::~QXUISession() {
     QXUISession::DeleteContents();
 }
 
-bool QXUISession::isActive() const { return workspace_ && workspace_->getActive() == this; }
+bool QXUISession::isActive() const { return host_.getActiveProject() == this; }
 
 // Opening -----------------------------------------------------------------------------------------------------------
 
 IQXSession* QXUISession::chooseProvider(bool requireWrite) {
     IQXProvider* preset = nullptr;
-    if (const int id = app_.getDefaultProviderId(); id != -1)
-        preset = app_.getVM().findProvider(id, requireWrite ? pfCreate | pfWrite : 0, 0);
-    return chooseSession(app_.getVM().getProviders(), preset, requireWrite, requireWrite ? GetTitle() : QString());
+    if (const int id = host_.getDefaultProviderId(); id != -1)
+        preset = host_.getVM().findProvider(id, requireWrite ? pfCreate | pfWrite : 0, 0);
+    return chooseSession(host_.getVM().getProviders(), preset, requireWrite, requireWrite ? GetTitle() : QString());
 }
 
 // Finds the workspace, then the session; what was made for a project that doesn't open goes again.
 bool QXUISession::openPlace(const std::function<IQXSession*()>& open) {
-    const std::optional<bool> created = app_.chooseWorkspaceForProject();
+    const std::optional<bool> created = host_.chooseWorkspaceForProject();
     if (!created) return false;
     IQXSession* session = open();
     if (!session) {
-        if (*created) app_.closeWorkspace();
+        if (*created) host_.closeWorkspace();
         return false;
     }
     adopt(*session);
-    if (*created) workspace_->SetModified(false);
+    if (*created) host_.setWorkspaceModified(false);
     return true;
 }
 
@@ -86,9 +83,7 @@ QXUISession* QXUISession::findOther(IQXSession& place) const {
             if (!isSame(*place.getParams().getAt(i), *open->getParams().getAt(i))) return false;
         return true;
     };
-    const QXUIDoc* workspace = app_.getWorkspace();
-    if (!workspace) return nullptr;
-    const auto& projects = workspace->getSessions();
+    const std::vector<QXUISession*> projects = host_.getProjects();
     const auto found = std::find_if(projects.begin(), projects.end(), isThere);
     return found == projects.end() ? nullptr : *found;
 }
@@ -96,7 +91,7 @@ QXUISession* QXUISession::findOther(IQXSession& place) const {
 bool QXUISession::OnNewDocument() {
     return openPlace([this]() -> IQXSession* {
         IQXSession* session = nullptr;
-        for (IQXProvider& provider : app_.getVM().getProviders())
+        for (IQXProvider& provider : host_.getVM().getProviders())
             if (!session && provider.getType() == prtMemory) session = &createSession(provider);
         if (!session) session = chooseProvider(true);
         if (!session) return nullptr;
@@ -113,8 +108,8 @@ bool QXUISession::OnNewDocument() {
 
 // The path is that of a project's own file, or of a session file that says where the project is.
 IQXSession* QXUISession::openFile(const QString& path) const {
-    IQXProvider* provider = findFileProvider(app_.getVM().getProviders(), path);
-    IQXSession* session = provider ? &provider->createSession() : app_.getVM().openSession(toDstring(path));
+    IQXProvider* provider = findFileProvider(host_.getVM().getProviders(), path);
+    IQXSession* session = provider ? &provider->createSession() : host_.getVM().openSession(toDstring(path));
     if (provider) session->getParams().getAt(0)->setValue(toDstring(path));
     if (session) calculateRanges(*session);
     return session;
@@ -163,7 +158,7 @@ ProjectRecord QXUISession::getRecord() const {
 }
 
 bool QXUISession::open(const ProjectRecord& record, bool tells) {
-    IQXProvider* provider = app_.getVM().findProvider(record.providerId, 0, 0);
+    IQXProvider* provider = host_.getVM().findProvider(record.providerId, 0, 0);
     if (!provider) {
         if (tells) showText(txProviderMissing, record.providerName);
         return false;
@@ -202,7 +197,7 @@ bool QXUISession::open(const ProjectRecord& record, bool tells) {
 void QXUISession::adopt(IQXSession& session) {
     replaceSession(session);
     updateTitle();
-    app_.addSessionToWorkspace(*this);
+    host_.addSessionToWorkspace(*this);
     SetModified(session.getProject().isModified());
 }
 
@@ -259,7 +254,7 @@ bool QXUISession::saveProject(bool ask) {
         replaceSession(*target);
         before->getProvider().destroySession(*before);
         unplaced_ = false;
-        if (workspace_) workspace_->SetModified();
+        host_.setWorkspaceModified(true);
     }
     getProject()->setModified(false);
     SetModified(false);
@@ -296,7 +291,7 @@ bool QXUISession::OnSaveDocument(const QString& path) {
 }
 
 bool QXUISession::hasTypedCell() const {
-    const auto* cell = dynamic_cast<const QLineEdit*>(app_.GetOpenEditor());
+    const auto* cell = dynamic_cast<const QLineEdit*>(desktop::Application::Get().GetOpenEditor());
     const std::vector<desktop::ChildFrame*> frames = GetFrames();
     return cell && cell->isModified() &&
            std::any_of(frames.begin(), frames.end(), [&](const auto* frame) { return frame->isAncestorOf(cell); });
@@ -381,18 +376,17 @@ void QXUISession::comeUp() {
     frames.empty() ? openMultiview() : frames.front()->Activate();
 }
 
-void QXUISession::select(IQXObject& added) {
-    tell({News::Added, added});
-    QXUITree& tree = app_.getFrame()->getTree();
-    if (workspace_ && tree.window()->focusWidget() == &tree) tree.select(added);
+void QXUISession::tell(const ModelHint& hint) {
+    host_.follow(*this, hint);
+    UpdateAllViews(nullptr, hint);
 }
 
 void QXUISession::openMultiview(IQXSolution* solution) {
-    openWindow(app_.getMultiviewTemplate(), {solution, nullptr, solution != nullptr});
+    openWindow(host_.getMultiviewTemplate(), {solution, nullptr, solution != nullptr});
 }
 
 void QXUISession::openPERT(IQXSolution* solution, IQXJob* root) {
-    openWindow(app_.getPERTTemplate(), {solution, root, solution != nullptr});
+    openWindow(host_.getPERTTemplate(), {solution, root, solution != nullptr});
 }
 
 template <class Window>
@@ -403,16 +397,16 @@ void QXUISession::openText(desktop::DocumentTemplate& from, IQXObject& object, b
 }
 
 void QXUISession::openDescription(IQXObject& object, bool readOnly) {
-    openText<QXUIDescrView>(app_.getDescriptionTemplate(), object, readOnly);
+    openText<QXUIDescrView>(host_.getDescriptionTemplate(), object, readOnly);
 }
 
 void QXUISession::openConstraintText(IQXStatement& statement, bool readOnly) {
-    openText<QXUIConstrTextView>(app_.getConstraintTextTemplate(), statement, readOnly);
+    openText<QXUIConstrTextView>(host_.getConstraintTextTemplate(), statement, readOnly);
 }
 
 // A text that will not do keeps its window open.
 bool QXUISession::CanCloseFrame(desktop::ChildFrame& frame) {
-    desktop::OpenEditor* editor = app_.GetOpenEditor();
+    desktop::OpenEditor* editor = desktop::Application::Get().GetOpenEditor();
     const auto* cell = dynamic_cast<const QWidget*>(editor);
     if (cell && frame.isAncestorOf(cell) && !editor->EndEdit()) return false;
     auto* text = dynamic_cast<TextView*>(frame.GetActiveView());
@@ -427,8 +421,8 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     chosen.origin = plainDate(usage.origin.date());
     if (!usage.file.isEmpty()) chosen.file = QFileInfo(usage.file).absoluteFilePath(); // wherever it was typed
     if (!time_.setUsage(chosen)) return false;
-    if (workspace_) workspace_->SetModified();
-    onCalendarChanged();
+    host_.setWorkspaceModified(true);
+    tell(News::Calendar);
     return true;
 }
 
@@ -457,7 +451,7 @@ void QXUISession::reloadCalendar() {
     }
     const QStringList before = listPromisedDates();
     time_.restoreUsage(usage);
-    onCalendarChanged();
+    tell(News::Calendar);
     const QStringList now = listPromisedDates(); // none while the calendar is missed
     QStringList moved;
     for (qsizetype i = 0; i < std::min(before.size(), now.size()); ++i)
@@ -470,9 +464,12 @@ void QXUISession::reloadCalendar() {
                          desktop::BoxIcon::Information);
 }
 
-void QXUISession::onCalendarChanged() {
-    tell(News::Calendar);
-    if (workspace_) workspace_->refreshTree();
+void QXUISession::setDigits(int absolute, int relative) {
+    TIValueFormat& format = session_->getFormat();
+    format.setAbsoluteDigits(absolute);
+    format.setRelativeDigits(relative);
+    tell(News::Format);
+    host_.setWorkspaceModified(true);
 }
 
 // Closing -----------------------------------------------------------------------------------------------------------
@@ -481,7 +478,7 @@ void QXUISession::OnCloseDocument() {
     stopSearch();
     forgetSearch();
     ignoring_ = true;
-    if (QXUIDoc* workspace = std::exchange(workspace_, nullptr)) workspace->removeSession(*this);
+    host_.removeSessionFromWorkspace(*this);
     Document::OnCloseDocument();
 }
 

@@ -15,8 +15,7 @@
 #include <vector>
 
 class IQXProvider;
-class QXUIApp;
-class QXUIDoc;
+class ProjectHost;
 
 // What a window that is being made shall show; a view reads it in OnInitialUpdate.
 struct WindowSubject {
@@ -27,13 +26,11 @@ struct WindowSubject {
 
 class QXUISession : public desktop::Document {
 public:
-    explicit QXUISession(QXUIApp& app);
+    explicit QXUISession(ProjectHost& host);
     ~QXUISession() override;
 
     IQXSession* getSession() const { return session_; }
     IQXProject* getProject() const { return session_ ? &session_->getProject() : nullptr; }
-    QXUIDoc* getWorkspace() const { return workspace_; }
-    void setWorkspace(QXUIDoc* workspace) { workspace_ = workspace; }
     bool isActive() const;
     bool isSearching() const { return search_.isRunning(); }
 
@@ -74,8 +71,7 @@ public:
     void openDescription(IQXObject& object, bool readOnly = false);
     void openConstraintText(IQXStatement& statement, bool readOnly);
     void refreshViews() { tell(News::Refresh); }
-    void tell(const ModelHint& hint) { UpdateAllViews(nullptr, hint); }
-    void select(IQXObject& added); // in the windows, and in the tree while somebody works there
+    void tell(const ModelHint& hint); // the windows and the program
 
     // Search
     // Both work on a thread of their own; meanwhile nothing in the project changes.
@@ -96,7 +92,8 @@ public:
     const ProjectTime& getTime() const { return time_; }
     // Loads the calendar that it names. False, and nothing changed, when that fails.
     bool setCalendarUsage(const CalendarUsage& usage);
-    void reloadCalendar(); // and tells which dates have moved
+    void reloadCalendar();                      // and tells which dates have moved
+    void setDigits(int absolute, int relative); // that are shown of values
 
 private:
     static void onNotification(TQXActionType action, const IQXObject* object, TQXObjectType type,
@@ -122,15 +119,12 @@ private:
     template <class Window>
     void openText(desktop::DocumentTemplate& from, IQXObject& object, bool readOnly);
     void onSearchTick();
-    void onSearchChanged();
     void onSearchEnded(const ProjectSearch::Outcome& outcome);
     void forgetSearch();
     QStringList listPromisedDates() const;
-    void onCalendarChanged();
 
-    QXUIApp& app_;                  // its templates make the windows, its main window shows tree and progress
+    ProjectHost& host_;
     IQXSession* session_ = nullptr; // its provider owns it
-    QXUIDoc* workspace_ = nullptr;
     int handler_ = -1;
     bool ignoring_ = false; // notifications, while a project is set up or closes
     bool unplaced_ = false; // made from a solution, not stored yet

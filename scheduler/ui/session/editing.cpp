@@ -1,6 +1,5 @@
 #include "scheduler/ui/session/editing.h"
 
-#include "scheduler/ui/app/QXUIDoc.h"
 #include "scheduler/ui/common/itemKinds.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/editors.h"
@@ -94,7 +93,7 @@ void addStruct(QXUISession& session, int title, int image, IQXObjectContainer<IQ
         session, [&](IQXProject& project) -> T& { return (project.*create)(base); },
         [&](T& made) { return runStructProperties(made, session, nullptr, nameField, false); },
         [&](IQXProject& project, T& made) { (project.*destroy)(made); });
-    if (added) session.select(*added);
+    if (added) session.tell({News::Added, *added});
 }
 
 // Without a choice the project takes the standard class.
@@ -369,16 +368,9 @@ void editCalendarUsage(QXUISession& session) {
 }
 
 void editValuesFormat(QXUISession& session) {
-    TIValueFormat& format = session.getSession()->getFormat();
+    const TIValueFormat& format = session.getSession()->getFormat();
     int absolute = format.getAbsoluteDigits(), relative = format.getRelativeDigits();
-    if (!runPrecision(absolute, relative)) return;
-    format.setAbsoluteDigits(absolute);
-    format.setRelativeDigits(relative);
-    session.tell(News::Format);
-    if (QXUIDoc* workspace = session.getWorkspace()) {
-        workspace->refreshTree();
-        workspace->SetModified();
-    }
+    if (runPrecision(absolute, relative)) session.setDigits(absolute, relative);
 }
 
 // Deleting ----------------------------------------------------------------------------------------------------------
@@ -419,7 +411,7 @@ void setActiveProfile(QXUISession& session, IQXProfile& profile) {
     if (!session.mayChange()) return;
     session.getProject()->setActiveProfile(profile);
     session.SetModified();
-    if (QXUIDoc* workspace = session.getWorkspace()) workspace->refreshTree();
+    session.tell({News::Changed, profile});
 }
 
 } // namespace editing

@@ -1,9 +1,5 @@
-// What the model reports, passed on to tree and windows.
+// What the model reports, passed on to the windows and the program.
 
-#include "scheduler/ui/app/CMainFrame.h"
-#include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <QApplication>
@@ -45,7 +41,6 @@ void QXUISession::onNotification(TQXActionType action, IQXObject& object, IQXObj
     }
     if ((action == atRename || action == atCopy) && &object == &getProject()->getMainJob()) updateTitle();
     SetModified();
-    if (workspace_) workspace_->refreshTree();
 }
 
 // The object is still whole. What it contains ends with it and has no notification of its own.
@@ -59,7 +54,6 @@ void QXUISession::tellDestroyed(IQXObject& object) {
     if (auto* statement = dynamic_cast<IQXStatement*>(&object))
         for (IQXArg& arg : statement->getArgs()) tellDestroyed(arg);
     if (object.getObjectType() == otSolution) std::erase(solutions_, dynamic_cast<IQXSolution*>(&object));
-    if (workspace_) app_.getFrame()->getTree().forget(object);
     tell({News::Destroyed, object});
 }
 
@@ -98,22 +92,13 @@ void QXUISession::dropPreview(const TUid& id) {
     const auto answer = std::find_if(solutions_.begin(), solutions_.end(), isAnswer);
     const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget();
     if (!preview || answer == solutions_.end() || isInUse) return;
-    QHash<const IQXObject*, IQXObject*> replaced;
-    replaceSolution(*preview, **answer, [&](IQXObject& old, IQXObject& other) {
-        replaced.insert(&old, &other);
-        tell({News::Replaced, old, &other});
-    });
-    if (workspace_) app_.getFrame()->getTree().replaceObjects(replaced);
+    replaceSolution(*preview, **answer, [&](IQXObject& old, IQXObject& other) { tell({News::Replaced, old, &other}); });
     refreshViews();
     getProject()->destroySolution(*preview);
 }
 
 void QXUISession::remapObjects(IQXProject& before, IQXProject& now) {
-    QHash<const IQXObject*, IQXObject*> replaced;
-    const auto replace = [&](IQXObject& old, IQXObject& other) {
-        replaced.insert(&old, &other);
-        tell({News::Replaced, old, &other});
-    };
+    const auto replace = [&](IQXObject& old, IQXObject& other) { tell({News::Replaced, old, &other}); };
     const auto replaceAll = [&](auto& from, auto& to) {
         forEachPair(from, to, [&](auto& old, auto& other) { replace(old, other); });
     };
@@ -167,6 +152,5 @@ void QXUISession::remapObjects(IQXProject& before, IQXProject& now) {
                 });
     forEachPair(before.getSolutions(), now.getSolutions(),
                 [&](IQXSolution& old, IQXSolution& other) { replaceSolution(old, other, replace); });
-    if (workspace_) app_.getFrame()->getTree().replaceObjects(replaced);
     refreshViews();
 }

@@ -1,12 +1,13 @@
 // Refining values and searching for schedules, and what becomes of these.
 
+#include "desktop/Application.h"
+#include "desktop/DocumentTemplate.h"
+#include "desktop/MainFrame.h"
+#include "desktop/View.h"
 #include "scheduler/model/visit.h"
-#include "scheduler/ui/app/CMainFrame.h"
-#include "scheduler/ui/app/QXUIApp.h"
-#include "scheduler/ui/app/QXUIDoc.h"
-#include "scheduler/ui/app/QXUITree.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/common/usages.h"
+#include "scheduler/ui/session/ProjectHost.h"
 #include "scheduler/ui/session/QXUISession.h"
 
 #include <algorithm>
@@ -39,22 +40,15 @@ void QXUISession::start(ProjectSearch::Work work) {
     // Windows may still show the old solutions, so these end on this thread.
     destroySolutions();
     search_.start(*session_, work);
-    if (isSearching()) onSearchChanged();
+    if (isSearching()) tell(News::Search);
 }
 
 void QXUISession::onSearchTick() {
     const std::size_t before = solutions_.size();
     session_->checkNotifications(handler_);
-    if (workspace_) workspace_->refreshTree();
-    app_.getFrame()->showProgress();
+    host_.showProgress();
     // Behind the refined values, the first schedule comes into sight while the search goes on.
-    if (workspace_ && before < 2 && solutions_.size() >= 2) app_.getFrame()->getTree().reveal(*solutions_[1]);
-}
-
-void QXUISession::onSearchChanged() {
-    tell(News::Search);
-    if (workspace_) workspace_->refreshTree();
-    app_.getFrame()->showProgress();
+    if (before < 2 && solutions_.size() >= 2) host_.reveal(*solutions_[1]);
 }
 
 namespace {
@@ -118,7 +112,7 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     const auto& [end, reason, leftOut, preview] = outcome.result;
     const bool refined = outcome.work == ProjectSearch::Work::Refine;
     if (refined) search_.forgetProgress(); // it leaves no schedules to count
-    onSearchChanged();
+    tell(News::Search);
     if (ignoring_) return;
     dropPreview(preview);
 
@@ -129,10 +123,10 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
         return;
     }
     if (!refined)
-        app_.getFrame()->SetPrompt(GetTitle() + QStringLiteral(": ") +
-                                   (outcome.found > 0 ? getProgressText() : resultOf(outcome)));
+        desktop::Application::Get().GetMainFrame()->SetPrompt(
+            GetTitle() + QStringLiteral(": ") + (outcome.found > 0 ? getProgressText() : resultOf(outcome)));
     // Nobody should look for what was found.
-    if (workspace_ && !solutions_.empty()) app_.getFrame()->getTree().reveal(*solutions_.back());
+    if (!solutions_.empty()) host_.reveal(*solutions_.back());
     if (end == End::Stopped) return;
     QApplication::beep();
     if (end == End::Contradictory) // who waited for a schedule shouldn't have to look for the reason
@@ -151,7 +145,7 @@ void QXUISession::noteCreatedSolution(IQXSolution& solution) {
 
 // Neither the tree nor the status bar counts schedules that are gone.
 void QXUISession::forgetSearch() {
-    if (search_.forgetProgress()) app_.getFrame()->SetPrompt();
+    if (search_.forgetProgress()) desktop::Application::Get().GetMainFrame()->SetPrompt();
 }
 
 // Solutions ---------------------------------------------------------------------------------------------------------
@@ -237,7 +231,7 @@ void QXUISession::chooseSolution(IQXSolution& solution) {
 void QXUISession::openSolutionAsProject(IQXSolution& solution) {
     if (!mayChange()) return;
     const desktop::WaitCursor waiting;
-    auto* made = static_cast<QXUISession*>(app_.getMultiviewTemplate().CreateNewDocument());
+    auto* made = static_cast<QXUISession*>(host_.getMultiviewTemplate().CreateNewDocument());
     IQXSession& session = session_->createSolution(solution);
     const dstring name = getProject()->getMainJob().getName() + "_" + solution.getName();
     if (!session.getProject().getMainJob().setName(name)) showRefusal();

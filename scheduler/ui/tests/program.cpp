@@ -191,7 +191,8 @@ TEST_F(Program, WhoReplacesNothingIsAskedOnlyOnce) {
 
 TEST_F(Program, WhatSomebodyElseSavedMeanwhileIsNotReplacedUnasked) {
     auto& calendar = static_cast<QXUICalendar&>(*app().getCalendarTemplate().OpenDocumentFile());
-    desktop::Document& workspace = *newProject().getWorkspace();
+    newProject();
+    desktop::Document& workspace = *app().getWorkspace();
     const std::pair<const char*, desktop::Document*> files[] = {{"shared.cld", &calendar}, {"shared.qxw", &workspace}};
     for (const auto& [name, document] : files) {
         SCOPED_TRACE(name);
@@ -330,7 +331,7 @@ TEST_F(Program, ProjectsOutOfReachStayInTheirWorkspace) {
     ASSERT_TRUE(openWorkspace());
     EXPECT_EQ(count(), 0u);
     boxes->answers = {BoxAnswer::No};
-    app().saveWorkspace();
+    app().getWorkspace()->DoFileSave();
     EXPECT_TRUE(boxes->said.back().contains("Roof")) << boxes->said.back().toStdString();
     ASSERT_TRUE(QFile::rename(file("else.qxp"), file("away.qxp")));
     ASSERT_TRUE(openWorkspace());
@@ -340,7 +341,7 @@ TEST_F(Program, ProjectsOutOfReachStayInTheirWorkspace) {
     ASSERT_TRUE(QFile::remove(file("away.qxp")));
     ASSERT_TRUE(openWorkspace());
     boxes->answers = {BoxAnswer::Yes};
-    app().saveWorkspace();
+    app().getWorkspace()->DoFileSave();
     boxes->said.clear();
     ASSERT_TRUE(openWorkspace());
     EXPECT_TRUE(boxes->said.isEmpty()) << "it was taken out";
@@ -355,7 +356,7 @@ TEST_F(Program, AFileWithTwoNamesIsOneProject) {
     ASSERT_TRUE(app().OpenDocumentFile(file("names.qxw")));
     EXPECT_EQ(app().getWorkspace()->getSessions().size(), 1u);
     boxes->said.clear();
-    app().saveWorkspace();
+    app().getWorkspace()->DoFileSave();
     EXPECT_TRUE(boxes->said.isEmpty()) << "it isn't missing: " << boxes->said.join('|').toStdString();
 }
 

@@ -159,7 +159,7 @@ TEST_F(Program, NothingHangsOrFillsTheMemory) {
         if (each.opened) {
             EXPECT_TRUE(boxes->said[0].contains("in this workspace twice"));
         }
-        app().saveWorkspace();
+        app().getWorkspace()->DoFileSave();
         EXPECT_LT(boxes->said.back().size(), 1000) << "the box fits the screen";
     }
     app().getWorkspace()->SetModified(false);

@@ -711,6 +711,7 @@ TEST_F(Multiview, BarsBeginBetweenTheHoursWhereWorkDoes) {
     calendar.workingHours = {{8 * 60, 17 * 60}};
     calendar.touch();
     ASSERT_TRUE(calendar.OnSaveDocument(file("halves.cld")));
+    session->reloadCalendar();
     settle();
     EXPECT_EQ(frame->getAxis().position, 30) << "another calendar scrolls nothing away";
 }

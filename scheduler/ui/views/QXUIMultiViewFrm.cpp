@@ -1,7 +1,6 @@
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
 #include "desktop/Application.h"
-#include "scheduler/ui/app/CMainFrame.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/views/JobBar.h"
@@ -59,8 +58,6 @@ QXUISession* QXUIMultiViewFrm::getSession() const {
 }
 
 void QXUIMultiViewFrm::OnActivate(bool active) {
-    if (auto* main = dynamic_cast<CMainFrame*>(desktop::Application::Get().GetMainFrame()))
-        main->showViewToolBar(active);
     if (!active) markCursor(-1, -1);
     ChildFrame::OnActivate(active);
 }

@@ -1,9 +1,9 @@
-#include "scheduler/ui/app/QXUITuneSessionDlg.h"
+#include "scheduler/ui/dialogs/QXUITuneSessionDlg.h"
 
 #include "scheduler/model/IQXVM.h"
-#include "scheduler/ui/app/knownPlaces.h"
-#include "scheduler/ui/app/providerDialogs.h"
 #include "scheduler/ui/common/text.h"
+#include "scheduler/ui/dialogs/knownPlaces.h"
+#include "scheduler/ui/dialogs/providerDialogs.h"
 
 #include <QFormLayout>
 #include <QLabel>

@@ -1,9 +1,9 @@
-#include "scheduler/ui/app/knownPlaces.h"
+#include "scheduler/ui/dialogs/knownPlaces.h"
 
+#include "desktop/Application.h"
 #include "desktop/Profile.h"
 #include "scheduler/model/IQXVM.h"
 #include "scheduler/model/model.h"
-#include "scheduler/ui/app/QXUIApp.h"
 #include "scheduler/ui/common/text.h"
 
 #include <QCryptographicHash>
@@ -28,7 +28,8 @@ QString keyFor(const QString& database) {
 
 bool mayOpenPlace(const IQXSession& session) {
     const QString database = databaseOf(session);
-    if (database.isEmpty() || QXUIApp::get().GetProfile().GetString(section, keyFor(database)) == database) return true;
+    if (database.isEmpty() || desktop::Application::Get().GetProfile().GetString(section, keyFor(database)) == database)
+        return true;
     const QString question = QStringLiteral("You haven't used this database before:\n\n%1\n\nDo you trust whoever made "
                                             "the file that names it, and want to connect?");
     if (desktop::ShowBox(question.arg(database), desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) !=
@@ -40,5 +41,5 @@ bool mayOpenPlace(const IQXSession& session) {
 
 void rememberPlace(const IQXSession& session) {
     if (const QString database = databaseOf(session); !database.isEmpty())
-        QXUIApp::get().GetProfile().WriteString(section, keyFor(database), database);
+        desktop::Application::Get().GetProfile().WriteString(section, keyFor(database), database);
 }

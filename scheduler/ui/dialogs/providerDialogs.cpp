@@ -1,13 +1,13 @@
-#include "scheduler/ui/app/providerDialogs.h"
+#include "scheduler/ui/dialogs/providerDialogs.h"
 
 #include "desktop/Application.h"
 #include "desktop/Boxes.h"
 #include "desktop/Dialog.h"
 #include "desktop/MainFrame.h"
-#include "scheduler/ui/app/QXUITuneSessionDlg.h"
 #include "scheduler/ui/common/itemKinds.h"
 #include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/common/text.h"
+#include "scheduler/ui/dialogs/QXUITuneSessionDlg.h"
 
 #include <QApplication>
 #include <QComboBox>
