@@ -65,9 +65,10 @@ void CDPKTest2DView::AddCommands() {
     addMode(DynamicZooming, Mode::Zoom, true);
     addMode(DynamicPanning, Mode::Pan, true);
     addMode(GlobalPanning, Mode::PlaceCentre, false);
+    const auto isInMode = [this] { return mode_ != Mode::Pick || bandVisible_; };
     OnCommand(
-        StopToolsCommand, [this] { mode_ == Mode::Pick ? GetSketch().StopTools() : LeaveMode(); },
-        [this](CommandState& state) { state.Enable(mode_ != Mode::Pick || GetSketch().HasTools()); });
+        StopToolsCommand, [this, isInMode] { isInMode() ? LeaveMode() : GetSketch().StopTools(); },
+        [this, isInMode](CommandState& state) { state.Enable(isInMode() || GetSketch().HasTools()); });
     OnCommand(
         AllowDragElements, [] { allowsDragging = !allowsDragging; },
         [](CommandState& state) { state.Check(allowsDragging); });
@@ -109,6 +110,7 @@ void CDPKTest2DView::SwitchMode(Mode mode) {
 void CDPKTest2DView::LeaveMode() {
     if (mode_ == Mode::PlaceCentre) mapping_.Place(centreBefore_, sizeBefore_);
     isOver_ = isPressed_;
+    context_->ForgetDetected();
     SwitchMode(Mode::Pick);
     RedrawAll();
 }

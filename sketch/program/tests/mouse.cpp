@@ -443,6 +443,16 @@ TEST_F(Mouse, EscapeAndDrawingEndAZoomOrAPan) {
         }
 }
 
+TEST_F(Mouse, EscapeGivesUpARectangle) {
+    Click(5, 10);
+    Press(-25, -15);
+    Move(25, 5);
+    ASSERT_TRUE(Do(StopToolsCommand));
+    Move(25, 15);
+    Release(25, 15);
+    EXPECT_EQ(Sketch().GetSelection(), std::vector{b});
+}
+
 TEST_F(Mouse, DrawsOnTheGrid) {
     Do(RectangularGridLines);
     Do(SnapToPoint);
