@@ -94,14 +94,16 @@ public:
             otherBound = static_cast<std::int32_t>(hint.bound);
         }
     };
-    // The thresholds that a bound passes on its way, and where they are cut off perhaps some more.
+    // The thresholds that a bound passes on its way, and where they are cut off perhaps some more. A distance without a
+    // sign is short of `first` when it is huge: one comparison tells both ends.
     class Passed {
     public:
-        Passed(Value old, Value now) : first(cut(old) + fits(old)), last(cut(now)) {}
-        bool contains(const Watch& watch) const { return (watch.threshold >= first) & (watch.threshold <= last); }
+        Passed(Value old, Value now) : first(unsignedOf(cut(old) + fits(old))), reach(unsignedOf(cut(now)) - first) {}
+        bool contains(const Watch& watch) const { return unsignedOf(watch.threshold) - first <= reach; }
 
     private:
-        std::int32_t first, last;
+        std::uint32_t first, reach;
+        static std::uint32_t unsignedOf(std::int32_t v) { return static_cast<std::uint32_t>(v); }
     };
 
     void addSides(int count) { watches.resize(watches.size() + count); }

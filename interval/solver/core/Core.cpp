@@ -290,21 +290,28 @@ bool Core::follow(const Arc& arc, Side from) {
     return true;
 }
 
-// Most watches have nothing to say. The clauses of the others lie scattered in memory: they are fetched ahead.
+// Which watches of a side have something to say, at the front of `woken`. Most haven't. Two passes that never guess
+// what comes next: a wrong guess costs more than ten watches.
+std::size_t Core::findWoken(const std::vector<Clauses::Watch>& watches, Clauses::Passed passed) {
+    if (woken.size() < watches.size()) woken.resize(2 * watches.size());
+    std::size_t reached = 0, open = 0;
+    for (std::size_t i = 0; i < watches.size(); ++i) {
+        woken[reached] = static_cast<int>(i);
+        reached += passed.contains(watches[i]);
+    }
+    for (std::size_t i = 0; i < reached; ++i) {
+        woken[open] = woken[i];
+        open += !isTrue(watches[woken[i]].other());
+    }
+    steps += stepsPerWatch * static_cast<long>(reached);
+    return open;
+}
+
+// The clauses lie scattered in memory: they are fetched ahead.
 bool Core::visitClauses(Side side, Value old, Value now) {
     constexpr std::size_t ahead = 4;
     auto& watches = store.watchesOf(side);
-    const Clauses::Passed passed(old, now);
-    if (woken.size() < watches.size()) woken.resize(2 * watches.size());
-    std::size_t left = 0;
-    long passes = 0;
-    for (std::size_t i = 0; i < watches.size(); ++i) {
-        if (!passed.contains(watches[i])) continue;
-        ++passes;
-        woken[left] = static_cast<int>(i);
-        left += !isTrue(watches[i].other());
-    }
-    steps += stepsPerWatch * passes;
+    std::size_t left = findWoken(watches, {old, now});
     for (std::size_t i = left; i > 0 && left - i < ahead; --i) store.fetch(watches[woken[i - 1]].clause);
     // From the end: a watch that moves to another side leaves its place to the last one, which is done.
     while (left-- > 0) {

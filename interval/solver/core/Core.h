@@ -241,7 +241,7 @@ private:
     bool contradictory = false;
 
     Clauses store;
-    std::vector<int> woken; // watches of one side
+    std::vector<int> woken; // places of watches on one side
     std::vector<Precedence> arcs;
     std::size_t settledArcs = 0;
     std::map<std::vector<Value>, std::pair<std::vector<Limit>, std::vector<Limit>>> limits; // by factors and variables
@@ -271,6 +271,7 @@ private:
     bool run();
     bool follow(const Entry& entry, int dontWake);
     bool follow(const Arc& arc, Side from);
+    std::size_t findWoken(const std::vector<Clauses::Watch>& watches, Clauses::Passed passed);
     bool visitClauses(Side side, Value old, Value now);
     bool isCreeping(Side side) const { return moves[side] > fewMoves; }
     std::optional<Inequality> rowAt(int move) const;
