@@ -17,17 +17,8 @@ constexpr Value never = -valueLimit / 4;
 Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
 Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
 
-struct Use {
-    Task task;
-    Term choice;
-    Value firstChoice;
-    std::vector<int> resources; // by choice
-
-    Value duration(const Core& core) const { return core.low(task.duration); }
-};
-
-// A resource is busy with something whose time is known, a break for instance.
-struct Block {
+// Something whose time is known keeps a resource busy; -1: whichever the task has.
+struct Break {
     int resource;
     Value begin, end;
 
@@ -36,80 +27,118 @@ struct Block {
     Value after() const { return end; }
 };
 
-// Who does what: each task counts once, with the first statement that keeps it apart from others.
+struct Use {
+    Task task;
+    Term choice;
+    Value firstChoice;
+    std::vector<int> resources; // by choice
+    std::vector<Break> breaks;
+
+    Value duration(const Core& core) const { return core.low(task.duration); }
+    bool isFree(const Core& core, int resource, Value from, Value to) const { // for a start between these two
+        return std::none_of(breaks.begin(), breaks.end(), [&](const Break& pause) {
+            return (pause.resource < 0 || pause.resource == resource) && from > pause.before(duration(core)) &&
+                   to < pause.after();
+        });
+    }
+};
+
+// Who does what. Several statements may keep the same tasks apart: each counts with the one that has most to do.
 class Uses {
 public:
     explicit Uses(const Core& core) : core(core) {
-        forAll<Pools>([this](const Pools& pools) { add(pools); });
-        forAll<NoOverlap>([&, this](const NoOverlap& machine) {
-            std::vector<Task> tasks = machine.members().tasks;
-            for (Task& task : tasks) task.amount = core.constant(1);
-            add(tasks, 1, 1);
+        for (const auto& statement : core.statements()) // first, as these know who does what
+            if (const auto* pools = dynamic_cast<const Pools*>(statement.get())) add(*pools);
+        for (const auto& statement : core.statements()) {
+            if (const auto* machine = dynamic_cast<const NoOverlap*>(statement.get())) {
+                std::vector<Task> tasks = machine->members().tasks;
+                for (Task& task : tasks) task.amount = core.constant(1);
+                add(tasks, 1);
+            }
+            if (const auto* crew = dynamic_cast<const Capacity*>(statement.get()))
+                add(crew->members(), core.high(crew->limit()));
+        }
+        std::stable_sort(groups.begin(), groups.end(), [](const Group& a, const Group& b) {
+            return a.uses.size() * b.resources > b.uses.size() * a.resources;
         });
-        forAll<Capacity>([&, this](const Capacity& crew) {
-            std::vector<Task> tasks = crew.members();
-            std::erase_if(tasks, [&](const Task& task) { return core.low(task.amount) <= 0; });
-            Value least = valueLimit;
-            for (const Task& task : tasks) least = std::min(least, core.low(task.amount));
-            add(tasks, core.high(crew.limit()), least);
-        });
+        for (const Group& group : groups) take(group);
     }
 
     std::vector<Use> all;
-    std::vector<Block> blocks;
 
 private:
+    struct Group {
+        std::vector<Use> uses;
+        std::vector<Break> breaks;
+        std::size_t resources = 0;
+    };
+
     const Core& core;
+    std::vector<Group> groups;
     int resources = 0; // so far
 
-    template <class Kind>
-    void forAll(auto action) {
-        for (const auto& statement : core.statements())
-            if (const auto* found = dynamic_cast<const Kind*>(statement.get())) action(*found);
-    }
-    bool isNew(const Task& task) const {
-        return all.size() <= SmallPlan::mostTasks && surelyUsed(core, task) && core.low(task.duration) > 0 &&
-               !isConstant(task.start) &&
-               std::none_of(all.begin(), all.end(), [&](const Use& use) { return use.task.start == task.start; });
-    }
-    bool isBlock(const Task& task) const {
-        return surelyUsed(core, task) && core.fixed(task.start) && core.low(task.duration) > 0;
-    }
-    void block(int resource, const Task& task) {
-        blocks.push_back({resource, core.low(task.start), core.low(task.start) + core.low(task.duration)});
+    bool counts(const Task& task) const { return surelyUsed(core, task) && core.low(task.duration) > 0; }
+    Break breakOf(const Task& task, int resource) const {
+        return {resource, core.low(task.start), core.low(task.start) + core.low(task.duration)};
     }
     void add(const Pools& pools) {
-        bool any = false;
+        Group group;
+        group.resources = static_cast<std::size_t>(pools.resourceCount());
         for (const PoolUse& use : pools.members()) {
-            if (use.shares || core.low(use.choice) < 1) continue;
-            if (isBlock(use.task) && core.fixed(use.choice)) {
-                block(resources + pools.resourceAt(use, core.low(use.choice)), use.task);
+            if (use.shares || core.low(use.choice) < 1 || !counts(use.task)) continue;
+            const auto [first, last] = pools.placesOf(core, use);
+            if (core.fixed(use.task.start)) {
+                if (first == last) group.breaks.push_back(breakOf(use.task, pools.resourceAt(use, first)));
                 continue;
             }
-            if (!isNew(use.task)) continue;
-            const auto [first, last] = pools.placesOf(core, use);
-            all.push_back({use.task, use.choice, first, {}});
+            group.uses.push_back({use.task, use.choice, first, {}, {}});
             for (Value choice = first; choice <= last; ++choice)
-                all.back().resources.push_back(resources + pools.resourceAt(use, choice));
-            any = true;
+                group.uses.back().resources.push_back(pools.resourceAt(use, choice));
         }
-        if (any) resources += pools.resourceCount();
+        if (!group.uses.empty()) groups.push_back(std::move(group));
     }
-    void add(std::vector<Task> tasks, Value capacity, Value least) {
-        std::vector<Task> fixed;
-        std::erase_if(tasks, [&, this](const Task& task) {
-            const bool stopsAll = isBlock(task) && capacity - core.low(task.amount) < least;
-            if (stopsAll) fixed.push_back(task);
-            return stopsAll || !isNew(task);
-        });
-        const Value atOnce = std::max<Value>(capacity / least, 1);
-        if (tasks.empty() || (fixed.empty() && atOnce >= static_cast<Value>(tasks.size()))) return;
-        std::vector<int> any(std::min(static_cast<std::size_t>(atOnce), tasks.size()));
-        std::iota(any.begin(), any.end(), resources);
-        for (const Task& task : tasks) all.push_back({task, core.constant(0), 0, any});
-        for (const Task& task : fixed)
-            for (int resource : any) block(resource, task);
-        resources += static_cast<int>(any.size());
+    void add(const std::vector<Task>& tasks, Value capacity) {
+        Group group;
+        Value least = valueLimit;
+        for (const Task& task : tasks)
+            if (counts(task) && !core.fixed(task.start) && core.low(task.amount) > 0) {
+                least = std::min(least, core.low(task.amount));
+                group.uses.push_back({task, core.constant(0), 0, {}, {}});
+            }
+        if (group.uses.empty()) return;
+        group.resources = std::clamp<Value>(capacity / least, 1, static_cast<Value>(group.uses.size()));
+        std::vector<int> any(group.resources);
+        std::iota(any.begin(), any.end(), 0);
+        for (Use& use : group.uses) use.resources = any;
+        for (const Task& task : tasks)
+            if (counts(task) && core.fixed(task.start) && capacity - core.low(task.amount) < least)
+                group.breaks.push_back(breakOf(task, -1));
+        groups.push_back(std::move(group));
+    }
+
+    Use* find(const Use& other) {
+        const auto isSame = [&](const Use& use) { return use.task.start == other.task.start; };
+        const auto found = std::find_if(all.begin(), all.end(), isSame);
+        return found == all.end() ? nullptr : &*found;
+    }
+    void take(const Group& group) {
+        if (all.size() > SmallPlan::mostTasks) return;
+        const std::size_t before = all.size();
+        for (const Use& use : group.uses) {
+            Use* known = find(use);
+            const bool isNew = known == nullptr;
+            if (isNew) {
+                all.push_back(use);
+                known = &all.back();
+                for (int& resource : known->resources) resource += resources;
+            }
+            for (Break pause : group.breaks) {
+                if (pause.resource >= 0 && !isNew) continue;
+                if (pause.resource >= 0) pause.resource += resources;
+                known->breaks.push_back(pause);
+            }
+        }
+        if (all.size() > before) resources += static_cast<int>(group.resources);
     }
 };
 
@@ -141,7 +170,7 @@ std::vector<std::vector<Value>> lagsOf(const Core& core, const std::vector<Use>&
 // The times that matter for what tasks cost.
 class Dates {
 public:
-    Dates(const Core& core, const std::vector<Use>& uses, const std::vector<Block>& blocks, const TaskCosts& costs) {
+    Dates(const Core& core, const std::vector<Use>& uses, const TaskCosts& costs) {
         for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
             const Value earliest = core.low(uses[i].task.start), latest = core.high(uses[i].task.start);
             first = std::min(first, earliest);
@@ -150,8 +179,8 @@ public:
             others.push_back(earliest);
             add(costs.bends(i), earliest, latest, bends);
             add(costs.jumps(i), earliest, latest, others);
-            for (const Block& block : blocks)
-                add({block.before(uses[i].duration(core)), block.after()}, earliest, latest, others);
+            for (const Break& pause : uses[i].breaks)
+                add({pause.before(uses[i].duration(core)), pause.after()}, earliest, latest, others);
         }
         for (int i = 0; i < static_cast<int>(uses.size()); ++i)
             if (falls(costs, i, uses[i])) last = std::max(last, core.high(uses[i].task.start));
@@ -184,15 +213,14 @@ private:
 std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     constexpr std::size_t mostOrders = 2000;
     if (core.precedences().size() > mostOrders) return {};
-    const Uses given(core);
-    const std::vector<Use>& uses = given.all;
+    const std::vector<Use> uses = Uses(core).all;
     if (uses.size() < 2 || uses.size() > mostTasks) return {};
     std::vector<TaskCosts::Moment> moments;
     for (const Use& use : uses) moments.push_back({use.task.start, use.choice});
     const TaskCosts costs(core, objective, moments);
     if (costs.tasksThatCost() < 2) return {};
     const std::vector<std::vector<Value>> lags = lagsOf(core, uses);
-    const Dates dates(core, uses, given.blocks, costs);
+    const Dates dates(core, uses, costs);
 
     // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
     Value work = 0, step = 0;
@@ -216,9 +244,7 @@ std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     if ((static_cast<std::size_t>(plan.resources * plan.length) << plan.size()) > largestTable) return {};
     plan.readOrders(lags);
     const auto isFree = [&](int task, int resource, Value from, Value to) {
-        return std::none_of(given.blocks.begin(), given.blocks.end(), [&](const Block& block) {
-            return block.resource == resource && from > block.before(uses[task].duration(core)) && to < block.after();
-        });
+        return uses[task].isFree(core, resource, from, to);
     };
     return plan.readCosts(core, costs, isFree) ? std::optional(std::move(plan)) : std::nullopt;
 }
