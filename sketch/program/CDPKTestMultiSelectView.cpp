@@ -312,15 +312,18 @@ void OutlineList::resizeEvent(QResizeEvent* event) {
     if (bottom > viewport()->height() && bottom <= event->oldSize().height()) ScrollTo(current_);
 }
 
-// What doesn't fit, and why a constraint is red.
+// What doesn't fit; of a constraint, which objects it ties and why it is red.
 QString OutlineList::GetTip(int line) {
     const QString text = GetText(line);
     const int left = TextLeft(lines_[line]) - horizontalScrollBar()->value();
     QStringList tip;
     if (left < 0 || left + fontMetrics().horizontalAdvance(text) > viewport()->width()) tip << text;
     const TDF_Label& label = lines_[line].label;
-    if (!label.IsNull() && DescribeLine(*sketch_, label).kind == OutlineKind::FaultyConstraint)
-        tip << QStringLiteral("Surplus, or in conflict with others");
+    if (!label.IsNull() && !GetLabelConstraint(label).IsNull()) {
+        for (const TDF_Label& copy : CollectChildLabels(label))
+            tip << sketch_->LabelPathText(sketch_->ResolveObjectLabel(copy));
+        if (GetLabelInteger(label) == ConstraintFaulty) tip << QStringLiteral("Surplus, or in conflict with others");
+    }
     return tip.join(QLatin1Char('\n'));
 }
 

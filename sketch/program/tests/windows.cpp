@@ -129,7 +129,7 @@ TEST_F(Windows, TheOutlineMarksWhatIsInConflict) {
     const QPoint line = Outline().GetLineRect(LineOf(other)).center();
     QHelpEvent asksWhy(QEvent::ToolTip, line, Outline().viewport()->mapToGlobal(line));
     QCoreApplication::sendEvent(Outline().viewport(), &asksWhy);
-    EXPECT_TRUE(QToolTip::text().contains("in conflict")) << QToolTip::text().toStdString();
+    EXPECT_EQ(QToolTip::text(), "Shape1: Point\nShape2: Point\nSurplus, or in conflict with others");
     QToolTip::hideText();
     Sketch().SelectLabel(other);
     Do(DeleteSelected);
