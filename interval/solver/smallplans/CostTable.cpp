@@ -112,6 +112,41 @@ SmallPlan::Window CostTable::affordableStarts(int task) const {
     return window;
 }
 
+// What it costs to come to each point, from the plan's beginning on, and from there to the end.
+std::vector<char> CostTable::startsUpTo(Value most) const {
+    const Cost limit = limitFor(most);
+    std::vector<char> possible(static_cast<std::size_t>(plan.resources) * plan.size() * plan.length);
+    std::vector<Cost> spent((static_cast<std::size_t>(all) + 1) * width, tooMuch); // for the present resource
+    spent[static_cast<std::size_t>(all) * width] = 0;
+    for (int resource = 0; resource < plan.resources; ++resource) {
+        for (Set undone = all; undone != 0; --undone) {
+            Cost* const row = &spent[static_cast<std::size_t>(undone) * width];
+            for (int time = 1; time <= plan.length; ++time) row[time] = std::min(row[time], row[time - 1]);
+            if (row[plan.length] > limit) continue;
+            for (Set rest = undone & able[resource]; rest != 0; rest &= rest - 1) {
+                const int task = std::countr_zero(rest), duration = plan.tasks[task].duration;
+                if (mustWait(resource, task, undone)) continue;
+                const Set then = undone & ~(Set{1} << task);
+                const auto [first, last] = affordable[resource * plan.size() + task];
+                for (int start = first; start <= last; ++start) {
+                    const Cost after = row[start] + of(resource, task, start);
+                    if (after > limit || after + left(resource, then, start + duration) > limit) continue;
+                    possible[(static_cast<std::size_t>(resource) * plan.size() + task) * plan.length + start] = true;
+                    Cost& there = spent[static_cast<std::size_t>(then) * width + start + duration];
+                    there = std::min(there, after);
+                }
+            }
+        }
+        for (Set undone = 0; undone <= all; ++undone) { // the next one begins anew with what is left
+            Cost* const row = &spent[static_cast<std::size_t>(undone) * width];
+            const Cost least = row[plan.length];
+            std::fill(row, row + width, tooMuch);
+            row[0] = least;
+        }
+    }
+    return possible;
+}
+
 void CostTable::follow(std::vector<int>& starts, std::vector<int>& chosen) const {
     int resource = 0, time = 0;
     for (Set undone = all; undone != 0;) {

@@ -37,6 +37,9 @@ public:
     Value least() const { return base + left(0, all, 0); } // in fractions
 
     SmallPlan::Window affordableStarts(int task) const;
+    // By resource, task and start: whether some schedule up to `most` has it, if orders count no more than their
+    // prices.
+    std::vector<char> startsUpTo(Value most) const;
     // One of the cheapest schedules, if orders count no more than their prices.
     void follow(std::vector<int>& starts, std::vector<int>& chosen) const;
 

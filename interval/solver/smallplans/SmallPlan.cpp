@@ -235,6 +235,7 @@ std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     SmallPlan plan;
     if (!plan.chooseSteps(step, dates.first, std::min(dates.last + work, dates.end), dates.bends, dates.others))
         return {};
+    plan.lastDate = static_cast<int>(floorOf(dates.last - plan.origin, plan.step));
     for (const Use& use : uses) {
         plan.tasks.push_back({use.task.start, static_cast<int>(use.duration(core) / plan.step), use.choice,
                               use.firstChoice, use.resources});
@@ -333,6 +334,31 @@ bool SmallPlan::narrow(std::vector<Window>& all) const {
             all[i].last = std::min(all[i].last, all[j].last - lags[i][j]);
         }
     return std::all_of(all.begin(), all.end(), [](const Window& window) { return window.first <= window.last; });
+}
+
+void SmallPlan::restrict(Core& core, const std::vector<char>& possible, Literal unless) const {
+    for (int i = 0; i < size(); ++i) {
+        const Task& task = tasks[i];
+        std::vector<char> starts(length);
+        for (std::size_t c = 0; c < task.resources.size(); ++c) {
+            const auto own = possible.begin() + static_cast<std::ptrdiff_t>(placeOf(task.resources[c], i));
+            const Value choice = task.firstChoice + static_cast<Value>(c);
+            if (std::none_of(own, own + length, [](char is) { return is; }))
+                core.addClause({unless, atMost(task.choice, choice - 1), atLeast(task.choice, choice + 1)});
+            for (int start = 0; start < length; ++start) starts[start] |= own[start];
+        }
+        // Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one
+        // after the last date.
+        int last = -1;
+        for (int start = 0; start < length; ++start) {
+            if (!starts[start]) continue;
+            Literals outside{unless, atLeast(task.start, timeAt(start) - step + 1)};
+            if (last >= 0) outside.push_back(atMost(task.start, timeAt(last) + step - 1));
+            if (last < 0 || start - last > 1) core.addClause(std::move(outside));
+            last = start;
+        }
+        if (last < lastDate) core.addClause({unless, atMost(task.start, timeAt(last) + step - 1)});
+    }
 }
 
 std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<int>& starts,

@@ -56,7 +56,11 @@ public:
     std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
                                                      const std::vector<int>& chosen) const;
 
+    // Tells the core that tasks have only such starts and resources, unless that literal holds.
+    void restrict(Core& core, const std::vector<char>& possible, Literal unless) const;
+
 private:
+    int lastDate = 0;           // from there on costs are straight lines
     Value origin = 0, step = 0; // of time
     Value least = 0, unit = 1;  // of the objective
     std::vector<Value> costs;

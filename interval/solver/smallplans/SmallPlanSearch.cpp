@@ -4,12 +4,14 @@
 
 namespace interval {
 
-SmallPlanSearch::SmallPlanSearch(SmallPlan all)
-    : plan(std::move(all)),
+SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective)
+    : objective(objective),
+      plan(std::move(all)),
       table(plan),
       schedules(plan, table),
       part{plan.windows, std::vector<Value>(plan.orders.size()), 0},
       isDone(!plan.narrow(part.windows)),
+      wholePrices(part.prices),
       prices(part.prices) {}
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
@@ -40,8 +42,20 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, std::vector<st
         if (answer == CheapSchedules::Answer::none) part.atLeast = std::max(part.atLeast, limit + 1);
         if (answer == CheapSchedules::Answer::none || patience <= 0) endRound(most);
     }
-    if (isDone) proven = std::max(proven, most + 1);
+    if (!isDone) return false;
+    proven = std::max(proven, most + 1);
+    if (proven < cheapest && cheapest < restricted && work > 0) restrict(core, best, cheapest, work);
     return false;
+}
+
+// The best solution of the model is still to be found: by the tree, among schedules that cost less than the best so
+// far.
+void SmallPlanSearch::restrict(Core& core, Value best, Value cheapest, long& work) {
+    restricted = cheapest;
+    std::vector<SmallPlan::Window> windows = plan.windows;
+    if (!plan.narrow(windows) || !table.fill(windows, wholePrices, cheapest - 1)) return;
+    plan.restrict(core, table.startsUpTo(cheapest - 1), atLeast(objective, best));
+    work -= 10 * table.steps();
 }
 
 void SmallPlanSearch::nextPart() {
@@ -66,6 +80,7 @@ void SmallPlanSearch::price(Value most, long& work) {
     if (reached > part.atLeast) {
         part.atLeast = reached;
         part.prices = prices;
+        if (isWhole) wholePrices = prices;
         vainRounds = 0;
     } else {
         ++vainRounds;

@@ -14,7 +14,7 @@ namespace interval {
 
 class SmallPlanSearch final : public LocalSearch {
 public:
-    explicit SmallPlanSearch(SmallPlan all);
+    SmallPlanSearch(SmallPlan all, Variable objective);
 
     Value bound() const override { return plan.objectiveOf(proven); }
     bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
@@ -29,6 +29,7 @@ private:
         bool operator<(const Part& other) const { return atLeast > other.atLeast; }
     };
 
+    const Variable objective;
     const SmallPlan plan;
     CostTable table;
     CheapSchedules schedules;
@@ -38,6 +39,8 @@ private:
     Value proven = 0;                      // no schedule costs less
     Value refused = SmallPlan::impossible; // by the model: the cheapest schedule so far
     Value offered = SmallPlan::impossible;
+    Value restricted = SmallPlan::impossible; // the core knows what schedules need that cost less
+    std::vector<Value> wholePrices;           // the best ones for the undivided plan
 
     // Of this part.
     std::vector<Value> prices;
@@ -47,6 +50,7 @@ private:
     long patience = 0; // for the schedules up to a limit
     Value limit = 0, gap = 0;
 
+    void restrict(Core& core, Value best, Value cheapest, long& work);
     void nextPart();
     void price(Value most, long& work);
     void changePrices(Value most);
