@@ -218,6 +218,7 @@ bool QXUISession::saveProject(bool ask) {
 
     IQXProvider& provider = session_->getProvider();
     const bool needsPlace = ask || unplaced_ || provider.getType() == prtMemory || !provider.canWrite();
+    if (!needsPlace && provider.getID() == exchangeProvider && !mayLeaveOut()) return false;
     IQXSession* target = session_;
     if (needsPlace) {
         target = chooseProvider(true);
@@ -264,10 +265,25 @@ bool QXUISession::saveProject(bool ask) {
 
 void QXUISession::sayWhatIsLeftOut() {
     if (std::exchange(knowsWhatIsLeftOut_, true)) return;
-    desktop::ShowBox(QStringLiteral("Other planning programs read this file. It holds the jobs, their durations and "
-                                    "order, and who does them.\nDeadlines, pools, goals and the like are left out: "
-                                    "save the project in a file of its own, too."),
-                     desktop::BoxIcon::Information);
+    QString text = QStringLiteral("Other planning programs read this file. It holds the jobs, their durations and "
+                                  "order, and who does them.\nDeadlines, pools, goals and the like are left out: "
+                                  "save the project in a file of its own, too.");
+    if (time_.usesCalendar())
+        text += QStringLiteral("\nDates in it follow the file's own calendar, not the project's.");
+    desktop::ShowBox(text, desktop::BoxIcon::Information);
+}
+
+// The file may come from another program, which keeps more in it than goes back.
+bool QXUISession::mayLeaveOut() {
+    if (!knowsWhatIsLeftOut_)
+        knowsWhatIsLeftOut_ =
+            desktop::ShowBox(
+                QStringLiteral("Other planning programs read this file. Your save leaves only the jobs in it, "
+                               "their durations and order, and who does them: notes, progress, deadlines, "
+                               "pools, goals and the like are lost.\n\nSave all the same? Otherwise use "
+                               "Save As, and give the project a file of its own."),
+                desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+    return knowsWhatIsLeftOut_;
 }
 
 bool QXUISession::isStoredIn(const QString& file) const {
@@ -303,9 +319,7 @@ bool QXUISession::SaveModified() {
         tell(News::CommitEdits);
         if (hasTypedCell()) return false;
     }
-    const bool knew = knowsWhatIsLeftOut_;
-    // Who learns only now that the file doesn't hold everything can still save the project elsewhere.
-    return Document::SaveModified() && knew == knowsWhatIsLeftOut_;
+    return Document::SaveModified();
 }
 
 // Sessions ----------------------------------------------------------------------------------------------------------

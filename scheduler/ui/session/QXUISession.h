@@ -109,6 +109,7 @@ private:
     void dropPreview(const TUid& id);
     IQXSession* chooseProvider(bool requireWrite);
     void sayWhatIsLeftOut(); // once
+    bool mayLeaveOut();      // asks once
     bool openPlace(const std::function<IQXSession*()>& open);
     IQXSession* openFile(const QString& path) const;
     QXUISession* findOther(IQXSession& place) const;

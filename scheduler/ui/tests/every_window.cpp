@@ -260,18 +260,22 @@ TEST_F(Windows, AFileForOtherProgramsIsNoPlaceForAProject) {
     app().setDefaultProviderId(fileProvider);
     EXPECT_TRUE(session.isStoredIn(file("plan.qxp")));
 
-    // A plan of another program can go back there, but nobody closes it unawares.
+    // A plan of another program can go back there, but nobody overwrites it unawares.
     app().closeWorkspace();
     settle();
     ASSERT_TRUE(app().OpenDocumentFile(file("plan.mpx")));
     QXUISession& plan = *app().getActiveProject();
     ASSERT_TRUE(plan.isStoredIn(file("plan.mpx")));
-    for (const bool knows : {false, true}) {
-        addJob(plan, knows ? "Grind" : "Polish", 1);
-        boxes->answers = {desktop::BoxAnswer::Yes};
-        EXPECT_EQ(plan.SaveModified(), knows);
-        EXPECT_FALSE(plan.IsModified());
+    addJob(plan, "Polish", 1);
+    using enum desktop::BoxAnswer;
+    boxes->said.clear();
+    for (const bool agrees : {false, true, true}) {
+        boxes->answers = {Yes, agrees ? Yes : No}; // it shall be saved, and what is left out is lost
+        EXPECT_EQ(plan.SaveModified(), agrees);
+        EXPECT_EQ(plan.IsModified(), !agrees);
+        if (agrees) addJob(plan, "Grind", 1);
     }
+    EXPECT_EQ(boxes->said.size(), 5) << "asked until the answer is yes: " << boxes->said.join('|').toStdString();
 }
 
 TEST_F(Windows, DumpTheWholeModel) {
