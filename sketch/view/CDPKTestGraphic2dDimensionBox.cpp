@@ -80,7 +80,7 @@ void CDPKTestGraphic2dDimensionBox::UpdateBounds() {
 
 bool CDPKTestGraphic2dDimensionBox::IsVisible(const ViewMapping& view, const Bounds& visible) const {
     if (line) return true;
-    const double aroundText = text ? text->width + text->row * rowHeight : 0;
+    const double aroundText = text ? text->width + std::abs(text->row) * rowHeight : 0;
     const double around = std::max(farthestPart, aroundText) * view.PixelsPerMillimetre();
     return !bounds_.IsEmpty() && bounds_.Meets(visible.Grown(around / view.PixelsPerUnit()));
 }

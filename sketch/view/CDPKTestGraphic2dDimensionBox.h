@@ -82,7 +82,7 @@ struct BoxText {
     int vertical = 0;
     double width = 0;      // millimetres, as the font has it
     bool isLetter = false; // no value, and makes way for one
-    int row = 0;           // above or below the place, where another text lies there
+    int row = 0;           // away from the place, where another text lies there; less than 0: past it
 
     Bounds InWindow(const ViewMapping& view) const;
 };

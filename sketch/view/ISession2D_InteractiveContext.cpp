@@ -1,6 +1,7 @@
 #include "sketch/view/ISession2D_InteractiveContext.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <unordered_map>
@@ -53,10 +54,10 @@ private:
 
 } // namespace
 
-// Each into the nearest row where it lies on no other; in a crowd it stays in the first. Older ones choose first, and
+// Each into the first row where it lies on no other; in a crowd it stays in its own. Older ones choose first, and
 // letters last.
 void ISession2D_InteractiveContext::PutTextsInRows() const {
-    constexpr int rows = 4;
+    constexpr std::array rows{0, 1, 2, 3, -1, -2};
     constexpr double gap = 1; // millimetres
     std::vector<BoxText*> texts;
     double widest = textHeight;
@@ -70,10 +71,11 @@ void ISession2D_InteractiveContext::PutTextsInRows() const {
     const double scale = mapping.PixelsPerMillimetre();
     TakenRoom taken((widest + 2 * gap) * scale);
     for (BoxText* text : texts) {
-        const auto isTaken = [&] { return taken.Meets(text->InWindow(mapping).Grown(gap * scale)); };
-        text->row = 0;
-        while (text->row < rows && isTaken()) ++text->row;
-        if (text->row < rows)
+        const auto isFree = [&](int row) {
+            text->row = row;
+            return !taken.Meets(text->InWindow(mapping).Grown(gap * scale));
+        };
+        if (std::ranges::any_of(rows, isFree))
             taken.Add(text->InWindow(mapping));
         else
             text->row = 0;
