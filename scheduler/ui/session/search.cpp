@@ -95,7 +95,7 @@ QString conflictText(const std::vector<const IQXObject*>& conflict, IQXProject& 
         else
             lines << nameOf(dynamic_cast<const IQXComponent*>(object));
     }
-    return listText("These can't hold together:", lines);
+    return listText("These can't hold together, so one of them needs more room:", lines);
 }
 
 // For the status bar, after a search
