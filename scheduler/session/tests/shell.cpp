@@ -3,6 +3,7 @@
 #include "scheduler/base/TError.h"
 #include "scheduler/model/TQXLock.h"
 #include "scheduler/model/tests/support/sampleProject.h"
+#include "scheduler/session/TQXRange.h"
 #include "scheduler/session/tests/support/OpenSession.h"
 
 #include <fstream>
@@ -214,6 +215,21 @@ TEST_F(Shell, RangesShowWhatIsTakenWhen) {
     EXPECT_EQ(states(*session.getResourceRanges(machine, nullptr)), "0300");
     session.calculateDiscreteRanges(false);
     EXPECT_EQ(session.getDiscreteRanges(crew, nullptr), nullptr);
+}
+
+TEST(Ranges, TellHowFullItIs) {
+    const struct {
+        TIInt taken, capacity;
+        TQXDiscreteState state;
+    } cases[] = {{{0, 0}, {2, 2}, dsFree},          {{0, 1}, {2, 2}, dsWithin},    {{0, 2}, {2, 2}, dsMaybeFull},
+                 {{2, 2}, {2, 2}, dsFull},          {{2, 2}, {2, 3}, dsMaybeFull}, {{1, 3}, {2, 2}, dsMaybeOverused},
+                 {{3, 3}, {2, 4}, dsMaybeOverused}, {{3, 4}, {2, 2}, dsOverused}};
+    for (const auto& [taken, capacity, state] : cases)
+        EXPECT_EQ(TQXDiscreteRange(taken, 0, 1).getState(TIValue(capacity)), state) << taken.lo << " to " << taken.hi;
+    const std::pair<TIInt, TQXPoolState> ofTwo[] = {
+        {{0, 0}, psFree}, {{0, 2}, psWithin}, {{2, 2}, psFull}, {{2, 3}, psMaybeOverused}, {{3, 3}, psOverused}};
+    for (const auto& [taken, state] : ofTwo)
+        EXPECT_EQ(TQXPoolRange(taken, 0, 1).getState(2), state) << taken.lo << " to " << taken.hi;
 }
 
 TEST_F(Shell, RangesOfASolutionTakeItsAmounts) {

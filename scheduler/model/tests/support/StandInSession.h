@@ -6,17 +6,17 @@
 #include "scheduler/model/TQXMemoryProvider.h"
 #include "scheduler/model/TQXParam.h"
 #include "scheduler/model/dump.h"
+#include "scheduler/model/tests/support/NoSession.h"
 
 #include <array>
 #include <cctype>
-#include <stdexcept>
 #include <string>
 #include <utility>
 #include <vector>
 
 // As much of a session as a project needs, for tests that do without the real one: names, formats and a record of the
-// notifications. Whatever a project never asks for throws.
-class StandInSession : public IQXSession {
+// notifications.
+class StandInSession : public NoSession {
 public:
     struct Notification {
         TQXActionType action;
@@ -75,6 +75,8 @@ public:
     const TIValueFormat& getFormat() const override { return format; }
     TIValueFormat& getFormat() override { return format; }
     const dstring& getRefinedName() const override { return refinedName; }
+    TQXAbortProc* setAbortProc(TQXAbortProc* proc) override { return std::exchange(abortProc, proc); }
+    TQXAbortProc* getAbortProc() const override { return abortProc; }
 
     void getNextName(dstring& out, TQXObjectType type, const IQXObject* scope) override {
         out = freeName(prefix(type) + dstring(counters[type]), type, scope);
@@ -96,56 +98,7 @@ public:
         return false;
     }
 
-    // What no project asks for.
-    const IQXProvider& getProvider() const override { return missing<const IQXProvider&>(); }
-    IQXProvider& getProvider() override { return missing<IQXProvider&>(); }
-    void calculateResourceRanges(bool) override { missing<void>(); }
-    bool isCalculatedResourceRanges() const override { return false; }
-    void fillResourceRanges() override { missing<void>(); }
-    const IQXResourceRanges* getResourceRanges(const IQXResource&, const IQXSolution*) const override {
-        return nullptr;
-    }
-    void calculateDiscreteRanges(bool) override { missing<void>(); }
-    bool isCalculatedDiscreteRanges() const override { return false; }
-    const IQXDiscreteRanges* getDiscreteRanges(const IQXDiscrete&, const IQXSolution*) const override {
-        return nullptr;
-    }
-    void calculatePoolRanges(bool) override { missing<void>(); }
-    bool isCalculatedPoolRanges() const override { return false; }
-    const IQXPoolRanges* getPoolRanges(const IQXResourcePool&) const override { return nullptr; }
-    int registerNotification(TQXNotificationProc, void*, bool) override { return missing<int>(); }
-    void unregisterNotification(int) override { missing<void>(); }
-    void lockNotifications(int) override { missing<void>(); }
-    void unlockNotifications(int) override { missing<void>(); }
-    void checkNotifications(int) override { missing<void>(); }
-    void enableNotifications(int) override { missing<void>(); }
-    void disableNotifications(int) override { missing<void>(); }
-    void flushNotifications(int) override { missing<void>(); }
-    bool isLocked(TQXLockType) override { return false; }
-    void lock(TQXLockType, TQXLockWait) override { missing<void>(); }
-    void unlock(TQXLockType) override { missing<void>(); }
-    TQXAbortProc* setAbortProc(TQXAbortProc* proc) override { return std::exchange(abortProc, proc); }
-    TQXAbortProc* getAbortProc() const override { return abortProc; }
-    const dstring& getObjectTypeString(TQXObjectType) const override { return missing<const dstring&>(); }
-    const dstring& getActionTypeString(TQXActionType) const override { return missing<const dstring&>(); }
-    void setNextName(TQXObjectType, const dstring&) override { missing<void>(); }
-    bool parseModel(IQXStatement&, const dstring&) override { return missing<bool>(); }
-    void unparseModel(const IQXStatement&, dstring&) override { missing<void>(); }
-    void followName(const IQXComponent&, const dstring&) override {}
-    TQXOutcome calculate() override { return missing<TQXOutcome>(); }
-    TQXOutcome findSolutions(bool, bool) override { return missing<TQXOutcome>(); }
-    std::vector<const IQXObject*> findConflict(bool) override { return {}; }
-    void chooseSolution(IQXSolution&) override { missing<void>(); }
-    IQXSession& createSolution(const IQXSolution&) override { return missing<IQXSession&>(); }
-    bool copyFrom(const IQXSession&) override { return missing<bool>(); }
-    bool appendFrom(const IQXSession&, IQXJob*) override { return missing<bool>(); }
-
 private:
-    template <class T>
-    static T missing() {
-        throw std::logic_error("the stand-in session does not do this");
-    }
-
     static dstring prefix(TQXObjectType type) {
         switch (type) {
         case otJob:
