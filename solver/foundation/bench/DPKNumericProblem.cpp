@@ -58,7 +58,7 @@ void buildAndSolveStrip(benchmark::State& state, int fixed, double away) {
     for (auto _ : state) failures += strip(int(state.range(0)), fixed, away).problem->Solve() != 0;
     report(state, failures);
 }
-// A measured prototype needed 0.24, 2.4 and 7 ms; the goal for 300 points is 5 ms.
+// The goal for 300 points is 5 ms.
 void anchoredStrip(benchmark::State& state) { buildAndSolveStrip(state, 4, 0); }
 void anchoredStripFarAway(benchmark::State& state) { buildAndSolveStrip(state, 4, 1e5); }
 void freeStrip(benchmark::State& state) { buildAndSolveStrip(state, 0, 0); }
@@ -66,7 +66,6 @@ BENCHMARK(anchoredStrip)->Arg(300)->Arg(3000)->Arg(10000)->Unit(benchmark::kMill
 BENCHMARK(anchoredStripFarAway)->Arg(300)->Arg(3000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK(freeStrip)->Arg(30)->Arg(300)->Arg(3000)->Unit(benchmark::kMillisecond);
 
-// The prototype: 7 and 42 ms.
 void freePolyline(benchmark::State& state) {
     int points = int(state.range(0)), failures = 0;
     for (auto _ : state) {
@@ -79,7 +78,7 @@ void freePolyline(benchmark::State& state) {
 }
 BENCHMARK(freePolyline)->Arg(2000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
-// One step of dragging the end of a chain, the problem kept from step to step. The prototype: 0.03, 0.3 and 6.7 ms.
+// One step of dragging the end of a chain, the problem kept from step to step.
 void dragChain(benchmark::State& state) {
     int bars = int(state.range(0)), failures = 0;
     Sketch s(bars + 1);
