@@ -27,7 +27,7 @@ void CheapSchedules::begin(Value limitOfCost) {
     if (table.left(0, table.all, 0) <= limit) enter(first, work);
 }
 
-CheapSchedules::Answer CheapSchedules::next(long& work) {
+CheapSchedules::Answer CheapSchedules::next(long& work, const std::function<bool(int, int)>& fits) {
     while (!path.empty()) {
         if (work <= 0) return Answer::paused;
         Node node = path.back();
@@ -40,7 +40,7 @@ CheapSchedules::Answer CheapSchedules::next(long& work) {
         choices.pop_back();
         starts[choice.task] = choice.start;
         chosen[choice.task] = choice.resource;
-        if (!place(choice, node)) continue;
+        if (!place(choice, node) || (fits && !fits(static_cast<int>(path.size()) - 1, choice.task))) continue;
         if (node.undone != 0) {
             enter(node, work);
             continue;

@@ -19,7 +19,8 @@ public:
     CheapSchedules(const SmallPlan& plan, const CostTable& table);
 
     void begin(Value limit); // from the plan's beginning
-    Answer next(long& work); // takes off what it used
+    // Takes off what it used. `fits`: asked of each task that has been placed after so many others.
+    Answer next(long& work, const std::function<bool(int others, int task)>& fits = {});
     // Of the schedule that was found; from then on only cheaper ones count.
     Value cost = 0;
     std::vector<int> starts, chosen;

@@ -52,8 +52,8 @@ bool CostTable::fill(const std::vector<SmallPlan::Window>& windows, const std::v
     forAll([&](int resource, int task, int start) {
         lowest[task] = std::min(lowest[task], costOf(resource, task, start));
     });
-    for (Value cost : lowest) {
-        if (cost == valueLimit) return false;
+    for (Value& cost : lowest) {
+        if (cost == valueLimit) cost = 0; // the task has no start
         base += cost;
     }
     const Value limit = most * fractions - base;

@@ -361,19 +361,15 @@ void SmallPlan::restrict(Core& core, const std::vector<char>& possible, Literal 
     }
 }
 
-std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<int>& starts,
-                                                            const std::vector<int>& chosen) const {
+std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(int task, int start, int resource) const {
     std::vector<std::pair<Variable, Value>> values;
     const auto add = [&](Term term, Value value) {
         const Value x = value - term.offset;
         if (variableOf(term.side) != 0) values.push_back({variableOf(term.side), term.side & 1 ? -x : x});
     };
-    for (int i = 0; i < size(); ++i) {
-        const Task& task = tasks[i];
-        const auto choice = std::find(task.resources.begin(), task.resources.end(), chosen[i]) - task.resources.begin();
-        add(task.start, timeAt(starts[i]));
-        add(task.choice, task.firstChoice + choice);
-    }
+    const auto& [begin, duration, choice, firstChoice, all] = tasks[task];
+    add(begin, timeAt(start));
+    add(choice, firstChoice + (std::find(all.begin(), all.end(), resource) - all.begin()));
     return values;
 }
 

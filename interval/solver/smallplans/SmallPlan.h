@@ -53,9 +53,8 @@ public:
     // At least so much has a solution whose objective is no less than that.
     Value costOf(Value objective) const { return (objective - least + unit - 1) / unit; }
 
-    std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
-                                                     const std::vector<int>& chosen) const;
-
+    // What the task's start and resource mean for the variables of the model.
+    std::vector<std::pair<Variable, Value>> valuesOf(int task, int start, int resource) const;
     // Tells the core that tasks have only such starts and resources, unless that literal holds.
     void restrict(Core& core, const std::vector<char>& possible, Literal unless) const;
 

@@ -14,19 +14,31 @@ SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective)
       wholePrices(part.prices),
       prices(part.prices) {}
 
-bool SmallPlanSearch::improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) {
+bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
     const Value cheapest = plan.costOf(best);
     if (offered < cheapest) refused = std::min(refused, offered);
     offered = SmallPlan::impossible;
     const Value most = std::min(cheapest, refused) - 1;
-    while (!isDone && work > 0 && !core.stopped()) {
+    if (isHopeless) return false;
+    if (!isDone && prove(core, most, work, found)) return true;
+    if (!isDone || proven >= cheapest || restricted <= cheapest || work <= 0) return false;
+    // What was found last time is refused if nothing has become better.
+    if (cheapest < std::exchange(sought, cheapest) && seek(core, cheapest - 1, work, found)) return true;
+    restrict(core, best);
+    return false;
+}
+
+bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
+    constexpr Value reach = 1 << 23; // of the table
+    while (!isDone && !isHopeless && work > 0 && !core.stopped()) {
         if (part.atLeast > most) {
             nextPart();
             continue;
         }
         proven = std::max(proven, std::min(part.atLeast, others.empty() ? most : others.front().atLeast));
+        const Value top = std::min(most, part.atLeast + reach);
         if (!isPriced) {
-            price(most, work);
+            price(top, work);
             continue;
         }
         const long granted = std::min(work, patience);
@@ -36,26 +48,63 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, std::vector<st
         patience -= granted - left;
         if (answer == CheapSchedules::Answer::found) {
             offered = schedules.cost;
-            found = plan.valuesOf(schedules.starts, schedules.chosen);
+            found = valuesOfFound();
             return true;
         }
         if (answer == CheapSchedules::Answer::none) part.atLeast = std::max(part.atLeast, limit + 1);
-        if (answer == CheapSchedules::Answer::none || patience <= 0) endRound(most);
+        if (answer == CheapSchedules::Answer::none || patience <= 0) endRound(top);
     }
-    if (!isDone) return false;
-    proven = std::max(proven, most + 1);
-    if (proven < cheapest && cheapest < restricted && work > 0) restrict(core, best, cheapest, work);
+    if (isDone) proven = std::max(proven, most + 1);
     return false;
 }
 
-// The best solution of the model is still to be found: by the tree, among schedules that cost less than the best so
-// far.
-void SmallPlanSearch::restrict(Core& core, Value best, Value cheapest, long& work) {
-    restricted = cheapest;
+SmallPlanSearch::Values SmallPlanSearch::valuesOfFound() const {
+    Values values;
+    for (int task = 0; task < plan.size(); ++task) {
+        const Values own = plan.valuesOf(task, schedules.starts[task], schedules.chosen[task]);
+        values.insert(values.end(), own.begin(), own.end());
+    }
+    return values;
+}
+
+// The model knows more than the plan. One of its good solutions, asked task by task whether it fits.
+bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
+    constexpr long patient = 3'000'000;
+    limit = proven - 1;
     std::vector<SmallPlan::Window> windows = plan.windows;
-    if (!plan.narrow(windows) || !table.fill(windows, wholePrices, cheapest - 1)) return;
-    plan.restrict(core, table.startsUpTo(cheapest - 1), atLeast(objective, best));
-    work -= 10 * table.steps();
+    if (!plan.narrow(windows) || !table.fill(windows, wholePrices, most)) return false;
+    const auto fits = [&](int others, int task) {
+        core.backTo(others);
+        Literals values;
+        for (const auto& [x, value] : plan.valuesOf(task, schedules.starts[task], schedules.chosen[task]))
+            values.insert(values.end(), {atLeast(x, value), atMost(x, value)});
+        return core.assume(values) && core.propagate();
+    };
+    const long before = core.work();
+    long left = patient;
+    auto answer = CheapSchedules::Answer::none;
+    for (Value gap = 1; answer == CheapSchedules::Answer::none && limit < most; gap *= 2) {
+        limit = std::min(most, proven + gap);
+        schedules.begin(limit);
+        do {
+            long some = 1000;
+            answer = schedules.next(some, fits);
+            left -= 1000 - some;
+        } while (answer == CheapSchedules::Answer::paused && core.work() - before < left && !core.stopped());
+    }
+    core.backTo(0);
+    work -= core.work() - before + patient - left + table.steps();
+    if (answer != CheapSchedules::Answer::found) return false;
+    found = valuesOfFound();
+    return true;
+}
+
+// The best solution is still to be found: by the tree, among schedules that cost less than the best so far.
+void SmallPlanSearch::restrict(Core& core, Value best) {
+    restricted = plan.costOf(best);
+    std::vector<SmallPlan::Window> windows = plan.windows;
+    if (plan.narrow(windows) && table.fill(windows, wholePrices, restricted - 1))
+        plan.restrict(core, table.startsUpTo(restricted - 1), atLeast(objective, best));
 }
 
 void SmallPlanSearch::nextPart() {
@@ -72,11 +121,13 @@ void SmallPlanSearch::nextPart() {
 
 void SmallPlanSearch::price(Value most, long& work) {
     if (!table.fill(part.windows, prices, most)) {
-        part.atLeast = most + 1;
+        isHopeless = prices == part.prices;
+        prices = part.prices;
+        stride /= 2;
         return;
     }
     work -= table.steps();
-    const Value reached = (table.least() + CostTable::fractions - 1) / CostTable::fractions;
+    const Value reached = std::min((table.least() + CostTable::fractions - 1) / CostTable::fractions, most + 1);
     if (reached > part.atLeast) {
         part.atLeast = reached;
         part.prices = prices;
@@ -107,7 +158,10 @@ void SmallPlanSearch::endRound(Value most) {
         gap = 2 * gap + 1;
         return lookUpTo(std::min(most, part.atLeast + gap));
     }
-    if (part.atLeast > most) return;
+    if (part.atLeast > most) {
+        isPriced = false;
+        return;
+    }
     if (vainRounds >= patient) {
         stride /= 2;
         vainRounds = 0;

@@ -14,12 +14,14 @@ namespace interval {
 
 class SmallPlanSearch final : public LocalSearch {
 public:
+    using Values = std::vector<std::pair<Variable, Value>>;
+
     SmallPlanSearch(SmallPlan all, Variable objective);
 
     Value bound() const override { return plan.objectiveOf(proven); }
-    bool improve(Core& core, Value best, long& work, std::vector<std::pair<Variable, Value>>& found) override;
+    bool improve(Core& core, Value best, long& work, Values& found) override;
     void learn(const std::vector<Value>&) override {}
-    bool wantsTree() const override { return isDone; }
+    bool wantsTree() const override { return isDone || isHopeless; }
 
 private:
     struct Part {
@@ -36,9 +38,11 @@ private:
     std::vector<Part> others;              // a heap, the cheapest first
     Part part;                             // that is looked at
     bool isDone = false;                   // no part is left
+    bool isHopeless = false;               // its costs are out of all proportion
     Value proven = 0;                      // no schedule costs less
     Value refused = SmallPlan::impossible; // by the model: the cheapest schedule so far
     Value offered = SmallPlan::impossible;
+    Value sought = SmallPlan::impossible;     // schedules that cost less, among those that fit the whole model
     Value restricted = SmallPlan::impossible; // the core knows what schedules need that cost less
     std::vector<Value> wholePrices;           // the best ones for the undivided plan
 
@@ -50,7 +54,10 @@ private:
     long patience = 0; // for the schedules up to a limit
     Value limit = 0, gap = 0;
 
-    void restrict(Core& core, Value best, Value cheapest, long& work);
+    bool prove(Core& core, Value most, long& work, Values& found);
+    Values valuesOfFound() const;
+    bool seek(Core& core, Value most, long& work, Values& found);
+    void restrict(Core& core, Value best);
     void nextPart();
     void price(Value most, long& work);
     void changePrices(Value most);

@@ -106,8 +106,8 @@ bool TaskCosts::attribute(const SidePart& summand) {
             if (const std::optional<Step> step = stepOf(clause, l, task)) steps.push_back({task, *step});
         }
     }
-    std::vector<int> says(moments.size());
-    for (const Link& link : links) ++says[link.task];
+    std::vector<std::size_t> says(moments.size());
+    for (const Link& link : links) says[link.task] += steps.size() + 1; // more than any steps
     for (const auto& [task, step] : steps) ++says[task];
     const auto most = std::max_element(says.begin(), says.end());
     if (most == says.end() || *most == 0) return false;
