@@ -123,7 +123,7 @@ void CheapSchedules::enter(Node node, long& work) {
 void CheapSchedules::addChoices(const Node& node, int resource, int time, int owed, long& work) {
     constexpr int startsPerStep = 8;
     if (node.spent + table.left(resource, node.undone, time) > limit) return;
-    for (Set rest = node.undone; rest != 0; rest &= rest - 1) {
+    for (Set rest = node.undone & table.tasksOf(resource); rest != 0; rest &= rest - 1) {
         const int task = std::countr_zero(rest), duration = plan.tasks[task].duration;
         if (table.mustWait(resource, task, node.undone)) continue;
         const int first = std::max<int>(time, node.way.first[task]);

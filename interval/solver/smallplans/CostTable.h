@@ -29,6 +29,7 @@ public:
     // Beside what each task costs at least; so nothing here is negative.
     Cost left(int resource, Set undone, int time) const { return rowOf(resource, undone)[time]; }
     Cost of(int resource, int task, int start) const { return priced[placeOf(resource, task) + start]; }
+    Set tasksOf(int resource) const { return able[resource]; } // that it can do
     // Once the last resource is at work, orders hold among all that is left.
     bool mustWait(int resource, int task, Set undone) const {
         return resource + 1 == plan.resources && (before[task] & undone) != 0;
