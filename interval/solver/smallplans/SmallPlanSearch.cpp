@@ -30,6 +30,8 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
 
 bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
     constexpr Value reach = 1 << 23; // of the table
+    const long before = work;
+    bool isFound = false;
     while (!isDone && !isHopeless && work > 0 && !core.stopped()) {
         if (part.atLeast > most) {
             nextPart();
@@ -49,13 +51,15 @@ bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
         if (answer == CheapSchedules::Answer::found) {
             offered = schedules.cost;
             found = valuesOfFound();
-            return true;
+            isFound = true;
+            break;
         }
         if (answer == CheapSchedules::Answer::none) part.atLeast = std::max(part.atLeast, limit + 1);
         if (answer == CheapSchedules::Answer::none || patience <= 0) endRound(top);
     }
     if (isDone) proven = std::max(proven, most + 1);
-    return false;
+    spent += before - work;
+    return isFound;
 }
 
 SmallPlanSearch::Values SmallPlanSearch::valuesOfFound() const {
@@ -69,7 +73,7 @@ SmallPlanSearch::Values SmallPlanSearch::valuesOfFound() const {
 
 // The model knows more than the plan. One of its good solutions, asked task by task whether it fits.
 bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
-    constexpr long patient = 3'000'000;
+    constexpr long patience = 3'000'000;
     limit = proven - 1;
     std::vector<SmallPlan::Window> windows = plan.windows;
     if (!plan.narrow(windows) || !table.fill(windows, wholePrices, most)) return false;
@@ -81,7 +85,7 @@ bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
         return core.assume(values) && core.propagate();
     };
     const long before = core.work();
-    long left = patient;
+    long left = patience;
     auto answer = CheapSchedules::Answer::none;
     for (Value gap = 1; answer == CheapSchedules::Answer::none && limit < most; gap *= 2) {
         limit = std::min(most, proven + gap);
@@ -93,7 +97,7 @@ bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
         } while (answer == CheapSchedules::Answer::paused && core.work() - before < left && !core.stopped());
     }
     core.backTo(0);
-    work -= core.work() - before + patient - left + table.steps();
+    work -= core.work() - before + patience - left + table.steps();
     if (answer != CheapSchedules::Answer::found) return false;
     found = valuesOfFound();
     return true;

@@ -21,7 +21,7 @@ public:
     Value bound() const override { return plan.objectiveOf(proven); }
     bool improve(Core& core, Value best, long& work, Values& found) override;
     void learn(const std::vector<Value>&) override {}
-    bool wantsTree() const override { return isDone || isHopeless; }
+    bool wantsTree() const override { return isDone || isHopeless || spent > patient; }
 
 private:
     struct Part {
@@ -30,6 +30,8 @@ private:
         Value atLeast = 0;         // costs each schedule in it
         bool operator<(const Part& other) const { return atLeast > other.atLeast; }
     };
+
+    static constexpr long patient = 40'000'000; // then the tree may try, too
 
     const Variable objective;
     const SmallPlan plan;
@@ -45,6 +47,8 @@ private:
     Value sought = SmallPlan::impossible;     // schedules that cost less, among those that fit the whole model
     Value restricted = SmallPlan::impossible; // the core knows what schedules need that cost less
     std::vector<Value> wholePrices;           // the best ones for the undivided plan
+
+    long spent = 0; // work
 
     // Of this part.
     std::vector<Value> prices;
