@@ -204,12 +204,6 @@ public:
     const std::vector<int>& GetContextMenus() const { return contextMenus_; }
 
 private:
-    struct LiveTool {
-        std::unique_ptr<CDPKTestDraggingShape> tool;
-        TDF_Label label; // of the dragged object; null in tools that create
-        QString name;
-    };
-
     void AddCommand(int command, std::function<void()> run, std::function<void(desktop::CommandState&)> update = {});
     void AddDocumentCommands();
     void AddToolCommands();
@@ -241,7 +235,6 @@ private:
     class Shaker;
 
     // Tools and dragging (drag.cpp)
-    class DragBuilder;
     void DropTools();
     void HideSymbolsOfDragged();
     void ShowHiddenSymbols();

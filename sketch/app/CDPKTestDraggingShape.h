@@ -10,6 +10,9 @@
 #include <TopoDS_Shape.hxx>
 #include <gp_Pnt2d.hxx>
 
+#include <QString>
+
+#include <memory>
 #include <vector>
 
 struct PreviewShape {
@@ -54,4 +57,11 @@ protected:
 private:
     TDF_Label sketch_;
     std::vector<PreviewShape> preview_;
+};
+
+// A tool at work, and what it drags.
+struct LiveTool {
+    std::unique_ptr<CDPKTestDraggingShape> tool;
+    TDF_Label label; // of the dragged object; null in tools that create
+    QString name;
 };
