@@ -278,20 +278,21 @@ std::optional<double> MPXFile::minutesUntil(std::string_view date) const {
 
 // ---- writing
 
-MPXFile MPXFile::getOwnForm() {
-    return *parse("MPX;$arnolith;4,0;1251\n"
-                  "10;$;1;0; ;,\n"
-                  "11;1;0;1;8,00;40,00;$0/h;$0/h;1;1\n"
-                  "12;1;1;480;.;:;;;9\n"
-                  "20;Standard;0;1;1;1;1;1;0\n"
-                  "25;1\n"
-                  "25;2;8:00;12:00;13:00;17:00\n"
-                  "25;3;8:00;12:00;13:00;17:00\n"
-                  "25;4;8:00;12:00;13:00;17:00\n"
-                  "25;5;8:00;12:00;13:00;17:00\n"
-                  "25;6;8:00;12:00;13:00;17:00\n"
-                  "25;7\n"
-                  "30;;;;Standard\n");
+MPXFile MPXFile::getOwnForm(std::string_view workingTime) {
+    static constexpr std::string_view settings = "MPX;$arnolith;4,0;1251\n"
+                                                 "10;$;1;0; ;,\n"
+                                                 "11;1;0;1;8,00;40,00;$0/h;$0/h;1;1\n"
+                                                 "12;1;1;480;.;:;;;9\n";
+    static constexpr std::string_view officeWeek = "20;Standard;0;1;1;1;1;1;0\n"
+                                                   "25;1\n"
+                                                   "25;2;8:00;12:00;13:00;17:00\n"
+                                                   "25;3;8:00;12:00;13:00;17:00\n"
+                                                   "25;4;8:00;12:00;13:00;17:00\n"
+                                                   "25;5;8:00;12:00;13:00;17:00\n"
+                                                   "25;6;8:00;12:00;13:00;17:00\n"
+                                                   "25;7\n"
+                                                   "30;;;;Standard\n";
+    return *parse(std::string(settings).append(workingTime.empty() ? officeWeek : workingTime));
 }
 
 MPXFile MPXFile::getForm() const {

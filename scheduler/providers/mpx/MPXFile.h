@@ -59,8 +59,8 @@ public:
 
     // The same file without its resources and tasks: the form in which a new one can be written.
     MPXFile getForm() const;
-    // That of plans that come from nowhere else: hours, five days a week.
-    static MPXFile getOwnForm();
+    // That of plans that come from nowhere else: hours, five days a week, or the records of a calendar of their own.
+    static MPXFile getOwnForm(std::string_view workingTime);
     std::string asString() const;
     std::string getName() const; // of the plan
     void setName(const std::string& name);

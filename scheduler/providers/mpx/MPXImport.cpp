@@ -207,7 +207,7 @@ void MPXImport::readTimes() {
         }
     }
     project.addProperty(formProperty) = TIValue(file.getForm().asString().c_str(), TIValue::ttString);
-    project.addProperty(unitProperty) = TIValue(unit);
+    project.addProperty(exchangeUnitProperty) = TIValue(unit);
     const auto counted = [unit](double minutes) { return TIValue(toInt(std::round(minutes / unit))); };
     for (const Time& time : times) time.slot->setValue(counted(time.minutes));
     for (const Order& order : orders) {

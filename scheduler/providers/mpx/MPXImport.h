@@ -12,9 +12,8 @@
 // finer one when some value isn't whole in it.
 class MPXImport {
 public:
-    // What the project keeps of the file, to be written in the same form: its settings, and the minutes of a time unit.
+    // What the project keeps of the file, with the length of its unit, to be written in the same form.
     static constexpr const char* formProperty = "ExchangeForm";
-    static constexpr const char* unitProperty = "ExchangeUnit";
 
     MPXImport(const MPXFile& file, IQXProject& project, IQXSession& session)
         : file(file), project(project), session(session) {}

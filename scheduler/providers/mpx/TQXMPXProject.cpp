@@ -26,11 +26,12 @@ bool TQXMPXProject::load(const IQXParams& params) {
 
 // From the first save on a plan keeps its form, and with it the day on which it begins.
 bool TQXMPXProject::save(const IQXParams& params) {
-    constexpr double hour = 60;
-    const TIValue *form = findProperty(MPXImport::formProperty), *unit = findProperty(MPXImport::unitProperty);
-    const auto known = form && unit ? MPXFile::parse(form->asString().view()) : std::nullopt;
-    MPXExport exchange(*this, getSession().getIntInf(), known.value_or(MPXFile::getOwnForm()),
-                       known ? unit->asReal() : hour);
+    const TIValue *form = findProperty(MPXImport::formProperty), *found = findProperty(exchangeUnitProperty),
+                  *calendar = findProperty(exchangeCalendarProperty);
+    const auto known = form && found ? MPXFile::parse(form->asString().view()) : std::nullopt;
+    const dstring workingTime = calendar ? calendar->asString() : dstring();
+    const double hour = 60, unit = found ? found->asReal() : hour;
+    MPXExport exchange(*this, getSession().getIntInf(), known.value_or(MPXFile::getOwnForm(workingTime.view())), unit);
     const std::string text = exchange.run();
     const dstring path = placeOf(params);
     if (!guard.mayReplaceFile(path)) return false;
@@ -38,7 +39,7 @@ bool TQXMPXProject::save(const IQXParams& params) {
     guard.rememberFile(path);
     if (!known) {
         addProperty(MPXImport::formProperty, TIValue(exchange.getForm().asString().c_str(), TIValue::ttString));
-        addProperty(MPXImport::unitProperty, TIValue(hour));
+        addProperty(exchangeUnitProperty, TIValue(unit));
     }
     return true;
 }

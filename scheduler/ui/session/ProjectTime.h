@@ -35,6 +35,7 @@ public:
 
     const CalendarUsage& getUsage() const { return usage_; }
     bool usesCalendar() const { return usage_.used; }
+    const QXUICalendar* getCalendar() const { return usage_.used ? calendar_.get() : nullptr; }
     // Loads the calendar that it names. False, and nothing changed, when that fails: the user knows why.
     bool setUsage(const CalendarUsage& usage);
     // The same for one that the project has already: while its calendar is missed the project counts in plain numbers.

@@ -13,6 +13,7 @@
 #include "scheduler/ui/session/QXUIConstrTextView.h"
 #include "scheduler/ui/session/QXUIDescrView.h"
 #include "scheduler/ui/session/editing.h"
+#include "scheduler/ui/session/exchangeCalendar.h"
 #include "scheduler/ui/session/stores.h"
 
 #include <QFileInfo>
@@ -225,6 +226,7 @@ bool QXUISession::saveProject(bool ask) {
         if (!target) return false;
         const desktop::WaitCursor waiting;
         target->copyFrom(*session_);
+        if (target->getProvider().getID() == exchangeProvider) describeCalendar(target->getProject(), time_);
     }
     const auto store = [&] {
         const QXUISession* open = needsPlace ? findOther(*target) : nullptr;
@@ -265,12 +267,10 @@ bool QXUISession::saveProject(bool ask) {
 
 void QXUISession::sayWhatIsLeftOut() {
     if (std::exchange(knowsWhatIsLeftOut_, true)) return;
-    QString text = QStringLiteral("Other planning programs read this file. It holds the jobs, their durations and "
-                                  "order, and who does them.\nDeadlines, pools, goals and the like are left out: "
-                                  "save the project in a file of its own, too.");
-    if (time_.usesCalendar())
-        text += QStringLiteral("\nDates in it follow the file's own calendar, not the project's.");
-    desktop::ShowBox(text, desktop::BoxIcon::Information);
+    desktop::ShowBox(QStringLiteral("Other planning programs read this file. It holds the jobs, their durations and "
+                                    "order, and who does them.\nDeadlines, pools, goals and the like are left out: "
+                                    "save the project in a file of its own, too."),
+                     desktop::BoxIcon::Information);
 }
 
 // The file may come from another program, which keeps more in it than goes back.

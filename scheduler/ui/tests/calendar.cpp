@@ -328,3 +328,32 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     EXPECT_EQ(boxes->said.size(), 1);
     calendar->OnCloseDocument();
 }
+
+TEST_F(WorkingTime, OtherPlanningProgramsFindTheSameDates) {
+    app().setDefaultProviderId(exchangeProvider);
+    boxes->files = {file("plan.mpx")};
+    for (const TimeUnit unit : {tuSecond, tuMinute, tuHour, tuDay}) {
+        SCOPED_TRACE(unit);
+        QXUISession& session = newProject();
+        ASSERT_TRUE(session.setCalendarUsage(officeWeek(unit, {hours(7, 12), {12 * 60 + 30, 16 * 60}})));
+        const int scale = unit == tuSecond ? 3600 : unit == tuMinute ? 60 : 1, start = 21 * scale, length = 34 * scale;
+        IQXJob& job = addJob(session, "Roof", length);
+        job.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{start, start}));
+        job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{start + length, start + length}));
+        ASSERT_TRUE(session.saveProject(true));
+        QFile written(file("plan.mpx"));
+        ASSERT_TRUE(written.open(QFile::ReadOnly));
+        const QString text = QString::fromUtf8(written.readAll());
+        const auto shown = [&](int time, bool isStart) {
+            return session.getTime().timeText(time, vkTime, isStart).left(16); // without the seconds
+        };
+        EXPECT_TRUE(text.contains(';' + shown(start, true))) << text.toStdString();
+        if (unit < tuDay) { // which ends at midnight here
+            EXPECT_TRUE(text.contains(';' + shown(start + length, false))) << text.toStdString();
+        }
+        EXPECT_TRUE(text.contains(unit == tuDay ? ";289;" : ";34;")) << "hours: " << text.toStdString();
+        session.SetModified(false);
+        app().closeWorkspace();
+    }
+    app().setDefaultProviderId(fileProvider);
+}
