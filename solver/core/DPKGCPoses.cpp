@@ -1,15 +1,15 @@
 #include "solver/core/DPKGCPoses.h"
 
 #include <algorithm>
-#include <numeric>
+#include <cmath>
+#include <functional>
 
 namespace {
 
 constexpr int MaxIterations = 40;
 constexpr int Patience = 8;         // iterations without progress: the constraints contradict each other
 constexpr double LargestTurn = 0.8; // of one step: linear steps say nothing about larger ones
-constexpr double RankThreshold = 1e-7;
-constexpr int LargestDense = 40; // unknowns
+constexpr int LargestDense = 40;    // unknowns
 
 Geo2DPoint pointOf(const DPKPlace& value, bool isLine, const Geo2DMotion& pose, Geo2DDirection& normal) {
     if (!isLine) {
@@ -159,75 +159,17 @@ void DPKGCPoses::findLargeStep() {
         }
         sparseRows_.starts.push_back(static_cast<int>(sparseRows_.column.size()));
     }
-    work_.resize(rows_.size());
-    std::transform(residuals_.begin(), residuals_.end(), work_.begin(), std::negate<>());
-    if (!stepSolver_.Solve(sparseRows_, work_, nullptr, step_)) step_.assign(columnCount_, 0.0);
+    missing_.resize(rows_.size());
+    std::transform(residuals_.begin(), residuals_.end(), missing_.begin(), std::negate<>());
+    if (!stepSolver_.Solve(sparseRows_, missing_, nullptr, step_)) step_.assign(columnCount_, 0.0);
 }
 
-// The shortest solution of J*step = -residual by an orthogonal decomposition of J transposed, taking the constraints in
-// the order of what they add to those before.
 void DPKGCPoses::findSmallStep() {
-    const int rows = static_cast<int>(rows_.size()), columns = columnCount_;
-    matrix_.assign(static_cast<std::size_t>(rows) * columns, 0.0);
-    for (int row = 0; row < rows; ++row)
+    shortestStep_.Begin(static_cast<int>(rows_.size()), columnCount_);
+    for (int row = 0; row < static_cast<int>(rows_.size()); ++row)
         for (int i = entryStart_[row]; i < entryStart_[row + 1]; ++i)
-            entry(entries_[i].column, row) += entries_[i].value;
-
-    order_.resize(rows);
-    std::iota(order_.begin(), order_.end(), 0);
-    work_.assign(2 * static_cast<std::size_t>(rows), 0.0); // lengths left, then the solution along the new axes
-    double* left = work_.data();
-    double* solution = left + rows;
-    double longest = 0;
-    for (int row = 0; row < rows; ++row) {
-        for (int i = 0; i < columns; ++i) left[row] += entry(i, row) * entry(i, row);
-        longest = std::max(longest, left[row]);
-    }
-
-    // Reflections are kept below the diagonal, their first elements in `axes`.
-    std::vector<double> axes;
-    rank_ = 0;
-    for (int k = 0; k < std::min(rows, columns); ++k) {
-        const int best = static_cast<int>(std::max_element(left + k, left + rows) - left);
-        std::swap(left[k], left[best]);
-        std::swap(order_[k], order_[best]);
-        if (best != k) std::swap_ranges(&entry(0, k), &entry(0, k) + columns, &entry(0, best));
-        double* pivot = &entry(0, k);
-        double length = 0;
-        for (int i = k; i < columns; ++i) length += pivot[i] * pivot[i];
-        if (length <= RankThreshold * RankThreshold * longest) break;
-        length = std::sqrt(length);
-        const double diagonal = pivot[k] > 0 ? -length : length;
-        const double first = pivot[k] - diagonal;
-        for (int row = k + 1; row < rows; ++row) {
-            double* other = &entry(0, row);
-            double product = first * other[k];
-            for (int i = k + 1; i < columns; ++i) product += pivot[i] * other[i];
-            product /= -diagonal * first;
-            other[k] -= product * first;
-            for (int i = k + 1; i < columns; ++i) other[i] -= product * pivot[i];
-            left[row] = 0;
-            for (int i = k + 1; i < columns; ++i) left[row] += other[i] * other[i];
-        }
-        axes.push_back(first);
-        pivot[k] = diagonal;
-        ++rank_;
-    }
-
-    for (int k = 0; k < rank_; ++k) {
-        double value = -residuals_[order_[k]];
-        for (int i = 0; i < k; ++i) value -= entry(i, k) * solution[i];
-        solution[k] = value / entry(k, k);
-    }
-    std::copy(solution, solution + rank_, step_.begin());
-    for (int k = rank_ - 1; k >= 0; --k) {
-        const double* pivot = &entry(0, k);
-        double product = axes[k] * step_[k];
-        for (int i = k + 1; i < columns; ++i) product += pivot[i] * step_[i];
-        product /= -pivot[k] * axes[k];
-        step_[k] -= product * axes[k];
-        for (int i = k + 1; i < columns; ++i) step_[i] -= product * pivot[i];
-    }
+            shortestStep_.Factor(row, entries_[i].column) += entries_[i].value;
+    rank_ = shortestStep_.Solve(residuals_, step_);
 }
 
 void DPKGCPoses::move() {

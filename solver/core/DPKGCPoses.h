@@ -7,6 +7,7 @@
 #pragma once
 
 #include "solver/core/DPKGCFigure.h"
+#include "solver/core/DPKGCShortestStep.h"
 #include "solver/foundation/DPKEPStepSolver.h"
 
 #include <vector>
@@ -51,7 +52,6 @@ private:
     void findSmallStep();
     void findLargeStep();
     void move();
-    double& entry(int column, int row) { return matrix_[static_cast<std::size_t>(row) * columnCount_ + column]; }
 
     std::vector<Body> bodies_;
     std::vector<Row> rows_;
@@ -67,10 +67,11 @@ private:
     };
     std::vector<Entry> entries_;
     std::vector<int> entryStart_;
-    std::vector<double> residuals_, step_, matrix_, work_;
-    std::vector<int> order_;
+    std::vector<double> residuals_, step_;
 
+    DPKGCShortestStep shortestStep_; // of small groups
     // Of large groups
     DPKEPStepSolver stepSolver_;
     EPRows sparseRows_;
+    std::vector<double> missing_;
 };
