@@ -20,6 +20,7 @@ bool TQXMPXProject::load(const IQXParams& params) {
     const auto file = text ? MPXFile::parse(text.view()) : std::nullopt;
     if (!file) return fail(10000, "Loading project", path);
     MPXImport(*file, *this, getSession()).run();
+    setModified(false);
     guard.remember(path, there);
     return true;
 }

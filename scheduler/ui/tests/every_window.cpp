@@ -266,6 +266,7 @@ TEST_F(Windows, AFileForOtherProgramsIsNoPlaceForAProject) {
     ASSERT_TRUE(app().OpenDocumentFile(file("plan.mpx")));
     QXUISession& plan = *app().getActiveProject();
     ASSERT_TRUE(plan.isStoredIn(file("plan.mpx")));
+    EXPECT_FALSE(plan.IsModified()) << "who only looks isn't asked to save";
     addJob(plan, "Polish", 1);
     using enum desktop::BoxAnswer;
     boxes->said.clear();
