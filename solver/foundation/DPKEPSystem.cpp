@@ -54,15 +54,69 @@ bool DPKEPSystem::Define(int variable, const DPKEPFunction* function, double slo
     return true;
 }
 
-void DPKEPSystem::Finish() {
-    const int variables = static_cast<int>(x_.size());
-    for (int i = 0; i < variables; ++i) {
+// Goes from functions to all that they depend on.
+class DPKEPSystem::Tracing {
+public:
+    // Of each function a row: the variables where it ends, the definitions in between, and the unknowns.
+    struct Rows {
+        DPKLists &variables, &definitions, &unknowns;
+    };
+
+    Tracing(const DPKEPSystem& system, const DPKLists& variableUnknowns)
+        : system_(system),
+          variableUnknowns_(variableUnknowns),
+          metBy_(system.definitions_.empty() ? 0 : system.x_.size(), -1),
+          reachedBy_(system.unknowns_.size(), -1) {}
+
+    void Add(const DPKEPFunction& function, const Rows& rows) {
+        std::vector<int>& variables = rows.variables.Open();
+        const std::size_t first = variables.size();
+        function.CollectVariables(variables);
+        if (!system_.definitions_.empty()) Resolve(variables, first, rows.definitions.Open());
+        for (std::size_t i = first; i < variables.size(); ++i)
+            for (int unknown : variableUnknowns_[variables[i]])
+                if (std::exchange(reachedBy_[unknown], number_) != number_) rows.unknowns.Open().push_back(unknown);
+        for (DPKLists* lists : {&rows.variables, &rows.definitions, &rows.unknowns}) lists->Close();
+        ++number_;
+    }
+
+private:
+    // What is defined by others makes way for them.
+    void Resolve(std::vector<int>& variables, std::size_t first, std::vector<int>& definitions) {
+        for (std::size_t i = first; i < variables.size();) {
+            const int variable = variables[i], definition = system_.definitionOf_[variable];
+            const bool isNew = std::exchange(metBy_[variable], number_) != number_;
+            if (isNew && definition < 0) {
+                ++i;
+                continue;
+            }
+            variables[i] = variables.back();
+            variables.pop_back();
+            if (!isNew) continue;
+            definitions.push_back(definition);
+            system_.definitions_[definition].function->CollectVariables(variables);
+        }
+    }
+
+    const DPKEPSystem& system_;
+    const DPKLists& variableUnknowns_;
+    int number_ = 0;                     // of the function
+    std::vector<int> metBy_, reachedBy_; // the last function that came to a variable, to an unknown
+};
+
+// Variables that neither turn with a direction nor follow others are unknowns themselves.
+void DPKEPSystem::AddOwnUnknowns() {
+    for (int i = 0; i < static_cast<int>(x_.size()); ++i) {
         bool isDirection = dependences_[i].turn >= 0 &&
                            (unknowns_[dependences_[i].turn].cos == i || unknowns_[dependences_[i].turn].sin == i);
         if (known_[i] || isDirection || dependences_[i].isTurned || definitionOf_[i] >= 0) continue;
         dependences_[i].own = UnknownCount();
         unknowns_.push_back({.variable = i});
     }
+}
+
+void DPKEPSystem::Finish() {
+    AddOwnUnknowns();
     byUnknown_.assign(unknowns_.size(), 0.0);
 
     DPKLists variableUnknowns;
@@ -73,45 +127,21 @@ void DPKEPSystem::Finish() {
     }
     unknownVariables_.Transpose(variableUnknowns, UnknownCount());
 
-    std::vector<int> metBy(definitions_.empty() ? 0 : variables, -1), seenBy(unknowns_.size(), -1);
-    int number = 0;
-    const auto trace = [&](const DPKEPFunction& function, DPKLists& ends, DPKLists& definitions, DPKLists& unknowns) {
-        std::vector<int>& met = ends.Open();
-        const std::size_t first = met.size();
-        function.CollectVariables(met);
-        // What is defined by others makes way for them.
-        for (std::size_t i = first; i < met.size() && !definitions_.empty();) {
-            const int variable = met[i], definition = definitionOf_[variable];
-            const bool isNew = std::exchange(metBy[variable], number) != number;
-            if (isNew && definition < 0) {
-                ++i;
-                continue;
-            }
-            met[i] = met.back();
-            met.pop_back();
-            if (!isNew) continue;
-            definitions.Open().push_back(definition);
-            definitions_[definition].function->CollectVariables(met);
-        }
-        for (std::size_t i = first; i < met.size(); ++i)
-            for (int u : variableUnknowns[met[i]])
-                if (std::exchange(seenBy[u], number) != number) unknowns.Open().push_back(u);
-        for (DPKLists* lists : {&ends, &definitions, &unknowns}) lists->Close();
-        ++number;
-    };
+    Tracing tracing(*this, variableUnknowns);
     for (DPKLists* lists : {&equationVariables_, &equationDefinitions_, &equationUnknowns_}) lists->Clear();
     for (const DPKEPFunction* function : functions_)
-        trace(*function, equationVariables_, equationDefinitions_, equationUnknowns_);
+        tracing.Add(*function, {equationVariables_, equationDefinitions_, equationUnknowns_});
     unknownEquations_.Transpose(equationUnknowns_, UnknownCount());
-    if (!definitions_.empty()) equationDefinitions_.SortRows();
 
     DPKLists definitionUnknowns;
-    definitionVariables_.Clear();
-    definitionDefinitions_.Clear();
+    for (DPKLists* lists : {&definitionVariables_, &definitionDefinitions_}) lists->Clear();
     for (const Definition& definition : definitions_)
-        trace(*definition.function, definitionVariables_, definitionDefinitions_, definitionUnknowns);
-    if (!definitions_.empty()) definitionDefinitions_.SortRows();
+        tracing.Add(*definition.function, {definitionVariables_, definitionDefinitions_, definitionUnknowns});
     unknownDefinitions_.Transpose(definitionUnknowns, UnknownCount());
+
+    if (definitions_.empty()) return;
+    equationDefinitions_.SortRows();
+    definitionDefinitions_.SortRows();
 }
 
 void DPKEPSystem::SetLever(int variable, int cos, double a, double b) {

@@ -130,6 +130,8 @@ private:
     };
     using Rates = std::vector<std::pair<int, double>>; // by unknowns
 
+    class Tracing;
+    void AddOwnUnknowns();
     double Rate(const Dependence& d) const;
     template <class Visit>
     void PassOn(std::span<const int> definitions, const Visit& visit);
