@@ -127,7 +127,7 @@ void CheapSchedules::addChoices(const Node& node, int resource, int time, int ow
         const int task = std::countr_zero(rest), duration = plan.tasks[task].duration;
         if (table.mustWait(resource, task, node.undone)) continue;
         const int first = std::max<int>(time, node.way.first[task]);
-        const int last = std::min<int>(plan.length - duration, node.way.last[task]);
+        const int last = std::min<int>(plan.length - std::max(duration, 1), node.way.last[task]);
         const Set after = node.undone & ~(Set{1} << task);
         const bool mayWait = (before[task] & node.undone) != 0;
         Value lowest = SmallPlan::impossible;

@@ -30,9 +30,9 @@ public:
     Cost left(int resource, Set undone, int time) const { return rowOf(resource, undone)[time]; }
     Cost of(int resource, int task, int start) const { return priced[placeOf(resource, task) + start]; }
     Set tasksOf(int resource) const { return able[resource]; } // that it can do
-    // Once the last resource is at work, orders hold among all that is left.
+    // Some task that comes before it is left, and no later resource can do that.
     bool mustWait(int resource, int task, Set undone) const {
-        return resource + 1 == plan.resources && (before[task] & undone) != 0;
+        return (before[task] & undone & ~ableLater[resource + 1]) != 0;
     }
     Cost limitFor(Value cost) const { return static_cast<Cost>(std::min<Value>(cost * fractions - base, tooMuch - 1)); }
     Value least() const { return base + left(0, all, 0); } // in fractions

@@ -64,6 +64,14 @@ public:
         for (const Group& group : groups) take(group);
     }
 
+    void add(Variable end) { // which takes no time
+        all.push_back({{term(end), term(end), core.constant(0)}, core.constant(0), 0, {resources++}, {}});
+    }
+    std::vector<TaskCosts::Moment> moments() const {
+        std::vector<TaskCosts::Moment> result;
+        for (const Use& use : all) result.push_back({use.task.start, use.choice});
+        return result;
+    }
     std::vector<Use> all;
 
 private:
@@ -213,11 +221,13 @@ private:
 std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     constexpr std::size_t mostOrders = 2000;
     if (core.precedences().size() > mostOrders) return {};
-    const std::vector<Use> uses = Uses(core).all;
-    if (uses.size() < 2 || uses.size() > mostTasks) return {};
-    std::vector<TaskCosts::Moment> moments;
-    for (const Use& use : uses) moments.push_back({use.task.start, use.choice});
-    const TaskCosts costs(core, objective, moments);
+    Uses known(core);
+    if (known.all.size() < 2 || known.all.size() > mostTasks) return {};
+    const std::vector<Variable> ends = TaskCosts(core, objective, known.moments()).ends();
+    for (Variable end : ends) known.add(end);
+    const std::vector<Use>& uses = known.all;
+    if (uses.size() > mostTasks) return {};
+    const TaskCosts costs(core, objective, known.moments());
     if (costs.tasksThatCost() < 2) return {};
     const std::vector<std::vector<Value>> lags = lagsOf(core, uses);
     const Dates dates(core, uses, costs);
@@ -261,7 +271,7 @@ bool SmallPlan::chooseSteps(Value longestStep, Value first, Value last, const st
         if (const Value finer = std::gcd(step, other - date); (last - first) / finer <= fine) step = finer;
     if ((last - first) / step > most) return false;
     origin = date + floorOf(first - date, step) * step;
-    length = static_cast<int>(ceilOf(last - origin, step));
+    length = static_cast<int>(ceilOf(last - origin, step)) + 1; // for what takes no time and starts at the end
     return true;
 }
 
@@ -293,7 +303,7 @@ bool SmallPlan::readCosts(const Core& core, const TaskCosts& given,
         Value lowest = impossible;
         const auto forAll = [&](auto action) {
             for (std::size_t c = 0; c < task.resources.size(); ++c)
-                for (int start = 0; start + task.duration <= length; ++start) {
+                for (int start = 0; start + std::max(task.duration, 1) <= length; ++start) {
                     const Value from = std::max(timeAt(start) - step + 1, earliest);
                     const Value to = std::min(timeAt(start) + step - 1, latest);
                     if (from <= to && isFree(i, task.resources[c], from, to))

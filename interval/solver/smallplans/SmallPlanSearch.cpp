@@ -43,11 +43,11 @@ bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
             price(top, work);
             continue;
         }
-        const long granted = std::min(work, patience);
+        const long granted = std::min(work, allowance);
         long left = granted;
         const CheapSchedules::Answer answer = schedules.next(left);
         work -= granted - left;
-        patience -= granted - left;
+        allowance -= granted - left;
         if (answer == CheapSchedules::Answer::found) {
             offered = schedules.cost;
             found = valuesOfFound();
@@ -55,7 +55,7 @@ bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
             break;
         }
         if (answer == CheapSchedules::Answer::none) part.atLeast = std::max(part.atLeast, limit + 1);
-        if (answer == CheapSchedules::Answer::none || patience <= 0) endRound(top);
+        if (answer == CheapSchedules::Answer::none || allowance <= 0) endRound(top);
     }
     if (isDone) proven = std::max(proven, most + 1);
     spent += before - work;
@@ -73,7 +73,7 @@ SmallPlanSearch::Values SmallPlanSearch::valuesOfFound() const {
 
 // The model knows more than the plan. One of its good solutions, asked task by task whether it fits.
 bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
-    constexpr long patience = 3'000'000;
+    constexpr long longest = 3'000'000;
     limit = proven - 1;
     std::vector<SmallPlan::Window> windows = plan.windows;
     if (!plan.narrow(windows) || !table.fill(windows, wholePrices, most)) return false;
@@ -85,7 +85,7 @@ bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
         return core.assume(values) && core.propagate();
     };
     const long before = core.work();
-    long left = patience;
+    long left = longest;
     auto answer = CheapSchedules::Answer::none;
     for (Value gap = 1; answer == CheapSchedules::Answer::none && limit < most; gap *= 2) {
         limit = std::min(most, proven + gap);
@@ -97,7 +97,7 @@ bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
         } while (answer == CheapSchedules::Answer::paused && core.work() - before < left && !core.stopped());
     }
     core.backTo(0);
-    work -= core.work() - before + patience - left + table.steps();
+    work -= core.work() - before + longest - left + table.steps();
     if (answer != CheapSchedules::Answer::found) return false;
     found = valuesOfFound();
     return true;
@@ -150,7 +150,7 @@ void SmallPlanSearch::price(Value most, long& work) {
 void SmallPlanSearch::lookUpTo(Value cost, double share) {
     constexpr long least = 2000;
     limit = cost;
-    patience = static_cast<long>(share * static_cast<double>(table.steps())) + least;
+    allowance = static_cast<long>(share * static_cast<double>(table.steps())) + least;
     schedules.begin(limit);
 }
 

@@ -21,7 +21,7 @@ public:
     Value bound() const override { return plan.objectiveOf(proven); }
     bool improve(Core& core, Value best, long& work, Values& found) override;
     void learn(const std::vector<Value>&) override {}
-    bool wantsTree() const override { return isDone || isHopeless || spent > patient; }
+    bool wantsTree() const override { return isDone || isHopeless || spent > patience(); }
 
 private:
     struct Part {
@@ -30,8 +30,6 @@ private:
         Value atLeast = 0;         // costs each schedule in it
         bool operator<(const Part& other) const { return atLeast > other.atLeast; }
     };
-
-    static constexpr long patient = 40'000'000; // then the tree may try, too
 
     const Variable objective;
     const SmallPlan plan;
@@ -49,13 +47,15 @@ private:
     std::vector<Value> wholePrices;           // the best ones for the undivided plan
 
     long spent = 0; // work
+    // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
+    long patience() const { return refused == SmallPlan::impossible ? 40'000'000 : 4'000'000; }
 
     // Of this part.
     std::vector<Value> prices;
     double stride = 1; // of their next change
     int vainRounds = 0;
     bool isPriced = false, isWhole = true;
-    long patience = 0; // for the schedules up to a limit
+    long allowance = 0; // of work, for the schedules up to a limit
     Value limit = 0, gap = 0;
 
     bool prove(Core& core, Value most, long& work, Values& found);

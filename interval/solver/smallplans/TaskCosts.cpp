@@ -109,6 +109,9 @@ bool TaskCosts::attribute(const SidePart& summand) {
     std::vector<std::size_t> says(moments.size());
     for (const Link& link : links) says[link.task] += steps.size() + 1; // more than any steps
     for (const auto& [task, step] : steps) ++says[task];
+    const Variable x = variableOf(summand.side);
+    const auto isOther = [&](const Link& link) { return link.task != links[0].task; };
+    if (std::any_of(links.begin(), links.end(), isOther) && core.kind(x) == Kind::integer) itsEnds.push_back(x);
     const auto most = std::max_element(says.begin(), says.end());
     if (most == says.end() || *most == 0) return false;
     const int task = static_cast<int>(most - says.begin());

@@ -17,6 +17,9 @@ public:
 
     Value constant() const { return itsConstant; } // what no task has a part in
     int tasksThatCost() const;
+    // Variables that several tasks have a part in, like the end of all: they cost by themselves, as tasks that take no
+    // time and follow those.
+    const std::vector<Variable>& ends() const { return itsEnds; }
 
     // What the task costs when it starts then. A cost that jumps counts only if it is as high within `margin` on both
     // sides: so who looks only at some moments misses no lower one between them. For the same reason the cost goes on
@@ -52,6 +55,7 @@ private:
     const std::vector<Moment> moments;
     std::vector<std::vector<Part>> parts; // by task
     Value itsConstant = 0;
+    std::vector<Variable> itsEnds;
 
     std::vector<std::vector<std::pair<Side, Value>>> before; // by side: others that are less by so much at least
     std::vector<Link> exact;                                 // by side

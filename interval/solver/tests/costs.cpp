@@ -10,8 +10,8 @@ using namespace interval;
 namespace {
 
 enum class Kind { machine, pool, crew };
-enum class Cost { start, lateStart, lateness, earliness, distance, after, notBefore, choice, choiceAfter };
-constexpr int costKinds = 9;
+enum class Cost { start, lateStart, lateness, earliness, distance, end, after, notBefore, choice, choiceAfter };
+constexpr int costKinds = 10;
 
 class CostlyPlan {
 public:
@@ -82,6 +82,8 @@ public:
             sum.push_back({weight, x});
             if (cost == Cost::lateness || cost == Cost::distance) core.addPrecedence(finish, -date, interval::term(x));
             if (cost == Cost::earliness || cost == Cost::distance) core.addPrecedence(-finish, date, interval::term(x));
+            for (int i = 0; cost == Cost::end && i < size(); ++i)
+                core.addPrecedence(start(i) + tasks[i].duration, 0, interval::term(x));
             Literals unless{holds(x)};
             if (cost == Cost::after || cost == Cost::choiceAfter) unless.push_back(atMost(finish, date));
             if (cost == Cost::notBefore) unless.push_back(atMost(finish, date - 1));
@@ -142,11 +144,14 @@ private:
         const auto& [cost, task, weight, date, resource] = part;
         const Value start = starts[task], finish = start + tasks[task].duration;
         const bool chosen = kind != Kind::pool || choices[task] == resource;
+        Value end = 0;
+        for (int i = 0; i < size(); ++i) end = std::max(end, starts[i] + tasks[i].duration);
         const Value values[costKinds] = {start,
                                          -start,
                                          std::max<Value>(finish - date, 0),
                                          std::max<Value>(date - finish, 0),
                                          std::abs(finish - date),
+                                         end,
                                          finish > date,
                                          finish >= date,
                                          chosen,
