@@ -16,10 +16,19 @@ void Largest::post(Core& core, std::vector<Term> terms, Term largest) {
     core.post(std::unique_ptr<Statement>(new Largest(std::move(terms), largest)), watched);
 }
 
-bool Largest::settle(Core& core) const {
-    const auto reaches = [&](const Term& term) { return core.high(term) >= core.low(largest); };
-    if (std::count_if(terms.begin(), terms.end(), reaches) != 1) return true;
-    return core.addPrecedence(largest, 0, *std::find_if(terms.begin(), terms.end(), reaches));
+bool Largest::settle(Core& core, const NeverAbove& neverAbove) const {
+    constexpr std::size_t mostCompared = 8;
+    std::vector<Term> needed;
+    for (const Term& term : terms) {
+        if (core.high(term) < core.low(largest)) continue;
+        if (terms.size() <= mostCompared) {
+            const auto coversIt = [&](Term other) { return neverAbove(term, other); };
+            if (std::any_of(needed.begin(), needed.end(), coversIt)) continue;
+            std::erase_if(needed, [&](Term other) { return neverAbove(other, term); });
+        }
+        needed.push_back(term);
+    }
+    return needed.size() != 1 || core.addPrecedence(largest, 0, needed[0]);
 }
 
 bool Largest::propagate(Core& core) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/Core.h"
+#include <functional>
 
 // largest = the largest of some terms, whole numbers or reals alike; the smallest is the largest of the negations.
 //
@@ -16,7 +17,9 @@ public:
     static void post(Core& core, std::vector<Term> terms, Term largest);
 
     // At the root: when a single term can still reach it, both are equal for good. Then they count as one elsewhere.
-    bool settle(Core& core) const;
+    // A term that is never above another one isn't needed.
+    using NeverAbove = std::function<bool(Term, Term)>;
+    bool settle(Core& core, const NeverAbove& neverAbove) const;
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;

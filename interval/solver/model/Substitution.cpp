@@ -122,9 +122,14 @@ bool Substitution::resolve(WholeSum& linear, const Values& values) {
 bool Substitution::shorten(WholeSum& linear) const {
     WholeSum shortest = linear;
     if (!resolve(shortest, twins)) return false;
+    const auto isIn = [&](const Summand& part) {
+        const auto isSame = [&](const Summand& other) { return other.variable == part.variable; };
+        return std::any_of(shortest.parts.begin(), shortest.parts.end(), isSame);
+    };
     for (bool changed = true; changed;) {
         changed = false;
-        for (const WholeSum& triple : triples)
+        for (const WholeSum& triple : triples) {
+            if (std::count_if(triple.parts.begin(), triple.parts.end(), isIn) < 2) continue; // it brings one more
             for (const Value sign : {1, -1}) {
                 WholeSum sum = shortest;
                 for (const Summand& part : triple.parts) sum.parts.push_back({sign * part.factor, part.variable});
@@ -134,6 +139,7 @@ bool Substitution::shorten(WholeSum& linear) const {
                 shortest = std::move(sum);
                 changed = true;
             }
+        }
     }
     if (shortest.parts.size() >= linear.parts.size()) return false;
     linear = std::move(shortest);

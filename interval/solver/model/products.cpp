@@ -212,8 +212,18 @@ void Rules::limit(WholeSum sum, Literal condition) {
 }
 
 void Rules::settleExtremes() {
+    constexpr int mostVariables = 2000; // in large plans it takes longer than it helps
+    const Substitution known(core);
+    const auto neverAbove = [&](Term a, Term b) { // a finish is its start and a duration
+        if (core.variableCount() > mostVariables) return false;
+        WholeSum difference = sumOf(b);
+        add(difference, sumOf(a), true);
+        known.shorten(difference);
+        return range(difference).low >= 0;
+    };
     for (std::size_t i = 0; i < core.statements().size(); ++i)
-        if (const auto* extreme = dynamic_cast<const Largest*>(core.statements()[i].get())) extreme->settle(core);
+        if (const auto* extreme = dynamic_cast<const Largest*>(core.statements()[i].get()))
+            extreme->settle(core, neverAbove);
 }
 
 void Rules::shortenLimits(const Substitution& known) {

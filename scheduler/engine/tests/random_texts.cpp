@@ -184,6 +184,7 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         {"min(C.Finish, B.Finish) - min(A.Start, B.Start) >= C.Finish + 7; A.Start >= B.Finish;", false},
         {"(A.Start + 0.125) * (B.Start + 0.125) = C.Start;", false}, // 64 * C.Start is even
         {"A.Finish * B.Start + 2 = C.Finish * A.Finish;", false},
+        {"min(A.Finish, A.Start) * (A.Finish - A.Start) < A.Duration * A.Start;", false},
         {"(72001 * A.Start = 72002 * B.Start and A.Start > 0) or C.Start < 0;", false},
         {"max(2 * C.Start - 5, 4 * A.Start - 1) = 2 * A.Start * B.Start; C.Start > 0; A.Start > 2;",
          false}, // odd, even
