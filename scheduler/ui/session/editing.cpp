@@ -4,6 +4,7 @@
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/session/QXUISession.h"
+#include "scheduler/ui/session/exchangeCalendar.h"
 
 #include <type_traits>
 
@@ -362,6 +363,7 @@ static bool agreesToUnit(const QXUISession& session, const CalendarUsage& chosen
 
 void editCalendarUsage(QXUISession& session) {
     CalendarUsage chosen = session.getTime().getUsage();
+    if (chosen.file.isEmpty()) chosen.unit = getExchangeUnit(*session.getProject()).value_or(chosen.unit);
     do {
         if (!runCalendarUsage(chosen)) return;
     } while (!agreesToUnit(session, chosen) || !session.setCalendarUsage(chosen));

@@ -66,3 +66,12 @@ void describeCalendar(IQXProject& project, const ProjectTime& time) {
     project.addProperty(exchangeUnitProperty, TIValue(double(unit) / 60));
     project.addProperty(exchangeCalendarProperty, TIValue(toDstring(text), TIValue::ttString));
 }
+
+std::optional<TimeUnit> getExchangeUnit(const IQXProject& project) {
+    constexpr double minute = 1, hour = 60, longestDay = 24 * hour;
+    const TIValue* found = project.findProperty(exchangeUnitProperty);
+    const double unit = found ? found->asReal() : 0;
+    if (unit == minute) return tuMinute;
+    if (unit == hour) return tuHour;
+    return unit > hour && unit <= longestDay ? std::optional(tuDay) : std::nullopt;
+}

@@ -193,3 +193,18 @@ TEST_F(Program, DurationsAreTypedInTheUnitOfTheProject) {
         EXPECT_EQ(session.getTime().getUsage().unit, answer == desktop::BoxAnswer::Yes ? tuMinute : tuHour);
     }
 }
+
+TEST_F(Program, TheCalendarKnowsWhatAnotherProgramsPlanCounts) {
+    const std::pair<double, TimeUnit> cases[] = {
+        {1, tuMinute}, {60, tuHour}, {480, tuDay}, {510, tuDay}, {0, tuSecond}};
+    for (const auto& [minutes, unit] : cases) {
+        QXUISession& session = newProject();
+        if (minutes > 0) session.getProject()->addProperty(exchangeUnitProperty, TIValue(minutes));
+        int shown = -1;
+        withDialog([&] { editing::editCalendarUsage(session); },
+                   [&](QDialog& dialog) { shown = dialog.findChild<QComboBox*>()->currentIndex(); });
+        EXPECT_EQ(shown, unit) << minutes;
+        session.SetModified(false);
+        app().closeWorkspace();
+    }
+}
