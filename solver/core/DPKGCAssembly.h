@@ -159,6 +159,7 @@ private:
     // The turn of a body's frame in that of another whose direction is tied to it.
     double frameTurn(int body, int inFrameOf) const;
     Geo2DMotion fit(int body) const;
+    Geo2DMotion fitWhereTied(const Group& group, int base) const;
     void addPoseBody(int body, const Geo2DDirection& turn, const Geo2DMotion& fromDrawing, int turnGroup);
     double directionChange(int body) const;
     // Whether the way between two points has a direction.

@@ -180,7 +180,7 @@ bool DPKGCAssembly::startGroup(const Group& group, int base, double extraTurn) {
     held.freedom = DPKGCPoses::Held;
     held.turnGroup = -1;
     poses_.AddBody(held);
-    const Geo2DMotion drawing = fit(base);
+    const Geo2DMotion drawing = fitWhereTied(group, base);
     const Geo2DMotion fromDrawing = Geo2DInverseMotion(&drawing);
     std::vector<std::pair<int, double>> leaders; // the first body of each turn group, and its turn
     for (const Moved& moved : group.bodies) {
@@ -206,6 +206,26 @@ bool DPKGCAssembly::startGroup(const Group& group, int base, double extraTurn) {
                              tie.bodies[1] + 1, end(distance.b, tie.bodies[1]));
     }
     return poses_.Solve();
+}
+
+// The base may have changed its shape. Where the group is tied to it tells best where that was drawn.
+Geo2DMotion DPKGCAssembly::fitWhereTied(const Group& group, int base) const {
+    DPKGCFit ends;
+    for (const Tie& tie : group.ties)
+        for (const int side : {0, 1}) {
+            const int object = side ? figure_.constraints[tie.constraint].b : figure_.constraints[tie.constraint].a;
+            if (tie.bodies[side] >= 0) continue;
+            if (figure_.isLine[object])
+                ends.AddLine(at(object, base).line, drawn_[object].line, spreadOf(object));
+            else
+                ends.AddPoint(at(object, base).point, drawn_[object].point);
+        }
+    const Geo2DMotion whole = fit(base);
+    if (ends.count == 0) return whole;
+    const Geo2DPoint turn = ends.Turn();
+    const double weight = std::hypot(turn.x, turn.y);
+    return ends.MotionWith(weight > Geo2DEpsilon ? Geo2DDirection{turn.x / weight, turn.y / weight}
+                                                 : Geo2DDirection{whole.cos, whole.sin});
 }
 
 // A body starts where it was drawn, with the given turn.

@@ -101,6 +101,40 @@ TEST_F(Figures, NotchesDontTurnOverWhenALengthChanges) {
         }
 }
 
+// A lever of two eyes and the flanks between them. Who mistypes its length gets it back by the right one.
+TEST_F(Figures, FlanksOfALeverStayOnTheirSides) {
+    constexpr double hub = 13, eye = 5, length = 80;
+    const DPKHandle centres[] = {Point(0, 0), Point(length, 0)}, eyes[] = {Circle(0, 0, hub), Circle(length, 0, eye)};
+    std::vector<DPKHandle> ends;
+    for (const double side : {1, -1}) {
+        const double c = (hub - eye) / length, s = side * std::sqrt(1 - c * c);
+        ends.push_back(Point(hub * c, hub * s));
+        ends.push_back(Point(length + eye * c, eye * s));
+        const DPKHandle flank = Line(hub * c, hub * s, s, -c);
+        for (const int i : {0, 1}) {
+            DPKCreateIncidence(context, ends.end()[i - 2], flank);
+            DPKCreateIncidence(context, ends.end()[i - 2], eyes[i]);
+            DPKCreateTangency(context, flank, eyes[i]);
+        }
+    }
+    for (const int i : {0, 1}) {
+        DPKCreateConcentric(context, centres[i], eyes[i]);
+        DPKCreateRadius(context, i ? eye : hub, eyes[i]);
+    }
+    const DPKHandle distance = DPKCreateDistance(context, length, centres[0], centres[1]);
+    ExpectSolved();
+    for (const double mistyped : {8.1, 9.0, 20.0}) {
+        SCOPED_TRACE(mistyped);
+        for (const double value : {mistyped, length}) {
+            Edit(distance, 0, value);
+            ExpectSolved();
+            const double dx = X(centres[1]) - X(centres[0]), dy = Y(centres[1]) - Y(centres[0]);
+            for (const int i : {0, 1, 2, 3})
+                EXPECT_EQ(dx * (Y(ends[i]) - Y(centres[0])) > dy * (X(ends[i]) - X(centres[0])), i < 2) << value;
+        }
+    }
+}
+
 TEST_F(Figures, PolygonOfPointsAndLinesJoinedByIncidences) {
     // A triangle as a sketch program draws it: three segments with end points of their own.
     const double corners[][2] = {{0, 0}, {4, 0.3}, {1, 3}};
