@@ -14,13 +14,16 @@ void SolverDrag::Begin(std::vector<DPKHandle> objects, const gp_XY& pointer) {
     gripOffset_ = held_ - Grip().value_or(held_);
 }
 
-// Where a point dragged alone is held now. Constraints may keep it away from the pointer; counted from here, the next
-// step brings it as near as they let it. Several objects go by as much as the pointer goes.
+// Where a point or circle dragged alone is held now. Constraints may keep it away from the pointer; counted from here,
+// the next step brings it as near as they let it. Several objects go by as much as the pointer goes.
 std::optional<gp_XY> SolverDrag::Grip() const {
     if (objects_.size() != 1) return {};
     const TopoDS_Shape* shape = solver_.GetAdapter().FindShape(objects_.front());
-    if (!shape || shape->ShapeType() != TopAbs_VERTEX) return {};
-    return GetVertexPoint(*shape, GetFacePlane(face_)).XY() + gripOffset_;
+    if (!shape) return {};
+    if (shape->ShapeType() == TopAbs_VERTEX) return GetVertexPoint(*shape, GetFacePlane(face_)).XY() + gripOffset_;
+    const Geom2dAdaptor_Curve curve = GetEdgeCurve(*shape, face_).Adaptor();
+    if (curve.GetType() != GeomAbs_Circle && curve.GetType() != GeomAbs_Ellipse) return {};
+    return CurveLocation(curve).XY() + gripOffset_;
 }
 
 SolverDrag::Ending SolverDrag::MoveTo(const gp_XY& pointer) {

@@ -35,7 +35,7 @@ private:
     const Step step_;
     std::vector<DPKHandle> objects_;
     gp_XY held_;                   // where the pointer holds them
-    gp_XY gripOffset_;             // from a point dragged alone to there
+    gp_XY gripOffset_;             // from a point or centre dragged alone to there
     std::optional<gp_XY> pointer_; // where they have to go next
     bool isStepping_ = false;
     Ending ending_ = Ending::None;

@@ -12,7 +12,10 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QToolButton>
+#include <QVBoxLayout>
 
 #include <algorithm>
 
@@ -44,6 +47,22 @@ const char* HintFor(const CDPKTestConstrProp& type) {
     }
 }
 
+// Low windows scroll the kinds, and the button below them stays in sight.
+class KindArea : public QScrollArea {
+public:
+    explicit KindArea(QWidget* kinds) {
+        setFrameShape(QFrame::NoFrame);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setWidgetResizable(true);
+        setWidget(kinds);
+    }
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+    QSize minimumSizeHint() const override {
+        return {widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(),
+                6 * fontMetrics().height()};
+    }
+};
+
 // The second click of two fast ones would make the same constraint again.
 class CreateButton : public QPushButton {
 public:
@@ -62,15 +81,20 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
       up_(new QToolButton),
       down_(new QToolButton),
       create_(new CreateButton(QStringLiteral("Create constraint"))) {
+    auto* kinds = new QWidget;
+    auto* rows = new QVBoxLayout(kinds);
+    rows->setContentsMargins({});
+    rows->setSpacing(2);
     auto* layout = new QGridLayout(this);
     layout->setVerticalSpacing(2);
     for (const CDPKTestConstrProp& type : GetConstraintTypes()) {
         auto* radio = new QRadioButton(QString::fromLatin1(type.shortName));
         radio->setToolTip(QString::fromLatin1(HintFor(type)));
         buttons_.push_back({&type, radio});
-        layout->addWidget(radio, layout->rowCount(), 0, 1, 3);
+        rows->addWidget(radio);
         connect(radio, &QRadioButton::clicked, this, [this] { RefreshButtons(); });
     }
+    layout->addWidget(new KindArea(kinds), 0, 0, 1, 3);
     listLabel_->setBuddy(list_);
     sortLabel_->setBuddy(up_);
     up_->setArrowType(Qt::UpArrow);
@@ -82,6 +106,7 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     // High windows don't take the button away from the kinds.
     list_->setMinimumHeight(4 * fontMetrics().height());
     list_->setMaximumHeight(10 * fontMetrics().height());
+    list_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     layout->addWidget(listLabel_, layout->rowCount(), 0, 1, 3);
     layout->addWidget(list_, layout->rowCount(), 0, 1, 3);
     layout->setRowStretch(layout->rowCount() - 1, 100);

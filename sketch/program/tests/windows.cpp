@@ -498,6 +498,16 @@ TEST_F(Windows, ParallelsAreMeasuredHoweverExactTheyAre) {
     EXPECT_EQ(MeasureValue(*FindConstraintType(angleOXCode), {level}, Sketch()), 0) << "and shown as 0";
 }
 
+TEST_F(Windows, CreateConstraintStaysInSightHoweverLowTheWindow) {
+    Do(ShowQuickConstraints);
+    for (const int height : {400, 1500}) {
+        Main().resize(1000, height);
+        Settle();
+        const auto* button = Main().GetQuickConstraints()->findChild<QPushButton*>();
+        EXPECT_EQ(button->visibleRegion().boundingRect(), button->rect()) << height;
+    }
+}
+
 TEST_F(Windows, MenuKeysBelongToTheBarOnlyWithTheFocusThere) {
     Do(ShowQuickConstraints);
     auto* radio = Main().GetQuickConstraints()->findChild<QRadioButton*>();
