@@ -90,6 +90,7 @@ private:
     using Test = std::function<bool(const Selection&)>;
     void onObject(int command, Test enabled, Action run);
     void addItemCommands();
+    void addPartCommands();
     void addSolutionCommands();
 
     QXUIDoc* workspace_ = nullptr;

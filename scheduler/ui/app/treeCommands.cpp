@@ -47,43 +47,6 @@ void QXUITree::addItemCommands() {
         if (!at.session || !at.owner || std::none_of(menu.begin(), menu.end(), isIt)) return {};
         return SelectedObject{*at.session, *at.owner, at.solution, at.context};
     });
-    onObject(
-        cmdExclude, [](const Selection& at) { return at.mayChange() && at.kind == ikPoolMember; },
-        [](const Selection& at) {
-            auto* pool = dynamic_cast<IQXResourcePool*>(at.item->above()->node.object);
-            auto* resource = at.as<IQXResource>();
-            if (pool && resource) editing::detachResource(*at.session, *pool, *resource);
-        });
-
-    const auto parentJob = [](const Selection& at) -> IQXJob* {
-        Item* folder = at.kind == ikJob && at.item ? at.item->above() : nullptr;
-        return folder && folder->node.kind == ikNestedJobs ? dynamic_cast<IQXJob*>(folder->above()->node.object)
-                                                           : nullptr;
-    };
-    onObject(
-        cmdDetach, [=](const Selection& at) { return at.mayChange() && parentJob(at); },
-        [=](const Selection& at) { editing::detachJob(*at.session, *parentJob(at), *at.as<IQXJob>()); });
-    onObject(
-        cmdAddSlot,
-        [](const Selection& at) {
-            return at.mayChange() && (isClass(at.kind) || at.kind == ikSlots) && !at.owner->isPredefined();
-        },
-        [](const Selection& at) { editing::addSlot(*at.session, *at.as<IQXClass>()); });
-    onObject(
-        cmdAddParameter,
-        [](const Selection& at) {
-            return at.mayChange() && isOneOf(at.kind, {ikConstraintClass, ikParameters}) && !at.owner->isPredefined();
-        },
-        [](const Selection& at) { editing::addParameter(*at.session, *at.as<IQXStatementClass>()); });
-    onObject(
-        cmdAddGoal,
-        [](const Selection& at) {
-            return at.mayChange() && isOneOf(at.kind, {ikProfile, ikActiveProfile});
-        },
-        [](const Selection& at) { editing::addGoal(*at.session, *at.as<IQXProfile>()); });
-    onObject(
-        cmdSetActiveProfile, [](const Selection& at) { return at.mayChange() && at.kind == ikProfile; },
-        [](const Selection& at) { editing::setActiveProfile(*at.session, *at.as<IQXProfile>()); });
 
     onObject(
         cmdDelete,
@@ -148,6 +111,47 @@ void QXUITree::addItemCommands() {
     onObject(
         cmdSave, [](const Selection& at) { return at.isIdle && at.session->IsModified(); },
         [](const Selection& at) { at.session->saveProject(false); });
+}
+
+// What belongs to the selected object, or it to another.
+void QXUITree::addPartCommands() {
+    onObject(
+        cmdExclude, [](const Selection& at) { return at.mayChange() && at.kind == ikPoolMember; },
+        [](const Selection& at) {
+            auto* pool = dynamic_cast<IQXResourcePool*>(at.item->above()->node.object);
+            auto* resource = at.as<IQXResource>();
+            if (pool && resource) editing::detachResource(*at.session, *pool, *resource);
+        });
+
+    const auto parentJob = [](const Selection& at) -> IQXJob* {
+        Item* folder = at.kind == ikJob && at.item ? at.item->above() : nullptr;
+        return folder && folder->node.kind == ikNestedJobs ? dynamic_cast<IQXJob*>(folder->above()->node.object)
+                                                           : nullptr;
+    };
+    onObject(
+        cmdDetach, [=](const Selection& at) { return at.mayChange() && parentJob(at); },
+        [=](const Selection& at) { editing::detachJob(*at.session, *parentJob(at), *at.as<IQXJob>()); });
+    onObject(
+        cmdAddSlot,
+        [](const Selection& at) {
+            return at.mayChange() && (isClass(at.kind) || at.kind == ikSlots) && !at.owner->isPredefined();
+        },
+        [](const Selection& at) { editing::addSlot(*at.session, *at.as<IQXClass>()); });
+    onObject(
+        cmdAddParameter,
+        [](const Selection& at) {
+            return at.mayChange() && isOneOf(at.kind, {ikConstraintClass, ikParameters}) && !at.owner->isPredefined();
+        },
+        [](const Selection& at) { editing::addParameter(*at.session, *at.as<IQXStatementClass>()); });
+    onObject(
+        cmdAddGoal,
+        [](const Selection& at) {
+            return at.mayChange() && isOneOf(at.kind, {ikProfile, ikActiveProfile});
+        },
+        [](const Selection& at) { editing::addGoal(*at.session, *at.as<IQXProfile>()); });
+    onObject(
+        cmdSetActiveProfile, [](const Selection& at) { return at.mayChange() && at.kind == ikProfile; },
+        [](const Selection& at) { editing::setActiveProfile(*at.session, *at.as<IQXProfile>()); });
 }
 
 void QXUITree::addSolutionCommands() {
