@@ -167,7 +167,7 @@ private:
 class NumberRow : public ValueRow {
 public:
     NumberRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-              bool preferStart)
+              JobTime ofJob)
         : label_(label) {
         const bool isTime = kind == vkTime && projectTime.usesCalendar();
         const TIValue::TType type = value.getType();
@@ -183,7 +183,7 @@ public:
             const double bound = upper ? bounds.hi : bounds.lo;
             if (isTime)
                 return new DatedBound(upper ? times.hi : times.lo, upper ? times.lo : times.hi, bound, kind_, side,
-                                      projectTime, preferStart);
+                                      projectTime, ofJob == JobTime::Start);
             // One number says it all when both bounds are the same.
             const QString text =
                 upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, projectTime);
@@ -194,6 +194,8 @@ public:
         if (isInterval_) {
             upper_ = make(Side::Upper);
             if (isTime) DatedBound::pair(static_cast<DatedBound&>(*lower_), static_cast<DatedBound&>(*upper_));
+            // Who types a date for a finish means when it is due.
+            isDue_ = ofJob == JobTime::Finish && bounds.lo <= 0 && !value.isExact();
             // Who types 8 where nothing was known means 8. A time may well be the earliest one.
             if (kind != vkTime && bounds.lo <= 0 && bounds.hi >= kind_.infinity)
                 static_cast<TypedBound&>(*upper_).follow(static_cast<TypedBound&>(*lower_));
@@ -204,7 +206,7 @@ public:
         }
     }
 
-    QWidget* getField() const override { return lower_->field(); }
+    QWidget* getField() const override { return (isDue_ ? upper_ : lower_)->field(); }
     std::optional<TIValue> read() const override {
         if (!lower_->isTouched() && !(upper_ && upper_->isTouched())) return std::nullopt;
         const std::optional<double> low = lower_->read();
@@ -229,6 +231,7 @@ private:
     NumberKind kind_;
     Bound* lower_;
     Bound* upper_ = nullptr;
+    bool isDue_ = false; // the upper bound is what one edits
 };
 
 class TextRow : public ValueRow {
@@ -303,7 +306,7 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
 }
 
 ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-                       bool preferStart) {
+                       JobTime ofJob) {
     switch (value.getType()) {
     case TIValue::ttBool:
     case TIValue::ttIBool:
@@ -312,15 +315,15 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
     case TIValue::ttIInt:
     case TIValue::ttReal:
     case TIValue::ttIReal:
-        return new NumberRow(label, value, kind, projectTime, preferStart);
+        return new NumberRow(label, value, kind, projectTime, ofJob);
     default:
         return new TextRow(toQString(value.asString()));
     }
 }
 
 ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
-                      const ProjectTime& projectTime, bool preferStart) {
-    ValueRow* row = makeValueRow(label, value, kind, projectTime, preferStart);
+                      const ProjectTime& projectTime, JobTime ofJob) {
+    ValueRow* row = makeValueRow(label, value, kind, projectTime, ofJob);
     if (kind == vkDuration && projectTime.usesCalendar())
         label += QStringLiteral(" (%1)").arg(projectTime.getTimeUnitName());
     const bool isMark = value.getType() == TIValue::ttBool || value.getType() == TIValue::ttIBool;
@@ -331,6 +334,8 @@ ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQ
 
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime) {
-    return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime,
-                       ProjectTime::isStartOfJob(variable));
+    const JobTime ofJob = ProjectTime::isStartOfJob(variable)              ? JobTime::Start
+                          : ProjectTime::isTimeOfJob(variable, finishSlot) ? JobTime::Finish
+                                                                           : JobTime::None;
+    return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime, ofJob);
 }

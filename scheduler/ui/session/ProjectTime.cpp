@@ -225,9 +225,9 @@ QString ProjectTime::timeIntervalText(const TIValue& value, TQXVariableKind kind
     return bounds.lo == bounds.hi ? low : low + QStringLiteral(" - ") + timeText(bounds.hi, kind, preferStart);
 }
 
-bool ProjectTime::isStartOfJob(const IQXVariable& variable) {
+bool ProjectTime::isTimeOfJob(const IQXVariable& variable, JobSlot time) {
     const auto* slot = variable.getKind() == vkTime ? dynamic_cast<const IQXSlot*>(&variable) : nullptr;
-    return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(startSlot) == slot;
+    return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(time) == slot;
 }
 
 QString ProjectTime::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {

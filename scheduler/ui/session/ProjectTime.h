@@ -3,6 +3,7 @@
 // from the origin on, in the project's unit. Infinite times keep their sign everywhere and are written "INF" and
 // "-INF".
 
+#include "scheduler/model/IQXJob.h"
 #include "scheduler/model/types.h"
 #include "scheduler/ui/session/QXUICalendar.h"
 
@@ -59,7 +60,8 @@ public:
     QString timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart = false) const;
     QString getValueText(const IQXVariable& variable, const IQXSolution* solution) const;
     // That reads as the date at which work goes on (preferStart), all other times as that at which it ended.
-    static bool isStartOfJob(const IQXVariable& variable);
+    static bool isStartOfJob(const IQXVariable& variable) { return isTimeOfJob(variable, startSlot); }
+    static bool isTimeOfJob(const IQXVariable& variable, JobSlot time);
     // Of a field for dates, in the user's order of day, month and year.
     static QString getDatePattern();
     QString getDateTimePattern() const; // and as fine as the project's unit

@@ -257,6 +257,15 @@ TEST_F(Multiview, ADoubleClickLeadsToTheValueThatItMeans) {
     const QPoint duration = table().getCellRect(rowOf(job), 3).center();
     withDialog([&] { QTest::mouseDClick(&table(), Qt::LeftButton, {}, duration); }, [](QDialog&) { press("12\r"); });
     EXPECT_EQ(text(job, durationSlot), "12");
+
+    // A date for its finish is the one on which it is due, unless it stands fast.
+    const QPoint finish = table().getCellRect(rowOf(job), 2).center();
+    for (const TIInt wanted : {TIInt{0, 50}, {50, 50}}) {
+        withDialog([&] { QTest::mouseDClick(&table(), Qt::LeftButton, {}, finish); }, [](QDialog&) { press("50\r"); });
+        const TIInt found = job.getSlots().getAt(finishSlot)->getValue().asIInt();
+        EXPECT_TRUE(found.lo == wanted.lo && found.hi == wanted.hi) << found.lo << ' ' << found.hi;
+        job.getSlots().getAt(finishSlot)->setValue(TIValue(iint(40)));
+    }
 }
 
 TEST_F(Multiview, OnlyTheEndThatWasTypedChanges) {
