@@ -37,6 +37,25 @@ bool ListSchedule::RunBackward(std::vector<Time> keys, std::vector<Time> latest,
     return PlaceAll(InOrder(std::move(keys)));
 }
 
+bool ListSchedule::RunLoose(std::vector<Time> keys) {
+    backward_ = false;
+    before_.clear();
+    pushed_.assign(plan_.blocks.size(), 0);
+    teams_.assign(plan_.blocks.size(), -1);
+    isTied_.assign(plan_.knots.size(), false);
+    NoteOwnStarts(InOrder(keys), keys);
+    if (!PlaceAll(InOrder(std::move(keys)))) return false;
+    Measure();
+    std::vector<Time> latest;
+    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
+        latest.push_back(plan_.blocks[b].latest);
+        keys.push_back(-(now_.starts[b] + plan_.blocks[b].length + now_.stretches[b]));
+    }
+    if (!RunBackward(std::move(keys), std::move(latest), now_.length)) return false;
+    for (Time& start : now_.starts) start = end_ - start;
+    return true;
+}
+
 bool ListSchedule::Take(Schedule schedule) {
     now_ = std::move(schedule);
     pushed_.assign(plan_.blocks.size(), 0);

@@ -48,6 +48,9 @@ public:
     // some may begin before the plan does. Only starts and stretches count then.
     bool RunBackward(std::vector<Time> keys, std::vector<Time> latest, Time end);
 
+    // As late as can be, but in time, as if the plan had no knots: for others to mend.
+    bool RunLoose(std::vector<Time> keys);
+
     // A schedule that was made elsewhere. False: blocks don't follow each other in time.
     bool Take(Schedule schedule);
 

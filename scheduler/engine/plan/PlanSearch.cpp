@@ -18,7 +18,7 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
         for (const ProjectPlan::PeopleUse& use : block.people) sum += double(use.duration);
     mean_ = sum / double(std::max<std::size_t>(plan.blocks.size(), 1)) + double(plan.unit);
     FindPools();
-    if (PlanRepair::Knows(plan)) repair_.emplace(plan, stops);
+    if (PartialSchedule::Knows(plan)) repair_.emplace(plan, stops);
 }
 
 // In the order in which the blocks have to start: for an end at the aim, for their own latest times, or for any end at
@@ -46,15 +46,25 @@ std::vector<PlanSearch::Time> PlanSearch::StartsFor(Time end) const {
 }
 
 bool PlanSearch::Improve(long work, Time aim) {
-    const std::tuple before{best_.lateness, best_.loss, best_.length};
+    const auto before = Value();
     list_.AimAt(aim_ = aim);
     turnEnd_ = Work() + work;
-    while (HasTime() && !IsGoodEnough())
-        if (repair_ && !HasSchedule() && !population_.empty())
-            Mend();
-        else
-            Breed();
-    return std::tuple{best_.lateness, best_.loss, best_.length} < before;
+    while (HasTime() && !IsGoodEnough()) TakeTurn();
+    return Value() < before;
+}
+
+// Breeds or mends: whoever had a gain goes on, and else they share the time.
+void PlanSearch::TakeTurn() {
+    const bool canMend = repair_ && !population_.empty() && (!HasSchedule() || plan_.losses.empty());
+    const bool mends = canMend && mended_ <= bred_;
+    const long work = Work();
+    const auto before = Value();
+    if (mends)
+        Mend();
+    else
+        Breed();
+    long& fruitless = mends ? mended_ : bred_;
+    fruitless = Value() < before ? 0 : fruitless + Work() - work;
 }
 
 bool PlanSearch::IsGoodEnough() const {
@@ -343,21 +353,30 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 
 // ---- children
 
-// Goes on with one late schedule for some time, then with another: each time for longer.
+// Goes on with one late schedule for some time, then with another. If there is one in time, it has to end earlier.
 void PlanSearch::Mend() {
-    constexpr double growth = 1.5;
+    constexpr double work = 2000, growth = 1.5; // for each block
     if (patience_ <= 0) {
-        if (toMend_ > firstPatience) Breed();
-        patience_ = toMend_ * long(plan_.blocks.size());
-        toMend_ = long(growth * double(toMend_));
-        repair_->Take(Below(2) ? population_.front() : AnyParent(), ProjectPlan::never);
+        if (HasSchedule()) {
+            step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, (best_.length - aim_) / 2));
+            repair_->Take(best_, best_.length - step_);
+        } else {
+            const bool isLoose = !plan_.knots.empty() && Below(2) && list_.RunLoose(StartsFor(ProjectPlan::never));
+            repair_->Take(isLoose ? list_.Result() : Below(2) ? population_.front() : AnyParent(), ProjectPlan::never);
+        }
+        patience_ = long(toMend_ * work) * long(plan_.blocks.size());
     }
     const long before = repair_->Work();
     const bool isDone = repair_->GoOn(std::min(patience_, turnEnd_ - Work()));
     patience_ -= repair_->Work() - before;
-    if (!isDone) return;
-    if (list_.Take(repair_->Result())) Keep(list_.Result());
-    patience_ = 0;
+    if (isDone) {
+        if (list_.Take(repair_->Result())) Keep(list_.Result());
+        patience_ = 0;
+        toMend_ = 1;
+    } else if (patience_ <= 0) {
+        if (!HasSchedule() || step_ == plan_.unit) toMend_ *= growth;
+        step_ /= 2;
+    }
 }
 
 void PlanSearch::Breed() {

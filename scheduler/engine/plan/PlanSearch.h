@@ -57,9 +57,10 @@ private:
     int fruitless_ = 0;                // children since the last that was as good as any here
     int plainRules_ = 0;               // tried; they come first
     std::optional<PlanRepair> repair_; // none: the plan has something that it doesn't know
-    static constexpr long firstPatience = 2000;
-    long toMend_ = firstPatience; // work for each block, before another schedule is taken
-    long patience_ = 0;           // with the present one, in work
+    long patience_ = 0;                // with the present repair, in work
+    double toMend_ = 1;
+    Time step_ = ProjectPlan::never;
+    long bred_ = 0, mended_ = 0; // work without a gain
     std::vector<Time> given_;
     std::vector<int> givenChoices_;
     Time aim_ = 0;
@@ -74,6 +75,7 @@ private:
 
     long Work() const { return list_.Work() + (repair_ ? repair_->Work() : 0); }
     bool HasTime() const { return Work() < turnEnd_ && !stops_(); }
+    std::tuple<Time, double, Time> Value() const { return {best_.lateness, best_.loss, best_.length}; }
     bool IsGoodEnough() const;
     int Below(int n) { return int(random_() % unsigned(n)); }
     Time Noise(double most) { return Time(most * Below(1001) / 1000); }
@@ -100,6 +102,7 @@ private:
     void Cross(const Schedule& first, const Schedule& second);
     void TakeTasks(const Schedule& first, const Schedule& second, double scale);
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
+    void TakeTurn();
     void Mend();
     void Breed();
     bool Tighten(Schedule& child);

@@ -1,0 +1,329 @@
+#include "scheduler/engine/plan/PartialSchedule.h"
+
+#include <numeric>
+
+namespace {
+
+// A large crew is counted in parts, and its needs are rounded up: what fits in here fits in truth.
+int partOf(int capacity) {
+    constexpr int mostParts = 60;
+    return capacity / mostParts + 1;
+}
+
+} // namespace
+
+int PartialSchedule::Queue::Next() {
+    if (next_ == units_.size()) {
+        units_.clear();
+        next_ = 0;
+        return -1;
+    }
+    isIn_[units_[next_]] = 0;
+    return units_[next_++];
+}
+
+// ---- the plan as items
+
+bool PartialSchedule::Knows(const ProjectPlan& plan) {
+    const auto isEmpty = [&](int block) {
+        return plan.blocks[block].people.empty() && plan.blocks[block].crews.empty() &&
+               plan.blocks[block].stocks.empty();
+    };
+    return std::all_of(plan.people.begin(), plan.people.end(),
+                       [](const ProjectPlan::Person& person) { return person.takings.empty(); }) &&
+           std::all_of(plan.blocks.begin(), plan.blocks.end(),
+                       [](const ProjectPlan::Block& block) { return block.teams.empty(); }) &&
+           std::all_of(plan.holds.begin(), plan.holds.end(),
+                       [&](const ProjectPlan::Hold& hold) { return isEmpty(hold.first) && isEmpty(hold.last); });
+}
+
+PartialSchedule::PartialSchedule(const ProjectPlan& plan)
+    : plan_(plan), groups_(plan.groups), lines_(plan.people.size()) {
+    for (const int capacity : plan.crews) {
+        groups_.emplace_back(capacity / partOf(capacity));
+        std::iota(groups_.back().begin(), groups_.back().end(), int(lines_.size()));
+        lines_.resize(lines_.size() + groups_.back().size());
+    }
+    for (const auto& supplies : plan.stocks) stocks_.push_back({supplies, {}, {}});
+    const std::vector<char> isShared = FindShared();
+    for (int b = 0; b < int(plan.blocks.size()); ++b) {
+        AddItem(b, b, plan.blocks[b].people, plan.blocks[b].crews, isShared);
+        AddTakers(b);
+    }
+    for (const ProjectPlan::Hold& hold : plan.holds) AddItem(hold.first, hold.last, hold.people, hold.crews, isShared);
+    FindUnits();
+}
+
+// By group: whether its people never need to be alone with what they do. Nobody waits for them.
+std::vector<char> PartialSchedule::FindShared() const {
+    std::vector<char> isAlone(plan_.people.size()), isShared;
+    const auto note = [&](const std::vector<ProjectPlan::PeopleUse>& uses) {
+        for (const ProjectPlan::PeopleUse& use : uses)
+            for (const int person : plan_.groups[use.group]) isAlone[person] |= use.exclusive;
+    };
+    for (const ProjectPlan::Block& block : plan_.blocks) note(block.people);
+    for (const ProjectPlan::Hold& hold : plan_.holds) note(hold.people);
+    for (const std::vector<int>& group : plan_.groups)
+        isShared.push_back(std::none_of(group.begin(), group.end(), [&](int person) { return isAlone[person]; }));
+    return isShared;
+}
+
+void PartialSchedule::AddItem(int first, int last, const std::vector<ProjectPlan::PeopleUse>& people,
+                              const std::vector<ProjectPlan::CrewUse>& crews, const std::vector<char>& isShared) {
+    Item item{first, last, {}, int(turns_.size()), 0, {}};
+    for (const ProjectPlan::PeopleUse& use : people)
+        if (!isShared[use.group])
+            item.uses.push_back({use.group, use.count, use.delay, use.delay + use.duration, use.firstChoice});
+    for (const ProjectPlan::CrewUse& use : crews) {
+        if (first == last && use.duration == 0) continue;
+        const int part = partOf(plan_.crews[use.crew]), group = int(plan_.groups.size()) + use.crew;
+        const int count = std::min((use.amount + part - 1) / part, int(groups_[group].size()));
+        item.uses.push_back({group, count, use.delay, use.delay + use.duration, -1});
+    }
+    for (const Use& use : item.uses)
+        for (int i = 0; i < use.count; ++i) turns_.push_back({int(items_.size()), first, last, use.begin, use.end});
+    item.turns = int(turns_.size()) - item.firstTurn;
+    items_.push_back(std::move(item));
+}
+
+// What a block takes from one stock counts as taken at once.
+void PartialSchedule::AddTakers(int block) {
+    std::vector<int>& known = items_[block].takers;
+    for (const ProjectPlan::StockUse& use : plan_.blocks[block].stocks) {
+        const Time delay = use.delay + (use.taking == ProjectPlan::Taking::atFinish ? use.duration : 0);
+        const double amount = use.amount * (use.taking == ProjectPlan::Taking::evenly ? double(use.duration) : 1);
+        const auto same =
+            std::find_if(known.begin(), known.end(), [&](int i) { return takers_[i].stock == use.stock; });
+        if (same != known.end()) {
+            takers_[*same].delay = std::min(takers_[*same].delay, delay);
+            takers_[*same].amount += amount;
+            continue;
+        }
+        known.push_back(int(takers_.size()));
+        stocks_[use.stock].takers.push_back(int(takers_.size()));
+        takers_.push_back({block, use.stock, delay, amount});
+    }
+}
+
+void PartialSchedule::FindUnits() {
+    constexpr std::size_t largest = 50;
+    unitOf_.assign(plan_.blocks.size(), -1);
+    for (const int b : plan_.order) {
+        if (unitOf_[b] >= 0) continue;
+        const int knot = plan_.blocks[b].knot;
+        const bool isPart = knot >= 0 && plan_.knots[knot].size() > largest;
+        hasLargeCircles_ |= isPart;
+        units_.push_back({knot < 0 || isPart ? std::vector<int>{b} : plan_.knots[knot], isPart});
+        for (const int one : units_.back().blocks) unitOf_[one] = int(units_.size()) - 1;
+    }
+    toEarly_.Reset(units_.size());
+    toLate_.Reset(units_.size());
+}
+
+bool PartialSchedule::IsFixed(int number) const {
+    const Item& item = items_[number];
+    return latest_[item.first] <= plan_.blocks[item.first].earliest &&
+           std::all_of(item.uses.begin(), item.uses.end(),
+                       [this](const Use& use) { return std::size_t(use.count) == Group(use).size(); });
+}
+
+// ---- what is placed
+
+void PartialSchedule::Clear(std::vector<Time> latest) {
+    latest_ = std::move(latest);
+    early_.assign(latest_.size(), 0);
+    late_ = latest_;
+    for (std::vector<int>& line : lines_) line.clear();
+    for (Turn& turn : turns_) turn.before = turn.after = -1;
+    for (Taker& taker : takers_) taker.supply = -1;
+    for (Stock& stock : stocks_) {
+        stock.left.clear();
+        for (const ProjectPlan::Supply& supply : stock.supplies) stock.left.push_back(supply.quantity);
+    }
+    for (Item& item : items_) item.isIn = item.IsFree();
+    Renew();
+}
+
+void PartialSchedule::Put(const Place& place) {
+    Item& item = items_[place.item];
+    item.isIn = true;
+    newest_ = place.item;
+    if (item.first == item.last) early_[item.first] = place.start;
+    for (int i = 0; i < item.turns; ++i) {
+        const int turn = item.firstTurn + i;
+        std::vector<int>& line = lines_[turns_[turn].person = place.people[i]];
+        const auto next = std::lower_bound(line.begin(), line.end(), place.start + turns_[turn].begin,
+                                           [this](int other, Time time) { return EarlyEnd(other) <= time; });
+        const auto at = line.insert(next, turn);
+        Join(at == line.begin() ? -1 : at[-1], turn);
+        Join(turn, at + 1 == line.end() ? -1 : at[1]);
+    }
+    for (const int i : item.takers) {
+        takers_[i].supply = SupplyFor(takers_[i], place.start);
+        Take(takers_[i], takers_[i].amount);
+    }
+    if (item.first == item.last) { // a good guess
+        late_[item.last] = latest_[item.last];
+        ForEachAfter(item.last, [&](int after, Time lag, int) {
+            late_[item.last] = std::min(late_[item.last], late_[after] - lag);
+        });
+    }
+    Ask(item);
+}
+
+void PartialSchedule::TakeOut(int number) {
+    Item& item = items_[number];
+    Ask(item);
+    for (int turn = item.firstTurn; turn < item.firstTurn + item.turns; ++turn) {
+        std::vector<int>& line = lines_[turns_[turn].person];
+        line.erase(std::find(line.begin(), line.end(), turn));
+        Join(turns_[turn].before, turns_[turn].after);
+        turns_[turn].before = turns_[turn].after = -1;
+    }
+    for (const int i : item.takers) {
+        Take(takers_[i], -takers_[i].amount);
+        takers_[i].supply = -1;
+    }
+    item.isIn = false;
+    if (newest_ == number) newest_ = -1;
+}
+
+void PartialSchedule::Join(int before, int after) {
+    if (before >= 0) turns_[before].after = after;
+    if (after >= 0) turns_[after].before = before;
+}
+
+int PartialSchedule::SupplyFor(const Taker& taker, Time start) const {
+    const std::vector<ProjectPlan::Supply>& supplies = stocks_[taker.stock].supplies;
+    const auto next = std::upper_bound(supplies.begin() + 1, supplies.end(), start + taker.delay,
+                                       [](Time time, const ProjectPlan::Supply& supply) { return time < supply.time; });
+    return int(next - supplies.begin()) - 1;
+}
+
+void PartialSchedule::Take(const Taker& taker, double amount) {
+    std::vector<double>& left = stocks_[taker.stock].left;
+    for (std::size_t i = std::size_t(taker.supply); i < left.size(); ++i) left[i] -= amount;
+}
+
+// ---- when
+
+// The item and its neighbours may have to come at other times.
+void PartialSchedule::Ask(const Item& item) {
+    toEarly_.Add(unitOf_[item.first]);
+    toLate_.Add(unitOf_[item.last]);
+    ForEachAfter(item.last, [this](int after, Time, int) { toEarly_.Add(unitOf_[after]); });
+    ForEachBefore(item.first, [this](int before, Time, int) { toLate_.Add(unitOf_[before]); });
+}
+
+bool PartialSchedule::Settle() {
+    const int late = Settle(Side::early);
+    if (late < 0) return true;
+    reason_ = FindReason(late);
+    for (; !moved_.empty(); moved_.pop_back()) early_[moved_.back().first] = moved_.back().second;
+    if (newest_ >= 0) Ask(items_[newest_]);
+    return false;
+}
+
+void PartialSchedule::SettleLate() { Settle(Side::late); }
+
+void PartialSchedule::Renew() {
+    std::vector<int> order(plan_.blocks.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [this](int a, int b) { return early_[a] < early_[b]; });
+    for (const int b : order) {
+        early_[b] = StartAlone(Side::early, b);
+        toEarly_.Add(unitOf_[b]);
+    }
+    Settle();
+    for (auto b = order.rbegin(); b != order.rend(); ++b) {
+        late_[*b] = StartAlone(Side::late, *b);
+        toLate_.Add(unitOf_[*b]);
+    }
+    SettleLate();
+}
+
+PartialSchedule::Time PartialSchedule::StartAlone(Side side, int block) const {
+    if (side == Side::late) return latest_[block];
+    Time earliest = plan_.blocks[block].earliest;
+    for (const int i : items_[block].takers)
+        if (const Taker& taker = takers_[i]; taker.supply > 0)
+            earliest = std::max(earliest, stocks_[taker.stock].supplies[taker.supply].time - taker.delay);
+    return earliest;
+}
+
+// Answers a block that would be late; -1: there is none.
+int PartialSchedule::Settle(Side side) {
+    constexpr std::size_t mostRounds = 10; // then some push each other for ever
+    Queue& open = side == Side::early ? toEarly_ : toLate_;
+    const std::vector<Time>& starts = side == Side::early ? early_ : late_;
+    std::size_t left = mostRounds * units_.size();
+    int late = -1;
+    moved_.clear();
+    for (int u = open.Next(); u >= 0; u = open.Next()) {
+        if (late >= 0) continue;
+        const std::size_t first = moved_.size();
+        late = --left == 0 ? units_[u].blocks[0] : SettleUnit(side, units_[u]);
+        const auto ask = [&](int other, Time, int) {
+            if (unitOf_[other] != u) open.Add(unitOf_[other]);
+        };
+        for (std::size_t i = first; i < moved_.size(); ++i) {
+            const auto [block, before] = moved_[i];
+            if (starts[block] == before) continue;
+            if (side == Side::early)
+                ForEachAfter(block, ask);
+            else
+                ForEachBefore(block, ask);
+        }
+    }
+    return late;
+}
+
+int PartialSchedule::SettleUnit(Side side, const Unit& unit) {
+    std::vector<Time>& starts = side == Side::early ? early_ : late_;
+    const bool isCircle = unit.blocks.size() > 1;
+    const std::size_t first = moved_.size();
+    for (const int b : unit.blocks) {
+        if (!items_[b].isIn) continue;
+        moved_.push_back({b, starts[b]});
+        if (isCircle) starts[b] = StartAlone(side, b);
+    }
+    const std::size_t count = moved_.size() - first;
+    bool isMoving = true;
+    for (std::size_t round = 0; isMoving; ++round) {
+        if (round > count + 1) return unit.blocks[0]; // they push each other for ever
+        isMoving = false;
+        for (std::size_t i = 0; i < count; ++i) {
+            const int b = moved_[side == Side::early ? first + i : first + count - 1 - i].first;
+            Time start = StartAlone(side, b);
+            if (side == Side::early) {
+                if (unit.isPart) start = std::max(start, starts[b]);
+                ForEachBefore(b, [&](int before, Time lag, int) { start = std::max(start, early_[before] + lag); });
+                if (start > latest_[b]) return b;
+            } else {
+                if (unit.isPart) start = std::min(start, starts[b]);
+                ForEachAfter(b, [&](int after, Time lag, int) { start = std::min(start, late_[after] - lag); });
+            }
+            isMoving |= isCircle && start != starts[b];
+            starts[b] = start;
+        }
+        work_ += 3 * long(count);
+    }
+    return -1;
+}
+
+// Who makes the block come so late, except for the newest item.
+int PartialSchedule::FindReason(int block) const {
+    constexpr int farthest = 100;
+    for (int steps = 0; steps < farthest && block >= 0; ++steps) {
+        if (!items_[block].IsFree() && block != newest_ && !IsFixed(block)) return block;
+        Time latest = -ProjectPlan::never;
+        int reason = -1;
+        ForEachBefore(block, [&](int before, Time lag, int) {
+            if (early_[before] + lag <= latest) return;
+            latest = early_[before] + lag;
+            reason = before;
+        });
+        block = reason;
+    }
+    return -1;
+}

@@ -1,0 +1,175 @@
+#pragma once
+
+#include "scheduler/engine/plan/ProjectPlan.h"
+
+#include <algorithm>
+#include <utility>
+
+// A schedule of some of a plan's blocks. It says who does them, and in which order, but not quite when: each block may
+// begin anywhere between the earliest and the latest start that the others leave it, and gives way when somebody comes
+// before it.
+//
+// What a parent holds is placed like a block. The members of a crew are people, too, whom nobody knows by name. What is
+// taken evenly from a stock counts as taken at once. Blocks that need nobody are always in.
+class PartialSchedule {
+public:
+    using Time = ProjectPlan::Time;
+
+    struct Use { // of so many of a group
+        int group, count;
+        Time begin, end; // behind the start of the item's first block, and of its last
+        int firstChoice; // of the choices that name them; -1: there is nothing to choose
+    };
+    struct Item { // a block, or what a parent holds from one block to another
+        int first, last;
+        std::vector<Use> uses;
+        int firstTurn = 0, turns = 0; // one for each person
+        std::vector<int> takers;
+        bool isIn = false;
+
+        bool IsFree() const { return turns == 0 && takers.empty(); }
+    };
+    struct Taker { // of a stock
+        int item, stock;
+        Time delay;
+        double amount;
+        int supply = -1; // it takes behind this one
+    };
+    struct Stock {
+        const std::vector<ProjectPlan::Supply>& supplies;
+        std::vector<double> left; // for the time before each next supply
+        std::vector<int> takers;
+    };
+    struct Place { // for an item
+        int item;
+        Time start;
+        std::vector<int> people; // by turn
+    };
+
+    static bool Knows(const ProjectPlan& plan); // all that it consists of
+
+    explicit PartialSchedule(const ProjectPlan& plan);
+
+    void Clear(std::vector<Time> latest); // starts, by block
+    void Put(const Place& place);
+    void TakeOut(int item);
+    // After each change, finds the earliest starts anew. False: some would be late, and all stay where they were. Then
+    // the newest item has to go, or the one that is the reason.
+    bool Settle();
+    int Reason() const { return reason_; } // -1: none is known
+    void SettleLate();                     // finds the latest starts anew
+    // Blocks that wait for each other in a large circle don't come earlier by themselves.
+    bool HasLargeCircles() const { return hasLargeCircles_; }
+    void Renew(); // finds all starts anew, as if everything had just been placed
+
+    const std::vector<Item>& Items() const { return items_; } // first all blocks, then all that parents hold
+    const std::vector<int>& Group(const Use& use) const { return groups_[use.group]; }
+    const std::vector<Taker>& Takers() const { return takers_; }
+    const Stock& StockOf(const Taker& taker) const { return stocks_[taker.stock]; }
+    int SupplyFor(const Taker& taker, Time start) const;
+
+    Time Early(int block) const { return early_[block]; }
+    Time Late(int block) const { return late_[block]; }
+    Time Latest(int block) const { return latest_[block]; } // with nobody else in
+    const std::vector<Time>& Starts() const { return early_; }
+    const std::vector<int>& Line(int person) const { return lines_[person]; } // of turns
+    int ItemOf(int turn) const { return turns_[turn].item; }
+    int PersonOf(int turn) const { return turns_[turn].person; }
+    Time EarlyBegin(int turn) const { return early_[turns_[turn].first] + turns_[turn].begin; }
+    Time EarlyEnd(int turn) const { return early_[turns_[turn].last] + turns_[turn].end; }
+    Time LateBegin(int turn) const { return late_[turns_[turn].first] + turns_[turn].begin; }
+    bool IsFixed(int item) const;       // it can't be anywhere else
+    long Work() const { return work_; } // done so far, in units of some 10 nanoseconds
+
+    // Each block that comes before this one, how much earlier it has to begin, and the item that makes it so by a
+    // person's turn; -1: the plan does.
+    template <class Do>
+    void ForEachBefore(int block, Do act) const {
+        for (const ProjectPlan::Link& link : plan_.blocks[block].before)
+            if (items_[link.block].isIn) act(link.block, link.lag, -1);
+        const auto findTurns = [&](const Item& item) {
+            for (int i = item.firstTurn; i < item.firstTurn + item.turns; ++i)
+                if (turns_[i].before >= 0) {
+                    const Turn& before = turns_[turns_[i].before];
+                    act(before.last, before.end - turns_[i].begin, before.item);
+                }
+        };
+        findTurns(items_[block]);
+        for (const int hold : plan_.blocks[block].holdsFrom) findTurns(items_[HoldItem(hold)]);
+        for (const int hold : plan_.blocks[block].holdsTo) act(plan_.holds[hold].first, 0, -1);
+    }
+    template <class Do>
+    void ForEachAfter(int block, Do act) const {
+        for (const ProjectPlan::Link& link : plan_.blocks[block].after)
+            if (items_[link.block].isIn) act(link.block, link.lag, -1);
+        const auto findTurns = [&](const Item& item) {
+            for (int i = item.firstTurn; i < item.firstTurn + item.turns; ++i)
+                if (turns_[i].after >= 0) {
+                    const Turn& after = turns_[turns_[i].after];
+                    act(after.first, turns_[i].end - after.begin, after.item);
+                }
+        };
+        findTurns(items_[block]);
+        for (const int hold : plan_.blocks[block].holdsTo) findTurns(items_[HoldItem(hold)]);
+        for (const int hold : plan_.blocks[block].holdsFrom) act(plan_.holds[hold].last, 0, -1);
+    }
+
+private:
+    struct Turn { // of an item with one person
+        int item;
+        int first, last; // blocks, as in the item
+        Time begin, end; // as in the use
+        int person = -1;
+        int before = -1, after = -1; // other turns
+    };
+    // Blocks that wait for each other in a circle come earlier only together.
+    struct Unit {
+        std::vector<int> blocks;
+        bool isPart; // of a circle that is too large
+    };
+    class Queue { // of units, each once
+    public:
+        void Reset(std::size_t units) { isIn_.assign(units, 0); }
+        void Add(int unit) {
+            if (!std::exchange(isIn_[unit], 1)) units_.push_back(unit);
+        }
+        int Next(); // -1: none
+
+    private:
+        std::vector<int> units_;
+        std::vector<char> isIn_;
+        std::size_t next_ = 0;
+    };
+    enum class Side { early, late };
+
+    const ProjectPlan& plan_;
+    std::vector<std::vector<int>> groups_; // with those of the crews
+    std::vector<Item> items_;
+    std::vector<Turn> turns_;
+    std::vector<Taker> takers_;
+    std::vector<Stock> stocks_;
+    std::vector<Unit> units_;
+    std::vector<int> unitOf_;             // by block
+    std::vector<std::vector<int>> lines_; // by person
+    std::vector<Time> latest_, early_, late_;
+    Queue toEarly_, toLate_;                  // units whose starts may have changed
+    std::vector<std::pair<int, Time>> moved_; // blocks, and where they were
+    int newest_ = -1, reason_ = -1;
+    bool hasLargeCircles_ = false;
+    long work_ = 0;
+
+    int HoldItem(int hold) const { return int(plan_.blocks.size()) + hold; }
+    std::vector<char> FindShared() const;
+    void AddItem(int first, int last, const std::vector<ProjectPlan::PeopleUse>& people,
+                 const std::vector<ProjectPlan::CrewUse>& crews, const std::vector<char>& isShared);
+    void AddTakers(int block);
+    void FindUnits();
+
+    void Join(int before, int after);
+    void Take(const Taker& taker, double amount);
+    void Ask(const Item& item);
+    Time StartAlone(Side side, int block) const;
+    int Settle(Side side);
+    int SettleUnit(Side side, const Unit& unit);
+    int FindReason(int block) const;
+};
