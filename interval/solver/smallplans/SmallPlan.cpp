@@ -224,9 +224,9 @@ std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     Uses known(core);
     if (known.all.size() < 2 || known.all.size() > mostTasks) return {};
     const std::vector<Variable> ends = TaskCosts(core, objective, known.moments()).ends();
-    for (Variable end : ends) known.add(end);
+    for (Variable end : ends)
+        if (known.all.size() < mostTasks) known.add(end);
     const std::vector<Use>& uses = known.all;
-    if (uses.size() > mostTasks) return {};
     const TaskCosts costs(core, objective, known.moments());
     if (costs.tasksThatCost() < 2) return {};
     const std::vector<std::vector<Value>> lags = lagsOf(core, uses);

@@ -5,19 +5,16 @@
 namespace interval {
 
 TaskCosts::TaskCosts(const Core& core, Variable objective, std::vector<Moment> tasks)
-    : core(core), moments(std::move(tasks)), parts(moments.size()) {
-    constexpr int mostSummands = 1000; // definitions may lead in a circle
+    : core(core), moments(std::move(tasks)), parts(moments.size()), isExpanded(core.variableCount()) {
     readOrders();
     followMoments();
-    std::vector<SidePart> open{{1, lowSide(objective)}};
-    for (int done = 0; !open.empty(); ++done) {
+    const SidePart goal{1, lowSide(objective)};
+    std::vector<SidePart> open;
+    if (!expand(goal, open)) open.push_back(goal);
+    while (!open.empty()) {
         const SidePart next = open.back();
         open.pop_back();
-        const bool isGoal = done == 0;
-        if (isGoal ? expand(next, open) || attribute(next)
-                   : attribute(next) || (done < mostSummands && expand(next, open)))
-            continue;
-        itsConstant += next.factor * core.rootBound(next.side);
+        if (!attribute(next) && !expand(next, open)) itsConstant += next.factor * core.rootBound(next.side);
     }
 }
 
@@ -81,11 +78,14 @@ bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open) {
         const auto isDefined = [&](const SidePart& part) {
             return part.side == opposite(summand.side) && part.factor == 1;
         };
+        const auto leadsBack = [&](const SidePart& part) { return isExpanded[variableOf(part.side)] != 0; };
         const std::vector<SidePart>& all = sum->summands();
+        if (std::any_of(all.begin(), all.end(), leadsBack)) continue;
         if (std::any_of(all.begin(), all.end(), isDefined) && (!longest || all.size() > longest->summands().size()))
             longest = sum;
     }
     if (!longest) return false;
+    isExpanded[variableOf(summand.side)] = true;
     itsConstant -= summand.factor * longest->upperLimit();
     for (const auto& [factor, side] : longest->summands())
         if (side != opposite(summand.side)) open.push_back({summand.factor * factor, side});

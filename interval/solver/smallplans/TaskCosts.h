@@ -54,6 +54,7 @@ private:
     const Core& core;
     const std::vector<Moment> moments;
     std::vector<std::vector<Part>> parts; // by task
+    std::vector<char> isExpanded;         // by variable
     Value itsConstant = 0;
     std::vector<Variable> itsEnds;
 
