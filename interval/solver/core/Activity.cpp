@@ -106,17 +106,21 @@ Literal Activity::top() {
     while (!heap.empty()) {
         const int node = heap[0];
         const Literal l = nodes[node].literal;
-        if (!core.isTrue(l) && !core.isFalse(l)) return l;
+        const bool isTrue = core.isTrue(l);
+        if (!isTrue && !core.isFalse(l)) return l;
         popTop();
-        aside.push_back({node, core.level()});
+        const std::size_t level = core.levelOf(isTrue ? l : ~l);
+        if (aside.size() <= level) aside.resize(level + 1);
+        aside[level].push_back(node);
     }
     return noLiteral;
 }
 
 void Activity::returnTo(int level) {
-    while (!aside.empty() && aside.back().level > level) {
-        if (nodes[aside.back().node].place < 0) insert(aside.back().node);
-        aside.pop_back();
+    for (std::size_t above = level + 1; above < aside.size(); ++above) {
+        for (const int node : aside[above])
+            if (nodes[node].place < 0) insert(node);
+        aside[above].clear();
     }
 }
 

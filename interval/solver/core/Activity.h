@@ -37,9 +37,6 @@ private:
         double activity;
         int place; // in the heap, -1: set aside
     };
-    struct Aside {
-        int node, level;
-    };
 
     const Core& core;
     std::vector<char> ignored;
@@ -48,7 +45,7 @@ private:
     std::vector<int> booleans;   // by variable
     std::vector<int> orderNodes; // there may be far more nodes of times
     std::vector<int> table, heap;
-    std::vector<Aside> aside;
+    std::vector<std::vector<int>> aside; // nodes by the level that decided them
     double gain = 1;
 
     int nodeOf(Literal l);
