@@ -124,10 +124,12 @@ void QXEQuantityResource::Generate(unsigned model) {
         uir_task& task = tasks[place->second];
         task.amount = nodes.join(op_plus, task.amount, usage->AmountNode(model, true));
     }
-    require(consumption_, taken);
-    if (breaks_.empty()) return; // then the sum says it all
+    if (breaks_.empty()) return require(consumption_, taken); // the sum says it all
+    const unsigned total = nodes.variable(kind_real);         // exactly what the stock gives
+    nodes.require(nodes.apply(op_equal, total, taken));
+    require(consumption_, total);
     nodes.require(uir_create_stock(model, quantityNode(nodes, initial_), supplies.data(), supplies.size(), tasks.data(),
-                                   takings.data(), tasks.size(), consumption_->GetVarHandle()));
+                                   takings.data(), tasks.size(), total));
 }
 
 void QXEQuantityResource::AddTo(PlanBuilder& plan) const {

@@ -51,17 +51,32 @@ bool AllSums::hold(Core& core, bool creeping) {
         read(core);
         rules = rulesNow;
     }
-    if (areOrders && !creeping) return true;
-    const bool possible =
+    std::vector<Inequality> present;
+    for (const auto& statement : core.statements()) statement->addPresentRows(core, present);
+    if (areOrders && present.empty() && !creeping) return true;
+    bool possible =
         system->check(core) && (!withWork || withWork->check(core)) && (!withProducts || withProducts->check(core));
     solution = possible ? system->solution() : decltype(solution){};
+    if (possible && !present.empty()) possible = holdAtPresent(core, std::move(present));
     pause = possible ? std::min(2 * pause + 1, longestPause) : 0;
     nextReturn = core.returns() + pause;
     return possible;
 }
 
+bool AllSums::holdAtPresent(Core& core, std::vector<Inequality> present) {
+    const auto isTrue = [&core](Literal l) { return core.isTrue(l); };
+    std::copy_if(rows.begin(), rows.end(), std::back_inserter(present), [&](const Inequality& row) {
+        return std::all_of(row.conditions.begin(), row.conditions.end(), isTrue);
+    });
+    LinearSystem all(present);
+    const bool possible = all.check(core);
+    solution = all.solution();
+    presentWork += all.work();
+    return possible;
+}
+
 void AllSums::read(const Core& core) {
-    std::vector<Inequality> rows;
+    rows.clear();
     const auto only = [](Literal condition) { return condition.exists() ? Literals{condition} : Literals{}; };
     for (std::size_t i = 0; i < core.precedences().size(); i += 2) { // each stands there for both directions
         const auto& [from, to, lag, condition] = core.precedences()[i];

@@ -20,7 +20,7 @@ public:
         return system ? system->improved(core, objective) : decltype(solution){};
     }
     long work() const {
-        long sum = 0;
+        long sum = presentWork;
         for (const auto* each : {&system, &withWork, &withProducts}) sum += *each ? (*each)->work() : 0;
         return sum;
     }
@@ -29,12 +29,15 @@ private:
     std::unique_ptr<LinearSystem> system;
     std::unique_ptr<LinearSystem> withWork;     // also what costs come to at least; none: there is no such sum
     std::unique_ptr<LinearSystem> withProducts; // where there are any; apart, as its numbers may grow too large
+    std::vector<Inequality> rows;               // of the first; others are added as they hold at present
+    long presentWork = 0;
     std::vector<std::pair<Variable, Value>> solution;
     int rules = 0;                   // of the core when the system was made
     bool areOrders = false;          // all of them
     long nextReturn = 20, pause = 0; // of the search, until they are asked again
 
     void read(const Core& core);
+    bool holdAtPresent(Core& core, std::vector<Inequality> present);
 };
 
 } // namespace interval

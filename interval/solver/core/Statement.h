@@ -55,6 +55,9 @@ public:
     // Inequalities around its products that hold within the root's bounds.
     virtual void addEnvelopes(const Core& /*core*/, std::vector<Inequality>& /*rows*/) const {}
 
+    // Inequalities whose conditions hold now: others may take their place at the next rest.
+    virtual void addPresentRows(const Core& /*core*/, std::vector<Inequality>& /*rows*/) const {}
+
     // A tree search is about to start: order booleans and the like are made here, at the root, not when posting.
     virtual bool prepareTree(Core& /*core*/) { return true; }
 

@@ -15,7 +15,7 @@ enum Ends { lows, highs, allEnds };
 constexpr int ends = 4;
 
 // Doubles only come near decimals and thirds: so much of the sizes of its parts a sum may miss 0 that ought to be 0.
-constexpr double doubt = 4 * std::numeric_limits<double>::epsilon();
+constexpr double doubt = 8 * std::numeric_limits<double>::epsilon();
 
 Reals plus(Reals a, Reals b) { return boxarith::apply(Operation::plus, a, b); }
 
@@ -78,11 +78,11 @@ bool RealSum::propagate(Core& core) {
         before = before + DoubtfulSum::of(values[i]);
         Reals room{relation == Relation::equal ? -others.high : -infinite, -others.low};
         if (relation == Relation::below && room.high < infinite)
-            room.high -= (theirLowMiss + doubt * std::fabs(room.high)) / 2;
+            room.high -= 2 * (theirLowMiss + doubt * std::fabs(room.high));
         else if (room.high < values[i].low) // they just fit
-            room.high += 2 * theirLowMiss;
+            room.high = values[i].low;
         else if (room.low > values[i].high)
-            room.low -= 2 * theirHighMiss;
+            room.low = values[i].high;
         if (room.low <= values[i].low && room.high >= values[i].high) continue;
 
         const Place& place = parts[i].place;

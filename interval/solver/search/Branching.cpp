@@ -17,6 +17,19 @@ Branching::Branching(Core& core, const std::vector<Variable>& asked, const std::
 void Branching::beginTree() {
     activity.ignore(core.followingOrders());
     factors.read(core);
+    findChoices();
+}
+
+// What isn't a time.
+void Branching::findChoices() {
+    constexpr int mostVariables = 1000;
+    choices.clear();
+    if (core.variableCount() > mostVariables) return;
+    std::vector<char> isTime(core.variableCount());
+    for (const Precedence& order : core.precedences())
+        for (const Side side : {order.from, order.to}) isTime[variableOf(side)] = true;
+    for (Variable x = 0; x < core.variableCount(); ++x)
+        if (core.kind(x) != Kind::real && !isTime[x]) choices.push_back(x);
 }
 
 void Branching::returnTo(int level) {
@@ -58,6 +71,8 @@ std::optional<Literal> Branching::choose(std::span<const Literal> decisions) {
         const Literal last = core.lastStand(x);
         return last.exists() ? last : l;
     }
+    if (decidesChoicesFirst())
+        if (const Literal l = openChoice(); l.exists()) return l;
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
     if (const Literal l = mendLowest(); l.exists()) return hurry(l);
     if (lowestPause > 0)
@@ -119,6 +134,17 @@ bool Branching::tryLowest() {
 Literal Branching::openTruth() const {
     for (Variable x = 0; x < core.variableCount(); ++x)
         if (core.kind(x) == Kind::boolean && !core.fixed(x)) return towardsBest(holds(x));
+    return noLiteral;
+}
+
+// Once it is known who does what, and in which order, sums tell whether there are times for it (AllSums). A search that
+// decides on times would find that out moment by moment.
+bool Branching::decidesChoicesFirst() const { return counts.restarts % 2 == 1; }
+
+Literal Branching::openChoice() const {
+    constexpr Value mostValues = 64; // more aren't a choice
+    for (const Variable x : choices)
+        if (!core.fixed(x) && core.high(x) - core.low(x) < mostValues) return towardsBest(atLeast(x, core.low(x) + 1));
     return noLiteral;
 }
 

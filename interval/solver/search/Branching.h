@@ -49,6 +49,7 @@ private:
     std::unordered_map<Side, int> delays; // of this descent
     std::vector<int> firstOpen;           // by level: where to look for the next open variable
     std::vector<Variable> order;
+    std::vector<Variable> choices; // none: there are too many variables
     int lowestFailures = 0, lowestPause = 0;
     Literals way; // to a point that satisfies all sums, the next step last
 
@@ -61,6 +62,9 @@ private:
     Literal towardsBest(Literal l) const;
     Literal towardsSums();
     Literal openTruth() const;
+    void findChoices();
+    bool decidesChoicesFirst() const;
+    Literal openChoice() const;
     Literal mendLowest() const;
     Literal hurry(Literal delay);
     bool tryLowest();

@@ -1,5 +1,5 @@
 #pragma once
-#include "interval/solver/statements/statements.h"
+#include "interval/solver/statements/StockBalance.h"
 
 // What tasks take from a stock has to be there: the initial quantity and the supplies up to then.
 //
@@ -22,6 +22,8 @@ public:
 
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
+    bool prepareTree(Core& core) override { return balance.makeOrders(core); }
+    void addPresentRows(const Core& core, std::vector<Inequality>& rows) const override { balance.addRows(core, rows); }
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
 private:
@@ -29,6 +31,7 @@ private:
     const std::vector<Supply> supplies;
     const std::vector<StockUse> uses;
     const std::optional<Quantity> total;
+    StockBalance balance{initial, supplies, uses, total};
     double rounding = 0;       // of sums of quantities
     std::vector<double> taken; // at the present point in time, at least
 

@@ -201,4 +201,51 @@ TEST(Creep, WorkInAPhaseThatMayLieAnywhere) {
     }
 }
 
+// One works at a bench of a hall, the other needs the whole hall: whichever bench it is, they follow each other.
+TEST(Creep, WhateverIsChosen) {
+    constexpr Value hour = 3600, never = 1000 * hour;
+    for (const Value missing : {0, 1}) {
+        Core core;
+        const Variable start = core.newVariable(0, never), finish = core.newVariable(0, never);
+        core.addPrecedence(term(finish), missing - 9 * hour, term(start));
+        std::vector<Variable> asked{core.newVariable(1, 2)};
+        const auto task = [&](Value duration) -> Task {
+            asked.push_back(core.newVariable(0, never));
+            const Term begin = term(asked.back());
+            core.addPrecedence(term(start), 0, begin);
+            core.addPrecedence(begin + duration, 0, term(finish));
+            return {begin, begin + duration, core.constant(duration)};
+        };
+        const Task one = task(4 * hour), all = task(5 * hour);
+        postPools(core, {{0, 1}},
+                  {{one, term(asked[0]), 0}, {all, core.constant(1), 0, true}, {all, core.constant(2), 0, true}});
+        Search search(core, -1, asked);
+        EXPECT_EQ(search.next(), missing ? Search::Answer::none : Search::Answer::solution);
+        EXPECT_LT(search.counts.conflicts, 1000);
+    }
+}
+
+// A fountain takes 101 litres a second from its basin, and a drain gives 100 back, for a minute longer. Whatever they
+// use up must be there before it rains; and the fountain has to begin a day before that.
+TEST(Creep, BetweenWhoTakesFromAStockAndWhoGives) {
+    constexpr Value minute = 60, day = 86400, rain = 50 * day;
+    for (const Value missing : {0, 1}) {
+        Core core;
+        std::vector<Variable> asked;
+        const auto task = [&](Value latest) -> Task {
+            asked.push_back(core.newVariable(0, latest));
+            asked.push_back(core.newVariable(rain, 100 * day));
+            return {term(asked[asked.size() - 2]), term(asked.back()), term(core.newVariable(0, 100 * day))};
+        };
+        const Task fountain = task(rain - day), drain = task(rain);
+        core.addPrecedence(fountain.start, -minute, drain.start);
+        postStock(core, {core.constant(day - 100 * minute - missing)},
+                  {{core.constant(rain), {core.constant(1 << 30)}}},
+                  {{fountain, {core.constant(101)}, Taking::evenly}, {drain, {core.constant(-100)}, Taking::evenly}});
+        Search search(core, -1, asked);
+        EXPECT_EQ(search.next(), missing ? Search::Answer::none : Search::Answer::solution);
+        EXPECT_LT(search.counts.conflicts, 1000);
+    }
+}
+
 } // namespace

@@ -1,4 +1,5 @@
 #include "interval/solver/statements/statements.h"
+#include "interval/solver/core/Inequality.h"
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/Capacity.h"
 #include "interval/solver/statements/NoOverlap.h"
@@ -124,6 +125,13 @@ private:
                  {atLeast(terms[i], solution[i] * domains[i].unit), atMost(terms[i], solution[i] * domains[i].unit)})
                 all.push_back(l);
         ASSERT_TRUE(core->assume(all) && core->propagate()) << "a solution is refuted";
+        std::vector<Inequality> rows;
+        for (const auto& statement : core->statements()) statement->addPresentRows(*core, rows);
+        for (const Inequality& row : rows) {
+            __int128 sum = 0;
+            for (const auto& [factor, x] : row.parts) sum += __int128{factor} * core->low(x);
+            ASSERT_LE(sum, row.limit) << "an inequality excludes a solution";
+        }
         Assignment values; // what the statements added for themselves follows
         for (Variable x = 0; x < core->variableCount(); ++x) values.push_back(core->low(x));
         core->backTo(0);
