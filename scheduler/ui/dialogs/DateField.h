@@ -26,9 +26,9 @@ public:
     std::optional<QDateTime> parse(const QString& text) const { return form_.read(text, given_); }
     // Shows that text instead, as for a time that is infinite; an empty one brings the date back.
     void showInstead(const QString& text);
-    // Begins with the date that another field shows now, unless somebody has chosen one here.
-    void beginWith(const DateField& other) {
-        if (!isTouched()) lineEdit()->setText(other.text());
+    // Shows this date first, unless somebody has chosen one here.
+    void beginWith(const QDateTime& date) {
+        if (!isTouched()) lineEdit()->setText(form_.write(date));
     }
 
     void stepBy(int steps) override;

@@ -96,15 +96,21 @@ private:
     Side side_;
 };
 
-// A time as a date; without its mark it is infinite, and once that is set it begins at the other bound.
+// A time as a date; without its mark it is infinite, and once that is set it begins at the other bound. What is due on
+// a day may take that whole day.
 class DatedBound : public QWidget, public Bound {
 public:
     DatedBound(int time, int other, double value, NumberKind kind, Side side, const ProjectTime& projectTime,
-               bool preferStart)
-        : value_(value), kind_(kind), side_(side), projectTime_(projectTime), isStart_(preferStart) {
-        const std::optional<QDateTime> date = projectTime.timeToDate(time, preferStart);
+               JobTime ofJob)
+        : value_(value),
+          kind_(kind),
+          side_(side),
+          projectTime_(projectTime),
+          isStart_(ofJob == JobTime::Start),
+          isDue_(ofJob == JobTime::Finish && side == Side::Upper) {
+        const std::optional<QDateTime> date = projectTime.timeToDate(time, isStart_);
         const QDateTime offered =
-            date ? *date : projectTime.timeToDate(other, preferStart).value_or(projectTime.getUsage().origin);
+            date ? *date : offer(projectTime.timeToDate(other, isStart_).value_or(projectTime.getUsage().origin));
         edit_ = new DateField(offered, projectTime.getDateTimePattern());
         mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
@@ -112,7 +118,9 @@ public:
         if (!date) showDate(false, projectTime.timeText(time, vkTime));
         connect(mark_, &QCheckBox::toggled, this, [this](bool on) {
             showDate(on, QLatin1String(side_ == Side::Lower ? "-INF" : "INF"));
-            if (on && !marked_ && other_ && other_->mark_->isChecked()) edit_->beginWith(*other_->edit_);
+            const bool isOtherSet = other_ && other_->mark_->isChecked();
+            const auto begin = isOtherSet ? other_->edit_->parse(other_->edit_->text()) : std::nullopt;
+            if (on && !marked_ && begin) edit_->beginWith(offer(*begin));
             if (on && mark_->hasFocus()) edit_->setFocus();
         });
         mark_->installEventFilter(this);
@@ -148,6 +156,7 @@ protected:
     }
 
 private:
+    QDateTime offer(const QDateTime& other) const { return isDue_ ? projectTime_.endOfWork(other) : other; }
     void showDate(bool on, const QString& infinity) {
         edit_->showInstead(on ? QString() : infinity);
         edit_->setEnabled(on);
@@ -157,7 +166,7 @@ private:
     NumberKind kind_;
     Side side_;
     const ProjectTime& projectTime_;
-    bool isStart_;
+    bool isStart_, isDue_;
     QCheckBox* mark_ = new QCheckBox;
     DateField* edit_;
     const DatedBound* other_ = nullptr; // of an interval
@@ -183,7 +192,7 @@ public:
             const double bound = upper ? bounds.hi : bounds.lo;
             if (isTime)
                 return new DatedBound(upper ? times.hi : times.lo, upper ? times.lo : times.hi, bound, kind_, side,
-                                      projectTime, ofJob == JobTime::Start);
+                                      projectTime, ofJob);
             // One number says it all when both bounds are the same.
             const QString text =
                 upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, projectTime);

@@ -198,6 +198,11 @@ int ProjectTime::dateToWorkingTime(const QDateTime& date, bool isStart) const {
                                               : bounded(calendar_->countWorkingDays(origin.date(), date.date()));
 }
 
+QDateTime ProjectTime::endOfWork(const QDateTime& date) const {
+    const WorkingHours* hours = usesCalendar() ? calendar_->getWorkingHours(date.date()) : nullptr;
+    return hours && !hours->empty() ? plainDate(date.date(), timeOfDay(hours->back().to)) : date;
+}
+
 TimeSituation ProjectTime::classifyDate(const QDateTime& date, TimeUnit unit, qint64& length) const {
     if (!usesCalendar()) {
         length = getIntInf();

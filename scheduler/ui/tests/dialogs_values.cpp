@@ -137,8 +137,14 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(-3, 9)); }), Times(3, 9));
     EXPECT_TRUE(boxes->said.join(' ').endsWith("begins on " + session.getTime().timeText(0, vkTime, true)));
 
-    // A job starts when work goes on, like in the table, and finishes when it ended.
+    // What is due on Tuesday may take all of it.
     IQXJob& job = addJob(session, "Job", 9);
+    job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, infinity}));
+    withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
+               [&](QDialog&) { press(later.left(10) + '\r'); });
+    EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 18);
+
+    // A job starts when work goes on, like in the table, and finishes when it ended.
     job.getSlots().getAt(startSlot)->setValue(TIValue(iint(9)));
     job.getSlots().getAt(finishSlot)->setValue(TIValue(iint(18)));
     withDialog([&] { return runStructProperties(job, session, nullptr, -1, false); },
