@@ -172,6 +172,7 @@ private:
     void noteChanged(const DPKExtConstraint& constraint);
     void beginDrag(std::span<const DPKHandle> handles);
     int follow(double dx, double dy);
+    void aimAtHand();
     int moveBy(std::span<const DPKHandle> handles, double dx, double dy);
     std::vector<DPKIntGeoObject*> collectParts(std::span<const DPKHandle> objects) const;
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;
@@ -227,9 +228,11 @@ private:
     std::vector<DPKExtConstraint*> surplus_;
 
     uint32_t solveNumber_ = 1;
-    std::vector<DPKHandle> dragged_; // in the last drag
-    uint32_t dragStep_ = 0;          // the number of its last step
-    bool mayRegroup_ = false;        // in the step at hand
+    std::vector<DPKHandle> dragged_;                            // in the last drag
+    std::vector<std::pair<DPKIntGeoObject*, DPKValues>> begun_; // where several dragged objects were when it began
+    Geo2DMotion handWay_;                                       // since then
+    uint32_t dragStep_ = 0;                                     // the number of its last step
+    bool mayRegroup_ = false;                                   // in the step at hand
     int solveMode_ = FirstPass;
     DPKRoad lastRoad_ = DPKRoad::RigidParts;
     std::array<int, DPKRoadCount> walked_{};

@@ -16,10 +16,14 @@
  *         ... DPKGetObjectParam(context, b, 0) ...
  *     DPKRemoveContext(context);
  *
- * Objects are named by handles; 0 names nothing. A handle lives until its object is removed, directly or because it
- * depends on another object that is. Points and directions are arrays of two reals, angles are in radians and grow
- * counter-clockwise. What is no number, or beyond 1e12, is refused. One context serves one thread at a time; several
+ * Objects are named by handles; 0 names nothing, and is what a creating function answers when it refuses. A handle
+ * lives until its object is removed, directly or because it depends on another object that is; then a new object may
+ * get it. Points and directions are arrays of two reals, angles are in radians and grow counter-clockwise. What is no
+ * number, or beyond 1e12, is refused, and so is a null context. One context serves one thread at a time; several
  * contexts are independent of each other.
+ *
+ * With the environment variable DPK_SCR set to TRUE, the calls on a context are written as a program that repeats them:
+ * dpk_scr.cpp in the folder that TEMP names.
  */
 
 #include <stdint.h>
@@ -138,9 +142,12 @@ typedef struct DPKDataRequest {
 typedef int32_t (*DPKRequestCallback)(DPKContext context, DPKHandle object, int32_t request, void* data);
 
 /* Contexts ------------------------------------------------------------------------------------------------------- */
+/* A tolerance that isn't above 0 becomes 1e-6. */
 DPKContext DPKCreateContext(double linearTolerance, double angularTolerance);
 DPKContext DPKCreateContextWithCallback(double linearTolerance, double angularTolerance, DPKRequestCallback callback);
+/* From the bytes of DPKGetContextBuffer, which tell their own length. Objects keep their handles. */
 DPKContext DPKCreateContextFromBuffer(const void* model, DPKRequestCallback callback);
+/* The same from a file of DPKSaveContextToFile; null when it can't be read. */
 DPKContext DPKLoadContextFromFile(const char* path, DPKRequestCallback callback);
 int32_t DPKSaveContextToFile(DPKContext context, const char* path);
 /* The bytes belong to the context and stay valid until its next change. */
@@ -156,7 +163,8 @@ void DPKGetVersion(DPKVersion* version);
 int32_t DPKApplyChanges(DPKContext context);
 uint32_t DPKGetStatus(DPKContext context);
 /* Drags objects by (dx, dy) as far as the constraints let them. Steps with the same objects are one drag: where it comes
- * back, the rest does, too. A call without objects lets go of them. */
+ * back, the rest does, too. What several objects couldn't follow, they make up for with the next steps. A call without
+ * objects lets go of them. Refused while there are changes that DPKApplyChanges hasn't seen. */
 int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy);
 /* Edits a value; the next DPKApplyChanges brings the geometry after it. */
 int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value);
@@ -164,6 +172,17 @@ int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t
 int32_t DPKObjectModified(DPKContext context, DPKHandle object);
 
 /* Objects of any kind -------------------------------------------------------------------------------------------- */
+/* Objects consist of reals (their parameters), references (handles of others) and integers:
+ *
+ *     point, line, circle, ellipse, curve   reals: what its function below takes, in that order: the radius of a circle
+ *                                           has index 2
+ *     segment       references: start and end; integer: 0. Constraints on it work on the line that carries it, so make
+ *                   it part of a polyline, which keeps its ends there
+ *     polyline      references: its points, then the segments that join them, in order; integer: any
+ *     rigid set     references: its members
+ *     constraints   reals: the value, if it has one; references: its objects, as its function below takes them
+ *
+ * Where there is no such object or index, a count is -1, a real -1e9 and a reference 0. */
 /* An object passes when it is of the kind and its state holds every bit of the mask. Handles come in rising order. */
 int32_t DPKGetObjectCount(DPKContext context, int32_t kind, uint32_t stateMask);
 DPKHandle DPKGetFirstObject(DPKContext context, int32_t kind, uint32_t stateMask);
@@ -191,32 +210,51 @@ DPKHandle DPKCreateLine(DPKContext context, const double location[2], const doub
 DPKHandle DPKCreateCircle(DPKContext context, const double centre[2], double radius);
 DPKHandle DPKCreateEllipse(DPKContext context, const double centre[2], const double direction[2], double majorRadius,
                            double minorRadius);
-/* A curve whose shape the application gives through the request callback, in the frame (location, direction). */
+/* A curve whose shape the application gives through the request callback, in the frame (location, direction). Refused
+ * in a context without one. */
 DPKHandle DPKCreateCurve(DPKContext context, const double location[2], const double direction[2]);
 
 /* Constraints ---------------------------------------------------------------------------------------------------- */
+/* Each takes the kinds of objects that are named; where there are two, in either order. "Directed" are lines, segments,
+ * ellipses (by their major axis) and curves. */
+
+/* Keeps any geometry where it is. */
 DPKHandle DPKCreateFixation(DPKContext context, DPKHandle object);
+/* Points, lines, segments and circles. Circles are measured from their rim; a point or line lies to the left of the
+ * (first) line, to the right with a negative value. Two circles get one centre, and the value is how much larger the
+ * second one is. */
 DPKHandle DPKCreateDistance(DPKContext context, double value, DPKHandle first, DPKHandle second);
+/* A point on a line, segment, circle, ellipse or curve; or two points, two lines or two circles that become one. */
 DPKHandle DPKCreateIncidence(DPKContext context, DPKHandle first, DPKHandle second);
+/* The turn from the x axis to a directed object. */
 DPKHandle DPKCreateAngleOX(DPKContext context, double value, DPKHandle line);
 DPKHandle DPKCreateHorizontality(DPKContext context, DPKHandle object);
+/* How far the second point lies to the right of the first. */
 DPKHandle DPKCreateHorizontalDistance(DPKContext context, double value, DPKHandle first, DPKHandle second);
 DPKHandle DPKCreateVerticality(DPKContext context, DPKHandle object);
+/* How far the second point lies above the first. */
 DPKHandle DPKCreateVerticalDistance(DPKContext context, double value, DPKHandle first, DPKHandle second);
+/* The turn from the first directed object to the second. */
 DPKHandle DPKCreateAngle(DPKContext context, double value, DPKHandle first, DPKHandle second);
 DPKHandle DPKCreatePerpendicularity(DPKContext context, DPKHandle first, DPKHandle second);
 DPKHandle DPKCreateParallelity(DPKContext context, DPKHandle first, DPKHandle second);
+/* Two of circle, ellipse and curve, or one of them and a line or segment. */
 DPKHandle DPKCreateTangency(DPKContext context, DPKHandle first, DPKHandle second);
+/* Points, circles and ellipses. */
 DPKHandle DPKCreateConcentric(DPKContext context, DPKHandle first, DPKHandle second);
+/* Two points, lines, circles or ellipses are mirror images; the axis is a line. */
 DPKHandle DPKCreateSymmetric(DPKContext context, DPKHandle axis, DPKHandle first, DPKHandle second);
 /* The distance of the first pair equals that of the second. */
 DPKHandle DPKCreateEqualDistance(DPKContext context, DPKHandle first, DPKHandle second, DPKHandle third,
                                  DPKHandle fourth);
+/* The point is as far from the first as from the second, which are two points or two lines. It needn't lie between
+ * them: for that, put all three on one line. */
 DPKHandle DPKCreateMidPoint(DPKContext context, DPKHandle middle, DPKHandle first, DPKHandle second);
 DPKHandle DPKCreateRadius(DPKContext context, double value, DPKHandle circle);
 DPKHandle DPKCreateMajorRadius(DPKContext context, double value, DPKHandle ellipse);
 DPKHandle DPKCreateMinorRadius(DPKContext context, double value, DPKHandle ellipse);
 DPKHandle DPKCreateEqualRadius(DPKContext context, DPKHandle first, DPKHandle second);
+/* The application computes the curve from the points. */
 DPKHandle DPKCreateCurveDependency(DPKContext context, DPKHandle curve, int32_t count, const DPKHandle* points);
 
 /* Rigid sets: objects that move as one body ---------------------------------------------------------------------- */

@@ -69,12 +69,16 @@ void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
     beginDrag(handles);
+    const Geo2DMotion wayBefore = handWay_;
+    handWay_.tx += dx;
+    handWay_.ty += dy;
     mayRegroup_ = hasDependentCurves() && !isSlow(root()); // these take all or nothing
     int result = follow(dx, dy);
     if (result == DPKFailed && !mayRegroup_ && !isSlow(root())) {
         mayRegroup_ = true;
         result = follow(dx, dy);
     }
+    if (result != DPK_OK) handWay_ = wayBefore;
     dragStep_ = solveNumber_;
     return result;
 }
@@ -86,8 +90,10 @@ int DPKExtContext::follow(double dx, double dy) {
     constexpr std::size_t few = 9; // three arcs with their ends
     std::vector<DPKHandle> held = dragged_;
     int result = DPK_OK;
+    aimAtHand();
     for (int tries = 0; tries < mostTries; ++tries) {
         result = moveBy(held, dx, dy);
+        SetDragTargets({}); // a part of the way begins where they are
         if (result == DPK_OK) {
             const std::vector<DPKHandle> lost = arcs_->FindLost();
             if (lost.empty()) return DPK_OK;
@@ -109,6 +115,16 @@ int DPKExtContext::follow(double dx, double dy) {
     return result;
 }
 
+// Of several objects, each may be left behind by another way. So they are wanted where the hand has them by now.
+void DPKExtContext::aimAtHand() {
+    std::unordered_map<const DPKIntGeoObject*, DPKValues> targets;
+    for (const auto& [part, begun] : begun_) {
+        DPKValues& target = targets[part] = begun;
+        part->Transform(&target, handWay_);
+    }
+    SetDragTargets(std::move(targets));
+}
+
 // Unless it goes on.
 void DPKExtContext::beginDrag(std::span<const DPKHandle> handles) {
     if (!arcs_) arcs_ = std::make_unique<DPKArcs>(*this);
@@ -116,6 +132,10 @@ void DPKExtContext::beginDrag(std::span<const DPKHandle> handles) {
     dragged_.assign(handles.begin(), handles.end());
     ForgetDrag();
     arcs_->Begin();
+    handWay_ = {};
+    begun_.clear();
+    if (handles.size() > 1)
+        for (DPKIntGeoObject* part : collectParts(handles)) begun_.emplace_back(part, part->Values());
 }
 
 // The solver brings the dragged objects as near to the hand as it can, and what held has to hold again. A drag goes on

@@ -48,6 +48,13 @@ void DPKIntModel::ForgetWayOfDrag() {
     for (const auto& [problem, memory] : dragMemories_) memory->ForgetWay();
 }
 
+DPKValues DPKIntModel::DragTarget(const DPKIntGeoObject& object, const Geo2DMotion& motion) const {
+    if (const auto target = dragTargets_.find(&object); target != dragTargets_.end()) return target->second;
+    DPKValues moved = object.Values();
+    object.Transform(&moved, motion);
+    return moved;
+}
+
 uint32_t DPKIntModel::AddMemberList(DPKMemberListBase* list) {
     if (freeMemberLists_.empty()) {
         freeMemberLists_.push_back(static_cast<uint32_t>(memberLists_.size()));

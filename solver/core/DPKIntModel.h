@@ -6,11 +6,13 @@
 #pragma once
 
 #include "solver/core/DPKCoreConstants.h"
+#include "solver/core/DPKValues.h"
 
 #include <algorithm>
 #include <map>
 #include <memory>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -133,6 +135,11 @@ public:
     uint64_t DragNumber() const { return dragNumber_; }
     // All but where it began: a step turned out to be no good.
     void ForgetWayOfDrag();
+    // Where a step by the motion wants an object: counted from where it is, unless a place was given.
+    DPKValues DragTarget(const DPKIntGeoObject& object, const Geo2DMotion& motion) const;
+    void SetDragTargets(std::unordered_map<const DPKIntGeoObject*, DPKValues> targets) {
+        dragTargets_ = std::move(targets);
+    }
     // For internal objects, in the order they were made.
     uint32_t NextNumber() { return ++number_; }
 
@@ -229,6 +236,7 @@ private:
     using DragProblem = std::tuple<const DPKCluster*, std::size_t, std::vector<int>, unsigned>;
     std::map<DragProblem, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
     uint64_t dragNumber_ = 0;
+    std::unordered_map<const DPKIntGeoObject*, DPKValues> dragTargets_;
     uint64_t stamp_ = 0;
 
     std::vector<DPKMemberListBase*> memberLists_;

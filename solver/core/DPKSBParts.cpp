@@ -124,9 +124,7 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
         const int number = figure_.NumberOf(object);
         if (number < 0) return DPKStopped;
         moved.push_back(number);
-        DPKValues target = object->Values();
-        object->Transform(&target, motion);
-        targets.push_back(target.place);
+        targets.push_back(cluster.Context()->DragTarget(*object, motion).place);
     }
     DPKIntModel* context = cluster.Context();
     if (std::exchange(dragNumber_, context->DragNumber()) != context->DragNumber()) dragging_.reset();

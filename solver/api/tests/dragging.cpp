@@ -334,6 +334,31 @@ TEST_F(Dragging, WhoTakesItAgainComesBackToWhereItWasThen) {
     for (std::size_t i = 0; i < joints.size(); ++i) ExpectAt(joints[i], home[i].first, home[i].second, 1e-5);
 }
 
+// A four-bar linkage, of which a whole bar is pulled farther than it can go.
+TEST_F(Dragging, AWholeBarComesHome) {
+    const DPKHandle joints[] = {FixedPoint(0, 0), Point(3, 9), Point(23, 14), FixedPoint(25, 0)};
+    std::vector<DPKHandle> bars;
+    for (int i = 0; i < 3; ++i) {
+        const DPKHandle from = joints[i], to = joints[i + 1];
+        bars.push_back(Line(X(from), Y(from), X(to) - X(from), Y(to) - Y(from)));
+        for (const DPKHandle end : {from, to}) DPKCreateIncidence(context, end, bars[i]);
+        DPKCreateDistance(context, Distance(from, to), from, to);
+    }
+    ExpectSolved();
+    for (const int held : {0, 1, 2})
+        for (const double way : {0.0, 1.5, 3.0, 4.5}) {
+            SCOPED_TRACE(testing::Message() << "bar " << held << " along " << way);
+            const DPKHandle bar[] = {bars[held], joints[held], joints[held + 1]};
+            for (int step = 0; step < 60; ++step) {
+                const double length = step < 30 ? 1 : -1;
+                ASSERT_EQ(DPKMoveObjects(context, 3, bar, length * std::cos(way), length * std::sin(way)), DPK_OK);
+            }
+            DPKMoveObjects(context, 0, nullptr, 0, 0);
+            ExpectAt(joints[1], 3, 9, 1e-4);
+            ExpectAt(joints[2], 23, 14, 1e-4);
+        }
+}
+
 // Two sides joined by an arc, and one of them is pulled over to the other side. The corner gets flat, and then goes
 // along: an arc whose ends pass each other would vanish and come back as nearly a whole circle.
 TEST_F(Dragging, CornersDontTurnInsideOut) {
