@@ -73,7 +73,7 @@ void SolutionSearch::Prepare(const Snapshot& root, unsigned objective, bool prov
 void SolutionSearch::PrepareList(const Snapshot& root) {
     if (!loose_.empty() || task_.objectives.empty()) return Prepare(root, Objective(), true);
     values_.Use(root);
-    if (values_.KindOf(Objective()) != kind_real) {
+    if (IsWhole()) {
         const int optimum = values_.RangeOf(Objective()).high, least = values_.RangeOf(Objective(), all_).low;
         values_.Limit(Objective(), std::max(optimum - 1, least), optimum);
     }
@@ -289,8 +289,7 @@ bool SolutionSearch::KeepToAmpleLength(Snapshot& solution) {
 }
 
 SolutionState SolutionSearch::FindBest(Snapshot& solution) {
-    const bool climbs = objective_ == 0 && task_.minimisesLength && best_;
-    const SolutionState answer = climbs ? Climb() : ssNone;
+    const SolutionState answer = IsLength() && best_ ? Climb() : ssNone;
     if (answer == ssNone) return Prove(solution);
     if (answer == ssFound) solution = first_ = best_;
     return answer;
@@ -301,58 +300,71 @@ SolutionState SolutionSearch::Climb() {
     const Ladder::Answer answer = ladder_->Climb();
     TakeFromPlan();
     if (answer == Ladder::Answer::stopped) return ssAborted;
-    return values_.RangeOf(Objective(), best_).high <= ladder_->Bound() ? ssFound : ssNone;
+    return ValueOf(best_) <= ladder_->Bound() ? ssFound : ssNone;
 }
 
-// By the whole model. In turn, list schedules go on to look for something better.
+// By the whole model.
 SolutionState SolutionSearch::Prove(Snapshot& solution) {
-    const bool byLength = objective_ == 0 && task_.minimisesLength;
-    const bool isWhole = values_.KindOf(Objective()) != kind_real;
-    const auto valueOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
-    const bool breeds = best_ && isWhole && !byLength && task_.plan;
-    std::optional<LossSearch> losses; // made when the solver turns out to need longer
-    if (breeds) {
-        best_ = GoalSearch(task_, values_, adoption_).Improve(Objective(), root_, best_);
-        ImproveLaterGoals();
-    }
-    if (best_ && !isWhole) Limit(Objective(), best_, false);
-    if (byLength && best_ && ladder_) TakeBoundFromPlan();
+    if (IsLength()) return ProveLength(solution);
+    if (IsWhole() && task_.plan) return ProveGoal(solution);
+    if (!IsWhole()) Limit(Objective(), best_, false);
+    Prepare(root_, Objective(), true);
+    return *ProveFor(unlimited, solution);
+}
+
+// In turns with the plan, which goes on to look for a shorter schedule, or for any.
+SolutionState SolutionSearch::ProveLength(Snapshot& solution) {
+    if (best_ && ladder_) TakeBoundFromPlan();
     bool mayBeLonger = false;
-    if (byLength && !best_)
-        mayBeLonger = PrepareAmple(Objective(), true);
-    else
+    if (best_)
         Prepare(root_, Objective(), true);
+    else
+        mayBeLonger = PrepareAmple(Objective(), true);
     for (Turn turn;; turn.Grow()) {
-        if (best_ && isWhole) LookBelow(valueOf(best_));
-        LimitWork(byLength || breeds ? turn.Work() : unlimited);
-        Snapshot found;
-        const bound_answer answer = Run(found);
-        if (found && (!best_ || !isWhole || valueOf(found) < valueOf(best_))) best_ = found;
-        if (answer == bound_found) {
-            LimitWork(unlimited);
-            solution = found;
-            return ssFound;
-        }
-        if (IsStopped(answer)) return ssAborted;
-        if (answer == bound_none && !best_ && std::exchange(mayBeLonger, false)) {
+        if (const std::optional<SolutionState> end = ProveFor(turn.Work(), solution)) {
+            if (*end != ssNone || !std::exchange(mayBeLonger, false)) return *end;
             Prepare(root_, Objective(), true);
-            continue;
+        } else if (!best_) {
+            if (AskPlan(turn.Work(), best_) == ssNone) return ssNone;
+        } else if (ladder_ && ladder_->GoOn(turn.Work())) {
+            TakeFromPlan();
         }
-        if (answer == bound_none) { // nothing is better
-            method_ = {};
-            solution = first_ = best_;
-            return best_ ? ssFound : ssNone;
-        }
-        if (breeds) {
-            if (!losses) losses.emplace(task_, values_, adoption_, Objective(), root_, best_);
-            const Snapshot better = losses->GoOn(turn.Work());
-            if (better && valueOf(better) < valueOf(best_)) best_ = better;
-            if (found || better) ImproveLaterGoals();
-            continue;
-        }
-        if (best_ && ladder_ && ladder_->GoOn(turn.Work())) TakeFromPlan();
-        if (!best_ && AskPlan(turn.Work(), best_) == ssNone) return ssNone;
     }
+}
+
+// In turns with list schedules that keep to what the goal wants.
+SolutionState SolutionSearch::ProveGoal(Snapshot& solution) {
+    best_ = GoalSearch(task_, values_, adoption_).Improve(Objective(), root_, best_);
+    ImproveLaterGoals();
+    Prepare(root_, Objective(), true);
+    std::optional<LossSearch> losses; // made when the solver turns out to need longer
+    for (Turn turn;; turn.Grow()) {
+        const Snapshot before = best_;
+        if (const std::optional<SolutionState> end = ProveFor(turn.Work(), solution)) return *end;
+        if (!losses) losses.emplace(task_, values_, adoption_, Objective(), root_, best_);
+        const Snapshot better = losses->GoOn(turn.Work());
+        if (better && ValueOf(better) < ValueOf(best_)) best_ = better;
+        if (best_ != before) ImproveLaterGoals();
+    }
+}
+
+// The solver's next turn. Nothing: it hasn't finished.
+std::optional<SolutionState> SolutionSearch::ProveFor(unsigned work, Snapshot& solution) {
+    if (best_ && IsWhole()) LookBelow(ValueOf(best_));
+    LimitWork(work);
+    Snapshot found;
+    const bound_answer answer = Run(found);
+    if (found && (!best_ || !IsWhole() || ValueOf(found) < ValueOf(best_))) best_ = found;
+    if (answer == bound_paused) return {};
+    if (IsStopped(answer)) return ssAborted;
+    if (answer == bound_found) { // it goes on to list those that are as good
+        LimitWork(unlimited);
+        solution = found;
+        return ssFound;
+    }
+    method_ = {};
+    solution = first_ = best_; // nothing is better
+    return best_ ? ssFound : ssNone;
 }
 
 // Whoever stops the search before the present goal is proven has something of the others, too.
@@ -370,12 +382,11 @@ void SolutionSearch::ImproveLaterGoals() {
 
 // The plan's best schedule, if it is shorter than the best solution so far.
 void SolutionSearch::TakeFromPlan() {
-    const auto lengthOf = [this](const Snapshot& found) { return values_.RangeOf(Objective(), found).high; };
-    if (ladder_->Best().length >= lengthOf(best_)) return;
+    if (ladder_->Best().length >= ValueOf(best_)) return;
     task_.holdStops(lastMoment);
     const Snapshot better = adoption_.Adopt(*task_.plan, ladder_->Best(), root_);
     task_.holdStops({});
-    if (better && lengthOf(better) < lengthOf(best_)) best_ = better;
+    if (better && ValueOf(better) < ValueOf(best_)) best_ = better;
 }
 
 // No schedule is shorter than any of the plan, which leaves out what it doesn't know.

@@ -70,6 +70,9 @@ private:
     std::set<std::vector<int>> decided_; // to tell which of them come again then
 
     unsigned Objective() const { return task_.objectives.empty() ? task_.nothing : task_.objectives[objective_]; }
+    bool IsLength() const { return objective_ == 0 && task_.minimisesLength; }
+    bool IsWhole() const { return values_.KindOf(Objective()) != kind_real; }
+    int ValueOf(const Snapshot& solution) const { return values_.RangeOf(Objective(), solution).high; }
     bool GivesRanges() const { return task_.orders != nullptr; }
 
     // The solver's runs.
@@ -96,6 +99,9 @@ private:
     SolutionState FindBest(Snapshot& solution);
     SolutionState Climb();
     SolutionState Prove(Snapshot& solution);
+    SolutionState ProveLength(Snapshot& solution);
+    SolutionState ProveGoal(Snapshot& solution);
+    std::optional<SolutionState> ProveFor(unsigned work, Snapshot& solution);
     void ImproveLaterGoals();
     void TakeFromPlan();
     void TakeBoundFromPlan();
