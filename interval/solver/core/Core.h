@@ -107,7 +107,7 @@ public:
     Value boundAt(Side side, int move) const { return move < 0 ? rootBounds[side] : trail[move].value; }
     int entryOf(Literal l) const { return entryOf(l, newest[l.side]); } // where it became true
     int entryOf(Literal l, int move) const; // the same, known to be true at this move of its side
-    int levelOf(Literal l) const {          // on which it became true
+    int levelOf(Literal l) const {
         const int entry = entryOf(l);
         return entry < 0 ? 0 : entryLevels[entry];
     }

@@ -19,6 +19,7 @@ public:
     bool propagate(Core& core) override;
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     void addEnvelopes(const Core& core, std::vector<Inequality>& rows) const override;
+    void addPresentRows(const Core& core, std::vector<Inequality>& rows) const override;
     void addFactors(std::vector<Variable>& factors) const override {
         if (isImplied) return;
         for (const Product& product : sum.products)
@@ -41,6 +42,7 @@ private:
     ProductSum<Wide> wide;
     Size size = Size::unbounded; // for good
 
+    bool isPlainProduct(const Core& core) const;
     Size sizeNow(const Core& core) const;
     bool settle(Core& core);
 };
@@ -59,15 +61,22 @@ bool PolynomialValue::propagate(Core& core) {
     return settle(core);
 }
 
+// x*y, and its value never beyond the range of numbers.
+bool PolynomialValue::isPlainProduct(const Core& core) const {
+    if (sum.products.size() != 1 || !sum.parts.empty() || sum.constant != 0) return false;
+    const auto& [factor, factors] = sum.products[0];
+    return factor == 1 && factors[2] == 0 && value != 0 && core.rootBound(lowSide(value)) > -valueLimit &&
+           core.rootBound(highSide(value)) > -valueLimit;
+}
+
 // x*y lies between y times the lowest x and y times the highest.
 void PolynomialValue::addEnvelopes(const Core& core, std::vector<Inequality>& rows) const {
-    if (sum.products.size() != 1 || !sum.parts.empty() || sum.constant != 0) return;
-    const auto& [factor, factors] = sum.products[0];
-    if (factor != 1 || factors[2] != 0) return;
+    if (!isPlainProduct(core)) return;
+    const auto& factors = sum.products[0].variables;
     for (int i = 0; i < 2; ++i) {
         const Variable x = factors[i], y = factors[1 - i];
         const Value low = core.rootBound(lowSide(x)), high = -core.rootBound(highSide(x));
-        if (core.rootBound(lowSide(y)) < 0 || value == 0 || (i == 1 && x == y)) continue;
+        if (core.rootBound(lowSide(y)) < 0 || (i == 1 && x == y)) continue;
         const auto add = [&](Value sign, Value end) {
             rows.push_back({{{sign, value}}, 0, {}});
             if (end != 0) rows.back().parts.push_back({-sign * end, y});
@@ -75,6 +84,29 @@ void PolynomialValue::addEnvelopes(const Core& core, std::vector<Inequality>& ro
         add(-1, low);
         add(1, high);
     }
+}
+
+// (x - lowest x) * (y - lowest y) >= 0, and the same at the other corners: four planes, two below x*y and two above.
+void PolynomialValue::addPresentRows(const Core& core, std::vector<Inequality>& rows) const {
+    if (!isPlainProduct(core)) return;
+    const Variable x = sum.products[0].variables[0], y = sum.products[0].variables[1];
+    if (core.fixed(x) && core.fixed(y)) return;
+    for (const Side sideOfX : {lowSide(x), highSide(x)})
+        for (const Side sideOfY : {lowSide(y), highSide(y)}) {
+            const Value a = sideOfX & 1 ? -core.bound(sideOfX) : core.bound(sideOfX);
+            const Value b = sideOfY & 1 ? -core.bound(sideOfY) : core.bound(sideOfY);
+            const Value sign = (sideOfX & 1) == (sideOfY & 1) ? 1 : -1; // x*y - a*y - b*x + a*b >= 0, or <= 0
+            Inequality row{{{-sign, value}}, __int128{a} * b * sign, {}};
+            if (x == y) {
+                if (a + b != 0) row.parts.push_back({sign * (a + b), x});
+            } else {
+                if (a != 0) row.parts.push_back({sign * a, y});
+                if (b != 0) row.parts.push_back({sign * b, x});
+            }
+            for (const Side side : {sideOfX, sideOfY})
+                if (core.bound(side) > core.rootBound(side)) row.conditions.push_back({side, core.bound(side)});
+            rows.push_back(std::move(row));
+        }
 }
 
 void PolynomialValue::explain(const Core& core, Literal needed, int before, int note, Literals& because) const {

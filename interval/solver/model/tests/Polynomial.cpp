@@ -162,6 +162,23 @@ TEST(Polynomial, IsComparedWithAnotherAtOnce) {
     EXPECT_LT(search.counts.conflicts, 100);
 }
 
+// The same for the least d with a*b <= c*d: what refutes a smaller one are only the bounds of that moment.
+TEST(Polynomial, IsComparedWithinPresentBounds) {
+    constexpr Value day = 86'400;
+    Core core;
+    const Variable a = core.newVariable(day, 5 * day), b = core.newVariable(2 * day, 5 * day);
+    const Variable c = core.newVariable(0, 5 * day), d = core.newVariable(0, 5 * day);
+    const Variable ab = core.newVariable(0, valueLimit / 2), cd = core.newVariable(0, valueLimit / 2);
+    postPolynomial(core, {{}, 0, {{1, {b, a}}}}, ab);
+    postPolynomial(core, {{}, 0, {{1, {d, c}}}}, cd);
+    core.addSum({{1, c}, {-1, a}}, 0);
+    core.addSum({{1, ab}, {-1, cd}}, 0);
+    Search search(core, d, {a, b, c, d});
+    ASSERT_EQ(search.next(), Search::Answer::solution);
+    EXPECT_EQ(search.low()[d], 2 * day);
+    EXPECT_LT(search.counts.conflicts, 1000);
+}
+
 // What the other parts leave for x comes in steps beyond 64 bits.
 TEST(Polynomial, KeepsSolutionsWhereStepsAreHuge) {
     constexpr Value far = 2'147'483'647, some = 1'500'000'000'000'000'000;
