@@ -334,39 +334,37 @@ double Search::leastLocalShare() const {
     return wideGap() ? wide : close;
 }
 
-// The local search comes first, as long again as its last gain took. Then it may use a share of the work: large after
-// it found something, falling while it doesn't. Least where bound and best are close: there the tree search is about to
-// prove.
+// A turn of the local search. Whatever it finds, the whole model has to take.
 void Search::askLocalSearch() {
     constexpr int mostRejected = 20;
-    constexpr double most = 0.5, falls = 0.8;
     provenBound = std::max(provenBound, local->bound());
     core.addClause({atLeast(objective, provenBound)});
-    localBudget += static_cast<long>(static_cast<double>(core.work() - treeWork) * localShare / (1 - localShare));
-    treeWork = core.work();
-    const double least = leastLocalShare();
-    double share = std::max(least, localShare * falls);
-    while (!proven() && !core.stopped() && localBudget > 0) {
+    localBudget.beginTurn(core.work());
+    const double leastShare = leastLocalShare();
+    bool hasGained = false;
+    while (!proven() && !core.stopped() && localBudget.left() > 0) {
         if (workIsDone()) return;
-        const long granted = std::min(localBudget, workEnd - workDone());
+        const long granted = std::min(localBudget.left(), workEnd - workDone());
         long left = granted;
         Values schedule;
-        const bool better = local->improve(core, std::min(best(), core.high(objective) + 1), left, schedule);
-        counts.localWork += granted - left;
-        if (left == granted && !better) break;
-        if (local->wantsTree()) localBudget -= granted - left;
-        if (!better) continue;
+        const bool isBetter = local->improve(core, std::min(best(), core.high(objective) + 1), left, schedule);
+        const long used = granted - left;
+        counts.localWork += used;
+        if (used == 0 && !isBetter) break; // it has nothing left to try
+        if (local->wantsTree()) localBudget.spend(used);
+        if (!isBetter) continue;
         ++counts.schedules;
         if (adopt(schedule, std::min(best() - 1, core.high(objective)))) {
-            localShare = share = std::max(least, most);
-            if (!treeReady()) localBudget = std::max(localBudget, counts.localWork);
+            localBudget.gain(leastShare);
+            hasGained = true;
             rejected = 0;
+            if (!treeReady()) localBudget.extendTo(counts.localWork);
         } else if (++rejected > mostRejected) {
             local.reset();
             return;
         }
     }
-    localShare = share;
+    if (!hasGained) localBudget.fade(leastShare);
 }
 
 bool Search::adopt(const Values& solution, Value most) {

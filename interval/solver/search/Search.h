@@ -2,6 +2,7 @@
 #include "interval/solver/core/Analysis.h"
 #include "interval/solver/core/Core.h"
 #include "interval/solver/search/Branching.h"
+#include "interval/solver/search/LocalBudget.h"
 #include "interval/solver/search/LocalSearch.h"
 #include "interval/solver/search/SearchOptions.h"
 #include <limits>
@@ -85,8 +86,7 @@ private:
     bool treeBegun = false;          // the statements make their variables for the tree search
     std::size_t readyStatements = 0; // those that did; it begins when all are
     std::size_t learntLimit = 4000;
-    double localShare = 0.5; // of the work, for the local search
-    long localBudget = 200'000, treeWork = 0;
+    LocalBudget localBudget;
     int rejected = 0; // schedules of the local search that the model refused, in a row
 
     std::vector<Literals> firstDecisions;
