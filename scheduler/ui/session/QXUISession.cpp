@@ -228,21 +228,7 @@ bool QXUISession::saveProject(bool ask) {
         target->copyFrom(*session_);
         if (target->getProvider().getID() == exchangeProvider) describeCalendar(target->getProject(), time_);
     }
-    const auto store = [&] {
-        const QXUISession* open = needsPlace ? findOther(*target) : nullptr;
-        const StoreAnswer answer = open ? StoreAnswer::Refused : saveInStore(*target);
-        if (answer != StoreAnswer::Refused) return answer;
-        TErrorPtr refusal = getLastError();
-        if (open)
-            desktop::ShowBox(QStringLiteral("%1 is stored there, and open. Close it first, or choose another place.")
-                                 .arg(open->GetTitle()));
-        else if (!refusal || refusal->type != errMessage) // who chose to replace nothing knows it
-            showText(txProjectNotSaved,
-                     QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), toQString(parseLastError(std::move(refusal)))));
-        return answer;
-    };
-    for (StoreAnswer answer = store(); answer != StoreAnswer::Done; answer = store()) {
-        if (answer == StoreAnswer::Refused && needsPlace && correctDatabase(*target, true)) continue;
+    if (!store(*target)) {
         if (needsPlace) target->getProvider().destroySession(*target);
         return false;
     }
@@ -263,6 +249,23 @@ bool QXUISession::saveProject(bool ask) {
     SetModified(false);
     if (isExchange) sayWhatIsLeftOut();
     return true;
+}
+
+bool QXUISession::store(IQXSession& target) {
+    const bool isElsewhere = &target != session_;
+    for (;;) {
+        const QXUISession* open = isElsewhere ? findOther(target) : nullptr;
+        const StoreAnswer answer = open ? StoreAnswer::Refused : saveInStore(target);
+        if (answer != StoreAnswer::Refused) return answer == StoreAnswer::Done;
+        TErrorPtr refusal = getLastError();
+        if (open)
+            desktop::ShowBox(QStringLiteral("%1 is stored there, and open. Close it first, or choose another place.")
+                                 .arg(open->GetTitle()));
+        else if (!refusal || refusal->type != errMessage) // who chose to replace nothing knows it
+            showText(txProjectNotSaved,
+                     QStringLiteral(" \"%1\".\n%2").arg(GetTitle(), toQString(parseLastError(std::move(refusal)))));
+        if (!isElsewhere || !correctDatabase(target, true)) return false;
+    }
 }
 
 void QXUISession::sayWhatIsLeftOut() {
@@ -444,14 +447,15 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
 QStringList QXUISession::listPromisedDates() const {
     QStringList dates;
     if (!time_.usesCalendar()) return dates;
+    const auto add = [&](const IQXJob& job, JobSlot time) {
+        const IQXSlot& slot = *job.getSlots().getAt(time);
+        const TIInt value = slot.getValue().asIInt();
+        if (value.lo > 0 || !time_.isPlusInf(value.hi))
+            dates << QStringLiteral("%1: %2 %3").arg(nameOf(&job), nameOf(&slot), time_.getValueText(slot, nullptr));
+    };
+    add(getProject()->getMainJob(), finishSlot); // it starts with the calendar
     for (const IQXJob& job : getProject()->getJobs())
-        for (const JobSlot time : {startSlot, finishSlot}) {
-            const IQXSlot& slot = *job.getSlots().getAt(time);
-            const TIInt value = slot.getValue().asIInt();
-            if (value.lo > 0 || !time_.isPlusInf(value.hi))
-                dates
-                    << QStringLiteral("%1: %2 %3").arg(nameOf(&job), nameOf(&slot), time_.getValueText(slot, nullptr));
-        }
+        for (const JobSlot time : {startSlot, finishSlot}) add(job, time);
     return dates;
 }
 

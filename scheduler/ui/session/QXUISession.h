@@ -108,6 +108,8 @@ private:
     // Windows that show it show the first answer of the search now. While a dialog may be about it, it stays.
     void dropPreview(const TUid& id);
     IQXSession* chooseProvider(bool requireWrite);
+    // Asks for other details of a database that refuses. False: it isn't stored, and the user knows why.
+    bool store(IQXSession& target);
     void sayWhatIsLeftOut(); // once
     bool mayLeaveOut();      // asks once
     bool openPlace(const std::function<IQXSession*()>& open);

@@ -135,10 +135,7 @@ void QXUISession::remapObjects(IQXProject& before, IQXProject& now) {
     replaceAll(before.getDiscreteUsages(), now.getDiscreteUsages());
     replaceAll(before.getQuantityUsages(), now.getQuantityUsages());
     replaceStatements(before, now);
-    forEachPair(before.getProfiles(), now.getProfiles(), [&](IQXProfile& old, IQXProfile& other) {
-        replace(old, other);
-        replaceStatements(old, other);
-    });
+    replaceCompounds(before.getProfiles(), now.getProfiles());
     replaceAll(before.getVariables(), now.getVariables());
     replaceClasses(before.getJobClasses(), now.getJobClasses());
     replaceClasses(before.getResourceClasses(), now.getResourceClasses());
