@@ -6,7 +6,6 @@
 #include "solver/foundation/ReplaceFile.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -70,8 +69,6 @@ public:
 private:
     std::span<const char> rest_;
 };
-
-double SoundTolerance(double value) { return std::isfinite(value) && value > 0 ? value : DefaultTolerance; }
 
 // Visits things so that each comes after those it needs; needs(i, k) is the k-th need of i, or -1 behind the last.
 template <typename Needs, typename Visit>
@@ -207,8 +204,8 @@ DPKContext DPKReadModel(std::span<const char> bytes, DPKRequestCallback callback
     double linear = DefaultTolerance, angular = DefaultTolerance;
     if (version > LastVersionWithoutTolerances) {
         in.Get<double>(); // the precision follows from the tolerances
-        angular = SoundTolerance(in.Get<double>());
-        linear = SoundTolerance(in.Get<double>());
+        angular = in.Get<double>();
+        linear = in.Get<double>();
     }
     std::vector<Record> records;
     std::unordered_map<DPKHandle, std::ptrdiff_t> places; // the first record of a handle counts
@@ -248,12 +245,15 @@ DPKContext DPKCreateContextFromBuffer(const void* model, DPKRequestCallback call
 }
 
 const void* DPKGetContextBuffer(DPKContext context, int32_t* length) {
+    if (length) *length = 0;
+    if (!context) return nullptr;
     const std::vector<char>& stream = context->BuildStream();
-    *length = static_cast<int32_t>(stream.size());
+    if (length) *length = static_cast<int32_t>(stream.size());
     return stream.data();
 }
 
 int32_t DPKSaveContextToFile(DPKContext context, const char* path) try {
+    if (!context || !path) return DPK_REFUSED;
     int32_t length = 0;
     const char* stream = static_cast<const char*>(DPKGetContextBuffer(context, &length));
     Writer out;
@@ -269,6 +269,7 @@ int32_t DPKSaveContextToFile(DPKContext context, const char* path) try {
 }
 
 DPKContext DPKLoadContextFromFile(const char* path, DPKRequestCallback callback) try {
+    if (!path) return nullptr;
     std::error_code none;
     if (!std::filesystem::is_regular_file(path, none)) return nullptr; // a pipe may never end
     std::ifstream file(path, std::ios::binary | std::ios::ate);
@@ -281,7 +282,7 @@ DPKContext DPKLoadContextFromFile(const char* path, DPKRequestCallback callback)
     Reader in(bytes);
     if (std::memcmp(in.Take(sizeof FileMagic), FileMagic, sizeof FileMagic) != 0) return nullptr;
     if (in.Get<int32_t>() > FileVersion) return nullptr;
-    const double precision = SoundTolerance(in.Get<double>());
+    const double precision = in.Get<double>();
     const int32_t length = in.Get<int32_t>();
     if (length < 0) return nullptr;
     const std::size_t payload = static_cast<std::size_t>(length);

@@ -21,6 +21,7 @@ using Object = DPKScriptJournal::Object;
 template <typename... Arguments>
 DPKHandle Create(DPKContext context, int32_t kind, std::initializer_list<double> reals,
                  std::initializer_list<DPKHandle> references, const char* name, const Arguments&... arguments) {
+    if (!context) return 0;
     const DPKObjectData data{kind, {reals.begin(), reals.size()}, {references.begin(), references.size()}, {}};
     const DPKHandle created = DPKAreUsable(data.reals) ? context->AddHandle(context->CreateObject(data)) : 0;
     return context->Journal().Create(created, name, arguments...);
@@ -29,7 +30,12 @@ DPKHandle Create(DPKContext context, int32_t kind, std::initializer_list<double>
 using Pair = DPKScriptJournal::Pair;
 using Frame = DPKScriptJournal::Frame;
 
+// Null for a handle that names nothing; without a context none does.
+DPKExtObject* Find(DPKContext context, DPKHandle object) { return context ? context->GetObject(object) : nullptr; }
+
 bool HasIndex(int count, uint32_t index) { return count > 0 && index < static_cast<uint32_t>(count); }
+
+bool IsTolerance(double value) { return value > 0 && DPKAreUsable({&value, 1}); }
 
 } // namespace
 
@@ -38,8 +44,10 @@ DPKContext DPKCreateContext(double linearTolerance, double angularTolerance) {
 }
 
 DPKContext DPKCreateContextWithCallback(double linearTolerance, double angularTolerance, DPKRequestCallback callback) {
+    constexpr double usual = 1e-6;
     try {
-        return new DPKExtContext(linearTolerance, angularTolerance, callback);
+        return new DPKExtContext(IsTolerance(linearTolerance) ? linearTolerance : usual,
+                                 IsTolerance(angularTolerance) ? angularTolerance : usual, callback);
     } catch (const std::bad_alloc&) {
         return nullptr;
     }
@@ -51,34 +59,40 @@ int32_t DPKRemoveContext(DPKContext context) {
 }
 
 int32_t DPKSetPrecision(DPKContext context, double precision) {
+    if (!context) return DPK_REFUSED;
     context->Journal().Call("DPKSetPrecision", precision);
-    if (!DPKAreUsable({&precision, 1})) return DPK_REFUSED;
+    if (!IsTolerance(precision)) return DPK_REFUSED;
     context->SetPrecision(precision);
     return DPK_OK;
 }
 
-double DPKGetPrecision(DPKContext context) { return context->Precision(); }
+double DPKGetPrecision(DPKContext context) { return context ? context->Precision() : DPKNoValue; }
 
 DPKAbortCallback DPKSetAbortCallback(DPKContext context, DPKAbortCallback callback, void* userValue) {
-    return context->SetAbortCallback(callback, userValue);
+    return context ? context->SetAbortCallback(callback, userValue) : nullptr;
 }
 
-void DPKGetVersion(DPKVersion* version) { *version = {1, 1, 270}; }
+void DPKGetVersion(DPKVersion* version) {
+    if (version) *version = {1, 1, 270};
+}
 
 int32_t DPKApplyChanges(DPKContext context) {
+    if (!context) return DPK_REFUSED;
     context->Journal().Call("DPKApplyChanges");
     return context->ApplyChanges();
 }
 
-uint32_t DPKGetStatus(DPKContext context) { return context->Status(); }
+uint32_t DPKGetStatus(DPKContext context) { return context ? context->Status() : 0; }
 
 int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy) {
+    if (!context) return DPK_REFUSED;
     context->Journal().Call("DPKMoveObjects", Span(count, objects), dx, dy);
     const bool isWay = DPKAreUsable(std::array{dx, dy});
     return context->MoveObjects(isWay ? Span(count, objects) : std::span<const DPKHandle>(), dx, dy);
 }
 
 int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value) {
+    if (!context) return DPK_INVALID_HANDLE;
     context->Journal().Call("DPKModifyObjectParamValue", Object{object}, index, value);
     const DPKExtObject* found = context->GetObject(object);
     if (!found) return DPK_INVALID_HANDLE;
@@ -87,25 +101,27 @@ int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t
 }
 
 int32_t DPKObjectModified(DPKContext context, DPKHandle object) {
+    if (!context) return DPK_INVALID_HANDLE;
     context->Journal().Call("DPKObjectModified", Object{object});
     return context->ObjectModified(object);
 }
 
 int32_t DPKGetObjectCount(DPKContext context, int32_t kind, uint32_t stateMask) {
-    return context->CountObjects(kind, stateMask);
+    return context ? context->CountObjects(kind, stateMask) : 0;
 }
 
 DPKHandle DPKGetFirstObject(DPKContext context, int32_t kind, uint32_t stateMask) {
-    return context->FirstObject(kind, stateMask);
+    return context ? context->FirstObject(kind, stateMask) : 0;
 }
 
 DPKHandle DPKGetNextObject(DPKContext context, int32_t kind, uint32_t stateMask, DPKHandle previous) {
-    return context->NextObject(kind, stateMask, previous);
+    return context ? context->NextObject(kind, stateMask, previous) : 0;
 }
 
 DPKHandle DPKCreateObject(DPKContext context, int32_t kind, DPKHandle handle, int32_t realCount, const double* reals,
                           int32_t referenceCount, const DPKHandle* references, int32_t integerCount,
                           const int32_t* integers) {
+    if (!context) return 0;
     if (kind == DPK_CURVE && !context->HasRequestCallback()) return 0; // not a call that a journal could repeat
     const DPKObjectData data{kind, Span(realCount, reals), Span(referenceCount, references),
                              Span(integerCount, integers)};
@@ -120,33 +136,38 @@ DPKHandle DPKCreateObject(DPKContext context, int32_t kind, DPKHandle handle, in
 }
 
 int32_t DPKRemoveObject(DPKContext context, DPKHandle object) {
+    if (!context) return DPK_INVALID_HANDLE;
     context->Journal().Call("DPKRemoveObject", Object{object});
     return context->RemoveObject(object);
 }
 
-int32_t DPKGetObjectType(DPKContext context, DPKHandle object) { return context->GetObjectKind(object); }
+int32_t DPKGetObjectType(DPKContext context, DPKHandle object) {
+    const DPKExtObject* found = Find(context, object);
+    return found ? found->GetKind() : 0;
+}
 
 void* DPKGetObjectUserData(DPKContext context, DPKHandle object) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     return found ? found->GetUserData() : nullptr;
 }
 
 int32_t DPKSetObjectUserData(DPKContext context, DPKHandle object, void* userData) {
-    DPKExtObject* found = context->GetObject(object);
+    DPKExtObject* found = Find(context, object);
     if (!found) return DPK_INVALID_HANDLE;
     found->SetUserData(userData);
     return DPK_OK;
 }
 
 int32_t DPKGetObjectParamCount(DPKContext context, DPKHandle object) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     return found ? found->GetParamCount() : -1;
 }
 
 int32_t DPKGetObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double* value) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     if (!found) return DPK_INVALID_HANDLE;
     if (!HasIndex(found->GetParamCount(), index)) return DPK_INVALID_INDEX;
+    if (!value) return DPK_REFUSED;
     *value = found->GetParam(static_cast<int>(index));
     return DPK_OK;
 }
@@ -158,51 +179,55 @@ double DPKGetObjectParam(DPKContext context, DPKHandle object, uint32_t index) {
 }
 
 int32_t DPKGetObjectRefCount(DPKContext context, DPKHandle object) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     return found ? found->GetRefCount() : -1;
 }
 
 DPKHandle DPKGetObjectRef(DPKContext context, DPKHandle object, uint32_t index) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     return found && HasIndex(found->GetRefCount(), index) ? found->GetRef(static_cast<int>(index)) : 0;
 }
 
 int32_t DPKGetObjectIntCount(DPKContext context, DPKHandle object) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     return found ? found->GetIntCount() : -1;
 }
 
 int32_t DPKGetObjectInt(DPKContext context, DPKHandle object, uint32_t index) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     return found && HasIndex(found->GetIntCount(), index) ? found->GetInt(static_cast<int>(index)) : -1;
 }
 
 uint32_t DPKGetObjectState(DPKContext context, DPKHandle object) {
-    const DPKExtObject* found = context->GetObject(object);
+    const DPKExtObject* found = Find(context, object);
     return found ? found->GetState() : 0;
 }
 
 DPKHandle DPKCreatePoint(DPKContext context, const double point[2]) {
+    if (!point) return 0;
     return Create(context, DPK_POINT, {point[0], point[1]}, {}, "DPKCreatePoint", Pair{point});
 }
 
 DPKHandle DPKCreateLine(DPKContext context, const double location[2], const double direction[2]) {
+    if (!location || !direction) return 0;
     return Create(context, DPK_LINE, {location[0], location[1], direction[0], direction[1]}, {}, "DPKCreateLine",
                   Frame{location, direction});
 }
 
 DPKHandle DPKCreateCircle(DPKContext context, const double centre[2], double radius) {
+    if (!centre) return 0;
     return Create(context, DPK_CIRCLE, {centre[0], centre[1], radius}, {}, "DPKCreateCircle", Pair{centre}, radius);
 }
 
 DPKHandle DPKCreateEllipse(DPKContext context, const double centre[2], const double direction[2], double majorRadius,
                            double minorRadius) {
+    if (!centre || !direction) return 0;
     return Create(context, DPK_ELLIPSE, {centre[0], centre[1], direction[0], direction[1], majorRadius, minorRadius},
                   {}, "DPKCreateEllipse", Frame{centre, direction}, majorRadius, minorRadius);
 }
 
 DPKHandle DPKCreateCurve(DPKContext context, const double location[2], const double direction[2]) {
-    if (!context->HasRequestCallback()) return 0;
+    if (!context || !context->HasRequestCallback() || !location || !direction) return 0;
     return Create(context, DPK_CURVE, {location[0], location[1], direction[0], direction[1]}, {}, "DPKCreateCurve",
                   Frame{location, direction});
 }
@@ -297,6 +322,7 @@ DPKHandle DPKCreateEqualRadius(DPKContext context, DPKHandle first, DPKHandle se
 }
 
 DPKHandle DPKCreateCurveDependency(DPKContext context, DPKHandle curve, int32_t count, const DPKHandle* points) {
+    if (!context) return 0;
     std::vector<DPKHandle> references{curve};
     for (const DPKHandle point : Span(count, points)) references.push_back(point);
     return context->Journal().Create(
@@ -305,17 +331,20 @@ DPKHandle DPKCreateCurveDependency(DPKContext context, DPKHandle curve, int32_t 
 }
 
 DPKHandle DPKCreateRigidSet(DPKContext context, int32_t count, const DPKHandle* objects) {
+    if (!context) return 0;
     return context->Journal().Create(
         context->AddHandle(context->CreateObject({DPK_RIGID_SET, {}, Span(count, objects), {}})), "DPKCreateRigidSet",
         Span(count, objects));
 }
 
 int32_t DPKAddObjectsToRigidSet(DPKContext context, DPKHandle set, int32_t count, const DPKHandle* objects) {
+    if (!context) return DPK_REFUSED;
     context->Journal().Call("DPKAddObjectsToRigidSet", Object{set}, Span(count, objects));
     return context->AddObjectsToRigidSet(set, Span(count, objects));
 }
 
 int32_t DPKRemoveObjectsFromRigidSet(DPKContext context, DPKHandle set, int32_t count, const DPKHandle* objects) {
+    if (!context) return DPK_REFUSED;
     context->Journal().Call("DPKRemoveObjectsFromRigidSet", Object{set}, Span(count, objects));
     return context->RemoveObjectsFromRigidSet(set, Span(count, objects));
 }

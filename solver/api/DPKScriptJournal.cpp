@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <string_view>
 
@@ -12,7 +13,9 @@ DPKScriptJournal::DPKScriptJournal(double linearTolerance, double angularToleran
     const char* wanted = std::getenv("DPK_SCR");
     if (!wanted || std::string_view(wanted) != "TRUE") return;
     const char* folder = std::getenv("TEMP");
-    file_.open(std::string(folder ? folder : ".") + "/dpk_scr.cpp");
+    const std::string path = std::string(folder ? folder : ".") + "/dpk_scr.cpp";
+    std::remove(path.c_str()); // another context may still be writing there
+    file_.open(path);
     if (!file_) {
         file_.close();
         return;

@@ -2,7 +2,8 @@
 // Writes the calls on a context as a C++ program that repeats them: a user's problem becomes a case that can be run.
 //
 // The environment variable DPK_SCR turns it on with the value TRUE; the program is dpk_scr.cpp in the folder that TEMP
-// names. Each statement reaches the file at once, so that it is there when the program stops.
+// names. Each statement reaches the file at once, so that it is there when the program stops. Of several contexts the
+// one made last keeps its journal.
 
 #include "solver/api/DPKPublicAPI.h"
 

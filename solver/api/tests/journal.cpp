@@ -101,6 +101,20 @@ TEST_F(Journal, RepeatsASessionWithEveryKindOfCall) {
     ExpectSame();
 }
 
+TEST_F(Journal, OfSeveralContextsTheLastKeepsIts) {
+    const double place[] = {1, 0};
+    DPKContext older = DPKCreateContext(1e-6, 1e-6), context = DPKCreateContext(1e-6, 1e-6);
+    DPKCreatePoint(older, place);
+    CreateFullModel(context);
+    DPKApplyChanges(older);
+    DPKSaveContextToFile(context, (folder / "first.dkx").c_str());
+    DPKRemoveContext(context);
+    DPKRemoveContext(older);
+    Replay();
+    unsetenv("DPK_SCR");
+    ExpectSame();
+}
+
 TEST_F(Journal, IsOffUnlessAskedForExactly) {
     setenv("DPK_SCR", "true", 1);
     DPKRemoveContext(DPKCreateContext(1e-6, 1e-6));

@@ -48,6 +48,21 @@ TEST_F(Numbers, WrongOnesMakeNoObjects) {
     EXPECT_EQ(AllParams(), before);
 }
 
+TEST_F(Numbers, WrongTolerancesBecomeTheUsualOne) {
+    DPKRemoveContext(context);
+    for (const double tolerance : {wrong[0], wrong[1], wrong[2], wrong[3], 0.0, -1.0}) {
+        context = DPKCreateContext(tolerance, tolerance);
+        EXPECT_EQ(DPKGetPrecision(context), 1e-6);
+        EXPECT_EQ(DPKSetPrecision(context, tolerance), DPK_REFUSED);
+        const DPKHandle a = FixedPoint(0, 0), b = Point(1, 0);
+        DPKCreateDistance(context, 2, a, b);
+        ExpectSolved();
+        ExpectAt(b, 2, 0);
+        DPKRemoveContext(context);
+    }
+    context = nullptr;
+}
+
 TEST_F(Numbers, WrongEditsAndDragsChangeNothing) {
     CreateFullModel(context);
     const double place[] = {1, 1};

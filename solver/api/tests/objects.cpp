@@ -156,6 +156,36 @@ TEST_F(Objects, UserDataStartsEmptyForGeometryAndMarkedForConstraints) {
     EXPECT_EQ(DPKGetObjectUserData(context, point), this);
 }
 
+// What a program passes that didn't look whether its file was there.
+TEST_F(Objects, NothingIsNoContextAndNoPlace) {
+    const double place[] = {1, 2};
+    const DPKHandle point = Point(1, 2);
+    EXPECT_EQ(DPKCreatePoint(nullptr, place), 0u);
+    EXPECT_EQ(DPKCreateObject(nullptr, DPK_POINT, 0, 2, place, 0, nullptr, 0, nullptr), 0u);
+    EXPECT_EQ(DPKCreateDistance(nullptr, 1, 1, 2), 0u);
+    EXPECT_EQ(DPKCreateRigidSet(nullptr, 1, &point), 0u);
+    EXPECT_EQ(DPKApplyChanges(nullptr), DPK_REFUSED);
+    EXPECT_EQ(DPKMoveObjects(nullptr, 1, &point, 1, 1), DPK_REFUSED);
+    EXPECT_EQ(DPKModifyObjectParamValue(nullptr, point, 0, 1), DPK_INVALID_HANDLE);
+    EXPECT_EQ(DPKRemoveObject(nullptr, point), DPK_INVALID_HANDLE);
+    EXPECT_EQ(DPKGetObjectCount(nullptr, DPK_ANY_OBJECT, 0), 0);
+    EXPECT_EQ(DPKGetObjectType(nullptr, point), 0);
+    EXPECT_EQ(DPKGetStatus(nullptr), 0u);
+    EXPECT_EQ(DPKSaveContextToFile(nullptr, "none.dkx"), DPK_REFUSED);
+    EXPECT_EQ(DPKGetContextBuffer(nullptr, nullptr), nullptr);
+    EXPECT_EQ(DPKRemoveContext(nullptr), DPK_OK);
+
+    EXPECT_EQ(DPKCreatePoint(context, nullptr), 0u);
+    EXPECT_EQ(DPKCreateLine(context, place, nullptr), 0u);
+    EXPECT_EQ(DPKCreateCircle(context, nullptr, 1), 0u);
+    EXPECT_EQ(DPKCreateEllipse(context, place, nullptr, 2, 1), 0u);
+    EXPECT_EQ(DPKGetObjectParamValue(context, point, 0, nullptr), DPK_REFUSED);
+    EXPECT_EQ(DPKSaveContextToFile(context, nullptr), DPK_REFUSED);
+    EXPECT_EQ(DPKLoadContextFromFile(nullptr, nullptr), nullptr);
+    EXPECT_NE(DPKGetContextBuffer(context, nullptr), nullptr);
+    EXPECT_EQ(DPKGetObjectCount(context, DPK_ANY_OBJECT, 0), 1);
+}
+
 TEST_F(Objects, VersionAndPrecision) {
     DPKVersion version{};
     DPKGetVersion(&version);
@@ -165,7 +195,6 @@ TEST_F(Objects, VersionAndPrecision) {
     EXPECT_EQ(DPKGetPrecision(context), 1e-6);
     EXPECT_EQ(DPKSetPrecision(context, 1e-8), DPK_OK);
     EXPECT_EQ(DPKGetPrecision(context), 1e-8);
-    EXPECT_EQ(DPKRemoveContext(nullptr), DPK_OK);
 }
 
 } // namespace
