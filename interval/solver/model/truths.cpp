@@ -140,9 +140,10 @@ void Rules::allowRounding(RealTerms& sum, RealSum::Relation relation) {
 // factor * x + constant <= 0 as a bound of x.
 Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
     const Reals bound = boxarith::apply(Operation::divide, negated(constant), part.factor);
-    const Ints numbers = part.place.whole ? Ints{static_cast<Value>(std::ceil(std::max(bound.low, -0x1p61))),
-                                                 static_cast<Value>(std::floor(std::min(bound.high, 0x1p61)))}
-                                          : Ints{cellOf(bound.low), cellOf(bound.high)};
+    const auto wholeNumber = [](double number) { return static_cast<Value>(std::clamp(number, -0x1p61, 0x1p61)); };
+    const Ints numbers = part.place.whole
+                             ? Ints{wholeNumber(std::ceil(bound.low)), wholeNumber(std::floor(bound.high))}
+                             : Ints{cellOf(bound.low), cellOf(bound.high)};
     return part.factor.low > 0 ? atMost(part.place.term, numbers.high) : atLeast(part.place.term, numbers.low);
 }
 
