@@ -87,9 +87,9 @@ void QXEQuantityResource::Generate(unsigned model) {
     const Nodes nodes{model};
     // Doubles only come near the decimals that limit what the solver chooses: their sums may miss each other. What was
     // chosen may have made use of that before it was confirmed.
-    const bool isOpen = !isFixed(initial_) || std::any_of(breaks_.begin(), breaks_.end(), [](const auto& intake) {
-        return !isFixed(intake->GetQuantity());
-    }) || std::any_of(usages_.begin(), usages_.end(), [](const auto* usage) { return !isFixed(usage->GetAmount()); });
+    bool isOpen = !isFixed(initial_);
+    for (const auto& intake : breaks_) isOpen = isOpen || !isFixed(intake->GetQuantity());
+    for (const auto* usage : usages_) isOpen = isOpen || !isFixed(usage->GetAmount());
     const double accuracy = GetScheduler()->GetRealEps(), rounding = accuracy / 1000;
     const auto require = [&](QXEVariable* slot, unsigned sum) {
         double low = 0, high = 0;

@@ -29,7 +29,7 @@ private:
     std::unique_ptr<LinearSystem> system;
     std::unique_ptr<LinearSystem> withWork;     // also what costs come to at least; none: there is no such sum
     std::unique_ptr<LinearSystem> withProducts; // where there are any; apart, as its numbers may grow too large
-    std::vector<Inequality> rows;               // of the first; others are added as they hold at present
+    std::vector<Inequality> rows;               // of all; others are added as they hold at present
     long presentWork = 0;
     std::vector<std::pair<Variable, Value>> solution;
     int rules = 0;                   // of the core when the system was made

@@ -1,6 +1,7 @@
 #include "interval/solver/statements/StockBalance.h"
 #include "interval/solver/core/reals.h"
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -29,6 +30,10 @@ public:
     bool holds(Literal l) const { return core.isTrue(l); }
     void suppose(Literal l) {
         if (l.bound > core.rootBound(l.side)) conditions.push_back(l);
+    }
+    bool supposeIfTrue(Literal l) {
+        if (holds(l)) suppose(l);
+        return holds(l);
     }
     double least(const Quantity& q) {
         const Value value = core.low(q.term);
@@ -92,10 +97,12 @@ bool StockBalance::makeOrders(Core& core) {
     };
     for (const Supply& supply : supplies)
         for (const auto& [task, amount, taking] : uses) {
-            if (taking == Taking::evenly)
+            if (taking == Taking::evenly) {
                 orders.push_back({isBefore(task.start, 0, supply.time), isBefore(task.finish, 0, supply.time)});
-            else
-                orders.push_back({isBefore(taking == Taking::atStart ? task.start : task.finish, 1, supply.time), {}});
+            } else {
+                const Literal order = isBefore(taking == Taking::atStart ? task.start : task.finish, 1, supply.time);
+                orders.push_back({order, order});
+            }
         }
     return possible;
 }
@@ -131,43 +138,33 @@ void StockBalance::addSupplied(Row& row, int before) const {
     }
 }
 
+// Backward in time, what comes after the supply comes before it.
+StockBalance::Order StockBalance::orderOf(const StockUse& use, int supply, Part part) const {
+    if (supply == static_cast<int>(supplies.size())) return {always, always};
+    const Order& order = orders[supply * uses.size() + (&use - uses.data())];
+    return part == Part::before ? order : Order{~order.endsBefore, ~order.startsBefore};
+}
+
 // The least that the amount comes to in that part of the task.
 void StockBalance::addLeast(Row& row, int supply, Part part, const StockUse& use, double amount) const {
-    const auto& [task, quantity, taking] = use;
-    const bool isUsed = !task.used.exists() || row.holds(task.used);
-    if (!isUsed && amount > 0) return;
-    if (!isUsed && row.holds(~task.used)) return row.suppose(~task.used);
-    if (isUsed && amount > 0 && task.used.exists()) row.suppose(task.used);
-
-    // Backward in time, what comes after the supply comes before it.
-    const bool isForward = part == Part::before;
-    const bool isLast = supply == static_cast<int>(supplies.size());
-    const Term start = isForward ? task.start : -task.finish, finish = isForward ? task.finish : -task.start;
-    Order order{always, always};
-    if (!isLast) order = orders[supply * uses.size() + (&use - uses.data())];
-    if (!isLast && !isForward)
-        order = {~(order.endsBefore.exists() ? order.endsBefore : order.startsBefore), ~order.startsBefore};
-
-    if (taking != Taking::evenly) {
-        const Literal decides = amount > 0 ? order.startsBefore : ~order.startsBefore;
-        if (row.holds(decides)) row.suppose(decides);
-        if (row.holds(decides) == (amount > 0)) row.add(amount);
+    const Task& task = use.task;
+    const Literal used = task.used.exists() ? task.used : always;
+    if (amount > 0 ? !row.supposeIfTrue(used) : row.supposeIfTrue(~used)) return;
+    const auto [startsBefore, endsBefore] = orderOf(use, supply, part);
+    if (use.taking != Taking::evenly) {
+        if (amount > 0 ? row.supposeIfTrue(startsBefore) : !row.supposeIfTrue(~startsBefore)) row.add(amount);
         return;
     }
-    const Term time = isLast ? Term{} : isForward ? supplies[supply].time : -supplies[supply].time;
-    if (row.holds(~order.startsBefore)) return row.suppose(~order.startsBefore);
+    if (row.supposeIfTrue(~startsBefore)) return;
+    const Term supplied = supply == static_cast<int>(supplies.size()) ? Term{} : supplies[supply].time;
+    const auto [start, finish, time] = part == Part::before ? std::array{task.start, task.finish, supplied}
+                                                            : std::array{-task.finish, -task.start, -supplied};
     if (amount > 0) {
-        if (row.holds(order.endsBefore)) {
-            row.suppose(order.endsBefore);
+        if (row.supposeIfTrue(endsBefore))
             row.addDifference(amount, finish, start);
-        } else if (row.inOrder(time, finish)) {
+        else if (row.inOrder(time, finish) || row.supposeIfTrue(~endsBefore))
             row.addDifference(amount, time, start);
-        } else if (row.holds(~order.endsBefore)) {
-            row.suppose(~order.endsBefore);
-            row.addDifference(amount, time, start);
-        }
-    } else if (row.holds(order.startsBefore) && !row.holds(order.endsBefore)) {
-        row.suppose(order.startsBefore);
+    } else if (!row.holds(endsBefore) && row.supposeIfTrue(startsBefore)) {
         row.addDifference(amount, time, start);
     } else {
         row.addDifference(amount, finish, start);

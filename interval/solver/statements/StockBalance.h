@@ -22,7 +22,7 @@ public:
 
 private:
     class Row;
-    struct Order { // of a task and a supply; what takes at once has only a start
+    struct Order { // of a task and a supply
         Literal startsBefore, endsBefore;
     };
     enum class Part { before, after }; // a supply
@@ -33,6 +33,7 @@ private:
     const std::optional<Quantity>& total;
     std::vector<Order> orders; // supply by supply; none: they would be too many
 
+    Order orderOf(const StockUse& use, int supply, Part part) const;
     void addSupplied(Row& row, int before) const;
     void addLeast(Row& row, int supply, Part part, const StockUse& use, double amount) const;
 };
