@@ -2,6 +2,7 @@
 
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtObject.h"
+#include "solver/core/DPKConstraintModel.h"
 #include "solver/core/DPKIntEngConstraint.h"
 #include "solver/foundation/DPKInPlace.h"
 

@@ -27,6 +27,7 @@ class DPKExtGeoObject;
 class DPKExtObject;
 class DPKExtRigidSet;
 class DPKIntFigures;
+class DPKIntGenericConstraint;
 class DPKSurplusSearch;
 struct DPKObjectData;
 

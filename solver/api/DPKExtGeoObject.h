@@ -2,6 +2,7 @@
 
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtObject.h"
+#include "solver/core/DPKGeometryModel.h"
 #include "solver/core/DPKValues.h"
 #include "solver/foundation/DPKShortList.h"
 

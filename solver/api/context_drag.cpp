@@ -93,7 +93,7 @@ int DPKExtContext::follow(double dx, double dy) {
     aimAtHand();
     for (int tries = 0; tries < mostTries; ++tries) {
         result = moveBy(held, dx, dy);
-        SetDragTargets({}); // a part of the way begins where they are
+        Drag().SetTargets({}); // a part of the way begins where they are
         if (result == DPK_OK) {
             const std::vector<DPKHandle> lost = arcs_->FindLost();
             if (lost.empty()) return DPK_OK;
@@ -117,12 +117,12 @@ int DPKExtContext::follow(double dx, double dy) {
 
 // Of several objects, each may be left behind by another way. So they are wanted where the hand has them by now.
 void DPKExtContext::aimAtHand() {
-    std::unordered_map<const DPKIntGeoObject*, DPKValues> targets;
+    DPKIntDrag::Targets targets;
     for (const auto& [part, begun] : begun_) {
         DPKValues& target = targets[part] = begun;
         part->Transform(&target, handWay_);
     }
-    SetDragTargets(std::move(targets));
+    Drag().SetTargets(std::move(targets));
 }
 
 // Unless it goes on.
@@ -130,7 +130,7 @@ void DPKExtContext::beginDrag(std::span<const DPKHandle> handles) {
     if (!arcs_) arcs_ = std::make_unique<DPKArcs>(*this);
     if (std::ranges::equal(handles, dragged_) && solveNumber_ == dragStep_) return;
     dragged_.assign(handles.begin(), handles.end());
-    ForgetDrag();
+    Drag().Begin(NextStamp());
     arcs_->Begin();
     handWay_ = {};
     begun_.clear();
@@ -189,7 +189,7 @@ int DPKExtContext::showAll(int result, const std::vector<DPKHandle>& holding, co
 }
 
 void DPKExtContext::stayAsDrawn() {
-    ForgetWayOfDrag();
+    Drag().ForgetWay();
     restoreParams();
     root().PrepareSolve();
 }

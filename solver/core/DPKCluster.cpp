@@ -338,7 +338,7 @@ int DPKCluster::MoveObjects(std::span<DPKIntGeoObject* const> objects, const Geo
     if (here.empty()) return DPKDone;
 
     std::vector<DPKValues> targets;
-    for (const DPKIntGeoObject* object : here) targets.push_back(Context()->DragTarget(*object, motion));
+    for (const DPKIntGeoObject* object : here) targets.push_back(Context()->Drag().TargetOf(*object, motion));
     if (!dragging_ || !dragging_->IsFor(here)) {
         dragging_.reset();
         forgetFound(); // what the solve found may change again

@@ -8,11 +8,11 @@
 DPKClusterDrag::DPKClusterDrag(DPKCluster& cluster, std::span<DPKIntGeoObject* const> moved)
     : cluster_(cluster),
       moved_(moved.begin(), moved.end()),
-      dragNumber_(cluster.Context()->DragNumber()),
+      dragNumber_(cluster.Context()->Drag().Number()),
       around_(cluster, moved) {}
 
 bool DPKClusterDrag::IsFor(std::span<DPKIntGeoObject* const> moved) const {
-    return dragNumber_ == cluster_.Context()->DragNumber() && std::ranges::equal(moved, moved_);
+    return dragNumber_ == cluster_.Context()->Drag().Number() && std::ranges::equal(moved, moved_);
 }
 
 void DPKClusterDrag::pose() {

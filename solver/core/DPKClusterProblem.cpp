@@ -65,7 +65,7 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
         isAnchor_.push_back(!around.MayMove(firstBody + body));
     declare(&around);
     letPointsRest();
-    cluster_.Context()->RememberDrag(cluster_, constraints_.size(), {}, *problem_);
+    cluster_.Context()->Drag().Remember(cluster_, constraints_.size(), {}, *problem_);
 }
 
 DPKClusterProblem::~DPKClusterProblem() {

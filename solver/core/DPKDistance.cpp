@@ -1,6 +1,7 @@
 #include "solver/core/DPKDistance.h"
 
 #include "solver/core/DPKCluster.h"
+#include "solver/core/DPKConstraintModel.h"
 #include "solver/core/DPKIntPoint.h"
 
 #include <cmath>

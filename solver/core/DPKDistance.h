@@ -12,6 +12,8 @@
 #include <limits>
 #include <memory>
 
+class DPKConstraintModel;
+
 class DPKDistance {
 public:
     DPKDistance(DPKIntModel* context, uint32_t first, uint32_t second)

@@ -1,5 +1,6 @@
 #include "solver/core/DPKIntDependency.h"
 
+#include "solver/core/DPKGeometryModel.h"
 #include "solver/core/DPKIntPoint.h"
 
 DPKIntDependency::DPKIntDependency(DPKIntGeoObject* source, DPKIntGeoObject* dependent, DPKGeometryModel* sourceObject,

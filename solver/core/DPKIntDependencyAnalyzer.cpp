@@ -1,5 +1,6 @@
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 
+#include "solver/core/DPKGeometryModel.h"
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>

@@ -5,8 +5,6 @@
 #include "solver/core/DPKDistance.h"
 #include "solver/core/DPKIntIncidencePointPoint.h"
 #include "solver/core/DPKIntPointsDistance.h"
-#include "solver/foundation/DPKEPDragMemory.h"
-#include "solver/foundation/DPKNumericProblem.h"
 
 namespace {
 constexpr uint32_t structureAndValues = DPKPending::Structure | DPKPending::Values;
@@ -31,29 +29,6 @@ void DPKIntModel::SetFramePoint(DPKIntPoint* point) {
 }
 
 bool DPKIntModel::WasThereWhenSolved(const DPKIntObject& object) const { return object.Number() <= solvedNumber_; }
-
-void DPKIntModel::RememberDrag(const DPKCluster& cluster, std::size_t reach, const std::vector<int>& order,
-                               DPKNumericProblem& problem) {
-    std::shared_ptr<DPKEPDragMemory>& memory = dragMemories_[{&cluster, reach, order, problem.VariableCount()}];
-    if (!memory) memory = std::make_shared<DPKEPDragMemory>();
-    problem.RememberIn(memory);
-}
-
-void DPKIntModel::ForgetDrag() {
-    dragMemories_.clear();
-    dragNumber_ = NextStamp();
-}
-
-void DPKIntModel::ForgetWayOfDrag() {
-    for (const auto& [problem, memory] : dragMemories_) memory->ForgetWay();
-}
-
-DPKValues DPKIntModel::DragTarget(const DPKIntGeoObject& object, const Geo2DMotion& motion) const {
-    if (const auto target = dragTargets_.find(&object); target != dragTargets_.end()) return target->second;
-    DPKValues moved = object.Values();
-    object.Transform(&moved, motion);
-    return moved;
-}
 
 uint32_t DPKIntModel::AddMemberList(DPKMemberListBase* list) {
     if (freeMemberLists_.empty()) {

@@ -6,24 +6,20 @@
 #pragma once
 
 #include "solver/core/DPKCoreConstants.h"
-#include "solver/core/DPKValues.h"
+#include "solver/core/DPKIntDrag.h"
 
 #include <algorithm>
 #include <map>
 #include <memory>
-#include <tuple>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
 class DPKCluster;
-class DPKEPDragMemory;
 class DPKCommonPerp;
 class DPKDistance;
 class DPKIntConstraint;
 class DPKIntDependency;
 class DPKIntEngConstraint;
-class DPKIntGenericConstraint;
 class DPKIntGeoObject;
 class DPKIntIncidencePointPoint;
 class DPKIntLine;
@@ -31,8 +27,6 @@ class DPKIntObject;
 class DPKIntPoint;
 class DPKIntVariable;
 class DPKMemberListBase;
-class DPKNumericProblem;
-struct Geo2DMotion;
 
 // Switches of the decomposition and of cluster solving.
 struct DPKSolveOptions {
@@ -44,40 +38,6 @@ struct DPKSolveOptions {
     bool retryFailed = false;     // after a failed pass, one more in which everything is solved together
     bool strictRigidParts = true; // before a numerical solve, freeze what needn't move: free as few objects as will do,
     bool weakRigidParts = true;   // or every object that an unsatisfied constraint touches
-};
-
-// An external constraint as the core sees it: the user of shared distances and directions, which notes the internal
-// constraints that realise it.
-class DPKConstraintModel {
-public:
-    virtual void AddIntConstraint(DPKIntGenericConstraint* constraint) = 0;
-    virtual void RemoveIntConstraint(DPKIntGenericConstraint* constraint) = 0;
-    virtual void AddIncidence(DPKIntIncidencePointPoint* incidence) = 0;
-    virtual void RemoveIncidence(DPKIntIncidencePointPoint* incidence) = 0;
-    // Brings the internal model after the external geometry and the constraint's own value.
-    virtual int InitFromGeometry() = 0;
-
-protected:
-    ~DPKConstraintModel() = default;
-};
-
-// External geometry as the core sees it, when a curve depends on other geometry.
-class DPKGeometryModel {
-public:
-    virtual int GetIntObjectCount() const = 0;
-    // With resolve, a point merged with others answers the one that stands for all of them.
-    virtual DPKIntGeoObject* GetIntObject(int index, bool resolve) const = 0;
-    // Takes the solved values back; true when a parameter changed by more than its threshold.
-    virtual bool UpdateFromSolution(double linearTolerance, double angularTolerance) = 0;
-    // Where the object's own frame lies in the model, asked anew of the application.
-    virtual void GetMotion(Geo2DMotion& motion) = 0;
-    // The next write-back reports the object as changed.
-    virtual void SetMoved() = 0;
-    virtual int GetConstraintCount() const = 0;
-    virtual DPKConstraintModel& GetConstraintModel(int index) const = 0;
-
-protected:
-    ~DPKGeometryModel() = default;
 };
 
 class DPKIntModel {
@@ -116,6 +76,10 @@ public:
     bool MaySurplusHide() const { return maySurplusHide_; }
     void SetSurplusMayHide(bool may) { maySurplusHide_ = may; }
 
+    // What the steps of the drag at hand have in common.
+    DPKIntDrag& Drag() { return drag_; }
+    const DPKIntDrag& Drag() const { return drag_; }
+
     // --- what waits for the next solve ---
     uint32_t Pending() const { return pending_; }
     void SetPending(uint32_t bits) { pending_ |= bits; }
@@ -126,20 +90,6 @@ public:
     // A number that no other call on this context ever gets: for visits and for everything that must not be taken for
     // an older one at the same address.
     uint64_t NextStamp() { return ++stamp_; }
-    // A drag poses its problem anew whenever it reaches further or holds something else. One with the same reach, order
-    // and number of variables has the same ones as before, and finds what the earlier one remembered.
-    void RememberDrag(const DPKCluster& cluster, std::size_t reach, const std::vector<int>& order,
-                      DPKNumericProblem& problem);
-    void ForgetDrag();
-    // The same from a drag's first step to its last.
-    uint64_t DragNumber() const { return dragNumber_; }
-    // All but where it began: a step turned out to be no good.
-    void ForgetWayOfDrag();
-    // Where a step by the motion wants an object: counted from where it is, unless a place was given.
-    DPKValues DragTarget(const DPKIntGeoObject& object, const Geo2DMotion& motion) const;
-    void SetDragTargets(std::unordered_map<const DPKIntGeoObject*, DPKValues> targets) {
-        dragTargets_ = std::move(targets);
-    }
     // For internal objects, in the order they were made.
     uint32_t NextNumber() { return ++number_; }
 
@@ -233,10 +183,7 @@ private:
     uint32_t number_ = 0;
     uint32_t figureNumber_ = 0;
     uint32_t solvedNumber_ = 0;
-    using DragProblem = std::tuple<const DPKCluster*, std::size_t, std::vector<int>, unsigned>;
-    std::map<DragProblem, std::shared_ptr<DPKEPDragMemory>> dragMemories_;
-    uint64_t dragNumber_ = 0;
-    std::unordered_map<const DPKIntGeoObject*, DPKValues> dragTargets_;
+    DPKIntDrag drag_;
     uint64_t stamp_ = 0;
 
     std::vector<DPKMemberListBase*> memberLists_;

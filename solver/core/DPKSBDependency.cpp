@@ -1,5 +1,7 @@
 #include "solver/core/DPKSBDependency.h"
 
+#include "solver/core/DPKConstraintModel.h"
+#include "solver/core/DPKGeometryModel.h"
 #include "solver/core/DPKIntModel.h"
 
 #include <algorithm>

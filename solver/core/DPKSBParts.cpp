@@ -124,15 +124,15 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
         const int number = figure_.NumberOf(object);
         if (number < 0) return DPKStopped;
         moved.push_back(number);
-        targets.push_back(cluster.Context()->DragTarget(*object, motion).place);
+        targets.push_back(cluster.Context()->Drag().TargetOf(*object, motion).place);
     }
     DPKIntModel* context = cluster.Context();
-    if (std::exchange(dragNumber_, context->DragNumber()) != context->DragNumber()) dragging_.reset();
+    if (std::exchange(dragNumber_, context->Drag().Number()) != context->Drag().Number()) dragging_.reset();
     const auto reachFor = [&](int reach) {
         dragging_ = std::make_unique<DPKGCDragging>(
             assembly_, moved, reach, context->Precision(),
             [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, dragging_.get());
-        context->RememberDrag(cluster, static_cast<std::size_t>(reach), moved, dragging_->Problem());
+        context->Drag().Remember(cluster, static_cast<std::size_t>(reach), moved, dragging_->Problem());
     };
     if (!dragging_ || !dragging_->IsFor(moved)) reachFor(1);
     DPKNumericProblem::Result result = dragging_->Move(targets);

@@ -1,3 +1,5 @@
+#include "solver/core/DPKConstraintModel.h"
+#include "solver/core/DPKGeometryModel.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
 
 #include "solver/core/DPKIntPointLineDistance.h"

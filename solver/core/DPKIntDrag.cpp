@@ -1,0 +1,31 @@
+#include "solver/core/DPKIntDrag.h"
+
+#include "solver/core/DPKIntGeoObject.h"
+#include "solver/foundation/DPKEPDragMemory.h"
+#include "solver/foundation/DPKNumericProblem.h"
+
+DPKIntDrag::DPKIntDrag() = default;
+DPKIntDrag::~DPKIntDrag() = default;
+
+void DPKIntDrag::Begin(uint64_t number) {
+    memories_.clear();
+    number_ = number;
+}
+
+void DPKIntDrag::Remember(const DPKCluster& cluster, std::size_t reach, const std::vector<int>& order,
+                          DPKNumericProblem& problem) {
+    std::shared_ptr<DPKEPDragMemory>& memory = memories_[{&cluster, reach, order, problem.VariableCount()}];
+    if (!memory) memory = std::make_shared<DPKEPDragMemory>();
+    problem.RememberIn(memory);
+}
+
+void DPKIntDrag::ForgetWay() {
+    for (const auto& [problem, memory] : memories_) memory->ForgetWay();
+}
+
+DPKValues DPKIntDrag::TargetOf(const DPKIntGeoObject& object, const Geo2DMotion& motion) const {
+    if (const auto target = targets_.find(&object); target != targets_.end()) return target->second;
+    DPKValues moved = object.Values();
+    object.Transform(&moved, motion);
+    return moved;
+}

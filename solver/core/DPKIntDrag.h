@@ -1,0 +1,47 @@
+// What the steps of one drag hand on to each other, whatever parts of the drawing solve them.
+//
+// A drag poses its problem anew whenever it reaches further or holds something else. One with the same reach, order and
+// number of variables has the same variables as before, and finds what the earlier one remembered: where the drag began
+// and which way it has come. So who comes back finds the rest as it was.
+#pragma once
+
+#include "solver/core/DPKValues.h"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <tuple>
+#include <unordered_map>
+#include <vector>
+
+class DPKCluster;
+class DPKEPDragMemory;
+class DPKIntGeoObject;
+class DPKNumericProblem;
+
+class DPKIntDrag {
+public:
+    DPKIntDrag();
+    ~DPKIntDrag();
+
+    // Forgets the drag before. The number is one that no other drag has.
+    void Begin(uint64_t number);
+    // The same from a drag's first step to its last.
+    uint64_t Number() const { return number_; }
+
+    void Remember(const DPKCluster& cluster, std::size_t reach, const std::vector<int>& order,
+                  DPKNumericProblem& problem);
+    // All but where it began: a step turned out to be no good.
+    void ForgetWay();
+
+    // Where a step by the motion wants an object: counted from where it is, unless a place was given.
+    DPKValues TargetOf(const DPKIntGeoObject& object, const Geo2DMotion& motion) const;
+    using Targets = std::unordered_map<const DPKIntGeoObject*, DPKValues>;
+    void SetTargets(Targets targets) { targets_ = std::move(targets); }
+
+private:
+    using Problem = std::tuple<const DPKCluster*, std::size_t, std::vector<int>, unsigned>;
+    std::map<Problem, std::shared_ptr<DPKEPDragMemory>> memories_;
+    uint64_t number_ = 0;
+    Targets targets_;
+};
