@@ -18,29 +18,31 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
     const Value cheapest = plan.costOf(best);
     if (offered < cheapest) refused = std::min(refused, offered);
     offered = SmallPlan::impossible;
-    const Value most = std::min(cheapest, refused) - 1;
-    if (isHopeless) return false;
-    if (!isDone && prove(core, most, work, found)) return true;
+    if (cheapest > tooDear) return false;
+    isHopeless = false;
+    if (!isDone) {
+        const long before = work;
+        const bool isFound = prove(core, std::min(cheapest, refused) - 1, work, found);
+        spent += before - work;
+        if (isFound) return true;
+    }
     if (!isDone || proven >= cheapest || restricted <= cheapest || work <= 0) return false;
-    // What was found last time is refused if nothing has become better.
+    // What was sought last time is refused if nothing has become better.
     if (cheapest < std::exchange(sought, cheapest) && seek(core, cheapest - 1, work, found)) return true;
     restrict(core, best);
     return false;
 }
 
+// Among the schedules that cost at most so much. Each turn of the loop is a step of the work on one part.
 bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
-    constexpr Value reach = 1 << 23; // of the table
-    const long before = work;
-    bool isFound = false;
     while (!isDone && !isHopeless && work > 0 && !core.stopped()) {
         if (part.atLeast > most) {
             nextPart();
             continue;
         }
         proven = std::max(proven, std::min(part.atLeast, others.empty() ? most : others.front().atLeast));
-        const Value top = std::min(most, part.atLeast + reach);
         if (!isPriced) {
-            price(top, work);
+            price(most, work);
             continue;
         }
         const long granted = std::min(work, allowance);
@@ -51,15 +53,13 @@ bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
         if (answer == CheapSchedules::Answer::found) {
             offered = schedules.cost;
             found = valuesOfFound();
-            isFound = true;
-            break;
+            return true;
         }
         if (answer == CheapSchedules::Answer::none) part.atLeast = std::max(part.atLeast, limit + 1);
-        if (answer == CheapSchedules::Answer::none || allowance <= 0) endRound(top);
+        if (answer == CheapSchedules::Answer::none || allowance <= 0) endRound(most);
     }
     if (isDone) proven = std::max(proven, most + 1);
-    spent += before - work;
-    return isFound;
+    return false;
 }
 
 SmallPlanSearch::Values SmallPlanSearch::valuesOfFound() const {
@@ -71,7 +71,7 @@ SmallPlanSearch::Values SmallPlanSearch::valuesOfFound() const {
     return values;
 }
 
-// The model knows more than the plan. One of its good solutions, asked task by task whether it fits.
+// The model knows more than the plan. So it is asked after each task whether the schedule fits so far.
 bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
     constexpr long longest = 3'000'000;
     limit = proven - 1;
@@ -103,7 +103,8 @@ bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
     return true;
 }
 
-// The best solution is still to be found: by the tree, among schedules that cost less than the best so far.
+// The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
+// best so far.
 void SmallPlanSearch::restrict(Core& core, Value best) {
     restricted = plan.costOf(best);
     std::vector<SmallPlan::Window> windows = plan.windows;
@@ -126,12 +127,13 @@ void SmallPlanSearch::nextPart() {
 void SmallPlanSearch::price(Value most, long& work) {
     if (!table.fill(part.windows, prices, most)) {
         isHopeless = prices == part.prices;
+        if (isHopeless) tooDear = most;
         prices = part.prices;
         stride /= 2;
         return;
     }
     work -= table.steps();
-    const Value reached = std::min((table.least() + CostTable::fractions - 1) / CostTable::fractions, most + 1);
+    const Value reached = (table.least() + CostTable::fractions - 1) / CostTable::fractions;
     if (reached > part.atLeast) {
         part.atLeast = reached;
         part.prices = prices;
@@ -142,6 +144,7 @@ void SmallPlanSearch::price(Value most, long& work) {
     }
     for (int task = 0; task < plan.size(); ++task) part.windows[task] = table.affordableStarts(task);
     if (!plan.narrow(part.windows)) part.atLeast = most + 1;
+    if (part.atLeast > most) return;
     isPriced = true;
     gap = 0;
     lookUpTo(isWhole ? part.atLeast : most);
@@ -162,10 +165,7 @@ void SmallPlanSearch::endRound(Value most) {
         gap = 2 * gap + 1;
         return lookUpTo(std::min(most, part.atLeast + gap));
     }
-    if (part.atLeast > most) {
-        isPriced = false;
-        return;
-    }
+    if (part.atLeast > most) return;
     if (vainRounds >= patient) {
         stride /= 2;
         vainRounds = 0;
@@ -197,8 +197,7 @@ void SmallPlanSearch::changePrices(Value most) {
         prices[i] = std::max<Value>(0, prices[i] + std::llround(stride * missing * broken[i] / square));
 }
 
-// Of the orders that the cheapest schedule breaks, that by most is kept by starting the first task early, or the second
-// one late.
+// The order that the cheapest schedule breaks by most: its first task starts early, or else the second one late.
 void SmallPlanSearch::divide() {
     std::vector<int> starts(plan.size()), chosen(plan.size());
     table.follow(starts, chosen);

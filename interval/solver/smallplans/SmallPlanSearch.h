@@ -35,16 +35,18 @@ private:
     const SmallPlan plan;
     CostTable table;
     CheapSchedules schedules;
-    std::vector<Part> others;              // a heap, the cheapest first
-    Part part;                             // that is looked at
-    bool isDone = false;                   // no part is left
-    bool isHopeless = false;               // its costs are out of all proportion
-    Value proven = 0;                      // no schedule costs less
-    Value refused = SmallPlan::impossible; // by the model: the cheapest schedule so far
-    Value offered = SmallPlan::impossible;
-    Value sought = SmallPlan::impossible;     // schedules that cost less, among those that fit the whole model
-    Value restricted = SmallPlan::impossible; // the core knows what schedules need that cost less
+
+    std::vector<Part> others;                 // a heap, the cheapest first
+    Part part;                                // that is looked at
+    bool isDone;                              // no part is left
+    Value proven = 0;                         // no schedule costs less
+    Value offered = SmallPlan::impossible;    // the last schedule that was found
+    Value refused = SmallPlan::impossible;    // the cheapest one that the model didn't take
+    Value sought = SmallPlan::impossible;     // what costs less, among schedules that fit the whole model
+    Value restricted = SmallPlan::impossible; // the core knows the starts of all that costs less
     std::vector<Value> wholePrices;           // the best ones for the undivided plan
+    Value tooDear = SmallPlan::impossible;    // with a limit above it, costs are out of proportion
+    bool isHopeless = false;                  // and that is so now
 
     long spent = 0; // work
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
@@ -55,8 +57,8 @@ private:
     double stride = 1; // of their next change
     int vainRounds = 0;
     bool isPriced = false, isWhole = true;
-    long allowance = 0; // of work, for the schedules up to a limit
-    Value limit = 0, gap = 0;
+    Value limit = 0, gap = 0; // of the schedules that are looked at, and how far it lies above the bound
+    long allowance = 0;       // of work for them
 
     bool prove(Core& core, Value most, long& work, Values& found);
     Values valuesOfFound() const;
