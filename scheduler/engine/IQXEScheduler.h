@@ -34,7 +34,8 @@ enum QXEHeuristics : unsigned { hPoolsFirst = 2, hJobShop = 4 };
 //     }
 //     IQXEScheduler::destroy(scheduler);          // with all its objects
 //
-// The three steps answer 0, or 1 when stopped or impossible. They may run again after changes.
+// The three steps and Calculate answer 0, or 1 when stopped or impossible. They may run again after changes. With goals
+// (IQXEGoal.h), the first solution is a best one already, and those after it are as good.
 class IQXEScheduler : public virtual IQXEObject {
 public:
     // Narrowed: only what has to be chosen (orders, resources, goals) is decided. Exact: every variable.

@@ -1,5 +1,20 @@
 #pragma once
 
+// The modelling language: what a schedule has to keep, as people write it.
+//
+//     Roof.Start >= Walls.Finish + 2;                           /* conditions, each with a semicolon */
+//     Roof.Start < 12 -> not (Paint.Start in {10..14, 20});     /* also and, or; & | ! are the same */
+//     int gap = Roof.Start - Walls.Finish;  gap <= 5;           /* variables: bool, int, real, set */
+//     int constraint twice(int x) { twice = 2 * x; };           /* functions: the name is the result */
+//     for int i in <1..5> all Roof.Start != 7 * i;              /* also exists, sum, prod, min, max */
+//     for Person p in AssignedResources(Roof) sum p.Wage <= 9;  /* over objects of a class; see below */
+//
+// Numbers know + - * / ^, min and max of any number of values, abs, mod(a, b), floor, ceil, sqrt, exp, log, sin, cos,
+// tan, asin, acos and atan. Objects are gone through in Subjobs(job), AssignedResources(job), Resources(pool) and
+// ConsumedResources(resource), and asked by NumRequired(job, pool), Demand(job, crew), Consumption(job, stock),
+// ConsumptionPerTime(job, stock), Eq(a, b), HasResource(pool, resource), IsSubjob(job, subjob), IsAssigned(job,
+// resource), IsChosen(job, resource, pool) and VoidAssignment(job, pool), which leaves the job's units of a pool empty.
+
 #include "scheduler/base/dstring.h"
 #include "scheduler/engine/IQXEObject.h"
 
@@ -16,7 +31,8 @@ enum PDNameKind : int {
     pdResourcePool = 15
 };
 
-// How the reader asks its caller for the objects behind names. `kind` says what is looked for; null: unknown.
+// How the reader asks its caller for the objects behind names. `kind` says what is looked for (a PDNameKind); null:
+// unknown. A name may be asked for with several kinds.
 class QXEFindObject {
 public:
     virtual IQXEObject* findMember(const dstring& owner, const dstring& member, int& kind) = 0;

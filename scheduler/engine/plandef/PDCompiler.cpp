@@ -67,7 +67,8 @@ PDCompiler::Value PDCompiler::pop() {
 // ---- names
 
 QXEObject* PDCompiler::findObject(const PDToken& name, int kind) {
-    auto* found = Unwrap<QXEObject>(find_.find(textOf(name), kind));
+    int asked = kind; // callers may write there
+    auto* found = Unwrap<QXEObject>(find_.find(textOf(name), asked));
     return isKind(found, kind) ? found : nullptr;
 }
 

@@ -239,6 +239,21 @@ TEST(PlandefProjects, WhatIsWrongIsToldAndChangesNothing) {
     EXPECT_EQ(w.solutions({&w.x}).size(), 3u) << "none of it is in the model";
 }
 
+TEST(PlandefProjects, WhateverBearsTheNameCountsOnlyAsWhatWasAskedFor) {
+    struct : Workshop {
+        IQXEObject* find(const dstring& name, int& kind) override {
+            kind = pdJob;
+            const auto found = names.find(name.str());
+            return found == names.end() ? nullptr : found->second;
+        }
+    } w;
+    w.s.PreGenerate();
+    const PDParseError error = w.read("Demand(Busy,\nSteel) = 1;");
+    EXPECT_EQ(error.code, 10048);
+    EXPECT_EQ(error.line, 2);
+    EXPECT_EQ(w.read("x = 7;").code, 0);
+}
+
 TEST(PlandefProjects, TextsOfAClassHoldForEachObject) {
     NamedProject p(100);
     IQXEJobClass& welding = IQXEJobClass::create("Welding", &p.s);
