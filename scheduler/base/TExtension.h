@@ -10,6 +10,8 @@
 //
 //     int getSpecVersion();                             // must return 2
 //     TExtension* getExtension(const TExtensionData*);  // a new object, owned by the registry, or null
+//
+// A library that can't be loaded is passed over; with LD_DEBUG=libs the program tells why.
 class TExtension {
 public:
     TExtension() = default;

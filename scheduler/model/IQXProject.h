@@ -112,6 +112,7 @@ public:
 
     virtual bool load(const IQXParams& params) = 0;
     virtual bool save(const IQXParams& params) = 0;
+    // Set by a load that changed what was stored, as one of an older version does; otherwise by who edits the project.
     virtual void setModified(bool modified) = 0;
     virtual bool isModified() const = 0;
 

@@ -39,6 +39,7 @@ public:
     static IQXVM& create();
     static void destroy(IQXVM& vm);
 
+    // Of all plug-ins qx*.so of the folder (base/TExtension.h), those that store projects.
     virtual void initProviders(const dstring& folder) = 0;
     virtual void finiProviders() = 0;
     virtual const IQXProviders& getProviders() const = 0;

@@ -8,6 +8,7 @@
 #include "scheduler/session/TQXProvider.h"
 
 #include <cctype>
+#include <exception>
 #include <new>
 #include <sstream>
 #include <string>
@@ -83,6 +84,12 @@ enum SessionError { cannotOpen = 410, cannotSave = 411, tooLarge = 412 };
 
 bool fail(SessionError error, const char* action, const dstring& path) {
     setLastError("QXVM", error, errError, btnOk, action, path);
+    return false;
+}
+
+// Stores are plug-ins, and not all are ours: what one throws is told like any other reason.
+bool fail(const std::exception& thrown, const char* action) {
+    setLastError(dstring(thrown.what()), errError, btnOk, action);
     return false;
 }
 
@@ -173,6 +180,9 @@ bool TQXSession::load() {
     } catch (const std::bad_alloc&) {
         project->init();
         return fail(tooLarge, "Loading session", name);
+    } catch (const std::exception& thrown) {
+        project->init();
+        return fail(thrown, "Loading session");
     }
 }
 
@@ -195,7 +205,7 @@ bool TQXSession::loadParams() {
 }
 
 // The session file appears only when the project it names is stored.
-bool TQXSession::save() {
+bool TQXSession::save() try {
     if (name.isEmpty()) return project->save(params);
     bool refused = false; // by the store, which has said why
     const bool written = replaceFile(name, [&](std::ostream& out) {
@@ -219,4 +229,6 @@ bool TQXSession::save() {
         out << denormalize(lines, text.str().c_str());
     });
     return written || (!refused && fail(cannotSave, "Saving session", name));
+} catch (const std::exception& thrown) {
+    return fail(thrown, "Saving session");
 }

@@ -1,12 +1,16 @@
 // Providers, session files, notifications, names, ranges and copies.
 
 #include "scheduler/base/TError.h"
+#include "scheduler/model/TQXDataProvider.h"
 #include "scheduler/model/TQXLock.h"
+#include "scheduler/model/TQXProject.h"
 #include "scheduler/model/tests/support/sampleProject.h"
 #include "scheduler/session/TQXRange.h"
+#include "scheduler/session/TQXVM.h"
 #include "scheduler/session/tests/support/OpenSession.h"
 
 #include <fstream>
+#include <stdexcept>
 #include <unistd.h>
 
 namespace {
@@ -98,6 +102,29 @@ TEST_F(Shell, SessionFilesLeadBackToTheProject) {
     EXPECT_EQ(vm.openSession((folder / "none.qxs").c_str()), nullptr);
     std::ofstream(folder / "other.qxs") << "[PROVIDER]\nID=77\n";
     EXPECT_EQ(vm.openSession((folder / "other.qxs").c_str()), nullptr);
+}
+
+// A plug-in of another maker, which doesn't know how failures are told here.
+TEST_F(Shell, WhatAStoreThrowsIsTold) {
+    struct Project : TQXProject {
+        using TQXProject::TQXProject;
+        bool load(const IQXParams&) override {
+            createJob(nullptr);
+            throw std::runtime_error("The line is dead");
+        }
+        bool save(const IQXParams&) override { throw std::runtime_error("The line is dead"); }
+    };
+    struct Store : TQXDataProvider {
+        IQXProject& createProject(IQXSession& session) override { return *new Project(session); }
+    } store;
+    TQXProvider provider(store, static_cast<TQXVM&>(vm));
+    IQXSession& session = provider.createSession();
+    EXPECT_FALSE(session.load());
+    EXPECT_EQ(parseLastError(getLastError()), "The line is dead");
+    EXPECT_FALSE(session.isLoading());
+    EXPECT_EQ(session.getProject().getJobs().getCount(), 0) << "half a project would be saved";
+    EXPECT_FALSE(session.save());
+    EXPECT_EQ(parseLastError(getLastError()), "The line is dead");
 }
 
 TEST_F(Shell, NamesStayValidAndFree) {
