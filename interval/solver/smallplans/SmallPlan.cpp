@@ -1,9 +1,5 @@
 #include "interval/solver/smallplans/SmallPlan.h"
-#include "interval/solver/smallplans/TaskCosts.h"
-#include "interval/solver/statements/Capacity.h"
-#include "interval/solver/statements/NoOverlap.h"
-#include "interval/solver/statements/Pools.h"
-#include "interval/solver/statements/tasks.h"
+#include "interval/solver/smallplans/Uses.h"
 #include <algorithm>
 #include <numeric>
 
@@ -16,139 +12,6 @@ constexpr Value never = -valueLimit / 4;
 
 Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
 Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
-
-// Something whose time is known keeps a resource busy; -1: whichever the task has.
-struct Break {
-    int resource;
-    Value begin, end;
-
-    // The last start before it and the first one after it, for a task that takes so long.
-    Value before(Value duration) const { return begin - duration; }
-    Value after() const { return end; }
-};
-
-struct Use {
-    Task task;
-    Term choice;
-    Value firstChoice;
-    std::vector<int> resources; // by choice
-    std::vector<Break> breaks;
-
-    Value duration(const Core& core) const { return core.low(task.duration); }
-    bool isFree(const Core& core, int resource, Value from, Value to) const { // for a start between these two
-        return std::none_of(breaks.begin(), breaks.end(), [&](const Break& pause) {
-            return (pause.resource < 0 || pause.resource == resource) && from > pause.before(duration(core)) &&
-                   to < pause.after();
-        });
-    }
-};
-
-// Who does what. Several statements may keep the same tasks apart: each counts with the one that has most to do.
-class Uses {
-public:
-    explicit Uses(const Core& core) : core(core) {
-        for (const auto& statement : core.statements()) // first, as these know who does what
-            if (const auto* pools = dynamic_cast<const Pools*>(statement.get())) add(*pools);
-        for (const auto& statement : core.statements()) {
-            if (const auto* machine = dynamic_cast<const NoOverlap*>(statement.get())) {
-                std::vector<Task> tasks = machine->members().tasks;
-                for (Task& task : tasks) task.amount = core.constant(1);
-                add(tasks, 1);
-            }
-            if (const auto* crew = dynamic_cast<const Capacity*>(statement.get()))
-                add(crew->members(), core.high(crew->limit()));
-        }
-        std::stable_sort(groups.begin(), groups.end(), [](const Group& a, const Group& b) {
-            return a.uses.size() * b.resources > b.uses.size() * a.resources;
-        });
-        for (const Group& group : groups) take(group);
-    }
-
-    void add(Variable end) { // which takes no time
-        all.push_back({{term(end), term(end), core.constant(0)}, core.constant(0), 0, {resources++}, {}});
-    }
-    std::vector<TaskCosts::Moment> moments() const {
-        std::vector<TaskCosts::Moment> result;
-        for (const Use& use : all) result.push_back({use.task.start, use.choice});
-        return result;
-    }
-    std::vector<Use> all;
-
-private:
-    struct Group {
-        std::vector<Use> uses;
-        std::vector<Break> breaks;
-        std::size_t resources = 0;
-    };
-
-    const Core& core;
-    std::vector<Group> groups;
-    int resources = 0; // so far
-
-    bool counts(const Task& task) const { return surelyUsed(core, task) && core.low(task.duration) > 0; }
-    Break breakOf(const Task& task, int resource) const {
-        return {resource, core.low(task.start), core.low(task.start) + core.low(task.duration)};
-    }
-    void add(const Pools& pools) {
-        Group group;
-        group.resources = static_cast<std::size_t>(pools.resourceCount());
-        for (const PoolUse& use : pools.members()) {
-            if (use.shares || core.low(use.choice) < 1 || !counts(use.task)) continue;
-            const auto [first, last] = pools.placesOf(core, use);
-            if (core.fixed(use.task.start)) {
-                if (first == last) group.breaks.push_back(breakOf(use.task, pools.resourceAt(use, first)));
-                continue;
-            }
-            group.uses.push_back({use.task, use.choice, first, {}, {}});
-            for (Value choice = first; choice <= last; ++choice)
-                group.uses.back().resources.push_back(pools.resourceAt(use, choice));
-        }
-        if (!group.uses.empty()) groups.push_back(std::move(group));
-    }
-    void add(const std::vector<Task>& tasks, Value capacity) {
-        Group group;
-        Value least = valueLimit;
-        for (const Task& task : tasks)
-            if (counts(task) && !core.fixed(task.start) && core.low(task.amount) > 0) {
-                least = std::min(least, core.low(task.amount));
-                group.uses.push_back({task, core.constant(0), 0, {}, {}});
-            }
-        if (group.uses.empty()) return;
-        group.resources = std::clamp<Value>(capacity / least, 1, static_cast<Value>(group.uses.size()));
-        std::vector<int> any(group.resources);
-        std::iota(any.begin(), any.end(), 0);
-        for (Use& use : group.uses) use.resources = any;
-        for (const Task& task : tasks)
-            if (counts(task) && core.fixed(task.start) && capacity - core.low(task.amount) < least)
-                group.breaks.push_back(breakOf(task, -1));
-        groups.push_back(std::move(group));
-    }
-
-    Use* find(const Use& other) {
-        const auto isSame = [&](const Use& use) { return use.task.start == other.task.start; };
-        const auto found = std::find_if(all.begin(), all.end(), isSame);
-        return found == all.end() ? nullptr : &*found;
-    }
-    void take(const Group& group) {
-        if (all.size() > SmallPlan::mostTasks) return;
-        const std::size_t before = all.size();
-        for (const Use& use : group.uses) {
-            Use* known = find(use);
-            const bool isNew = known == nullptr;
-            if (isNew) {
-                all.push_back(use);
-                known = &all.back();
-                for (int& resource : known->resources) resource += resources;
-            }
-            for (Break pause : group.breaks) {
-                if (pause.resource >= 0 && !isNew) continue;
-                if (pause.resource >= 0) pause.resource += resources;
-                known->breaks.push_back(pause);
-            }
-        }
-        if (all.size() > before) resources += static_cast<int>(group.resources);
-    }
-};
 
 // Longest ways over precedences that always hold, from start to start.
 std::vector<std::vector<Value>> lagsOf(const Core& core, const std::vector<Use>& uses) {
@@ -254,10 +117,9 @@ std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
     constexpr std::size_t largestTable = std::size_t{1} << 24;
     if ((static_cast<std::size_t>(plan.resources * plan.length) << plan.size()) > largestTable) return {};
     plan.readOrders(lags);
-    const auto isFree = [&](int task, int resource, Value from, Value to) {
-        return uses[task].isFree(core, resource, from, to);
-    };
-    return plan.readCosts(core, costs, isFree) ? std::optional(std::move(plan)) : std::nullopt;
+    if (!plan.readCosts(core, uses, costs)) return {};
+    plan.compareResources();
+    return plan;
 }
 
 // The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them.
@@ -292,24 +154,25 @@ void SmallPlan::readOrders(const std::vector<std::vector<Value>>& given) {
             if (lags[i][j] != noOrder && !follows(i, j)) orders.push_back({i, j, lags[i][j]});
 }
 
-bool SmallPlan::readCosts(const Core& core, const TaskCosts& given,
-                          const std::function<bool(int task, int resource, Value from, Value to)>& isFree) {
+// A start beside the window, or within a break, counts when one less than a step away from it is possible. False: some
+// task has no start, or costs without limit.
+bool SmallPlan::readCosts(const Core& core, const std::vector<Use>& uses, const TaskCosts& given) {
     costs.assign(static_cast<std::size_t>(resources) * tasks.size() * length, impossible);
     least = given.constant();
     unit = 0;
     for (int i = 0; i < size(); ++i) {
         const Task& task = tasks[i];
         const Value earliest = core.low(task.start), latest = core.high(task.start);
-        Value lowest = impossible;
         const auto forAll = [&](auto action) {
             for (std::size_t c = 0; c < task.resources.size(); ++c)
                 for (int start = 0; start + std::max(task.duration, 1) <= length; ++start) {
                     const Value from = std::max(timeAt(start) - step + 1, earliest);
                     const Value to = std::min(timeAt(start) + step - 1, latest);
-                    if (from <= to && isFree(i, task.resources[c], from, to))
+                    if (from <= to && uses[i].isFree(core, task.resources[c], from, to))
                         action(costs[placeOf(task.resources[c], i) + start], start, task.firstChoice + Value(c));
                 }
         };
+        Value lowest = impossible;
         windows.push_back({length, -1});
         forAll([&](Value& cost, int start, Value choice) {
             cost = given.of(i, timeAt(start), choice, step - 1);
@@ -326,14 +189,17 @@ bool SmallPlan::readCosts(const Core& core, const TaskCosts& given,
     unit = std::max<Value>(unit, 1);
     for (Value& cost : costs)
         if (cost != impossible) cost /= unit;
-    for (int r = 0; r < resources; ++r) {
-        const auto begin = costs.begin() + static_cast<std::ptrdiff_t>(placeOf(r, 0));
-        const auto next = begin + static_cast<std::ptrdiff_t>(tasks.size()) * length;
-        likeLater.push_back(r + 1 < resources);
-        for (auto other = next; other != costs.end(); other += next - begin)
-            likeLater.back() = likeLater.back() && std::equal(begin, next, other);
-    }
     return true;
+}
+
+void SmallPlan::compareResources() {
+    const auto ownCosts = static_cast<std::ptrdiff_t>(placeOf(1, 0));
+    for (int resource = 0; resource < resources; ++resource) {
+        const auto own = costs.begin() + resource * ownCosts;
+        likeLater.push_back(resource + 1 < resources);
+        for (int later = resource + 1; later < resources; ++later)
+            if (!std::equal(own, own + ownCosts, costs.begin() + later * ownCosts)) likeLater.back() = false;
+    }
 }
 
 bool SmallPlan::narrow(std::vector<Window>& all) const {

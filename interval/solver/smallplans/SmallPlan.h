@@ -1,6 +1,5 @@
 #pragma once
 #include "interval/solver/core/Core.h"
-#include <functional>
 #include <optional>
 
 // A few tasks for a few resources, and an objective that adds up what each task costs: all that the tables of small
@@ -12,6 +11,7 @@
 namespace interval {
 
 class TaskCosts;
+struct Use;
 
 class SmallPlan {
 public:
@@ -68,9 +68,8 @@ private:
     bool chooseSteps(Value longestStep, Value first, Value last, const std::vector<Value>& bends,
                      const std::vector<Value>& others);
     void readOrders(const std::vector<std::vector<Value>>& given);
-    // `isFree`: the resource can do the task from one of these times on.
-    bool readCosts(const Core& core, const TaskCosts& given,
-                   const std::function<bool(int task, int resource, Value from, Value to)>& isFree);
+    bool readCosts(const Core& core, const std::vector<Use>& uses, const TaskCosts& given);
+    void compareResources();
     std::size_t placeOf(int resource, int task) const {
         return (static_cast<std::size_t>(resource) * tasks.size() + task) * length;
     }

@@ -4,6 +4,8 @@
 
 namespace interval {
 
+static constexpr Value largestFactor = Value{1} << 28, farAway = Value{1} << 32; // their products add up
+
 TaskCosts::TaskCosts(const Core& core, Variable objective, std::vector<Moment> tasks)
     : core(core), moments(std::move(tasks)), parts(moments.size()), isExpanded(core.variableCount()) {
     readOrders();
@@ -14,11 +16,14 @@ TaskCosts::TaskCosts(const Core& core, Variable objective, std::vector<Moment> t
     while (!open.empty()) {
         const SidePart next = open.back();
         open.pop_back();
+        isBounded = isBounded && next.factor < largestFactor && core.rootBound(next.side) > -farAway;
+        if (!isBounded) return;
         if (!attribute(next) && !expand(next, open)) itsConstant += next.factor * core.rootBound(next.side);
     }
 }
 
 int TaskCosts::tasksThatCost() const {
+    if (!isBounded) return 0;
     return static_cast<int>(std::count_if(parts.begin(), parts.end(), [](const auto& own) { return !own.empty(); }));
 }
 
@@ -57,14 +62,21 @@ void TaskCosts::followMoments() {
 }
 
 // All that the side is no less than, over variables that belong to no task.
-void TaskCosts::collect(Side side, Value lag, std::vector<char>& seen, std::vector<Link>& links) const {
-    if (exact[side].task >= 0) {
-        links.push_back(exact[side]);
-        links.back().shift += lag;
-        return;
+std::vector<TaskCosts::Link> TaskCosts::linksTo(Side side) const {
+    std::vector<Link> links;
+    std::vector<char> seen(before.size());
+    std::vector<std::pair<Side, Value>> open{{side, 0}};
+    while (!open.empty()) {
+        const auto [next, lag] = open.back();
+        open.pop_back();
+        if (exact[next].task >= 0) {
+            links.push_back(exact[next]);
+            links.back().shift += lag;
+        } else if (!std::exchange(seen[next], true) && variableOf(next) != 0) {
+            for (const auto& [other, between] : before[next]) open.push_back({other, lag + between});
+        }
     }
-    if (std::exchange(seen[side], true) || variableOf(side) == 0) return;
-    for (const auto& [other, between] : before[side]) collect(other, lag + between, seen, links);
+    return links;
 }
 
 // ---- the sum
@@ -94,9 +106,7 @@ bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open) {
 
 // To the task whose start or choice says most of it.
 bool TaskCosts::attribute(const SidePart& summand) {
-    std::vector<Link> links;
-    std::vector<char> seen(before.size());
-    collect(summand.side, 0, seen, links);
+    const std::vector<Link> links = linksTo(summand.side);
     std::vector<std::pair<int, Step>> steps;
     for (const Clauses::Place place : core.clauses().all()) {
         const Clause& clause = core.clauses()[place];
@@ -111,7 +121,9 @@ bool TaskCosts::attribute(const SidePart& summand) {
     for (const auto& [task, step] : steps) ++says[task];
     const Variable x = variableOf(summand.side);
     const auto isOther = [&](const Link& link) { return link.task != links[0].task; };
-    if (std::any_of(links.begin(), links.end(), isOther) && core.kind(x) == Kind::integer) itsEnds.push_back(x);
+    if (std::any_of(links.begin(), links.end(), isOther) && core.kind(x) == Kind::integer &&
+        std::find(itsEnds.begin(), itsEnds.end(), x) == itsEnds.end())
+        itsEnds.push_back(x);
     const auto most = std::max_element(says.begin(), says.end());
     if (most == says.end() || *most == 0) return false;
     const int task = static_cast<int>(most - says.begin());
@@ -162,8 +174,8 @@ Value TaskCosts::of(int task, Value start, Value choice, Value margin) const {
     Value sum = 0;
     for (const Part& part : parts[task]) {
         Value highest = -valueLimit, value = 0;
-        const auto add = [&](Value there,
-                             Value slope) { // beyond the window the line goes on that was highest at its end
+        // Beyond the window that line goes on which was the highest at its end.
+        const auto add = [&](Value there, Value slope) {
             const Value here = there + slope * (start - within);
             if (there >= highest) value = there > highest ? here : std::min(value, here);
             highest = std::max(highest, there);

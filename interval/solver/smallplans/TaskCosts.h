@@ -55,6 +55,7 @@ private:
     const std::vector<Moment> moments;
     std::vector<std::vector<Part>> parts; // by task
     std::vector<char> isExpanded;         // by variable
+    bool isBounded = true;
     Value itsConstant = 0;
     std::vector<Variable> itsEnds;
 
@@ -63,7 +64,7 @@ private:
 
     void readOrders();
     void followMoments();
-    void collect(Side side, Value lag, std::vector<char>& seen, std::vector<Link>& links) const;
+    std::vector<Link> linksTo(Side side) const;
     bool expand(const SidePart& summand, std::vector<SidePart>& open);
     bool attribute(const SidePart& summand);
     std::optional<Step> stepOf(const Clause& clause, Literal follows, int& task) const;
