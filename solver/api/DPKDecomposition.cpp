@@ -60,7 +60,7 @@ DPKDecomposition::DPKDecomposition(DPKExtContext& context, std::span<DPKExtConst
 
 DPKDecomposition::~DPKDecomposition() {
     context_.DropAuxIntConstraints();
-    context_.UnseatCommonPerps();
+    context_.CommonPerps().Unseat();
     context_.SetFrameCluster(nullptr);
     context_.DefaultRigidSet().ForgetCluster();
     context_.forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.ForgetCluster(); });
@@ -141,7 +141,7 @@ void DPKDecomposition::buildRigidSets() {
     // The frame comes first: what is fixed lies there, whatever else it belongs to.
     root_->AddMember(context_.DefaultRigidSet().BuildCluster(tree_));
     context_.SetFrameCluster(context_.DefaultRigidSet().GetCluster());
-    context_.SeatCommonPerps(*context_.GetFrameCluster());
+    context_.CommonPerps().Seat(*context_.GetFrameCluster());
     context_.forEachObject<DPKExtRigidSet>([this](DPKExtRigidSet& set) {
         if (set.GetRigidSets().empty()) root_->AddMember(set.BuildCluster(tree_));
     });

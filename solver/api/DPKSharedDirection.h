@@ -9,8 +9,8 @@ public:
     // nothing is held.
     int Acquire(DPKIntModel& model, uint32_t first, uint32_t second, DPKCommonPerp::Mode mode,
                 DPKConstraintModel& user) {
-        direction_ = model.FindCommonPerp(first, second);
-        if (!direction_) direction_ = model.CreateCommonPerp(first, second);
+        direction_ = model.CommonPerps().Find(first, second);
+        if (!direction_) direction_ = model.CommonPerps().Create(first, second);
         const int refused = direction_->Attach(mode);
         if (refused) {
             drop(model);
@@ -35,7 +35,7 @@ public:
 
 private:
     void drop(DPKIntModel& model) {
-        if (!direction_->HasUsers()) model.RemoveCommonPerp(direction_);
+        if (!direction_->HasUsers()) model.CommonPerps().Remove(direction_);
         direction_ = nullptr;
     }
 

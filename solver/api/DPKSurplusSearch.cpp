@@ -55,7 +55,8 @@ void DPKSurplusSearch::findDoubled() {
         for (const DPKIntGenericConstraint* part : parts)
             if (!constraint->Owns(part)) older.try_emplace(part, constraint);
         if (constraint->GetKind() == DPK_DISTANCE || constraint->GetKind() == DPK_INCIDENCE)
-            if (const DPKCommonPerp* direction = context_.FindCommonPerp(constraint->GetRef(0), constraint->GetRef(1)))
+            if (const DPKCommonPerp* direction =
+                    context_.CommonPerps().Find(constraint->GetRef(0), constraint->GetRef(1)))
                 for (const DPKIntConstraint* part : direction->Constraints()) older.try_emplace(part, constraint);
         return false;
     });

@@ -194,7 +194,7 @@ int DPKExtContext::buildDecomposition() {
     decomposition_.reset();
     arcs_.reset();
     ClearStatusBits(DPKStatus::Rejected);
-    SetSurplusMayHide(MayAnyCommonPerpBeSurplus());
+    SetSurplusMayHide(CommonPerps().MayAnyBeSurplus());
     for (Record& record : records_)
         if (record.kind > DPK_ANY_CONSTRAINT) record.state = 0;
     // On all roads the figures are those of the first.

@@ -2,7 +2,7 @@
 
 #include "solver/core/DPKCluster.h"
 
-#include <unordered_map>
+#include <algorithm>
 
 DPKCommonPerp::DPKCommonPerp(DPKIntModel* context, uint32_t first, uint32_t second)
     : context_(context), first_(first), second_(second) {}
@@ -135,51 +135,4 @@ void DPKCommonPerp::place(const Crossing& crossing) const {
                                   ? crossing.line->DrawnAt()
                                   : Geo2DPoint{(line.d * across.sin - across.d * line.sin) / sine,
                                                (line.cos * across.d - across.cos * line.d) / sine});
-}
-
-// --- the ones that exist --------------------------------------------------------------------------------------------
-
-DPKCommonPerp* DPKIntModel::FindCommonPerp(uint32_t first, uint32_t second) const {
-    for (const Pair& pair : {Pair{first, second}, Pair{second, first}})
-        if (const auto found = perpendiculars_.find(pair); found != perpendiculars_.end()) return found->second.get();
-    return nullptr;
-}
-
-DPKCommonPerp* DPKIntModel::CreateCommonPerp(uint32_t first, uint32_t second) {
-    return (perpendiculars_[{first, second}] = std::make_unique<DPKCommonPerp>(this, first, second)).get();
-}
-
-bool DPKIntModel::MayAnyCommonPerpBeSurplus() const {
-    return std::any_of(perpendiculars_.begin(), perpendiculars_.end(),
-                       [](const auto& entry) { return entry.second->MayBeSurplus(); });
-}
-
-// The oldest point that has a distance from one of the two lines. What lies in the frame connects nothing, so a line
-// there doesn't lend its points.
-void DPKIntModel::SeatCommonPerps(DPKCluster& frame) {
-    if (perpendiculars_.empty()) return;
-    std::unordered_map<const DPKIntLine*, DPKIntPoint*> points;
-    for (const DPKIntConstraint* constraint : modelCluster_->GeoConstraints()) {
-        if (constraint->GetKind() != DPKIntKindPointLineDistance || constraint->StateFlags()) continue;
-        const auto& distance = static_cast<const DPKIntPointLineDistance&>(*constraint);
-        if (!distance.Point()->IsAuxiliary()) points.try_emplace(distance.Line(), distance.Point());
-    }
-    const auto pointOf = [&](uint32_t handle) {
-        const DPKIntLine* line = GetIntLineOf(handle);
-        const auto found = points.find(line);
-        return found == points.end() || frame.HasMember(line) ? nullptr : found->second;
-    };
-    for (const auto& [pair, perpendicular] : perpendiculars_) {
-        DPKIntPoint* point = pointOf(pair.first);
-        perpendicular->Seat(point ? point : pointOf(pair.second), frame);
-    }
-    frame.StoreCurrentValues();
-}
-
-void DPKIntModel::UnseatCommonPerps() {
-    for (const auto& [pair, perpendicular] : perpendiculars_) perpendicular->Unseat();
-}
-
-void DPKIntModel::RemoveCommonPerp(DPKCommonPerp* perpendicular) {
-    perpendiculars_.erase({perpendicular->First(), perpendicular->Second()});
 }

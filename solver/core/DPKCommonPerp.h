@@ -1,5 +1,5 @@
 // A direction that two straight objects have in common: a line at right angles to both. Parallel lines, angles of 0 and
-// pi, and the distance of two lines go by it together; it exists once for each pair (DPKIntModel::FindCommonPerp).
+// pi, and the distance of two lines go by it together; it exists once for each pair (DPKCommonPerps).
 //
 // Lest it slide, the line across goes through a point that the drawing ties to one of the two, such as an end of a
 // segment: so it turns where they turn, and goes where they are dragged. Without any, a place in the frame serves.

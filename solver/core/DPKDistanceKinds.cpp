@@ -200,8 +200,8 @@ public:
 
 protected:
     int build() override {
-        perpendicular_ = context_->FindCommonPerp(first_, second_);
-        if (!perpendicular_) perpendicular_ = context_->CreateCommonPerp(first_, second_);
+        perpendicular_ = context_->CommonPerps().Find(first_, second_);
+        if (!perpendicular_) perpendicular_ = context_->CommonPerps().Create(first_, second_);
         if (const int result = perpendicular_->Attach(DPKCommonPerp::Free)) return result;
 
         DPKIntLine* first = context_->GetIntLineOf(first_);
@@ -224,7 +224,7 @@ protected:
         point_.reset();
         if (!perpendicular_) return;
         perpendicular_->Detach(DPKCommonPerp::Free);
-        if (!perpendicular_->HasUsers()) context_->RemoveCommonPerp(perpendicular_);
+        if (!perpendicular_->HasUsers()) context_->CommonPerps().Remove(perpendicular_);
         perpendicular_ = nullptr;
     }
 

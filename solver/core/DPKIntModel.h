@@ -5,6 +5,7 @@
 // cluster that is never solved: the root of a decomposition is built from it.
 #pragma once
 
+#include "solver/core/DPKCommonPerps.h"
 #include "solver/core/DPKCoreConstants.h"
 #include "solver/core/DPKIntDrag.h"
 
@@ -15,7 +16,6 @@
 #include <vector>
 
 class DPKCluster;
-class DPKCommonPerp;
 class DPKDistance;
 class DPKIntConstraint;
 class DPKIntDependency;
@@ -149,14 +149,8 @@ public:
     // Null when the two kinds have no distance.
     DPKDistance* CreateDistanceEntity(uint32_t first, uint32_t second);
     void RemoveDistanceEntity(DPKDistance* distance);
-    // For this pair in either order; null when there is none.
-    DPKCommonPerp* FindCommonPerp(uint32_t first, uint32_t second) const;
-    DPKCommonPerp* CreateCommonPerp(uint32_t first, uint32_t second);
-    void RemoveCommonPerp(DPKCommonPerp* perpendicular);
-    bool MayAnyCommonPerpBeSurplus() const;
-    // Gives each the place that it passes through until they are let go: while the model is taken apart.
-    void SeatCommonPerps(DPKCluster& frame);
-    void UnseatCommonPerps();
+    DPKCommonPerps& CommonPerps() { return perpendiculars_; }
+    const DPKCommonPerps& CommonPerps() const { return perpendiculars_; }
 
     // --- external objects by handle, for distances and directions that several constraints share ---
     virtual int32_t GetObjectKind(uint32_t handle) const;
@@ -193,7 +187,7 @@ private:
     std::vector<DPKIntIncidencePointPoint*> suspended_;
     using Pair = std::pair<uint32_t, uint32_t>;
     std::map<Pair, std::unique_ptr<DPKDistance>> distances_;
-    std::map<Pair, std::unique_ptr<DPKCommonPerp>> perpendiculars_;
+    DPKCommonPerps perpendiculars_{*this};
     DPKCluster* frameCluster_ = nullptr;
     DPKIntPoint* framePoint_ = nullptr;
 };
