@@ -21,16 +21,29 @@ CostTable::CostTable(const SmallPlan& plan)
       priced(static_cast<std::size_t>(plan.resources) * plan.size() * width),
       affordable(static_cast<std::size_t>(plan.resources) * plan.size()),
       able(plan.resources),
+      ableSoFar(plan.resources),
       ableLater(plan.resources + 1),
       before(plan.size()) {
     for (int task = 0; task < plan.size(); ++task)
         for (int resource : plan.tasks[task].resources) able[resource] |= Set{1} << task;
+    for (int resource = 0; resource < plan.resources; ++resource)
+        ableSoFar[resource] = able[resource] | (resource > 0 ? ableSoFar[resource - 1] : 0);
     for (int resource = plan.resources; resource-- > 0;) ableLater[resource] = ableLater[resource + 1] | able[resource];
     for (const SmallPlan::Order& order : plan.orders)
         if (order.lag >= plan.tasks[order.first].duration) before[order.second] |= Set{1} << order.first;
 }
 
 bool CostTable::fill(const std::vector<SmallPlan::Window>& windows, const std::vector<Value>& prices, Value most) {
+    if (!price(windows, prices, most)) return false;
+    stepsOfFill = 0;
+    for (int resource = plan.resources; resource-- > 0;)
+        for (Set undone = 0; undone <= all; ++undone)
+            if ((undone | ableSoFar[resource]) == all) fillRow(resource, undone);
+    return true;
+}
+
+// With the prices, each order makes starting its first task late dearer, and starting the second one late cheaper.
+bool CostTable::price(const std::vector<SmallPlan::Window>& windows, const std::vector<Value>& prices, Value most) {
     std::vector<Value> slopes(plan.size());
     base = 0;
     for (std::size_t i = 0; i < prices.size(); ++i) {
@@ -69,16 +82,6 @@ bool CostTable::fill(const std::vector<SmallPlan::Window>& windows, const std::v
         first = std::min(first, start);
         last = start;
     });
-
-    stepsOfFill = 0;
-    Set earlier = 0; // tasks that a resource before this one may have done
-    for (int resource = 0; resource < plan.resources; ++resource) earlier |= able[resource];
-    for (int resource = plan.resources; resource-- > 0;) {
-        earlier = 0;
-        for (int other = 0; other <= resource; ++other) earlier |= able[other];
-        for (Set undone = 0; undone <= all; ++undone)
-            if ((undone | earlier) == all) fillRow(resource, undone);
-    }
     return true;
 }
 

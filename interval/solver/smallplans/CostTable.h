@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/smallplans/SmallPlan.h"
+#include <algorithm>
 #include <memory>
 
 // What a small plan costs at least from any point on: by resource, by the tasks that are still to be done, and by the
@@ -34,7 +35,9 @@ public:
     bool mustWait(int resource, int task, Set undone) const {
         return (before[task] & undone & ~ableLater[resource + 1]) != 0;
     }
-    Cost limitFor(Value cost) const { return static_cast<Cost>(std::min<Value>(cost * fractions - base, tooMuch - 1)); }
+    Cost limitFor(Value cost) const {
+        return static_cast<Cost>(std::clamp<Value>(cost * fractions - base, -1, tooMuch - 1));
+    }
     Value least() const { return base + left(0, all, 0); } // in fractions
 
     SmallPlan::Window affordableStarts(int task) const;
@@ -57,8 +60,9 @@ private:
     Value base = 0;
     std::unique_ptr<Cost[]> rows; // by resource and set; most are never touched when tasks have no choice
     std::vector<Cost> priced;
-    std::vector<SmallPlan::Window> affordable; // by resource and task
-    std::vector<Set> able, ableLater, before;  // by resource, by resource, by task
+    std::vector<SmallPlan::Window> affordable;   // by resource and task
+    std::vector<Set> able, ableSoFar, ableLater; // tasks, by resource: from the first to it, from it to the last
+    std::vector<Set> before;                     // by task
 
     std::size_t placeOf(int resource, int task) const {
         return (static_cast<std::size_t>(resource) * plan.size() + task) * width;
@@ -66,6 +70,7 @@ private:
     Cost* rowOf(int resource, Set undone) const {
         return rows.get() + ((static_cast<std::size_t>(resource) << plan.size()) + undone) * width;
     }
+    bool price(const std::vector<SmallPlan::Window>& windows, const std::vector<Value>& prices, Value most);
     void fillRow(int resource, Set undone);
 };
 

@@ -106,7 +106,9 @@ bool SmallPlanSearch::seek(Core& core, Value most, long& work, Values& found) {
 // The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
 // best so far.
 void SmallPlanSearch::restrict(Core& core, Value best) {
+    constexpr long longest = 1'000'000; // a stop is to be answered at once
     restricted = plan.costOf(best);
+    if (table.steps() > longest) return;
     std::vector<SmallPlan::Window> windows = plan.windows;
     if (plan.narrow(windows) && table.fill(windows, wholePrices, restricted - 1))
         plan.restrict(core, table.startsUpTo(restricted - 1), atLeast(objective, best));
