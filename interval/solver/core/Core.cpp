@@ -235,14 +235,7 @@ bool Core::run() {
 
         Statement& statement = *queue->front();
         queue->pop_front();
-        statement.queued = false;
-        steps += statement.cost > 0 ? statement.cost : static_cast<long>(statement.watched.size());
-        const bool consistent = statement.propagate(*this);
-        restsAfter = statement.restsAfterRun ? statement.id : -1;
-        ownMovesEnd = position();
-        statement.untouchAll();
-        if (!consistent) return false;
-        if (statement.follower) queueStatement(*statement.follower);
+        if (!run(statement)) return false;
         if (stopRequest) { // it may have left its work half done
             queueStatement(statement);
             statement.touchAll();
@@ -251,32 +244,52 @@ bool Core::run() {
     }
 }
 
+bool Core::run(Statement& statement) {
+    statement.queued = false;
+    steps += statement.cost > 0 ? statement.cost : static_cast<long>(statement.watched.size());
+    const bool consistent = statement.propagate(*this);
+    restsAfter = statement.restsAfterRun ? statement.id : -1;
+    ownMovesEnd = position();
+    statement.untouchAll();
+    if (consistent && statement.follower) queueStatement(*statement.follower);
+    return consistent;
+}
+
 // What one move sets off: precedences at once, then clauses; other statements are queued.
 bool Core::follow(const Entry& entry, int dontWake) {
     const Side side = entry.side;
-    if (kinds[variableOf(side)] != Kind::boolean) {
-        if (moves[side]++ == 0) moved.push_back(side);
-        if (moves[side] % cycleCheck == 0 && !leaveCircle(side)) return false;
-        const bool isPowerOfTwo = (moves[side] & (moves[side] - 1)) == 0;
-        if (moves[side] >= sumCheck && isPowerOfTwo && !leaveSums(side)) return false;
-        if (moves[side] > variableCount() + creepLimit) creeping = true;
-    }
-    if (inPrecedence[side]) {
-        if (entry.value == bounds[side]) // else a later entry brings more
-            for (const Arc& arc : following[side])
-                if (!follow(arc, side)) return false;
-        for (int id : enabled[side]) {
-            const Precedence& arc = arcs[id];
-            if (arc.condition.bound > entry.old && arc.condition.bound <= entry.value &&
-                !set({arc.to, bounds[arc.from] + arc.lag}, {Cause::conditionalPrecedence, id, newest[arc.from]}))
-                return false;
-        }
-    }
+    if (kinds[variableOf(side)] != Kind::boolean && !countMove(side)) return false;
+    if (inPrecedence[side] && !followPrecedences(entry)) return false;
     if (!visitClauses(side, entry.old, entry.value)) return false;
     for (const Listener& listener : listeners[side]) {
         if (listener.id == dontWake) continue;
         if (listener.tag >= 0) listener.statement->touch(listener.tag);
         queueStatement(*listener.statement);
+    }
+    return true;
+}
+
+// A side that moves again and again is asked whether it runs in a circle (creep.cpp).
+bool Core::countMove(Side side) {
+    const int count = ++moves[side];
+    if (count == 1) moved.push_back(side);
+    if (count % cycleCheck == 0 && !leaveCircle(side)) return false;
+    const bool isPowerOfTwo = (count & (count - 1)) == 0;
+    if (count >= sumCheck && isPowerOfTwo && !leaveSums(side)) return false;
+    if (count > variableCount() + creepLimit) creeping = true;
+    return true;
+}
+
+// Those that start at this side, and those whose condition now holds.
+bool Core::followPrecedences(const Entry& entry) {
+    if (entry.value == bounds[entry.side]) // else a later entry brings more
+        for (const Arc& arc : following[entry.side])
+            if (!follow(arc, entry.side)) return false;
+    for (int id : enabled[entry.side]) {
+        const Precedence& arc = arcs[id];
+        if (arc.condition.bound > entry.old && arc.condition.bound <= entry.value &&
+            !set({arc.to, bounds[arc.from] + arc.lag}, {Cause::conditionalPrecedence, id, newest[arc.from]}))
+            return false;
     }
     return true;
 }
@@ -317,19 +330,13 @@ bool Core::visitClauses(Side side, Value old, Value now) {
     while (left-- > 0) {
         if (left >= ahead) store.fetch(watches[woken[left - ahead]].clause);
         Clauses::Watch& watch = watches[woken[left]];
-        const Clauses::Place place = watch.clause;
         if (isTrue(watch.other())) continue; // by now
+        const Clauses::Place place = watch.clause;
         Clause& clause = store[place];
-        const bool isFirst = clause[0].side == opposite(side);
-        if (!isFalse(clause[isFirst ? 0 : 1])) continue; // woken in vain
-        if (isFirst) clause.swap(0, 1);
+        if (!putFalseSecond(clause, opposite(side))) continue; // woken in vain
         const Literal first = clause[0];
         if (!isTrue(first)) {
-            int k = 2;
-            while (k < clause.size && isFalse(clause[k])) ++k;
-            if (k < clause.size) {
-                clause.swap(1, k);
-                store.watch(clause[1], place, first);
+            if (watchAnother(clause, place)) {
                 watch = watches.back();
                 watches.pop_back();
                 continue;
@@ -338,6 +345,24 @@ bool Core::visitClauses(Side side, Value old, Value now) {
         }
         watch.setOther(first);
     }
+    return true;
+}
+
+// Of the two watched literals that on this side, if it is false.
+bool Core::putFalseSecond(Clause& clause, Side side) const {
+    const bool isFirst = clause[0].side == side;
+    if (!isFalse(clause[isFirst ? 0 : 1])) return false;
+    if (isFirst) clause.swap(0, 1);
+    return true;
+}
+
+// In place of the second literal one that isn't false. False: there is none.
+bool Core::watchAnother(Clause& clause, Clauses::Place place) {
+    int k = 2;
+    while (k < clause.size && isFalse(clause[k])) ++k;
+    if (k == clause.size) return false;
+    clause.swap(1, k);
+    store.watch(clause[1], place, clause[0]);
     return true;
 }
 

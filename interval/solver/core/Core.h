@@ -273,10 +273,15 @@ private:
     bool excludeOpposites(const std::vector<SidePart>& parts, Value limit, Literal condition);
 
     bool run();
+    bool run(Statement& statement);
     bool follow(const Entry& entry, int dontWake);
+    bool countMove(Side side);
+    bool followPrecedences(const Entry& entry);
     bool follow(const Arc& arc, Side from);
     std::size_t findWoken(const std::vector<Clauses::Watch>& watches, Clauses::Passed passed);
     bool visitClauses(Side side, Value old, Value now);
+    bool putFalseSecond(Clause& clause, Side side) const;
+    bool watchAnother(Clause& clause, Clauses::Place place);
     bool isCreeping(Side side) const { return moves[side] > fewMoves; }
     std::optional<Inequality> rowAt(int move) const;
     std::vector<Statement::Push> pushesAt(int move, Literals& conditions) const;
@@ -284,6 +289,7 @@ private:
     bool leaveSums(Side side);
     bool sumsHold();
     bool settlePrecedences();
+    bool sortByTime(std::vector<Side>& latestFirst);
     void queueStatement(Statement& statement);
     void queueAll();
     bool anythingQueued() const;

@@ -128,19 +128,13 @@ int Simplex::helper(const Equation& equation, const std::vector<Span>& limits, i
     return -1;
 }
 
-// The equation gets another own quantity, which leaves all others; the former one stands at the value given.
+// The equation gets another own quantity, which leaves all others; the former one stands at the value given. False: the
+// numbers grow too large.
 bool Simplex::exchange(Equation& equation, int entering, Value leavesAt) {
     constexpr Value small = Value{1} << 24; // products of two stay below largestFactor
-    reduce(equation);
     const Value entered = values[entering];
-    equation.value += __int128{equation.factors[entering]} * entered;
-    equation.value -= __int128{equation.factors[equation.own]} * leavesAt;
-    values[equation.own] = leavesAt;
-    equation.own = entering;
-    if (equation.factors[entering] < 0) {
-        for (Value& factor : equation.factors) factor = -factor;
-        equation.value = -equation.value;
-    }
+    reduce(equation);
+    changeOwn(equation, entering, leavesAt);
     present.clear();
     for (std::size_t i = 0; i < values.size(); ++i)
         if (equation.factors[i] != 0) present.push_back(static_cast<int>(i));
@@ -154,16 +148,25 @@ bool Simplex::exchange(Equation& equation, int entering, Value leavesAt) {
     return true;
 }
 
-// The own quantity of the equation, which stood at that value, leaves the other one.
+void Simplex::changeOwn(Equation& equation, int entering, Value leavesAt) {
+    equation.value += __int128{equation.factors[entering]} * values[entering];
+    equation.value -= __int128{equation.factors[equation.own]} * leavesAt;
+    values[equation.own] = leavesAt;
+    equation.own = entering;
+    if (equation.factors[entering] > 0) return;
+    for (Value& factor : equation.factors) factor = -factor;
+    equation.value = -equation.value;
+}
+
+// What the equation owns, which stood at that value, leaves the other one: a * other - b * equation doesn't contain it.
 void Simplex::eliminate(const Equation& equation, Value entered, Equation& other) {
-    using Wrapping = unsigned __int128; // only the sum needs to fit
-    const Value factor = equation.factors[equation.own], otherFactor = other.factors[equation.own];
+    using Wrapping = unsigned __int128; // the difference fits, even where its parts don't
     constexpr Value roomy = Value{1} << 20;
+    const Value factor = equation.factors[equation.own], otherFactor = other.factors[equation.own];
     const Value common = std::gcd(factor, otherFactor);
     const Value a = factor / common, b = otherFactor / common;
-    const Wrapping rest = static_cast<Wrapping>(other.value + __int128{otherFactor} * entered);
-    other.value = static_cast<__int128>(rest * static_cast<Wrapping>(a) -
-                                        static_cast<Wrapping>(equation.value) * static_cast<Wrapping>(b));
+    const __int128 rest = other.value + __int128{otherFactor} * entered;
+    other.value = static_cast<__int128>(Wrapping(rest) * Wrapping(a) - Wrapping(equation.value) * Wrapping(b));
     if (a != 1) {
         other.size = 0;
         for (Value& each : other.factors) other.size |= std::abs(each *= a);
@@ -171,23 +174,10 @@ void Simplex::eliminate(const Equation& equation, Value entered, Equation& other
     }
     for (const int i : present) other.size |= std::abs(other.factors[i] -= equation.factors[i] * b);
     steps += static_cast<long>(present.size());
-
     if (other.size > roomy) reduce(other);
 }
 
-// Divides by what all factors have in common.
-void Simplex::reduce(Equation& equation) {
-    Value divisor = equation.factors[equation.own];
-    for (std::size_t i = 0; i < values.size() && divisor != 1; ++i)
-        if (equation.factors[i] != 0) divisor = std::gcd(divisor, equation.factors[i]);
-    if (divisor == 1) return;
-    equation.size = 0;
-    for (Value& factor : equation.factors)
-        if (factor != 0) equation.size |= std::abs(factor /= divisor);
-    equation.value /= divisor;
-}
-
-// The same with factors that may grow too large: then false.
+// The same with large factors. False: they grow too large.
 bool Simplex::eliminateLarge(const Equation& equation, Equation& other) {
     const Value common = std::gcd(equation.factors[equation.own], other.factors[equation.own]);
     const __int128 a = equation.factors[equation.own] / common, b = other.factors[equation.own] / common;
@@ -212,6 +202,18 @@ bool Simplex::eliminateLarge(const Equation& equation, Equation& other) {
     }
     other.size = static_cast<Value>(size);
     return true;
+}
+
+// Divides by what all factors have in common.
+void Simplex::reduce(Equation& equation) {
+    Value divisor = equation.factors[equation.own];
+    for (std::size_t i = 0; i < values.size() && divisor != 1; ++i)
+        if (equation.factors[i] != 0) divisor = std::gcd(divisor, equation.factors[i]);
+    if (divisor == 1) return;
+    equation.size = 0;
+    for (Value& factor : equation.factors)
+        if (factor != 0) equation.size |= std::abs(factor /= divisor);
+    equation.value /= divisor;
 }
 
 } // namespace interval

@@ -9,7 +9,8 @@
 // their limits. Where an own one lies outside, it takes the place of another that has room to make up for it. When none
 // has, that equation is the proof: what it adds up to 0 is never 0 within the limits.
 //
-// The equations say the same whatever the limits are: so the next question begins where this one ended.
+// The equations say the same whatever the limits are: so the next question begins where this one ended. Few quantities
+// stand in each, and an exchange looks only at those.
 namespace interval {
 
 class Simplex {
@@ -42,7 +43,7 @@ private:
     struct Equation {
         std::vector<Value> factors; // by quantity; of its own one above 0
         int own;
-        Value size;         // no factor is twice as large
+        Value size;         // no factor is larger
         __int128 value = 0; // of its own quantity, times its factor
     };
 
@@ -58,9 +59,10 @@ private:
     Answer settleFixed(const std::vector<Span>& limits);
     bool isDivisible(Equation& equation, const std::vector<Span>& limits);
     bool exchange(Equation& equation, int entering, Value leavesAt);
-    void reduce(Equation& equation);
+    void changeOwn(Equation& equation, int entering, Value leavesAt);
     void eliminate(const Equation& equation, Value entered, Equation& other);
     bool eliminateLarge(const Equation& equation, Equation& other);
+    void reduce(Equation& equation);
 };
 
 } // namespace interval

@@ -8,6 +8,32 @@
 // How a model comes into the core: every fact is brought into the form that propagates best.
 namespace interval {
 
+namespace {
+
+constexpr std::size_t asksAfter = 64; // sides: each may have thousands of precedences
+
+// Each variable once, without 0; what all factors share goes into the limit.
+std::vector<SidePart> partsOf(std::vector<Summand> sum, Value& limit) {
+    std::sort(sum.begin(), sum.end(), [](const Summand& a, const Summand& b) { return a.variable < b.variable; });
+    std::vector<SidePart> parts;
+    for (std::size_t i = 0; i < sum.size();) {
+        const Variable x = sum[i].variable;
+        Value factor = 0;
+        for (; i < sum.size() && sum[i].variable == x; ++i) factor += sum[i].factor;
+        if (x == 0 || factor == 0) continue; // variable 0 is the number 0
+        parts.push_back({std::abs(factor), factor > 0 ? lowSide(x) : highSide(x)});
+    }
+    Value divisor = 0;
+    for (const auto& part : parts) divisor = std::gcd(divisor, part.factor);
+    if (divisor > 1) {
+        for (auto& part : parts) part.factor /= divisor;
+        limit = limit / divisor - (limit % divisor < 0);
+    }
+    return parts;
+}
+
+} // namespace
+
 Core::Core() : allSums(std::make_unique<AllSums>()) { newVariable(0, 0); }
 Core::~Core() = default;
 
@@ -97,22 +123,7 @@ bool Core::refuteRoot() {
 }
 
 bool Core::addSum(std::vector<Summand> sum, Value limit, Literal condition) {
-    std::sort(sum.begin(), sum.end(), [](const Summand& a, const Summand& b) { return a.variable < b.variable; });
-    std::vector<SidePart> parts;
-    for (std::size_t i = 0; i < sum.size();) {
-        const Variable x = sum[i].variable;
-        Value factor = 0;
-        for (; i < sum.size() && sum[i].variable == x; ++i) factor += sum[i].factor;
-        if (x == 0 || factor == 0) continue; // variable 0 is the number 0
-        parts.push_back({std::abs(factor), factor > 0 ? lowSide(x) : highSide(x)});
-    }
-    Value divisor = 0;
-    for (const auto& part : parts) divisor = std::gcd(divisor, part.factor);
-    if (divisor > 1) {
-        for (auto& part : parts) part.factor /= divisor;
-        limit = limit / divisor - (limit % divisor < 0);
-    }
-
+    std::vector<SidePart> parts = partsOf(std::move(sum), limit);
     const auto orNot = [&](Literals literals) {
         if (condition.exists()) literals.push_back(~condition);
         return addClause(std::move(literals));
@@ -203,36 +214,17 @@ bool Core::excludeOpposites(const std::vector<SidePart>& parts, Value limit, Lit
     return true;
 }
 
-// New precedences have no move yet that would set them off. Each runs once, in the order of time, which is the reverse
-// of the order in which a depth-first walk leaves the sides: so a chain of any length, stated in any order, costs one
-// look at each link. Circles, as equal times make them, cost little more.
+// New precedences have no move yet that would set them off. Each runs once, in the order of time: so a chain of any
+// length, stated in any order, costs one look at each link. Circles, as equal times make them, cost little more.
 bool Core::settlePrecedences() {
-    constexpr std::size_t asksAfter = 64; // sides: each may have thousands of precedences
     if (settledArcs == arcs.size()) return true;
-    std::vector<Side> left;
-    std::vector<char> visited(bounds.size());
-    std::vector<std::pair<Side, std::size_t>> way; // and the next arc to take
-    for (Side root = 0; root < static_cast<Side>(bounds.size()); ++root) {
-        if (visited[root] || following[root].empty()) continue;
-        visited[root] = true;
-        way.push_back({root, 0});
-        while (!way.empty()) {
-            auto& [side, next] = way.back();
-            if (next == following[side].size()) {
-                left.push_back(side);
-                way.pop_back();
-                if (left.size() % asksAfter == 0 && stopped()) return true;
-            } else if (const Side to = following[side][next++].to; !visited[to]) {
-                visited[to] = true;
-                way.push_back({to, 0});
-            }
-        }
-    }
+    std::vector<Side> latestFirst;
+    if (!sortByTime(latestFirst)) return true;
     // The start and the finish of a task point at each other: whichever came first has to hear what the other learns.
     std::vector<char> hasRun(bounds.size());
-    for (std::size_t i = left.size(); i-- > 0;) {
+    for (std::size_t i = latestFirst.size(); i-- > 0;) {
         if (i % asksAfter == 0 && stopped()) return true;
-        const Side side = left[i];
+        const Side side = latestFirst[i];
         hasRun[side] = true;
         for (const Arc& arc : following[side]) {
             const Value before = bounds[arc.to];
@@ -243,6 +235,29 @@ bool Core::settlePrecedences() {
         }
     }
     settledArcs = arcs.size();
+    return true;
+}
+
+// A depth-first walk leaves a side when it has left all that follow it. False: it was stopped.
+bool Core::sortByTime(std::vector<Side>& latestFirst) {
+    std::vector<char> visited(bounds.size());
+    std::vector<std::pair<Side, std::size_t>> way; // and the next precedence to take
+    for (Side root = 0; root < static_cast<Side>(bounds.size()); ++root) {
+        if (visited[root] || following[root].empty()) continue;
+        visited[root] = true;
+        way.push_back({root, 0});
+        while (!way.empty()) {
+            auto& [side, next] = way.back();
+            if (next == following[side].size()) {
+                latestFirst.push_back(side);
+                way.pop_back();
+                if (latestFirst.size() % asksAfter == 0 && stopped()) return false;
+            } else if (const Side to = following[side][next++].to; !visited[to]) {
+                visited[to] = true;
+                way.push_back({to, 0});
+            }
+        }
+    }
     return true;
 }
 

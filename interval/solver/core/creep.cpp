@@ -9,6 +9,31 @@
 // where that ends.
 namespace interval {
 
+namespace {
+
+struct Push {
+    std::size_t from, to; // places in a list of sides
+    Value lag;
+};
+
+// The least sum of lags from each side to the first one; valueLimit: there is no way.
+std::vector<Value> leastWays(const std::vector<Push>& pushes, std::size_t sides) {
+    std::vector<Value> ways(sides, valueLimit);
+    ways[0] = 0;
+    bool shorter = true;
+    for (std::size_t round = 0; shorter && round < sides; ++round) {
+        shorter = false;
+        for (const auto& [from, to, lag] : pushes) {
+            if (ways[to] == valueLimit || ways[to] + lag >= ways[from]) continue;
+            ways[from] = ways[to] + lag;
+            shorter = true;
+        }
+    }
+    return ways;
+}
+
+} // namespace
+
 // The sum or precedence that moved a side there, if it was one.
 std::optional<Inequality> Core::rowAt(int move) const {
     const Entry& entry = trail[move];
@@ -67,10 +92,6 @@ std::vector<Statement::Push> Core::pushesAt(int move, Literals& conditions) cons
 // stands still around the circle pushes it. If there is no such thing, it is impossible.
 bool Core::leaveCircle(Side side) {
     constexpr std::size_t widest = 100;
-    struct Push {
-        std::size_t from, to; // places in `sides`
-        Value lag;
-    };
     std::vector<Side> sides{side};
     std::vector<char> isPushed;
     std::vector<Push> pushes;
@@ -92,17 +113,7 @@ bool Core::leaveCircle(Side side) {
         }
     }
 
-    std::vector<Value> ways(sides.size(), valueLimit); // the least sum of lags from each to the one asked for
-    ways[0] = 0;
-    bool shorter = true;
-    for (std::size_t round = 0; shorter && round < sides.size(); ++round) {
-        shorter = false;
-        for (const auto& [from, to, lag] : pushes) {
-            if (ways[to] == valueLimit || ways[to] + lag >= ways[from]) continue;
-            ways[from] = ways[to] + lag;
-            shorter = true;
-        }
-    }
+    const std::vector<Value> ways = leastWays(pushes, sides.size());
     Value least = valueLimit;
     for (std::size_t i = 0; i < sides.size(); ++i)
         if (!isPushed[i]) least = std::min(least, bounds[sides[i]] + ways[i]);
