@@ -81,32 +81,16 @@ void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
 
 void DPKGCAssembly::measureLines() {
     pointsOnLines_.assign(figure_.ObjectCount(), {});
-    const auto add = [this](int number, const Geo2DPoint& point) {
-        const Geo2DLine& line = drawn_[number].line;
-        const double along = point.y * line.cos - point.x * line.sin;
-        PointsOnLine& points = pointsOnLines_[number];
-        points.count += 1;
-        points.along += along;
-        points.square += along * along;
-    };
+    const auto add = [this](int line, const Geo2DPoint& point) { pointsOnLines_[line].Add(drawn_[line].line, point); };
     for (const DPKGCFigure::Constraint& distance : figure_.constraints)
         if (distance.relation == Relation::PointLineDistance) add(distance.b, drawn_[distance.a].point);
     for (const DPKGCFigure::Pivot& pivot : figure_.pivots) add(pivot.line, pivot.point - origin_);
 }
 
-Geo2DPoint DPKGCAssembly::middleOf(int object) const {
-    const Geo2DLine& line = drawn_[object].line;
-    const PointsOnLine& points = pointsOnLines_[object];
-    const double along = points.count ? points.along / points.count : 0;
-    return {line.cos * line.d - line.sin * along, line.sin * line.d + line.cos * along};
-}
-
-double DPKGCAssembly::spreadOf(int object) const {
-    const PointsOnLine& points = pointsOnLines_[object];
+double DPKGCAssembly::spreadOf(int line) const {
     // A line is longer than the way between points that lie close together on it.
     constexpr double share = 0.3;
-    const double spread = points.count ? points.square - points.along * points.along / points.count : 0;
-    return weightOf(object) * std::max(spread + share * spacing_ * spacing_, 1e-9);
+    return weightOf(line) * std::max(pointsOnLines_[line].Spread() + share * spacing_ * spacing_, 1e-9);
 }
 
 DPKPlace DPKGCAssembly::at(int object, int frame) const {

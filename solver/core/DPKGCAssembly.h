@@ -15,6 +15,7 @@
 #include "solver/core/DPKGCDirections.h"
 #include "solver/core/DPKGCFigure.h"
 #include "solver/core/DPKGCFit.h"
+#include "solver/core/DPKGCPointsOnLine.h"
 #include "solver/core/DPKGCPoses.h"
 
 #include <array>
@@ -128,9 +129,9 @@ private:
     // solving
     void begin(std::span<const DPKPlace> drawn);
     void measureLines();
-    Geo2DPoint middleOf(int line) const; // of its points
+    Geo2DPoint middleOf(int line) const { return pointsOnLines_[line].Middle(drawn_[line].line); }
     double weightOf(int object) const { return isAuxiliary_[object] ? 1e-6 : 1; }
-    double spreadOf(int line) const; // the squares of their distances from there
+    double spreadOf(int line) const; // the squared distances of its points from there
     Placement place(Step& step);
     Placement placePoint(const Step& step);
     Placement placeLine(Step& step);
@@ -203,12 +204,8 @@ private:
     double spacing_ = 0; // about how far apart the points were drawn
     std::vector<DPKPlace> drawn_, value_;
     std::vector<Frame> frames_;
-    std::vector<int> frameOf_; // by body, -1 for none
-    // The points on a line: how many, and the sums of where they lie along it and of the squares.
-    struct PointsOnLine {
-        double count = 0, along = 0, square = 0;
-    };
-    std::vector<PointsOnLine> pointsOnLines_; // by object
+    std::vector<int> frameOf_;                     // by body, -1 for none
+    std::vector<DPKGCPointsOnLine> pointsOnLines_; // by object
     Result result_ = Solved;
     DPKGCPoses poses_;
 };
