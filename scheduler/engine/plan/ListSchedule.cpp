@@ -37,23 +37,40 @@ bool ListSchedule::RunBackward(std::vector<Time> keys, std::vector<Time> latest,
     return PlaceAll(InOrder(std::move(keys)));
 }
 
-bool ListSchedule::RunLoose(std::vector<Time> keys) {
+bool ListSchedule::RunLate(std::vector<Time> keys, Preference preference) {
     backward_ = false;
     before_.clear();
+    now_.preference = preference;
     pushed_.assign(plan_.blocks.size(), 0);
     teams_.assign(plan_.blocks.size(), -1);
     isTied_.assign(plan_.knots.size(), false);
     NoteOwnStarts(InOrder(keys), keys);
-    if (!PlaceAll(InOrder(std::move(keys)))) return false;
+    if (!PlaceAll(InOrder(keys))) return false;
     Measure();
     std::vector<Time> latest;
-    for (std::size_t b = 0; b < plan_.blocks.size(); ++b) {
-        latest.push_back(plan_.blocks[b].latest);
-        keys.push_back(-(now_.starts[b] + plan_.blocks[b].length + now_.stretches[b]));
-    }
-    if (!RunBackward(std::move(keys), std::move(latest), now_.length)) return false;
-    for (Time& start : now_.starts) start = end_ - start;
-    return true;
+    for (const ProjectPlan::Block& block : plan_.blocks) latest.push_back(block.latest);
+    const Time end = now_.length;
+    const auto pushBack = [&](const std::vector<Time>& starts) {
+        for (std::size_t b = 0; b < keys.size(); ++b)
+            keys[b] = -(starts[b] + plan_.blocks[b].length + now_.stretches[b]);
+        if (!RunBackward(keys, latest, end)) return false;
+        for (Time& start : now_.starts) start = end - start;
+        return true;
+    };
+    if (!pushBack(now_.starts)) return false;
+    return plan_.knots.empty() || pushBack(StartsInKnots());
+}
+
+// Not earlier than what is placed behind them allows.
+std::vector<ListSchedule::Time> ListSchedule::StartsInKnots() const {
+    constexpr int rounds = 3; // mostly enough
+    std::vector<Time> starts = now_.starts;
+    for (int round = 0; round < rounds; ++round)
+        for (const std::vector<int>& knot : plan_.knots)
+            for (const int b : knot)
+                for (const ProjectPlan::Link& link : plan_.blocks[b].before)
+                    starts[b] = std::max(starts[b], starts[link.block] + link.lag);
+    return starts;
 }
 
 bool ListSchedule::Take(Schedule schedule) {

@@ -48,8 +48,9 @@ public:
     // some may begin before the plan does. Only starts and stretches count then.
     bool RunBackward(std::vector<Time> keys, std::vector<Time> latest, Time end);
 
-    // As late as can be, but in time, as if the plan had no knots: for others to mend.
-    bool RunLoose(std::vector<Time> keys);
+    // All as late as can be, so that some may begin too early, and as if the plan had no knots: for others to mend.
+    // Only starts and choices count then.
+    bool RunLate(std::vector<Time> keys, Preference preference);
 
     // A schedule that was made elsewhere. False: blocks don't follow each other in time.
     bool Take(Schedule schedule);
@@ -116,6 +117,7 @@ private:
 
     std::vector<int> InOrder(std::vector<Time> keys) const;
     void KeepTogether(std::span<int> knot, std::vector<Time>& keys) const;
+    std::vector<Time> StartsInKnots() const;
     void NoteOwnStarts(const std::vector<int>& order, const std::vector<Time>& starts);
     void Clear();
     bool PlaceAll(std::vector<int> order);

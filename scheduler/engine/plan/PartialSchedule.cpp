@@ -148,6 +148,7 @@ void PartialSchedule::Put(const Place& place) {
     Item& item = items_[place.item];
     item.isIn = true;
     newest_ = place.item;
+    newestStart_ = place.start;
     if (item.first == item.last) early_[item.first] = place.start;
     for (int i = 0; i < item.turns; ++i) {
         const int turn = item.firstTurn + i;
@@ -217,7 +218,10 @@ void PartialSchedule::Ask(const Item& item) {
 
 bool PartialSchedule::Settle() {
     const int late = Settle(Side::early);
-    if (late < 0) return true;
+    if (late < 0) {
+        newest_ = -1;
+        return true;
+    }
     reason_ = FindReason(late);
     for (; !moved_.empty(); moved_.pop_back()) early_[moved_.back().first] = moved_.back().second;
     if (newest_ >= 0) Ask(items_[newest_]);
@@ -253,16 +257,21 @@ PartialSchedule::Time PartialSchedule::StartAlone(Side side, int block) const {
 
 // Answers a block that would be late; -1: there is none.
 int PartialSchedule::Settle(Side side) {
-    constexpr std::size_t mostRounds = 10; // then some push each other for ever
+    // Where blocks wait for each other in circles, changes may run round without an end: from some time on, only those
+    // count that make starts worse. If these don't end either, some push each other for ever.
+    constexpr std::size_t many = 300, mostRounds = 10;
     Queue& open = side == Side::early ? toEarly_ : toLate_;
     const std::vector<Time>& starts = side == Side::early ? early_ : late_;
-    std::size_t left = mostRounds * units_.size();
+    const std::size_t most = many + mostRounds * units_.size();
+    std::size_t settled = 0;
     int late = -1;
     moved_.clear();
     for (int u = open.Next(); u >= 0; u = open.Next()) {
         if (late >= 0) continue;
         const std::size_t first = moved_.size();
-        late = --left == 0 ? units_[u].blocks[0] : SettleUnit(side, units_[u]);
+        const bool onlyWorse = units_[u].isPart || (!plan_.knots.empty() && settled > many);
+        const bool isEndless = ++settled > most && newest_ >= 0;
+        late = isEndless ? units_[u].blocks[0] : SettleUnit(side, units_[u], onlyWorse);
         const auto ask = [&](int other, Time, int) {
             if (unitOf_[other] != u) open.Add(unitOf_[other]);
         };
@@ -278,16 +287,17 @@ int PartialSchedule::Settle(Side side) {
     return late;
 }
 
-int PartialSchedule::SettleUnit(Side side, const Unit& unit) {
+int PartialSchedule::SettleUnit(Side side, const Unit& unit, bool onlyWorse) {
     std::vector<Time>& starts = side == Side::early ? early_ : late_;
     const bool isCircle = unit.blocks.size() > 1;
     const std::size_t first = moved_.size();
     for (const int b : unit.blocks) {
         if (!items_[b].isIn) continue;
         moved_.push_back({b, starts[b]});
-        if (isCircle) starts[b] = StartAlone(side, b);
+        if (isCircle && !onlyWorse) starts[b] = StartAlone(side, b);
     }
     const std::size_t count = moved_.size() - first;
+    const int newest = newest_ < 0 ? -1 : items_[newest_].first; // what comes later through itself never ends to
     bool isMoving = true;
     for (std::size_t round = 0; isMoving; ++round) {
         if (round > count + 1) return unit.blocks[0]; // they push each other for ever
@@ -296,11 +306,11 @@ int PartialSchedule::SettleUnit(Side side, const Unit& unit) {
             const int b = moved_[side == Side::early ? first + i : first + count - 1 - i].first;
             Time start = StartAlone(side, b);
             if (side == Side::early) {
-                if (unit.isPart) start = std::max(start, starts[b]);
+                if (onlyWorse) start = std::max(start, starts[b]);
                 ForEachBefore(b, [&](int before, Time lag, int) { start = std::max(start, early_[before] + lag); });
-                if (start > latest_[b]) return b;
+                if (start > latest_[b] || (b == newest && start > newestStart_)) return b;
             } else {
-                if (unit.isPart) start = std::min(start, starts[b]);
+                if (onlyWorse) start = std::min(start, starts[b]);
                 ForEachAfter(b, [&](int after, Time lag, int) { start = std::min(start, late_[after] - lag); });
             }
             isMoving |= isCircle && start != starts[b];

@@ -154,7 +154,8 @@ private:
     std::vector<Time> latest_, early_, late_;
     Queue toEarly_, toLate_;                  // units whose starts may have changed
     std::vector<std::pair<int, Time>> moved_; // blocks, and where they were
-    int newest_ = -1, reason_ = -1;
+    int newest_ = -1, reason_ = -1;           // items
+    Time newestStart_ = 0;
     bool hasLargeCircles_ = false;
     long work_ = 0;
 
@@ -170,6 +171,6 @@ private:
     void Ask(const Item& item);
     Time StartAlone(Side side, int block) const;
     int Settle(Side side);
-    int SettleUnit(Side side, const Unit& unit);
+    int SettleUnit(Side side, const Unit& unit, bool onlyWorse);
     int FindReason(int block) const;
 };

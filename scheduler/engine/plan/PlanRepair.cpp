@@ -174,6 +174,7 @@ void PlanRepair::Try(int number, Time start) {
     place_.start = start;
     place_.people.clear();
     place_.out.clear();
+    const Time last = start + schedule_.Early(item.last) - schedule_.Early(item.first);
     if (item.first == item.last) {
         schedule_.ForEachBefore(item.first, [&](int before, Time lag, int) { BeginBy(before, start - lag); });
         schedule_.ForEachAfter(item.first, [&](int after, Time lag, int) { WaitUntil(after, start + lag); });
@@ -181,7 +182,6 @@ void PlanRepair::Try(int number, Time start) {
         BeginBy(item.first, start);
         WaitUntil(item.first, start);
     }
-    const Time last = start + schedule_.Early(item.last) - schedule_.Early(item.first);
     for (const PartialSchedule::Use& use : item.uses) {
         if (place_.cost >= best_.cost) return;
         ChoosePeople(use, start + use.begin, last + use.end);
@@ -306,23 +306,31 @@ void PlanRepair::FreeStock(const PartialSchedule::Taker& taker, Time start) {
     const auto giveBack = [&](const PartialSchedule::Taker& other) {
         for (std::size_t i = std::size_t(other.supply); i < left.size(); ++i) left[i] += other.amount;
     };
-    std::vector<const PartialSchedule::Taker*> others;
-    for (const int i : stock.takers) {
-        const PartialSchedule::Taker& other = schedule_.Takers()[i];
-        if (other.supply < 0) continue;
-        if (IsOut(other.item))
-            giveBack(other);
-        else
-            others.push_back(&other);
-    }
-    const auto isCheaper = [this](const auto* a, const auto* b) { return CostOf(a->item) < CostOf(b->item); };
-    std::sort(others.begin(), others.end(), isCheaper);
-    for (const PartialSchedule::Taker* other : others) {
+    for (const int item : place_.out)
+        for (const int i : ItemAt(item).takers)
+            if (schedule_.Takers()[i].stock == taker.stock) giveBack(schedule_.Takers()[i]);
+    for (;;) {
         const auto lacking = std::find_if(left.begin() + supply, left.end(), isShort);
         if (lacking == left.end()) return;
-        if (other->supply > lacking - left.begin()) continue;
-        Remove(other->item);
-        giveBack(*other);
+        const PartialSchedule::Taker* cheapest = FindTaker(stock, int(lacking - left.begin()));
+        if (!cheapest || place_.cost >= best_.cost) {
+            place_.cost = impossible;
+            return;
+        }
+        Remove(cheapest->item);
+        giveBack(*cheapest);
     }
-    if (std::any_of(left.begin() + supply, left.end(), isShort)) place_.cost = impossible;
+}
+
+// The cheapest one of some who take from the stock before that supply ends.
+const PartialSchedule::Taker* PlanRepair::FindTaker(const PartialSchedule::Stock& stock, int supply) {
+    constexpr int tries = 20;
+    const PartialSchedule::Taker* cheapest = nullptr;
+    work_ += tries;
+    for (int i = 0; i < tries; ++i) {
+        const PartialSchedule::Taker& one = schedule_.Takers()[stock.takers[Below(int(stock.takers.size()))]];
+        const bool takesBefore = one.supply >= 0 && one.supply <= supply && !IsOut(one.item);
+        if (takesBefore && (!cheapest || CostOf(one.item) < CostOf(cheapest->item))) cheapest = &one;
+    }
+    return cheapest;
 }

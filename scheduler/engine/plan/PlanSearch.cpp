@@ -30,7 +30,7 @@ bool PlanSearch::FindFirst(Time aim) {
             if (repair_ && !population_.empty() && (preference != Preference::ownWork || end < 0)) continue;
             if (!list_.Run(StartsFor(end), preference, {})) continue;
             Schedule first = list_.Result();
-            if (first.lateness > 0) Tighten(first);
+            if (first.lateness > 0 && !repair_) Tighten(first);
             Keep(std::move(first));
             if (stops_()) return HasSchedule();
         }
@@ -353,30 +353,38 @@ void PlanSearch::TakeTimes(const Schedule& first, const Schedule& second, double
 
 // ---- children
 
-// Goes on with one late schedule for some time, then with another. If there is one in time, it has to end earlier.
+// Goes on with one schedule for some time, then with another.
 void PlanSearch::Mend() {
-    constexpr double work = 2000, growth = 1.5; // for each block
-    if (patience_ <= 0) {
-        if (HasSchedule()) {
-            step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, (best_.length - aim_) / 2));
-            repair_->Take(best_, best_.length - step_);
-        } else {
-            const bool isLoose = !plan_.knots.empty() && Below(2) && list_.RunLoose(StartsFor(ProjectPlan::never));
-            repair_->Take(isLoose ? list_.Result() : Below(2) ? population_.front() : AnyParent(), ProjectPlan::never);
-        }
-        patience_ = long(toMend_ * work) * long(plan_.blocks.size());
-    }
+    constexpr double growth = 1.5;
+    if (patience_ <= 0 && !TakeToMend()) return Breed();
     const long before = repair_->Work();
     const bool isDone = repair_->GoOn(std::min(patience_, turnEnd_ - Work()));
     patience_ -= repair_->Work() - before;
     if (isDone) {
         if (list_.Take(repair_->Result())) Keep(list_.Result());
         patience_ = 0;
-        toMend_ = 1;
+        longer_ = 1;
     } else if (patience_ <= 0) {
-        if (!HasSchedule() || step_ == plan_.unit) toMend_ *= growth;
+        if (!HasSchedule() || step_ <= plan_.unit) longer_ *= growth;
         step_ /= 2;
     }
+}
+
+// The best one, if it is in time, so that it ends earlier; or one that leaves as much time as can be before each block.
+bool PlanSearch::TakeToMend() {
+    constexpr double work = 2000; // for each block
+    patience_ = long(longer_ * work) * long(plan_.blocks.size());
+    if (HasSchedule()) {
+        step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, (best_.length - aim_) / 2));
+        repair_->Take(best_, best_.length - step_);
+        return true;
+    }
+    const bool isFirst = longer_ == 1;
+    if (!list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
+                       isFirst ? Preference::ownWork : AnyPreference()))
+        return false;
+    repair_->Take(list_.Result(), ProjectPlan::never);
+    return true;
 }
 
 void PlanSearch::Breed() {

@@ -57,10 +57,10 @@ private:
     int fruitless_ = 0;                // children since the last that was as good as any here
     int plainRules_ = 0;               // tried; they come first
     std::optional<PlanRepair> repair_; // none: the plan has something that it doesn't know
-    long patience_ = 0;                // with the present repair, in work
-    double toMend_ = 1;
-    Time step_ = ProjectPlan::never;
-    long bred_ = 0, mended_ = 0; // work without a gain
+    long patience_ = 0;                // with what it has now, in work
+    double longer_ = 1;                // the next time, after so many failures
+    Time step_ = ProjectPlan::never;   // by which the best schedule should get shorter
+    long bred_ = 0, mended_ = 0;       // work without a gain
     std::vector<Time> given_;
     std::vector<int> givenChoices_;
     Time aim_ = 0;
@@ -104,6 +104,7 @@ private:
     void TakeTimes(const Schedule& first, const Schedule& second, double scale);
     void TakeTurn();
     void Mend();
+    bool TakeToMend();
     void Breed();
     bool Tighten(Schedule& child);
     void TightenLong(Schedule& child);
