@@ -71,7 +71,7 @@ std::optional<Literal> Branching::choose(std::span<const Literal> decisions) {
         const Literal last = core.lastStand(x);
         return last.exists() ? last : l;
     }
-    if (decidesChoicesFirst())
+    if (counts.restarts % 2 == 1)
         if (const Literal l = openChoice(); l.exists()) return l;
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
     if (const Literal l = mendLowest(); l.exists()) return hurry(l);
@@ -139,8 +139,6 @@ Literal Branching::openTruth() const {
 
 // Once it is known who does what, and in which order, sums tell whether there are times for it (AllSums). A search that
 // decides on times would find that out moment by moment.
-bool Branching::decidesChoicesFirst() const { return counts.restarts % 2 == 1; }
-
 Literal Branching::openChoice() const {
     constexpr Value mostValues = 64; // more aren't a choice
     for (const Variable x : choices)

@@ -13,7 +13,8 @@
 //      proofs the first few of these decisions are tried before (LookAhead);
 //   2. on what a statement asks for when the point of all lowest values breaks it;
 //   3. to that point, and else variable by variable, by halves.
-// Where a model multiplies, some descents begin with round values of the factors (RoundFactors).
+// In a small model, every other descent decides all choices before any time. Where a model multiplies, some begin with
+// round values of the factors (RoundFactors).
 namespace interval {
 
 class Branching {
@@ -63,7 +64,6 @@ private:
     Literal towardsSums();
     Literal openTruth() const;
     void findChoices();
-    bool decidesChoicesFirst() const;
     Literal openChoice() const;
     Literal mendLowest() const;
     Literal hurry(Literal delay);
