@@ -68,6 +68,7 @@ void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
 // finds it as it was. Only then may shapes touch on other sides, and what stands in the way come along.
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
+    if (!std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
     beginDrag(handles);
     const Geo2DMotion wayBefore = handWay_;
     handWay_.tx += dx;
@@ -142,7 +143,7 @@ void DPKExtContext::beginDrag(std::span<const DPKHandle> handles) {
 // moving the same: from its second step on, only that is looked at.
 int DPKExtContext::moveBy(std::span<const DPKHandle> handles, double dx, double dy) {
     const std::vector<DPKIntGeoObject*> moved = collectParts(handles);
-    if (moved.empty() || !std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
+    if (moved.empty()) return DPK_OK;
 
     ClearAborted();
     ++solveNumber_;

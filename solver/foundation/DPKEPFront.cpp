@@ -25,7 +25,7 @@ DPKEPFront::Result DPKEPFront::Solve(bool briefly) {
     std::vector<char> failed(blocks_.Components().size(), 0);
     for (const Block& block : blocks_.Blocks()) {
         if (failed[block.component] || newton_.IsTiny(newton_.WorstResidual(block.equations))) continue;
-        newton_.Accompany(block, start_);
+        if (!block.free) newton_.Accompany(block, start_); // the others move as little as they can
         DPKEPNewton::Outcome outcome = briefly ? newton_.Run(block) : SolveBlock(block);
         if (outcome == DPKEPNewton::Stuck) failed[block.component] = 1;
         if (outcome == DPKEPNewton::Stopped) {
