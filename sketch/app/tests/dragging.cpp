@@ -191,6 +191,21 @@ TEST_F(Dragging, APointOutOfReachPointsAtTheHand) {
     document->DragEnd();
 }
 
+// A wheel at the end of a crank is pulled farther than the crank reaches.
+TEST_F(Dragging, ACircleComesHomeWithThePointer) {
+    const TDF_Label crank = AddSegment({0, 0}, {6, 8});
+    const TDF_Label wheel = Add(MakeCircleEdge({6, 8}, 2, 0, 2 * pi, Face(*document)), false);
+    Constrain(TDataXtd_FIX, {Part(crank, 0)});
+    Constrain(TDataXtd_DISTANCE, {Part(crank, 0), Part(crank, 1)}, 10);
+    Constrain(TDataXtd_CONCENTRIC, {Part(crank, 1), wheel});
+    document->SetIncremental(true);
+    document->FindRunner(MoveUnderconstrained)->run(MoveUnderconstrained);
+    document->DragBegin(wheel, 8, 8);
+    for (int step = 1; step <= 60; ++step) document->DragMove(8 + (step < 30 ? step : 60 - step), 8);
+    document->DragEnd();
+    EXPECT_LT(At(Part(crank, 1)).Distance({6, 8}), 1e-4);
+}
+
 TEST_F(Dragging, ASplineKeepsToItsPointsWhenWhatTouchesItIsDragged) {
     const TDF_Label spline = AddSpline({{-43, 25}, {-26, 30}, {-9, 27}, {13, 31}, {30, 22}, {35, 3}});
     const TDF_Label ellipse = Add(MakeEllipseArcEdge({-9, 3}, 22, 11, 0, 0, 2 * pi, Face(*document)), false);
