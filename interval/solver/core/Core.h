@@ -18,9 +18,10 @@
 //       A Model is a Problem (search/Problem.h): that is all the search methods see of it.
 //   core, search (solver/core, solver/search)            bounds, trail, propagation, learning, tree search, and the
 //       methods meth_* over a Problem. Clauses, linear sums and precedences are built in.
-//   statements, localsearch                              machines, capacities, pools and stocks: one file a statement,
+//   statements, localsearch, smallplans                  machines, capacities, pools and stocks: one file a statement,
 //       each a Statement that is posted here; the local searches read them back through `statements()` and
-//       `precedences()` and hand schedules to the search (search/LocalSearch.h).
+//       `precedences()` and hand schedules to the search (search/LocalSearch.h). One of them, in smallplans, also
+//       proves: by tables, where a small plan's objective adds up what single tasks cost.
 //
 // The contract: a bound only ever moves up on its side. Every move has a reason that was true before it, asked for
 // only when a conflict needs it and only for the value needed. Positions on the trail say what was true before what.
