@@ -10,6 +10,7 @@ QXEConstraintJobOrder::QXEConstraintJobOrder(QXEJob* first, QXEJob* second, JobS
     : QXEConstraint(scheduler), first_(first), second_(second), ends_(ends), relation_(relation), lag_(lag) {}
 
 unsigned QXEConstraintJobOrder::Build(unsigned model) {
+    if (!isComplete()) return 0;
     const Nodes nodes{model};
     const QXEVariable* left =
         ends_ == jspStartStart || ends_ == jspStartFinish ? first_->GetStart() : first_->GetFinish();
@@ -22,7 +23,7 @@ unsigned QXEConstraintJobOrder::Build(unsigned model) {
 }
 
 void QXEConstraintJobOrder::AddTo(PlanBuilder& plan) const {
-    if (IsPart()) return;
+    if (IsPart() || !isComplete()) return;
     const PlanBuilder::End first{first_, ends_ == jspFinishStart || ends_ == jspFinishFinish};
     const PlanBuilder::Time lag = lag_;
     const PlanBuilder::End second{second_, ends_ == jspStartFinish || ends_ == jspFinishFinish};

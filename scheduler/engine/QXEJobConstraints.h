@@ -19,6 +19,9 @@ protected:
     unsigned Build(unsigned model) override;
 
 private:
+    // One that lacks a job, or has a relation that doesn't exist, says nothing.
+    bool isComplete() const { return first_ && second_ && relation_ >= rtLessEqual && relation_ <= rtEqual; }
+
     QXEJob *first_, *second_;
     JobSlotsPair ends_;
     RelationType relation_;

@@ -106,6 +106,23 @@ TEST_F(Objects, DestroyedOnesLeaveNothingBehind) {
     EXPECT_EQ(whole(*s.QXIGetMainJob()->QXIGetDuration()), std::pair(4, 4)); // both on the one resource that is left
 }
 
+TEST_F(Objects, StatementsThatLackAPartSayNothing) {
+    IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+    job.SetDurationValue(2);
+    IQXEConstraintJobOrder::create(&job, nullptr, jspFinishStart, rtLessEqual, 0, &s);
+    IQXEConstraintJobOrder::create(nullptr, &job, jspStartStart, rtEqual, 3, &s);
+    IQXEConstraintJobOrder::create(&job, &job, jspFinishStart, RelationType(17), 0, &s);
+    IQXEComparison::create(job.QXIGetStart(), 9, nullptr, &s);
+    IQXEBoolConstraint::create(nullptr, 19, nullptr, &s);
+    IQXEConstraintUnsimultJobs::create(nullptr, &s);
+    IQXEMinimize::create(nullptr, &s);
+    IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
+    ASSERT_EQ(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate(), 0);
+    ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+    s.GetCurrentSolution();
+    EXPECT_EQ(whole(*s.QXIGetMainJob()->QXIGetDuration()), std::pair(2, 2));
+}
+
 TEST_F(Objects, UnsimultaneousJobsStayApartWhenOneOfThemGoes) {
     IQXEJobPool& together = IQXEJobPool::create(&s);
     std::vector<IQXEJob*> jobs;
