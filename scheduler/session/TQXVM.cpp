@@ -50,6 +50,7 @@ IQXSession* TQXVM::openSession(const dstring& path) {
 }
 
 bool TQXVM::destroySession(const IQXSession& session) {
+    if (sessions.indexOf(&session) < 0) return false; // it may be gone already
     return const_cast<IQXProvider&>(session.getProvider()).destroySession(session);
 }
 

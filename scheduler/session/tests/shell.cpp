@@ -39,6 +39,7 @@ TEST_F(Shell, FindsProvidersByWhatTheyCan) {
     IQXSession& other = open(fileProvider);
     EXPECT_EQ(vm.getSessions().getCount(), 2);
     EXPECT_TRUE(vm.destroySession(session));
+    EXPECT_FALSE(vm.destroySession(session)) << "it is gone";
     EXPECT_FALSE(vm.findProvider(1, 0, 0)->destroySession(other));
     vm.initSessions();
     EXPECT_EQ(vm.getSessions().getCount(), 0);
