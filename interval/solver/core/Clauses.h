@@ -94,8 +94,8 @@ public:
             otherBound = static_cast<std::int32_t>(hint.bound);
         }
     };
-    // The thresholds that a bound passes on its way, and where they are cut off perhaps some more. A distance without a
-    // sign is short of `first` when it is huge: one comparison tells both ends.
+    // The thresholds that a bound passes on its way, and where they are cut off perhaps some more. Counted from the
+    // first one in numbers without a sign, those before it lie far behind the last: one comparison tells both ends.
     class Passed {
     public:
         Passed(Value old, Value now) : first(unsignedOf(cut(old) + fits(old))), reach(unsignedOf(cut(now)) - first) {}

@@ -30,6 +30,11 @@ int Core::entryOf(Literal l, int move) const {
     return move;
 }
 
+int Core::levelOf(Literal l) const {
+    const int entry = entryOf(l);
+    return entry < 0 ? 0 : entryLevels[entry];
+}
+
 void Core::explain(const Reason& reason, Literal needed, int before, Literals& because) const {
     switch (reason.cause) {
     case Cause::decision:

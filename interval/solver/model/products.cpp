@@ -213,12 +213,13 @@ void Rules::limit(WholeSum sum, Literal condition) {
 
 void Rules::settleExtremes() {
     constexpr int mostVariables = 2000; // in large plans it takes longer than it helps
-    const Substitution known(core);
+    std::optional<Substitution> known;
+    if (core.variableCount() <= mostVariables) known.emplace(core);
     const auto neverAbove = [&](Term a, Term b) { // a finish is its start and a duration
-        if (core.variableCount() > mostVariables) return false;
+        if (!known) return false;
         WholeSum difference = sumOf(b);
         add(difference, sumOf(a), true);
-        known.shorten(difference);
+        known->shorten(difference);
         return range(difference).low >= 0;
     };
     for (std::size_t i = 0; i < core.statements().size(); ++i)
