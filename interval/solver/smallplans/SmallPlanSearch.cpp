@@ -35,6 +35,7 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
 
 // Among the schedules that cost at most so much. Each turn of the loop is a step of the work on one part.
 bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
+    constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
     while (!isDone && !isHopeless && work > 0 && !core.stopped()) {
         if (part.atLeast > most) {
             nextPart();
@@ -45,7 +46,7 @@ bool SmallPlanSearch::prove(Core& core, Value most, long& work, Values& found) {
             price(most, work);
             continue;
         }
-        const long granted = std::min(work, allowance);
+        const long granted = std::min({work, allowance, atOnce});
         long left = granted;
         const CheapSchedules::Answer answer = schedules.next(left);
         work -= granted - left;
