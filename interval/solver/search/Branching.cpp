@@ -20,7 +20,7 @@ void Branching::beginTree() {
     findChoices();
 }
 
-// What isn't a time.
+// What is neither a time nor an order of two tasks: those would be decided one by one, and in a project they are many.
 void Branching::findChoices() {
     constexpr int mostVariables = 1000;
     choices.clear();
@@ -29,7 +29,7 @@ void Branching::findChoices() {
     for (const Precedence& order : core.precedences())
         for (const Side side : {order.from, order.to}) isTime[variableOf(side)] = true;
     for (Variable x = 0; x < core.variableCount(); ++x)
-        if (core.kind(x) != Kind::real && !isTime[x]) choices.push_back(x);
+        if (core.kind(x) != Kind::real && !isTime[x] && !core.orderOf(x)) choices.push_back(x);
 }
 
 void Branching::returnTo(int level) {
