@@ -128,7 +128,7 @@ typedef struct DPKCurveRequest {
 typedef struct DPKRangeRequest {
     double first;
     double last;
-    int32_t flag;
+    int32_t flag; /* not 0: the curve ends there; 0: it goes on straight */
 } DPKRangeRequest;
 typedef struct DPKResetRequest {
     double* point;

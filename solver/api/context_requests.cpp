@@ -32,7 +32,7 @@ int DPKExtContext::RequestCurveValue(DPKHandle curve, double parameter, double* 
         }
     }
     if (failure) {
-        SetFallback(DPKFallback::Request);
+        SetFallback(DPKFallback::Request | DPKFallback::Unanswered);
         std::fill_n(values, index == -1 ? AllValues : 1, 0.0);
     }
     return failure;
@@ -42,7 +42,7 @@ int DPKExtContext::RequestCurveRange(DPKHandle curve, double& first, double& las
     DPKRangeRequest range{};
     const int failure = Request(curve, DPK_REQUEST_RANGE, &range);
     if (failure) {
-        SetFallback(DPKFallback::Request);
+        SetFallback(DPKFallback::Request | DPKFallback::Unanswered);
         range = {};
     }
     first = range.first;

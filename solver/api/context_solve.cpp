@@ -27,10 +27,10 @@ int DPKExtContext::ApplyChanges() {
     if (PollAbort()) return DPKStopped;
     if (!Pending()) return DPKDone;
     const bool wasSolved = !mayAnythingMiss_ && !IsStructureChanged();
-    // What equations gave for values that failed says nothing about the drawing.
-    if (Status() & DPKStatus::Violated) SetPending(DPKPending::Structure);
+    // What equations gave for values that failed says nothing about the drawing; nor does what stood in for an answer.
+    if ((Status() & DPKStatus::Violated) || (Fallback() & DPKFallback::Unanswered)) SetPending(DPKPending::Structure);
     ++solveNumber_;
-    ClearFallback(DPKFallback::Construction);
+    ClearFallback(~0u);
     isBeginning_ = true;
     const int result = walkRoads();
     // One that was stopped early has left the status of the solve before.

@@ -48,6 +48,7 @@ inline constexpr uint32_t NotConverged = 0x40;
 namespace DPKFallback {
 inline constexpr uint32_t Construction = 1; // a solving block placed something from the present figure: solve again
 inline constexpr uint32_t Request = 2;      // the application didn't answer a request; whoever asked clears it
+inline constexpr uint32_t Unanswered = 4;   // the same, known until the next solve begins
 } // namespace DPKFallback
 
 // What waits for the next solve.

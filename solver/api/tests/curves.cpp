@@ -102,6 +102,26 @@ TEST_F(Curves, FailedRequestsLeaveDefinedAnswers) {
     EXPECT_EQ(direction[0], 1);
 }
 
+TEST_F(Curves, AnApplicationThatAnswersAgainIsHeard) {
+    const double place[] = {5, 2}, beside[] = {9, 9};
+    DPKCreateFixation(context, curve);
+    const DPKHandle point = DPKCreatePoint(context, place), line = DPKCreateLine(context, beside, direction);
+    DPKCreateIncidence(context, point, curve);
+    DPKCreateTangency(context, line, curve);
+    const auto solveWithCurveAt = [&](double x) {
+        DPKModifyObjectParamValue(context, curve, 0, x);
+        return DPKApplyChanges(context);
+    };
+    solveWithCurveAt(1);
+    answers = 0;
+    solveWithCurveAt(2);
+    answers = ~0;
+    EXPECT_EQ(solveWithCurveAt(2), DPK_OK);
+    EXPECT_TRUE(DPKGetStatus(context) & DPK_STATUS_SATISFIED);
+    const double x = DPKGetObjectParam(context, point, 0), y = DPKGetObjectParam(context, point, 1);
+    EXPECT_NEAR(std::hypot(x - 2, y - 1), 2, 1e-6);
+}
+
 TEST_F(Curves, DirectionIsKeptAsGiven) {
     EXPECT_EQ(DPKGetObjectParam(context, curve, DPK_DIRECTION_Y), 3);
     for (const auto& [index, value] : {std::pair{2u, 1.0}, {3u, 0.0}, {2u, 0.0}, {3u, 1.0}})
