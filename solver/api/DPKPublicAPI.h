@@ -84,7 +84,7 @@ typedef enum DPKObjectKind {
 } DPKObjectKind;
 
 /* Bits of DPKGetStatus: how the last solve ended. 0 from the time an object is created or removed until the next solve;
- * an edited value leaves it as it was until then. */
+ * an edited value leaves it as it was until then. Other bits are the solver's own: test for those that you need. */
 enum {
     DPK_STATUS_SATISFIED = 1, /* every constraint and rigid set holds */
     DPK_STATUS_VIOLATED = 2,  /* solved as far as possible, something doesn't hold */
@@ -215,8 +215,8 @@ DPKHandle DPKCreateEllipse(DPKContext context, const double centre[2], const dou
 DPKHandle DPKCreateCurve(DPKContext context, const double location[2], const double direction[2]);
 
 /* Constraints ---------------------------------------------------------------------------------------------------- */
-/* Each takes the kinds of objects that are named; where there are two, in either order. "Directed" are lines, segments,
- * ellipses (by their major axis) and curves. */
+/* Each takes the kinds of objects that are named here, a pair of different kinds in either order. "Directed" are lines,
+ * segments, ellipses (by their major axis) and curves. */
 
 /* Keeps any geometry where it is. */
 DPKHandle DPKCreateFixation(DPKContext context, DPKHandle object);
