@@ -33,6 +33,7 @@ int32_t Modify(DPKContext context, DPKHandle handle, DPKAnalyticCurve shape, con
 
 DPKHandle DPKCreateCurveParabola(DPKContext context, double focalLength, const double location[2],
                                  const double direction[2], double first, double last) {
+    if (!context || !location || !direction) return 0;
     const DPKHandle created =
         Create(context, DPKAnalyticCurve::Parabola(focalLength, first, last), location, direction);
     return context->Journal().Create(created, "DPKCreateCurveParabola", focalLength, Frame{location, direction}, first,
@@ -41,6 +42,7 @@ DPKHandle DPKCreateCurveParabola(DPKContext context, double focalLength, const d
 
 DPKHandle DPKCreateCurveHyperbola(DPKContext context, double focalDistance, double eccentricity,
                                   const double location[2], const double direction[2], double first, double last) {
+    if (!context || !location || !direction) return 0;
     const DPKHandle created =
         Create(context, DPKAnalyticCurve::Hyperbola(focalDistance, eccentricity, first, last), location, direction);
     return context->Journal().Create(created, "DPKCreateCurveHyperbola", focalDistance, eccentricity,
@@ -49,6 +51,7 @@ DPKHandle DPKCreateCurveHyperbola(DPKContext context, double focalDistance, doub
 
 int32_t DPKModifyCurveParabola(DPKContext context, DPKHandle curve, double focalLength, const double location[2],
                                const double direction[2], double first, double last) {
+    if (!context || !location || !direction) return DPK_REFUSED;
     context->Journal().Call("DPKModifyCurveParabola", Object{curve}, focalLength, Frame{location, direction}, first,
                             last);
     return Modify(context, curve, DPKAnalyticCurve::Parabola(focalLength, first, last), location, direction);
@@ -56,6 +59,7 @@ int32_t DPKModifyCurveParabola(DPKContext context, DPKHandle curve, double focal
 
 int32_t DPKModifyCurveHyperbola(DPKContext context, DPKHandle curve, double focalDistance, double eccentricity,
                                 const double location[2], const double direction[2], double first, double last) {
+    if (!context || !location || !direction) return DPK_REFUSED;
     context->Journal().Call("DPKModifyCurveHyperbola", Object{curve}, focalDistance, eccentricity,
                             Frame{location, direction}, first, last);
     return Modify(context, curve, DPKAnalyticCurve::Hyperbola(focalDistance, eccentricity, first, last), location,

@@ -21,7 +21,6 @@ constexpr int32_t StreamVersion = 0x40000;
 constexpr int32_t LastVersionWithoutTolerances = 0x1000A;
 constexpr char FileMagic[4] = {'D', 'P', 'K', '1'};
 constexpr int32_t FileVersion = 1;
-constexpr double DefaultTolerance = 1e-6;
 
 class Writer {
 public:
@@ -201,7 +200,7 @@ DPKContext DPKReadModel(std::span<const char> bytes, DPKRequestCallback callback
     if (std::memcmp(in.Take(sizeof StreamMagic), StreamMagic, sizeof StreamMagic) != 0) return nullptr;
     const int32_t version = in.Get<int32_t>(), count = in.Get<int32_t>();
     if (version > StreamVersion || count < 0) return nullptr;
-    double linear = DefaultTolerance, angular = DefaultTolerance;
+    double linear = 0, angular = 0; // the usual ones
     if (version > LastVersionWithoutTolerances) {
         in.Get<double>(); // the precision follows from the tolerances
         angular = in.Get<double>();
@@ -241,7 +240,7 @@ DPKContext DPKCreateContextFromBuffer(const void* model, DPKRequestCallback call
     if (!model) return nullptr;
     constexpr std::size_t unknown = std::numeric_limits<std::ptrdiff_t>::max() / 2;
     DPKContext context = DPKReadModel({static_cast<const char*>(model), unknown}, callback);
-    return context ? context : DPKCreateContextWithCallback(DefaultTolerance, DefaultTolerance, callback);
+    return context ? context : DPKCreateContextWithCallback(0, 0, callback);
 }
 
 const void* DPKGetContextBuffer(DPKContext context, int32_t* length) {

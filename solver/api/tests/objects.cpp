@@ -1,5 +1,6 @@
 // Handles, data, iteration and removal of objects.
 
+#include "solver/api/DPKAuxilary.h"
 #include "solver/api/tests/support/Sketch.h"
 
 #include <algorithm>
@@ -163,6 +164,7 @@ TEST_F(Objects, NothingIsNoContextAndNoPlace) {
     EXPECT_EQ(DPKCreatePoint(nullptr, place), 0u);
     EXPECT_EQ(DPKCreateObject(nullptr, DPK_POINT, 0, 2, place, 0, nullptr, 0, nullptr), 0u);
     EXPECT_EQ(DPKCreateDistance(nullptr, 1, 1, 2), 0u);
+    EXPECT_EQ(DPKCreateCurveParabola(nullptr, 1, place, place, 0, 1), 0u);
     EXPECT_EQ(DPKCreateRigidSet(nullptr, 1, &point), 0u);
     EXPECT_EQ(DPKApplyChanges(nullptr), DPK_REFUSED);
     EXPECT_EQ(DPKMoveObjects(nullptr, 1, &point, 1, 1), DPK_REFUSED);
@@ -179,6 +181,7 @@ TEST_F(Objects, NothingIsNoContextAndNoPlace) {
     EXPECT_EQ(DPKCreateLine(context, place, nullptr), 0u);
     EXPECT_EQ(DPKCreateCircle(context, nullptr, 1), 0u);
     EXPECT_EQ(DPKCreateEllipse(context, place, nullptr, 2, 1), 0u);
+    EXPECT_EQ(DPKCreateCurveParabola(context, 1, place, nullptr, 0, 1), 0u);
     EXPECT_EQ(DPKGetObjectParamValue(context, point, 0, nullptr), DPK_REFUSED);
     EXPECT_EQ(DPKSaveContextToFile(context, nullptr), DPK_REFUSED);
     EXPECT_EQ(DPKLoadContextFromFile(nullptr, nullptr), nullptr);
