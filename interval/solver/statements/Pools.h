@@ -38,7 +38,6 @@ public:
     }
 
 private:
-
     const std::vector<std::vector<int>> pools;
     const std::vector<PoolUse> uses;
     int resources = 0;
