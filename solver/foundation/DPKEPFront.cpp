@@ -22,10 +22,11 @@ DPKEPFront::Result DPKEPFront::Solve(bool briefly) {
     newton_.SetTolerance(tolerance_);
     bool solved = newton_.IsWithinTolerance(newton_.WorstResidual(withoutUnknowns_));
 
+    const bool isEdit = DoesLittleMiss();
     std::vector<char> failed(blocks_.Components().size(), 0);
     for (const Block& block : blocks_.Blocks()) {
         if (failed[block.component] || newton_.IsTiny(newton_.WorstResidual(block.equations))) continue;
-        if (!block.free) newton_.Accompany(block, start_); // the others move as little as they can
+        if (isEdit && !block.free) newton_.Accompany(block, start_); // the others move as little as they can
         DPKEPNewton::Outcome outcome = briefly ? newton_.Run(block) : SolveBlock(block);
         if (outcome == DPKEPNewton::Stuck) failed[block.component] = 1;
         if (outcome == DPKEPNewton::Stopped) {
@@ -44,6 +45,15 @@ DPKEPFront::Result DPKEPFront::Solve(bool briefly) {
         }
     }
     return solved ? Solved : NotConverged;
+}
+
+// As after an edit. A first drawing is rough all over, and what follows from it is near.
+bool DPKEPFront::DoesLittleMiss() const {
+    constexpr int few = 3, share = 10;
+    int missing = 0;
+    for (int e = 0; e < system_.EquationCount(); ++e)
+        missing += !newton_.IsWithinTolerance(std::fabs(system_.Residual(e)));
+    return missing <= few || share * missing < system_.EquationCount();
 }
 
 // A block that is stuck where it has no slope may only need a push. More is left to the whole component, since the

@@ -22,6 +22,7 @@ private:
     using Block = DPKEPBlockSolver::Block;
 
     Result Solve(bool briefly);
+    bool DoesLittleMiss() const;
     DPKEPNewton::Outcome SolveBlock(const Block& block);
     DPKEPNewton::Outcome SolveComponent(const Block& component);
     // Moves every unknown a little, each time the same way.
