@@ -129,7 +129,7 @@ bool PartialSchedule::IsFixed(int number) const {
 
 // ---- what is placed
 
-void PartialSchedule::Clear(std::vector<Time> latest) {
+bool PartialSchedule::Clear(std::vector<Time> latest) {
     latest_ = std::move(latest);
     early_.assign(latest_.size(), 0);
     late_ = latest_;
@@ -141,7 +141,7 @@ void PartialSchedule::Clear(std::vector<Time> latest) {
         for (const ProjectPlan::Supply& supply : stock.supplies) stock.left.push_back(supply.quantity);
     }
     for (Item& item : items_) item.isIn = item.IsFree();
-    Renew();
+    return Renew();
 }
 
 void PartialSchedule::Put(const Place& place) {
@@ -230,7 +230,7 @@ bool PartialSchedule::Settle() {
 
 void PartialSchedule::SettleLate() { Settle(Side::late); }
 
-void PartialSchedule::Renew() {
+bool PartialSchedule::Renew() {
     std::vector<int> order(plan_.blocks.size());
     std::iota(order.begin(), order.end(), 0);
     std::stable_sort(order.begin(), order.end(), [this](int a, int b) { return early_[a] < early_[b]; });
@@ -238,12 +238,13 @@ void PartialSchedule::Renew() {
         early_[b] = StartAlone(Side::early, b);
         toEarly_.Add(unitOf_[b]);
     }
-    Settle();
+    if (!Settle()) return false;
     for (auto b = order.rbegin(); b != order.rend(); ++b) {
         late_[*b] = StartAlone(Side::late, *b);
         toLate_.Add(unitOf_[*b]);
     }
     SettleLate();
+    return true;
 }
 
 PartialSchedule::Time PartialSchedule::StartAlone(Side side, int block) const {
@@ -258,19 +259,19 @@ PartialSchedule::Time PartialSchedule::StartAlone(Side side, int block) const {
 // Answers a block that would be late; -1: there is none.
 int PartialSchedule::Settle(Side side) {
     // Where blocks wait for each other in circles, changes may run round without an end: from some time on, only those
-    // count that make starts worse. If these don't end either, some push each other for ever.
-    constexpr std::size_t many = 300, mostRounds = 10;
+    // count that make starts worse. If these don't end either, the newest item makes some push each other for ever.
+    const std::size_t many = 10 * units_.size(), some = plan_.knots.empty() ? many : 300;
     Queue& open = side == Side::early ? toEarly_ : toLate_;
     const std::vector<Time>& starts = side == Side::early ? early_ : late_;
-    const std::size_t most = many + mostRounds * units_.size();
     std::size_t settled = 0;
     int late = -1;
     moved_.clear();
     for (int u = open.Next(); u >= 0; u = open.Next()) {
         if (late >= 0) continue;
         const std::size_t first = moved_.size();
-        const bool onlyWorse = units_[u].isPart || (!plan_.knots.empty() && settled > many);
-        const bool isEndless = ++settled > most && newest_ >= 0;
+        ++settled;
+        const bool onlyWorse = units_[u].isPart || settled > some;
+        const bool isEndless = settled > some + many;
         late = isEndless ? units_[u].blocks[0] : SettleUnit(side, units_[u], onlyWorse);
         const auto ask = [&](int other, Time, int) {
             if (unitOf_[other] != u) open.Add(unitOf_[other]);

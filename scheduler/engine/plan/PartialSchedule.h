@@ -50,7 +50,8 @@ public:
 
     explicit PartialSchedule(const ProjectPlan& plan);
 
-    void Clear(std::vector<Time> latest); // starts, by block
+    // Nothing is placed any more. False: these latest starts, by block, are too early for the plan itself.
+    bool Clear(std::vector<Time> latest);
     void Put(const Place& place);
     void TakeOut(int item);
     // After each change, finds the earliest starts anew. False: some would be late, and all stay where they were. Then
@@ -60,7 +61,7 @@ public:
     void SettleLate();                     // finds the latest starts anew
     // Blocks that wait for each other in a large circle don't come earlier by themselves.
     bool HasLargeCircles() const { return hasLargeCircles_; }
-    void Renew(); // finds all starts anew, as if everything had just been placed
+    bool Renew(); // finds all starts anew, as if everything had just been placed
 
     const std::vector<Item>& Items() const { return items_; } // first all blocks, then all that parents hold
     const std::vector<int>& Group(const Use& use) const { return groups_[use.group]; }

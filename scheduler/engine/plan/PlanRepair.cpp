@@ -18,10 +18,10 @@ PlanRepair::PlanRepair(const ProjectPlan& plan, std::function<bool()> stops)
 
 // ---- a schedule to begin with
 
-void PlanRepair::Take(const Schedule& schedule, Time aim) {
+bool PlanRepair::Take(const Schedule& schedule, Time aim) {
     std::vector<Time> latest;
     for (const ProjectPlan::Block& block : plan_.blocks) latest.push_back(std::min(block.latest, aim - block.tail));
-    schedule_.Clear(std::move(latest));
+    if (!schedule_.Clear(std::move(latest))) return false;
     choices_ = schedule.choices;
     weights_.clear();
     prices_.clear();
@@ -38,7 +38,7 @@ void PlanRepair::Take(const Schedule& schedule, Time aim) {
         if (!Follow(item, startOf(item))) open_.push_back(item);
     follows_ = false;
     std::reverse(open_.begin(), open_.end());
-    schedule_.Renew();
+    return schedule_.Renew();
 }
 
 // Who takes long and has little room is hard to place.
@@ -123,46 +123,54 @@ bool PlanRepair::MakeRoom() {
 
 // ---- when
 
-// Mostly when somebody who could do it is done with something else, or begins with it.
+// Where its neighbours in the plan are now, or wherever they could be.
+PlanRepair::Range PlanRepair::AnyRange(int item) {
+    const int first = ItemAt(item).first;
+    const Range widest{plan_.blocks[first].earliest, schedule_.Latest(first)};
+    if (Below(3) == 0) return widest;
+    Range now = widest;
+    schedule_.ForEachBefore(
+        first, [&](int before, Time lag, int) { now.first = std::max(now.first, schedule_.Early(before) + lag); });
+    schedule_.ForEachAfter(
+        first, [&](int after, Time lag, int) { now.last = std::min(now.last, schedule_.Late(after) - lag); });
+    return now.first <= now.last ? now : widest;
+}
+
 PlanRepair::Time PlanRepair::AnyStart(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
-    Time first = plan_.blocks[item.first].earliest, last = schedule_.Latest(item.first);
-    if (Below(3)) { // where its neighbours are now
-        Time low = first, high = last;
-        schedule_.ForEachBefore(item.first,
-                                [&](int before, Time lag, int) { low = std::max(low, schedule_.Early(before) + lag); });
-        schedule_.ForEachAfter(item.first,
-                               [&](int after, Time lag, int) { high = std::min(high, schedule_.Late(after) - lag); });
-        if (low <= high) {
-            first = low;
-            last = high;
-        }
-    }
-    if (first == last || Below(20) == 0) return Below(2) ? first : last;
+    const Range range = AnyRange(number);
+    if (range.first >= range.last || Below(20) == 0) return Below(2) ? range.first : range.last;
     if (!item.takers.empty() && (item.uses.empty() || Below(4) == 0)) {
         const PartialSchedule::Taker& taker = schedule_.Takers()[item.takers[Below(int(item.takers.size()))]];
         const std::vector<ProjectPlan::Supply>& supplies = schedule_.StockOf(taker).supplies;
-        return std::clamp(supplies[Below(int(supplies.size()))].time - taker.delay, first, last);
+        return std::clamp(supplies[Below(int(supplies.size()))].time - taker.delay, range.first, range.last);
     }
     const PartialSchedule::Use& use = item.uses[Below(int(item.uses.size()))];
     const std::vector<int>& group = schedule_.Group(use);
-    const std::vector<int>& line = schedule_.Line(group[Below(int(group.size()))]);
-    const auto from = std::lower_bound(line.begin(), line.end(), first + use.begin,
+    if (group.empty()) return range.first;
+    const Time length = schedule_.Early(item.last) + use.end - schedule_.Early(item.first) - use.begin;
+    const int person = group[Below(int(group.size()))];
+    return StartBeside(person, length, {range.first + use.begin, range.last + use.begin}) - use.begin;
+}
+
+// In the person's first gap, or when something that they do ends or begins.
+PlanRepair::Time PlanRepair::StartBeside(int person, Time length, Range range) {
+    const std::vector<int>& line = schedule_.Line(person);
+    const auto from = std::lower_bound(line.begin(), line.end(), range.first,
                                        [this](int turn, Time time) { return schedule_.EarlyEnd(turn) < time; });
-    if (Below(2)) { // the first gap between two others
-        const Time duration = schedule_.Early(item.last) + use.end - schedule_.Early(item.first) - use.begin;
-        Time free = first + use.begin;
+    if (Below(2)) {
+        Time free = range.first;
         auto next = from;
-        for (; next != line.end() && schedule_.LateBegin(*next) - free < duration; ++next)
+        for (; next != line.end() && schedule_.LateBegin(*next) - free < length; ++next)
             free = std::max(free, schedule_.EarlyEnd(*next));
         work_ += (next - from) / 4;
-        if (free - use.begin <= last) return free - use.begin;
+        if (free <= range.last) return free;
     }
-    const auto to = std::lower_bound(from, line.end(), last + use.begin,
+    const auto to = std::lower_bound(from, line.end(), range.last,
                                      [this](int turn, Time time) { return schedule_.EarlyBegin(turn) < time; });
-    if (from == to) return first;
+    if (from == to) return range.first;
     const int turn = from[Below(int(to - from))];
-    return std::clamp((Below(2) ? schedule_.EarlyEnd(turn) : schedule_.EarlyBegin(turn)) - use.begin, first, last);
+    return std::clamp(Below(2) ? schedule_.EarlyEnd(turn) : schedule_.EarlyBegin(turn), range.first, range.last);
 }
 
 // It becomes the best place if it costs less.

@@ -15,7 +15,7 @@ public:
 
     PlanRepair(const ProjectPlan& plan, std::function<bool()> stops);
 
-    void Take(const Schedule& schedule, Time aim);         // so that it ends by then
+    bool Take(const Schedule& schedule, Time aim);         // so that it ends by then; false: it can't
     bool GoOn(long work);                                  // true: all is in time
     Schedule Result() const;                               // starts and choices
     long Work() const { return work_ + schedule_.Work(); } // done so far, in units of some 10 nanoseconds
@@ -24,6 +24,9 @@ private:
     struct Place : PartialSchedule::Place {
         double cost;
         std::vector<int> out; // items that make room
+    };
+    struct Range {
+        Time first, last;
     };
     struct Candidate {
         double cost;
@@ -52,7 +55,9 @@ private:
 
     void PlaceNext();
     bool MakeRoom();
+    Range AnyRange(int item);
     Time AnyStart(int item);
+    Time StartBeside(int person, Time length, Range range);
     void Try(int item, Time start);
     bool IsOut(int item) const;
     void Remove(int item);

@@ -22,12 +22,12 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
 }
 
 // In the order in which the blocks have to start: for an end at the aim, for their own latest times, or for any end at
-// all. Where late ones can be mended, that comes before further rules.
+// all. Where late ones can be mended, two are enough.
 bool PlanSearch::FindFirst(Time aim) {
     for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never})
         for (const Preference preference : {Preference::ownWork, Preference::waiting}) {
             if (HasSchedule()) return true;
-            if (repair_ && !population_.empty() && (preference != Preference::ownWork || end < 0)) continue;
+            if (repair_ && (preference != Preference::ownWork || end < 0)) continue;
             if (!list_.Run(StartsFor(end), preference, {})) continue;
             Schedule first = list_.Result();
             if (first.lateness > 0 && !repair_) Tighten(first);
@@ -55,8 +55,7 @@ bool PlanSearch::Improve(long work, Time aim) {
 
 // Breeds or mends: whoever had a gain goes on, and else they share the time.
 void PlanSearch::TakeTurn() {
-    const bool canMend = repair_ && !population_.empty() && (!HasSchedule() || plan_.losses.empty());
-    const bool mends = canMend && mended_ <= bred_;
+    const bool mends = repair_ && (!HasSchedule() || plan_.losses.empty()) && mended_ <= bred_;
     const long work = Work();
     const auto before = Value();
     if (mends)
@@ -373,17 +372,21 @@ void PlanSearch::Mend() {
 // The best one, if it is in time, so that it ends earlier; or one that leaves as much time as can be before each block.
 bool PlanSearch::TakeToMend() {
     constexpr double work = 2000; // for each block
-    patience_ = long(longer_ * work) * long(plan_.blocks.size());
     if (HasSchedule()) {
-        step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, (best_.length - aim_) / 2));
-        repair_->Take(best_, best_.length - step_);
-        return true;
+        const Time most = std::min(best_.length - aim_, best_.length / 10) / 2;
+        step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, most));
+        if (!repair_->Take(best_, best_.length - step_)) {
+            step_ /= 2;
+            return false;
+        }
+    } else {
+        const bool isFirst = longer_ == 1 || population_.empty();
+        if (!list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
+                           isFirst ? Preference::ownWork : AnyPreference()) ||
+            !repair_->Take(list_.Result(), ProjectPlan::never))
+            return false;
     }
-    const bool isFirst = longer_ == 1;
-    if (!list_.RunLate(isFirst ? StartsFor(ProjectPlan::never) : AnyParent().starts,
-                       isFirst ? Preference::ownWork : AnyPreference()))
-        return false;
-    repair_->Take(list_.Result(), ProjectPlan::never);
+    patience_ = long(longer_ * work) * long(plan_.blocks.size());
     return true;
 }
 

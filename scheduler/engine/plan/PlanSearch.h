@@ -13,6 +13,8 @@
 // to be busy from the first to the last: so most changes concern what they do, fill a gap, or let two change places.
 // Others follow one way back from the end, and hurry something on it.
 //
+// In turn with that, a late schedule is mended, or the best one so that it ends earlier.
+//
 // All is counted in work, never timed: equal calls give equal schedules.
 class PlanSearch {
 public:
