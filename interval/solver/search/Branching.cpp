@@ -53,7 +53,7 @@ bool Branching::followsBest() const {
 }
 
 std::optional<Literal> Branching::choose(std::span<const Literal> decisions) {
-    constexpr int roundOneOf = 3; // from the first descent on
+    constexpr int roundOneOf = 3, choicesOneOf = 8; // from the first descent on
     if (counts.restarts % roundOneOf == 1)
         if (const Literal l = factors.choose(core); l.exists()) return l;
     if (counts.restarts % 2 == 0) { // in every second descent: such points may break other rules again and again
@@ -71,7 +71,7 @@ std::optional<Literal> Branching::choose(std::span<const Literal> decisions) {
         const Literal last = core.lastStand(x);
         return last.exists() ? last : l;
     }
-    if (counts.restarts % 2 == 1)
+    if (counts.restarts % choicesOneOf == 1)
         if (const Literal l = openChoice(); l.exists()) return l;
     if (const Literal l = activity.top(); l.exists()) return towardsBest(l);
     if (const Literal l = mendLowest(); l.exists()) return hurry(l);

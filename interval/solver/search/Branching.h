@@ -13,8 +13,8 @@
 //      proofs the first few of these decisions are tried before (LookAhead);
 //   2. on what a statement asks for when the point of all lowest values breaks it;
 //   3. to that point, and else variable by variable, by halves.
-// In a small model, every other descent decides all choices before any time. Where a model multiplies, some begin with
-// round values of the factors (RoundFactors).
+// In a small model, some descents decide all choices before any time: one that creeps ends there. Where a model
+// multiplies, some begin with round values of the factors (RoundFactors).
 namespace interval {
 
 class Branching {
