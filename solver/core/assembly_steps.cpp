@@ -180,7 +180,7 @@ bool DPKGCAssembly::startGroup(const Group& group, int base, double extraTurn) {
     held.freedom = DPKGCPoses::Held;
     held.turnGroup = -1;
     poses_.AddBody(held);
-    const Geo2DMotion drawing = building_ ? fit(base) : fitWhereTied(group, base);
+    const Geo2DMotion drawing = fitWhereTied(group, base);
     const Geo2DMotion fromDrawing = Geo2DInverseMotion(&drawing);
     std::vector<std::pair<int, double>> leaders; // the first body of each turn group, and its turn
     for (const Moved& moved : group.bodies) {
@@ -208,8 +208,7 @@ bool DPKGCAssembly::startGroup(const Group& group, int base, double extraTurn) {
     return poses_.Solve();
 }
 
-// The base may have changed its shape since it was built. Where the group is tied to it tells best where that was
-// drawn.
+// The base may have changed its shape. Where the group is tied to it tells best where that was drawn.
 Geo2DMotion DPKGCAssembly::fitWhereTied(const Group& group, int base) const {
     DPKGCFit ends;
     for (const Tie& tie : group.ties)

@@ -2,10 +2,10 @@
 
 #include "solver/foundation/DPKEPNewton.h"
 
-// Solves a whole system: block after block, each with what the earlier ones have settled, and from where it lies when
-// it follows what they moved. Where a block has no solution that way, everything that hangs together with it is tried
-// again as one block, then from other starts. What already holds is not touched, and what can't be solved ends no worse
-// than it began.
+// Solves a whole system: block after block, each with what the earlier ones have settled. After an edit it begins where
+// it lies when it follows what they moved. Where a block has no solution that way, everything that hangs together with
+// it is tried again as one block, then from other starts. What already holds is not touched, and what can't be solved
+// ends no worse than it began.
 class DPKEPFront {
 public:
     enum Result { Solved = 0, NotConverged = 2, Aborted = 3 };

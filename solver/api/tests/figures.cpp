@@ -123,10 +123,11 @@ TEST_F(Figures, FlanksOfALeverStayOnTheirSides) {
     }
     const DPKHandle distance = DPKCreateDistance(context, length, centres[0], centres[1]);
     ExpectSolved();
-    for (const double mistyped : {8.1, 9.0, 20.0}) {
+    for (const auto& [mistyped, isTakenApartAnew] : {std::pair(8.1, false), {9.0, false}, {20.0, false}, {9.0, true}}) {
         SCOPED_TRACE(mistyped);
         for (const double value : {mistyped, length}) {
             Edit(distance, 0, value);
+            if (isTakenApartAnew) DPKRemoveObject(context, Point(50, 50));
             ExpectSolved();
             const double dx = X(centres[1]) - X(centres[0]), dy = Y(centres[1]) - Y(centres[0]);
             for (const int i : {0, 1, 2, 3})
