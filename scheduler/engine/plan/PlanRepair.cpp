@@ -145,6 +145,7 @@ PlanRepair::Time PlanRepair::AnyStart(int number) {
         const std::vector<ProjectPlan::Supply>& supplies = schedule_.StockOf(taker).supplies;
         return std::clamp(supplies[Below(int(supplies.size()))].time - taker.delay, range.first, range.last);
     }
+    if (item.uses.empty()) return range.first;
     const PartialSchedule::Use& use = item.uses[Below(int(item.uses.size()))];
     const std::vector<int>& group = schedule_.Group(use);
     if (group.empty()) return range.first;
