@@ -261,6 +261,7 @@ int PartialSchedule::Settle(Side side) {
     // Where blocks wait for each other in circles, changes may run round without an end: from some time on, only those
     // count that make starts worse. If these don't end either, the newest item makes some push each other for ever.
     const std::size_t many = 10 * units_.size(), some = plan_.knots.empty() ? many : 300;
+    const std::size_t most = some + (newest_ >= 0 ? many : 100 * many);
     Queue& open = side == Side::early ? toEarly_ : toLate_;
     const std::vector<Time>& starts = side == Side::early ? early_ : late_;
     std::size_t settled = 0;
@@ -271,8 +272,7 @@ int PartialSchedule::Settle(Side side) {
         const std::size_t first = moved_.size();
         ++settled;
         const bool onlyWorse = units_[u].isPart || settled > some;
-        const bool isEndless = settled > some + many;
-        late = isEndless ? units_[u].blocks[0] : SettleUnit(side, units_[u], onlyWorse);
+        late = settled > most ? units_[u].blocks[0] : SettleUnit(side, units_[u], onlyWorse);
         const auto ask = [&](int other, Time, int) {
             if (unitOf_[other] != u) open.Add(unitOf_[other]);
         };
@@ -298,7 +298,7 @@ int PartialSchedule::SettleUnit(Side side, const Unit& unit, bool onlyWorse) {
         if (isCircle && !onlyWorse) starts[b] = StartAlone(side, b);
     }
     const std::size_t count = moved_.size() - first;
-    const int newest = newest_ < 0 ? -1 : items_[newest_].first; // what comes later through itself never ends to
+    const int newest = newest_ < 0 ? -1 : items_[newest_].first; // it never ends to push itself
     bool isMoving = true;
     for (std::size_t round = 0; isMoving; ++round) {
         if (round > count + 1) return unit.blocks[0]; // they push each other for ever
