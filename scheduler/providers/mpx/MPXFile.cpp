@@ -189,8 +189,10 @@ int MPXFile::readTime(std::string_view text) const {
 MPXCalendar::Hours MPXFile::readHours(const Record& record, int firstCell) const {
     MPXCalendar::Hours hours;
     for (int i = firstCell; i + 1 < int(record.cells.size()); i += 2) {
-        const MPXCalendar::Span span{readTime(record.cells[i]), readTime(record.cells[i + 1])};
-        if (!record.cells[i].empty() && span.from < span.to) hours.push_back(span);
+        if (record.cells[i].empty() || record.cells[i + 1].empty()) continue;
+        const int end = readTime(record.cells[i + 1]);
+        const MPXCalendar::Span span{readTime(record.cells[i]), end > 0 ? end : minutesOfDay}; // work until midnight
+        if (span.from < span.to) hours.push_back(span);
     }
     return hours;
 }
@@ -381,6 +383,7 @@ std::string MPXFile::moneyText(double amount) const {
 }
 
 std::string MPXFile::momentText(const Moment& moment) const {
+    if (moment.minute == minutesOfDay) return momentText({moment.day + 1, 0}); // clocks know no 24:00
     const std::chrono::year_month_day date{std::chrono::sys_days(std::chrono::days(moment.day))};
     const Record* form = find(dates);
     const auto cell = [form](int index, const char* otherwise) {

@@ -18,7 +18,7 @@ QString dateText(const QDate& date) { return date.toString(QStringLiteral("dd.MM
 QString hoursText(const WorkingHours& hours) {
     QString text;
     for (const QXUITimeInterval& each : hours)
-        for (const int minute : {each.from, each.to})
+        for (const int minute : {each.from, each.to % endOfDay}) // who works until midnight ends at 0:00
             text += QStringLiteral(";%1:%2").arg(minute / 60).arg(minute % 60, 2, 10, QLatin1Char('0'));
     return text;
 }

@@ -332,28 +332,39 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
 TEST_F(WorkingTime, OtherPlanningProgramsFindTheSameDates) {
     app().setDefaultProviderId(exchangeProvider);
     boxes->files = {file("plan.mpx")};
-    for (const TimeUnit unit : {tuSecond, tuMinute, tuHour, tuDay}) {
-        SCOPED_TRACE(unit);
-        QXUISession& session = newProject();
-        ASSERT_TRUE(session.setCalendarUsage(officeWeek(unit, {hours(7, 12), {12 * 60 + 30, 16 * 60}})));
-        const int scale = unit == tuSecond ? 3600 : unit == tuMinute ? 60 : 1, start = 21 * scale, length = 34 * scale;
-        IQXJob& job = addJob(session, "Roof", length);
-        job.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{start, start}));
-        job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{start + length, start + length}));
-        ASSERT_TRUE(session.saveProject(true));
-        QFile written(file("plan.mpx"));
-        ASSERT_TRUE(written.open(QFile::ReadOnly));
-        const QString text = QString::fromUtf8(written.readAll());
-        const auto shown = [&](int time, bool isStart) {
-            return session.getTime().timeText(time, vkTime, isStart).left(16); // without the seconds
-        };
-        EXPECT_TRUE(text.contains(';' + shown(start, true))) << text.toStdString();
-        if (unit < tuDay) { // which ends at midnight here
-            EXPECT_TRUE(text.contains(';' + shown(start + length, false))) << text.toStdString();
+    const WorkingHours early = {hours(7, 12), {12 * 60 + 30, 16 * 60}}, night = {hours(0, 6), hours(22, 24)};
+    for (const WorkingHours& shifts : {early, night})
+        for (const TimeUnit unit : {tuSecond, tuMinute, tuHour, tuDay}) {
+            SCOPED_TRACE(testing::Message() << shifts[0].from << ' ' << unit);
+            QXUISession& session = newProject();
+            const CalendarUsage usage = officeWeek(unit, shifts);
+            QXUICalendar calendar;
+            ASSERT_TRUE(calendar.OnOpenDocument(usage.file));
+            calendar.holidays = {{"Spring", {2004, 3, 6}}};
+            calendar.exceptions = {{{2024, 3, 7}, QXUIExceptionDate::DayOff, false, {}},
+                                   {{2024, 3, 8}, QXUIExceptionDate::OwnHours, true, {hours(9, 11)}}};
+            ASSERT_TRUE(calendar.OnSaveDocument(usage.file));
+            ASSERT_TRUE(session.setCalendarUsage(usage));
+            const int scale = unit < tuHour ? 3600 / int(secondsPerTimeUnit(unit, monday)) : 1;
+            const int start = 20 * scale, length = 38 * scale;
+            IQXJob& job = addJob(session, "Roof", length);
+            job.getSlots().getAt(startSlot)->setValue(TIValue(TIInt{start, start}));
+            job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{start + length, start + length}));
+            ASSERT_TRUE(session.saveProject(true));
+            QFile written(file("plan.mpx"));
+            ASSERT_TRUE(written.open(QFile::ReadOnly));
+            const QString text = QString::fromUtf8(written.readAll());
+            const auto shown = [&](int time, bool isStart) {
+                return session.getTime().timeText(time, vkTime, isStart).left(16); // without the seconds
+            };
+            EXPECT_TRUE(text.contains(';' + shown(start, true))) << text.toStdString();
+            if (unit < tuDay) { // which ends at midnight here
+                EXPECT_TRUE(text.contains(';' + shown(start + length, false))) << text.toStdString();
+            }
+            const int worked = unit == tuDay ? length * workingSeconds(shifts) / 3600 : 38;
+            EXPECT_TRUE(text.contains(QStringLiteral(";%1;").arg(worked))) << "hours: " << text.toStdString();
+            session.SetModified(false);
+            app().closeWorkspace();
         }
-        EXPECT_TRUE(text.contains(unit == tuDay ? ";289;" : ";34;")) << "hours: " << text.toStdString();
-        session.SetModified(false);
-        app().closeWorkspace();
-    }
     app().setDefaultProviderId(fileProvider);
 }

@@ -107,6 +107,19 @@ TEST_F(MPXProject, DatesCountWorkingTimeSinceTheStart) {
     EXPECT_EQ(store.slot("B", 0), 0);
 }
 
+TEST_F(MPXProject, ANightShiftWorksUntilMidnight) {
+    std::string text = "MPX;X;4.0\n11;1\n12;1;1;0;.;:\n20;Std;1;1;1;1;1;1;1\n";
+    for (const char day : {'1', '2', '3', '4', '5', '6', '7'})
+        text += std::string("25;") + day + ";0:00;6:00;22:00;0:00\n";
+    write(text + "30;P;;;Std;01.04.2024 0:00\n61;90;1;58;59;40\n70;1;A;02.04.2024 0:00;03.04.2024 0:00;8h\n");
+    Plan store(file);
+    ASSERT_TRUE(store.load());
+    EXPECT_EQ(store.slot("A", startSlot), 8);
+    EXPECT_EQ(store.slot("A", finishSlot), 16);
+    ASSERT_TRUE(store.save());
+    EXPECT_NE(read().find(";02.04.2024 00:00;03.04.2024 00:00\n"), std::string::npos) << read();
+}
+
 TEST_F(MPXProject, AssignmentsDecideWhatKindAResourceIs) {
     write("MPX,X,4.0\n10,$,1,2,\",\",.\n41,40,1,41,42\n50,1,Ann,1,$10/h\n50,2,Crew,3,20$/h\n50,3,Vans,2\n"
           "61,90,1,40\n70,1,\"Shell, first\",1d\n75,1,1\n75,2,2\n70,2,B,1d\n75,1,0\n75,9,1\n");
