@@ -54,8 +54,7 @@ public:
     }
     ~TightTimes() { IQXEScheduler::destroy(s); }
 
-    // The times become those of a schedule, if one is found by the first list schedules or, bred from them, with so
-    // much work.
+    // The times become those of a schedule, if one is found at once or with so much work.
     bool find(long work = 20'000'000) {
         if (s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate()) return false;
         const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
@@ -127,15 +126,16 @@ private:
 } // namespace
 
 TEST(TightTimes, PromisedDatesAreKept) {
-    for (unsigned seed = 0; seed < 5; ++seed) {
+    for (unsigned seed = 0; seed < 10; ++seed) {
         SCOPED_TRACE(seed);
+        const int mostLeft = seed < 5 ? 8 : 4; // hours
         TightTimes plan(seed, 150);
         std::vector<int> promised;
         for (const auto& project : plan.projects) {
-            promised.push_back(project.finish + plan.pick(0, 8));
+            promised.push_back(project.finish + plan.pick(0, mostLeft));
             plan.jobs[project.jobs.back()].job->SetFinishValue(0, promised.back());
         }
-        ASSERT_TRUE(plan.find());
+        ASSERT_TRUE(plan.find(80'000'000));
         plan.expectOrder();
         for (std::size_t i = 0; i < promised.size(); ++i) EXPECT_LE(plan.projects[i].finish, promised[i]);
     }
