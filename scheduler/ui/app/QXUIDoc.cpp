@@ -79,9 +79,10 @@ bool QXUIDoc::anyProjectModified() const {
     return std::any_of(sessions_.begin(), sessions_.end(), [](const QXUISession* each) { return each->IsModified(); });
 }
 
+// Who leaves one project as it is still wants the others saved.
 void QXUIDoc::saveAll() {
     for (QXUISession* session : std::vector(sessions_))
-        if (session->IsModified() && !session->isSearching() && !session->saveProject(false)) return;
+        if (session->IsModified() && !session->isSearching()) session->saveProject(false);
     if (IsModified()) DoFileSave();
 }
 

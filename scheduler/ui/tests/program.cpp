@@ -234,6 +234,29 @@ TEST_F(Program, ProjectsAndCalendarsLeaveAPlaceThatIsGone) {
     other.OnCloseDocument();
 }
 
+TEST_F(Program, SaveAllGoesOnBehindAProjectThatStaysAsItIs) {
+    app().setDefaultProviderId(exchangeProvider);
+    boxes->files = {file("theirs.mpx"), file("own.qxp"), file("both.qxw")};
+    QXUISession& draft = newProject();
+    ASSERT_TRUE(draft.saveProject(true));
+    draft.SetModified(false);
+    app().closeWorkspace();
+    app().setDefaultProviderId(fileProvider);
+
+    ASSERT_TRUE(app().OpenDocumentFile(file("theirs.mpx")));
+    QXUISession& theirs = *app().getActiveProject();
+    QTimer::singleShot(0,
+                       [] { static_cast<QDialog*>(QApplication::activeModalWidget())->accept(); }); // in this workspace
+    QXUISession& own = newProject();
+    for (QXUISession* project : {&theirs, &own}) addJob(*project, "Polish", 1);
+    boxes->answers = {BoxAnswer::No}; // their file would lose something
+    ASSERT_TRUE(app().Execute(cmdSaveAll));
+    EXPECT_TRUE(theirs.IsModified());
+    EXPECT_FALSE(own.IsModified());
+    EXPECT_FALSE(app().getWorkspace()->IsModified());
+    theirs.SetModified(false);
+}
+
 // Workspace files ---------------------------------------------------------------------------------------------------
 
 namespace {
