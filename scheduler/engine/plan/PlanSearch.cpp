@@ -22,15 +22,16 @@ PlanSearch::PlanSearch(const ProjectPlan& plan, std::function<bool()> stops)
 }
 
 // In the order in which the blocks have to start: for an end at the aim, for their own latest times, or for any end at
-// all. Where late ones can be mended, two are enough.
+// all. Where late ones can be mended soon, two are enough.
 bool PlanSearch::FindFirst(Time aim) {
+    const bool areTwoEnough = repair_ && plan_.holds.empty();
     for (const Time end : {aim, ProjectPlan::never, -ProjectPlan::never})
         for (const Preference preference : {Preference::ownWork, Preference::waiting}) {
             if (HasSchedule()) return true;
-            if (repair_ && (preference != Preference::ownWork || end < 0)) continue;
+            if (areTwoEnough && (preference != Preference::ownWork || end < 0)) continue;
             if (!list_.Run(StartsFor(end), preference, {})) continue;
             Schedule first = list_.Result();
-            if (first.lateness > 0 && !repair_) Tighten(first);
+            if (first.lateness > 0 && !areTwoEnough) Tighten(first);
             Keep(std::move(first));
             if (stops_()) return HasSchedule();
         }
@@ -55,7 +56,8 @@ bool PlanSearch::Improve(long work, Time aim) {
 
 // Breeds or mends: whoever had a gain goes on, and else they share the time.
 void PlanSearch::TakeTurn() {
-    const bool mends = repair_ && (!HasSchedule() || plan_.losses.empty()) && mended_ <= bred_;
+    const long share = plan_.holds.empty() ? 1 : 8; // what parents hold is mended slowly
+    const bool mends = repair_ && (!HasSchedule() || plan_.losses.empty()) && mended_ <= bred_ / share;
     const long work = Work();
     const auto before = Value();
     if (mends)
