@@ -173,7 +173,7 @@ private:
     void noteChanged(const DPKExtConstraint& constraint);
     void beginDrag(std::span<const DPKHandle> handles);
     int follow(double dx, double dy);
-    void aimAtHand();
+    void aimAtHand(double way);
     int moveBy(std::span<const DPKHandle> handles, double dx, double dy);
     std::vector<DPKIntGeoObject*> collectParts(std::span<const DPKHandle> objects) const;
     void keepSizes(std::span<const DPKHandle> shapes, bool keep) const;

@@ -91,7 +91,7 @@ int DPKExtContext::follow(double dx, double dy) {
     constexpr std::size_t few = 9; // three arcs with their ends
     std::vector<DPKHandle> held = dragged_;
     int result = DPK_OK;
-    aimAtHand();
+    aimAtHand(std::hypot(dx, dy));
     for (int tries = 0; tries < mostTries; ++tries) {
         result = moveBy(held, dx, dy);
         Drag().SetTargets({}); // a part of the way begins where they are
@@ -116,13 +116,28 @@ int DPKExtContext::follow(double dx, double dy) {
     return result;
 }
 
-// Of several objects, each may be left behind by another way. So they are wanted where the hand has them by now.
-void DPKExtContext::aimAtHand() {
+// Of several objects, each may be left behind by another way. So they are wanted where the hand has them by now, but no
+// farther off than some steps: what pulls from far away pulls at nothing else, and may turn it over.
+void DPKExtContext::aimAtHand(double way) {
+    constexpr double mostSteps = 8;
     DPKIntDrag::Targets targets;
+    double farthest = 0;
     for (const auto& [part, begun] : begun_) {
         DPKValues& target = targets[part] = begun;
         part->Transform(&target, handWay_);
+        if (part->GetKind() == DPKIntKindPoint)
+            farthest = std::max(farthest, Geo2DPointsDistance(&target.point, &part->Values().point));
     }
+    const double share = mostSteps * way / farthest;
+    if (share < 1)
+        for (auto& [part, target] : targets) {
+            const DPKValues now = part->Values();
+            if (part->GetKind() == DPKIntKindPoint)
+                target.point = {std::lerp(now.point.x, target.point.x, share),
+                                std::lerp(now.point.y, target.point.y, share)};
+            else
+                target = now;
+        }
     Drag().SetTargets(std::move(targets));
 }
 
