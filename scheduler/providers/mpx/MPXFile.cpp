@@ -318,6 +318,7 @@ void MPXFile::beginToday() {
 
 // What the header says decides, whatever the dates of the tasks are.
 void MPXFile::writeStart() { setHeader(headerStart, momentText(workingTime.getStart())); }
+
 std::string MPXFile::getName() const {
     const Record* record = find(header);
     return record ? record->cell(headerName) : std::string();

@@ -25,11 +25,11 @@ bool TQXMPXProject::load(const IQXParams& params) {
     return true;
 }
 
-// From the first save on a plan keeps its form, and with it the day on which it begins.
+// From the first save on a plan keeps its form, and with it the day on which it begins, unless its calendar says that.
 bool TQXMPXProject::save(const IQXParams& params) {
     const TIValue *form = findProperty(MPXImport::formProperty), *found = findProperty(exchangeUnitProperty),
                   *calendar = findProperty(exchangeCalendarProperty);
-    const auto known = form && found ? MPXFile::parse(form->asString().view()) : std::nullopt;
+    const auto known = form && found && !calendar ? MPXFile::parse(form->asString().view()) : std::nullopt;
     const dstring workingTime = calendar ? calendar->asString() : dstring();
     const double hour = 60, unit = found ? found->asReal() : hour;
     MPXExport exchange(*this, getSession().getIntInf(), known.value_or(MPXFile::getOwnForm(workingTime.view())), unit);

@@ -226,13 +226,13 @@ bool QXUISession::saveProject(bool ask) {
         if (!target) return false;
         const desktop::WaitCursor waiting;
         target->copyFrom(*session_);
-        if (target->getProvider().getID() == exchangeProvider) describeCalendar(target->getProject(), time_);
     }
+    const bool isExchange = target->getProvider().getID() == exchangeProvider;
+    if (isExchange) describeCalendar(target->getProject(), time_);
     if (!store(*target)) {
         if (needsPlace) target->getProvider().destroySession(*target);
         return false;
     }
-    const bool isExchange = target->getProvider().getID() == exchangeProvider;
     if (needsPlace && isExchange && provider.getID() != exchangeProvider) { // so the project itself stays where it is
         target->getProvider().destroySession(*target);
         sayWhatIsLeftOut();

@@ -56,8 +56,8 @@ void describeCalendar(IQXProject& project, const ProjectTime& time) {
     const QXUICalendar* calendar = time.getCalendar();
     const CalendarUsage& usage = time.getUsage();
     std::optional<QDateTime> start = time.timeToDate(0, true);
-    const bool isKnown = project.findProperty(exchangeUnitProperty);
-    if (!calendar || calendar->workingHours.empty() || !start || usage.unit > tuDay || isKnown) return;
+    const bool isTheirs = !project.findProperty(exchangeCalendarProperty) && getExchangeUnit(project) == usage.unit;
+    if (!calendar || calendar->workingHours.empty() || !start || usage.unit > tuDay || isTheirs) return;
     const bool countsDays = usage.unit == tuDay;
     if (countsDays) start->setTime(timeOfDay(calendar->workingHours.front().from));
     const qint64 unit =

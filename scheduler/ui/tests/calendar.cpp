@@ -368,3 +368,27 @@ TEST_F(WorkingTime, OtherPlanningProgramsFindTheSameDates) {
         }
     app().setDefaultProviderId(fileProvider);
 }
+
+TEST_F(WorkingTime, APlanOfAnotherProgramGoesBackInTheUnitThatItCountsNow) {
+    QFile theirs(file("theirs.mpx"));
+    ASSERT_TRUE(theirs.open(QFile::WriteOnly));
+    theirs.write("MPX;X;4.0\n11;1\n61;90;1;40\n70;1;Roof;5h\n");
+    theirs.close();
+    app().setDefaultProviderId(exchangeProvider);
+    boxes->files = {file("back.mpx")};
+    for (const TimeUnit unit : {tuHour, tuDay}) {
+        ASSERT_TRUE(app().OpenDocumentFile(theirs.fileName()));
+        QXUISession& session = *app().getActiveProject();
+        for (const int hoursOfDay : {9, 4}) { // first elsewhere, then at the same place again
+            ASSERT_TRUE(session.setCalendarUsage(officeWeek(unit, {hours(8, 8 + hoursOfDay)})));
+            ASSERT_TRUE(session.saveProject(hoursOfDay == 9));
+            QFile written(file("back.mpx"));
+            ASSERT_TRUE(written.open(QFile::ReadOnly));
+            const QString text = QString::fromUtf8(written.readAll());
+            const QString length = QString::number(unit == tuDay ? 5 * hoursOfDay : 5);
+            EXPECT_TRUE(text.contains(";Roof;;;" + length + ';')) << text.toStdString();
+        }
+        app().closeWorkspace();
+    }
+    app().setDefaultProviderId(fileProvider);
+}
