@@ -165,6 +165,7 @@ private:
     bool judge(DPKExtConstraint& constraint);
     bool judgeRigidSets();
     bool isAnyMovedInVain() const;
+    bool isAnyOutOfSight() const;
     void leaveAsDrawn();
     void restoreParams();
     void stayAsDrawn(); // a step of a drag that is no good

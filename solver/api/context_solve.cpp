@@ -12,6 +12,7 @@
 #include "solver/core/DPKIntFigures.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -35,7 +36,8 @@ int DPKExtContext::ApplyChanges() {
     const int result = walkRoads();
     // One that was stopped early has left the status of the solve before.
     mayAnythingMiss_ = result == DPKStopped || !(Status() & DPKStatus::Satisfied);
-    if (wasSolved && mayAnythingMiss_ && result == DPKDone && isAnyMovedInVain()) leaveAsDrawn();
+    const bool hasFailed = mayAnythingMiss_ && result == DPKDone;
+    if (hasFailed && ((wasSolved && isAnyMovedInVain()) || isAnyOutOfSight())) leaveAsDrawn();
     changed_.clear();
     return result;
 }
@@ -434,6 +436,21 @@ bool DPKExtContext::isAnyMovedInVain() const {
             isAny |= (records_[constraint.GetRef(i)].state & DPK_STATE_CHANGED) != 0;
     });
     return isAny;
+}
+
+// What contradicts itself may come ever nearer to holding the farther it goes.
+bool DPKExtContext::isAnyOutOfSight() const {
+    constexpr double farAway = 100; // by the size of the drawing
+    const DPKExtGeoObject* first = nullptr;
+    double size = 0, way = 0;
+    forEachObject<DPKExtGeoObject>([&](const DPKExtGeoObject& object) {
+        if (object.GetParamCount() < 2) return;
+        if (!first) first = &object;
+        const double x = object.GetSavedParam(0), y = object.GetSavedParam(1);
+        size = std::max(size, std::hypot(x - first->GetSavedParam(0), y - first->GetSavedParam(1)));
+        way = std::max(way, std::hypot(object.GetParam(0) - x, object.GetParam(1) - y));
+    });
+    return size > 0 && way > farAway * size;
 }
 
 void DPKExtContext::leaveAsDrawn() {

@@ -299,4 +299,23 @@ TEST_F(Solving, ASideThatChangesMovesNothingButItsNeighbours) {
     }
 }
 
+// Two parallel lines that touch a circle on the same side are one, and enclose no angle.
+TEST_F(Solving, ContradictionsDriveNothingOutOfSight) {
+    const DPKHandle point = Point(1.5, 5), one = Line(1.5, -3.5, -0.5, 1), other = Line(3, 0, 0.5, 1);
+    const DPKHandle circle = Circle(-3, -3, 2);
+    DPKCreateTangency(context, other, circle);
+    DPKCreateParallelity(context, other, one);
+    DPKCreateTangency(context, one, circle);
+    const DPKHandle distance = DPKCreateDistance(context, 3, point, other);
+    DPKCreateIncidence(context, point, one);
+    const DPKHandle angle = DPKCreateAngle(context, 1, other, one);
+    EXPECT_TRUE(Solve() & DPK_STATUS_VIOLATED);
+    EXPECT_LT(std::hypot(X(point), Y(point)), 100);
+
+    DPKRemoveObject(context, angle);
+    Edit(distance, 0, 0);
+    ExpectSolved();
+    EXPECT_LT(std::hypot(X(point), Y(point)), 100);
+}
+
 } // namespace
