@@ -3,7 +3,6 @@
 #include "solver/api/DPKExtContext.h"
 #include "solver/api/DPKExtGeoObject.h"
 
-#include <array>
 #include <initializer_list>
 #include <new>
 #include <span>
@@ -87,8 +86,7 @@ uint32_t DPKGetStatus(DPKContext context) { return context ? context->Status() :
 int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy) {
     if (!context) return DPK_REFUSED;
     context->Journal().Call("DPKMoveObjects", Span(count, objects), dx, dy);
-    const bool isWay = DPKAreUsable(std::array{dx, dy});
-    return context->MoveObjects(isWay ? Span(count, objects) : std::span<const DPKHandle>(), dx, dy);
+    return context->MoveObjects(Span(count, objects), dx, dy);
 }
 
 int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value) {

@@ -6,6 +6,7 @@
 #include "solver/core/DPKIntFigures.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 // What no block places is solved as a whole. From some size on that takes longer than a hand waits at each step.
@@ -68,7 +69,7 @@ void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) {
 // finds it as it was. Only then may shapes touch on other sides, and what stands in the way come along.
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
-    if (!std::isfinite(dx) || !std::isfinite(dy)) return DPK_OK;
+    if (!DPKAreUsable(std::array{dx, dy})) return DPK_OK;
     beginDrag(handles);
     const Geo2DMotion wayBefore = handWay_;
     handWay_.tx += dx;
@@ -117,7 +118,7 @@ int DPKExtContext::follow(double dx, double dy) {
 }
 
 // Of several objects, each may be left behind by another way. So they are wanted where the hand has them by now, but no
-// farther off than some steps: what pulls from far away pulls at nothing else, and may turn it over.
+// farther off than some steps: a pull from far away overshoots, and the rest would leap from step to step.
 void DPKExtContext::aimAtHand(double way) {
     constexpr double mostSteps = 8;
     DPKIntDrag::Targets targets;

@@ -350,7 +350,7 @@ TEST_F(Dragging, AWholeBarComesHome) {
             SCOPED_TRACE(testing::Message() << "bar " << held << " along " << way);
             const DPKHandle bar[] = {bars[held], joints[held], joints[held + 1]};
             for (int step = 0; step < 60; ++step) {
-                ASSERT_EQ(DPKMoveObjects(context, 3, bar, NAN, 1), DPK_OK) << "no way at all";
+                ASSERT_EQ(DPKMoveObjects(context, 3, bar, step % 2 ? NAN : 1e13, 1), DPK_OK) << "no way at all";
                 const double length = step < 30 ? 1 : -1;
                 ASSERT_EQ(DPKMoveObjects(context, 3, bar, length * std::cos(way), length * std::sin(way)), DPK_OK);
             }
