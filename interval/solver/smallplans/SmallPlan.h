@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/core/Core.h"
+#include <algorithm>
 #include <optional>
 
 // A few tasks for a few resources, and an objective that adds up what each task costs: all that the tables of small
@@ -50,8 +51,11 @@ public:
     // No later one of the resources differs from it in anything.
     bool isLikeLater(int resource) const { return likeLater[resource]; }
     Value objectiveOf(Value cost) const { return least + cost * unit; }
-    // At least so much has a solution whose objective is no less than that.
-    Value costOf(Value objective) const { return (objective - least + unit - 1) / unit; }
+    // At least so much has a solution whose objective is no less than that. Tables know nothing as dear as the highest.
+    Value costOf(Value objective) const {
+        constexpr Value highest = Value{1} << 50;
+        return std::min((objective - least + unit - 1) / unit, highest);
+    }
 
     // What the task's start and resource mean for the variables of the model.
     std::vector<std::pair<Variable, Value>> valuesOf(int task, int start, int resource) const;

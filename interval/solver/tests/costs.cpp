@@ -44,6 +44,7 @@ public:
     }
 
     Value best = valueLimit; // none: there is no solution
+    Value mostCost = 1000;
 
     Value solve() const {
         Core core;
@@ -53,7 +54,7 @@ public:
             if (kind == Kind::pool) asked.push_back(core.newVariable(task.firstChoice, task.lastChoice));
         const auto start = [&](int i) { return interval::term(asked[i]); };
         const auto choice = [&](int i) { return interval::term(asked[size() + i]); };
-        const Variable objective = core.newVariable(-1000, 1000);
+        const Variable objective = core.newVariable(-1000, mostCost);
         std::vector<interval::Task> posted;
         for (int i = 0; i < size(); ++i)
             posted.push_back({start(i), start(i) + tasks[i].duration, core.constant(tasks[i].duration), noLiteral,
@@ -177,7 +178,8 @@ private:
 
 TEST(Costs, AreLeast) {
     for (unsigned seed = 1; seed <= 5000; ++seed) {
-        const CostlyPlan plan(seed);
+        CostlyPlan plan(seed);
+        if (seed % 5 == 0) plan.mostCost = valueLimit; // any
         EXPECT_EQ(plan.solve(), plan.best) << "seed " << seed;
     }
 }
