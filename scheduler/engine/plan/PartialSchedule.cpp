@@ -326,7 +326,8 @@ int PartialSchedule::SettleUnit(Side side, const Unit& unit, bool onlyWorse) {
 int PartialSchedule::FindReason(int block) const {
     constexpr int farthest = 100;
     for (int steps = 0; steps < farthest && block >= 0; ++steps) {
-        if (!items_[block].IsFree() && block != newest_ && !IsFixed(block)) return block;
+        const Item& item = items_[block];
+        if (item.isIn && !item.IsFree() && block != newest_ && !IsFixed(block)) return block;
         Time latest = -ProjectPlan::never;
         int reason = -1;
         ForEachBefore(block, [&](int before, Time lag, int) {
