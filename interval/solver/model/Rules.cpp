@@ -111,9 +111,9 @@ void Rules::add(WholeSum& sum, WholeSum other, bool negative) const {
 void Rules::add(RealTerms& sum, RealTerms other, bool negative) const {
     if (negative) other.negate();
     sum.constant = interval::sum(sum.constant, other.constant);
-    const bool both = sum.rounding > 0 && other.rounding > 0;
+    // The sum of two decimals is rounded, too: it never counts as one that was typed.
+    if (sum.rounding > 0 && other.rounding > 0) sum.rounding += roundingOf(sum.constant.low);
     sum.rounding += other.rounding;
-    if (both) sum.rounding *= 2; // their sum is rounded, too: it never counts as one decimal that was typed
     if (sum.parts.empty())
         sum.parts = std::move(other.parts);
     else

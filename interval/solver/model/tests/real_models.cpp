@@ -298,6 +298,10 @@ TEST_F(Reals, DecimalsStandForWhatTheySay) {
     EXPECT_TRUE(possible(wide + "x = i / 1000.0 * (j / 1000.0) * (k / 1000.0); x > 10000000000.0;"));
     EXPECT_TRUE(possible(wide + "x = (i / 1000.0) ^ 4; x > 10000000000.0;"));
     EXPECT_FALSE(possible(wide + "x = (i / 1000.0) ^ 4; x < 5000000000.0;"));
+    std::string many = "x = 0.1";
+    for (int i = 1; i < 60; ++i) many += " + 0.1";
+    EXPECT_TRUE(possible(many + "; x = 6;"));
+    EXPECT_FALSE(possible(many + "; x >= 6.001;"));
     for (const std::string far : {"1e17", "1e20", "1e300"}) // from beyond 64 bits, too
         for (const std::string& out : {" >= " + far, " > " + far, " = " + far, " <= -" + far})
             EXPECT_FALSE(possible("int i; i in 0..100; i" + out + ";")) << out;
