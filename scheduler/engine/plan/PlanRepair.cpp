@@ -183,6 +183,7 @@ void PlanRepair::Try(int number, Time start) {
     place_.start = start;
     place_.people.clear();
     place_.out.clear();
+    passedOn_ = 0;
     const Time last = start + schedule_.Early(item.last) - schedule_.Early(item.first);
     if (item.first == item.last) {
         schedule_.ForEachBefore(item.first, [&](int before, Time lag, int) { BeginBy(before, start - lag); });
@@ -207,13 +208,20 @@ void PlanRepair::Remove(int item) {
     place_.cost += CostOf(item);
 }
 
-constexpr int farthest = 10; // blocks that nobody works on only pass on what is wanted of them
+// Blocks that nobody works on only pass on what is wanted of them. Each may have many neighbours, which have many, too.
+constexpr int farthest = 10;
+bool PlanRepair::PassesOn() {
+    constexpr int most = 100;
+    ++work_;
+    return place_.cost < best_.cost && ++passedOn_ <= most;
+}
 
 // Who can't, makes room.
 void PlanRepair::BeginBy(int block, Time latest, int depth) {
     if (schedule_.Early(block) <= latest || depth > farthest) return;
     if (!ItemAt(block).IsFree()) return Remove(block);
     if (plan_.blocks[block].earliest > latest) place_.cost = impossible;
+    if (!PassesOn()) return;
     schedule_.ForEachBefore(block, [&](int before, Time lag, int item) {
         if (item < 0)
             BeginBy(before, latest - lag, depth + 1);
@@ -228,6 +236,7 @@ void PlanRepair::WaitUntil(int block, Time earliest, int depth) {
     if ((schedule_.Late(block) >= earliest && !isBefore) || depth > farthest) return;
     if (!ItemAt(block).IsFree()) return Remove(block);
     if (schedule_.Latest(block) < earliest) place_.cost = impossible;
+    if (!PassesOn()) return;
     schedule_.ForEachAfter(block, [&](int after, Time lag, int item) {
         if (item < 0)
             WaitUntil(after, earliest + lag, depth + 1);

@@ -45,6 +45,7 @@ private:
     int steps_ = 0;
     std::minstd_rand random_{1};
     Place place_, best_; // for the next item: one that is tried, and the cheapest
+    int passedOn_ = 0;   // how often blocks that nobody works on passed on what the tried one wants
     std::vector<Candidate> candidates_;
 
     int Below(int n) { return int(random_() % unsigned(n)); }
@@ -61,6 +62,7 @@ private:
     void Try(int item, Time start);
     bool IsOut(int item) const;
     void Remove(int item);
+    bool PassesOn();
     void BeginBy(int block, Time latest, int depth = 0);
     void WaitUntil(int block, Time earliest, int depth = 0);
     template <class Do>

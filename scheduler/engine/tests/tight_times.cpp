@@ -217,3 +217,37 @@ TEST(TightTimes, HallsAreSoonFreeAgain) {
         for (const auto& [time, change] : changes) EXPECT_LE(taken += change, int(halls.Count()));
     }
 }
+
+// Whoever should begin earlier asks for room; jobs that need nobody pass that on to all that come before them.
+TEST(TightTimes, PhasesOfManyJobsThatNeedNobodyAreSoonPlanned) {
+    constexpr int phases = 6, alone = 30, busy = 20, people = 3;
+    IQXEScheduler& s = IQXEScheduler::create("Project");
+    IQXEResourcePool& pool = IQXEResourcePool::create(&s);
+    for (int i = 0; i < people; ++i) pool.QXIAddResource(IQXEResource::create("Person", &s, nullptr));
+    std::mt19937 random(1);
+    std::vector<IQXEJob*> phase;
+    int work = 0;
+    for (int i = 0; i < phases; ++i) {
+        IQXEJob& begin = IQXEJob::create("Begin", &s, nullptr);
+        begin.SetDurationValue(0);
+        for (IQXEJob* job : phase) IQXEConstraintJobOrder::create(job, &begin, jspFinishStart, rtLessEqual, 0, &s);
+        phase.clear();
+        for (int j = 0; j < alone + busy; ++j) {
+            IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
+            const int duration = 1 + int(random() % 8);
+            job.SetDurationValue(duration);
+            IQXEConstraintJobOrder::create(&begin, &job, jspFinishStart, rtLessEqual, 0, &s);
+            phase.push_back(&job);
+            if (j < alone) continue;
+            job.QXIAttachPool(&pool, 1, true, true, nullptr, nullptr);
+            work += duration;
+        }
+    }
+    ASSERT_FALSE(s.PreGenerate() || s.Generate() || s.PostGenerate() || s.Calculate());
+    const std::optional<ProjectPlan> plan = PlanBuilder::Build(dynamic_cast<QXEScheduler&>(s));
+    PlanSearch search(*plan, [] { return false; });
+    ASSERT_TRUE(search.FindFirst());
+    search.Improve(10'000'000, 0);
+    EXPECT_LE(search.Best().length, work / people + phases);
+    IQXEScheduler::destroy(s);
+}
