@@ -208,8 +208,9 @@ void PlanRepair::Remove(int item) {
     place_.cost += CostOf(item);
 }
 
-// Blocks that nobody works on only pass on what is wanted of them. Each may have many neighbours, which have many, too.
-constexpr int farthest = 10;
+constexpr int farthest = 10; // blocks that nobody works on only pass on what is wanted of them
+
+// Each has many neighbours, which have many, too: some are enough, and none when the place is too dear already.
 bool PlanRepair::PassesOn() {
     constexpr int most = 100;
     ++work_;
