@@ -148,9 +148,8 @@ void CDPKTestConstraintDlg::OfferValue() {
 static double LeastValue(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& shapes) {
     using Kind = DPKTestConstraintKind;
     if (type.kind == Kind::Radius || type.kind == Kind::MajorRadius || type.kind == Kind::MinorRadius) return samePlace;
-    const bool isBetweenPoints = std::all_of(shapes.begin(), shapes.end(), [](const TopoDS_Shape& shape) {
-        return shape.ShapeType() == TopAbs_VERTEX;
-    });
+    const bool isBetweenPoints = std::all_of(
+        shapes.begin(), shapes.end(), [](const TopoDS_Shape& shape) { return shape.ShapeType() == TopAbs_VERTEX; });
     return type.kind == Kind::Distance && isBetweenPoints ? 0 : -std::numeric_limits<double>::infinity();
 }
 
@@ -175,7 +174,6 @@ void CDPKTestConstraintDlg::OnOK() {
     const TopoDS_Face& face = sketch_.GetSketchFace();
     const bool fixesSpline = GetType().code == TDataXtd_FIX && IsSplineEdge(shapes.front(), face);
     if (fixesSpline || !GetType().Accepts(face, shapes)) Refuse(objects_[0], desktop::GetText(IncompatibleArguments));
-    if (GetType().hasValue && value < LeastValue(GetType(), shapes))
-        Refuse(value_, desktop::GetText(IncorrectValue));
+    if (GetType().hasValue && value < LeastValue(GetType(), shapes)) Refuse(value_, desktop::GetText(IncorrectValue));
     enteredValue_ = value + 0.0; // no minus before a zero
 }

@@ -141,9 +141,8 @@ void Rules::allowRounding(RealTerms& sum, RealSum::Relation relation) {
 Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
     const Reals bound = boxarith::apply(Operation::divide, negated(constant), part.factor);
     const auto wholeNumber = [](double number) { return static_cast<Value>(std::clamp(number, -0x1p61, 0x1p61)); };
-    const Ints numbers = part.place.whole
-                             ? Ints{wholeNumber(std::ceil(bound.low)), wholeNumber(std::floor(bound.high))}
-                             : Ints{cellOf(bound.low), cellOf(bound.high)};
+    const Ints numbers = part.place.whole ? Ints{wholeNumber(std::ceil(bound.low)), wholeNumber(std::floor(bound.high))}
+                                          : Ints{cellOf(bound.low), cellOf(bound.high)};
     return part.factor.low > 0 ? atMost(part.place.term, numbers.high) : atLeast(part.place.term, numbers.low);
 }
 

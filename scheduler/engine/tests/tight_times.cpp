@@ -128,14 +128,15 @@ private:
 TEST(TightTimes, PromisedDatesAreKept) {
     for (unsigned seed = 0; seed < 10; ++seed) {
         SCOPED_TRACE(seed);
-        const int mostLeft = seed < 5 ? 8 : 4; // hours
+        const bool isTighter = seed >= 5;
+        const int mostLeft = isTighter ? 4 : 8; // hours
         TightTimes plan(seed, 150);
         std::vector<int> promised;
         for (const auto& project : plan.projects) {
             promised.push_back(project.finish + plan.pick(0, mostLeft));
             plan.jobs[project.jobs.back()].job->SetFinishValue(0, promised.back());
         }
-        ASSERT_TRUE(plan.find(80'000'000));
+        ASSERT_TRUE(isTighter ? plan.find(80'000'000) : plan.find());
         plan.expectOrder();
         for (std::size_t i = 0; i < promised.size(); ++i) EXPECT_LE(plan.projects[i].finish, promised[i]);
     }
