@@ -8,10 +8,10 @@ namespace {
 
 class Worker : public SketchTest {
 protected:
-    // A sketch that takes a while: a long chain of tangent circles and lines.
+    // A sketch that takes a while, on any machine: a long chain of tangent circles and lines.
     void FillSlowly() {
         TDF_Label last;
-        for (int i = 0; i < 300; ++i) {
+        for (int i = 0; i < 2000; ++i) {
             const TDF_Label circle = Add(MakeCircleEdge({5.0 * i, i % 7 * 1.0}, 2, 0, 2 * pi, Face(*document)), false);
             const TDF_Label ellipse =
                 Add(MakeEllipseArcEdge({5.0 * i, 10 + i % 5 * 1.0}, 3, 2, 0.1 * i, 0, 2 * pi, Face(*document)), false);
