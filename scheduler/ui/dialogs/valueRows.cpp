@@ -101,13 +101,13 @@ private:
 class DatedBound : public QWidget, public Bound {
 public:
     DatedBound(int time, int other, double value, NumberKind kind, Side side, const ProjectTime& projectTime,
-               JobTime ofJob)
+               std::optional<JobSlot> ofJob)
         : value_(value),
           kind_(kind),
           side_(side),
           projectTime_(projectTime),
-          isStart_(ofJob == JobTime::Start),
-          isDue_(ofJob == JobTime::Finish && side == Side::Upper) {
+          isStart_(ofJob == startSlot),
+          isDue_(ofJob == finishSlot && side == Side::Upper) {
         const std::optional<QDateTime> date = projectTime.timeToDate(time, isStart_);
         const QDateTime offered =
             date ? *date : offer(projectTime.timeToDate(other, isStart_).value_or(projectTime.getUsage().origin));
@@ -176,7 +176,7 @@ private:
 class NumberRow : public ValueRow {
 public:
     NumberRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-              JobTime ofJob)
+              std::optional<JobSlot> ofJob)
         : label_(label) {
         const bool isTime = kind == vkTime && projectTime.usesCalendar();
         const TIValue::TType type = value.getType();
@@ -204,7 +204,7 @@ public:
             upper_ = make(Side::Upper);
             if (isTime) DatedBound::pair(static_cast<DatedBound&>(*lower_), static_cast<DatedBound&>(*upper_));
             // Who types a date for a finish means when it is due.
-            isDue_ = ofJob == JobTime::Finish && bounds.lo <= 0 && !value.isExact();
+            isDue_ = ofJob == finishSlot && bounds.lo <= 0 && !value.isExact();
             // Who types 8 where nothing was known means 8. A time may well be the earliest one.
             if (kind != vkTime && bounds.lo <= 0 && bounds.hi >= kind_.infinity)
                 static_cast<TypedBound&>(*upper_).follow(static_cast<TypedBound&>(*lower_));
@@ -315,7 +315,7 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
 }
 
 ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-                       JobTime ofJob) {
+                       std::optional<JobSlot> ofJob) {
     switch (value.getType()) {
     case TIValue::ttBool:
     case TIValue::ttIBool:
@@ -331,7 +331,7 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
 }
 
 ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
-                      const ProjectTime& projectTime, JobTime ofJob) {
+                      const ProjectTime& projectTime, std::optional<JobSlot> ofJob) {
     ValueRow* row = makeValueRow(label, value, kind, projectTime, ofJob);
     if (kind == vkDuration && projectTime.usesCalendar())
         label += QStringLiteral(" (%1)").arg(projectTime.getTimeUnitName());
@@ -343,8 +343,8 @@ ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQ
 
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime) {
-    const JobTime ofJob = ProjectTime::isStartOfJob(variable)              ? JobTime::Start
-                          : ProjectTime::isTimeOfJob(variable, finishSlot) ? JobTime::Finish
-                                                                           : JobTime::None;
+    std::optional<JobSlot> ofJob;
+    for (const JobSlot time : {startSlot, finishSlot})
+        if (ProjectTime::isTimeOfJob(variable, time)) ofJob = time;
     return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime, ofJob);
 }

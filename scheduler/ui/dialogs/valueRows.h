@@ -31,16 +31,13 @@ public:
     virtual std::optional<TIValue> read() const = 0;
 };
 
-// Which time of a job a value is, if any.
-enum class JobTime { None, Start, Finish };
-
 // The fields follow the value's type; with a project calendar, times are dates: those at which work ended, or for
 // starts goes on. The label is for messages.
 ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-                       JobTime ofJob = JobTime::None);
+                       std::optional<JobSlot> ofJob = {});
 // Behind the label of a duration stands the time unit.
 ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
-                      const ProjectTime& projectTime, JobTime ofJob = JobTime::None);
+                      const ProjectTime& projectTime, std::optional<JobSlot> ofJob = {});
 // With the variable's name. The value is the variable's own or that of a solution.
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime);
