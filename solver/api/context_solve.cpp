@@ -448,9 +448,10 @@ bool DPKExtContext::isAnyOutOfSight() const {
         if (!first) first = &object;
         const double x = object.GetSavedParam(0), y = object.GetSavedParam(1);
         size = std::max(size, std::hypot(x - first->GetSavedParam(0), y - first->GetSavedParam(1)));
+        if (object.GetKind() == DPK_CIRCLE) size = std::max(size, std::fabs(object.GetSavedParam(2)));
         way = std::max(way, std::hypot(object.GetParam(0) - x, object.GetParam(1) - y));
     });
-    return size > 0 && way > farAway * size;
+    return size > LinearTolerance() && way > farAway * size;
 }
 
 void DPKExtContext::leaveAsDrawn() {

@@ -143,10 +143,7 @@ double DPKGCAssembly::frameTurn(int body, int inFrameOf) const {
 Geo2DMotion DPKGCAssembly::fit(int body) const {
     if (body == held_ || frameOf_[body] < 0) return {}; // an object alone has the drawing for its frame
     const DPKGCFit& sums = frames_[frameOf_[body]].fit;
-    if (sums.count == 0) return {};
-    const Geo2DPoint turn = sums.Turn();
-    const double weight = std::hypot(turn.x, turn.y);
-    return sums.MotionWith(weight > Geo2DEpsilon ? Geo2DDirection{turn.x / weight, turn.y / weight} : Geo2DDirection{});
+    return sums.count == 0 ? Geo2DMotion{} : sums.Motion({});
 }
 
 Geo2DMotion DPKGCAssembly::BodyMotion(int body) const {

@@ -61,6 +61,13 @@ struct DPKGCFit {
         return {(px - turn.cos * qx + turn.sin * qy) / n, (py - turn.sin * qx - turn.cos * qy) / n, turn.cos, turn.sin};
     }
 
+    // The best motion; with this turn where nothing tells one.
+    Geo2DMotion Motion(const Geo2DDirection& otherwise) const {
+        const Geo2DPoint turn = Turn();
+        const double weight = std::hypot(turn.x, turn.y);
+        return MotionWith(weight > Geo2DEpsilon ? Geo2DDirection{turn.x / weight, turn.y / weight} : otherwise);
+    }
+
     Geo2DPoint Centre() const { return count > 0 ? Geo2DPoint{qx / count, qy / count} : Geo2DPoint{}; }
     // The squared distances of its points from their centre.
     double Inertia() const { return count > 0 ? square - (qx * qx + qy * qy) / count : 0; }

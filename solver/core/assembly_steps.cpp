@@ -221,11 +221,7 @@ Geo2DMotion DPKGCAssembly::fitWhereTied(const Group& group, int base) const {
                 ends.AddPoint(at(object, base).point, drawn_[object].point);
         }
     const Geo2DMotion whole = fit(base);
-    if (ends.count == 0) return whole;
-    const Geo2DPoint turn = ends.Turn();
-    const double weight = std::hypot(turn.x, turn.y);
-    return ends.MotionWith(weight > Geo2DEpsilon ? Geo2DDirection{turn.x / weight, turn.y / weight}
-                                                 : Geo2DDirection{whole.cos, whole.sin});
+    return ends.count == 0 ? whole : ends.Motion({whole.cos, whole.sin});
 }
 
 // A body starts where it was drawn, with the given turn.

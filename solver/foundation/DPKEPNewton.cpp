@@ -174,7 +174,7 @@ bool DPKEPNewton::LetGo(const DPKEPBlockSolver::Block& block) {
     }
     for (std::size_t i = 0; i < block.unknowns.size(); ++i) {
         const int unknown = block.unknowns[i];
-        if (!isInTheWay[i] || TagOf(unknown) != RestingTag) continue;
+        if (!isInTheWay[i] || TagOf(unknown) != RestingTag || system_.RestsWith(unknown) < 0) continue;
         for (const int coordinate : {unknown, system_.RestsWith(unknown)}) {
             isLetGo_[coordinate] = true;
             letGo_.push_back(coordinate);

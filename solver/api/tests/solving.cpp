@@ -318,4 +318,16 @@ TEST_F(Solving, ContradictionsDriveNothingOutOfSight) {
     EXPECT_LT(std::hypot(X(point), Y(point)), 100);
 }
 
+// A circle is as large as its radius, not as small as the gap between its centre and a point.
+TEST_F(Solving, WhatHoldsIsSolvedBesideAContradictionInALargeCircle) {
+    const DPKHandle circle = Circle(0, 0, 50), point = Point(0.01, 0);
+    DPKCreateFixation(context, circle);
+    DPKCreateIncidence(context, point, circle);
+    const DPKHandle near = Point(0, 0.01), nearer = Point(0, 0.02);
+    DPKCreateDistance(context, 1, near, nearer);
+    DPKCreateDistance(context, 2, near, nearer);
+    EXPECT_TRUE(Solve() & DPK_STATUS_VIOLATED);
+    EXPECT_NEAR(std::hypot(X(point), Y(point)), 50, 1e-6);
+}
+
 } // namespace
