@@ -8,18 +8,23 @@ constexpr ProjectPlan::Time tooLate = ProjectPlan::never / 2;
 
 } // namespace
 
-bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices) {
-    constexpr int mostRounds = 30;
+void ListSchedule::Begin(const std::vector<Time>& keys, Preference preference, const std::vector<int>& choices,
+                         bool tiesKnots) {
     backward_ = false;
     before_ = choices;
     now_.preference = preference;
     pushed_.assign(plan_.blocks.size(), 0);
     teams_.assign(plan_.blocks.size(), -1);
+    isTied_.assign(plan_.knots.size(), tiesKnots);
+    NoteOwnStarts(InOrder(keys), keys);
+}
+
+bool ListSchedule::Run(std::vector<Time> keys, Preference preference, const std::vector<int>& choices) {
+    constexpr int mostRounds = 30;
     // Tied knots make a schedule at once, but leave gaps; without them one out of many rounds is better, or none is
     // one.
     const int patience = random_() % 2 ? 0 : mostRounds / 3;
-    isTied_.assign(plan_.knots.size(), patience == 0);
-    NoteOwnStarts(InOrder(keys), keys);
+    Begin(keys, preference, choices, patience == 0);
     for (int round = 0; round < mostRounds; ++round) {
         if (!PlaceAll(InOrder(keys))) return false;
         MoveTightEnds();
@@ -38,13 +43,7 @@ bool ListSchedule::RunBackward(std::vector<Time> keys, std::vector<Time> latest,
 }
 
 bool ListSchedule::RunLate(std::vector<Time> keys, Preference preference) {
-    backward_ = false;
-    before_.clear();
-    now_.preference = preference;
-    pushed_.assign(plan_.blocks.size(), 0);
-    teams_.assign(plan_.blocks.size(), -1);
-    isTied_.assign(plan_.knots.size(), false);
-    NoteOwnStarts(InOrder(keys), keys);
+    Begin(keys, preference, {}, false);
     if (!PlaceAll(InOrder(keys))) return false;
     Measure();
     std::vector<Time> latest;

@@ -118,6 +118,7 @@ private:
     std::vector<int> InOrder(std::vector<Time> keys) const;
     void KeepTogether(std::span<int> knot, std::vector<Time>& keys) const;
     std::vector<Time> StartsInKnots() const;
+    void Begin(const std::vector<Time>& keys, Preference preference, const std::vector<int>& choices, bool tiesKnots);
     void NoteOwnStarts(const std::vector<int>& order, const std::vector<Time>& starts);
     void Clear();
     bool PlaceAll(std::vector<int> order);
