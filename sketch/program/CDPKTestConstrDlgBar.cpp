@@ -92,7 +92,10 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
         radio->setToolTip(QString::fromLatin1(HintFor(type)));
         buttons_.push_back({&type, radio});
         rows->addWidget(radio);
-        connect(radio, &QRadioButton::clicked, this, [this] { RefreshButtons(); });
+        connect(radio, &QRadioButton::clicked, this, [this, &type] {
+            wanted_ = &type;
+            RefreshButtons();
+        });
     }
     layout->addWidget(new KindArea(kinds), 0, 0, 1, 3);
     listLabel_->setBuddy(list_);
@@ -225,9 +228,10 @@ void CDPKTestConstrDlgBar::RefreshButtons() {
     for (const Button& button : buttons_) {
         const bool isEnabled = sketch_ && IsEnabled(*button.type, shapes, sketch_->GetSketchFace());
         button.radio->setEnabled(isEnabled);
-        if (isEnabled || !button.radio->isChecked()) continue;
-        button.radio->setAutoExclusive(false); // or one of them would have to stay checked
-        button.radio->setChecked(false);
+        const bool isChecked = isEnabled && button.type == wanted_;
+        if (button.radio->isChecked() == isChecked) continue;
+        button.radio->setAutoExclusive(isChecked); // or one of them would have to stay checked
+        button.radio->setChecked(isChecked);
         button.radio->setAutoExclusive(true);
     }
     const bool canSort = sketch_ && objects_.size() > 1 && list_->currentRow() >= 0;
@@ -253,7 +257,7 @@ void CDPKTestConstrDlgBar::MoveObject(int by) {
 
 const CDPKTestConstrProp* CDPKTestConstrDlgBar::GetChecked() const {
     for (const Button& button : buttons_)
-        if (button.radio->isEnabled() && button.radio->isChecked()) return button.type;
+        if (button.radio->isChecked()) return button.type;
     return nullptr;
 }
 

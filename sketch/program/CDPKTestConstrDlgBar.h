@@ -48,6 +48,8 @@ private:
         QRadioButton* radio;
     };
     std::vector<Button> buttons_;
+    // What was checked last, and is again as soon as the selection suits it: many corners are joined in a row.
+    const CDPKTestConstrProp* wanted_ = nullptr;
     QLabel* listLabel_;
     QListWidget* list_;
     QLabel* sortLabel_;

@@ -446,8 +446,11 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     EXPECT_EQ(CountObjects(), 4u) << "a double click means one";
     Do(desktop::EditUndo);
     Click(1, 2);
+    bar.Refresh();
+    EXPECT_FALSE(radio("Horizontal distance")->isChecked() || create->isEnabled());
     Click(5, 9, Qt::ShiftModifier);
-    radio("Horizontal distance")->click();
+    bar.Refresh();
+    EXPECT_TRUE(radio("Horizontal distance")->isChecked()) << "the next pair of many";
 
     // The other way round, the distance is negative.
     list->setCurrentRow(1);
