@@ -7,6 +7,8 @@
 // Everything that one session plans with. The project makes every model object, owns it, finds it again, and before it
 // destroys one it removes whatever refers to it. Lists keep the order of creation; look-ups take the first match and
 // answer null when there is none.
+//
+// Libraries that were built apart call an operation by its place, so new ones come last.
 class IQXProject : public virtual IQXCompound {
 public:
     // The root of all jobs. It is not in the list of jobs.
@@ -213,7 +215,6 @@ public:
     virtual IQXStatement* findStatement(IQXCompound& owner, const dstring& name) const = 0;
     virtual const IQXStatement* findStatement(const IQXCompound& owner, const TUid& id) const = 0;
     virtual IQXStatement* findStatement(IQXCompound& owner, const TUid& id) const = 0;
-    virtual std::vector<IQXStatement*> findStatements(const TUid& statementClass) = 0; // wherever they stand
     virtual const IQXParameter* findParameter(const IQXStatementClass& owner, const dstring& name) const = 0;
     virtual IQXParameter* findParameter(IQXStatementClass& owner, const dstring& name) const = 0;
     virtual const IQXParameter* findParameter(const IQXStatementClass& owner, const TUid& id) const = 0;
@@ -224,4 +225,7 @@ public:
     virtual IQXStatement* findConstraint(const dstring& name) = 0;
     virtual const IQXStatement* findGoal(const dstring& name) const = 0;
     virtual IQXStatement* findGoal(const dstring& name) = 0;
+
+    // The statements of a class, wherever they stand.
+    virtual std::vector<IQXStatement*> findStatements(const TUid& statementClass) = 0;
 };

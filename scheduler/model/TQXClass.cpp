@@ -129,12 +129,6 @@ TQXClass::TQXClass(const TQXClass& other) : TQXCompound(other), slots(this, slot
 
 TQXClass::~TQXClass() = default;
 
-IQXClass& TQXClass::clone() const {
-    auto* copy = new TQXClass(*this);
-    copy->setTemporary();
-    return *copy;
-}
-
 IQXClass& TQXClass::copy(const IQXClass& other) {
     const auto& source = implementation<const TQXClass>(other);
     if (this == &source) return *this;

@@ -35,7 +35,7 @@ public:
     TQXClass(const TQXClass& other);
     ~TQXClass() override;
 
-    IQXClass& clone() const override;
+    IQXClass& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXClass& copy(const IQXClass& other) override;
     TUid getBaseClass() const override { return baseClass; }

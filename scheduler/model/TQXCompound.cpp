@@ -15,9 +15,6 @@ TQXCompound& TQXCompound::operator=(const TQXCompound& other) {
 
 TQXCompound::~TQXCompound() = default;
 
-const IQXObjectContainer<IQXStatement>& TQXCompound::getStatements() const { return statements; }
-IQXObjectContainer<IQXStatement>& TQXCompound::getStatements() { return statements; }
-
 IQXStatement& TQXCompound::addStatement(const IQXStatementClass& statementClass) {
     auto* statement = new TQXStatement(project, implementation<const TQXStatementClass>(statementClass), *this);
     statements.append(*statement);

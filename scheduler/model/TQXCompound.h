@@ -15,8 +15,8 @@ public:
     TQXCompound& operator=(const TQXCompound& other);
     ~TQXCompound() override;
 
-    const IQXObjectContainer<IQXStatement>& getStatements() const override;
-    IQXObjectContainer<IQXStatement>& getStatements() override;
+    const IQXObjectContainer<IQXStatement>& getStatements() const override { return statements; }
+    IQXObjectContainer<IQXStatement>& getStatements() override { return statements; }
     IQXStatement& addStatement(const IQXStatementClass& statementClass) override;
     IQXStatement* addStatement(const TUid& statementClass) override;
     bool delStatement(const IQXStatement& statement) override;

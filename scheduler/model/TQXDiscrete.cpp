@@ -13,19 +13,10 @@ TQXDiscrete::TQXDiscrete(const TQXDiscrete& other) : TQXStruct(other), usages(th
 
 TQXDiscrete::~TQXDiscrete() = default;
 
-IQXDiscrete& TQXDiscrete::clone() const {
-    auto* copy = new TQXDiscrete(*this);
-    copy->setTemporary();
-    return *copy;
-}
-
 IQXDiscrete& TQXDiscrete::copy(const IQXDiscrete& other) {
     if (copyStruct(implementation<const TQXDiscrete>(other))) sendNotification(atCopy);
     return *this;
 }
-
-const IQXObjectContainer<IQXDiscreteUsage>& TQXDiscrete::getDiscreteUsages() const { return usages; }
-IQXObjectContainer<IQXDiscreteUsage>& TQXDiscrete::getDiscreteUsages() { return usages; }
 
 TQXDiscreteUsage::TQXDiscreteUsage(TQXProject* project, TQXJob* job)
     : TQXComponent(project, false), discrete(*this), variable(*this), job(*this, job), value(iint(0), getFormat()) {

@@ -12,11 +12,11 @@ public:
     TQXDiscrete(const TQXDiscrete& other);
     ~TQXDiscrete() override;
 
-    IQXDiscrete& clone() const override;
+    IQXDiscrete& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXDiscrete& copy(const IQXDiscrete& other) override;
-    const IQXObjectContainer<IQXDiscreteUsage>& getDiscreteUsages() const override;
-    IQXObjectContainer<IQXDiscreteUsage>& getDiscreteUsages() override;
+    const IQXObjectContainer<IQXDiscreteUsage>& getDiscreteUsages() const override { return usages; }
+    IQXObjectContainer<IQXDiscreteUsage>& getDiscreteUsages() override { return usages; }
 
     TQXObjectContainer<IQXDiscreteUsage, TQXDiscreteUsage> usages; // those whose discrete this is
 };

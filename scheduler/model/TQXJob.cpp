@@ -32,12 +32,6 @@ TQXJob::TQXJob(const TQXJob& other)
 
 TQXJob::~TQXJob() = default;
 
-IQXJob& TQXJob::clone() const {
-    auto* copy = new TQXJob(*this);
-    copy->setTemporary();
-    return *copy;
-}
-
 IQXJob& TQXJob::copy(const IQXJob& other) {
     const auto& source = implementation<const TQXJob>(other);
     if (!copyStruct(source)) return *this;
@@ -64,13 +58,6 @@ bool TQXJob::isDefault() const {
     }
     return true;
 }
-
-const IQXObjectContainer<IQXJob>& TQXJob::getJobs() const { return jobs; }
-IQXObjectContainer<IQXJob>& TQXJob::getJobs() { return jobs; }
-const IQXObjectContainer<IQXDiscreteUsage>& TQXJob::getDiscretes() const { return discretes; }
-IQXObjectContainer<IQXDiscreteUsage>& TQXJob::getDiscretes() { return discretes; }
-const IQXObjectContainer<IQXResourceUsage>& TQXJob::getResources() const { return resources; }
-IQXObjectContainer<IQXResourceUsage>& TQXJob::getResources() { return resources; }
 
 void TQXJob::setTightSubjobs(bool on) {
     tight = on;

@@ -12,18 +12,18 @@ public:
     TQXJob(const TQXJob& other);
     ~TQXJob() override;
 
-    IQXJob& clone() const override;
+    IQXJob& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXJob& copy(const IQXJob& other) override;
     bool isMainJob() const override { return main; }
     bool isDefault() const override;
     bool isForemost() const override { return foremost; }
-    const IQXObjectContainer<IQXJob>& getJobs() const override;
-    IQXObjectContainer<IQXJob>& getJobs() override;
-    const IQXObjectContainer<IQXDiscreteUsage>& getDiscretes() const override;
-    IQXObjectContainer<IQXDiscreteUsage>& getDiscretes() override;
-    const IQXObjectContainer<IQXResourceUsage>& getResources() const override;
-    IQXObjectContainer<IQXResourceUsage>& getResources() override;
+    const IQXObjectContainer<IQXJob>& getJobs() const override { return jobs; }
+    IQXObjectContainer<IQXJob>& getJobs() override { return jobs; }
+    const IQXObjectContainer<IQXDiscreteUsage>& getDiscretes() const override { return discretes; }
+    IQXObjectContainer<IQXDiscreteUsage>& getDiscretes() override { return discretes; }
+    const IQXObjectContainer<IQXResourceUsage>& getResources() const override { return resources; }
+    IQXObjectContainer<IQXResourceUsage>& getResources() override { return resources; }
     void setTightSubjobs(bool on) override;
     bool isTightSubjobs() const override { return tight; }
     void attachJob(IQXJob& job) override;

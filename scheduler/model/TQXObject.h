@@ -107,6 +107,14 @@ private:
     std::uint64_t serial;
 };
 
+// What the clone of every kind answers: a copy that is changed, taken over or not, and then destroyed.
+template <class T>
+T& makeWorkingCopy(const T& object) {
+    auto* copy = new T(object);
+    copy->setTemporary();
+    return *copy;
+}
+
 // The object behind an interface. Only objects of this model can take part in it; another one ends the call with
 // std::bad_cast.
 template <class T, class I>

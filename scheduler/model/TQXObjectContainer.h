@@ -18,17 +18,18 @@ public:
     I* getAt(int index) override { return at(index); }
     void clear(bool deleteElements) override { TQXObjectList::clear(deleteElements); }
 
-    const I* find(const TUid& id) const override { return at(indexOf(id)); }
-    I* find(const TUid& id) override { return at(indexOf(id)); }
-    const I* locate(const TUid& id) const override { return at(indexOf(id)); }
-    I* locate(const TUid& id) override { return at(indexOf(id)); }
+    const I* find(const TUid& id) const override { return pick(id); }
+    I* find(const TUid& id) override { return pick(id); }
+    const I* locate(const TUid& id) const override { return pick(id); }
+    I* locate(const TUid& id) override { return pick(id); }
     const I* getPrev(const TUid& id) const override { return neighbour(id, -1); }
     I* getPrev(const TUid& id) override { return neighbour(id, -1); }
     const I* getNext(const TUid& id) const override { return neighbour(id, 1); }
     I* getNext(const TUid& id) override { return neighbour(id, 1); }
 
     T* at(int index) const { return static_cast<T*>(TQXObjectList::at(index)); }
-    T* findByName(const dstring& name) const { return static_cast<T*>(TQXObjectList::find(name)); }
+    T* pick(const TUid& id) const { return at(indexOf(id)); }
+    T* pick(const dstring& name) const { return static_cast<T*>(TQXObjectList::find(name)); }
 
     // The objects as they are now, for walks that change the list.
     std::vector<T*> all() const {

@@ -5,40 +5,13 @@
 
 #include <stdexcept>
 
-TQXProject::TQXProject(IQXSession& session) : TQXCompound(nullptr), session(session) {
+TQXProject::TQXProject(IQXSession& session) : session(session) {
     project = this;
     setObjectType(otProject);
     predefined = true;
 }
 
 TQXProject::~TQXProject() = default;
-
-const IQXObjectContainer<IQXStatementClass>& TQXProject::getConstraintClasses(const IQXCompound& compound) const {
-    switch (compound.getObjectType()) {
-    case otClass:
-    case otJobClass:
-    case otResourceClass:
-    case otQuantityClass:
-    case otDiscreteClass:
-        return classConstraintClasses;
-    case otJob:
-    case otResource:
-    case otStruct:
-    case otQuantity:
-    case otDiscrete:
-        return structConstraintClasses;
-    case otStatementClass:
-    case otConstraintClass:
-        return statementClassConstraintClasses;
-    default:
-        return constraintClasses;
-    }
-}
-
-const IQXContainer<IQXEnumValue>& TQXProject::getVariableTypes(TQXVariableKind kind) const {
-    const IQXEnumValue* value = variableKinds.getValues().getAt(kind);
-    return (value ? value : variableKinds.getValues().getAt(vkCommon))->getValues();
-}
 
 void TQXProject::setActiveProfile(IQXProfile& profile) { activeProfile = &implementation<TQXProfile>(profile); }
 
@@ -59,7 +32,7 @@ namespace {
 // The class that was asked for, else the standard one.
 template <class List>
 TQXClass& classFor(IQXClass* wanted, const List& classes, const TUid& standard) {
-    return wanted ? implementation<TQXClass>(*wanted) : *classes.at(classes.indexOf(standard));
+    return wanted ? implementation<TQXClass>(*wanted) : *classes.pick(standard);
 }
 
 } // namespace

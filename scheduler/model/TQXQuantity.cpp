@@ -16,12 +16,6 @@ TQXQuantity::TQXQuantity(const TQXQuantity& other) : TQXStruct(other), breaks(th
     breaks.copy(other.breaks);
 }
 
-IQXQuantity& TQXQuantity::clone() const {
-    auto* copy = new TQXQuantity(*this);
-    copy->setTemporary();
-    return *copy;
-}
-
 IQXQuantity& TQXQuantity::copy(const IQXQuantity& other) {
     const auto& source = implementation<const TQXQuantity>(other);
     if (!copyStruct(source)) return *this;

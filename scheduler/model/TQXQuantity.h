@@ -24,7 +24,7 @@ public:
     TQXQuantity(TQXProject* project, TQXClass& quantityClass);
     TQXQuantity(const TQXQuantity& other);
 
-    IQXQuantity& clone() const override;
+    IQXQuantity& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXQuantity& copy(const IQXQuantity& other) override;
     const IQXObjectContainer<IQXBreak>& getBreaks() const override { return breaks; }

@@ -27,12 +27,6 @@ TQXResource::TQXResource(const TQXResource& other)
 
 TQXResource::~TQXResource() = default;
 
-IQXResource& TQXResource::clone() const {
-    auto* copy = new TQXResource(*this);
-    copy->setTemporary();
-    return *copy;
-}
-
 IQXResource& TQXResource::copy(const IQXResource& other) {
     if (copyStruct(implementation<const TQXResource>(other))) sendNotification(atCopy);
     return *this;
@@ -48,9 +42,6 @@ std::vector<TQXClassSlot*> TQXResource::findPowerSlots() const {
     std::erase_if(found, [](const TQXClassSlot* slot) { return slot->getKind() != vkPower; });
     return found;
 }
-
-const IQXObjectContainer<IQXResourceUsage>& TQXResource::getResourceUsages() const { return usages; }
-IQXObjectContainer<IQXResourceUsage>& TQXResource::getResourceUsages() { return usages; }
 
 TQXResourcePool::TQXResourcePool(TQXProject* project)
     : TQXComponent(project),
@@ -70,12 +61,6 @@ TQXResourcePool::TQXResourcePool(const TQXResourcePool& other)
 }
 
 TQXResourcePool::~TQXResourcePool() = default;
-
-IQXResourcePool& TQXResourcePool::clone() const {
-    auto* copy = new TQXResourcePool(*this);
-    copy->setTemporary();
-    return *copy;
-}
 
 // The usages stay those of this pool; the resources that come and go gain and lose them.
 IQXResourcePool& TQXResourcePool::copy(const IQXResourcePool& other) {
@@ -136,9 +121,6 @@ IQXObjectContainer<IQXClassSlot>& TQXResourcePool::getPowerSlots() {
     refresh(powerSlots, common);
     return powerSlots;
 }
-
-const IQXObjectContainer<IQXResourceUsage>& TQXResourcePool::getResourceUsages() const { return usages; }
-IQXObjectContainer<IQXResourceUsage>& TQXResourcePool::getResourceUsages() { return usages; }
 
 TQXResourceUsage::TQXResourceUsage(TQXProject* project, TQXJob* job)
     : TQXComponent(project, false),

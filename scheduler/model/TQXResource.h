@@ -15,12 +15,12 @@ public:
     TQXResource(const TQXResource& other);
     ~TQXResource() override;
 
-    IQXResource& clone() const override;
+    IQXResource& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXResource& copy(const IQXResource& other) override;
     IQXObjectContainer<IQXClassSlot>& getPowerSlots() override;
-    const IQXObjectContainer<IQXResourceUsage>& getResourceUsages() const override;
-    IQXObjectContainer<IQXResourceUsage>& getResourceUsages() override;
+    const IQXObjectContainer<IQXResourceUsage>& getResourceUsages() const override { return usages; }
+    IQXObjectContainer<IQXResourceUsage>& getResourceUsages() override { return usages; }
 
     std::vector<TQXClassSlot*> findPowerSlots() const;
 
@@ -37,7 +37,7 @@ public:
     TQXResourcePool(const TQXResourcePool& other);
     ~TQXResourcePool() override;
 
-    IQXResourcePool& clone() const override;
+    IQXResourcePool& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXResourcePool& copy(const IQXResourcePool& other) override;
     const IQXObjectContainer<IQXResource>& getResources() const override { return resources; }
@@ -46,8 +46,8 @@ public:
     void detachResource(const IQXResource& resource) override;
     void initResources() override;
     IQXObjectContainer<IQXClassSlot>& getPowerSlots() override;
-    const IQXObjectContainer<IQXResourceUsage>& getResourceUsages() const override;
-    IQXObjectContainer<IQXResourceUsage>& getResourceUsages() override;
+    const IQXObjectContainer<IQXResourceUsage>& getResourceUsages() const override { return usages; }
+    IQXObjectContainer<IQXResourceUsage>& getResourceUsages() override { return usages; }
 
     TQXObjectContainer<IQXResource, TQXResource> resources;
     TQXObjectContainer<IQXResourceUsage, TQXResourceUsage> usages;

@@ -89,12 +89,6 @@ TQXStatement::~TQXStatement() = default;
 const IQXCompound* TQXStatement::getCompound() const { return dynamic_cast<const TQXCompound*>(owner.get()); }
 IQXCompound* TQXStatement::getCompound() { return dynamic_cast<TQXCompound*>(owner.get()); }
 
-IQXStatement& TQXStatement::clone() const {
-    auto* copy = new TQXStatement(*this);
-    copy->setTemporary();
-    return *copy;
-}
-
 IQXStatement& TQXStatement::copy(const IQXStatement& other) {
     const auto& source = implementation<const TQXStatement>(other);
     if (this == &source) return *this;

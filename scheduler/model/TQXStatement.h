@@ -43,7 +43,7 @@ public:
 
     const IQXCompound* getCompound() const override;
     IQXCompound* getCompound() override;
-    IQXStatement& clone() const override;
+    IQXStatement& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXStatement& copy(const IQXStatement& other) override;
     const IQXStatementClass& getBaseClass() const override;

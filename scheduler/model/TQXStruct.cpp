@@ -44,8 +44,6 @@ TQXStruct::~TQXStruct() = default;
 
 const IQXClass& TQXStruct::getBaseClass() const { return *baseClass; }
 IQXClass& TQXStruct::getBaseClass() { return *baseClass; }
-const IQXObjectContainer<IQXQuantityUsage>& TQXStruct::getQuantities() const { return quantities; }
-IQXObjectContainer<IQXQuantityUsage>& TQXStruct::getQuantities() { return quantities; }
 
 IQXQuantityUsage& TQXStruct::attachQuantity(IQXQuantity& quantity, const TIValue& consumption,
                                             TQXConsumptionType type) {

@@ -40,8 +40,8 @@ public:
     IQXClass& getBaseClass() override;
     const IQXObjectContainer<IQXSlot>& getSlots() const override { return slots; }
     IQXObjectContainer<IQXSlot>& getSlots() override { return slots; }
-    const IQXObjectContainer<IQXQuantityUsage>& getQuantities() const override;
-    IQXObjectContainer<IQXQuantityUsage>& getQuantities() override;
+    const IQXObjectContainer<IQXQuantityUsage>& getQuantities() const override { return quantities; }
+    IQXObjectContainer<IQXQuantityUsage>& getQuantities() override { return quantities; }
     IQXQuantityUsage& attachQuantity(IQXQuantity& quantity, const TIValue& consumption,
                                      TQXConsumptionType type) override;
     IQXQuantityUsage& attachQuantity(IQXQuantity& quantity, const IQXVariable& consumption,

@@ -5,12 +5,6 @@ TQXVariable::TQXVariable(TQXProject* project, TQXVariableKind kind, TQXVariableT
     setObjectType(otVariable);
 }
 
-IQXVariable& TQXVariable::clone() const {
-    auto* copy = new TQXVariable(*this);
-    copy->setTemporary();
-    return *copy;
-}
-
 IQXVariable& TQXVariable::copy(const IQXVariable& other) {
     const auto& source = implementation<const TQXVariable>(other);
     if (this == &source) return *this;

@@ -7,7 +7,7 @@ class TQXVariable : public TQXComponent, public virtual IQXVariable {
 public:
     explicit TQXVariable(TQXProject* project, TQXVariableKind kind = vkCommon, TQXVariableType type = vtString);
 
-    IQXVariable& clone() const override;
+    IQXVariable& clone() const override { return makeWorkingCopy(*this); }
     void destroy() const override { delete this; }
     IQXVariable& copy(const IQXVariable& other) override;
     TUid getStructID() const override { return {}; }

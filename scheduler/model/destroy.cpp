@@ -9,33 +9,6 @@
 // destroyed first, each with its own notifications, and then the object itself. Any pointer that is left, such as those
 // of working copies, becomes null by itself.
 
-TQXCompoundOrder orderOf(const TQXObject& compound) {
-    switch (compound.getObjectType()) {
-    case otProject:
-        return TQXCompoundOrder::project;
-    case otJobClass:
-        return TQXCompoundOrder::jobClass;
-    case otDiscreteClass:
-        return TQXCompoundOrder::discreteClass;
-    case otQuantityClass:
-        return TQXCompoundOrder::quantityClass;
-    case otResourceClass:
-        return TQXCompoundOrder::resourceClass;
-    case otJob:
-        return &compound == compound.getProject()->mainJob.get() ? TQXCompoundOrder::mainJob : TQXCompoundOrder::job;
-    case otDiscrete:
-        return TQXCompoundOrder::discrete;
-    case otQuantity:
-        return TQXCompoundOrder::quantity;
-    case otResource:
-        return TQXCompoundOrder::resource;
-    case otProfile:
-        return TQXCompoundOrder::profile;
-    default:
-        return TQXCompoundOrder::other;
-    }
-}
-
 namespace {
 
 // Statements that name the object go; one with a list of objects only loses this one.
@@ -194,29 +167,25 @@ void TQXProject::destroyStruct(TQXStruct& item) {
     }
 }
 
-bool TQXProject::destroy(TQXClass& item) {
-    if (item.isPredefined()) return false;
+void TQXProject::destroy(TQXClass& item) {
     for (TQXStruct* instance : referring(item, &TQXStruct::baseClass)) destroyStruct(*instance);
     item.initSlots();
     ClassList& classes = *classesOf(item.getObjectType());
-    TQXClass& standard = *classes.at(classes.indexOf(item.getBaseClass()));
+    TQXClass& standard = *classes.pick(item.getBaseClass());
     for (TQXStruct* copy : referring(item, &TQXStruct::baseClass, true)) copy->rebase(standard);
     for (TQXClassSlot* slot : item.slots.all()) delSlot(*slot);
     release(item);
     remove(classes, item);
-    return true;
 }
 
-bool TQXProject::destroy(TQXStatementClass& item) {
-    if (item.isPredefined()) return false;
+void TQXProject::destroy(TQXStatementClass& item) {
     for (TQXStatement* statement : referring(item, &TQXStatement::baseClass))
         static_cast<TQXCompound&>(*statement->owner).destroyStatement(*statement);
     // Working copies of its statements stay usable as texts.
-    TQXStatementClass& text = *constraintClasses.at(constraintClasses.indexOf(idFreeHandCC));
+    TQXStatementClass& text = *constraintClasses.pick(idFreeHandCC);
     for (TQXStatement* copy : referring(item, &TQXStatement::baseClass, true)) copy->baseClass = &text;
     release(item);
     remove(constraintClasses, item);
-    return true;
 }
 
 void TQXProject::destroy(TQXSolution& solution) {
@@ -224,70 +193,26 @@ void TQXProject::destroy(TQXSolution& solution) {
     remove(solutions, solution);
 }
 
-bool TQXProject::destroy(TQXProfile& profile) {
-    if (&profile == getActiveProfile()) return false;
+void TQXProject::destroy(TQXProfile& profile) {
     release(profile);
     remove(profiles, profile);
-    return true;
 }
 
-template <class I, class T>
-bool TQXProject::destroyIn(List<I, T>& list, const I& object) {
-    auto& own = const_cast<T&>(implementation<const T>(object));
-    if (list.indexOf(own) < 0) return false;
-    if constexpr (std::is_void_v<decltype(destroy(own))>) {
-        destroy(own);
-        return true;
-    } else {
-        return destroy(own);
-    }
+bool TQXProject::mayGo(const TQXObject& object) const {
+    return !object.isPredefined() && static_cast<const IQXObject*>(&object) != getActiveProfile();
 }
-
-template <class I, class T>
-void TQXProject::destroyAll(List<I, T>& list) {
-    while (list.size() > 0) destroy(*list.at(0));
-}
-
-bool TQXProject::destroyJob(const IQXJob& job) { return destroyIn(jobs, job); }
-bool TQXProject::destroyDiscrete(const IQXDiscrete& discrete) { return destroyIn(discretes, discrete); }
-bool TQXProject::destroyDiscreteUsage(const IQXDiscreteUsage& usage) { return destroyIn(discreteUsages, usage); }
-bool TQXProject::destroyQuantity(const IQXQuantity& quantity) { return destroyIn(quantities, quantity); }
-bool TQXProject::destroyQuantityUsage(const IQXQuantityUsage& usage) { return destroyIn(quantityUsages, usage); }
-bool TQXProject::destroyResource(const IQXResource& resource) { return destroyIn(resources, resource); }
-bool TQXProject::destroyResourcePool(const IQXResourcePool& pool) { return destroyIn(resourcePools, pool); }
-bool TQXProject::destroyResourceUsage(const IQXResourceUsage& usage) { return destroyIn(resourceUsages, usage); }
-bool TQXProject::destroyVariable(const IQXVariable& variable) { return destroyIn(variables, variable); }
-bool TQXProject::destroyConstraintClass(const IQXStatementClass& item) { return destroyIn(constraintClasses, item); }
-bool TQXProject::destroySolution(const IQXSolution& solution) { return destroyIn(solutions, solution); }
-bool TQXProject::destroyProfile(const IQXProfile& profile) { return destroyIn(profiles, profile); }
 
 bool TQXProject::destroyClass(const IQXClass& item) {
     ClassList* classes = classesOf(item.getObjectType());
     return classes && destroyIn(*classes, item);
 }
 
-void TQXProject::initJobs() { destroyAll(jobs); }
-void TQXProject::initDiscretes() { destroyAll(discretes); }
-void TQXProject::initDiscreteUsages() { destroyAll(discreteUsages); }
-void TQXProject::initQuantities() { destroyAll(quantities); }
-void TQXProject::initQuantityUsages() { destroyAll(quantityUsages); }
-void TQXProject::initResources() { destroyAll(resources); }
-void TQXProject::initResourcePools() { destroyAll(resourcePools); }
-void TQXProject::initResourceUsages() { destroyAll(resourceUsages); }
-void TQXProject::initVariables() { destroyAll(variables); }
-void TQXProject::initSolutions() { destroyAll(solutions); }
-
 void TQXProject::initClasses() {
-    for (ClassList* classes : {&jobClasses, &discreteClasses, &quantityClasses, &resourceClasses})
-        for (TQXClass* item : classes->all()) destroy(*item);
-}
-
-void TQXProject::initConstraintClasses() {
-    for (TQXStatementClass* item : constraintClasses.all()) destroy(*item);
+    for (ClassList* classes : {&jobClasses, &discreteClasses, &quantityClasses, &resourceClasses}) destroyAll(*classes);
 }
 
 void TQXProject::initProfiles() {
-    for (TQXProfile* profile : profiles.all()) destroy(*profile);
+    destroyAll(profiles);
     if (IQXProfile* active = getActiveProfile()) active->init();
 }
 

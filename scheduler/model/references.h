@@ -3,12 +3,15 @@
 #include "scheduler/model/TQXProject.h"
 
 #include <algorithm>
-#include <tuple>
+#include <utility>
 
 // Who refers to an object: what a project asks before it changes or destroys one.
 
-inline std::tuple<TQXCompoundOrder, std::uint64_t> placeInProject(const TQXObject& object) {
-    return {orderOf(object), object.getSerial()};
+// Objects in the order in which a project is read: compounds by their kind, and each kind in the order of creation.
+inline std::pair<std::ptrdiff_t, std::uint64_t> placeInProject(const TQXObject& object) {
+    static constexpr TQXObjectType kinds[] = {otProject, otJobClass, otDiscreteClass, otQuantityClass, otResourceClass,
+                                              otJob,     otDiscrete, otQuantity,      otResource,      otProfile};
+    return {std::ranges::find(kinds, object.getObjectType()) - kinds, object.getSerial()};
 }
 
 // The objects that point to the target with that link, in project order.
