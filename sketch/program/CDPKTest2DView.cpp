@@ -451,7 +451,7 @@ void CDPKTest2DView::PaintPassing(QPainter& painter) const {
     for (const auto& preview : context_->GetTemporaries())
         objects.push_back({&preview->GetBox(), preview->GetBox().color});
     PaintObjects(painter, mapping_, objects, background_);
-    PaintHit(painter);
+    PaintPlace(painter);
     if (!bandVisible_) return;
     const QRectF band = QRectF(QPointF(press_.X(), press_.Y()), QPointF(current_.X(), current_.Y())).normalized();
     QColor inside = ShadeOf(Blue, background_);
@@ -462,13 +462,17 @@ void CDPKTest2DView::PaintPassing(QPainter& painter) const {
     painter.drawRect(band);
 }
 
-void CDPKTest2DView::PaintHit(QPainter& painter) const {
-    if (!hit_ || !grid_.IsActive()) return;
-    const gp_XY pixel = mapping_.ToWindow(*hit_);
-    painter.setPen(QPen(ShadeOf(Yellow, background_), 1.5));
-    painter.drawEllipse(QPointF(pixel.X(), pixel.Y()), hitSize, hitSize);
+// The nearest grid point, and the coordinates of what is being drawn, or of that point.
+void CDPKTest2DView::PaintPlace(QPainter& painter) const {
+    if (hit_) {
+        const gp_XY pixel = mapping_.ToWindow(*hit_);
+        painter.setPen(QPen(ShadeOf(Yellow, background_), 1.5));
+        painter.drawEllipse(QPointF(pixel.X(), pixel.Y()), hitSize, hitSize);
+    }
+    const std::optional<gp_XY> place = context_->GetToolPlace() ? context_->GetToolPlace() : hit_;
+    if (!place) return;
     painter.setPen(ShadeOf(LightGray, background_));
     painter.setFont(font());
     painter.drawText(rect().adjusted(8, 0, 0, -6), Qt::AlignLeft | Qt::AlignBottom,
-                     CoordinateText(hit_->X()) + QStringLiteral(", ") + CoordinateText(hit_->Y()));
+                     CoordinateText(place->X()) + QStringLiteral(", ") + CoordinateText(place->Y()));
 }

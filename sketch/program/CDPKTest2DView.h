@@ -61,7 +61,7 @@ private:
 
     void PaintLasting();
     void PaintPassing(QPainter& painter) const;
-    void PaintHit(QPainter& painter) const;
+    void PaintPlace(QPainter& painter) const;
 
     ViewMapping mapping_;
     Grid grid_;

@@ -57,10 +57,13 @@ CDPKTestApp::CDPKTestApp(int& argc, char** argv)
 }
 
 void CDPKTestApp::Start() {
-    SetMainFrame(std::make_unique<CMainFrame>());
+    auto made = std::make_unique<CMainFrame>();
+    CMainFrame& frame = *made;
+    SetMainFrame(std::move(made));
     // Where no window manager answers, the size stays.
-    GetMainFrame()->setGeometry(GetMainFrame()->screen()->availableGeometry());
-    GetMainFrame()->showMaximized();
+    frame.setGeometry(frame.screen()->availableGeometry());
+    frame.RestoreBars();
+    frame.showMaximized();
     const QStringList files = arguments().mid(1);
     for (const QString& file : files) OpenDocumentFile(file);
     if (sketches_->GetDocuments().empty()) sketches_->OpenDocumentFile();

@@ -1,5 +1,6 @@
 #include "sketch/program/CMainFrame.h"
 
+#include "desktop/Application.h"
 #include "desktop/ChildFrame.h"
 #include "desktop/DockBar.h"
 #include "sketch/app/CDPKTestDoc.h"
@@ -7,12 +8,15 @@
 #include "sketch/program/menus.h"
 #include "sketch/program/program_commands.h"
 
+#include <QCloseEvent>
 #include <QScrollArea>
 #include <QToolBar>
 
 using desktop::CommandState;
 
 static constexpr QSize buttonSize(20, 20);
+static const QString barSection = QStringLiteral("Bars"), places = QStringLiteral("Places"),
+                     quickConstraints = QStringLiteral("QuickConstraints");
 
 CMainFrame::CMainFrame() {
     setWindowTitle(QStringLiteral("Tamrel"));
@@ -29,6 +33,23 @@ CMainFrame::CMainFrame() {
     OnCommand(
         ShowQuickConstraints, [this] { ToggleQuickConstraints(); },
         [this](CommandState& state) { state.Check(dock_ && !dock_->isHidden()); });
+}
+
+void CMainFrame::RestoreBars() {
+    const desktop::Profile& profile = desktop::Application::Get().GetProfile();
+    if (profile.GetInt(barSection, quickConstraints, 0)) ToggleQuickConstraints();
+    restoreState(QByteArray::fromBase64(profile.GetString(barSection, places).toLatin1()));
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event) {
+    desktop::MainFrame::closeEvent(event);
+    if (event->isAccepted()) SaveBars();
+}
+
+void CMainFrame::SaveBars() const {
+    desktop::Profile& profile = desktop::Application::Get().GetProfile();
+    profile.WriteInt(barSection, quickConstraints, dock_ && !dock_->isHidden());
+    profile.WriteString(barSection, places, QString::fromLatin1(saveState().toBase64()));
 }
 
 // A sketch that opens alone gets all the room; later ones are as large as the one in front.

@@ -14,13 +14,19 @@ class CMainFrame : public desktop::MainFrame {
 public:
     CMainFrame();
 
+    // Bars stand where they were when the program was left.
+    void RestoreBars();
     void SetActiveDocument(CDPKTestDoc* sketch);
     void ClearActiveDocument();
     CDPKTestConstrDlgBar* GetQuickConstraints() const { return quickConstraints_; } // null before its first use
 
     void OnActivateFrame(desktop::ChildFrame* frame) override;
 
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
 private:
+    void SaveBars() const;
     void ToggleQuickConstraints();
 
     QToolBar* viewToolBar_;

@@ -14,7 +14,7 @@ void ShowContextMenu(const CDPKTestDoc& sketch, const QPoint& screenPosition) {
     }
     if (!sketch.GetContextMenus().empty()) {
         entries.push_back({});
-        entries.push_back({QStringLiteral("&Finish spline creation"), FinishSpline, {}});
+        entries.push_back({QStringLiteral("&Finish spline creation\tEnter"), FinishSpline, {}});
     }
     desktop::ShowPopup(entries, screenPosition);
 }

@@ -38,7 +38,7 @@ std::vector<MenuEntry> ProgramMenus() {
               Item("&Ellipse...", CreateEllipse), Item("Elliptic &Arc...", CreateEllipticArc),
               Item("Pa&rabola By Focus...", CreateParabola), Item("&Hyperbola By Focus", CreateHyperbola),
               Item("Spli&ne", CreateSpline), separator, Item("Insert Poin&t Into Spline", InsertPointIntoSpline),
-              Item("&Finish spline creation", FinishSpline)}),
+              Item("&Finish spline creation\tEnter", FinishSpline)}),
         Menu("C&onstraints",
              {Item("&Add Constraint...", AddConstraintCommand), Item("Quick Co&nstraints", ShowQuickConstraints),
               separator, Item("Create Rigid S&et", CreateRigidSetCommand),

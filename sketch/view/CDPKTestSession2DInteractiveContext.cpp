@@ -160,7 +160,7 @@ void CDPKTestSession2DInteractiveContext::RemoveTemporaries() { temporaries_.cle
 void CDPKTestSession2DInteractiveContext::SetDragMode(bool on) {
     dragMode_ = on;
     KeepChangesOnTop(on);
-    lastPointer_.reset();
+    toolPlace_.reset();
     Detect({});
 }
 
@@ -168,8 +168,8 @@ void CDPKTestSession2DInteractiveContext::MoveTo(const gp_XY& pixel) {
     if (!dragMode_) return ISession2D_InteractiveContext::MoveTo(pixel);
     gp_XY place = mapping.ToSketch(pixel);
     if (document_.SnapsToPoint()) place = grid_.Snap(place);
-    if (lastPointer_ && lastPointer_->IsEqual(place, 0)) return;
-    lastPointer_ = place;
+    if (toolPlace_ && toolPlace_->IsEqual(place, 0)) return;
+    toolPlace_ = place;
     document_.DragMove(place.X(), place.Y());
 }
 

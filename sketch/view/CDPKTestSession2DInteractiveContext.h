@@ -46,6 +46,8 @@ public:
     const std::vector<std::unique_ptr<CDPKTestAISShape>>& GetTemporaries() const { return temporaries_; }
     void SetDragMode(bool on);
     bool IsDragMode() const { return dragMode_; }
+    // Where the tool at work was told that the pointer is; none before its first move.
+    const std::optional<gp_XY>& GetToolPlace() const { return toolPlace_; }
 
     void MoveTo(const gp_XY& pixel) override;
     void SelectArea(const gp_XY& from, const gp_XY& to) override;
@@ -63,5 +65,5 @@ private:
     std::unordered_map<const CDPKTestAISShape*, TDF_Label> labels_;
     std::vector<std::unique_ptr<CDPKTestAISShape>> temporaries_;
     bool dragMode_ = false;
-    std::optional<gp_XY> lastPointer_; // a tool tells moves from clicks by it
+    std::optional<gp_XY> toolPlace_; // a tool tells moves from clicks by it
 };

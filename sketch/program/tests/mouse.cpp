@@ -276,7 +276,7 @@ TEST_F(Mouse, ARightClickOnlyOpensTheMenu) {
     Click(0, 3);
     Move(5, 0);
     EXPECT_EQ(menuAt(5, 0), QStringList("Finish spline creation"));
-    Do(FinishSpline);
+    QTest::keyClick(&View(), Qt::Key_Return);
     ASSERT_EQ(CountObjects(), 3u);
     EXPECT_EQ(CollectChildLabels(Object(2)).size(), 2u) << "the click set no point";
 }

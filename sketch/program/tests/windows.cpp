@@ -639,6 +639,18 @@ TEST_F(Windows, ToolBarsDontFlickerWithADialog) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !enabled().contains("Delete"); }));
 }
 
+TEST_F(Windows, BarsStandWhereTheyWereYesterday) {
+    for (const bool isShown : {true, false}) {
+        Do(ShowQuickConstraints);
+        Do(Show2DToolBar);
+        Settle();
+        Main().close();
+        App().Start();
+        EXPECT_EQ(App().Query(ShowQuickConstraints).checked, isShown);
+        EXPECT_EQ(App().Query(Show2DToolBar).checked, !isShown);
+    }
+}
+
 TEST_F(Windows, BarsShowAndHide) {
     for (const int bar : {int(Show2DToolBar), int(desktop::ViewToolBar), int(desktop::ViewStatusBar)}) {
         EXPECT_TRUE(App().Query(bar).checked);
