@@ -36,6 +36,8 @@ void GridDialog::Load() {
     saved_ = Read();
     for (std::size_t i = 0; i < fields_.size(); ++i)
         fields_[i]->SetValue(i + 1 < fields_.size() ? saved_[i] : saved_[i] / degree);
+    fields_.front()->setFocus();
+    fields_.front()->selectAll();
 }
 
 // Half a number isn't worth a message: the grid waits for the rest.

@@ -241,7 +241,8 @@ void PaintGrid(QPainter& painter, const ViewMapping& view, const Grid& grid, con
                                     circle.radius * scale);
         painter.setRenderHint(QPainter::Antialiasing, false);
     }
-    setPen(true);
+    constexpr double pointSize = 2; // a single pixel is lost among the strokes of a sketch
+    painter.setPen(QPen(ShadeOf(Gray70, background), pointSize));
     QPolygonF points;
     for (const gp_XY& point : picture.points) points << ToPoint(view.ToWindow(point));
     painter.drawPoints(points);

@@ -528,6 +528,8 @@ TEST_F(Windows, TheGridFollowsWhatIsTyped) {
     for (QDialog* each : View().findChildren<QDialog*>())
         if (each->isVisible()) dialog = each;
     ASSERT_TRUE(dialog);
+    QTest::keyClicks(dialog->focusWidget(), "12");
+    EXPECT_EQ(View().GetGrid().rectangular.x, 12) << "the first value is typed over";
     Type(*dialog, 2, "2.5");
     EXPECT_EQ(View().GetGrid().rectangular.xStep, 2.5);
     for (const char* incomplete : {"", "-", "0", "1e"}) {
