@@ -10,6 +10,7 @@ class IQXEJob;
 class IQXEJobClass;
 class IQXEQuantityResourceClass;
 class IQXEResourceClass;
+class IQXEStruct;
 class TQXAbortProc;
 
 // What SkipToNextSolution answers.
@@ -36,6 +37,8 @@ enum QXEHeuristics : unsigned { hPoolsFirst = 2, hJobShop = 4 };
 //
 // The three steps and Calculate answer 0, or 1 when stopped or impossible. They may run again after changes. With goals
 // (IQXEGoal.h), the first solution is a best one already, and those after it are as good.
+//
+// Libraries that were built apart call the operations of all these interfaces by their places, so new ones come last.
 class IQXEScheduler : public virtual IQXEObject {
 public:
     // Narrowed: only what has to be chosen (orders, resources, goals) is decided. Exact: every variable.
@@ -62,22 +65,26 @@ public:
     // Between PreGenerate and the check of free-hand texts: makes all variables known to the solver.
     virtual int GenerateVariables() = 0;
 
-    // A text in the solver's own notation. AddFHC answers what the solver has against it, empty when it takes it.
-    // CheckFHC answers 0 when the solver accepts it, and else posts the reason as the last error.
-    virtual std::string AddFHC(const char* text) = 0;
+    // A text in the solver's own notation. CheckFHC answers 0 when the solver accepts it, and else posts the reason as
+    // the last error.
+    virtual void AddFHC(const char* text) = 0;
     virtual int CheckFHC(const char* text) = 0;
 
     virtual int PreGenerate() = 0;
     virtual int Generate() = 0;
     virtual int PostGenerate() = 0;
-    virtual std::string GetRefusal() const = 0; // why the last of these steps answered 1, when the model is at fault
     virtual int Calculate() = 0;
     virtual void GetCurrentSolution() = 0;
-    virtual bool GetBestSoFarSolution() = 0;       // false when there is none
-    virtual bool HasBestSoFarSolution() const = 0; // may be asked by the abort procedure
+    virtual bool GetBestSoFarSolution() = 0; // false when there is none
     virtual SolutionState SkipToNextSolution() = 0;
     virtual int GetChoicePoints() = 0;
     virtual void SetAbortProc(TQXAbortProc* abortProc) = 0; // the caller's; null: none
+
+    virtual bool HasBestSoFarSolution() const = 0; // may be asked by the abort procedure
+    virtual std::string GetRefusal() const = 0;    // why the last step answered 1, when the model is at fault
+    // Adds a text, of the model or, with its name, of an owner, and answers what the solver has against it; empty when
+    // it takes it.
+    virtual std::string TryFHC(const char* text, IQXEStruct* owner = nullptr, const char* name = nullptr) = 0;
 
     // The main job gets the same name.
     static IQXEScheduler& create(const char* name);

@@ -2,8 +2,6 @@
 
 #include "scheduler/engine/IQXEVariable.h"
 
-#include <string>
-
 class IQXEConstraint;
 
 // Something with named slots: variables that belong together, and constraints on them.
@@ -14,9 +12,9 @@ public:
     virtual IQXEVariable* QXIGetSlot(const char* name) = 0;
     virtual int QXIAddConstraint(IQXEConstraint* constraint) = 0;
 
-    // A free-hand constraint in the solver's own notation, with the slots as its variables. As in the
-    // scheduler, AddFHC answers what the solver has against it and CheckFHC answers 0 when the solver accepts it.
-    virtual std::string AddFHC(const char* name, const char* text) = 0;
+    // Free-hand constraints in the solver's own notation, with the slots as their variables; otherwise as in the
+    // scheduler.
+    virtual void AddFHC(const char* name, const char* text) = 0;
     virtual int CheckFHC(const char* name, const char* text) = 0;
 };
 

@@ -83,7 +83,10 @@ int QXEScheduler::Check(const std::string& text, int ownLines) {
     return 1;
 }
 
-std::string QXEScheduler::AddFHC(const char* text) { return uir_ && text ? Parse(text) : std::string(); }
+std::string QXEScheduler::TryFHC(const char* text, IQXEStruct* owner, const char* name) {
+    if (owner) return Unwrap<QXEStruct>(owner)->TryFHC(name, text);
+    return uir_ && text ? Parse(text) : std::string();
+}
 
 int QXEScheduler::CheckFHC(const char* text) { return Check(text ? text : ""); }
 

@@ -38,19 +38,20 @@ public:
     unsigned GetHeuristicsSet() override { return heuristics_; }
     IQXEJob* QXIGetMainJob() override { return mainJob_; }
     int GenerateVariables() override;
-    std::string AddFHC(const char* text) override;
+    void AddFHC(const char* text) override { TryFHC(text, nullptr, nullptr); }
     int CheckFHC(const char* text) override;
     int PreGenerate() override;
     int Generate() override;
     int PostGenerate() override;
-    std::string GetRefusal() const override { return Refusal(); }
     int Calculate() override;
     void GetCurrentSolution() override;
     bool GetBestSoFarSolution() override;
-    bool HasBestSoFarSolution() const override;
     SolutionState SkipToNextSolution() override;
     int GetChoicePoints() override;
     void SetAbortProc(TQXAbortProc* abortProc) override;
+    bool HasBestSoFarSolution() const override;
+    std::string GetRefusal() const override { return Refusal(); }
+    std::string TryFHC(const char* text, IQXEStruct* owner, const char* name) override;
 
     QXEJobClass* GetJobClass() const { return jobClass_; }
     QXEResourceClass* GetResourceClass() const { return resourceClass_; }

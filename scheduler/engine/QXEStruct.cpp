@@ -62,7 +62,7 @@ std::string QXEStruct::Definition(const std::string& name, const char* text) con
     return definition + ") {\n" + (text ? text : "") + "\n};\n";
 }
 
-std::string QXEStruct::AddFHC(const char* name, const char* text) {
+std::string QXEStruct::TryFHC(const char* name, const char* text) {
     QXEScheduler* scheduler = GetScheduler();
     const unsigned model = scheduler ? scheduler->GetUir() : 0;
     if (!model) return {};

@@ -15,8 +15,10 @@ public:
     int QXIAddSlot(IQXEVariable* slot) override;
     IQXEVariable* QXIGetSlot(const char* name) override;
     int QXIAddConstraint(IQXEConstraint* constraint) override;
-    std::string AddFHC(const char* name, const char* text) override;
+    void AddFHC(const char* name, const char* text) override { TryFHC(name, text); }
     int CheckFHC(const char* name, const char* text) override;
+
+    std::string TryFHC(const char* name, const char* text); // what the solver has against it
 
     // 1 added, 2 already there, 0 null.
     virtual int AddSlot(QXEVariable* slot);

@@ -16,7 +16,8 @@ using TQXNotificationProc = void (*)(TQXActionType action, const IQXObject* obje
 enum TQXLockType : int { ltRead = 0, ltWrite = 1 };
 enum TQXLockWait : int { lwNoWait = 0, lwWait = 1 };
 
-// One project opened through one data provider: what windows, the model and the providers reach it through.
+// One project opened through one data provider: what windows, the model and the providers reach it through. Libraries
+// that were built apart call an operation by its place, so new ones come last.
 class IQXSession {
 public:
     virtual ~IQXSession() = default;
@@ -92,20 +93,25 @@ public:
     virtual bool parseModel(IQXStatement& statement, const dstring& text) = 0;
     virtual void unparseModel(const IQXStatement& statement, dstring& text) = 0;
 
-    // The project's texts follow: a component of it got its present name in place of another.
-    virtual void followName(const IQXComponent& component, const dstring& before) = 0;
-
-    // Both replace the project's solutions: by the refined values, and by these and schedules.
-    virtual TQXOutcome calculate() = 0;
-    // A search that takes longer stores, if asked to, the best schedule that it has by then as a preview. That stays
-    // until the caller destroys it: windows may show it.
-    virtual TQXOutcome findSolutions(bool exact, bool previews = false) = 0;
-    // Of a contradictory project: constraints, and objects with their values and the jobs that use them, that can't hold
-    // together, though any fewer of them could. There are more when it would take long to find the fewest.
-    virtual std::vector<const IQXObject*> findConflict(bool exact) = 0;
+    // Both replace the project's solutions: by the refined values, and by these and schedules. False: there is none, or
+    // nothing to search for.
+    virtual bool calculate() = 0;
+    virtual bool findSolutions(bool exact) = 0;
     virtual void chooseSolution(IQXSolution& solution) = 0;
     virtual IQXSession& createSolution(const IQXSolution& solution) = 0;
 
     virtual bool copyFrom(const IQXSession& source) = 0;
     virtual bool appendFrom(const IQXSession& source, IQXJob* target) = 0;
+
+    // How the last calculation ended.
+    virtual const TQXOutcome& getOutcome() const = 0;
+    // From now on a search that takes longer stores the best schedule that it has by then as a preview. That stays
+    // until the caller destroys it: windows may show it.
+    virtual void setPreviews(bool on) = 0;
+    // Of a contradictory project: constraints, and objects with their values and the jobs that use them, that can't
+    // hold together, though any fewer of them could. There are more when it would take long to find the fewest.
+    virtual std::vector<const IQXObject*> findConflict(bool exact) = 0;
+
+    // The project's texts follow: a component of it got its present name in place of another.
+    virtual void followName(const IQXComponent& component, const dstring& before) = 0;
 };

@@ -51,11 +51,11 @@ public:
     virtual const IQXProvider* findProvider(int id, int required, int excluded) const = 0;
     virtual IQXProvider* findProvider(int id, int required, int excluded) = 0;
 
-    // Asked before a session opens the place that its parameters name; when the answer is no, it doesn't load.
-    virtual void setPlaceQuestion(std::function<bool(const IQXSession&)> question) = 0;
-
     // A session for that session file, not loaded yet; null when its provider is missing.
     virtual IQXSession* openSession(const dstring& path) = 0;
     virtual bool destroySession(const IQXSession& session) = 0;
     virtual void initSessions() = 0;
+
+    // Asked before a session opens the place that its parameters name; when the answer is no, it doesn't load.
+    virtual void setPlaceQuestion(std::function<bool(const IQXSession&)> question) = 0;
 };

@@ -358,7 +358,7 @@ void EngineModel::addSolverTexts() {
             const bool ofProject = statement.getBaseClass().getID() == idFreeHandCC;
             if (!ofProject && !owner) continue;
             const std::string refusal =
-                ofProject ? scheduler.AddFHC(text.str()) : owner->AddFHC(statement.getName().str(), text.str());
+                scheduler.TryFHC(text.str(), ofProject ? nullptr : owner, statement.getName().str());
             if (!refusal.empty()) leaveOut(statement, refusal.c_str());
         }
     });

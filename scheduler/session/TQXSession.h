@@ -91,14 +91,16 @@ public:
 
     bool parseModel(IQXStatement& statement, const dstring& text) override;
     void unparseModel(const IQXStatement& statement, dstring& text) override;
-    void followName(const IQXComponent& component, const dstring& before) override;
-    TQXOutcome calculate() override;
-    TQXOutcome findSolutions(bool exact, bool previews) override;
-    std::vector<const IQXObject*> findConflict(bool exact) override;
+    bool calculate() override;
+    bool findSolutions(bool exact) override;
     void chooseSolution(IQXSolution& solution) override;
     IQXSession& createSolution(const IQXSolution& solution) override;
     bool copyFrom(const IQXSession& source) override;
     bool appendFrom(const IQXSession& source, IQXJob* target) override;
+    const TQXOutcome& getOutcome() const override { return outcome; }
+    void setPreviews(bool on) override { previews = on; }
+    std::vector<const IQXObject*> findConflict(bool exact) override;
+    void followName(const IQXComponent& component, const dstring& before) override;
 
 private:
     // Keeps back what this thread reports, until the end of the scope.
@@ -122,7 +124,7 @@ private:
     };
 
     IQXSolution& storeSolution(EngineModel& model, bool refined, const char* name = nullptr);
-    TQXOutcome::End findSchedules(EngineModel& model, TUid* preview);
+    TQXOutcome::End findSchedules(EngineModel& model);
     void initTexts();
     bool loadParams();
     dstring findFreeName(const dstring& candidate, TQXObjectType type, const IQXObject* scope) const;
@@ -141,6 +143,8 @@ private:
     std::vector<std::unique_ptr<TNotification>> held;
     std::atomic<int> lockCount = 0;
     std::atomic<TQXAbortProc*> abortProc = nullptr;
+    bool previews = false;
+    TQXOutcome outcome;
     std::atomic<bool> loading = false;
     TQXRanges ranges{*this};
     IQXProject* project = nullptr;

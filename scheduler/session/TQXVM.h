@@ -21,12 +21,12 @@ public:
     IQXSessions& getSessions() override { return sessions; }
     const IQXProvider* findProvider(int id, int required, int excluded) const override;
     IQXProvider* findProvider(int id, int required, int excluded) override;
-    void setPlaceQuestion(std::function<bool(const IQXSession&)> question) override {
-        placeQuestion = std::move(question);
-    }
     IQXSession* openSession(const dstring& path) override;
     bool destroySession(const IQXSession& session) override;
     void initSessions() override;
+    void setPlaceQuestion(std::function<bool(const IQXSession&)> question) override {
+        placeQuestion = std::move(question);
+    }
 
     bool mayOpenPlace(const IQXSession& session) const { return !placeQuestion || placeQuestion(session); }
 

@@ -42,31 +42,32 @@ IQXSolution& TQXSession::storeSolution(EngineModel& model, bool refined, const c
     return solution;
 }
 
-TQXOutcome TQXSession::calculate() {
+bool TQXSession::calculate() {
     const TQXAutoUpdate update(*project);
     project->initSolutions();
     nameCounters[otSolution] = 1;
     EngineModel model(*this);
-    const TQXOutcome outcome = model.calculate(false);
+    outcome = model.calculate(false);
     if (outcome.end == TQXOutcome::End::Done) storeSolution(model, true);
-    return outcome;
+    return bool(outcome);
 }
 
-TQXOutcome TQXSession::findSolutions(bool exact, bool previews) {
+bool TQXSession::findSolutions(bool exact) {
     const TQXAutoUpdate update(*project);
     project->initSolutions();
     nameCounters[otSolution] = 1;
     EngineModel model(*this);
-    TQXOutcome outcome = model.calculate(exact);
-    if (outcome.end != TQXOutcome::End::Done) return outcome;
-    storeSolution(model, true);
-    outcome.end = findSchedules(model, previews ? &outcome.preview : nullptr);
-    return outcome;
+    outcome = model.calculate(exact);
+    if (outcome.end == TQXOutcome::End::Done) {
+        storeSolution(model, true);
+        outcome.end = findSchedules(model);
+    }
+    return bool(outcome);
 }
 
-TQXOutcome::End TQXSession::findSchedules(EngineModel& model, TUid* preview) {
+TQXOutcome::End TQXSession::findSchedules(EngineModel& model) {
     using End = TQXOutcome::End;
-    Interruption interruption(model, getAbortProc(), preview != nullptr);
+    Interruption interruption(model, getAbortProc(), previews);
     model.setAbortProc(&interruption);
     const IQXProfile* profile = project->getActiveProfile();
     const int most = profile ? profile->getMaxSolutions() : 1;
@@ -82,7 +83,7 @@ TQXOutcome::End TQXSession::findSchedules(EngineModel& model, TUid* preview) {
             return found > 0 ? End::Done : End::Contradictory;
         case ssAborted:
             if (interruption.isAwaited && !interruption.isStopped() && model.takeBestSoFar()) {
-                *preview = storeSolution(model, false, "Preview").getID();
+                outcome.preview = storeSolution(model, false, "Preview").getID();
                 nameCounters[otSolution] = 1; // the answers are counted on their own
                 interruption.isAwaited = false;
                 break;

@@ -195,7 +195,7 @@ TEST_F(Project, FreeHandTextsOfClassesReachEachObjectsSlots) {
     s.PreGenerate();
     s.Generate();
     first.AddFHC("Free hand 1", "my_cost = 10 * Duration;");
-    EXPECT_EQ(first.AddFHC("Wrong", "my_cost = = 1;").substr(0, 17), "line 1, column 11");
+    EXPECT_EQ(s.TryFHC("my_cost = = 1;", &first, "Wrong").substr(0, 17), "line 1, column 11");
     second.AddFHC("Free hand 1", "Start >= 7;");
     s.AddFHC("int x = 5;");
     s.PostGenerate();

@@ -69,7 +69,8 @@ TEST_F(Calculation, NamesWhatCantHoldTogether) {
         before = &other;
     }
     const auto conflict = [&] {
-        EXPECT_EQ(session.findSolutions(true).end, TQXOutcome::End::Contradictory);
+        EXPECT_FALSE(session.findSolutions(true));
+        EXPECT_EQ(session.getOutcome().end, TQXOutcome::End::Contradictory);
         std::set<std::string> names;
         for (const IQXObject* object : session.findConflict(true)) {
             const auto* statement = dynamic_cast<const IQXStatement*>(object);
@@ -195,7 +196,7 @@ TEST_F(Calculation, AJobThatNeedsMoreThanThereIsHasNoTime) {
     finishBy(project, 40);
     for (const int capacity : {3, 4}) {
         workers.getSlots().getAt(0)->setValue(TIValue(capacity));
-        EXPECT_EQ(bool(session.calculate()), capacity == 4) << capacity;
+        EXPECT_EQ(session.calculate(), capacity == 4) << capacity;
     }
 }
 

@@ -93,10 +93,11 @@ TEST_F(Searches, ALongSearchShowsAScheduleSoon) {
             if (type == otSolution && action == atCreate && ++created == 2) stop.wanted = true;
         },
         &window, true);
-    const TQXOutcome outcome = session.findSolutions(true, true);
+    session.setPreviews(true);
+    session.findSolutions(true);
     const auto& solutions = session.getProject().getSolutions();
     ASSERT_EQ(solutions.getCount(), 3) << "the refined values, the preview and the answer";
-    EXPECT_EQ(outcome.preview, solutions.getAt(1)->getID());
+    EXPECT_EQ(session.getOutcome().preview, solutions.getAt(1)->getID());
     EXPECT_EQ(solutions.getAt(2)->getName(), "Solution1");
     const auto length = [&](int solution) {
         return std::stoi(time(*solutions.getAt(solution), session.getProject().getMainJob(), 2));

@@ -28,7 +28,8 @@ protected:
         return std::string(statement.getModel(text, true).view());
     }
     std::string earliest(const IQXJob& job) {
-        const TQXOutcome outcome = session.calculate();
+        session.calculate();
+        const TQXOutcome& outcome = session.getOutcome();
         for (const auto& text : outcome.leftOut) ADD_FAILURE() << text.name << ": " << text.reason;
         return outcome ? std::to_string(
                              project.getSolutions().getAt(0)->findObject(*job.getSlots().getAt(startSlot))->asIInt().lo)
@@ -122,7 +123,8 @@ TEST_F(Texts, AreToldWhenTheyCantBeUsed) {
     rate.setName("Speed");
     project.destroyJob(cut);
 
-    const TQXOutcome outcome = session.calculate();
+    EXPECT_TRUE(session.calculate());
+    const TQXOutcome& outcome = session.getOutcome();
     EXPECT_EQ(outcome.end, TQXOutcome::End::Done);
     std::map<TUid, std::string> told;
     for (const auto& text : outcome.leftOut) {
@@ -209,13 +211,17 @@ TEST_F(Texts, AnOutcomeTellsHowACalculationEnded) {
         bool isAbortRequested() override { return true; }
     } stop;
     ownProfile(project, 1);
-    EXPECT_EQ(session.findSolutions(true).end, End::Done);
-    EXPECT_EQ(session.findSolutions(false).end, End::Undecided);
+    EXPECT_TRUE(session.findSolutions(true));
+    EXPECT_EQ(session.getOutcome().end, End::Done);
+    EXPECT_FALSE(session.findSolutions(false));
+    EXPECT_EQ(session.getOutcome().end, End::Undecided);
     session.setAbortProc(&stop);
-    EXPECT_EQ(session.findSolutions(true).end, End::Stopped);
+    EXPECT_TRUE(session.findSolutions(true));
+    EXPECT_EQ(session.getOutcome().end, End::Stopped);
     session.setAbortProc(nullptr);
     finishBy(project, 4);
-    EXPECT_EQ(session.calculate().end, End::Contradictory);
+    EXPECT_FALSE(session.calculate());
+    EXPECT_EQ(session.getOutcome().end, End::Contradictory);
 }
 
 } // namespace

@@ -68,8 +68,12 @@ bool ProjectSearch::isAbortRequested() {
 void ProjectSearch::calculate(Work work) {
     lowerPriority();
     try {
-        outcome_.result =
-            work == Work::Refine ? session_->calculate() : session_->findSolutions(work == Work::Exact, true);
+        session_->setPreviews(true);
+        if (work == Work::Refine)
+            session_->calculate();
+        else
+            session_->findSolutions(work == Work::Exact);
+        outcome_.result = session_->getOutcome();
         if (outcome_.result.end == TQXOutcome::End::Contradictory)
             outcome_.conflict = session_->findConflict(work == Work::Exact);
     } catch (const std::exception& error) {

@@ -40,14 +40,16 @@ public:
     void setNextName(TQXObjectType, const dstring&) override { missing<void>(); }
     bool parseModel(IQXStatement&, const dstring&) override { return missing<bool>(); }
     void unparseModel(const IQXStatement&, dstring&) override { missing<void>(); }
-    void followName(const IQXComponent&, const dstring&) override {}
-    TQXOutcome calculate() override { return missing<TQXOutcome>(); }
-    TQXOutcome findSolutions(bool, bool) override { return missing<TQXOutcome>(); }
-    std::vector<const IQXObject*> findConflict(bool) override { return {}; }
+    bool calculate() override { return missing<bool>(); }
+    bool findSolutions(bool) override { return missing<bool>(); }
     void chooseSolution(IQXSolution&) override { missing<void>(); }
     IQXSession& createSolution(const IQXSolution&) override { return missing<IQXSession&>(); }
     bool copyFrom(const IQXSession&) override { return missing<bool>(); }
     bool appendFrom(const IQXSession&, IQXJob*) override { return missing<bool>(); }
+    const TQXOutcome& getOutcome() const override { return missing<const TQXOutcome&>(); }
+    void setPreviews(bool) override { missing<void>(); }
+    std::vector<const IQXObject*> findConflict(bool) override { return {}; }
+    void followName(const IQXComponent&, const dstring&) override {}
 
 private:
     template <class T>
