@@ -4,6 +4,7 @@
 #include "desktop/ChildFrame.h"
 #include "desktop/MainFrame.h"
 #include "desktop/View.h"
+#include "sketch/program/accepted_objects.h"
 #include "sketch/program/measured_values.h"
 
 #include <QGridLayout>
@@ -30,20 +31,25 @@ bool IsEnabled(const CDPKTestConstrProp& type, const std::vector<TopoDS_Shape>& 
     return static_cast<int>(shapes.size()) == type.argumentCount && type.Accepts(face, shapes);
 }
 
-// What to select, where the name alone doesn't say it.
-const char* HintFor(const CDPKTestConstrProp& type) {
+// What to select, and what it means where the names of the objects don't say it.
+QString HintFor(const CDPKTestConstrProp& type) {
     using Kind = DPKTestConstraintKind;
+    const auto with = [&](const char* meaning) {
+        return TellAcceptedObjects(type) + QLatin1Char('\n') + QLatin1String(meaning);
+    };
     switch (type.kind) {
+    case Kind::Fix:
+        return QStringLiteral("Any object stays where it is");
     case Kind::Distance:
-        return "Between two objects; for the length of a segment, select its ends";
+        return with("For the length of a segment, select its ends");
     case Kind::MidPoint:
-        return "Select the point in the middle last";
+        return with("The last point lies in the middle");
     case Kind::Symmetry:
-        return "Select the axis last";
+        return with("The last line is the axis");
     case Kind::EqualDistance:
-        return "The first two objects get as far apart as the last two";
+        return with("The first two objects get as far apart as the last two");
     default:
-        return "";
+        return TellAcceptedObjects(type);
     }
 }
 
@@ -89,7 +95,7 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     layout->setVerticalSpacing(2);
     for (const CDPKTestConstrProp& type : GetConstraintTypes()) {
         auto* radio = new QRadioButton(QString::fromLatin1(type.shortName));
-        radio->setToolTip(QString::fromLatin1(HintFor(type)));
+        radio->setToolTip(HintFor(type));
         buttons_.push_back({&type, radio});
         rows->addWidget(radio);
         connect(radio, &QRadioButton::clicked, this, [this, &type] {

@@ -2,6 +2,7 @@
 
 #include "desktop/Texts.h"
 #include "sketch/app/texts.h"
+#include "sketch/program/accepted_objects.h"
 #include "sketch/program/measured_values.h"
 
 #include <QAbstractListModel>
@@ -173,7 +174,9 @@ void CDPKTestConstraintDlg::OnOK() {
     }
     const TopoDS_Face& face = sketch_.GetSketchFace();
     const bool fixesSpline = GetType().code == TDataXtd_FIX && IsSplineEdge(shapes.front(), face);
-    if (fixesSpline || !GetType().Accepts(face, shapes)) Refuse(objects_[0], desktop::GetText(IncompatibleArguments));
+    if (fixesSpline || !GetType().Accepts(face, shapes))
+        Refuse(objects_[0],
+               desktop::GetText(IncompatibleArguments) + QStringLiteral(".\n") + TellAcceptedObjects(GetType()));
     if (GetType().hasValue && value < LeastValue(GetType(), shapes)) Refuse(value_, desktop::GetText(IncorrectValue));
     enteredValue_ = value + 0.0; // no minus before a zero
 }

@@ -317,7 +317,8 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
         auto* type = dialog.findChild<QComboBox*>();
         type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_EQUAL_RADIUS));
         dialog.accept();
-        EXPECT_EQ(boxes->said, QStringList({"Constraint type is not choosed", "Incompatible constraint arguments"}));
+        EXPECT_EQ(boxes->said, QStringList({"Constraint type is not choosed",
+                                            "Incompatible constraint arguments.\nEqual radii takes\n- two circles"}));
         type->setCurrentIndex(ConstraintTypeIndex(TDataXtd_DISTANCE));
         EXPECT_EQ(Number(dialog, 0).text(), "6") << "as it is";
         Type(dialog, 0, "4");
