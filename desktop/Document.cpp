@@ -167,7 +167,15 @@ bool Document::SaveModified() {
     }
 }
 
-bool Document::DoFileSave() { return DoSave(path_); }
+// A file that may only be read, or whose folder may, is left alone: the changes go elsewhere.
+bool Document::DoFileSave() {
+    const QFileInfo file(path_);
+    const bool isReadOnly = file.exists() && !(file.isWritable() && QFileInfo(file.path()).isWritable());
+    if (!isReadOnly) return DoSave(path_);
+    ShowBox(
+        QStringLiteral("You may only read %1. Save your changes under another name or in another folder.").arg(path_));
+    return DoSave({});
+}
 
 // On a shared disk somebody else may have saved the same file.
 bool Document::MayReplaceFile() const {
