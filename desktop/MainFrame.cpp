@@ -223,7 +223,14 @@ void MainFrame::closeEvent(QCloseEvent* event) {
     QCoreApplication::quit();
 }
 
+// Programs open as large as the screen, and would stay so when they are no longer maximised.
+void MainFrame::LeaveRoomOnceRestored() {
+    if (isMaximized() || isMinimized() || isFullScreen() || std::exchange(wasRestored_, true)) return;
+    resize(screen()->availableSize() * 3 / 4);
+}
+
 bool MainFrame::event(QEvent* event) {
+    if (event->type() == QEvent::WindowStateChange) LeaveRoomOnceRestored();
     if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Show) ShowLockKeys();
     if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyRelease) {
         const int key = static_cast<const QKeyEvent*>(event)->key();

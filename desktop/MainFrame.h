@@ -50,6 +50,7 @@ protected:
 private:
     void EnterCommands();
     void ShowLockKeys();
+    void LeaveRoomOnceRestored();
     void FollowActiveFrame();
     void ShowModified();
 
@@ -60,6 +61,7 @@ private:
     const std::vector<MenuEntry>* shownMenu_ = nullptr;
     std::vector<QToolBar*> toolBars_;
     std::map<int, QLabel*> panes_;
+    bool wasRestored_ = false; // since it opened
     bool closed_ = false;
 };
 
