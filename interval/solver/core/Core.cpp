@@ -198,7 +198,7 @@ void Core::reduceLearnt(std::size_t keep, long conflictNumber) {
 // ---- propagation
 
 bool Core::propagate() {
-    if (contradictory) return false;
+    if (contradictory) return fail({});
     creeping = false;
     trailLimit = trailBytes() + mostPerRun;
     const bool consistent = run();

@@ -197,4 +197,16 @@ TEST(Search, KeepsToALimitThatWasLoweredOnTheWay) {
     }
 }
 
+// A rule that is added between two descents may refute everything. What contradicted itself on the way before is no
+// reason for that: a search that looks for one on the trail would never end.
+TEST(Search, EndsWhenARuleRefutesTheRootMeanwhile) {
+    Core core;
+    const Variable x = core.newVariable(0, 10);
+    ASSERT_FALSE(core.assume(Literals{atLeast(x, 8), atMost(x, 5)}));
+    core.backTo(0);
+    core.addClause({atLeast(x, 11)});
+    EXPECT_FALSE(core.propagate());
+    EXPECT_TRUE(core.conflict().empty());
+}
+
 } // namespace
