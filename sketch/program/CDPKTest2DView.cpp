@@ -109,7 +109,7 @@ void CDPKTest2DView::SwitchMode(Mode mode) {
 
 void CDPKTest2DView::LeaveMode() {
     if (mode_ == Mode::PlaceCentre) mapping_.Place(centreBefore_, sizeBefore_);
-    isOver_ = isPressed_;
+    press_.isOver = press_.isHeld;
     context_->ForgetDetected();
     SwitchMode(Mode::Pick);
     RedrawAll();
@@ -207,7 +207,7 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
         context_->PresentSketch();
         break;
     case HintSketchClosing:
-        picked_.Nullify();
+        press_.picked.Nullify();
         context_->UnpresentSketch();
         break;
     case HintSelected:
@@ -231,7 +231,7 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
     case HintDragMode:
         context_->SetDragMode(hint.on);
         if (!hint.on)
-            isOver_ = isPressed_;
+            press_.isOver = press_.isHeld;
         else if (mode_ != Mode::Pick)
             LeaveMode(); // the next click draws
         break;
@@ -261,10 +261,10 @@ void CDPKTest2DView::mousePressEvent(QMouseEvent* event) {
 
 // While something is drawn, two fast clicks are two clicks, also when the first of them ends the drawing.
 void CDPKTest2DView::mouseDoubleClickEvent(QMouseEvent* event) {
-    const bool drew = std::exchange(draws_, false);
+    const bool drew = press_.draws;
     mousePressEvent(event);
-    wantsProperties_ = event->button() == Qt::LeftButton && mode_ == Mode::Pick && !drew && !draws_ &&
-                       !(event->modifiers() & Qt::ControlModifier);
+    press_.wantsProperties = event->button() == Qt::LeftButton && mode_ == Mode::Pick && !drew && !press_.draws &&
+                             !(event->modifiers() & Qt::ControlModifier);
 }
 
 void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
@@ -281,7 +281,7 @@ void CDPKTest2DView::mouseMoveEvent(QMouseEvent* event) {
     } else if (left) {
         OnDrag(pixel, control);
     } else {
-        if (isPressed_) OnRelease(current_, hasZoomed_, false); // a message took the release
+        if (press_.isHeld) OnRelease(current_, press_.hasZoomed, false); // a message took the release
         current_ = pixel;
         if (!(event->modifiers() & Qt::ShiftModifier)) ShowHit(pixel);
         const unsigned before = context_->GetDetectionRevision();
@@ -316,15 +316,12 @@ void CDPKTest2DView::leaveEvent(QEvent*) {
 }
 
 void CDPKTest2DView::OnPress(const gp_XY& pixel, bool zooms) {
-    press_ = current_ = pixel;
-    isPressed_ = true;
-    hasLeftPress_ = hasZoomed_ = wantsProperties_ = isOver_ = false;
-    draws_ = context_->IsDragMode();
-    picked_.Nullify();
+    press_ = {.place = pixel, .isHeld = true, .draws = context_->IsDragMode()};
+    current_ = pixel;
     if (mode_ != Mode::Pick) return;
     // The last move may be long ago: a menu or a zoom came between.
     context_->MoveTo(pixel);
-    if (!zooms) picked_ = context_->GetDraggedLabel(pixel);
+    if (!zooms) press_.picked = context_->GetDraggedLabel(pixel);
     update();
 }
 
@@ -332,7 +329,7 @@ void CDPKTest2DView::OnDrag(const gp_XY& pixel, bool zooms) {
     const gp_XY before = std::exchange(current_, pixel);
     if (zooms || mode_ == Mode::Zoom) {
         mapping_.Zoom(before, pixel, zoomSpeed);
-        hasZoomed_ = true;
+        press_.hasZoomed = true;
         RedrawAll();
     } else if (mode_ == Mode::Pan) {
         mapping_.Pan(pixel - before);
@@ -346,37 +343,37 @@ void CDPKTest2DView::OnDrag(const gp_XY& pixel, bool zooms) {
 }
 
 void CDPKTest2DView::DragOrSelect(const gp_XY& pixel) {
-    if (isOver_) return;
-    const gp_XY way = pixel - press_;
-    if (!hasLeftPress_ && std::abs(way.X()) <= shakyHand && std::abs(way.Y()) <= shakyHand) return;
-    hasLeftPress_ = true;
+    if (press_.isOver) return;
+    const gp_XY way = pixel - press_.place;
+    if (!press_.hasLeftPlace && std::abs(way.X()) <= shakyHand && std::abs(way.Y()) <= shakyHand) return;
+    press_.hasLeftPlace = true;
     ShowHit(pixel);
     CDPKTestDoc& sketch = GetSketch();
-    if (!picked_.IsNull() && !context_->IsDragMode() && !sketch.IsBusy() && allowsDragging) {
-        gp_XY from = mapping_.ToSketch(press_);
+    if (!press_.picked.IsNull() && !context_->IsDragMode() && !sketch.IsBusy() && allowsDragging) {
+        gp_XY from = mapping_.ToSketch(press_.place);
         if (sketch.SnapsToPoint()) from = grid_.Snap(from);
-        sketch.DragBegin(std::exchange(picked_, {}), from.X(), from.Y());
+        sketch.DragBegin(std::exchange(press_.picked, {}), from.X(), from.Y());
     }
     bandVisible_ = !context_->IsDragMode();
-    context_->SelectArea(press_, pixel);
+    context_->SelectArea(press_.place, pixel);
     update();
 }
 
 void CDPKTest2DView::OnRelease(const gp_XY& pixel, bool zooms, bool joins) {
     current_ = pixel;
-    isPressed_ = bandVisible_ = false;
+    press_.isHeld = bandVisible_ = false;
     switch (mode_) {
     case Mode::Pick:
-        if (isOver_ || (zooms && hasZoomed_)) break;
+        if (press_.isOver || (zooms && press_.hasZoomed)) break;
         if (context_->IsDragMode()) context_->MoveTo(pixel);
-        if ((zooms || joins) && !hasLeftPress_ && !context_->IsDragMode()) context_->LookBeneath(pixel);
+        if ((zooms || joins) && !press_.hasLeftPlace && !context_->IsDragMode()) context_->LookBeneath(pixel);
         context_->Select(zooms || joins);
-        if (std::exchange(wantsProperties_, false))
+        if (std::exchange(press_.wantsProperties, false))
             QTimer::singleShot(0, this, [] { desktop::Application::Get().Execute(ShowProperties); });
         break;
     case Mode::ZoomWindow:
-        if (std::abs(pixel.X() - press_.X()) > 1 || std::abs(pixel.Y() - press_.Y()) > 1)
-            mapping_.Fit(Bounds::Between(mapping_.ToSketch(press_), mapping_.ToSketch(pixel)));
+        if (std::abs(pixel.X() - press_.place.X()) > 1 || std::abs(pixel.Y() - press_.place.Y()) > 1)
+            mapping_.Fit(Bounds::Between(mapping_.ToSketch(press_.place), mapping_.ToSketch(pixel)));
         SwitchMode(Mode::Pick);
         break;
     case Mode::PlaceCentre:
@@ -453,7 +450,8 @@ void CDPKTest2DView::PaintPassing(QPainter& painter) const {
     PaintObjects(painter, mapping_, objects, background_);
     PaintPlace(painter);
     if (!bandVisible_) return;
-    const QRectF band = QRectF(QPointF(press_.X(), press_.Y()), QPointF(current_.X(), current_.Y())).normalized();
+    const QRectF band =
+        QRectF(QPointF(press_.place.X(), press_.place.Y()), QPointF(current_.X(), current_.Y())).normalized();
     QColor inside = ShadeOf(Blue, background_);
     painter.setRenderHint(QPainter::Antialiasing, false);
     painter.setPen(QPen(inside, 1, Qt::DashLine));

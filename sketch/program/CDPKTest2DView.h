@@ -71,15 +71,19 @@ private:
     QColor background_ = matraGray;
 
     Mode mode_ = Mode::Pick;
-    gp_XY press_{0, 0};
+    // The last press of the left button, and what has become of it.
+    struct Press {
+        gp_XY place{0, 0};
+        bool isHeld = false;
+        bool draws = false;        // it belongs to a tool
+        TDF_Label picked{};        // until a drag takes it
+        bool hasLeftPlace = false; // farther than a shaky hand goes
+        bool hasZoomed = false;
+        bool isOver = false;          // what it began has ended before the button comes up
+        bool wantsProperties = false; // when the button comes up
+    };
+    Press press_;
     gp_XY current_{0, 0};
-    TDF_Label picked_; // under the press
-    bool isPressed_ = false;
-    bool hasLeftPress_ = false;    // farther than a shaky hand goes
-    bool hasZoomed_ = false;       // since the press
-    bool draws_ = false;           // the press belongs to a tool
-    bool isOver_ = false;          // what the press began has ended before the button comes up
-    bool wantsProperties_ = false; // when the button comes up
     bool bandVisible_ = false;
     gp_XY centreBefore_{0, 0};      // of the view, while its new centre is looked for
     double sizeBefore_ = 0;         // likewise
