@@ -100,11 +100,17 @@ void CDPKTest2DView::SwitchMode(Mode mode) {
         sizeBefore_ = mapping_.GetSize();
         FitEverything();
     }
-    setCursor(mode == Mode::Pick         ? Qt::ArrowCursor
-              : mode == Mode::ZoomWindow ? Qt::CrossCursor
-              : mode == Mode::Zoom       ? Qt::SizeVerCursor
-                                         : Qt::SizeAllCursor);
+    ShowCursor();
     update();
+}
+
+// It tells what the next press does.
+void CDPKTest2DView::ShowCursor() {
+    const bool draws = mode_ == Mode::Pick && context_->IsDragMode() && GetSketch().IsCreating();
+    setCursor(draws || mode_ == Mode::ZoomWindow ? Qt::CrossCursor
+              : mode_ == Mode::Pick              ? Qt::ArrowCursor
+              : mode_ == Mode::Zoom              ? Qt::SizeVerCursor
+                                                 : Qt::SizeAllCursor);
 }
 
 void CDPKTest2DView::LeaveMode() {
@@ -234,6 +240,7 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
             press_.isOver = press_.isHeld;
         else if (mode_ != Mode::Pick)
             LeaveMode(); // the next click draws
+        ShowCursor();
         break;
     case HintFilled:
         FitEverything();

@@ -44,6 +44,7 @@ private:
     void AddGridCommands();
     void SwitchMode(Mode mode);
     void LeaveMode();
+    void ShowCursor();
 
     void OnPress(const gp_XY& pixel, bool zooms);
     void OnDrag(const gp_XY& pixel, bool zooms);

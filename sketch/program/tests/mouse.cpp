@@ -426,6 +426,23 @@ TEST_F(Mouse, ZoomsAndPans) {
     EXPECT_LT((view.GetCentre() - gp_XY(20, 10)).Modulus(), 0.2);
 }
 
+TEST_F(Mouse, ThePointerTellsWhatAPressDoes) {
+    const auto shape = [] { return View().cursor().shape(); };
+    Do(CreateSegment);
+    Click(-5, 0);
+    EXPECT_EQ(shape(), Qt::CrossCursor);
+    Do(DynamicZooming);
+    EXPECT_EQ(shape(), Qt::SizeVerCursor);
+    Drag(0, 0, 0, 1);
+    EXPECT_EQ(shape(), Qt::CrossCursor) << "the segment goes on";
+    Click(5, 3);
+    EXPECT_EQ(shape(), Qt::ArrowCursor);
+    Press(5, 10);
+    Move(6, 12);
+    EXPECT_EQ(shape(), Qt::ArrowCursor) << "a drag draws nothing";
+    Release(6, 12);
+}
+
 TEST_F(Mouse, EscapeAndDrawingEndAZoomOrAPan) {
     const ViewMapping& view = View().GetMapping();
     const double size = view.GetSize();
