@@ -89,7 +89,7 @@ bool SolutionSearch::ListFromNear(const Snapshot& solution) {
     return true;
 }
 
-// What is to be listed next with the present values of what is loose. ssNone: nothing is left.
+// What is to be listed next. ssNone: nothing is left.
 SolutionState SolutionSearch::PrepareNext() {
     if (listsByLength_)
         Prepare(listed_, task_.length, false);
@@ -220,7 +220,6 @@ bool SolutionSearch::NextLength() {
     part_.reset();
     isListed_ = false;
     loose_.clear();
-    looseValues_ = {};
     method_ = {};
     first_.reset();
     stage_ = Stage::beginning;
@@ -507,7 +506,7 @@ SolutionState SolutionSearch::Show() {
 
 // ---- the list
 
-// Takes the values of what is loose from the solution for now. False: stopped.
+// Keeps what is loose as it is in the solution. False: stopped.
 bool SolutionSearch::FindLoose(const Snapshot& solution) {
     listed_ = root_;
     values_.Use(root_);
@@ -516,7 +515,7 @@ bool SolutionSearch::FindLoose(const Snapshot& solution) {
     for (const unsigned variable : task_.others)
         if (uir_get_value_ind(task_.model, variable) && !values_.IsExact(variable)) loose_.push_back(variable);
     if (loose_.empty()) return true;
-    firstLoose_ = first_ = solution;
+    first_ = solution;
     values_.Use(root_);
     for (const unsigned variable : loose_) values_.Copy(variable, solution);
     listed_ = values_.Take();
@@ -529,9 +528,8 @@ SolutionState SolutionSearch::List() {
     if (GivesRanges() && asked_.empty()) return ssNone; // there was only one
     for (;;) {
         if (isListed_) {
-            const SolutionState next = loose_.empty() ? ssNone : NextLooseValues();
-            if (next != ssFound) return next;
-            isListed_ = false;
+            if (loose_.empty()) return ssNone;
+            ReleaseLoose();
         }
         if (!method_) {
             const SolutionState next = PrepareNext();
@@ -556,26 +554,13 @@ SolutionState SolutionSearch::List() {
     }
 }
 
-SolutionState SolutionSearch::NextLooseValues() {
+// What is left to be listed has other values there.
+void SolutionSearch::ReleaseLoose() {
+    const unsigned differs = values_.MakeDiffer(loose_, listed_);
+    values_.Use(root_);
+    values_.SetTrue(differs);
+    listed_ = values_.Take();
+    loose_.clear();
     first_.reset();
-    if (looseAt_) values_.Use(std::exchange(looseAt_, nullptr));
-    if (!looseValues_) {
-        values_.Use(root_);
-        looseValues_ = Method(meth_create_depth_bisect(), task_.model, task_.environment);
-        for (const unsigned variable : loose_) meth_set_param(looseValues_, param_variable, &variable);
-        if (meth_init(looseValues_) == bisect_refused) {
-            looseValues_ = {};
-            return ssAborted;
-        }
-    }
-    for (;;) {
-        const int answer = meth_run(looseValues_);
-        if (answer == bisect_choice) {
-            looseAt_ = values_.Take();
-            return ssAborted;
-        }
-        if (answer != bisect_solution) return ssNone;
-        listed_ = values_.Take();
-        if (!values_.AreSame(loose_, listed_, firstLoose_)) return ssFound;
-    }
+    isListed_ = false;
 }

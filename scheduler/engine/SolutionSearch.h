@@ -23,8 +23,8 @@
 // about to find out then is asked anew: so each step first does its work, and then changes where the search stands.
 //
 // Some variables may stay open when a schedule is fixed, as nothing ties them to it. Each of their values would repeat
-// every schedule: so the list keeps them at their first values until all schedules have come, and only then takes the
-// next values.
+// every schedule: so the list keeps them at their first values until all schedules have come, and only then lets them
+// go.
 class SolutionSearch {
 public:
     explicit SolutionSearch(SearchTask task); // the current values are the root
@@ -56,11 +56,8 @@ private:
     Snapshot first_;                           // the solution that was found before the list, and will come once more
     std::optional<Surroundings> surroundings_; // of the first one, which come first; none: all is listed at once
     std::vector<unsigned> loose_;              // open when the schedule is fixed
-    Snapshot firstLoose_;                      // with their first values
-    Method looseValues_;                       // goes through the others
-    Snapshot looseAt_;                         // where that was stopped
     Snapshot part_;                            // of the surroundings, to be listed next
-    bool isListed_ = false;                    // all with the present values of what is loose
+    bool isListed_ = false;                    // all with the first values of what is loose
     Snapshot toShow_;                          // a solution that was found, but not yet shown
 
     unsigned shownOrders_ = 0;           // a boolean with which the orders of the first narrowed solution hold
@@ -118,5 +115,5 @@ private:
     SolutionState Show();
     bool FindLoose(const Snapshot& solution);
     SolutionState List();
-    SolutionState NextLooseValues();
+    void ReleaseLoose();
 };

@@ -1,5 +1,4 @@
 #include "scheduler/engine/Surroundings.h"
-#include "scheduler/engine/nodes.h"
 
 #include <algorithm>
 
@@ -26,17 +25,10 @@ Snapshot Surroundings::Next(const Snapshot& all) {
 
 // Some job that was fixed differs.
 void Surroundings::ExcludeLast() {
-    const Nodes nodes{task_.model};
-    unsigned differs = 0;
-    const auto add = [&](unsigned variable) {
-        const unsigned value = nodes.number(values_.RangeOf(variable, center_).low);
-        differs = nodes.join(op_or, differs, nodes.apply(op_not_equal, variable, value));
-    };
+    std::vector<unsigned> fixed;
     for (std::size_t i = free_; i < jobs_.size(); ++i) {
-        add(jobs_[i]->start);
-        for (const unsigned choice : jobs_[i]->choices) add(choice);
+        fixed.push_back(jobs_[i]->start);
+        fixed.insert(fixed.end(), jobs_[i]->choices.begin(), jobs_[i]->choices.end());
     }
-    excluded_.push_back(nodes.variable(kind_boolean));
-    nodes.require(nodes.apply(op_implies, excluded_.back(), differs));
-    uir_unfold(task_.model, task_.environment);
+    excluded_.push_back(values_.MakeDiffer(fixed, center_));
 }

@@ -1,4 +1,5 @@
 #include "scheduler/engine/Values.h"
+#include "scheduler/engine/nodes.h"
 
 #include <algorithm>
 
@@ -65,4 +66,17 @@ bool Values::AreSame(const std::vector<unsigned>& variables, const Snapshot& a, 
         return !counts || !uir_get_value_from_tbl(model_, variable, a->get()) ||
                RangeOf(variable, a) == RangeOf(variable, b);
     });
+}
+
+unsigned Values::MakeDiffer(const std::vector<unsigned>& variables, const Snapshot& from) const {
+    const Nodes nodes{model_};
+    unsigned differs = 0;
+    for (const unsigned variable : variables) {
+        const unsigned value = nodes.number(RangeOf(variable, from).low);
+        differs = nodes.join(op_or, differs, nodes.apply(op_not_equal, variable, value));
+    }
+    const unsigned truth = nodes.variable(kind_boolean);
+    nodes.require(nodes.apply(op_implies, truth, differs));
+    uir_unfold(model_, environment_);
+    return truth;
 }

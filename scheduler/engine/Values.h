@@ -29,6 +29,8 @@ public:
 
     boxarith::int_ival RangeOf(unsigned variable, const Snapshot& snapshot) const; // also of a boolean
     bool AreSame(const std::vector<unsigned>& variables, const Snapshot& a, const Snapshot& b) const;
+    // A new boolean of the model: while it is true, one of the variables has another value than there.
+    unsigned MakeDiffer(const std::vector<unsigned>& variables, const Snapshot& from) const;
 
 private:
     const unsigned model_;

@@ -105,3 +105,29 @@ TEST_F(Goals, TheLastProjectIsNotForgotten) {
     ASSERT_TRUE(search(3000));
     EXPECT_LE(valueOf(projects.back()->QXIGetFinish()), work / persons * 11 / 10);
 }
+
+// Only one order of the jobs is the best. All other solutions as good differ in when their phase is said to be over.
+TEST_F(Goals, TheOnlyBestScheduleIsFollowedByLaterEndsOfItsPhase) {
+    constexpr int hour = 3600, fewRuns = 20; // of the solver
+    IQXEResourcePool& person = people(1);
+    IQXEJob& phase = IQXEJob::create("Phase", &s, nullptr);
+    const std::pair<int, int> jobs[] = {{3, 5}, {2, 3}, {5, 6}, {4, 4}, {7, 5}, {6, 1}}; // hours and weights
+    IQXEIntVariable* sum = &IQXEIntConstant::create(0, &s);
+    for (const auto& [hours, weight] : jobs) {
+        IQXEJob& made = job(person, hours * hour);
+        phase.QXIAddSubjob(&made, false);
+        IQXEIntVariable &waiting = IQXEIntVariable::create("Waiting", &s), &next = IQXEIntVariable::create("Sum", &s);
+        IQXEArithmExpr::create(&waiting, made.QXIGetFinish(), op_times, &IQXEIntConstant::create(weight, &s), &s);
+        IQXEArithmExpr::create(&next, sum, op_plus, &waiting, &s);
+        sum = &next;
+    }
+    IQXEMinimize::create(sum, &s);
+    ASSERT_TRUE(search(1'000'000));
+    const int best = valueOf(sum);
+    for (int i = 0; i < 5; ++i) {
+        ASSERT_EQ(s.SkipToNextSolution(), ssFound);
+        s.GetCurrentSolution();
+        EXPECT_EQ(valueOf(sum), best);
+        EXPECT_LE(s.GetChoicePoints(), fewRuns);
+    }
+}
