@@ -2,10 +2,12 @@
 
 #include "desktop/Application.h"
 #include "desktop/Boxes.h"
+#include "desktop/Texts.h"
 #include "sketch/app/CDPKTestDoc.h"
 #include "sketch/app/commands.h"
 #include "sketch/program/context_menu.h"
 #include "sketch/program/grid_dialogs.h"
+#include "sketch/program/outline_texts.h"
 #include "sketch/program/pictures.h"
 #include "sketch/program/program_commands.h"
 
@@ -14,6 +16,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTimer>
+#include <QToolTip>
 
 #include <cmath>
 
@@ -308,6 +311,22 @@ void CDPKTest2DView::mouseReleaseEvent(QMouseEvent* event) {
 void CDPKTest2DView::contextMenuEvent(QContextMenuEvent* event) {
     if (event->reason() == QContextMenuEvent::Keyboard)
         ShowContextMenu(GetSketch(), mapToGlobal(QPointF(current_.X(), current_.Y()).toPoint()));
+}
+
+bool CDPKTest2DView::event(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return View::event(event);
+    ShowTip(static_cast<const QHelpEvent*>(event)->pos());
+    return true;
+}
+
+// What is there, until the pointer goes on.
+void CDPKTest2DView::ShowTip(const QPoint& pixel) {
+    constexpr int reach = 5;
+    const TDF_Label label = context_->IsDragMode() ? TDF_Label() : context_->GetSelectedLabel();
+    if (label.IsNull()) return QToolTip::hideText();
+    const QString text = DescribeWhole(GetSketch(), label).join(QLatin1Char('\n'));
+    QToolTip::showText(mapToGlobal(pixel), desktop::PlainTip(text), this,
+                       QRect(pixel, QSize()).adjusted(-reach, -reach, reach, reach));
 }
 
 void CDPKTest2DView::wheelEvent(QWheelEvent* event) {

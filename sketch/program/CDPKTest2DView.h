@@ -26,6 +26,7 @@ public:
     void RedrawAll();
 
 protected:
+    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -52,6 +53,7 @@ private:
     void OnRelease(const gp_XY& pixel, bool zooms, bool joins);
     void OnRightRelease(const gp_XY& pixel, const QPoint& screenPosition);
     void ShowHit(const gp_XY& pixel);
+    void ShowTip(const QPoint& pixel);
 
     void FitEverything();
     void ActivateGrid(Grid::Type type, Grid::DrawMode mode);

@@ -312,19 +312,14 @@ void OutlineList::resizeEvent(QResizeEvent* event) {
     if (bottom > viewport()->height() && bottom <= event->oldSize().height()) ScrollTo(current_);
 }
 
-// What doesn't fit; of a constraint, which objects it ties and why it is red.
+// The line itself only where it doesn't fit.
 QString OutlineList::GetTip(int line) {
     const QString text = GetText(line);
     const int left = TextLeft(lines_[line]) - horizontalScrollBar()->value();
-    QStringList tip;
-    if (left < 0 || left + fontMetrics().horizontalAdvance(text) > viewport()->width()) tip << text;
+    const bool fits = left >= 0 && left + fontMetrics().horizontalAdvance(text) <= viewport()->width();
     const TDF_Label& label = lines_[line].label;
-    if (!label.IsNull() && !GetLabelConstraint(label).IsNull()) {
-        for (const TDF_Label& copy : CollectChildLabels(label))
-            tip << sketch_->LabelPathText(sketch_->ResolveObjectLabel(copy));
-        if (GetLabelInteger(label) == ConstraintFaulty) tip << QStringLiteral("Surplus, or in conflict with others");
-    }
-    return tip.join(QLatin1Char('\n'));
+    const QStringList whole = label.IsNull() ? QStringList(text) : DescribeWhole(*sketch_, label);
+    return whole.mid(fits).join(QLatin1Char('\n'));
 }
 
 bool OutlineList::viewportEvent(QEvent* event) {

@@ -102,3 +102,13 @@ OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label) {
     const QString owner = GetLabelName(member.Father());
     return DescribeGeometry(sketch, member, owner.isEmpty() ? owner : owner + QLatin1Char('.'));
 }
+
+QStringList DescribeWhole(const CDPKTestDoc& sketch, const TDF_Label& label) {
+    const OutlineText line = DescribeLine(sketch, label);
+    QStringList lines{line.text};
+    if (GetLabelConstraint(label).IsNull()) return lines;
+    for (const TDF_Label& copy : CollectChildLabels(label))
+        lines << sketch.LabelPathText(sketch.ResolveObjectLabel(copy));
+    if (line.kind == OutlineKind::FaultyConstraint) lines << QStringLiteral("Surplus, or in conflict with others");
+    return lines;
+}

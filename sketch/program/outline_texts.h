@@ -1,7 +1,7 @@
 #pragma once
 // How the outline names the objects of a sketch.
 
-#include <QString>
+#include <QStringList>
 #include <TDF_Label.hxx>
 
 class CDPKTestDoc;
@@ -29,3 +29,5 @@ struct OutlineText {
     OutlineKind kind = OutlineKind::Point;
 };
 OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label);
+// The same, with the objects that a constraint ties and the reason why it is red, each in a line of its own.
+QStringList DescribeWhole(const CDPKTestDoc& sketch, const TDF_Label& label);

@@ -126,11 +126,17 @@ TEST_F(Windows, TheOutlineMarksWhatIsInConflict) {
     EXPECT_EQ(kind(other), OutlineKind::Constraint);
     Do(CalculateCommand);
     EXPECT_EQ(kind(other), OutlineKind::FaultyConstraint);
-    const QPoint line = Outline().GetLineRect(LineOf(other)).center();
-    QHelpEvent asksWhy(QEvent::ToolTip, line, Outline().viewport()->mapToGlobal(line));
-    QCoreApplication::sendEvent(Outline().viewport(), &asksWhy);
-    EXPECT_EQ(QToolTip::text(), "Shape1: Point\nShape2: Point\nSurplus, or in conflict with others");
-    QToolTip::hideText();
+    const auto askWhy = [](QWidget& widget, const QPoint& place) {
+        QHelpEvent event(QEvent::ToolTip, place, widget.mapToGlobal(place));
+        QCoreApplication::sendEvent(&widget, &event);
+        const QString answer = QToolTip::text();
+        QToolTip::hideText();
+        return answer;
+    };
+    const QString reason = "Shape1: Point\nShape2: Point\nSurplus, or in conflict with others";
+    EXPECT_EQ(askWhy(*Outline().viewport(), Outline().GetLineRect(LineOf(other)).center()), reason);
+    Move(1.5, 1.35); // its dimension line
+    EXPECT_EQ(askWhy(View(), Pixel(1.5, 1.35).toPoint()), "Constraint: Distance, Value: 5.000000\n" + reason);
     Sketch().SelectLabel(other);
     Do(DeleteSelected);
     Do(CalculateCommand);
