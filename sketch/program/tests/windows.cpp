@@ -135,8 +135,8 @@ TEST_F(Windows, TheOutlineMarksWhatIsInConflict) {
     };
     const QString reason = "Shape1: Point\nShape2: Point\nSurplus, or in conflict with others";
     EXPECT_EQ(askWhy(*Outline().viewport(), Outline().GetLineRect(LineOf(other)).center()), reason);
-    Move(1.5, 1.35); // its dimension line
-    EXPECT_EQ(askWhy(View(), Pixel(1.5, 1.35).toPoint()), "Constraint: Distance, Value: 5.000000\n" + reason);
+    Move(1.5, 1.35); // both dimension lines
+    EXPECT_TRUE(askWhy(View(), Pixel(1.5, 1.35).toPoint()).endsWith('\n' + reason));
     Sketch().SelectLabel(other);
     Do(DeleteSelected);
     Do(CalculateCommand);
