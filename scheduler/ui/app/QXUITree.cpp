@@ -156,8 +156,7 @@ void QXUITree::fill(Item& item) {
 
 void QXUITree::refreshProjects() {
     const std::vector<QXUISession*>& sessions = workspace_->getSessions();
-    show(*root_, {ikWorkspace, nullptr, nullptr, QStringLiteral("Workspace ") + workspace_->GetTitle(), true,
-                  !sessions.empty()});
+    show(*root_, {ikWorkspace, nullptr, QStringLiteral("Workspace ") + workspace_->GetTitle(), !sessions.empty()});
     int place = 0;
     for (QXUISession* session : sessions) {
         if (!session->getProject()) continue;
@@ -168,7 +167,7 @@ void QXUITree::refreshProjects() {
             root_->insertChild(place, project);
         }
         ++place;
-        show(*project, {ikProject, nullptr, nullptr, session->GetTitle(), true, true});
+        show(*project, {ikProject, nullptr, session->GetTitle(), true});
         QFont font = project->font(0);
         if (font.bold() != session->isActive()) {
             font.setBold(session->isActive());
@@ -185,7 +184,7 @@ void QXUITree::refreshProjects() {
 void QXUITree::refresh(Item& item) {
     if (!item.isFilled) return;
     const Selection around = surroundingsOf(&item);
-    const std::vector<TreeNode> wanted = childrenOf({*around.session, item.node, around.owner, around.solution});
+    const std::vector<TreeNode> wanted = childrenOf({*around.session, around.kind, around.owner, around.solution});
 
     const auto standsAt = [&](int place, std::size_t index) {
         return place < item.childCount() && item.at(place)->node.isSame(wanted[index]);

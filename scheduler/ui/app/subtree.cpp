@@ -7,20 +7,35 @@ namespace {
 
 using Nodes = std::vector<TreeNode>;
 
-void addFolder(Nodes& nodes, ItemKind kind, int text, bool hasChildren) {
-    nodes.push_back({kind, nullptr, nullptr, desktop::GetText(text), true, hasChildren});
+TreeNode folder(ItemKind kind, int text, bool hasChildren) {
+    return {kind, nullptr, desktop::GetText(text), hasChildren};
 }
 
-template <class T>
-void addObjects(Nodes& nodes, ItemKind kind, T& objects, bool haveChildren) {
-    nodes.reserve(nodes.size() + std::size_t(objects.getCount()));
-    for (auto& object : objects) nodes.push_back({kind, &object, nullptr, nameOf(&object), false, haveChildren});
+// A node for each object of a list; the test tells whether anything stands below one.
+template <class Objects, class Test>
+Nodes nodesFor(ItemKind kind, Objects& objects, Test hasChildren) {
+    Nodes nodes;
+    nodes.reserve(std::size_t(objects.getCount()));
+    for (auto& object : objects) nodes.push_back({kind, &object, nameOf(&object), hasChildren(object)});
+    return nodes;
 }
 
-void addStatements(Nodes& nodes, ItemKind kind, IQXCompound& compound) {
+template <class Objects>
+Nodes branches(ItemKind kind, Objects& objects) {
+    return nodesFor(kind, objects, [](auto&) { return true; });
+}
+
+template <class Objects>
+Nodes leaves(ItemKind kind, Objects& objects) {
+    return nodesFor(kind, objects, [](auto&) { return false; });
+}
+
+// Constraints or goals, named after their classes.
+Nodes statementsOf(ItemKind kind, IQXCompound& compound) {
+    Nodes nodes;
     for (IQXStatement& statement : compound.getStatements())
-        nodes.push_back(
-            {kind, &statement, nullptr, nameOf(&statement.getBaseClass()), false, statement.getArgs().getCount() > 0});
+        nodes.push_back({kind, &statement, nameOf(&statement.getBaseClass()), statement.getArgs().getCount() > 0});
+    return nodes;
 }
 
 QString argumentValue(const IQXArg& arg) {
@@ -53,7 +68,7 @@ TreeNode argumentNode(IQXArg& arg) {
             return {ikWorkspace, 0};
         }
     }();
-    TreeNode node{look.kind, &arg, nullptr, {}, false, false};
+    TreeNode node{look.kind, &arg, {}};
     if (arg.getType() == artValue) {
         node.text = nameOf(arg.getParameter()) + QStringLiteral(": ") + argumentValue(arg);
         return node;
@@ -68,79 +83,80 @@ TreeNode argumentNode(IQXArg& arg) {
     return node;
 }
 
+Nodes argumentsOf(IQXStatement& statement) {
+    Nodes nodes;
+    for (IQXArg& arg : statement.getArgs()) nodes.push_back(argumentNode(arg));
+    return nodes;
+}
+
+bool isChosen(const IQXResourceUsage& usage, const IQXSolution* solution) {
+    return solution && usage.getType() == rutPool && usage.getResources().getCount() > 0;
+}
+
 // A pool's usage in a solution stands once for each resource that was chosen.
-void addResourceUsage(Nodes& nodes, IQXResourceUsage& usage, const TreePlace& place) {
-    const bool jobSide = place.node.kind != ikAssignments;
-    const bool exclusive = usage.isExclusive();
-    const auto add = [&](ItemKind kind, IQXObject* chosen) {
-        nodes.push_back({kind, &usage, chosen, formatResourceUsage(usage, chosen, !jobSide), false, false});
+void addUsage(Nodes& nodes, IQXResourceUsage& usage, const IQXSolution* solution) {
+    const auto add = [&](ItemKind shared, ItemKind exclusive, IQXObject* chosen) {
+        nodes.push_back({usage.isExclusive() ? exclusive : shared, &usage, formatResourceUsage(usage, chosen, false),
+                         false, chosen});
     };
-    const bool isChosen = place.solution && usage.getType() == rutPool && usage.getResources().getCount() > 0;
-    if (!jobSide) {
-        add(exclusive ? ikExclusiveAssignment : ikAssignment, isChosen ? place.owner : nullptr);
-    } else if (isChosen) {
-        for (IQXResource& resource : usage.getResources()) add(exclusive ? ikExclusiveUsage : ikUsage, &resource);
-    } else if (usage.getType() == rutPool) {
-        add(exclusive ? ikExclusivePoolUsage : ikPoolUsage, nullptr);
-    } else {
-        add(exclusive ? ikExclusiveUsage : ikUsage, nullptr);
-    }
-}
-
-void addResourceUsages(Nodes& nodes, IQXObjectContainer<IQXResourceUsage>* usages, const TreePlace& place) {
-    if (!usages) return;
-    for (IQXResourceUsage& usage : *usages) addResourceUsage(nodes, usage, place);
-}
-
-void addConsumptions(Nodes& nodes, IQXStruct& consumer) {
-    for (IQXQuantityUsage& usage : consumer.getQuantities())
-        nodes.push_back({ikConsumption, &usage, nullptr, formatQuantityUsage(usage, false), false, false});
+    if (isChosen(usage, solution))
+        for (IQXResource& resource : usage.getResources()) add(ikUsage, ikExclusiveUsage, &resource);
+    else if (usage.getType() == rutPool)
+        add(ikPoolUsage, ikExclusivePoolUsage, nullptr);
+    else
+        add(ikUsage, ikExclusiveUsage, nullptr);
 }
 
 // What an object uses.
 Nodes usagesOf(const TreePlace& place) {
     Nodes nodes;
-    if (auto* job = dynamic_cast<IQXJob*>(place.owner)) {
+    if (auto* job = place.as<IQXJob>()) {
         IQXObjectContainer<IQXResourceUsage>* usages = getJobUsages(*job, place.solution);
-        addResourceUsages(nodes, usages ? usages : &job->getResources(), place);
+        for (IQXResourceUsage& usage : usages ? *usages : job->getResources()) addUsage(nodes, usage, place.solution);
         for (IQXDiscreteUsage& usage : job->getDiscretes())
-            nodes.push_back({ikDiscreteUsage, &usage, nullptr, formatDiscreteUsage(usage, false), false, false});
+            nodes.push_back({ikDiscreteUsage, &usage, formatDiscreteUsage(usage, false)});
     }
-    if (auto* consumer = dynamic_cast<IQXStruct*>(place.owner)) addConsumptions(nodes, *consumer);
+    if (auto* consumer = place.as<IQXStruct>())
+        for (IQXQuantityUsage& usage : consumer->getQuantities())
+            nodes.push_back({ikConsumption, &usage, formatQuantityUsage(usage, false)});
     return nodes;
 }
 
 // Who uses an object.
 Nodes assignmentsOf(const TreePlace& place) {
     Nodes nodes;
-    if (auto* resource = dynamic_cast<IQXResource*>(place.owner)) {
-        addResourceUsages(nodes, getResourceUsages(*resource, place.solution), place);
-    } else if (auto* quantity = dynamic_cast<IQXQuantity*>(place.owner)) {
+    if (auto* resource = place.as<IQXResource>()) {
+        if (auto* usages = getResourceUsages(*resource, place.solution))
+            for (IQXResourceUsage& usage : *usages) {
+                IQXObject* chosen = isChosen(usage, place.solution) ? resource : nullptr;
+                nodes.push_back({usage.isExclusive() ? ikExclusiveAssignment : ikAssignment, &usage,
+                                 formatResourceUsage(usage, chosen, true), false, chosen});
+            }
+    } else if (auto* quantity = place.as<IQXQuantity>()) {
         forEachQuantityUsage(*quantity, *place.session.getProject(), [&](IQXQuantityUsage& usage, ItemKind image) {
-            nodes.push_back({image, &usage, nullptr, formatQuantityUsage(usage, true), false, false});
+            nodes.push_back({image, &usage, formatQuantityUsage(usage, true)});
         });
-    } else if (auto* discrete = dynamic_cast<IQXDiscrete*>(place.owner)) {
+    } else if (auto* discrete = place.as<IQXDiscrete>()) {
         for (IQXDiscreteUsage& usage : discrete->getDiscreteUsages())
-            if (usage.getJob())
-                nodes.push_back(
-                    {ikExclusiveAssignment, &usage, nullptr, formatDiscreteUsage(usage, true), false, false});
+            if (usage.getJob()) nodes.push_back({ikExclusiveAssignment, &usage, formatDiscreteUsage(usage, true)});
     }
     return nodes;
 }
 
 Nodes projectFolders(QXUISession& session) {
     IQXProject& project = *session.getProject();
-    Nodes nodes;
-    addFolder(nodes, ikJobs, txJobs, project.getJobs().getCount());
-    addFolder(nodes, ikResources, txResources, project.getResources().getCount());
-    addFolder(nodes, ikDiscretes, txDiscretes, project.getDiscretes().getCount());
-    addFolder(nodes, ikQuantities, txQuantities, project.getQuantities().getCount());
-    addFolder(nodes, ikPools, txResourcePools, project.getResourcePools().getCount());
-    addFolder(nodes, ikConstraints, txConstraints, project.getStatements().getCount());
-    addFolder(nodes, ikProfiles, txProfiles, project.getProfiles().getCount());
-    addFolder(nodes, ikVariables, txVariables, project.getVariables().getCount());
-    addFolder(nodes, ikClasses, txClasses, true);
-    addFolder(nodes, ikSolutions, txSolutions, !session.getSolutions().empty());
+    Nodes nodes = {
+        folder(ikJobs, txJobs, project.getJobs().getCount()),
+        folder(ikResources, txResources, project.getResources().getCount()),
+        folder(ikDiscretes, txDiscretes, project.getDiscretes().getCount()),
+        folder(ikQuantities, txQuantities, project.getQuantities().getCount()),
+        folder(ikPools, txResourcePools, project.getResourcePools().getCount()),
+        folder(ikConstraints, txConstraints, project.getStatements().getCount()),
+        folder(ikProfiles, txProfiles, project.getProfiles().getCount()),
+        folder(ikVariables, txVariables, project.getVariables().getCount()),
+        folder(ikClasses, txClasses, true),
+        folder(ikSolutions, txSolutions, !session.getSolutions().empty()),
+    };
     const QString progress = session.getProgressText();
     if (session.isSearching() && session.getSolutions().empty())
         nodes.back().text += QStringLiteral(" (%1)").arg(desktop::GetText(txCalculating));
@@ -150,114 +166,111 @@ Nodes projectFolders(QXUISession& session) {
 }
 
 Nodes classFolders(IQXProject& project) {
-    Nodes nodes;
-    addFolder(nodes, ikJobClasses, txJobClasses, project.getJobClasses().getCount());
-    addFolder(nodes, ikResourceClasses, txResourceClasses, project.getResourceClasses().getCount());
-    addFolder(nodes, ikDiscreteClasses, txDiscreteClasses, project.getDiscreteClasses().getCount());
-    addFolder(nodes, ikQuantityClasses, txQuantityClasses, project.getQuantityClasses().getCount());
-    addFolder(nodes, ikConstraintClasses, txConstraintClasses, project.getConstraintClasses().getCount());
-    return nodes;
-}
-
-Nodes structFolders(const TreePlace& place) {
-    const bool inProject = !place.solution;
-    auto& item = dynamic_cast<IQXStruct&>(*place.owner);
-    auto* job = dynamic_cast<IQXJob*>(place.owner);
-    Nodes nodes;
-    if (job && inProject) addFolder(nodes, ikNestedJobs, txNestedJobs, job->getJobs().getCount());
-    if (!dynamic_cast<IQXQuantity*>(place.owner)) addFolder(nodes, ikUsages, txResourcesUsage, true);
-    if (!job) addFolder(nodes, ikAssignments, txAssignments, true);
-    if (inProject) addFolder(nodes, ikInnerConstraints, txInnerConstraints, item.getStatements().getCount());
-    for (TreeNode& folder : nodes) {
-        if (folder.kind != ikUsages && folder.kind != ikAssignments) continue;
-        const TreePlace below{place.session, folder, place.owner, place.solution};
-        folder.hasChildren = !(folder.kind == ikUsages ? usagesOf(below) : assignmentsOf(below)).empty();
-    }
-    return nodes;
+    return {
+        folder(ikJobClasses, txJobClasses, project.getJobClasses().getCount()),
+        folder(ikResourceClasses, txResourceClasses, project.getResourceClasses().getCount()),
+        folder(ikDiscreteClasses, txDiscreteClasses, project.getDiscreteClasses().getCount()),
+        folder(ikQuantityClasses, txQuantityClasses, project.getQuantityClasses().getCount()),
+        folder(ikConstraintClasses, txConstraintClasses, project.getConstraintClasses().getCount()),
+    };
 }
 
 Nodes solutionFolders(const IQXProject& project) {
+    return {
+        folder(ikSolutionJobs, txJobs, true),
+        folder(ikSolutionResources, txResources, project.getResources().getCount()),
+        folder(ikSolutionDiscretes, txDiscretes, project.getDiscretes().getCount()),
+        folder(ikSolutionQuantities, txQuantities, project.getQuantities().getCount()),
+        folder(ikSolutionVariables, txVariables, project.getVariables().getCount()),
+    };
+}
+
+// Below jobs, resources, discretes and quantities; in a solution only what it tells about them.
+Nodes structFolders(const TreePlace& place) {
+    const bool inProject = !place.solution;
+    const auto* job = place.as<IQXJob>();
     Nodes nodes;
-    addFolder(nodes, ikSolutionJobs, txJobs, true);
-    addFolder(nodes, ikSolutionResources, txResources, project.getResources().getCount());
-    addFolder(nodes, ikSolutionDiscretes, txDiscretes, project.getDiscretes().getCount());
-    addFolder(nodes, ikSolutionQuantities, txQuantities, project.getQuantities().getCount());
-    addFolder(nodes, ikSolutionVariables, txVariables, project.getVariables().getCount());
+    if (job && inProject) nodes.push_back(folder(ikNestedJobs, txNestedJobs, job->getJobs().getCount()));
+    if (!place.as<IQXQuantity>()) nodes.push_back(folder(ikUsages, txResourcesUsage, !usagesOf(place).empty()));
+    if (!job) nodes.push_back(folder(ikAssignments, txAssignments, !assignmentsOf(place).empty()));
+    if (inProject)
+        nodes.push_back(
+            folder(ikInnerConstraints, txInnerConstraints, place.as<IQXStruct>()->getStatements().getCount()));
+    return nodes;
+}
+
+Nodes classParts(const IQXClass& item) {
+    return {folder(ikSlots, txSlots, item.getSlots().getCount()),
+            folder(ikInnerConstraints, txInnerConstraints, item.getStatements().getCount())};
+}
+
+// Lists have no parameters to speak of, and those of a predefined text are its own business.
+bool showsParts(const IQXStatementClass& item) {
+    return item.getType() == stFixed || (item.getType() == stFreeHand && !item.isPredefined());
+}
+
+Nodes statementClassParts(const IQXStatementClass& item) {
+    if (!showsParts(item)) return {};
+    Nodes nodes = {folder(ikParameters, txParameters, item.getParameters().getCount())};
+    if (!item.isPredefined()) nodes.push_back(folder(ikInnerConstraints, txModel, item.getStatements().getCount()));
+    return nodes;
+}
+
+Nodes profilesOf(IQXProject& project) {
+    Nodes nodes = nodesFor(ikProfile, project.getProfiles(),
+                           [](const IQXProfile& profile) { return profile.getStatements().getCount() > 0; });
+    for (TreeNode& node : nodes)
+        if (node.object == project.getActiveProfile()) node.kind = ikActiveProfile;
+    return nodes;
+}
+
+Nodes solutionsOf(const QXUISession& session) {
+    Nodes nodes;
+    for (IQXSolution* solution : session.getSolutions())
+        nodes.push_back({ikSolution, solution, nameOf(solution), true});
+    return nodes;
+}
+
+Nodes jobsOfSolution(IQXProject& project) {
+    Nodes nodes = branches(ikSolutionJob, project.getJobs());
+    nodes.insert(nodes.begin(), {ikSolutionMainJob, &project.getMainJob(), nameOf(&project.getMainJob()), true});
     return nodes;
 }
 
 Nodes variablesOf(QXUISession& session, ItemKind kind, const IQXSolution* solution) {
-    Nodes nodes;
-    for (IQXVariable& variable : session.getProject()->getVariables())
-        nodes.push_back(
-            {kind, &variable, nullptr,
-             QStringLiteral("%1 (%2)").arg(nameOf(&variable), session.getTime().getValueText(variable, solution)),
-             false, false});
+    Nodes nodes = leaves(kind, session.getProject()->getVariables());
+    for (TreeNode& node : nodes)
+        node.text += QStringLiteral(" (%1)").arg(
+            session.getTime().getValueText(dynamic_cast<const IQXVariable&>(*node.object), solution));
     return nodes;
 }
 
 } // namespace
 
-// Lists have no parameters to speak of, and those of a predefined text are its own business.
-static bool showsParts(const IQXStatementClass& item) {
-    return item.getType() == stFixed || (item.getType() == stFreeHand && !item.isPredefined());
-}
-
 std::vector<TreeNode> childrenOf(const TreePlace& place) {
     IQXProject& project = *place.session.getProject();
-    Nodes nodes;
-    switch (place.node.kind) {
+    switch (place.kind) {
     case ikProject:
         return projectFolders(place.session);
-    case ikClasses:
-        return classFolders(project);
     case ikJobs:
-        addObjects(nodes, ikJob, project.getJobs(), true);
-        break;
+        return branches(ikJob, project.getJobs());
     case ikResources:
-        addObjects(nodes, ikResource, project.getResources(), true);
-        break;
+        return branches(ikResource, project.getResources());
     case ikDiscretes:
-        addObjects(nodes, ikDiscrete, project.getDiscretes(), true);
-        break;
+        return branches(ikDiscrete, project.getDiscretes());
     case ikQuantities:
-        addObjects(nodes, ikQuantity, project.getQuantities(), true);
-        break;
+        return branches(ikQuantity, project.getQuantities());
     case ikPools:
-        addObjects(nodes, ikPool, project.getResourcePools(), true);
-        for (TreeNode& node : nodes)
-            node.hasChildren = dynamic_cast<IQXResourcePool&>(*node.object).getResources().getCount() > 0;
-        break;
+        return nodesFor(ikPool, project.getResourcePools(),
+                        [](const IQXResourcePool& pool) { return pool.getResources().getCount() > 0; });
     case ikConstraints:
-        addStatements(nodes, ikConstraint, project);
-        break;
+        return statementsOf(ikConstraint, project);
     case ikProfiles:
-        for (IQXProfile& profile : project.getProfiles())
-            nodes.push_back({&profile == project.getActiveProfile() ? ikActiveProfile : ikProfile, &profile, nullptr,
-                             nameOf(&profile), false, profile.getStatements().getCount() > 0});
-        break;
+        return profilesOf(project);
     case ikVariables:
         return variablesOf(place.session, ikVariable, nullptr);
-    case ikJobClasses:
-        addObjects(nodes, ikJobClass, project.getJobClasses(), true);
-        break;
-    case ikResourceClasses:
-        addObjects(nodes, ikResourceClass, project.getResourceClasses(), true);
-        break;
-    case ikDiscreteClasses:
-        addObjects(nodes, ikDiscreteClass, project.getDiscreteClasses(), true);
-        break;
-    case ikQuantityClasses:
-        addObjects(nodes, ikQuantityClass, project.getQuantityClasses(), true);
-        break;
-    case ikConstraintClasses:
-        addObjects(nodes, ikConstraintClass, project.getConstraintClasses(), true);
-        for (TreeNode& node : nodes) node.hasChildren = showsParts(dynamic_cast<IQXStatementClass&>(*node.object));
-        break;
     case ikSolutions:
-        for (IQXSolution* solution : place.session.getSolutions())
-            nodes.push_back({ikSolution, solution, nullptr, nameOf(solution), false, true});
-        break;
+        return solutionsOf(place.session);
 
     case ikJob:
     case ikResource:
@@ -270,70 +283,59 @@ std::vector<TreeNode> childrenOf(const TreePlace& place) {
     case ikSolutionDiscrete:
         return structFolders(place);
     case ikNestedJobs:
-        addObjects(nodes, ikJob, dynamic_cast<IQXJob&>(*place.owner).getJobs(), true);
-        break;
+        return branches(ikJob, place.as<IQXJob>()->getJobs());
     case ikUsages:
         return usagesOf(place);
     case ikAssignments:
         return assignmentsOf(place);
     case ikInnerConstraints:
-        addStatements(nodes, ikConstraint, dynamic_cast<IQXCompound&>(*place.owner));
-        break;
-    case ikProfile:
-    case ikActiveProfile:
-        addStatements(nodes, ikGoal, dynamic_cast<IQXCompound&>(*place.owner));
-        break;
+        return statementsOf(ikConstraint, *place.as<IQXCompound>());
     case ikPool:
-        addObjects(nodes, ikPoolMember, dynamic_cast<IQXResourcePool&>(*place.owner).getResources(), false);
-        break;
+        return leaves(ikPoolMember, place.as<IQXResourcePool>()->getResources());
     case ikConstraint:
     case ikGoal:
-        for (IQXArg& arg : dynamic_cast<IQXStatement&>(*place.owner).getArgs()) nodes.push_back(argumentNode(arg));
-        break;
+        return argumentsOf(*place.as<IQXStatement>());
+    case ikProfile:
+    case ikActiveProfile:
+        return statementsOf(ikGoal, *place.as<IQXCompound>());
 
+    case ikClasses:
+        return classFolders(project);
+    case ikJobClasses:
+        return branches(ikJobClass, project.getJobClasses());
+    case ikResourceClasses:
+        return branches(ikResourceClass, project.getResourceClasses());
+    case ikDiscreteClasses:
+        return branches(ikDiscreteClass, project.getDiscreteClasses());
+    case ikQuantityClasses:
+        return branches(ikQuantityClass, project.getQuantityClasses());
+    case ikConstraintClasses:
+        return nodesFor(ikConstraintClass, project.getConstraintClasses(), showsParts);
     case ikJobClass:
     case ikResourceClass:
     case ikQuantityClass:
-    case ikDiscreteClass: {
-        auto& item = dynamic_cast<IQXClass&>(*place.owner);
-        addFolder(nodes, ikSlots, txSlots, item.getSlots().getCount());
-        addFolder(nodes, ikInnerConstraints, txInnerConstraints, item.getStatements().getCount());
-        break;
-    }
+    case ikDiscreteClass:
+        return classParts(*place.as<IQXClass>());
     case ikSlots:
-        addObjects(nodes, ikVariable, dynamic_cast<IQXClass&>(*place.owner).getSlots(), false);
-        break;
-    case ikConstraintClass: {
-        auto& item = dynamic_cast<IQXStatementClass&>(*place.owner);
-        if (!showsParts(item)) break;
-        addFolder(nodes, ikParameters, txParameters, item.getParameters().getCount());
-        if (!item.isPredefined()) addFolder(nodes, ikInnerConstraints, txModel, item.getStatements().getCount());
-        break;
-    }
+        return leaves(ikVariable, place.as<IQXClass>()->getSlots());
+    case ikConstraintClass:
+        return statementClassParts(*place.as<IQXStatementClass>());
     case ikParameters:
-        addObjects(nodes, ikParameter, dynamic_cast<IQXStatementClass&>(*place.owner).getParameters(), false);
-        break;
+        return leaves(ikParameter, place.as<IQXStatementClass>()->getParameters());
 
     case ikSolution:
         return solutionFolders(project);
     case ikSolutionJobs:
-        nodes.push_back(
-            {ikSolutionMainJob, &project.getMainJob(), nullptr, nameOf(&project.getMainJob()), false, true});
-        addObjects(nodes, ikSolutionJob, project.getJobs(), true);
-        break;
+        return jobsOfSolution(project);
     case ikSolutionResources:
-        addObjects(nodes, ikSolutionResource, project.getResources(), true);
-        break;
+        return branches(ikSolutionResource, project.getResources());
     case ikSolutionDiscretes:
-        addObjects(nodes, ikSolutionDiscrete, project.getDiscretes(), true);
-        break;
+        return branches(ikSolutionDiscrete, project.getDiscretes());
     case ikSolutionQuantities:
-        addObjects(nodes, ikSolutionQuantity, project.getQuantities(), true);
-        break;
+        return branches(ikSolutionQuantity, project.getQuantities());
     case ikSolutionVariables:
         return variablesOf(place.session, ikSolutionVariable, place.solution);
     default:
-        break;
+        return {};
     }
-    return nodes;
 }

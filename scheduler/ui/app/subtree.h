@@ -9,23 +9,27 @@
 
 struct TreeNode {
     ItemKind kind = ikWorkspace;
-    IQXObject* object = nullptr;  // null for folders
-    IQXObject* context = nullptr; // the resource that a solution chose from a pool
+    IQXObject* object = nullptr; // null for folders
     QString text;
-    bool isFolder = false;
     bool hasChildren = false;
+    IQXObject* context = nullptr; // the resource that a solution chose from a pool
 
     bool isSame(const TreeNode& other) const {
         return object == other.object && context == other.context && (object || kind == other.kind);
     }
 };
 
-// Where a node stands: what its children depend on.
+// A node in its surroundings: what its children depend on.
 struct TreePlace {
     QXUISession& session;
-    const TreeNode& node;
-    IQXObject* owner;      // the nearest object at or above a folder
+    ItemKind kind;
+    IQXObject* owner;      // the node's object, or the nearest one above a folder
     IQXSolution* solution; // that it stands in, or null
+
+    template <class T>
+    T* as() const {
+        return dynamic_cast<T*>(owner);
+    }
 };
 
 std::vector<TreeNode> childrenOf(const TreePlace& place);
