@@ -67,6 +67,8 @@ CDPKTestMultiSelectView::CDPKTestMultiSelectView() : list_(new OutlineList(*this
     desktop::AddAccelerators(*list_,
                              {{QKeySequence(Qt::Key_Right), ExpandOrGoDown},
                               {QKeySequence(Qt::Key_Left), CollapseOrGoUp},
+                              {QKeySequence(Qt::Key_Return), ShowProperties},
+                              {QKeySequence(Qt::Key_Enter), ShowProperties},
                               {QKeySequence(Qt::Key_Delete), DeleteSelected}},
                              false);
 }

@@ -101,6 +101,14 @@ TEST_F(Windows, KeysWalkTheOutline) {
     QTest::keyClick(&Outline(), Qt::Key_Z, Qt::ControlModifier);
     EXPECT_GE(LineOf(segment), 0);
     EXPECT_GE(LineOf(Part(segment, 0)), 0) << "what was open is open again";
+    ClickLine(LineOf(segment));
+    QString opened;
+    InDialog([&](QDialog& dialog) {
+        opened = dialog.windowTitle();
+        dialog.reject();
+    });
+    QTest::keyClick(&Outline(), Qt::Key_Return);
+    EXPECT_EQ(opened, "Segment Properties");
 }
 
 TEST_F(Windows, TheOutlineScrollsAsFarAsItsLinesGo) {
