@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QStyleOptionSpinBox>
 #include <QWidgetAction>
 
@@ -19,8 +20,11 @@ constexpr char calendarDrawing[] =
 
 } // namespace
 
-DateField::DateField(const QDateTime& given, const QString& pattern)
-    : form_(pattern), given_(given), shown_(form_.write(given)) {
+DateField::DateField(const QDateTime& given, const QString& pattern, const QTime& untold)
+    : form_(pattern),
+      given_(given),
+      rest_(given.date(), form_.shows(Part::Hour) ? untold : given.time(), given.timeSpec()),
+      shown_(form_.write(given)) {
     lineEdit()->setText(shown_);
     lineEdit()->installEventFilter(this);
     connect(lineEdit(), &QLineEdit::textEdited, this, [this] { followTyping(); });
@@ -78,6 +82,7 @@ bool DateField::mark(int piece, int direction) {
 
 void DateField::focusInEvent(QFocusEvent* event) {
     QAbstractSpinBox::focusInEvent(event);
+    typed_.clear();
     const Qt::FocusReason reason = event->reason();
     if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason || reason == Qt::ShortcutFocusReason ||
         reason == Qt::OtherFocusReason)
@@ -94,6 +99,7 @@ void DateField::focusOutEvent(QFocusEvent* event) {
 
 bool DateField::eventFilter(QObject* watched, QEvent* event) {
     const bool isClick = watched == lineEdit() && event->type() == QEvent::MouseButtonRelease;
+    if (isClick) typed_.clear();
     if (isClick && !lineEdit()->hasSelectedText()) mark(getPiece());
     return QAbstractSpinBox::eventFilter(watched, event);
 }
@@ -105,6 +111,9 @@ void DateField::keyPressEvent(QKeyEvent* event) {
     const bool isText = !(event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier));
     const int last = int(DateForm::piecesOf(text()).size()) - 1;
     const QString typed = event->text();
+    const bool isPrinted = isText && typed.size() == 1 && typed[0].isPrint();
+    if (typed_.isEmpty()) typedOver_ = text();
+    typed_ = isPrinted ? typed_ + typed : QString();
     switch (isPlain ? event->key() : 0) {
     case Qt::Key_Left:
         if (mark(getPiece() - 1, -1)) return;
@@ -123,11 +132,24 @@ void DateField::keyPressEvent(QKeyEvent* event) {
         return;
     default:
         // A separator leads on; after a full number it has done so already.
-        if (!isText || typed.size() != 1 || !typed[0].isPrint() || typed[0].isLetterOrNumber() || !isComplete()) break;
+        if (!isPrinted || typed[0].isLetterOrNumber() || !isComplete()) break;
         if (!lineEdit()->hasSelectedText()) mark(getPiece() + 1);
         return;
     }
     QAbstractSpinBox::keyPressEvent(event);
+    takeYearFirst();
+}
+
+// Who types 2027-02-05 part by part means that date, whatever comes first here, and no other time.
+void DateField::takeYearFirst() {
+    static const QRegularExpression yearFirst(QStringLiteral("^\\d{4}\\D\\d\\d\\D\\d\\d$"));
+    if (text() == typed_ || !yearFirst.match(typed_).hasMatch()) return;
+    std::optional<QDateTime> moment = parse(typed_);
+    if (!moment) return;
+    if (const auto before = parse(typedOver_)) moment->setTime(before->time());
+    lineEdit()->setText(form_.write(*moment));
+    const auto& parts = form_.getParts();
+    mark(int(std::find(parts.begin(), parts.end(), Part::Hour) - parts.begin()));
 }
 
 void DateField::followTyping() {

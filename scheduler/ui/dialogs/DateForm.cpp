@@ -133,7 +133,7 @@ std::vector<Part> DateForm::orderOf(const QStringList& numbers, bool isMonthName
     return order;
 }
 
-// A month may be named; other words, as a weekday, say nothing. Times may be left out.
+// A month may be named; other words, as a weekday, say nothing. Without any time that of the other date holds.
 std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& other) const {
     const QString text = withPlainDigits(typed);
     QStringList numbers;
@@ -150,7 +150,7 @@ std::optional<QDateTime> DateForm::read(const QString& typed, const QDateTime& o
     const std::size_t count = std::size_t(numbers.size());
     if (count > order.size() || (count < order.size() && isOfDate(order[count]))) return {};
 
-    const QTime time = shows(Part::Hour) ? QTime(0, 0) : other.time();
+    const QTime time = isOfDate(order[count - 1]) ? other.time() : QTime(0, 0);
     std::array<int, std::size_t(Part::Zeros) + 1> values{};
     const auto value = [&](Part part) -> int& { return values[std::size_t(part)]; };
     value(Part::Year) = other.date().year();

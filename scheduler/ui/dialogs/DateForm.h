@@ -27,7 +27,7 @@ public:
     static std::vector<Piece> piecesOf(const QString& text);
 
     QString write(const QDateTime& moment) const;
-    // In any usual form; nothing for what makes no sense. What the form doesn't show is taken from the other date.
+    // In any usual form; nothing for what makes no sense. What isn't told is taken from the other date.
     std::optional<QDateTime> read(const QString& text, const QDateTime& other) const;
 
 private:

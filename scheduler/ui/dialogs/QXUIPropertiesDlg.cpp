@@ -13,8 +13,9 @@ QXUIPropertiesDlg::QXUIPropertiesDlg(const QString& title, IQXComponent* named, 
     form_->addRow(QStringLiteral("&Name"), name_);
 }
 
-ValueRow* QXUIPropertiesDlg::add(const QString& label, const TIValue& value, TQXVariableKind kind, Store store) {
-    rows_.push_back({addValueRow(*form_, label, value, kind, session_.getTime()), std::move(store)});
+ValueRow* QXUIPropertiesDlg::add(const QString& label, const TIValue& value, TQXVariableKind kind, Store store,
+                                 TimeRole role) {
+    rows_.push_back({addValueRow(*form_, label, value, kind, session_.getTime(), role), std::move(store)});
     return rows_.back().fields;
 }
 

@@ -18,7 +18,8 @@ public:
     QXUIPropertiesDlg(const QString& title, IQXComponent* named, QXUISession& session);
 
     using Store = std::function<bool(const TIValue&)>; // false: the model refused
-    ValueRow* add(const QString& label, const TIValue& value, TQXVariableKind kind, Store store);
+    ValueRow* add(const QString& label, const TIValue& value, TQXVariableKind kind, Store store,
+                  TimeRole role = TimeRole::End);
     // With the value that the solution has for it, if any.
     ValueRow* add(IQXVariable& variable, const IQXSolution* solution = nullptr);
     // The rows added from now on stand in a frame.

@@ -9,10 +9,11 @@
 
 bool runIntakePoint(IQXBreak& edited, QXUISession& session) {
     QXUIPropertiesDlg dialog(QStringLiteral("Intake point"), nullptr, session);
-    dialog.add(desktop::GetText(txTimePoint), edited.getTime(), vkTime, [&edited](const TIValue& value) {
+    const auto setTime = [&edited](const TIValue& value) {
         edited.setTime(value);
         return true;
-    });
+    };
+    dialog.add(desktop::GetText(txTimePoint), edited.getTime(), vkTime, setTime, TimeRole::Start);
     dialog.add(desktop::GetText(txIncrement), edited.getAddition(), vkVolume, [&edited](const TIValue& value) {
         edited.setAddition(value);
         return true;
@@ -53,7 +54,7 @@ private:
         const TIValueFormat& format = session_.getSession()->getFormat();
         std::vector<Row> rows;
         for (const IQXBreak& each : edited_.getBreaks())
-            rows.push_back({{session_.getTime().timeIntervalText(each.getTime(), vkTime),
+            rows.push_back({{session_.getTime().timeIntervalText(each.getTime(), vkTime, true),
                              toQString(each.getAddition().asString(vbBoth, &format))}});
         setRows(rows, selected);
     }

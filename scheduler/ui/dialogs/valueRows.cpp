@@ -49,6 +49,7 @@ public:
     virtual ~Bound() = default;
     virtual QWidget* widget() = 0;
     virtual QWidget* field() { return widget(); } // in it, for the focus
+    virtual QWidget* buddy() { return field(); }  // of its label
     virtual bool isTouched() const = 0;
     virtual std::optional<double> read() = 0; // nothing: blank
 };
@@ -101,17 +102,17 @@ private:
 class DatedBound : public QWidget, public Bound {
 public:
     DatedBound(int time, int other, double value, NumberKind kind, Side side, const ProjectTime& projectTime,
-               std::optional<JobSlot> ofJob)
+               TimeRole role)
         : value_(value),
           kind_(kind),
           side_(side),
           projectTime_(projectTime),
-          isStart_(ofJob == startSlot),
-          isDue_(ofJob == finishSlot && side == Side::Upper) {
+          isStart_(role == TimeRole::Start),
+          isDue_(role == TimeRole::FinishOfJob && side == Side::Upper) {
         const std::optional<QDateTime> date = projectTime.timeToDate(time, isStart_);
         const QDateTime offered =
             date ? *date : offer(projectTime.timeToDate(other, isStart_).value_or(projectTime.getUsage().origin));
-        edit_ = new DateField(offered, projectTime.getDateTimePattern());
+        edit_ = new DateField(offered, projectTime.getDateTimePattern(), isDue_ ? offer(offered).time() : QTime(0, 0));
         mark_->setToolTip(QStringLiteral("Has a date"));
         mark_->setChecked(date.has_value());
         marked_ = date.has_value();
@@ -124,6 +125,7 @@ public:
             if (on && mark_->hasFocus()) edit_->setFocus();
         });
         mark_->installEventFilter(this);
+        setFocusPolicy(Qt::ClickFocus);
 
         beginFields(*this, *mark_)->addWidget(edit_, 1);
     }
@@ -133,6 +135,8 @@ public:
     }
     QWidget* widget() override { return this; }
     QWidget* field() override { return mark_->isChecked() ? static_cast<QWidget*>(edit_) : mark_; }
+    // As the buddy, the mark would be clicked a moment later, and take back what was typed meanwhile.
+    QWidget* buddy() override { return this; }
     bool isTouched() const override { return mark_->isChecked() != marked_ || (marked_ && edit_->isTouched()); }
     std::optional<double> read() override {
         if (!isTouched()) return value_;
@@ -145,6 +149,11 @@ public:
     }
 
 protected:
+    // By the letter of the label, or by a click on the date while it is infinite: both mean to change it.
+    void focusInEvent(QFocusEvent*) override {
+        if (mark_->isEnabled()) mark_->setChecked(true);
+        field()->setFocus();
+    }
     // Tab leads to the mark first. Who types a date there means the field beside it.
     bool eventFilter(QObject* watched, QEvent* event) override {
         const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
@@ -176,7 +185,7 @@ private:
 class NumberRow : public ValueRow {
 public:
     NumberRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-              std::optional<JobSlot> ofJob)
+              TimeRole role)
         : label_(label) {
         const bool isTime = kind == vkTime && projectTime.usesCalendar();
         const TIValue::TType type = value.getType();
@@ -192,7 +201,7 @@ public:
             const double bound = upper ? bounds.hi : bounds.lo;
             if (isTime)
                 return new DatedBound(upper ? times.hi : times.lo, upper ? times.lo : times.hi, bound, kind_, side,
-                                      projectTime, ofJob);
+                                      projectTime, role);
             // One number says it all when both bounds are the same.
             const QString text =
                 upper && value.isExact() ? QString() : shown(value, upper ? vbUpper : vbLower, projectTime);
@@ -204,7 +213,7 @@ public:
             upper_ = make(Side::Upper);
             if (isTime) DatedBound::pair(static_cast<DatedBound&>(*lower_), static_cast<DatedBound&>(*upper_));
             // Who types a date for a finish means when it is due.
-            isDue_ = ofJob == finishSlot && bounds.lo <= 0 && !value.isExact();
+            isDue_ = role == TimeRole::FinishOfJob && bounds.lo <= 0 && !value.isExact();
             // Who types 8 where nothing was known means 8. A time may well be the earliest one.
             if (kind != vkTime && bounds.lo <= 0 && bounds.hi >= kind_.infinity)
                 static_cast<TypedBound&>(*upper_).follow(static_cast<TypedBound&>(*lower_));
@@ -216,6 +225,7 @@ public:
     }
 
     QWidget* getField() const override { return (isDue_ ? upper_ : lower_)->field(); }
+    QWidget* getBuddy() const override { return (isDue_ ? upper_ : lower_)->buddy(); }
     std::optional<TIValue> read() const override {
         if (!lower_->isTouched() && !(upper_ && upper_->isTouched())) return std::nullopt;
         const std::optional<double> low = lower_->read();
@@ -315,7 +325,7 @@ TypedNumber parseNumber(const QString& text, bool whole, double infinity, bool a
 }
 
 ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-                       std::optional<JobSlot> ofJob) {
+                       TimeRole role) {
     switch (value.getType()) {
     case TIValue::ttBool:
     case TIValue::ttIBool:
@@ -324,27 +334,27 @@ ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKi
     case TIValue::ttIInt:
     case TIValue::ttReal:
     case TIValue::ttIReal:
-        return new NumberRow(label, value, kind, projectTime, ofJob);
+        return new NumberRow(label, value, kind, projectTime, role);
     default:
         return new TextRow(toQString(value.asString()));
     }
 }
 
 ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
-                      const ProjectTime& projectTime, std::optional<JobSlot> ofJob) {
-    ValueRow* row = makeValueRow(label, value, kind, projectTime, ofJob);
+                      const ProjectTime& projectTime, TimeRole role) {
+    ValueRow* row = makeValueRow(label, value, kind, projectTime, role);
     if (kind == vkDuration && projectTime.usesCalendar())
         label += QStringLiteral(" (%1)").arg(projectTime.getTimeUnitName());
     const bool isMark = value.getType() == TIValue::ttBool || value.getType() == TIValue::ttIBool;
     form.addRow(isMark ? QString() : plainLabel(label), row);
-    if (auto* shown = qobject_cast<QLabel*>(form.labelForField(row))) shown->setBuddy(row->getField());
+    if (auto* shown = qobject_cast<QLabel*>(form.labelForField(row))) shown->setBuddy(row->getBuddy());
     return row;
 }
 
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime) {
-    std::optional<JobSlot> ofJob;
-    for (const JobSlot time : {startSlot, finishSlot})
-        if (ProjectTime::isTimeOfJob(variable, time)) ofJob = time;
-    return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime, ofJob);
+    const TimeRole role = ProjectTime::isTimeOfJob(variable, finishSlot) ? TimeRole::FinishOfJob
+                          : ProjectTime::readsAsStart(variable)          ? TimeRole::Start
+                                                                         : TimeRole::End;
+    return addValueRow(form, nameOf(&variable), value, variable.getKind(), projectTime, role);
 }

@@ -27,17 +27,20 @@ class ValueRow : public QWidget {
 public:
     // The one that gets the focus. (A focus proxy would keep Tab from the others.)
     virtual QWidget* getField() const = 0;
+    virtual QWidget* getBuddy() const { return getField(); } // of its label
     // The value when somebody changed it. What will not do refuses: call it from a dialog's OnOK.
     virtual std::optional<TIValue> read() const = 0;
 };
 
-// The fields follow the value's type; with a project calendar, times are dates: those at which work ended, or for
-// starts goes on. The label is for messages.
+// What a time is as a date: that at which work ended, or for starts goes on.
+enum class TimeRole { End, Start, FinishOfJob };
+
+// The fields follow the value's type; with a project calendar, times are dates. The label is for messages.
 ValueRow* makeValueRow(const QString& label, const TIValue& value, TQXVariableKind kind, const ProjectTime& projectTime,
-                       std::optional<JobSlot> ofJob = {});
+                       TimeRole role = TimeRole::End);
 // Behind the label of a duration stands the time unit.
 ValueRow* addValueRow(QFormLayout& form, QString label, const TIValue& value, TQXVariableKind kind,
-                      const ProjectTime& projectTime, std::optional<JobSlot> ofJob = {});
+                      const ProjectTime& projectTime, TimeRole role = TimeRole::End);
 // With the variable's name. The value is the variable's own or that of a solution.
 ValueRow* addVariableRow(QFormLayout& form, const IQXVariable& variable, const TIValue& value,
                          const ProjectTime& projectTime);

@@ -235,17 +235,21 @@ bool ProjectTime::isTimeOfJob(const IQXVariable& variable, JobSlot time) {
     return slot && slot->getStruct().getObjectType() == otJob && slot->getStruct().getSlots().getAt(time) == slot;
 }
 
+bool ProjectTime::readsAsStart(const IQXVariable& variable) {
+    return variable.getType() != vtIntervalInteger || isTimeOfJob(variable, startSlot);
+}
+
 QString ProjectTime::getValueText(const IQXVariable& variable, const IQXSolution* solution) const {
     const TIValue& value = valueIn(solution, variable);
     const TQXVariableKind kind = variable.getKind();
     const bool isTime = kind == vkTime || kind == vkDuration;
     switch (variable.getType()) {
     case vtIntervalInteger:
-        return timeIntervalText(value, kind, isStartOfJob(variable));
+        return timeIntervalText(value, kind, readsAsStart(variable));
     case vtInteger:
     case vtReal:
         if (usesCalendar() && isTime && !value.isUndefined() && !value.isNull())
-            return timeText(value.asInt(), kind, true);
+            return timeText(value.asInt(), kind, readsAsStart(variable));
         break;
     default:
         break;

@@ -60,8 +60,8 @@ public:
     QString timeText(int time, TQXVariableKind kind, bool preferStart = false) const;
     QString timeIntervalText(const TIValue& value, TQXVariableKind kind, bool preferStart = false) const;
     QString getValueText(const IQXVariable& variable, const IQXSolution* solution) const;
-    // That reads as the date at which work goes on (preferStart), all other times as that at which it ended.
-    static bool isStartOfJob(const IQXVariable& variable) { return isTimeOfJob(variable, startSlot); }
+    // As the date at which work goes on (preferStart). Other times read as that at which it ended.
+    static bool readsAsStart(const IQXVariable& variable);
     static bool isTimeOfJob(const IQXVariable& variable, JobSlot time);
     // Of a field for dates, in the user's order of day, month and year.
     static QString getDatePattern();

@@ -9,6 +9,7 @@
 
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QTreeWidget>
 
 using Dialogs = Workshop;
 
@@ -226,6 +227,27 @@ TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
     EXPECT_EQ(made.getTime().asIInt().lo, 5);
     EXPECT_EQ(made.getTime().asIInt().hi, session->getTime().getIntInf());
     EXPECT_EQ(made.getAddition().asIReal().hi, 2.5);
+}
+
+// What comes on Tuesday at eight isn't there on Monday evening, nor a little earlier where days hold half hours.
+TEST_F(Dialogs, AnIntakeIsThereFromItsDateOn) {
+    const std::pair<int, const char*> shownFor[] = {{17 * 60, "05.03.2024 08:00 - INF"},
+                                                    {16 * 60 + 30, "05.03.2024 08:30 - INF"}};
+    IQXBreak& intake = steel->addBreak();
+    for (const auto& [evening, shown] : shownFor) {
+        QXUICalendar calendar;
+        calendar.workingDays = {true, true, true, true, true, false, false};
+        calendar.workingHours = {{8 * 60, evening}};
+        ASSERT_TRUE(calendar.OnSaveDocument(file("shifts.cld")));
+        ASSERT_TRUE(session->setCalendarUsage({true, file("shifts.cld"), plainDate({2024, 3, 4}), tuHour, 5}));
+        intake.setTime(TIValue(TIInt{0, session->getTime().getIntInf()}));
+        withDialog([&] { return runIntakePoint(intake, *session); }, [&](QDialog&) { press("05.03.2024 08:00\r"); });
+        EXPECT_EQ(intake.getTime().asIInt().lo, 9);
+        withDialog([&] { return runIntake(*steel, *session, false); },
+                   [&, shown = shown](QDialog& dialog) {
+                       EXPECT_EQ(dialog.findChild<QTreeWidget*>()->topLevelItem(0)->text(0), shown);
+                   });
+    }
 }
 
 TEST_F(Dialogs, ShowWhatASolutionFound) {

@@ -121,6 +121,13 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({3, infinity}, [&](auto&, auto&) { press('\t' + later); }), Times(3, 11));
     EXPECT_EQ(edit({3, 9}, [&](auto&, auto&) { press('\t' + later); }), Times(3, 11));
 
+    const auto clickAndType = [&](auto&, DateField& upper) {
+        QWidget& dialog = *upper.window();
+        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, upper.mapTo(&dialog, upper.rect().center()));
+        retype(upper, at(1, 10));
+    };
+    EXPECT_EQ(edit({3, infinity}, clickAndType), Times(3, 11)) << "also who clicks on it while it is infinite";
+
     // A bound that becomes finite begins at the other one.
     const auto mark = [](auto&, auto& upper) { upper.parentWidget()->template findChild<QCheckBox*>()->click(); };
     EXPECT_EQ(edit({3, infinity}, mark), Times(3, 3));
@@ -137,11 +144,27 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(-3, 9)); }), Times(3, 9));
     EXPECT_TRUE(boxes->said.join(' ').endsWith("begins on " + session.getTime().timeText(0, vkTime, true)));
 
-    // What is due on Tuesday may take all of it.
+    // What is due on Tuesday may take all of it, also when that is typed over everything.
     IQXJob& job = addJob(session, "Job", 9);
+    for (const int before : {infinity, 5}) {
+        job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, before}));
+        withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
+                   [&](QDialog&) {
+                       if (before == 5) QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+                       press(later.left(10) + '\r');
+                   });
+        EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 18) << before;
+    }
+
+    // So it is for who goes there by the label's letter and types at once.
     job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, infinity}));
-    withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
-               [&](QDialog&) { press(later.left(10) + '\r'); });
+    withDialog([&] { return runStructProperties(job, session, nullptr, -1, false); },
+               [&](QDialog&) {
+                   QTest::keyClick(QApplication::focusWidget(), Qt::Key_F, Qt::AltModifier);
+                   press(later.left(10));
+                   QTest::qWait(200);
+                   press("\r");
+               });
     EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 18);
 
     // A job starts when work goes on, like in the table, and finishes when it ended.

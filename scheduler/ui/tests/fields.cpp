@@ -294,4 +294,7 @@ TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     QApplication::clipboard()->setText("2027-01-02 03:04");
     QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(field.text(), "02.01.2027 03:04");
+    QTest::keyClick(&field, Qt::Key_Home);
+    EXPECT_EQ(type("2028-03-04"), "04.03.2028 03:04") << "the year first, part by part";
+    EXPECT_EQ(type(" 16:45"), "04.03.2028 16:45");
 }
