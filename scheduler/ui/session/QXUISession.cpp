@@ -437,13 +437,15 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     chosen.missed = false;
     chosen.origin = plainDate(usage.origin.date());
     if (!usage.file.isEmpty()) chosen.file = QFileInfo(usage.file).absoluteFilePath(); // wherever it was typed
+    const QStringList before = listPromisedDates();
     if (!time_.setUsage(chosen)) return false;
     host_.setWorkspaceModified(true);
     tell(News::Calendar);
+    sayWhatMoved(before);
     return true;
 }
 
-// What jobs may not change freely, as dates.
+// What jobs may not change freely, and when consumable resources come.
 QStringList QXUISession::listPromisedDates() const {
     QStringList dates;
     if (!time_.usesCalendar()) return dates;
@@ -456,7 +458,21 @@ QStringList QXUISession::listPromisedDates() const {
     add(getProject()->getMainJob(), finishSlot); // it starts with the calendar
     for (const IQXJob& job : getProject()->getJobs())
         for (const JobSlot time : {startSlot, finishSlot}) add(job, time);
+    for (const IQXQuantity& quantity : getProject()->getQuantities())
+        for (const IQXBreak& intake : quantity.getBreaks())
+            dates << nameOf(&quantity) + QStringLiteral(": ") + time_.timeIntervalText(intake.getTime(), vkTime, true);
     return dates;
+}
+
+void QXUISession::sayWhatMoved(const QStringList& before) const {
+    const QStringList now = listPromisedDates(); // none without a calendar
+    QStringList moved;
+    for (qsizetype i = 0; i < std::min(before.size(), now.size()); ++i)
+        if (before[i] != now[i]) moved << before[i];
+    if (moved.isEmpty()) return;
+    const QString text = QStringLiteral("The times of %1 count working time, so dates have moved with the calendar. "
+                                        "Correct those that were promised.");
+    desktop::ShowBox(text.arg(GetTitle()) + listText("Before, they were:", moved), desktop::BoxIcon::Information);
 }
 
 void QXUISession::reloadCalendar() {
@@ -470,16 +486,7 @@ void QXUISession::reloadCalendar() {
     const QStringList before = listPromisedDates();
     time_.restoreUsage(usage);
     tell(News::Calendar);
-    const QStringList now = listPromisedDates(); // none while the calendar is missed
-    QStringList moved;
-    for (qsizetype i = 0; i < std::min(before.size(), now.size()); ++i)
-        if (before[i] != now[i]) moved << before[i];
-    if (!moved.isEmpty())
-        desktop::ShowBox(QStringLiteral("The times of %1 count working time, so dates have moved with the calendar. "
-                                        "Correct those that were promised.")
-                                 .arg(GetTitle()) +
-                             listText("Before, they were:", moved),
-                         desktop::BoxIcon::Information);
+    sayWhatMoved(before);
 }
 
 void QXUISession::setDigits(int absolute, int relative) {

@@ -90,9 +90,10 @@ public:
 
     // How the project counts time
     const ProjectTime& getTime() const { return time_; }
-    // Loads the calendar that it names. False, and nothing changed, when that fails.
+    // Both tell which dates have moved. The first loads the calendar that it names; false, and nothing changed, when
+    // that fails.
     bool setCalendarUsage(const CalendarUsage& usage);
-    void reloadCalendar();                      // and tells which dates have moved
+    void reloadCalendar();
     void setDigits(int absolute, int relative); // that are shown of values
 
 private:
@@ -125,6 +126,7 @@ private:
     void onSearchEnded(const ProjectSearch::Outcome& outcome);
     void forgetSearch();
     QStringList listPromisedDates() const;
+    void sayWhatMoved(const QStringList& before) const; // of them, with the calendar
 
     ProjectHost& host_;
     IQXSession* session_ = nullptr; // its provider owns it

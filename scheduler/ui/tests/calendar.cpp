@@ -314,6 +314,13 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     ASSERT_EQ(boxes->said.size(), 1);
     EXPECT_TRUE(boxes->said[0].contains("Roof: Finish ")) << "a deadline moves";
     EXPECT_TRUE(boxes->said[0].contains("16:00")) << "and can be corrected";
+    boxes->said.clear();
+    const CalendarUsage usage = session.getTime().getUsage();
+    CalendarUsage later = usage;
+    later.origin = usage.origin.addDays(7);
+    ASSERT_TRUE(session.setCalendarUsage(later));
+    EXPECT_TRUE(boxes->said.value(0).contains("Roof: Finish ")) << "so it does with the project's first day";
+    ASSERT_TRUE(session.setCalendarUsage(usage));
     ASSERT_TRUE(session.getProject()->destroyJob(job));
     boxes->said.clear();
     calendar->workingHours.clear();
