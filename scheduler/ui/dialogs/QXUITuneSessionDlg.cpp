@@ -40,7 +40,14 @@ QXUITuneSessionDlg::QXUITuneSessionDlg(IQXSession& session, bool forSave, QWidge
         label->setBuddy(field);
         form->addRow(label, line);
     }
-    if (!rows_.empty()) rows_.front().field->setFocus();
+    if (rows_.empty()) return;
+    // Who opens a project mostly finds it where the last one was.
+    QLineEdit& first = *rows_.front().field;
+    if (!forSave && first.text().isEmpty() && session.getProvider().getType() == prtDatabase) {
+        first.setText(getLastDatabase());
+        first.selectAll();
+    }
+    first.setFocus();
 }
 
 // Everything is checked before anything is written.

@@ -10,7 +10,9 @@
 
 namespace {
 
-const QString section = QStringLiteral("DataSources");
+const QString section = QStringLiteral("DataSources"), lastKey = QStringLiteral("Last");
+
+desktop::Profile& profile() { return desktop::Application::Get().GetProfile(); }
 
 // Empty when the project is in no database, or nobody has said in which.
 QString databaseOf(const IQXSession& session) {
@@ -28,8 +30,7 @@ QString keyFor(const QString& database) {
 
 bool mayOpenPlace(const IQXSession& session) {
     const QString database = databaseOf(session);
-    if (database.isEmpty() || desktop::Application::Get().GetProfile().GetString(section, keyFor(database)) == database)
-        return true;
+    if (database.isEmpty() || profile().GetString(section, keyFor(database)) == database) return true;
     const QString question = QStringLiteral("You haven't used this database before:\n\n%1\n\nDo you trust whoever made "
                                             "the file that names it, and want to connect?");
     if (desktop::ShowBox(question.arg(database), desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) !=
@@ -40,6 +41,10 @@ bool mayOpenPlace(const IQXSession& session) {
 }
 
 void rememberPlace(const IQXSession& session) {
-    if (const QString database = databaseOf(session); !database.isEmpty())
-        desktop::Application::Get().GetProfile().WriteString(section, keyFor(database), database);
+    const QString database = databaseOf(session);
+    if (database.isEmpty()) return;
+    profile().WriteString(section, keyFor(database), database);
+    profile().WriteString(section, lastKey, database);
 }
+
+QString getLastDatabase() { return profile().GetString(section, lastKey); }

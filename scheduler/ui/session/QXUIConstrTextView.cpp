@@ -3,12 +3,15 @@
 #include "desktop/Application.h"
 #include "desktop/ChildFrame.h"
 #include "desktop/MainFrame.h"
+#include "scheduler/base/TError.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/session/editing.h"
 
 #include <QPlainTextEdit>
+#include <QRegularExpression>
+#include <QTextBlock>
 
 #include <algorithm>
 
@@ -19,7 +22,7 @@ QXUIConstrTextView::QXUIConstrTextView() {
     OnCommand(
         cmdCompile,
         [this] {
-            if (!compile()) showRefusal();
+            if (!compile()) showMistake();
         },
         [this](desktop::CommandState& state) {
             const bool isOpen = statement() && !getSession()->isSearching() && !edit().document()->isEmpty();
@@ -48,6 +51,21 @@ bool QXUIConstrTextView::compile() {
     edit().document()->setModified(false);
     getSession()->SetModified();
     return accepted;
+}
+
+// And goes to its place: "line 3, column 7: ..." or "Line 3: ..."
+void QXUIConstrTextView::showMistake() {
+    static const QRegularExpression place(QStringLiteral("^line (\\d+)(?:, column (\\d+))?"),
+                                          QRegularExpression::CaseInsensitiveOption);
+    TErrorPtr mistake = getLastError();
+    if (!mistake) return;
+    const auto found = place.match(toQString(parseLastError(std::make_unique<TError>(*mistake))));
+    showLastError(std::move(mistake));
+    const QTextBlock line = edit().document()->findBlockByNumber(found.captured(1).toInt() - 1);
+    if (!line.isValid()) return;
+    QTextCursor caret(line);
+    caret.setPosition(line.position() + std::clamp(found.captured(2).toInt() - 1, 0, line.length() - 1));
+    edit().setTextCursor(caret);
 }
 
 bool QXUIConstrTextView::canCloseFrame() {

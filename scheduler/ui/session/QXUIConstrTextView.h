@@ -23,5 +23,6 @@ private:
     IQXStatement* statement() const { return dynamic_cast<IQXStatement*>(object()); }
     // False, with the last error set, when the text has a mistake; it is kept all the same.
     bool compile();
+    void showMistake();
     void showCaret();
 };

@@ -225,6 +225,7 @@ TEST_F(Windows, SaveIntoADatabaseAndRefuseWhatDoesntBelongThere) {
     settle();
     app().setDefaultProviderId(databaseProvider);
     whenOpen<QDialog>([](QDialog& parameters) {
+        EXPECT_TRUE(focusedField(parameters).selectedText().contains(file("others.db"))) << "the one used last";
         focusedField(parameters).setText("Driver=SQLite3;Database=" + file("missing/plans.db"));
         whenOpen<QDialog>([](QDialog& again) {
             focusedField(again).setText("Driver=SQLite3;Database=" + file("plans.db"));

@@ -171,6 +171,10 @@ TEST_F(Texts, AMistakeIsNamedAndTheTextStays) {
     EXPECT_FALSE(statement.isParsed());
 
     editing::editStatement(session, statement);
+    editor().setPlainText("Weld.Start >= 1;\n\nWeld.Strt >= 1;\n");
+    editor().document()->setModified(true);
+    ASSERT_TRUE(app().Execute(cmdCompile));
+    EXPECT_EQ(editor().textCursor().blockNumber(), 2) << "where the mistake is: " << boxes->said.back().toStdString();
     editor().setPlainText("Weld.Start >= 1;");
     editor().document()->setModified(true);
     EXPECT_TRUE(app().Query(cmdCompile).enabled);
