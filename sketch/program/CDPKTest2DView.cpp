@@ -335,6 +335,13 @@ void CDPKTest2DView::wheelEvent(QWheelEvent* event) {
     event->accept();
 }
 
+// Enter ends a spline, or opens what is selected: a dimension can be typed over at once.
+void CDPKTest2DView::keyPressEvent(QKeyEvent* event) {
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) return View::keyPressEvent(event);
+    desktop::Application& program = desktop::Application::Get();
+    if (!program.Execute(FinishSpline)) program.Execute(ShowProperties);
+}
+
 void CDPKTest2DView::leaveEvent(QEvent*) {
     hit_.reset();
     if (context_ && !context_->IsDragMode()) context_->ForgetDetected();

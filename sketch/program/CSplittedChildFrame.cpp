@@ -45,11 +45,7 @@ bool CSplittedChildFrame::OnCreateClient(desktop::Document& document, const desk
     outline->Attach(document);
     view_->Attach(document);
     SetActiveView(view_);
-    desktop::AddAccelerators(*view_,
-                             {{QKeySequence(Qt::Key_Delete), DeleteSelected},
-                              {QKeySequence(Qt::Key_Return), FinishSpline},
-                              {QKeySequence(Qt::Key_Enter), FinishSpline}},
-                             false);
+    desktop::AddAccelerators(*view_, {{QKeySequence(Qt::Key_Delete), DeleteSelected}}, false);
     return true;
 }
 

@@ -232,19 +232,24 @@ TEST_F(Mouse, ClicksWithoutAMoveDontFinishADrawing) {
     EXPECT_FALSE(asked);
 }
 
-TEST_F(Mouse, ADoubleClickShowsProperties) {
-    bool opened = false;
-    Move(5, -10);
-    Press(5, -10);
-    Release(5, -10);
-    Send(QEvent::MouseButtonDblClick, Pixel(5, -10), Qt::LeftButton, {});
-    InDialog([&](QDialog& dialog) {
-        opened = dialog.windowTitle() == "Segment Properties";
-        dialog.reject();
-    });
-    Release(5, -10);
-    Settle();
-    EXPECT_TRUE(opened);
+TEST_F(Mouse, ADoubleClickShowsPropertiesAndSoDoesEnter) {
+    const auto titleAfter = [](const std::function<void()>& open) {
+        QString title;
+        InDialog([&](QDialog& dialog) {
+            title = dialog.windowTitle();
+            dialog.reject();
+        });
+        open();
+        Settle();
+        return title;
+    };
+    Click(5, -10);
+    EXPECT_EQ(titleAfter([] {
+                  Send(QEvent::MouseButtonDblClick, Pixel(5, -10), Qt::LeftButton, {});
+                  Release(5, -10);
+              }),
+              "Segment Properties");
+    EXPECT_EQ(titleAfter([] { QTest::keyClick(&View(), Qt::Key_Enter, Qt::KeypadModifier); }), "Segment Properties");
 }
 
 TEST_F(Mouse, ARightClickOnlyOpensTheMenu) {
