@@ -6,10 +6,12 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLocale>
+#include <QRegularExpression>
 #include <QShowEvent>
 
 #include <charconv>
 #include <cmath>
+#include <numbers>
 
 namespace desktop {
 
@@ -73,13 +75,27 @@ void NumberField::SetValue(double value) {
     setText(NumberText(value)); // also resets the "modified" mark
 }
 
+static std::optional<double> ReadAngle(QString text) {
+    static const QRegularExpression sign(QStringLiteral("(deg|°)\\s*$"), QRegularExpression::CaseInsensitiveOption);
+    const bool isInDegrees = text.contains(sign);
+    const std::optional<double> number = ReadNumber(text.remove(sign));
+    return number && isInDegrees ? *number * std::numbers::pi / 180 : number;
+}
+
 std::optional<double> NumberField::GetValue() const {
-    return isModified() ? ReadNumber(WithDecimalPoint(text())) : value_;
+    if (!isModified()) return value_;
+    const QString typed = WithDecimalPoint(text());
+    return isAngle_ ? ReadAngle(typed) : ReadNumber(typed);
 }
 
 double NumberField::Read() {
     if (const std::optional<double> value = GetValue()) return *value;
     Dialog::Refuse(this, QStringLiteral("Enter a number, such as 2.5."));
+}
+
+void NumberField::SetIsAngle(bool isAngle) {
+    isAngle_ = isAngle;
+    SetUnit(isAngle ? QStringLiteral("radians or deg") : QString());
 }
 
 void NumberField::SetUnit(const QString& unit) {

@@ -51,9 +51,12 @@ public:
     double Read();
     // Stands at the end of the field; empty for none.
     void SetUnit(const QString& unit);
+    // An angle's value is in radians. It may be typed in degrees: "30 deg" or "30°".
+    void SetIsAngle(bool isAngle);
 
 private:
     double value_ = 0;
+    bool isAngle_ = false;
     QLabel* unit_ = nullptr;
 };
 

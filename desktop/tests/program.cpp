@@ -36,6 +36,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <numbers>
 #include <stdexcept>
 #include <thread>
 
@@ -605,6 +606,20 @@ TEST_F(Program, ADialogKeepsUntouchedValuesAndStaysAfterARefusal) {
     QTest::keyClicks(refused.width, "2.5");
     refused.accept();
     EXPECT_EQ(refused.taken, 2.5);
+}
+
+TEST_F(Program, AnAngleMayBeTypedInDegrees) {
+    NumberField field;
+    const auto read = [&](const char* text) {
+        field.selectAll();
+        QTest::keyClicks(&field, QString::fromUtf8(text));
+        return field.GetValue();
+    };
+    EXPECT_FALSE(read("90 deg")) << "a length";
+    field.SetIsAngle(true);
+    EXPECT_EQ(read("1.5"), 1.5);
+    for (const char* right : {"90 deg", "90Deg", " 90° "}) EXPECT_EQ(read(right), std::numbers::pi / 2) << right;
+    for (const char* wrong : {"deg", "90 degrees", "1 m"}) EXPECT_FALSE(read(wrong)) << wrong;
 }
 
 TEST_F(Program, ADecimalCommaCountsWhereTheLanguageHasOne) {

@@ -126,7 +126,7 @@ void CDPKTestConstraintDlg::EnableFields() {
     const bool hasType = type_->currentIndex() >= 0;
     value_->setEnabled(hasType && GetType().hasValue);
     const bool isAngle = hasType && (GetType().code == TDataXtd_ANGLE || GetType().code == angleOXCode);
-    value_->SetUnit(isAngle ? QStringLiteral("radians") : QString());
+    value_->SetIsAngle(isAngle);
     const std::size_t count = hasType ? GetType().argumentCount : 0;
     for (std::size_t i = 0; i < objects_.size(); ++i) objects_[i]->setEnabled(i < count);
     OfferValue();

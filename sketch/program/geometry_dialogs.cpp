@@ -230,7 +230,7 @@ NumberField* ObjectDialog::AddNumber(const char* label, double value) {
 
 NumberField* ObjectDialog::AddAngle(const char* label, double value) {
     NumberField* angle = AddNumber(label, value);
-    angle->SetUnit(QStringLiteral("radians"));
+    angle->SetIsAngle(true);
     return angle;
 }
 

@@ -59,7 +59,7 @@ public:
           translation_(new desktop::NumberField(maxima.translation)),
           scale_(new desktop::NumberField(maxima.scale)) {
         auto* form = new QFormLayout(this);
-        rotation_->SetUnit(QStringLiteral("radians"));
+        rotation_->SetIsAngle(true);
         form->addRow(QStringLiteral("&Rotate Shake Maximum:"), rotation_);
         form->addRow(QStringLiteral("&Translate Shake Maxium:"), translation_);
         form->addRow(QStringLiteral("&Scale ShakeMaximum:"), scale_);
