@@ -145,11 +145,14 @@ Handle Model::addOperation(std::uint32_t code, std::span<const Handle> operands)
     node.code = code;
     node.arguments.assign(operands.begin(), operands.end());
     const auto isOpen = [this](Handle operand) { return nodes[operand].kind != Node::number; };
-    const auto multiplies = [this](Handle operand) { return nodes[operand].multiplies; };
+    const auto waits = [this](Handle operand) {
+        const Node& node = nodes[operand];
+        return node.waits || (node.kind == Node::variable && node.type == Type::real);
+    };
     const bool isPower = code == codeOf(boxarith::Operation::power);
     const bool isProduct = isPower || code == codeOf(boxarith::Operation::times);
-    node.multiplies = std::any_of(operands.begin(), operands.end(), multiplies) ||
-                      (isProduct && std::count_if(operands.begin(), operands.end(), isOpen) > !isPower);
+    node.waits = std::any_of(operands.begin(), operands.end(), waits) ||
+                 (isProduct && std::count_if(operands.begin(), operands.end(), isOpen) > !isPower);
     return add(std::move(node));
 }
 

@@ -63,8 +63,8 @@ struct Node {
 
     Kind kind = block;
     Type type = Type::statement;
-    bool bound = false;      // the variable of a loop or a parameter: it has no value of its own
-    bool multiplies = false; // unknown values, somewhere in an expression
+    bool bound = false; // the variable of a loop or a parameter: it has no value of its own
+    bool waits = false; // for other rules: somewhere it multiplies unknown values, or asks for a real variable
     std::uint32_t code = 0;
     Handle scope = 0;          // where it is declared: a block, a loop or a definition
     Handle body = 0;           // of a loop or a definition

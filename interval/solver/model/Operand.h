@@ -4,6 +4,7 @@
 #include "interval/solver/model/RealSum.h"
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <memory>
 
 // What an expression becomes while a model is unfolded: as long as it can, a sum over variables of the core.
@@ -33,6 +34,8 @@ inline Value limited(__int128 value) {
     return static_cast<Value>(std::clamp<__int128>(value, -valueLimit, valueLimit));
 }
 
+// How far, as a share of it, a number may lie from what a few decimals mean.
+inline constexpr double decimalDoubt = 4 * std::numeric_limits<double>::epsilon();
 struct RealTerms {
     std::vector<RealPart> parts;
     boxarith::Reals constant{0, 0};

@@ -22,6 +22,8 @@ enum About : Value { aboutSum, aboutTerm, aboutOperation, aboutExtreme, aboutRea
 
 Reals product(Reals a, Reals b) { return boxarith::apply(Operation::times, a, b); }
 Reals sum(Reals a, Reals b) { return boxarith::apply(Operation::plus, a, b); }
+double widthOf(Reals x) { return x.high - x.low; }
+double largestIn(Reals x) { return std::max(std::fabs(x.low), std::fabs(x.high)); }
 bool isOne(Reals factor) { return factor == Reals{1, 1}; }
 
 bool isNumber(const WholeSum& sum) { return sum.parts.empty() && sum.products.empty(); }
@@ -82,16 +84,22 @@ void Rules::normalise(RealTerms& sum) const {
     std::size_t kept = 0;
     for (std::size_t i = 0; i < sum.parts.size();) {
         RealPart joined = sum.parts[i];
-        for (++i; i < sum.parts.size() && sum.parts[i].place.term == joined.place.term; ++i)
+        double largest = largestIn(joined.factor);
+        for (++i; i < sum.parts.size() && sum.parts[i].place.term == joined.place.term; ++i) {
             joined.factor = interval::sum(joined.factor, sum.parts[i].factor);
-        const bool isBeyond = joined.place.whole && std::abs(core.low(joined.place.term)) >= valueLimit;
-        if (core.fixed(joined.place.term) && !isBeyond) {
-            const Reals value = realBox(joined.place, [&](Side side) { return core.bound(side); });
-            sum.constant = interval::sum(sum.constant, product(joined.factor, value));
-            if (value.fixed()) sum.rounding += roundingOf(value.low) * std::fabs(joined.factor.high);
-        } else if (joined.factor != Reals{0, 0}) {
-            sum.parts[kept++] = joined;
+            largest = std::max(largest, largestIn(sum.parts[i].factor));
         }
+        const Reals factor = joined.factor;
+        if (largestIn(factor) <= decimalDoubt * largest) continue; // 3 * x / 3 - x is 0
+        const bool isBeyond = joined.place.whole && std::abs(core.low(joined.place.term)) >= valueLimit;
+        if (!core.fixed(joined.place.term) || isBeyond) {
+            sum.parts[kept++] = joined;
+            continue;
+        }
+        const Reals value = realBox(joined.place, [&](Side side) { return core.bound(side); });
+        sum.constant = interval::sum(sum.constant, product(factor, value));
+        if (value.fixed())
+            sum.rounding += roundingOf(value.low) * std::fabs(factor.high) + widthOf(factor) * std::fabs(value.low);
     }
     sum.parts.resize(kept);
 }
@@ -424,9 +432,10 @@ Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toW
         }
     }
     if (operation == Operation::divide && y.parts.empty() && !y.constant.contains(0)) { // y * result = x
+        x = inWhole(x);
         const Reals inverse = boxarith::apply(Operation::divide, {1, 1}, y.constant);
         if (inverse.fixed() || scaledParts(x))
-            return applyReal(Operation::times, std::move(x), {{}, inverse}, false, wanted, defined);
+            return applyReal(Operation::times, std::move(x), {{}, inverse, widthOf(inverse)}, false, wanted, defined);
         Reals values = x.constant;
         for (const RealPart& part : x.parts)
             values = sum(values, product(part.factor, realBox(part.place, [&](Side s) { return core.bound(s); })));
@@ -436,8 +445,8 @@ Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toW
         return termsOf(result);
     }
 
-    if (operation == Operation::times || operation == Operation::power)
-        if (std::optional<RealTerms> product = wholeProduct(operation, x, y, defined)) return std::move(*product);
+    if (operation == Operation::times || operation == Operation::power || operation == Operation::absolute)
+        if (std::optional<RealTerms> whole = wholeResult(operation, x, y, defined)) return std::move(*whole);
 
     Place a = placeOf(std::move(x)), b = placeOf(std::move(y));
     if (operation == Operation::times) {

@@ -79,12 +79,14 @@ private:
         WholeSum sum;
         Value scale;
     };
+    void rememberWhole(const RealTerms& zero);
+    RealTerms inWhole(const RealTerms& sum) const;
     std::optional<Scaled> scaledParts(const RealTerms& sum) const;
     std::optional<Scaled> scaledSum(const Operand& operand);
     std::optional<std::vector<Operand>> scaledAlike(const std::vector<Operand>& operands, Value& scale);
     std::optional<WholeSum> wholeSum(const RealTerms& sum, RealSum::Relation relation) const;
-    std::optional<RealTerms> wholeProduct(boxarith::Operation operation, const RealTerms& x, const RealTerms& y,
-                                          Literals* defined);
+    std::optional<RealTerms> wholeResult(boxarith::Operation operation, const RealTerms& x, const RealTerms& y,
+                                         Literals* defined);
     RealTerms divided(Operand whole, Value scale);
     void joinWhole(RealTerms& sum);
 
@@ -119,12 +121,13 @@ private:
     };
 
     Core& core;
-    std::vector<Limit> limits;                     // those of several variables, up to some number
-    std::vector<WholeSum> zeros;                   // linear ones with factors
-    std::vector<Pending> pending;                  // sums with products, and their variables
-    std::map<Key, Variable> polynomials;           // the same by what they consist of
-    std::unordered_map<Variable, WholeSum> joined; // and by variable
-    std::pmr::monotonic_buffer_resource memory;    // of hundreds of thousands of keys: gone in one step
+    std::vector<Limit> limits;                          // those of several variables, up to some number
+    std::vector<WholeSum> zeros;                        // linear ones with factors
+    std::vector<Pending> pending;                       // sums with products, and their variables
+    std::map<Key, Variable> polynomials;                // the same by what they consist of
+    std::unordered_map<Variable, WholeSum> joined;      // and by variable
+    std::unordered_map<Variable, RealTerms> wholeReals; // real variables that are sums of whole ones
+    std::pmr::monotonic_buffer_resource memory;         // of hundreds of thousands of keys: gone in one step
     std::pmr::unordered_map<Key, Literal, KeyHash> truths{&memory}; // comparisons and conjunctions that have a boolean
     std::pmr::unordered_map<Key, Term, KeyHash> terms{&memory};     // operations and sums that have a variable
 };

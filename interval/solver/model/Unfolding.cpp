@@ -52,20 +52,32 @@ void Unfolding::poll() {
 bool Unfolding::run() {
     try {
         settleSets();
-        // Products come last: by then the other rules have bounded what they multiply.
+        // Products come last: by then the other rules have bounded what they multiply. So do real variables, and first
+        // what they are: the rest then looks through them.
         std::vector<Handle> statements = model[model.mainBlock()].arguments;
-        const auto products = std::stable_partition(statements.begin(), statements.end(),
-                                                    [this](Handle node) { return !model[node].multiplies; });
-        unfold({statements.begin(), products});
-        if (products != statements.end()) {
+        const auto late = std::stable_partition(statements.begin(), statements.end(),
+                                                [this](Handle node) { return !model[node].waits; });
+        unfold({statements.begin(), late});
+        if (late != statements.end()) {
             core.propagate();
-            unfold({products, statements.end()});
+            std::stable_partition(late, statements.end(), [this](Handle node) { return tellsReal(node); });
+            unfold({late, statements.end()});
         }
         rules.finish();
         return true;
     } catch (const Stopped&) {
         return false;
     }
+}
+
+// r = ..., or the other way round.
+bool Unfolding::tellsReal(Handle handle) const {
+    const Node& node = model[handle];
+    const auto isRealVariable = [this](Handle side) {
+        return model[side].kind == Node::variable && model[side].type == Type::real;
+    };
+    return node.kind == Node::operation && (node.code == codeEqual || node.code == codeTie) &&
+           std::any_of(node.arguments.begin(), node.arguments.end(), isRealVariable);
 }
 
 void Unfolding::unfold(const std::vector<Handle>& statements) {

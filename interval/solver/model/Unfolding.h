@@ -90,6 +90,7 @@ private:
     Literal finishMembership(Frame& frame);
     Variable elementOf(Handle array, Value place, const TurnPointer& turn);
 
+    bool tellsReal(Handle statement) const;
     void unfold(const std::vector<Handle>& statements);
     void require(Task task);
     struct Choice {

@@ -2,7 +2,6 @@
 // sums of whole variables keep their common denominator in view.
 #include "interval/solver/model/Rules.h"
 #include <cmath>
-#include <limits>
 #include <numeric>
 #include <utility>
 
@@ -13,7 +12,7 @@ using boxarith::Reals;
 
 namespace {
 
-constexpr double doubt = 4 * std::numeric_limits<double>::epsilon(); // of what a few decimals came to
+Reals product(Reals a, Reals b) { return boxarith::apply(Operation::times, a, b); }
 
 struct Fraction {
     Value numerator, denominator;
@@ -26,12 +25,12 @@ bool isWithinLimits(boxarith::Ints box) { return box.low > -valueLimit && box.hi
 std::optional<Fraction> fractionOf(Reals number) {
     constexpr double largest = 1e6;
     const double middle = (number.low + number.high) / 2, size = std::fabs(middle);
-    if (!(size < 1e12) || number.high - number.low > 2 * doubt * size) return {};
+    if (!(size < 1e12) || number.high - number.low > 2 * decimalDoubt * size) return {};
     // Continued fractions come nearer and nearer.
     double rest = size, before = 0, denominator = 1;
     for (;;) {
         const double numerator = std::round(size * denominator);
-        if (std::fabs(size - numerator / denominator) <= doubt * size)
+        if (std::fabs(size - numerator / denominator) <= decimalDoubt * size)
             return Fraction{static_cast<Value>(middle < 0 ? -numerator : numerator), static_cast<Value>(denominator)};
         rest = 1 / (rest - std::floor(rest));
         before = std::exchange(denominator, std::floor(rest) * denominator + before);
@@ -40,6 +39,38 @@ std::optional<Fraction> fractionOf(Reals number) {
 }
 
 } // namespace
+
+// After r = x / 4 + y + 1.5, all that is said about r is about x and y.
+void Rules::rememberWhole(const RealTerms& zero) {
+    const auto isReal = [](const RealPart& part) { return !part.place.whole; };
+    const auto real = std::find_if(zero.parts.begin(), zero.parts.end(), isReal);
+    if (real == zero.parts.end() || std::fabs(real->factor.low) != 1 || !real->factor.fixed()) return;
+    RealTerms value = zero;
+    value.parts.erase(value.parts.begin() + (real - zero.parts.begin()));
+    if (!scaledParts(value)) return;
+    if (real->factor.low > 0) value.negate();
+    wholeReals.emplace(variableOf(real->place.term.side), std::move(value));
+}
+
+// The same sum with those in place of such reals.
+RealTerms Rules::inWhole(const RealTerms& sum) const {
+    RealTerms result{{}, sum.constant, sum.rounding};
+    for (const RealPart& part : sum.parts) {
+        const auto known = wholeReals.find(variableOf(part.place.term.side));
+        if (known == wholeReals.end()) {
+            result.parts.push_back(part);
+            continue;
+        }
+        RealTerms value = known->second;
+        if (part.place.term.side & 1) value.negate();
+        for (RealPart& whole : value.parts) whole.factor = product(whole.factor, part.factor);
+        value.constant = product(value.constant, part.factor);
+        value.rounding *= std::fabs(part.factor.high);
+        add(result, std::move(value), false);
+    }
+    normalise(result);
+    return result;
+}
 
 // The variables' part of the sum, times a number; none when a real variable takes part.
 std::optional<Rules::Scaled> Rules::scaledParts(const RealTerms& sum) const {
@@ -71,7 +102,7 @@ std::optional<WholeSum> Rules::wholeSum(const RealTerms& sum, RealSum::Relation 
     if (!scaled) return {};
     const double scale = static_cast<double>(scaled->scale);
     const double constant = (sum.constant.low + sum.constant.high) / 2 * scale, nearest = std::round(constant);
-    const double rounding = (sum.rounding + doubt * std::fabs(sum.constant.high)) * scale;
+    const double rounding = (sum.rounding + decimalDoubt * std::fabs(sum.constant.high)) * scale;
     if (!(std::fabs(constant) < 0x1p50) || rounding > 0.01) return {};
     const bool isWhole = std::fabs(constant - nearest) <= rounding;
     if (relation == RealSum::Relation::equal && !isWhole) return WholeSum{{}, 1}; // which is never 0
@@ -95,8 +126,7 @@ void Rules::joinWhole(RealTerms& sum) {
 
 // All of the sum as a whole number, divided by another one.
 std::optional<Rules::Scaled> Rules::scaledSum(const Operand& operand) {
-    RealTerms sum = real(operand);
-    normalise(sum);
+    const RealTerms sum = inWhole(real(operand));
     // The constant is a part like the others: that of the number 1.
     const std::optional<Fraction> constant = fractionOf(sum.constant);
     std::optional<Scaled> scaled = constant ? scaledParts(sum) : std::nullopt;
@@ -129,9 +159,9 @@ std::optional<std::vector<Operand>> Rules::scaledAlike(const std::vector<Operand
     return result;
 }
 
-// x * y or x ^ y for y = 2, 3 ...; none when reals take part.
-std::optional<RealTerms> Rules::wholeProduct(Operation operation, const RealTerms& x, const RealTerms& y,
-                                             Literals* defined) {
+// x * y, |x|, or x ^ y for y = 2, 3 ...; none when reals take part.
+std::optional<RealTerms> Rules::wholeResult(Operation operation, const RealTerms& x, const RealTerms& y,
+                                            Literals* defined) {
     const std::optional<Scaled> a = scaledSum(x), b = a ? scaledSum(y) : std::nullopt;
     if (!b) return {};
     double scale = static_cast<double>(a->scale) * static_cast<double>(b->scale);

@@ -147,7 +147,7 @@ Literal Rules::boundLiteral(const RealPart& part, Reals constant) const {
 }
 
 Literal Rules::atMostZero(RealTerms sum, Literal wanted) {
-    normalise(sum);
+    sum = inWhole(sum);
     if (std::optional<WholeSum> whole = wholeSum(sum, RealSum::Relation::atMost))
         return atMostZero(std::move(*whole), wanted);
     const RealTerms exact = sum;
@@ -189,7 +189,7 @@ Literal Rules::compare(std::uint32_t code, Operand a, Operand b, Literal wanted)
         add(difference, real(std::move(b)), true);
         if (code == codeLessEqual) return atMostZero(std::move(difference), wanted);
         if (equality) {
-            normalise(difference);
+            difference = inWhole(difference);
             if (std::optional<WholeSum> whole = wholeSum(difference, RealSum::Relation::equal))
                 return compare(codeEqual, std::move(*whole), WholeSum{}, wanted);
         }
@@ -268,10 +268,11 @@ void Rules::requireZero(WholeSum sum, Literal condition) {
 
 void Rules::requireAtMostZero(RealTerms sum, RealSum::Relation relation, Literal condition) {
     using enum RealSum::Relation;
-    normalise(sum);
+    sum = inWhole(sum);
     if (std::optional<WholeSum> whole = wholeSum(sum, relation))
         return relation == equal ? requireZero(std::move(*whole), condition)
                                  : requireAtMostZero(std::move(*whole), condition);
+    if (relation == equal && !condition.exists()) rememberWhole(sum);
     joinWhole(sum);
     const bool oneBound = sum.parts.size() == 1 && !sum.parts[0].factor.contains(0);
     if (relation != below || !oneBound) allowRounding(sum, relation);

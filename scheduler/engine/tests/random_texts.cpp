@@ -188,6 +188,13 @@ TEST(RandomTexts, AreSettledAtOnceInSeconds) {
         {"(72001 * A.Start = 72002 * B.Start and A.Start > 0) or C.Start < 0;", false},
         {"max(2 * C.Start - 5, 4 * A.Start - 1) = 2 * A.Start * B.Start; C.Start > 0; A.Start > 2;",
          false}, // odd, even
+        // Reals that are sums of times.
+        {"real r = A.Start + min(B.Start, 7200); r != max(r, 0);", false},
+        {"real r = C.Start / 4.0; B.Start = 4 * r; B.Start > C.Start;", false},
+        {"real r = A.Start; B.Start - C.Start + 1.5 = r / 5.0;", false},
+        {"real r = A.Start - B.Start; abs(r) + 2.5 = r;", false},
+        {"A.Start != A.Start * 3.0 / 3.0;", false},
+        {"real r = B.Duration; r / 5.0 * 5 > r;", false},
         // Far beyond 64 bits.
         {"(100 * A.Start ^ 2) ^ 2 = (100 * C.Duration ^ 2) ^ 2; A.Start = 7200;", true},
         {"(100 * A.Start ^ 2) ^ 2 = (100 * C.Duration ^ 2) ^ 2; A.Start > 7200;", false},
