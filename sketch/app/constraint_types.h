@@ -72,6 +72,7 @@ struct CDPKTestConstrProp : SolverCall {
     std::vector<CDPKTestConstrArgs> patterns; // none: any shape will do
 
     QString GetName() const;
+    bool HasAngle() const { return code == TDataXtd_ANGLE || code == angleOXCode; } // in radians
     bool Accepts(const TopoDS_Face& face, std::span<const TopoDS_Shape> shapes) const;
 };
 

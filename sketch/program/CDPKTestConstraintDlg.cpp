@@ -125,8 +125,7 @@ void CDPKTestConstraintDlg::LoadSelection() {
 void CDPKTestConstraintDlg::EnableFields() {
     const bool hasType = type_->currentIndex() >= 0;
     value_->setEnabled(hasType && GetType().hasValue);
-    const bool isAngle = hasType && (GetType().code == TDataXtd_ANGLE || GetType().code == angleOXCode);
-    value_->SetIsAngle(isAngle);
+    value_->SetIsAngle(hasType && GetType().HasAngle());
     const std::size_t count = hasType ? GetType().argumentCount : 0;
     for (std::size_t i = 0; i < objects_.size(); ++i) objects_[i]->setEnabled(i < count);
     OfferValue();

@@ -29,5 +29,5 @@ struct OutlineText {
     OutlineKind kind = OutlineKind::Point;
 };
 OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label);
-// The same, with the objects that a constraint ties and the reason why it is red, each in a line of its own.
+// More lines below that one: how long or wide it is, the objects that a constraint ties, and why it is red.
 QStringList DescribeWhole(const CDPKTestDoc& sketch, const TDF_Label& label);

@@ -152,6 +152,13 @@ TEST_F(Windows, TheOutlineMarksWhatIsInConflict) {
 }
 
 // Its accent would be lost on the colour of the selection.
+TEST_F(Windows, TipsTellLengthsAndDegrees) {
+    const TDF_Label a = Add(MakeSegmentEdge({0, 0}, {3, 4}, Face())), b = Add(MakeSegmentEdge({0, 0}, {5, 0}, Face()));
+    EXPECT_EQ(DescribeWhole(Sketch(), a).mid(1), QStringList("Length: 5"));
+    const TDF_Label angle = Constrain(TDataXtd_ANGLE, {a, b}, pi / 6);
+    EXPECT_EQ(DescribeWhole(Sketch(), angle).mid(1), QStringList({"30°", "Shape1: Segment", "Shape2: Segment"}));
+}
+
 TEST_F(Windows, IconsOfSelectedLinesAreComplete) {
     const QImage icon = KindIcon(OutlineKind::Segment).pixmap(QSize(18, 18), QIcon::Selected).toImage();
     const QColor dot = icon.pixelColor(4, 14), line = icon.pixelColor(8, 9);
