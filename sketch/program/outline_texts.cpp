@@ -111,7 +111,7 @@ static QString TellSize(const CDPKTestDoc& sketch, const TDF_Label& label) {
         return isAngle ? QString::number(GetLabelReal(label).value_or(0) * 180 / pi) + QStringLiteral("°") : QString();
     }
     if (DescribeLine(sketch, label).kind != OutlineKind::Segment) return {};
-    const std::vector<TopoDS_Shape> ends = CollectVertices(GetLabelShape(label));
+    const std::vector<TopoDS_Shape> ends = CollectVertices(GetLabelShape(sketch.ResolveObjectLabel(label)));
     const double length = sketch.GetVertexPoint2d(ends.front()).Distance(sketch.GetVertexPoint2d(ends.back()));
     return QStringLiteral("Length: ") + QString::number(length);
 }

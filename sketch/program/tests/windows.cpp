@@ -154,7 +154,10 @@ TEST_F(Windows, TheOutlineMarksWhatIsInConflict) {
 // Its accent would be lost on the colour of the selection.
 TEST_F(Windows, TipsTellLengthsAndDegrees) {
     const TDF_Label a = Add(MakeSegmentEdge({0, 0}, {3, 4}, Face())), b = Add(MakeSegmentEdge({0, 0}, {5, 0}, Face()));
-    EXPECT_EQ(DescribeWhole(Sketch(), a).mid(1), QStringList("Length: 5"));
+    Sketch().SelectLabel(a);
+    Sketch().AddSelectionToRigidSet({});
+    for (const TDF_Label& shown : {a, Part(Object(2), 0)})
+        EXPECT_EQ(DescribeWhole(Sketch(), shown).mid(1), QStringList("Length: 5")) << "also as a member of a set";
     const TDF_Label angle = Constrain(TDataXtd_ANGLE, {a, b}, pi / 6);
     EXPECT_EQ(DescribeWhole(Sketch(), angle).mid(1), QStringList({"30°", "Shape1: Segment", "Shape2: Segment"}));
 }
