@@ -5,6 +5,7 @@
 
 #include <QMenu>
 #include <QTimer>
+#include <TDF_ChildIterator.hxx>
 
 #include <random>
 
@@ -122,6 +123,8 @@ TEST_F(RandomEvents, NothingBreaks) {
     Settle();
     for (const QString& text : boxes->said)
         EXPECT_FALSE(text.contains("taken back") || text.contains("can't be drawn")) << text.toStdString();
+    for (TDF_ChildIterator each(Sketch().GetSketchLabel(), true); each.More(); each.Next())
+        DescribeWhole(Sketch(), each.Value());
     // What is shown is what there is.
     const std::size_t shown = View().GetContext().GetDisplayed().size();
     View().GetContext().UnpresentSketch();
