@@ -48,6 +48,8 @@ QString HintFor(const CDPKTestConstrProp& type) {
         return with("The last line is the axis");
     case Kind::EqualDistance:
         return with("The first two objects get as far apart as the last two");
+    case Kind::AngleOX:
+        return with("Its direction, from that of the x axis");
     default:
         return TellAcceptedObjects(type);
     }
@@ -110,7 +112,10 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     up_->setObjectName(QStringLiteral("Up"));
     down_->setArrowType(Qt::DownArrow);
     down_->setObjectName(QStringLiteral("Down"));
-    for (QToolButton* button : {up_, down_}) button->setAccessibleName(button->objectName());
+    for (QToolButton* button : {up_, down_}) {
+        button->setAccessibleName(button->objectName());
+        button->setToolTip(QStringLiteral("Move the object in the list: for some constraints, the order counts"));
+    }
     list_->setUniformItemSizes(true);
     // High windows don't take the button away from the kinds.
     list_->setMinimumHeight(4 * fontMetrics().height());
