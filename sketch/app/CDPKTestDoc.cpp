@@ -1,4 +1,4 @@
-// Files, undo and the commands that need no dialog.
+// Files, undo and what everybody is told.
 
 #include "sketch/app/CDPKTestDoc.h"
 
@@ -15,24 +15,16 @@
 #include <TDataStd_Real.hxx>
 #include <TopoDS.hxx>
 
-#include <QFileInfo>
-
 #include <algorithm>
 #include <ranges>
 #include <utility>
 
-using desktop::CommandState;
 using desktop::GetText;
 using desktop::ShowBox;
 
 namespace {
 
 constexpr int undoLimit = 20;
-
-desktop::FileQuestion ExchangeQuestion(const char* title, const QString& name = {}) {
-    return {QString::fromLatin1(title), QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"),
-            name};
-}
 
 bool ReadSketch(const QString& path, Handle(TDocStd_Document) & data) {
     const int failure = DPKTestApp::Get()->Read(path, data);
@@ -64,81 +56,6 @@ CDPKTestDoc::CDPKTestDoc() {
 }
 
 CDPKTestDoc::~CDPKTestDoc() { DeleteContents(); }
-
-void CDPKTestDoc::AddCommand(int command, std::function<void()> run, std::function<void(CommandState&)> update) {
-    OnCommand(
-        command,
-        [this, run = std::move(run)] {
-            LetGo();
-            run();
-        },
-        std::move(update));
-}
-
-void CDPKTestDoc::AddDocumentCommands() {
-    const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
-    for (const int command : {desktop::FileClose, desktop::FileSave, desktop::FileSaveAs})
-        OnUpdateCommand(command, whenIdle);
-    AddCommand(
-        desktop::EditUndo, [this] { Undo(); }, [this](CommandState& state) { state.Enable(CanUndo()); });
-    AddCommand(
-        desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
-    AddCommand(
-        ReloadCommand, [this] { Reload(); },
-        [this](CommandState& state) { state.Enable(!IsBusy() && IsModified() && !GetPathName().isEmpty()); });
-    AddCommand(
-        ExportExchangeFile,
-        [this] {
-            const QString name = QFileInfo(GetTitle()).completeBaseName();
-            if (const QString path = desktop::AskSaveFile(ExchangeQuestion("Export", name)); !path.isEmpty())
-                ExportTo(path);
-        },
-        whenIdle);
-    AddCommand(
-        ImportExchangeFile,
-        [this] {
-            if (const QString path = desktop::AskOpenFile(ExchangeQuestion("Import")); !path.isEmpty())
-                ImportFrom(path);
-        },
-        whenIdle);
-    AddCommand(
-        RecordScriptCommand,
-        [this] {
-            if (IsRecording()) return EndScript();
-            const QString path = desktop::AskSaveFile({QStringLiteral("Record Script"),
-                                                       QStringLiteral("DPK Script File (*.cpp);;All files (*.*)"),
-                                                       QStringLiteral(".cpp"),
-                                                       {}});
-            if (!path.isEmpty()) RecordScript(path);
-        },
-        [this](CommandState& state) { state.Check(IsRecording()); });
-
-    AddCommand(
-        CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
-    OnCommand(
-        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(busy_); });
-    AddCommand(
-        IncrementalSolving, [this] { SetIncremental(!IsIncremental()); },
-        [this](CommandState& state) {
-            state.Enable(!IsBusy());
-            state.Check(IsIncremental());
-        });
-    AddCommand(
-        MoveUnderconstrained, [this] { moveUnderConstraints_ = !moveUnderConstraints_; },
-        [this](CommandState& state) {
-            state.Enable(!IsBusy() && IsIncremental());
-            state.Check(moveUnderConstraints_);
-        });
-
-    AddCommand(
-        DeleteSelected, [this] { DeleteSelection(); },
-        [this](CommandState& state) { state.Enable(CanDeleteSelection()); });
-    AddCommand(
-        CreateRigidSetCommand, [this] { CreateRigidSet(); }, whenIdle);
-    AddCommand(
-        RemoveFromRigidSetCommand, [this] { RemoveSelectionFromRigidSet(); },
-        [this](CommandState& state) { state.Enable(CanRemoveFromRigidSet()); });
-}
 
 void CDPKTestDoc::Tell(Change change, const TDF_Label& label) {
     switch (change) {
@@ -207,7 +124,7 @@ bool CDPKTestDoc::RepairSketch() {
             for (const TDF_Label& member : children) {
                 const TDF_Label target = GetReferencedLabel(member);
                 const bool isSound = !target.IsNull() && target.HasAttribute() && target.IsDescendant(sketch_) &&
-                                     target != object && !Contains(target, object);
+                                     target != object && !IsInRigidSet(object, target);
                 if (isSound) continue;
                 member.ForgetAllAttributes();
                 repaired = true;

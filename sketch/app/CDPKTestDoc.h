@@ -14,9 +14,8 @@
 
 #include "desktop/Document.h"
 #include "sketch/adapter/shapes.h"
-#include "sketch/app/CDPKTestDraggingShape.h"
 #include "sketch/app/SketchSolver.h"
-#include "sketch/app/SolverDrag.h"
+#include "sketch/app/SketchTools.h"
 #include "sketch/app/commands.h"
 #include "sketch/app/constraint_types.h"
 #include "sketch/app/hints.h"
@@ -33,7 +32,6 @@
 #include <unordered_map>
 #include <vector>
 
-class CDPKTestDraggingSpline;
 class ScriptRecorder;
 
 // Somebody beside the views who follows the selection.
@@ -187,28 +185,28 @@ public:
     void EndScript();
 
     // Tools and dragging ---------------------------------------------------------------------------------------------
-    void StartTool(std::unique_ptr<CDPKTestDraggingShape> tool);
-    void StopTools();
-    bool HasTools() const { return !tools_.empty(); }
-    bool IsCreating() const { return HasTools() && tools_.front().label.IsNull(); }
+    void StartTool(std::unique_ptr<CDPKTestDraggingShape> tool) { tools_.Start(std::move(tool)); }
+    void StopTools() { tools_.Stop(); }
+    bool HasTools() const { return tools_.AreAtWork(); }
+    bool IsCreating() const { return tools_.IsCreating(); }
+    bool IsDrawingSpline() const { return tools_.IsDrawingSpline(); }
     bool SnapsToPoint() const { return snap_; }
-    // The pressed label, and the pointer in the sketch. Without anything to drag there are no tools afterwards.
-    void DragBegin(const TDF_Label& label, double x, double y);
-    void DragMove(double x, double y);
-    void DragEnd();
-    // What a drag moves through the solver stays where it is. Every command begins so.
-    void LetGo();
-    // Menus that tools add to the context menu, by their numbers.
-    void AddContextMenu(int menu) { contextMenus_.push_back(menu); }
-    void RemoveContextMenu(int menu) { std::erase(contextMenus_, menu); }
-    const std::vector<int>& GetContextMenus() const { return contextMenus_; }
+    void DragBegin(const TDF_Label& label, double x, double y) { tools_.DragBegin(label, x, y); }
+    void DragMove(double x, double y) { tools_.DragMove(x, y); }
+    void DragEnd() { tools_.DragEnd(); }
+    // Every command begins so.
+    void LetGo() { tools_.LetGo(); }
 
 private:
+    friend class SketchTools;
+
     void AddCommand(int command, std::function<void()> run, std::function<void(desktop::CommandState&)> update = {});
     void AddDocumentCommands();
     void AddToolCommands();
-    void Notify(HintCode code, const TDF_Label& label) { UpdateAllViews(nullptr, SketchHint(code, label)); }
-    void Notify(HintCode code) { UpdateAllViews(nullptr, SketchHint(code)); }
+    template <class... About>
+    void Notify(HintCode code, const About&... about) {
+        UpdateAllViews(nullptr, SketchHint(code, about...));
+    }
     // Lets all who follow the sketch know: views, script and a living solver. Of a removal, before the attributes go.
     enum class Change { Added, Removed, Valued };
     void Tell(Change change, const TDF_Label& label);
@@ -225,25 +223,8 @@ private:
     bool ReplaceEdited(const TDF_Label& object, const TopoDS_Shape& old, const TopoDS_Shape& shape, const QString& name,
                        const std::vector<TopoDS_Shape>& oldParts);
     void SolveAfterEdit();
-    TopoDS_Shape RebuildEdge(const TDF_Label& edge, const TDF_Label& moved, const gp_Pnt2d& place) const;
     TDF_Label AddRigidSetLabel();
     void AddMember(const TDF_Label& set, const TDF_Label& member);
-    bool Contains(const TDF_Label& set, const TDF_Label& label) const;
-    std::vector<TDF_Label> GetLabelsToDelete() const;
-    std::vector<TDF_Label> GetSelectedShapes() const;
-    std::vector<TDF_Label> GetSelectedObjects() const;
-    class Shaker;
-
-    // Tools and dragging (drag.cpp)
-    void DropTools();
-    void HideSymbolsOfDragged();
-    void ShowHiddenSymbols();
-    bool MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst);
-    void ShowSolvedShapes();
-    void EndSolverDrag();
-    void FinishPendingSpline();
-    void TakeCreated(CDPKTestDraggingShape& tool);
-    void TakeMoved(const LiveTool& live);
 
     // Solving (solving.cpp)
     // The windows go on answering while the solver works. Nothing: it threw, which counts as an internal error.
@@ -251,7 +232,6 @@ private:
     bool RunSolve(SketchSolver& solver, int extraText);
     void ReadBack(SketchSolver& solver, bool redraw);
     void UpdateConstraintStates(const SketchSolver& solver);
-    void ReportStatus(std::optional<AdapterStatus> status, int extraText);
     void StartIncrementalMode();
     bool SolveIncremental();
     void LeaveIncrementalMode();
@@ -286,10 +266,6 @@ private:
     bool busy_ = false;
     std::atomic<bool> stop_ = false;
 
-    std::vector<LiveTool> tools_;
-    std::vector<TDF_Label> hiddenSymbols_;            // constraints of what the tools drag
-    CDPKTestDraggingSpline* pendingSpline_ = nullptr; // one of the tools
-    std::vector<int> contextMenus_;
+    SketchTools tools_{*this};
     bool snap_ = false;
-    std::unique_ptr<SolverDrag> solverDrag_; // its command stays open meanwhile
 };

@@ -92,8 +92,7 @@ void DraggedParts::AddSplinePoints(const TDF_Label& spline, const TopoDS_Shape& 
         Hold(labels[index], labels[index], several ? Translate(vertex) : Follow(vertex));
     }
     Hold(spline, spline,
-         std::make_unique<CDPKTestMovingVertexOnSpline>(sketch_, shape, x_, y_, points, moving, !several, face_,
-                                                        document_));
+         std::make_unique<CDPKTestMovingVertexOnSpline>(sketch_, shape, x_, y_, points, moving, !several, face_));
 }
 
 void DraggedParts::Hold(const TDF_Label& shown, const TDF_Label& moved, Tool tool) {

@@ -1,7 +1,5 @@
 #include "sketch/app/creation_tools.h"
 
-#include "sketch/app/CDPKTestDoc.h"
-
 #include <ElCLib.hxx>
 #include <Geom2d_Hyperbola.hxx>
 #include <Geom2d_Parabola.hxx>
@@ -11,8 +9,6 @@
 
 namespace {
 
-// The menu that offers to finish a spline.
-constexpr int splineMenu = 161;
 constexpr double asymptoteLength = 1000;
 
 double AngleOf(const gp_XY& vector) { return std::atan2(vector.Y(), vector.X()); }
@@ -26,8 +22,6 @@ bool CDPKTestDraggingVertex::MouseMove(double x, double y) {
     AddPreview(MakeVertex({x, y}, face_));
     return true;
 }
-
-int CDPKTestDraggingVertex::GetPromptId() const { return 189; }
 
 // Line and segment ---------------------------------------------------------------------------------------------------
 
@@ -58,8 +52,6 @@ bool CDPKTestDraggingLine::Advance() {
     return false;
 }
 
-int CDPKTestDraggingLine::GetPromptId() const { return 200 + step_; }
-
 bool CDPKTestDraggingLine::Preview(const gp_Pnt2d& mouse) {
     if (mouse.Distance(first_) < samePlace) return false;
     ClearPreview();
@@ -67,8 +59,6 @@ bool CDPKTestDraggingLine::Preview(const gp_Pnt2d& mouse) {
     AddPreview(MakeVertex(first_, face_), true);
     return true;
 }
-
-int CDPKTestDraggingSegment::GetPromptId() const { return 202 + step_; }
 
 bool CDPKTestDraggingSegment::Preview(const gp_Pnt2d& mouse) {
     if (mouse.Distance(first_) <= samePlace) return false;
@@ -78,8 +68,6 @@ bool CDPKTestDraggingSegment::Preview(const gp_Pnt2d& mouse) {
 }
 
 // Circle and circular arc --------------------------------------------------------------------------------------------
-
-int CDPKTestDraggingCircle::GetPromptId() const { return 190 + step_; }
 
 bool CDPKTestDraggingCircle::Preview(const gp_Pnt2d& mouse) {
     const double radius = mouse.Distance(first_);
@@ -98,8 +86,6 @@ bool ArcSweep::Update(const gp_Pnt2d& centre, const gp_Pnt2d& mouse) {
     sweep_ += std::remainder(angle - (first_ + sweep_), 2 * pi);
     return AnglesDiffer(angle, first_);
 }
-
-int CDPKTestDraggingCircularArc::GetPromptId() const { return 192 + step_; }
 
 bool CDPKTestDraggingCircularArc::Preview(const gp_Pnt2d& mouse) {
     if (step_ == 1) return CDPKTestDraggingCircle::Preview(mouse);
@@ -120,8 +106,6 @@ bool CDPKTestDraggingCircularArc::NextStep() {
 }
 
 // Ellipse and elliptic arc -------------------------------------------------------------------------------------------
-
-int CDPKTestDraggingEllipse::GetPromptId() const { return 195 + step_; }
 
 bool CDPKTestDraggingEllipse::Preview(const gp_Pnt2d& mouse) {
     return step_ == 1 ? PreviewAxis(mouse) : PreviewEllipse(mouse);
@@ -171,8 +155,6 @@ bool CDPKTestDraggingEllipse::NextStep() {
     return Advance();
 }
 
-int CDPKTestDraggingEllipticArc::GetPromptId() const { return step_ < 2 ? 195 + step_ : 196 + step_; }
-
 bool CDPKTestDraggingEllipticArc::Preview(const gp_Pnt2d& mouse) {
     if (step_ < 3) return CDPKTestDraggingEllipse::Preview(mouse);
     if (!sweep_.Update(first_, mouse)) return false;
@@ -196,8 +178,6 @@ bool CDPKTestDraggingEllipticArc::NextStep() {
 
 // Parabola and hyperbola ---------------------------------------------------------------------------------------------
 
-int CDPKTestDraggingParabola::GetPromptId() const { return 205 + step_; }
-
 bool CDPKTestDraggingParabola::Preview(const gp_Pnt2d& mouse) {
     if (step_ == 1) {
         if (mouse.Distance(first_) < 1e-6) return false;
@@ -218,8 +198,6 @@ bool CDPKTestDraggingParabola::NextStep() {
     if (step_ == 1) parabola_ = MakeParabola2d(first_, apex_);
     return Advance();
 }
-
-int CDPKTestDraggingHyperbola::GetPromptId() const { return 212 + step_; }
 
 bool CDPKTestDraggingHyperbola::Preview(const gp_Pnt2d& mouse) {
     if (step_ == 1) {
@@ -269,16 +247,6 @@ bool CDPKTestDraggingHyperbola::NextStep() {
 
 // Spline -------------------------------------------------------------------------------------------------------------
 
-CDPKTestDraggingSpline::CDPKTestDraggingSpline(const TDF_Label& sketch, const TopoDS_Face& face, CDPKTestDoc& document,
-                                               bool withMenu)
-    : CDPKTestDraggingShape(sketch, face), document_(document), withMenu_(withMenu) {
-    if (withMenu_) document_.AddContextMenu(splineMenu);
-}
-
-CDPKTestDraggingSpline::~CDPKTestDraggingSpline() {
-    if (withMenu_) document_.RemoveContextMenu(splineMenu);
-}
-
 bool CDPKTestDraggingSpline::MouseMove(double x, double y) {
     const gp_Pnt2d mouse(x, y);
     points_.resize(std::min(points_.size(), counter_ - 1));
@@ -299,8 +267,6 @@ bool CDPKTestDraggingSpline::Click() {
     if (points_.size() == counter_) ++counter_;
     return finished_;
 }
-
-int CDPKTestDraggingSpline::GetPromptId() const { return 233 + static_cast<int>(std::min<std::size_t>(counter_, 3)); }
 
 void CDPKTestDraggingSpline::Finish() {
     if (points_.size() == counter_) points_.pop_back();
@@ -328,8 +294,6 @@ bool CDPKTestDraggingPointIntoSpline::MouseMove(double x, double y) {
     AddPreview(MakeVertex(curve_->Value(current_), face_));
     return true;
 }
-
-int CDPKTestDraggingPointIntoSpline::GetPromptId() const { return 189; }
 
 void CDPKTestDraggingPointIntoSpline::ContextCommand(const TDF_Label& created, int index) {
     if (index != 0 || keys_.empty()) return;

@@ -5,17 +5,17 @@
 #include "sketch/adapter/shapes.h"
 #include "sketch/app/CDPKTestDraggingShape.h"
 #include "sketch/app/spline_points.h"
+#include "sketch/app/texts.h"
 
+#include <algorithm>
 #include <optional>
-
-class CDPKTestDoc;
 
 class CDPKTestDraggingVertex : public CDPKTestDraggingShape {
 public:
     using CDPKTestDraggingShape::CDPKTestDraggingShape;
     bool MouseMove(double x, double y) override;
     bool Click() override { return true; }
-    int GetPromptId() const override;
+    int GetPromptId() const override { return PointPrompt; }
 };
 
 class CDPKTestDraggingLine : public CDPKTestDraggingShape {
@@ -23,7 +23,7 @@ public:
     using CDPKTestDraggingShape::CDPKTestDraggingShape;
     bool MouseMove(double x, double y) override;
     bool Click() override;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return LinePrompts + step_; }
 
 protected:
     // Preview and click from the first fixed point on.
@@ -41,7 +41,7 @@ protected:
 class CDPKTestDraggingSegment : public CDPKTestDraggingLine {
 public:
     using CDPKTestDraggingLine::CDPKTestDraggingLine;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return SegmentPrompts + step_; }
     bool CreatesEndVertices() const override { return true; }
 
 protected:
@@ -51,7 +51,7 @@ protected:
 class CDPKTestDraggingCircle : public CDPKTestDraggingLine {
 public:
     using CDPKTestDraggingLine::CDPKTestDraggingLine;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return CirclePrompts + step_; }
 
 protected:
     bool Preview(const gp_Pnt2d& mouse) override;
@@ -80,7 +80,7 @@ private:
 class CDPKTestDraggingCircularArc : public CDPKTestDraggingCircle {
 public:
     using CDPKTestDraggingCircle::CDPKTestDraggingCircle;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return CircularArcPrompts + step_; }
     bool CreatesEndVertices() const override { return true; }
 
 protected:
@@ -94,7 +94,7 @@ private:
 class CDPKTestDraggingEllipse : public CDPKTestDraggingLine {
 public:
     using CDPKTestDraggingLine::CDPKTestDraggingLine;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return EllipsePrompts + step_; }
 
 protected:
     bool Preview(const gp_Pnt2d& mouse) override;
@@ -116,7 +116,7 @@ private:
 class CDPKTestDraggingEllipticArc : public CDPKTestDraggingEllipse {
 public:
     using CDPKTestDraggingEllipse::CDPKTestDraggingEllipse;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return EllipsePrompts + step_ + (step_ >= 2); }
     bool CreatesEndVertices() const override { return true; }
 
 protected:
@@ -130,7 +130,7 @@ private:
 class CDPKTestDraggingParabola : public CDPKTestDraggingLine {
 public:
     using CDPKTestDraggingLine::CDPKTestDraggingLine;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return ParabolaPrompts + step_; }
 
 protected:
     bool Preview(const gp_Pnt2d& mouse) override;
@@ -147,7 +147,7 @@ private:
 class CDPKTestDraggingHyperbola : public CDPKTestDraggingLine {
 public:
     using CDPKTestDraggingLine::CDPKTestDraggingLine;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return HyperbolaPrompts + step_; }
 
 protected:
     bool Preview(const gp_Pnt2d& mouse) override;
@@ -167,13 +167,10 @@ private:
 // Points are added until Finish. A point on the place of its neighbour is ignored together with its click.
 class CDPKTestDraggingSpline : public CDPKTestDraggingShape {
 public:
-    // With a menu, the document offers "finish" in its context menu while the tool lives.
-    CDPKTestDraggingSpline(const TDF_Label& sketch, const TopoDS_Face& face, CDPKTestDoc& document, bool withMenu);
-    ~CDPKTestDraggingSpline() override;
-
+    using CDPKTestDraggingShape::CDPKTestDraggingShape;
     bool MouseMove(double x, double y) override;
     bool Click() override;
-    int GetPromptId() const override;
+    int GetPromptId() const override { return SplinePrompts + std::min(int(counter_), 3) - 1; }
     void ContextCommand(const TDF_Label& created, int index) override;
     // Drops the point that follows the mouse; the document then takes the result as after a click.
     void Finish();
@@ -181,13 +178,11 @@ public:
 protected:
     bool ShowSpline(const std::vector<gp_Pnt2d>& points);
 
-    CDPKTestDoc& document_;
     std::vector<gp_Pnt2d> points_;
 
 private:
     std::size_t counter_ = 1;
     bool finished_ = false;
-    bool withMenu_;
 };
 
 class CDPKTestDraggingPointIntoSpline : public CDPKTestDraggingShape {
@@ -196,7 +191,7 @@ public:
                                     const std::vector<CDPKTestWeightedPoint>& points, const TopoDS_Face& face);
     bool MouseMove(double x, double y) override;
     bool Click() override { return true; }
-    int GetPromptId() const override;
+    int GetPromptId() const override { return PointPrompt; }
     void ContextCommand(const TDF_Label& created, int index) override;
 
 private:

@@ -47,12 +47,13 @@ void CDPKTestDoc::DeleteLabel(const TDF_Label& label, bool notify) {
 
 // Who draws a rectangle around a part has the ends of its neighbours selected as well. Ends of segments and arcs only
 // go with them, and points of a spline when nothing else is meant.
-std::vector<TDF_Label> CDPKTestDoc::GetLabelsToDelete() const {
+static std::vector<TDF_Label> LabelsToDelete(const CDPKTestDoc& document) {
     std::vector<TDF_Label> objects, splinePoints;
-    for (const TDF_Label& label : selection_) {
-        if (IsObjectLabel(label))
+    for (const TDF_Label& label : document.GetSelection()) {
+        if (document.IsObjectLabel(label))
             objects.push_back(label);
-        else if (!IsLabelSelected(label.Father()) && IsSplineEdge(GetLabelShape(label.Father()), face_))
+        else if (!document.IsLabelSelected(label.Father()) &&
+                 IsSplineEdge(GetLabelShape(label.Father()), document.GetSketchFace()))
             splinePoints.push_back(label);
     }
     const auto isShape = [](const TDF_Label& label) { return !GetNamedShape(label).IsNull(); };
@@ -62,7 +63,7 @@ std::vector<TDF_Label> CDPKTestDoc::GetLabelsToDelete() const {
 
 bool CDPKTestDoc::CanDeleteSelection() const {
     if (IsBusy()) return false;
-    const std::vector<TDF_Label> labels = GetLabelsToDelete();
+    const std::vector<TDF_Label> labels = LabelsToDelete(*this);
     const auto isLeft = [this](const TDF_Label& point) { return !IsLabelSelected(point); };
     return !labels.empty() && std::ranges::all_of(labels, [&](const TDF_Label& label) {
         return IsObjectLabel(label) || std::ranges::count_if(CollectChildLabels(label.Father()), isLeft) > 1;
@@ -77,7 +78,7 @@ void CDPKTestDoc::DeleteSelection() {
         TopoDS_Shape shape;
     };
     std::vector<Shortened> splines;
-    const std::vector<TDF_Label> labels = GetLabelsToDelete();
+    const std::vector<TDF_Label> labels = LabelsToDelete(*this);
     for (const TDF_Label& label : labels) {
         const TDF_Label spline = label.Father();
         if (IsObjectLabel(label) || std::ranges::find(splines, spline, &Shortened::spline) != splines.end()) continue;
@@ -123,6 +124,6 @@ void CDPKTestDoc::StartInsertingPoint() {
         partCounter_ = std::max(partCounter_, digits.match(GetLabelName(point.label)).captured().toInt() + 1);
 
     StartTool(std::make_unique<CDPKTestDraggingPointIntoSpline>(spline, edge, points, face_));
-    tools_.push_back(
+    tools_.Add(
         {std::make_unique<CDPKTestRebuildingSpline>(sketch_, spline, edge, *this), spline, GetLabelName(spline)});
 }

@@ -43,35 +43,37 @@ int CDPKTestDoc::EditShape(const TDF_Label& object, const TopoDS_Shape& shape, c
 }
 
 // The edge through its ends, one of them moved.
-TopoDS_Shape CDPKTestDoc::RebuildEdge(const TDF_Label& edge, const TDF_Label& moved, const gp_Pnt2d& place) const {
-    const EdgeCurve curve = GetEdgeCurve(GetLabelShape(edge), face_);
-    if (curve.GetType() == GeomAbs_BSplineCurve) return RebuildSplineShape(edge, moved, place);
+static TopoDS_Shape RebuildEdge(const CDPKTestDoc& document, const TDF_Label& edge, const TDF_Label& moved,
+                                const gp_Pnt2d& place) {
+    const TopoDS_Face& face = document.GetSketchFace();
+    const EdgeCurve curve = GetEdgeCurve(GetLabelShape(edge), face);
+    if (curve.GetType() == GeomAbs_BSplineCurve) return document.RebuildSplineShape(edge, moved, place);
 
     const std::vector<TDF_Label> labels = CollectChildLabels(edge);
     if (labels.size() != 2) return {};
     const int moving = moved == labels[1];
-    ArcEnds ends{GetLabelPoint2d(labels[0]), GetLabelPoint2d(labels[1])};
+    ArcEnds ends{document.GetLabelPoint2d(labels[0]), document.GetLabelPoint2d(labels[1])};
     ends[moving] = place;
     if (ends[0].Distance(ends[1]) < samePlace) return {};
     const Geom2dAdaptor_Curve adaptor = curve.Adaptor();
     switch (adaptor.GetType()) {
     case GeomAbs_Line:
-        return MoveSegmentEdge(GetLabelShape(edge), ends[0], ends[1], face_);
+        return MoveSegmentEdge(GetLabelShape(edge), ends[0], ends[1], face);
     case GeomAbs_Circle: {
         gp_Circ2d circle = adaptor.Circle();
-        return RefitCircularArc(circle, ends, face_);
+        return RefitCircularArc(circle, ends, face);
     }
     case GeomAbs_Ellipse: {
         gp_Elips2d ellipse = adaptor.Ellipse();
-        return RefitEllipticArc(ellipse, ends, face_);
+        return RefitEllipticArc(ellipse, ends, face);
     }
     case GeomAbs_Hyperbola: {
         gp_Hypr2d hyperbola = adaptor.Hyperbola();
-        return RefitHyperbolicArc(hyperbola, ends, 1 - moving, moving, face_);
+        return RefitHyperbolicArc(hyperbola, ends, 1 - moving, moving, face);
     }
     case GeomAbs_Parabola: {
         gp_Parab2d parabola = adaptor.Parabola();
-        return RefitParabolicArc(parabola, ends, 1 - moving, moving, face_);
+        return RefitParabolicArc(parabola, ends, 1 - moving, moving, face);
     }
     default:
         return {};
@@ -90,7 +92,7 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     const bool isMoved = place.Distance(GetLabelPoint2d(vertex)) > 0;
     TopoDS_Shape shape = old;
     try {
-        if (isMoved) shape = RebuildEdge(edge, vertex, place);
+        if (isMoved) shape = RebuildEdge(*this, edge, vertex, place);
     } catch (const Standard_Failure&) {
         shape.Nullify(); // no such edge ends there
     }
@@ -105,7 +107,7 @@ int CDPKTestDoc::EditVertex(const TDF_Label& vertex, const gp_Pnt2d& place, cons
     const bool isOpen = ReplaceEdited(edge, old, shape, GetLabelName(edge), oldParts);
     NotifyRigidSetMembers();
     const bool solved = isOpen && SolveIncremental();
-    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
+    Notify(HintSelection, selection_);
     if (!solved) Notify(HintRedraw);
     command.Commit();
     if (listener_) listener_->NameChanged();

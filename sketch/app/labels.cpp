@@ -1,8 +1,8 @@
 #include "sketch/app/labels.h"
 
 #include <TDF_ChildIterator.hxx>
+#include <TDF_LabelMap.hxx>
 #include <TDF_Reference.hxx>
-#include <TDF_Tool.hxx>
 #include <TDataStd_Integer.hxx>
 #include <TDataStd_Name.hxx>
 #include <TDataStd_Real.hxx>
@@ -82,6 +82,19 @@ QString RigidSetName(const TDF_Label& set) {
     return QStringLiteral("Rigid set %1").arg(GetLabelInteger(set).value_or(0));
 }
 
+bool IsInRigidSet(const TDF_Label& label, const TDF_Label& set) {
+    TDF_LabelMap seen;
+    std::vector<TDF_Label> open{set};
+    while (!open.empty()) {
+        const TDF_Label next = open.back();
+        open.pop_back();
+        if (next == label) return true;
+        if (next.IsNull() || !IsRigidSetLabel(next) || !seen.Add(next)) continue;
+        for (const TDF_Label& member : CollectChildLabels(next)) open.push_back(GetReferencedLabel(member));
+    }
+    return false;
+}
+
 void BuildGenerated(const TDF_Label& label, const TopoDS_Shape& shape) { TNaming_Builder(label).Generated(shape); }
 
 std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label) {
@@ -92,14 +105,6 @@ std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label) {
 }
 
 bool HasAttributedChildren(const TDF_Label& label) { return !label.IsNull() && !CollectChildLabels(label).empty(); }
-
-bool HasChildWithAttribute(const TDF_Label& label, const TDF_Label& except, const std::vector<Standard_GUID>& kinds) {
-    const std::vector<TDF_Label> children = CollectChildLabels(label);
-    return std::any_of(children.begin(), children.end(), [&](const TDF_Label& child) {
-        return child != except && std::any_of(kinds.begin(), kinds.end(),
-                                              [&](const Standard_GUID& kind) { return child.IsAttribute(kind); });
-    });
-}
 
 std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_Shape& shape) {
     std::vector<TDF_Label> labels;
@@ -117,10 +122,4 @@ std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_S
 TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape) {
     const std::vector<TDF_Label> labels = FindLabelsOfShape(parent, shape);
     return labels.empty() ? TDF_Label() : labels.front();
-}
-
-TDF_Label FindLabelByEntry(const TDF_Label& anywhere, const QString& entry) {
-    TDF_Label label;
-    TDF_Tool::Label(anywhere.Data(), entry.toLatin1().constData(), label);
-    return label;
 }

@@ -32,6 +32,7 @@ TDF_Label GetReferencedLabel(const TDF_Label& label); // null without a referenc
 bool IsRigidSetLabel(const TDF_Label& label);
 bool IsReferenceLabel(const TDF_Label& label);
 QString RigidSetName(const TDF_Label& set);
+bool IsInRigidSet(const TDF_Label& label, const TDF_Label& set); // or the set itself; at any depth
 
 // Records the shape as the label's own, whatever it held before.
 void BuildGenerated(const TDF_Label& label, const TopoDS_Shape& shape);
@@ -39,9 +40,7 @@ void BuildGenerated(const TDF_Label& label, const TopoDS_Shape& shape);
 // The direct children that hold anything, in the order of their tags.
 std::vector<TDF_Label> CollectChildLabels(const TDF_Label& label);
 bool HasAttributedChildren(const TDF_Label& label);
-bool HasChildWithAttribute(const TDF_Label& label, const TDF_Label& except, const std::vector<Standard_GUID>& kinds);
 // Everything below the label, at any depth, that holds this shape now, in the order of the tags. Vertices count as the
 // same from either side, since a document doesn't keep their sides apart.
 std::vector<TDF_Label> FindLabelsOfShape(const TDF_Label& parent, const TopoDS_Shape& shape);
 TDF_Label FindLabelOfShape(const TDF_Label& parent, const TopoDS_Shape& shape); // the first one, or null
-TDF_Label FindLabelByEntry(const TDF_Label& anywhere, const QString& entry);

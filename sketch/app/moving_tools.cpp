@@ -19,8 +19,6 @@ bool CDPKTestMovingShape::MouseMove(double x, double y) {
     return true;
 }
 
-int CDPKTestMovingShape::GetPromptId() const { return 204; }
-
 CDPKTestMovingSpline::CDPKTestMovingSpline(const TDF_Label& sketch, const TopoDS_Shape& shape, double x, double y,
                                            const TopoDS_Face& face)
     : CDPKTestMovingShape(sketch, shape, x, y, face) {
@@ -88,12 +86,8 @@ bool CDPKTestMovingVertexOnParabola::RebuildEdge(const ArcEnds& ends) {
 CDPKTestMovingVertexOnSpline::CDPKTestMovingVertexOnSpline(const TDF_Label& sketch, const TopoDS_Shape& spline,
                                                            double x, double y, const std::vector<gp_Pnt2d>& points,
                                                            const std::vector<int>& moving, bool absolute,
-                                                           const TopoDS_Face& face, CDPKTestDoc& document)
-    : CDPKTestDraggingSpline(sketch, face, document, false),
-      moving_(moving),
-      absolute_(absolute),
-      grab_(x, y),
-      shape_(spline) {
+                                                           const TopoDS_Face& face)
+    : CDPKTestDraggingSpline(sketch, face), moving_(moving), absolute_(absolute), grab_(x, y), shape_(spline) {
     points_ = points;
     AddPreview(spline);
 }

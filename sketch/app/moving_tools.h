@@ -4,6 +4,8 @@
 #include "sketch/adapter/arc_refits.h"
 #include "sketch/app/creation_tools.h"
 
+class CDPKTestDoc;
+
 // Moves a shape with its ends.
 class CDPKTestMovingShape : public CDPKTestDraggingShape {
 public:
@@ -11,7 +13,7 @@ public:
                         const TopoDS_Face& face);
     bool MouseMove(double x, double y) override;
     bool Click() override { return true; }
-    int GetPromptId() const override;
+    int GetPromptId() const override { return ReleasePrompt; }
     TopoDS_Shape GetMovedShape() const override { return shape_; }
     std::vector<TopoDS_Shape> GetPreviewShapes() const override { return parts_; }
     gp_XY GetDragPoint(double x, double y) const override { return gp_XY(x, y) - grab_.XY(); }
@@ -90,7 +92,7 @@ class CDPKTestMovingVertexOnSpline : public CDPKTestDraggingSpline {
 public:
     CDPKTestMovingVertexOnSpline(const TDF_Label& sketch, const TopoDS_Shape& spline, double x, double y,
                                  const std::vector<gp_Pnt2d>& points, const std::vector<int>& moving, bool absolute,
-                                 const TopoDS_Face& face, CDPKTestDoc& document);
+                                 const TopoDS_Face& face);
     bool MouseMove(double x, double y) override;
     bool Click() override { return true; }
     TopoDS_Shape GetMovedShape() const override { return shape_; }

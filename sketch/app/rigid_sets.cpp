@@ -9,6 +9,33 @@
 
 #include <algorithm>
 
+namespace {
+
+// Who draws a rectangle around a part has its constraints selected as well.
+std::vector<TDF_Label> SelectedShapes(const CDPKTestDoc& document) {
+    std::vector<TDF_Label> shapes = document.GetSelection();
+    std::erase_if(shapes, [](const TDF_Label& label) { return !GetLabelConstraint(label).IsNull(); });
+    return shapes;
+}
+
+// The selection as objects: a selected edge brings its ends.
+std::vector<TDF_Label> SelectedObjects(const CDPKTestDoc& document) {
+    std::vector<TDF_Label> objects;
+    TDF_LabelMap seen;
+    const auto add = [&](const TDF_Label& object) {
+        if (seen.Add(object)) objects.push_back(object);
+    };
+    for (const TDF_Label& label : SelectedShapes(document)) {
+        const TDF_Label object = document.ResolveObjectLabel(label);
+        add(object);
+        if (!GetNamedShape(object).IsNull())
+            for (const TDF_Label& part : CollectChildLabels(object)) add(part);
+    }
+    return objects;
+}
+
+} // namespace
+
 CDPKTestDoc::Index& CDPKTestDoc::GetIndex() const {
     if (index_) return *index_;
     index_.emplace();
@@ -25,43 +52,6 @@ TDF_Label CDPKTestDoc::FindMembership(const TDF_Label& label) const {
     const auto& memberships = GetIndex().memberships;
     const auto found = memberships.find(label);
     return found == memberships.end() ? TDF_Label() : found->second;
-}
-
-// Whether the label is the set, or in it at any depth.
-bool CDPKTestDoc::Contains(const TDF_Label& set, const TDF_Label& label) const {
-    TDF_LabelMap seen;
-    std::vector<TDF_Label> open{set};
-    while (!open.empty()) {
-        const TDF_Label next = open.back();
-        open.pop_back();
-        if (next == label) return true;
-        if (next.IsNull() || !IsRigidSetLabel(next) || !seen.Add(next)) continue;
-        for (const TDF_Label& member : CollectChildLabels(next)) open.push_back(GetReferencedLabel(member));
-    }
-    return false;
-}
-
-// Who draws a rectangle around a part has its constraints selected as well.
-std::vector<TDF_Label> CDPKTestDoc::GetSelectedShapes() const {
-    std::vector<TDF_Label> shapes = selection_;
-    std::erase_if(shapes, [](const TDF_Label& label) { return !GetLabelConstraint(label).IsNull(); });
-    return shapes;
-}
-
-// The selection as objects: a selected edge brings its ends.
-std::vector<TDF_Label> CDPKTestDoc::GetSelectedObjects() const {
-    std::vector<TDF_Label> objects;
-    TDF_LabelMap seen;
-    const auto add = [&](const TDF_Label& object) {
-        if (seen.Add(object)) objects.push_back(object);
-    };
-    for (const TDF_Label& label : GetSelectedShapes()) {
-        const TDF_Label object = ResolveObjectLabel(label);
-        add(object);
-        if (!GetNamedShape(object).IsNull())
-            for (const TDF_Label& part : CollectChildLabels(object)) add(part);
-    }
-    return objects;
 }
 
 TDF_Label CDPKTestDoc::AddRigidSetLabel() {
@@ -81,7 +71,7 @@ void CDPKTestDoc::CreateRigidSet() {
 }
 
 bool CDPKTestDoc::CanAddToRigidSet() const {
-    const std::vector<TDF_Label> shapes = GetSelectedShapes();
+    const std::vector<TDF_Label> shapes = SelectedShapes(*this);
     if (IsBusy() || shapes.empty()) return false;
     return std::all_of(shapes.begin(), shapes.end(), [this](const TDF_Label& label) {
         if (IsRigidSetLabel(label)) return true;
@@ -106,11 +96,11 @@ void CDPKTestDoc::AddMember(const TDF_Label& set, const TDF_Label& member) {
 void CDPKTestDoc::AddSelectionToRigidSet(TDF_Label set) {
     if (!CanAddToRigidSet()) return;
     CommandScope command(*this);
-    const std::vector<TDF_Label> objects = GetSelectedObjects();
+    const std::vector<TDF_Label> objects = SelectedObjects(*this);
     if (set.IsNull()) set = AddRigidSetLabel();
     for (const TDF_Label& object : objects) {
         // A set around itself would never end, and an object moves with one set only.
-        if (Contains(object, set) || !FindMembership(object).IsNull()) continue;
+        if (IsInRigidSet(set, object) || !FindMembership(object).IsNull()) continue;
         AddMember(set, object);
     }
     SolveAfterEdit();
@@ -119,7 +109,7 @@ void CDPKTestDoc::AddSelectionToRigidSet(TDF_Label set) {
 }
 
 bool CDPKTestDoc::CanRemoveFromRigidSet() const {
-    const std::vector<TDF_Label> shapes = GetSelectedShapes();
+    const std::vector<TDF_Label> shapes = SelectedShapes(*this);
     if (IsBusy() || shapes.empty()) return false;
     return std::all_of(shapes.begin(), shapes.end(), [this](const TDF_Label& label) {
         return IsReferenceLabel(label) || !FindMembership(ResolveObjectLabel(label)).IsNull();
@@ -129,7 +119,7 @@ bool CDPKTestDoc::CanRemoveFromRigidSet() const {
 void CDPKTestDoc::RemoveSelectionFromRigidSet() {
     if (!CanRemoveFromRigidSet()) return;
     CommandScope command(*this);
-    for (const TDF_Label& object : GetSelectedObjects())
+    for (const TDF_Label& object : SelectedObjects(*this))
         if (const TDF_Label membership = FindMembership(object); !membership.IsNull()) DeleteLabel(membership, false);
     SolveAfterEdit();
     SetModified();

@@ -9,8 +9,10 @@
 #include <algorithm>
 #include <random>
 
+namespace {
+
 // Objects move once, and members of a rigid set together.
-class CDPKTestDoc::Shaker {
+class Shaker {
 public:
     Shaker(CDPKTestDoc& document, const ShakeMaxima& maxima, unsigned seed)
         : document_(document), maxima_(maxima), random_(seed) {}
@@ -59,11 +61,11 @@ private:
     }
 
     bool IsPart(const TDF_Label& label) const {
-        return label.Father() != document_.sketch_ && !GetNamedShape(label.Father()).IsNull();
+        return label.Father() != document_.GetSketchLabel() && !GetNamedShape(label.Father()).IsNull();
     }
 
     TDF_Label ObjectOf(TDF_Label label) const {
-        while (label.Father() != document_.sketch_) label = label.Father();
+        while (label.Father() != document_.GetSketchLabel()) label = label.Father();
         return label;
     }
 
@@ -90,7 +92,7 @@ private:
             return std::any_of(members.begin(), members.end(),
                                [this](const TDF_Label& member) { return IsFixed(GetReferencedLabel(member)); });
         }
-        for (const TDF_Label& copy : FindLabelsOfShape(document_.sketch_, GetLabelShape(label))) {
+        for (const TDF_Label& copy : FindLabelsOfShape(document_.GetSketchLabel(), GetLabelShape(label))) {
             const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(copy.Father());
             if (!constraint.IsNull() && constraint->GetType() == TDataXtd_FIX) return true;
         }
@@ -100,7 +102,7 @@ private:
     bool CanScale(const TDF_Label& label) const {
         const TopoDS_Shape shape = GetLabelShape(label);
         if (shape.IsNull() || shape.ShapeType() != TopAbs_EDGE) return false;
-        const GeomAbs_CurveType type = GetEdgeCurveType(shape, document_.face_);
+        const GeomAbs_CurveType type = GetEdgeCurveType(shape, document_.GetSketchFace());
         return type <= GeomAbs_Ellipse || type == GeomAbs_BSplineCurve;
     }
 
@@ -109,7 +111,7 @@ private:
         const TopoDS_Shape shape = GetLabelShape(label);
         if (!shape.IsNull()) {
             if (shape.ShapeType() == TopAbs_VERTEX) return document_.GetVertexPoint2d(shape);
-            const EdgeCurve curve = GetEdgeCurve(shape, document_.face_);
+            const EdgeCurve curve = GetEdgeCurve(shape, document_.GetSketchFace());
             const bool hasPoints =
                 curve.GetType() == GeomAbs_BSplineCurve || (curve.GetType() == GeomAbs_Line && curve.IsBounded());
             if (!hasPoints) return CurveLocation(curve.Adaptor());
@@ -122,7 +124,7 @@ private:
 
     void Move(const TDF_Label& label, const gp_Trsf2d& motion) {
         const TopoDS_Shape old = GetLabelShape(label);
-        const TopoDS_Face& face = document_.face_;
+        const TopoDS_Face& face = document_.GetSketchFace();
         if (old.ShapeType() == TopAbs_VERTEX) {
             Replace(label, MakeVertex(document_.GetVertexPoint2d(old).Transformed(motion), face), {});
             return;
@@ -137,7 +139,7 @@ private:
     }
 
     TopoDS_Shape MoveEdge(const TopoDS_Shape& edge, const gp_Trsf2d& motion) const {
-        const TopoDS_Face& face = document_.face_;
+        const TopoDS_Face& face = document_.GetSketchFace();
         const EdgeCurve curve = GetEdgeCurve(edge, face);
         const auto moved = Handle(Geom2d_Curve)::DownCast(curve.curve->Transformed(motion));
         const double first = curve.curve->TransformedParameter(curve.first, motion);
@@ -166,7 +168,7 @@ private:
     }
 
     void Replace(const TDF_Label& label, const TopoDS_Shape& shape, const std::vector<TopoDS_Shape>& oldParts) {
-        document_.ReplaceShapeInTree(document_.sketch_, GetLabelShape(label), shape, GetLabelName(label),
+        document_.ReplaceShapeInTree(document_.GetSketchLabel(), GetLabelShape(label), shape, GetLabelName(label),
                                      !oldParts.empty(), label, oldParts, true);
     }
 
@@ -175,6 +177,8 @@ private:
     std::mt19937 random_;
     TDF_LabelMap done_;
 };
+
+} // namespace
 
 bool CDPKTestDoc::CanShake() const { return !IsBusy() && !selection_.empty(); }
 
@@ -187,7 +191,7 @@ void CDPKTestDoc::Shake(const ShakeMaxima& maxima, unsigned seed) {
     for (const TDF_Label& label : selection_)
         if (!GetNamedShape(label).IsNull() || IsRigidSetLabel(label)) shaker.Shake(label);
     NotifyRigidSetMembers();
-    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
+    Notify(HintSelection, selection_);
     Notify(HintRedraw);
     if (IsIncremental()) StartIncrementalMode(); // or the next edit would put some of it back
     command.Commit();

@@ -12,7 +12,6 @@
 
 #include <QScopeGuard>
 
-#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -20,6 +19,28 @@ using desktop::GetText;
 using desktop::ShowBox;
 
 // Solving ------------------------------------------------------------------------------------------------------------
+
+static void ReportStatus(std::optional<AdapterStatus> status, int extraText) {
+    const auto text = [&] {
+        switch (status.value_or(AdapterStatus::InvalidRequest)) {
+        case AdapterStatus::NotSatisfied:
+            return SolutionNotFound;
+        case AdapterStatus::UnusableValue:
+        case AdapterStatus::EdgeNotBuilt:
+            return ResultsNotUsable;
+        case AdapterStatus::InvalidRequest:
+            return InternalError;
+        default:
+            return SketchText(0);
+        }
+    }();
+    if (!text) return;
+    QString message = GetText(text);
+    if (extraText) message += QStringLiteral(". \n") + GetText(extraText);
+    if (text == SolutionNotFound)
+        message += QStringLiteral(".\nConstraints that can't hold are red: change or delete one.");
+    ShowBox(message);
+}
 
 std::optional<int> CDPKTestDoc::RunOnWorker(const std::function<int()>& work) {
     std::optional<int> result;
@@ -64,13 +85,10 @@ void CDPKTestDoc::ReadBack(SketchSolver& solver, bool redraw) {
     if (solver.GetAdapter().GetChangedCount() == 0) return;
     const std::vector<TDF_Label> moved = solver.ReadBack();
     Notify(HintSelectionCleared);
-    for (const TDF_Label& label : moved) {
-        const bool isDragged = solverDrag_ && std::any_of(tools_.begin(), tools_.end(),
-                                                          [&](const LiveTool& tool) { return tool.label == label; });
-        if (!isDragged) Notify(HintChanged, label);
-    }
+    for (const TDF_Label& label : moved)
+        if (!tools_.IsMovedBySolver(label)) Notify(HintChanged, label);
     NotifyRigidSetMembers();
-    UpdateAllViews(nullptr, SketchHint(HintSelection, selection_));
+    Notify(HintSelection, selection_);
     SetModified();
     if (redraw) Notify(HintRedraw);
 }
@@ -84,28 +102,6 @@ void CDPKTestDoc::UpdateConstraintStates(const SketchSolver& solver) {
         TDataStd_Integer::Set(label, state);
         Notify(isFaulty ? HintFaulty : HintHolds, label);
     });
-}
-
-void CDPKTestDoc::ReportStatus(std::optional<AdapterStatus> status, int extraText) {
-    const auto text = [&] {
-        switch (status.value_or(AdapterStatus::InvalidRequest)) {
-        case AdapterStatus::NotSatisfied:
-            return SolutionNotFound;
-        case AdapterStatus::UnusableValue:
-        case AdapterStatus::EdgeNotBuilt:
-            return ResultsNotUsable;
-        case AdapterStatus::InvalidRequest:
-            return InternalError;
-        default:
-            return SketchText(0);
-        }
-    }();
-    if (!text) return;
-    QString message = GetText(text);
-    if (extraText) message += QStringLiteral(". \n") + GetText(extraText);
-    if (text == SolutionNotFound)
-        message += QStringLiteral(".\nConstraints that can't hold are red: change or delete one.");
-    ShowBox(message);
 }
 
 bool CDPKTestDoc::CanCalculate() const { return !IsIncremental() && !IsBusy() && GetIndex().constraints > 0; }

@@ -12,7 +12,7 @@ void ShowContextMenu(const CDPKTestDoc& sketch, const QPoint& screenPosition) {
         entries.push_back({});
         entries.push_back({QStringLiteral("&Insert Point Into Spline"), InsertPointIntoSpline, {}});
     }
-    if (!sketch.GetContextMenus().empty()) {
+    if (sketch.IsDrawingSpline()) {
         entries.push_back({});
         entries.push_back({QStringLiteral("&Finish spline creation\tEnter"), FinishSpline, {}});
     }

@@ -1,0 +1,227 @@
+#include "sketch/app/SketchTools.h"
+
+#include "desktop/Boxes.h"
+#include "desktop/Texts.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/DraggedParts.h"
+#include "sketch/app/moving_tools.h"
+#include "sketch/app/texts.h"
+
+#include <Standard_Failure.hxx>
+
+#include <algorithm>
+#include <utility>
+
+CDPKTestDraggingSpline* SketchTools::FindDrawnSpline() const {
+    return IsCreating() ? dynamic_cast<CDPKTestDraggingSpline*>(tools_.front().tool.get()) : nullptr;
+}
+
+bool SketchTools::IsMovedBySolver(const TDF_Label& label) const {
+    return solverDrag_ && std::ranges::find(tools_, label, &LiveTool::label) != tools_.end();
+}
+
+void SketchTools::Start(std::unique_ptr<CDPKTestDraggingShape> tool) {
+    if (document_.busy_) return;
+    Stop();
+    document_.ClearSelection();
+    const int prompt = tool->GetPromptId();
+    tools_.push_back({std::move(tool), {}, {}});
+    document_.Notify(HintDragMode, true);
+    document_.ShowPrompt(prompt);
+}
+
+void SketchTools::Stop() {
+    if (tools_.empty()) return;
+    if (solverDrag_ && !solverDrag_->Stop()) return document_.StopSolver();
+    document_.Notify(HintToolShapesRemoved);
+    document_.Notify(HintDragMode, false);
+    for (const LiveTool& live : tools_)
+        if (!live.label.IsNull()) document_.Notify(HintReleased, live.label);
+    ShowHiddenSymbols();
+    tools_.clear();
+    // What a drag under constraints has moved so far goes back.
+    if (std::exchange(solverDrag_, nullptr)) document_.AbortCommand();
+    document_.Notify(HintSelection, document_.GetSelection());
+    document_.Notify(HintRedraw);
+    document_.ShowPrompt(ReadyText);
+}
+
+void SketchTools::FinishSpline() {
+    CDPKTestDraggingSpline* spline = FindDrawnSpline();
+    if (!spline || document_.busy_) return;
+    spline->Finish();
+    DragEnd();
+}
+
+// Dragging -----------------------------------------------------------------------------------------------------------
+
+void SketchTools::DragBegin(const TDF_Label& label, double x, double y) {
+    if (document_.busy_ || AreAtWork() || GetNamedShape(label).IsNull()) return;
+    const bool several = document_.IsLabelSelected(label) && document_.GetSelection().size() > 1;
+    DraggedParts parts(document_, {x, y});
+    for (const TDF_Label& each : several ? document_.GetSelection() : std::vector<TDF_Label>{label})
+        parts.Add(each, several);
+    tools_ = parts.TakeTools();
+    if (tools_.empty()) return;
+
+    for (const LiveTool& live : tools_) document_.Notify(HintDragged, live.label);
+    document_.Notify(HintSelectionCleared);
+    document_.Notify(HintDragMode, true);
+    document_.ShowPrompt(several ? int(ReleaseToPlace) : tools_.front().tool->GetPromptId());
+    if (!document_.MovesUnderConstraints()) return HideSymbolsOfDragged();
+    const auto step = [this, isFirst = true](const auto& objects, const gp_XY& way) mutable {
+        return MoveBySolver(objects, way, std::exchange(isFirst, false));
+    };
+    solverDrag_ = std::make_unique<SolverDrag>(*document_.solver_, document_.GetSketchFace(), step);
+    solverDrag_->Begin(parts.TakeMovedHandles(), {x, y});
+    document_.NewCommand();
+}
+
+// Without the solver they can't follow. Left behind, they would speak of shapes that are elsewhere.
+void SketchTools::HideSymbolsOfDragged() {
+    TDF_LabelMap seen;
+    const auto hideSymbolsOf = [&](const TDF_Label& part) {
+        for (const TDF_Label& label : FindLabelsOfShape(document_.GetSketchLabel(), GetLabelShape(part)))
+            if (const TDF_Label constraint = label.Father();
+                !GetLabelConstraint(constraint).IsNull() && seen.Add(constraint))
+                hiddenSymbols_.push_back(constraint);
+    };
+    for (const LiveTool& live : tools_) {
+        hideSymbolsOf(live.label);
+        for (const TDF_Label& part : CollectChildLabels(live.label)) hideSymbolsOf(part);
+    }
+    for (const TDF_Label& constraint : hiddenSymbols_) document_.Notify(HintDragged, constraint);
+}
+
+void SketchTools::ShowHiddenSymbols() {
+    for (const TDF_Label& constraint : std::exchange(hiddenSymbols_, {})) document_.Notify(HintReleased, constraint);
+}
+
+void SketchTools::DragMove(double x, double y) {
+    if (solverDrag_) {
+        const SolverDrag::Ending ending = solverDrag_->MoveTo({x, y});
+        if (ending == SolverDrag::Ending::Release) DragEnd();
+        if (ending == SolverDrag::Ending::Stop) Stop();
+        return;
+    }
+    if (document_.busy_) return;
+    document_.Notify(HintToolShapesRemoved);
+    for (const LiveTool& live : tools_) {
+        try {
+            live.tool->MouseMove(x, y);
+        } catch (const Standard_Failure&) {
+            // No shape for this place: the last one stays.
+        }
+        document_.Notify(HintToolShapes, *live.tool);
+    }
+}
+
+bool SketchTools::MoveBySolver(const std::vector<DPKHandle>& objects, const gp_XY& way, bool isFirst) {
+    DPK_SolverEx& adapter = document_.solver_->GetAdapter();
+    const std::optional<int> moved = document_.RunOnWorker([&] {
+        if (isFirst) adapter.MoveObjects(0, nullptr, 0, 0); // lets go of what the drag before held
+        return adapter.MoveObjects(static_cast<int>(objects.size()), objects.data(), way.X(), way.Y());
+    });
+    if (!moved.value_or(0)) return false;
+    document_.ReadBack(*document_.solver_, true);
+    ShowSolvedShapes();
+    return true;
+}
+
+void SketchTools::ShowSolvedShapes() {
+    document_.Notify(HintToolShapesRemoved);
+    for (const LiveTool& live : tools_) {
+        const TopoDS_Shape* shape = document_.solver_->FindShape(live.label);
+        if (!shape) continue;
+        live.tool->ClearPreview();
+        live.tool->AddPreview(*shape);
+        document_.Notify(HintToolShapes, *live.tool);
+    }
+}
+
+void SketchTools::LetGo() {
+    if (solverDrag_) DragEnd();
+}
+
+void SketchTools::EndSolverDrag() {
+    document_.ReadBack(*document_.solver_, false); // a step that failed may have solved earlier edits
+    document_.UpdateConstraintStates(*document_.solver_);
+    solverDrag_.reset();
+    document_.CommitCommand();
+    document_.Notify(HintDragMode, false);
+    document_.Notify(HintToolShapesRemoved);
+    const std::vector<LiveTool> tools = std::exchange(tools_, {});
+    for (const LiveTool& live : tools) document_.Notify(HintChanged, live.label);
+    document_.NotifyRigidSetMembers();
+    document_.Notify(HintSelection, document_.GetSelection());
+    document_.Notify(HintRedraw);
+    document_.ShowPrompt(ReadyText);
+}
+
+void SketchTools::DragEnd() {
+    if (solverDrag_) {
+        if (solverDrag_->End()) EndSolverDrag();
+        return;
+    }
+    if (document_.busy_) return;
+
+    std::vector<LiveTool*> finished;
+    for (LiveTool& live : tools_) {
+        // A tool that rebuilds a spline has to wait for the point before it.
+        if (live.tool->IsRebuildingSpline() || live.tool->Click())
+            finished.push_back(&live);
+        else
+            document_.ShowPrompt(live.tool->GetPromptId());
+    }
+    std::erase_if(finished, [](const LiveTool* live) {
+        return !live->tool->IsRebuildingSpline() && live->tool->GetPreview().empty();
+    });
+    if (finished.empty()) return;
+
+    document_.Notify(HintDragMode, false);
+    document_.Notify(HintToolShapesRemoved);
+    CommandScope command(document_);
+    for (const LiveTool* live : finished) {
+        if (live->tool->IsRebuildingSpline()) live->tool->Click();
+        if (live->tool->GetPreview().empty()) {
+            tools_.clear();
+            hiddenSymbols_.clear();
+            desktop::ShowBox(desktop::GetText(IncorrectValue));
+            return;
+        }
+        if (live->tool->GetMovedShape().IsNull())
+            TakeCreated(*live->tool);
+        else
+            TakeMoved(*live);
+    }
+    ShowHiddenSymbols();
+    tools_.clear();
+    document_.NotifyRigidSetMembers();
+    document_.Notify(HintSelection, document_.GetSelection());
+    document_.SolveAfterEdit();
+    command.Commit();
+    document_.ShowPrompt(ReadyText);
+}
+
+void SketchTools::TakeCreated(CDPKTestDraggingShape& tool) {
+    TDF_Label object;
+    const std::vector<PreviewShape> shapes = tool.GetPreview();
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
+        if (shapes[i].auxiliary) continue;
+        const TDF_Label label = document_.CreateShapeLabel(object.IsNull() ? tool.GetSketchLabel() : object,
+                                                           shapes[i].shape, tool.CreatesEndVertices());
+        tool.ContextCommand(label, static_cast<int>(i));
+        if (object.IsNull()) object = label;
+    }
+}
+
+void SketchTools::TakeMoved(const LiveTool& live) {
+    const TopoDS_Shape old = live.tool->GetMovedShape(), shape = live.tool->GetPreview().front().shape;
+    if (shape.IsSame(old)) {
+        document_.Notify(HintReleased, live.label); // it came back to where it was
+        return;
+    }
+    const std::vector<TopoDS_Shape> oldParts = live.tool->GetPreviewShapes();
+    document_.ReplaceEdited(live.label, old, shape, live.name, oldParts);
+    if (document_.solver_ && live.tool->IsRebuildingSpline()) document_.solver_->TieSpline(live.label);
+}

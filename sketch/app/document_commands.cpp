@@ -1,0 +1,140 @@
+// The document's commands, as menus, keys and buttons give them.
+
+#include "desktop/Boxes.h"
+#include "desktop/commands.h"
+#include "sketch/app/CDPKTestDoc.h"
+#include "sketch/app/creation_tools.h"
+
+#include <QFileInfo>
+
+#include <utility>
+
+using desktop::CommandState;
+
+namespace {
+
+desktop::FileQuestion ExchangeQuestion(const char* title, const QString& name = {}) {
+    return {QString::fromLatin1(title), QStringLiteral("DPK Binary (*.dkx);;All files (*.*)"), QStringLiteral(".dkx"),
+            name};
+}
+
+template <class Tool>
+std::unique_ptr<CDPKTestDraggingShape> MakeTool(const TDF_Label& sketch, const TopoDS_Face& face) {
+    return std::make_unique<Tool>(sketch, face);
+}
+
+constexpr struct {
+    SketchCommand command;
+    std::unique_ptr<CDPKTestDraggingShape> (*make)(const TDF_Label&, const TopoDS_Face&);
+} creators[] = {
+    {CreatePoint, MakeTool<CDPKTestDraggingVertex>},
+    {CreateSegment, MakeTool<CDPKTestDraggingSegment>},
+    {CreateCircle, MakeTool<CDPKTestDraggingCircle>},
+    {CreateEllipse, MakeTool<CDPKTestDraggingEllipse>},
+    {CreateCircularArc, MakeTool<CDPKTestDraggingCircularArc>},
+    {CreateEllipticArc, MakeTool<CDPKTestDraggingEllipticArc>},
+    {CreateLine, MakeTool<CDPKTestDraggingLine>},
+    {CreateParabola, MakeTool<CDPKTestDraggingParabola>},
+    {CreateHyperbola, MakeTool<CDPKTestDraggingHyperbola>},
+};
+
+} // namespace
+
+void CDPKTestDoc::AddCommand(int command, std::function<void()> run, std::function<void(CommandState&)> update) {
+    OnCommand(
+        command,
+        [this, run = std::move(run)] {
+            LetGo();
+            run();
+        },
+        std::move(update));
+}
+
+void CDPKTestDoc::AddDocumentCommands() {
+    const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
+    for (const int command : {desktop::FileClose, desktop::FileSave, desktop::FileSaveAs})
+        OnUpdateCommand(command, whenIdle);
+    AddCommand(
+        desktop::EditUndo, [this] { Undo(); }, [this](CommandState& state) { state.Enable(CanUndo()); });
+    AddCommand(
+        desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
+    AddCommand(
+        ReloadCommand, [this] { Reload(); },
+        [this](CommandState& state) { state.Enable(!IsBusy() && IsModified() && !GetPathName().isEmpty()); });
+    AddCommand(
+        ExportExchangeFile,
+        [this] {
+            const QString name = QFileInfo(GetTitle()).completeBaseName();
+            if (const QString path = desktop::AskSaveFile(ExchangeQuestion("Export", name)); !path.isEmpty())
+                ExportTo(path);
+        },
+        whenIdle);
+    AddCommand(
+        ImportExchangeFile,
+        [this] {
+            if (const QString path = desktop::AskOpenFile(ExchangeQuestion("Import")); !path.isEmpty())
+                ImportFrom(path);
+        },
+        whenIdle);
+    AddCommand(
+        RecordScriptCommand,
+        [this] {
+            if (IsRecording()) return EndScript();
+            const QString path = desktop::AskSaveFile({QStringLiteral("Record Script"),
+                                                       QStringLiteral("DPK Script File (*.cpp);;All files (*.*)"),
+                                                       QStringLiteral(".cpp"),
+                                                       {}});
+            if (!path.isEmpty()) RecordScript(path);
+        },
+        [this](CommandState& state) { state.Check(IsRecording()); });
+
+    AddCommand(
+        CalculateCommand, [this] { Calculate(); }, [this](CommandState& state) { state.Enable(CanCalculate()); });
+    OnCommand(
+        StopSolving, [this] { StopSolver(); }, [this](CommandState& state) { state.Enable(busy_); });
+    AddCommand(
+        IncrementalSolving, [this] { SetIncremental(!IsIncremental()); },
+        [this](CommandState& state) {
+            state.Enable(!IsBusy());
+            state.Check(IsIncremental());
+        });
+    AddCommand(
+        MoveUnderconstrained, [this] { moveUnderConstraints_ = !moveUnderConstraints_; },
+        [this](CommandState& state) {
+            state.Enable(!IsBusy() && IsIncremental());
+            state.Check(moveUnderConstraints_);
+        });
+
+    AddCommand(
+        DeleteSelected, [this] { DeleteSelection(); },
+        [this](CommandState& state) { state.Enable(CanDeleteSelection()); });
+    AddCommand(
+        CreateRigidSetCommand, [this] { CreateRigidSet(); }, whenIdle);
+    AddCommand(
+        RemoveFromRigidSetCommand, [this] { RemoveSelectionFromRigidSet(); },
+        [this](CommandState& state) { state.Enable(CanRemoveFromRigidSet()); });
+}
+
+void CDPKTestDoc::AddToolCommands() {
+    const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
+    for (const auto& creator : creators)
+        AddCommand(
+            creator.command, [this, make = creator.make] { StartTool(make(sketch_, face_)); }, whenIdle);
+    AddCommand(
+        CreateSpline,
+        [this] {
+            if (IsDrawingSpline()) return tools_.FinishSpline();
+            StartTool(std::make_unique<CDPKTestDraggingSpline>(sketch_, face_));
+        },
+        whenIdle);
+    AddCommand(
+        FinishSpline, [this] { tools_.FinishSpline(); },
+        [this](CommandState& state) { state.Enable(!IsBusy() && IsDrawingSpline()); });
+    AddCommand(
+        InsertPointIntoSpline, [this] { StartInsertingPoint(); },
+        [this](CommandState& state) { state.Enable(CanInsertPointIntoSpline()); });
+    OnCommand(
+        StopToolsCommand, [this] { StopTools(); }, [this](CommandState& state) { state.Enable(HasTools()); });
+    AddCommand(
+        SnapToPoint, [this] { snap_ = !snap_; }, [this](CommandState& state) { state.Check(snap_); });
+}
