@@ -241,6 +241,12 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     QTest::keyClick(editor(), Qt::Key_Backtab);
     EXPECT_EQ(editor()->text(), "3");
 
+    // A command takes what is typed with it.
+    table().edit(rowOf(first), 0);
+    QTest::keyClicks(editor(), "Now");
+    withDialog([&] { QTest::keyClick(editor(), Qt::Key_Return, Qt::AltModifier); },
+               [](QDialog& dialog) { EXPECT_EQ(shownIn(dialog).front(), "Now"); });
+
     // A long name is kept whole, and an editor doesn't outlive its object.
     first.setName(toDstring(QString(400, 'x')));
     table().edit(rowOf(first), 0);
@@ -249,6 +255,29 @@ TEST_F(Multiview, CellsAreEditedInPlace) {
     project->destroyJob(first);
     settle();
     EXPECT_EQ(editor(), nullptr);
+}
+
+TEST_F(Multiview, AClickOnTheSelectedRowEditsUnlessSomethingElseFollows) {
+    IQXJob& job = addTimed("Job", iint(1), iint(4), iint(3));
+    settle();
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(1);
+    const auto clickAnd = [&](const std::function<void()>& goOn) {
+        frame->selectRow(JobsRow, rowOf(job));
+        QTest::mouseClick(&table(), Qt::LeftButton, {}, table().getCellRect(rowOf(job), 0).center());
+        goOn();
+        QTest::qWait(20);
+        const bool edits = editor();
+        if (edits) QTest::keyClick(editor(), Qt::Key_Escape);
+        return edits;
+    };
+    EXPECT_TRUE(clickAnd([] {}));
+    EXPECT_FALSE(clickAnd([&] { QTest::keyClick(&table(), Qt::Key_Up); }));
+    EXPECT_FALSE(clickAnd([&] {
+        withDialog([&] { QTest::keyClick(&table(), Qt::Key_Return, Qt::AltModifier); },
+                   [](QDialog&) { QTest::qWait(20); });
+    })) << "below the dialog";
+    QApplication::setDoubleClickInterval(interval);
 }
 
 TEST_F(Multiview, ADoubleClickLeadsToTheValueThatItMeans) {

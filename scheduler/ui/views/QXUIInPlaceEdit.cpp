@@ -41,11 +41,14 @@ bool QXUIInPlaceEdit::end(End how) {
     return true;
 }
 
+// Keys with Alt are commands, which end the editing themselves.
 bool QXUIInPlaceEdit::event(QEvent* event) {
     const bool isKey = event->type() == QEvent::KeyPress;
     if (!isKey && event->type() != QEvent::ShortcutOverride) return QLineEdit::event(event);
+    const auto& pressed = static_cast<const QKeyEvent&>(*event);
+    if (pressed.modifiers() & Qt::AltModifier) return QLineEdit::event(event);
     std::optional<End> how;
-    switch (static_cast<QKeyEvent*>(event)->key()) {
+    switch (pressed.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
         how = End::Done;
