@@ -59,19 +59,28 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     addConstraints(ties);
     for (const int point : resting) problem_->SetResting(pointAt(point));
 
-    for (const DPKGCAssembly::Frame& frame : assembly.frames_) home_.push_back(frame.motion);
+    home_ = before_ = motions();
     if (earlier) beginAt(earlier->home_);
 }
 
+std::vector<Geo2DMotion> DPKGCDragging::motions() const {
+    std::vector<Geo2DMotion> motions;
+    for (const DPKGCAssembly::Frame& frame : assembly_.frames_) motions.push_back(frame.motion);
+    return motions;
+}
+
+void DPKGCDragging::goTo(const std::vector<Geo2DMotion>& motions) {
+    for (std::size_t i = 0; i < motions.size(); ++i) assembly_.frames_[i].motion = motions[i];
+}
+
+void DPKGCDragging::Undo() { goTo(before_); }
+
 void DPKGCDragging::beginAt(const std::vector<Geo2DMotion>& home) {
-    const std::vector<Geo2DMotion> now = std::exchange(home_, home);
-    const auto goTo = [this](const std::vector<Geo2DMotion>& motions) {
-        for (std::size_t i = 0; i < motions.size(); ++i) assembly_.frames_[i].motion = motions[i];
-    };
-    goTo(home);
+    home_ = home;
+    goTo(home_);
     setStart();
     problem_->BeginDragHere();
-    goTo(now);
+    goTo(before_);
 }
 
 // One angle tells how two bodies are turned, however many of their lines have one. What is held is one body.
@@ -263,6 +272,7 @@ void DPKGCDragging::setStart() {
 }
 
 DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targets) {
+    before_ = motions();
     setStart();
     bool anyMoves = false;
     for (std::size_t i = 0; i < moved_.size(); ++i) {

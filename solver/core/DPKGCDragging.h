@@ -33,6 +33,8 @@ public:
     // Moves the parts so that the dragged objects come as near to their targets as the constraints let them. Not
     // converged when that needs a longer reach.
     DPKNumericProblem::Result Move(const std::vector<DPKPlace>& targets);
+    // Puts the parts back to where the last step found them.
+    void Undo();
 
 private:
     enum class Role : char { Elsewhere, Held, Alone, Bar, Body };
@@ -49,6 +51,8 @@ private:
     void dropRepeatedAngles(std::vector<int>& ties) const;
     Geo2DPoint middleOf(int body) const;
     void setStart();
+    std::vector<Geo2DMotion> motions() const;
+    void goTo(const std::vector<Geo2DMotion>& motions);
     void beginAt(const std::vector<Geo2DMotion>& home);
     bool isStretched() const;
     void takeSolution();
@@ -70,7 +74,8 @@ private:
     std::vector<std::vector<int>> ends_; // the objects of a body that take part
     std::vector<int> firstUnknown_;      // by spot or line, -1 for none
     std::vector<Unknown> unknowns_;
-    std::vector<int> firstMotion_;  // by body, -1 for none
-    std::vector<Geo2DMotion> home_; // of all bodies, where the drag began
+    std::vector<int> firstMotion_; // by body, -1 for none
+    // Of all bodies, where the drag and its last step began.
+    std::vector<Geo2DMotion> home_, before_;
     std::unique_ptr<DPKNumericProblem> problem_;
 };

@@ -52,11 +52,27 @@ bool DPKSBParts::readValues(const DPKCluster& cluster) {
 
 // The values of the rigid sets are those of the drawing now. Where one has been moved, the assembly starts anew.
 int DPKSBParts::Prepare(DPKCluster& cluster) {
+    if (dragging_ && !isSolutionDrawn(cluster)) dragging_->Undo();
     for (int i = 0; i < static_cast<int>(bodyFrames_.size()); ++i) {
         const Geo2DMotion moved = assembly_.BodyMotion(i);
         if (moved.tx != 0 || moved.ty != 0 || moved.sin != 0) return Place(cluster);
     }
     return DPKDone;
+}
+
+// Whether the drawing has taken the last step.
+bool DPKSBParts::isSolutionDrawn(const DPKCluster& cluster) const {
+    const auto isThere = [&](const DPKIntGeoObject& object, const DPKPlace& place) {
+        const DPKPlace& drawn = object.Values().place;
+        const double off = object.GetKind() == DPKIntKindPoint
+                               ? Geo2DPointsDistance(&drawn.point, &place.point)
+                               : std::hypot(drawn.line.cos - place.line.cos, drawn.line.sin - place.line.sin,
+                                            drawn.line.d - place.line.d);
+        return off <= cluster.Context()->Precision();
+    };
+    for (int i = 0; const DPKIntGeoObject* object : cluster.GeoObjects())
+        if (!isThere(*object, assembly_.Place(i++))) return false;
+    return true;
 }
 
 int DPKSBParts::Place(DPKCluster& cluster) {
@@ -134,7 +150,8 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
             [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, dragging_.get());
         context->Drag().Remember(cluster, static_cast<std::size_t>(reach), moved, dragging_->Problem());
     };
-    if (!dragging_ || !dragging_->IsFor(moved)) reachFor(1);
+    // What has moved in this drag goes on doing so, or it would never come home.
+    if (!dragging_ || !dragging_->IsFor(moved)) reachFor(dragging_ ? dragging_->Reach() : 1);
     DPKNumericProblem::Result result = dragging_->Move(targets);
     while (result == DPKNumericProblem::NotConverged && !dragging_->ReachesAll()) {
         reachFor(2 * dragging_->Reach());

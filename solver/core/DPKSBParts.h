@@ -29,6 +29,7 @@ private:
     bool readValues(const DPKCluster& cluster);
     DPKGCAssembly::Result solveTogether(DPKCluster& cluster, const std::vector<DPKPlace>& drawn);
     bool doSurplusHold(const DPKCluster& cluster) const;
+    bool isSolutionDrawn(const DPKCluster& cluster) const;
     void writePlaces(DPKCluster& cluster) const;
 
     std::unique_ptr<DPKIntPresolve> presolve_;

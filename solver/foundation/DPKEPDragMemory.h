@@ -32,7 +32,9 @@ public:
     const Values* Recall() const;
     // Where everything would be if it went home as the hand does; empty when the hand doesn't.
     Values Homewards() const;
-    bool IsHome(double tolerance) const { return way(Home().hand, hand_) <= tolerance; }
+    // How far the hand is from where the drag began.
+    double WayFromHome() const { return way(Home().hand, hand_); }
+    bool IsHome(double tolerance) const { return WayFromHome() <= tolerance; }
     // The step has led to these values, and began with those that were drawn, or that one of the above gave.
     enum class StepStart { Drawn, Recalled, Homewards };
     void NoteStep(const Values& values, StepStart start);

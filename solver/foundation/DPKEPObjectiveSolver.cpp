@@ -151,6 +151,26 @@ DPKEPFront::Result DPKEPObjectiveSolver::Solve(Aim aim) {
     return solved ? DPKEPFront::Solved : DPKEPFront::NotConverged;
 }
 
+void DPKEPObjectiveSolver::GoTowards(const std::vector<double>& values, double most) {
+    std::vector<char> takesPart(system_.EquationCount());
+    for (const Block& all : blocks_.Components()) {
+        if (all.equations.empty() || all.equations.back() < firstTarget_) continue; // nothing there is dragged
+        std::vector<int> unknowns, equations;
+        for (int unknown : all.unknowns) {
+            if (std::fabs(system_.WayTo(unknown, values)) <= tolerance_) continue;
+            unknowns.push_back(unknown);
+            for (int equation : system_.EquationsOf(unknown))
+                if (!std::exchange(takesPart[equation], true)) equations.push_back(equation);
+        }
+        if (unknowns.empty()) continue;
+        Block away = all;
+        away.unknowns = unknowns;
+        away.equations = equations;
+        newton_.GoTowards(away, values, most);
+    }
+    left_ = system_.Values();
+}
+
 // A hand moves by small steps: from one to the next, nothing ever seems to vanish. Where a size isn't what the last
 // step left, it has been edited, and counts from there.
 void DPKEPObjectiveSolver::NoteSizes() {
@@ -272,14 +292,22 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::SolveNearby(std::span<const int> targ
 
 // Whether a point or a length goes much further than what is dragged: then more had better move, each by less.
 bool DPKEPObjectiveSolver::IsStretched(const Block& block, double most, const std::vector<double>& before) const {
-    const auto isFar = [&](int variable) { return std::fabs(system_.Values()[variable] - before[variable]) > most; };
-    return std::any_of(block.unknowns.begin(), block.unknowns.end(), [&](int unknown) {
-        if (const int variable = system_.PlainVariable(unknown); variable >= 0) return isFar(variable);
-        const auto definitions = system_.DefinitionsOf(unknown);
-        return system_.LooseTurn(unknown, before) > MostTurn ||
-               std::any_of(definitions.begin(), definitions.end(),
-                           [&](int d) { return system_.IsPlace(d) && isFar(system_.DefinedBy(d)); });
-    });
+    return FarthestWay(block, before) > most || std::ranges::any_of(block.unknowns, [&](int unknown) {
+               return system_.LooseTurn(unknown, before) > MostTurn;
+           });
+}
+
+double DPKEPObjectiveSolver::FarthestWay(const Block& block, const std::vector<double>& before) const {
+    double farthest = 0;
+    const auto count = [&](int variable) {
+        farthest = std::max(farthest, std::fabs(system_.Values()[variable] - before[variable]));
+    };
+    for (int unknown : block.unknowns) {
+        if (const int variable = system_.PlainVariable(unknown); variable >= 0) count(variable);
+        for (int definition : system_.DefinitionsOf(unknown))
+            if (system_.IsPlace(definition)) count(system_.DefinedBy(definition));
+    }
+    return farthest;
 }
 
 bool DPKEPObjectiveSolver::IsAnySwung(const Block& block, double most, const std::vector<double>& before) const {
@@ -297,6 +325,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
         conditions_->place[constraints.unknowns[i]] = static_cast<int>(i);
     conditions_->forces = Vector::Zero(static_cast<int>(constraints.equations.size()));
     const double longest = MostStretch * newton_.WorstResidual(targets);
+    const std::vector<double> begun = system_.Values();
 
     DPKEPNewton::Outcome outcome = DPKEPNewton::Converged;
     double stiffness = LeastStiffness;
@@ -308,7 +337,9 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
         }
         const double before = std::sqrt(Sum(targets));
         if (before < Worthwhile * tolerance_) break; // they are met
-        outcome = Step(constraints, targets, longest, stiffness);
+        const double left = mostWay_ - FarthestWay(constraints, begun);
+        if (left < Worthwhile * tolerance_) break; // the next step of the hand goes on
+        outcome = Step(constraints, targets, std::min(longest, left), stiffness);
         if (before - std::sqrt(Sum(targets)) >= Worthwhile * tolerance_) {
             mostPushes = 1; // who came here downhill is hardly on a saddle
             continue;

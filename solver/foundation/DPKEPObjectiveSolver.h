@@ -3,6 +3,7 @@
 #include "solver/foundation/DPKEPFront.h"
 #include "solver/foundation/DPKEPSurroundings.h"
 
+#include <limits>
 #include <map>
 
 // Dragging: satisfies all equations of a system but the last few, the targets, and brings the targets' sum of squares
@@ -20,7 +21,8 @@
 //     [J 0 ] [ y] = [ 0]      J     slopes of the equations, y the forces with which they hold against the pull
 // and is then put back on the surface. H is raised until the step leads to a minimum (the factorisation shows it by
 // the signs of its pivots), goes no farther than that is worth, and the sum really falls. So every place on the way
-// satisfies the equations, and however far the targets lie, the answer is a true one.
+// satisfies the equations, and however far the targets lie, the answer is a true one. A little gain may take a long
+// way, though, and would be a jump to the eye: what is left of that is for the next steps of the hand.
 class DPKEPObjectiveSolver {
 public:
     DPKEPObjectiveSolver(DPKEPSystem& system, int targetCount, DPKEPNewton::AbortCallback abort, void* userData);
@@ -29,11 +31,18 @@ public:
     // Whether points that had better stay do so (DPKEPSystem::SetResting).
     void LetPointsRest(bool doRest) { doPointsRest_ = doRest; }
 
+    // How far anything may go in one step while it only comes nearer to the targets.
+    void SetMostWay(double way) { mostWay_ = way; }
+
     DPKEPFront::Result Solve() { return Solve(Aim::ComeNear); }
     // The same, but not solved as soon as a target can't be reached; or, gently, also when something else would go much
     // farther or vanish.
     DPKEPFront::Result Reach() { return Solve(Aim::Reach); }
     DPKEPFront::Result ReachGently() { return Solve(Aim::ReachGently); }
+
+    // Where the targets are met: brings all else nearer to other values, nothing farther than `most`. What has them
+    // already stays.
+    void GoTowards(const std::vector<double>& values, double most);
 
 private:
     using Block = DPKEPBlockSolver::Block;
@@ -47,6 +56,7 @@ private:
     DPKEPNewton::Outcome SolveNearby(std::span<const int> targets, double wanted);
     DPKEPNewton::Outcome Reach(const Block& block, double wanted, bool mayStretch);
     bool IsStretched(const Block& block, double most, const std::vector<double>& before) const;
+    double FarthestWay(const Block& block, const std::vector<double>& before) const;
     bool IsAnySwung(const Block& block, double most, const std::vector<double>& before) const;
     DPKEPNewton::Outcome Descend(const Block& constraints, std::span<const int> targets);
     DPKEPNewton::Outcome Step(const Block& constraints, std::span<const int> targets, double longest,
@@ -59,7 +69,7 @@ private:
 
     DPKEPSystem& system_;
     int firstTarget_;
-    double tolerance_ = 1e-8;
+    double tolerance_ = 1e-8, mostWay_ = std::numeric_limits<double>::infinity();
     DPKEPNewton newton_;
     bool doPointsRest_ = true;
     bool isRestInTheWay_ = false; // it has sent others far off

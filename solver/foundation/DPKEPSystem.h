@@ -101,6 +101,8 @@ public:
     std::span<const int> DefinitionsIn(int equation) const { return equationDefinitions_[equation]; }
     int DefinedBy(int definition) const { return definitions_[definition].variable; }
     bool IsPlace(int definition) const { return definitions_[definition].isPlace; }
+    // The step of an unknown that would bring it to other values.
+    double WayTo(int unknown, const std::vector<double>& values) const;
     // Gives all that these unknowns move the values of an earlier copy of Values().
     void PutBack(std::span<const int> unknowns, const std::vector<double>& values);
 

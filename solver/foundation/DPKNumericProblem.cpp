@@ -13,6 +13,7 @@
 
 namespace {
 constexpr double MostJump = 3;          // of a step that begins elsewhere, by the way of the hand
+constexpr double MostFollowing = 5;     // of what goes on moving after a hand that it can't reach, by the same way
 constexpr unsigned ManyVariables = 600; // beyond, a hand waits when a step is solved several times
 } // namespace
 
@@ -620,7 +621,7 @@ DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
 
 // From where the drag comes, or from where things lay when the hand was here before (DPKEPDragMemory). Small ways that
 // something lies off are saved up, since bringing it along costs a second solve; of a large drawing, only who is home
-// brings all else there.
+// brings all else there. What has drifted farther from home than the hand has gone is drawn back, step by step.
 DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve) {
     if (!dragging_) BuildDragging();
     BeginStep();
@@ -628,6 +629,7 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const std::vector<double> drawn = start_;
     const auto solveFrom = [&](const std::vector<double>& values) {
         start_ = values;
+        dragging_->objectiveSolver->SetMostWay(MostFollowing * memory_->Step());
         dragging_->objectiveSolver->LetPointsRest(stepBegan_ == StepStart::Drawn); // who comes home may move all
         return Finish(*dragging_, solve(PrepareDragging()));
     };
@@ -644,15 +646,32 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const Result result = solveFrom(drawn);
     if (result != Solved) return result;
     const std::vector<double> found = solution_, there = memory_->Homewards();
-    const auto isFarOff = [&] { return used_ <= ManyVariables && WayBetween(there, found) > memory_->Step(); };
-    if (there.empty() || (!memory_->IsHome(precision_) && !isFarOff())) return result;
-    stepBegan_ = StepStart::Homewards; // where that fails, the way home begins anew
-    const Result back = solveFrom(remembered(there));
-    if (back == NotConverged) {
-        start_ = drawn;
-        solution_ = found;
+    const bool isHome = memory_->IsHome(precision_), mayTakeLonger = used_ <= ManyVariables;
+    if (!there.empty() && (isHome || (mayTakeLonger && WayBetween(there, found) > memory_->Step()))) {
+        stepBegan_ = StepStart::Homewards; // where that fails, the way home begins anew
+        const Result back = solveFrom(remembered(there));
+        if (back == Aborted) return back;
+        if (back == NotConverged) {
+            start_ = drawn;
+            solution_ = found;
+        }
     }
-    return back == Aborted ? back : result;
+    const std::vector<double>& home = memory_->Home().values;
+    if (!isHome && mayTakeLonger && WayBetween(home, solution_) > memory_->WayFromHome()) GoTowards(remembered(home));
+    return result;
+}
+
+// The hand stays where it is by now, which may be far from where it is wanted.
+void DPKNumericProblem::GoTowards(const std::vector<double>& values) {
+    std::vector<double> wanted;
+    for (const auto& target : targets_) {
+        wanted.push_back(target->Target());
+        target->SetTarget(solution_[target->Variable()]);
+    }
+    dragging_->system.SetValues(solution_.data());
+    dragging_->objectiveSolver->GoTowards(values, memory_->Step());
+    for (std::size_t i = 0; i < targets_.size(); ++i) targets_[i]->SetTarget(wanted[i]);
+    Finish(*dragging_, DPKEPFront::Solved);
 }
 
 void DPKNumericProblem::NoteStep() { memory_->NoteStep(solution_, stepBegan_); }

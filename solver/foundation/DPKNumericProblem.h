@@ -152,6 +152,7 @@ private:
     void FindTargetsOfLines();
     void BuildDragging();
     void BeginStep();
+    void GoTowards(const std::vector<double>& values);
     void FitBodies(std::vector<double>& values) const;
     std::vector<double> HeldAt(const std::vector<double>& values) const;
     DPKEPObjectiveSolver& PrepareDragging();
