@@ -377,9 +377,29 @@ void editValuesFormat(QXUISession& session) {
 
 // Deleting ----------------------------------------------------------------------------------------------------------
 
+// What is made of a class goes with it, and nothing brings it back.
+static bool agreesToDestroy(const IQXObject& object, IQXProject& project) {
+    QStringList members;
+    const auto add = [&](const auto& objects) {
+        for (const auto& each : objects)
+            if (static_cast<const IQXObject*>(&each.getBaseClass()) == &object) members << nameOf(&each);
+    };
+    add(project.getJobs());
+    add(project.getResources());
+    add(project.getDiscretes());
+    add(project.getQuantities());
+    add(project.getStatements());
+    if (members.isEmpty()) return true;
+    const QString question = QStringLiteral("Delete %1 with everything that is of this class?");
+    return desktop::ShowBox(question.arg(nameOf(dynamic_cast<const IQXComponent*>(&object))) +
+                                listText("These are deleted, too:", members),
+                            desktop::BoxIcon::Warning, desktop::BoxButtons::YesNo) == desktop::BoxAnswer::Yes;
+}
+
 bool destroyObject(QXUISession& session, IQXObject& object) {
     if (!session.mayChange()) return false;
     IQXProject& project = *session.getProject();
+    if (!agreesToDestroy(object, project)) return false;
     const TQXAutoUpdate update(project);
     if (auto* job = dynamic_cast<IQXJob*>(&object)) return project.destroyJob(*job);
     if (auto* resource = dynamic_cast<IQXResource*>(&object)) return project.destroyResource(*resource);

@@ -229,6 +229,18 @@ TEST_F(Dialogs, IntakeKeepsItsListUntilTheInnerDialogAgrees) {
     EXPECT_EQ(made.getAddition().asIReal().hi, 2.5);
 }
 
+TEST_F(Dialogs, AClassTakesItsObjectsAlongOnlyWhenTheUserAgrees) {
+    const std::string before = dump();
+    boxes->answers = {desktop::BoxAnswer::No, desktop::BoxAnswer::Yes};
+    EXPECT_FALSE(editing::destroyObject(*session, *machine));
+    EXPECT_TRUE(boxes->said.value(0).contains("Lathe\nMill")) << boxes->said.join('|').toStdString();
+    EXPECT_EQ(dump(), before);
+    EXPECT_TRUE(editing::destroyObject(*session, *machine));
+    EXPECT_EQ(project->getResources().getCount(), 0);
+    EXPECT_TRUE(editing::destroyObject(*session, *saw)) << "without a question";
+    EXPECT_EQ(boxes->said.size(), 2);
+}
+
 // What comes on Tuesday at eight isn't there on Monday evening, nor a little earlier where days hold half hours.
 TEST_F(Dialogs, AnIntakeIsThereFromItsDateOn) {
     const std::pair<int, const char*> shownFor[] = {{17 * 60, "05.03.2024 08:00 - INF"},
