@@ -347,6 +347,10 @@ void QXUITree::keyPressEvent(QKeyEvent* event) {
         QXUIApp::get().Execute(cmdDelete);
         return;
     }
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        QXUIApp::get().Execute(selection().kind == ikSolution ? cmdOpenSolution : cmdProperties);
+        return;
+    }
     QTreeWidget::keyPressEvent(event);
 }
 

@@ -128,6 +128,23 @@ TEST_F(Keyboard, TheTreeIsLeftAsItWasEntered) {
     bar->setFloating(false);
 }
 
+TEST_F(Keyboard, EnterOpensWhatIsSelectedInTreeAndTable) {
+    addJob(newProject(), "Weld", 2);
+    const auto enter = [] {
+        QString opened;
+        withDialog([] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); },
+                   [&](QDialog& dialog) { opened = shownIn(dialog).value(0); });
+        return opened;
+    };
+    select("Weld");
+    EXPECT_EQ(enter(), "Weld");
+    comeBack();
+    QTest::keyClick(&tree(), Qt::Key_1, Qt::AltModifier);
+    ASSERT_TRUE(QTest::qWaitFor([] { return dynamic_cast<QXUITableView*>(QApplication::focusWidget()); }));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_End);
+    EXPECT_EQ(enter(), "Weld");
+}
+
 TEST_F(Keyboard, TheWindowOfAnOldScheduleLeavesTheFocusWhereItIs) {
     QXUISession& session = newProject();
     addJob(session, "Weld", 2);

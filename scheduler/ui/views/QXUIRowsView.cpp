@@ -140,6 +140,10 @@ void QXUIRowsView::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Minus:
         desktop::Application::Get().Execute(cmdCloseRow);
         return;
+    case Qt::Key_Return:
+    case Qt::Key_Enter: // as a double click
+        desktop::Application::Get().Execute(cmdProperties);
+        return;
     default:
         event->ignore();
         return;
