@@ -230,9 +230,11 @@ void CDPKTest2DView::OnUpdate(desktop::View*, const desktop::Hint& any) {
         break;
     case HintToolShapes:
         context_->DisplayTemporary(*hint.tool);
+        if (!hint.tool->GetPreview().empty()) drawnSize_ = TellSize(GetSketch(), hint.tool->GetPreview().front().shape);
         break;
     case HintToolShapesRemoved:
         context_->RemoveTemporaries();
+        drawnSize_.clear();
         break;
     case HintSelection:
         for (const TDF_Label& label : *hint.labels) context_->SelectLabel(label);
@@ -493,7 +495,7 @@ void CDPKTest2DView::PaintPassing(QPainter& painter) const {
     painter.drawRect(band);
 }
 
-// The nearest grid point, and the coordinates of what is being drawn, or of that point.
+// The nearest grid point, and where and how large something is being drawn, or where that point is.
 void CDPKTest2DView::PaintPlace(QPainter& painter) const {
     if (hit_) {
         const gp_XY pixel = mapping_.ToWindow(*hit_);
@@ -505,5 +507,6 @@ void CDPKTest2DView::PaintPlace(QPainter& painter) const {
     painter.setPen(ShadeOf(LightGray, background_));
     painter.setFont(font());
     painter.drawText(rect().adjusted(8, 0, 0, -6), Qt::AlignLeft | Qt::AlignBottom,
-                     CoordinateText(place->X()) + QStringLiteral(", ") + CoordinateText(place->Y()));
+                     CoordinateText(place->X()) + QStringLiteral(", ") + CoordinateText(place->Y()) +
+                         QStringLiteral("    ") + drawnSize_);
 }

@@ -93,6 +93,7 @@ private:
     double sizeBefore_ = 0;         // likewise
     std::optional<Bounds> inSight_; // before the window's size began to change
     std::optional<gp_XY> hit_;
+    QString drawnSize_; // of what a tool shows
 
     // Everything but what changes with the pointer, as it was drawn last.
     QPixmap lasting_;

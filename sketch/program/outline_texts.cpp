@@ -103,24 +103,23 @@ OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label) {
     return DescribeGeometry(sketch, member, owner.isEmpty() ? owner : owner + QLatin1Char('.'));
 }
 
-// An angle in degrees, a segment's length; empty for what the line tells already.
-static QString TellSize(const CDPKTestDoc& sketch, const TDF_Label& label) {
-    const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
-    if (!constraint.IsNull()) {
-        const bool isAngle = GetConstraintTypes()[ConstraintTypeIndex(constraint->GetType())].HasAngle();
-        return isAngle ? QString::number(GetLabelReal(label).value_or(0) * 180 / pi) + QStringLiteral("°") : QString();
-    }
-    if (DescribeLine(sketch, label).kind != OutlineKind::Segment) return {};
-    const std::vector<TopoDS_Shape> ends = CollectVertices(GetLabelShape(sketch.ResolveObjectLabel(label)));
-    const double length = sketch.GetVertexPoint2d(ends.front()).Distance(sketch.GetVertexPoint2d(ends.back()));
-    return QStringLiteral("Length: ") + QString::number(length);
+QString TellSize(const CDPKTestDoc& sketch, const TopoDS_Shape& shape) {
+    if (shape.ShapeType() != TopAbs_EDGE) return {};
+    const EdgeCurve edge = GetEdgeCurve(shape, sketch.GetSketchFace());
+    if (edge.GetType() == GeomAbs_Circle)
+        return QStringLiteral("Radius: ") + QString::number(edge.Adaptor().Circle().Radius());
+    if (edge.GetType() != GeomAbs_Line || !edge.IsBounded()) return {};
+    return QStringLiteral("Length: ") + QString::number(edge.last - edge.first);
 }
 
 QStringList DescribeWhole(const CDPKTestDoc& sketch, const TDF_Label& label) {
     const OutlineText line = DescribeLine(sketch, label);
     QStringList lines{line.text};
-    if (const QString size = TellSize(sketch, label); !size.isEmpty()) lines << size;
-    if (GetLabelConstraint(label).IsNull()) return lines;
+    if (line.kind == OutlineKind::Segment) lines << TellSize(sketch, GetLabelShape(sketch.ResolveObjectLabel(label)));
+    const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
+    if (constraint.IsNull()) return lines;
+    if (GetConstraintTypes()[ConstraintTypeIndex(constraint->GetType())].HasAngle())
+        lines << QString::number(GetLabelReal(label).value_or(0) * 180 / pi) + QStringLiteral("°");
     for (const TDF_Label& copy : CollectChildLabels(label))
         lines << sketch.LabelPathText(sketch.ResolveObjectLabel(copy));
     if (line.kind == OutlineKind::FaultyConstraint) lines << QStringLiteral("Surplus, or in conflict with others");
