@@ -297,4 +297,7 @@ TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     QTest::keyClick(&field, Qt::Key_Home);
     EXPECT_EQ(type("2028-03-04"), "04.03.2028 03:04") << "the year first, part by part";
     EXPECT_EQ(type(" 16:45"), "04.03.2028 16:45");
+    QTest::keyClick(&field, Qt::Key_Home);
+    type("5.6.2027 5 pm");
+    EXPECT_EQ(field.read(), plainDate({2027, 6, 5}, {17, 0})) << field.text().toStdString();
 }
