@@ -12,6 +12,7 @@
 #include <QListView>
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 // Every point and edge of the sketch; their texts are made when they are seen.
@@ -82,6 +83,7 @@ CDPKTestConstraintDlg::CDPKTestConstraintDlg(CDPKTestDoc& sketch, QWidget* paren
         object->setView(popup);
         object->setModel(shapes_);
         object->setCurrentIndex(-1);
+        connect(object, &QComboBox::activated, this, [this] { selection_.clear(); });
         connect(object, &QComboBox::currentIndexChanged, this, [this] { OfferValue(); });
         objects_.push_back(object);
         form->addRow(QString::fromLatin1(label), object);
@@ -99,7 +101,8 @@ const CDPKTestConstrProp& CDPKTestConstraintDlg::GetType() const {
 }
 
 void CDPKTestConstraintDlg::SetObject(std::size_t place, const TDF_Label& object) {
-    if (place < objects_.size()) objects_[place]->setCurrentIndex(shapes_->Find(sketch_.ResolveObjectLabel(object)));
+    if (place >= objects_.size()) return;
+    objects_[place]->setCurrentIndex(object.IsNull() ? -1 : shapes_->Find(sketch_.ResolveObjectLabel(object)));
 }
 
 // A dimension is there to be changed: its value can be typed over at once.
@@ -117,9 +120,23 @@ void CDPKTestConstraintDlg::Load(const TDF_Label& constraint) {
 
 void CDPKTestConstraintDlg::LoadSelection() {
     type_->setFocus();
-    std::size_t place = 0;
     for (const TDF_Label& label : sketch_.GetSelection())
-        if (!GetLabelShape(label).IsNull()) SetObject(place++, label);
+        if (!GetLabelShape(label).IsNull()) selection_.push_back(label);
+    OfferObjects();
+}
+
+// The distance of a single segment is that of its ends.
+void CDPKTestConstraintDlg::OfferObjects() {
+    if (selection_.empty()) return;
+    std::vector<TDF_Label> offered = selection_;
+    if (selection_.size() == 1 && type_->currentIndex() >= 0 && GetType().hasValue && GetType().argumentCount == 2) {
+        const std::vector<TDF_Label> ends = CollectChildLabels(selection_.front());
+        if (ends.size() == 2 &&
+            GetType().Accepts(sketch_.GetSketchFace(), std::array{GetLabelShape(ends[0]), GetLabelShape(ends[1])}))
+            offered = ends;
+    }
+    offered.resize(objects_.size());
+    for (std::size_t i = 0; i < objects_.size(); ++i) SetObject(i, offered[i]);
 }
 
 void CDPKTestConstraintDlg::EnableFields() {
@@ -128,6 +145,7 @@ void CDPKTestConstraintDlg::EnableFields() {
     value_->SetIsAngle(hasType && GetType().HasAngle());
     const std::size_t count = hasType ? GetType().argumentCount : 0;
     for (std::size_t i = 0; i < objects_.size(); ++i) objects_[i]->setEnabled(i < count);
+    OfferObjects();
     OfferValue();
 }
 

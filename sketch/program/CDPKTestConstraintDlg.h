@@ -22,6 +22,7 @@ public:
 private:
     void OnOK() override;
     void EnableFields();
+    void OfferObjects();
     void OfferValue();
     void SetObject(std::size_t place, const TDF_Label& object);
 
@@ -30,6 +31,7 @@ private:
     DimensionField* value_;
     ShapeList* shapes_; // one for all four lists
     std::vector<QComboBox*> objects_;
+    std::vector<TDF_Label> selection_;               // offered for a new constraint, until an object is chosen here
     const CDPKTestConstrProp* loadedType_ = nullptr; // of an existing constraint, which keeps its value
     double loadedValue_ = 0;
     double enteredValue_ = 0;

@@ -362,6 +362,22 @@ TEST_F(Windows, ConstraintsAreAskedForAndChecked) {
     EXPECT_EQ(boxes->said.size(), 3) << boxes->said.join("\n").toStdString();
 }
 
+TEST_F(Windows, ASegmentIsDimensionedAsAWhole) {
+    const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {3, 4}, Face()));
+    Sketch().SelectLabel(segment);
+    InDialog([&](QDialog& dialog) {
+        auto* type = dialog.findChild<QComboBox*>();
+        for (const int code : {int(TDataXtd_DISTANCE), int(horizontalCode), int(TDataXtd_DISTANCE)})
+            type->setCurrentIndex(ConstraintTypeIndex(code));
+        EXPECT_EQ(Number(dialog, 0).text(), "5");
+        dialog.accept();
+    });
+    Do(AddConstraintCommand);
+    ASSERT_EQ(CountObjects(), 2u);
+    for (const int end : {0, 1})
+        EXPECT_TRUE(GetLabelShape(Part(Object(1), end)).IsSame(GetLabelShape(Part(segment, end))));
+}
+
 TEST_F(Windows, TheKindOfAConstraintCanBeTyped) {
     InDialog([&](QDialog& dialog) {
         auto* type = dialog.findChild<QComboBox*>();
