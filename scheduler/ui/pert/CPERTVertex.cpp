@@ -12,6 +12,8 @@
 #include <QPainter>
 #include <QStyleOptionGraphicsItem>
 
+#include <utility>
+
 namespace {
 
 constexpr int shadow = 4, edge = 3, leastWidth = 90, firstWidth = 320, buttonSize = 13, junctionSize = 12;
@@ -75,6 +77,12 @@ void CPERTVertex::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
         setSize({width, size_.height()});
         moveTo({pressedRect_.right() + 1 - width, pressedRect_.top()});
     }
+}
+
+void CPERTVertex::cancelDrag() {
+    if (std::exchange(grip_, Grip::None) == Grip::None) return;
+    setSize(pressedRect_.size());
+    moveTo(pressedRect_.topLeft());
 }
 
 void CPERTVertex::mouseReleaseEvent(QGraphicsSceneMouseEvent*) { grip_ = Grip::None; }

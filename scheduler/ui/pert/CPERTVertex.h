@@ -32,6 +32,7 @@ public:
     virtual bool isCaption(const QPointF& place) const = 0;
     virtual QString getTip(const QPointF& place) const = 0;
     void moveTo(const QPoint& place);
+    void cancelDrag(); // it stands again as before the mouse took it
 
     std::vector<CPERTLink*> links;
     bool hiddenByUser = false;

@@ -51,6 +51,7 @@ void CPERTChartView::pressKey(QKeyEvent& event) {
     }
     switch (event.key()) {
     case Qt::Key_Escape:
+        if (focusedBox_) focusedBox_->cancelDrag();
         if (movedFrom_ && focusedBox_) focusedBox_->moveTo(*movedFrom_); // its job may be gone
         [[fallthrough]];
     case Qt::Key_Return:

@@ -161,6 +161,15 @@ TEST_F(PERT, BoxesAreDraggedAndWalked) {
     const QLineF line = linksBetween(a, b).front()->getLine();
     EXPECT_TRUE(QRectF(box.getRect()).contains(line.p2())) << "the link followed";
 
+    const QPoint dropped = captionOf(b);
+    QTest::mousePress(chart->getCanvas(), Qt::LeftButton, {}, dropped);
+    QTest::mouseMove(chart->getCanvas(), dropped + QPoint(30, 30));
+    EXPECT_NE(box.getRect().topLeft(), before + QPoint(40, 60));
+    QTest::keyClick(chart->getCanvas()->parentWidget(), Qt::Key_Escape);
+    QTest::mouseMove(chart->getCanvas(), dropped + QPoint(50, 50));
+    QTest::mouseRelease(chart->getCanvas(), Qt::LeftButton, {}, dropped + QPoint(50, 50));
+    EXPECT_EQ(box.getRect().topLeft(), before + QPoint(40, 60)) << "Escape takes it back";
+
     // Past the edge the chart scrolls, by no more than that at a time.
     const QPoint outside(chart->getCanvas()->width() + 50, captionOf(b).y()), shift = outside - captionOf(b);
     const QPoint inside = box.getRect().topLeft();
