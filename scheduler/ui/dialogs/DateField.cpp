@@ -143,7 +143,7 @@ void DateField::keyPressEvent(QKeyEvent* event) {
 // Who types 2027-02-05 part by part means that date, whatever comes first here, and no other time.
 void DateField::takeYearFirst() {
     static const QRegularExpression yearFirst(QStringLiteral("^\\d{4}\\D\\d\\d\\D\\d\\d$"));
-    if (text() == typed_ || !yearFirst.match(typed_).hasMatch()) return;
+    if (isReadOnly() || text() == typed_ || !yearFirst.match(typed_).hasMatch()) return;
     std::optional<QDateTime> moment = parse(typed_);
     if (!moment) return;
     if (const auto before = parse(typedOver_)) moment->setTime(before->time());
