@@ -42,7 +42,9 @@ DateField::DateField(const QDateTime& given, const QString& pattern, const QTime
 QDateTime DateField::read() {
     if (!isTouched()) return given_;
     if (const std::optional<QDateTime> moment = parse(text())) return *moment;
-    desktop::Dialog::Refuse(this, QStringLiteral("\"%1\" can't be read. Write it like this: %2").arg(text(), shown_));
+    const QString inFullHours = form_.shows(Part::Zeros) ? QStringLiteral(", in full hours") : QString();
+    desktop::Dialog::Refuse(
+        this, QStringLiteral("\"%1\" can't be read. Write it like this%2: %3").arg(text(), inFullHours, shown_));
 }
 
 void DateField::showInstead(const QString& text) {
