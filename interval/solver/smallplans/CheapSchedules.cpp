@@ -4,143 +4,320 @@
 
 namespace interval {
 
-CheapSchedules::CheapSchedules(const SmallPlan& plan, const CostTable& table)
-    : starts(plan.size()), chosen(plan.size()), plan(plan), table(table), before(plan.size()) {
-    for (int first = 0; first < plan.size(); ++first)
-        for (int second = 0; second < plan.size(); ++second)
-            if (plan.lags[first][second] != SmallPlan::noOrder) before[second] |= Set{1} << first;
-}
+static constexpr int stepsPerState = 20;
+static constexpr Value impossible = TimePrices::impossible, fractions = TimePrices::fractions;
 
-void CheapSchedules::lookUpTo(Value cost) {
-    most = cost;
-    limit = table.limitFor(cost);
-}
-
-void CheapSchedules::begin(Value limitOfCost) {
-    lookUpTo(limitOfCost);
-    path.clear();
-    choices.clear();
-    known.clear();
-    Node first{table.all, 0, plan.isLikeLater(0) ? 0 : -1, 0, {}, 0};
-    first.way.last.fill(static_cast<std::int16_t>(plan.length));
-    long work = 0;
-    if (table.left(0, table.all, 0) <= limit) enter(first, work);
-}
-
-CheapSchedules::Answer CheapSchedules::next(long& work, const std::function<bool(int, int)>& fits) {
-    while (!path.empty()) {
-        if (work <= 0) return Answer::paused;
-        Node node = path.back();
-        if (choices.size() == node.firstChoice || choices.back().atLeast > limit) {
-            choices.resize(node.firstChoice);
-            path.pop_back();
-            continue;
-        }
-        const Choice choice = choices.back();
-        choices.pop_back();
-        starts[choice.task] = choice.start;
-        chosen[choice.task] = choice.resource;
-        if (!place(choice, node) || (fits && !fits(static_cast<int>(path.size()) - 1, choice.task))) continue;
-        if (node.undone != 0) {
-            enter(node, work);
-            continue;
-        }
-        if (node.way.cost > most) continue;
-        cost = node.way.cost;
-        lookUpTo(cost - 1);
-        return Answer::found;
+CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices) : plan(plan), prices(prices) {
+    firstOf.push_back(0);
+    for (const int count : plan.counts) firstOf.push_back(firstOf.back() + count);
+    for (int time = 0; time < plan.times(); ++time)
+        for (int other = 0; other < plan.times(); ++other)
+            if (plan.lags[time][other] != SmallPlan::noOrder || plan.lags[other][time] != SmallPlan::noOrder) {
+                tied.push_back(time);
+                break;
+            }
+    for (const SmallPlan::Task& task : plan.tasks) {
+        std::vector<Value>& costs = plainCosts.emplace_back(plan.length + 1, impossible);
+        for (const SmallPlan::Way& way : task.ways)
+            for (int t = 0; t < plan.length; ++t)
+                if (way.costs[t] != SmallPlan::impossible) costs[t] = std::min(costs[t], way.costs[t] * fractions);
+        for (int t = plan.length; t-- > 0;) costs[t] = std::min(costs[t], costs[t + 1]);
     }
-    return Answer::none;
+    readGroups();
 }
 
-// False: some other task has no room left.
-bool CheapSchedules::place(const Choice& choice, Node& node) const {
-    const auto& [atLeast, task, start, resource, owed] = choice;
-    node.undone &= ~(Set{1} << task);
-    node.resource = resource;
-    node.owed = owed == task ? -1 : owed;
-    node.spent += table.of(resource, task, start);
-    node.way.time = start + plan.tasks[task].duration;
-    node.way.cost += plan.cost(resource, task, start);
-    for (Set rest = node.undone; rest != 0; rest &= rest - 1) {
-        const int other = std::countr_zero(rest);
-        std::int16_t &first = node.way.first[other], &last = node.way.last[other];
-        if (const int lag = plan.lags[task][other]; lag != SmallPlan::noOrder)
-            first = static_cast<std::int16_t>(std::max<int>(first, start + lag));
-        if (const int lag = plan.lags[other][task]; lag != SmallPlan::noOrder)
-            last = static_cast<std::int16_t>(std::min<int>(last, start - lag));
+void CheapSchedules::readGroups() {
+    groups.resize(plan.ends.size());
+    for (int end = 0; end < static_cast<int>(groups.size()); ++end)
+        for (int i = 0; i < plan.size(); ++i) {
+            const auto& [crews, ways, isOpen] = plan.tasks[i];
+            Member member{i, plan.length, plan.length * SmallPlan::mostPeople};
+            Set kinds = 0;
+            for (const SmallPlan::Way& way : ways) {
+                int people = 0;
+                for (const Need& need : crews[way.crew]) {
+                    people += need.count;
+                    kinds |= Set{1} << need.kind;
+                }
+                member.shortest = std::min(member.shortest, way.duration);
+                member.work = std::min(member.work, people * way.duration);
+            }
+            const int lag = plan.lags[isOpen ? SmallPlan::finishOf(i) : SmallPlan::startOf(i)][plan.timeOf(end)];
+            if (lag == SmallPlan::noOrder) continue;
+            groups[end].distance = std::min(groups[end].distance, isOpen ? lag : lag - member.shortest);
+            groups[end].members.push_back(member);
+            groups[end].kinds |= kinds;
+        }
+}
+
+void CheapSchedules::begin(Value most, std::size_t widest) {
+    limit = most * fractions;
+    width = widest;
+    placed = 0;
+    position = 0;
+    leftOut = cost = SmallPlan::impossible;
+    next.clear();
+    known.clear();
+    now = {first()};
+}
+
+CheapSchedules::State CheapSchedules::first() const {
+    State state{};
+    state.undone = (Set{1} << plan.size()) - 1;
+    state.spent = prices.ofOrders();
+    for (int time = 0; time < plan.times(); ++time)
+        state.windows[time] = {static_cast<std::int16_t>(plan.windows[time].first),
+                               static_cast<std::int16_t>(plan.windows[time].last)};
+    return state;
+}
+
+bool CheapSchedules::run(long& work) {
+    while (placed < plan.size()) {
+        for (; position < now.size(); ++position) {
+            if (work <= 0) return false;
+            expand(now[position], work);
+        }
+        finishLayer();
+    }
+    finish();
+    return true;
+}
+
+void CheapSchedules::finishLayer() {
+    trim();
+    std::swap(now, next);
+    next.clear();
+    known.clear();
+    position = 0;
+    ++placed;
+}
+
+// Keeps only the most promising ways.
+void CheapSchedules::trim() {
+    std::erase_if(next, [](const State& state) { return state.atLeast == impossible; });
+    if (next.size() > width) {
+        const auto end = next.begin() + static_cast<std::ptrdiff_t>(width);
+        std::nth_element(next.begin(), end, next.end(),
+                         [](const State& a, const State& b) { return a.atLeast < b.atLeast; });
+        leftOut = std::min(leftOut, (end->atLeast + fractions - 1) / fractions);
+        next.resize(width);
+    }
+    known.clear();
+    for (int i = 0; i < static_cast<int>(next.size()); ++i) known[next[i].undone].push_back({next[i].cost, i});
+}
+
+// Only the ends are still open.
+void CheapSchedules::finish() {
+    for (const State& state : now) {
+        Value sum = state.cost;
+        for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
+            const auto [first, last] = state.windows[plan.timeOf(end)];
+            sum += std::max(plan.ends[end].early[first], plan.ends[end].late[last]);
+        }
+        if (sum >= cost) continue;
+        cost = sum;
+        starts.assign(state.starts.begin(), state.starts.begin() + plan.size());
+        ways.assign(state.ways.begin(), state.ways.begin() + plan.size());
+    }
+}
+
+// ---- one task more
+
+void CheapSchedules::expand(const State& state, long& work) {
+    rests.assign(plan.length, {});
+    const auto isCheap = [&](int task, int way, int start) {
+        std::optional<Rest>& rest = rests[start];
+        if (!rest) {
+            rest = restFrom(state, start);
+            work -= stepsPerState;
+        }
+        return rest->sum - rest->least[task] + prices.of(task, way, start) <= limit;
+    };
+    for (Set left = state.undone; left != 0; left &= left - 1) {
+        const int task = std::countr_zero(left);
+        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
+            const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+            const int useful = latestUseful(state, task, duration);
+            int earliest = earliestStart(state, task, crew);
+            int latest = std::min<int>(state.windows[SmallPlan::startOf(task)].last, plan.length - 1);
+            if (plan.tasks[task].isOpen) {
+                const auto [first, last] = state.windows[SmallPlan::finishOf(task)];
+                earliest = std::max(earliest, first - duration);
+                latest = std::min(latest, last - duration);
+            }
+            Value lowest = SmallPlan::impossible;
+            for (int start = std::max(earliest, useful); start < state.last; ++start)
+                lowest = std::min(lowest, costs[start]);
+            if (lowest != SmallPlan::impossible) ++lowest; // who starts earlier for the same comes another way
+            for (int start = std::max<int>(earliest, state.last); start <= latest; ++start) {
+                if (costs[start] >= lowest) continue;
+                if (start >= useful) lowest = costs[start];
+                if (isCheap(task, way, start)) place(state, task, way, start, work);
+            }
+            work -= 1 + std::max(latest - earliest, 0) / 16;
+        }
+    }
+}
+
+// As far as orders and people let it; other tasks may have started since.
+int CheapSchedules::earliestStart(const State& state, int task, int crew) const {
+    int start = state.windows[SmallPlan::startOf(task)].first;
+    for (const auto& [kind, count] : plan.tasks[task].crews[crew])
+        start = std::max<int>(start, state.free[firstOf[kind] + count - 1]);
+    return start;
+}
+
+// Up to then, who waits leaves more room for others that must not lie much earlier.
+int CheapSchedules::latestUseful(const State& state, int task, int duration) const {
+    int useful = -1;
+    for (const int time : tied) {
+        if (time / 2 == task || (time < 2 * plan.size() && !(state.undone >> (time / 2) & 1))) continue;
+        const int last = state.windows[time].last;
+        const int toStart = plan.lags[time][SmallPlan::startOf(task)];
+        const int toFinish = plan.lags[time][SmallPlan::finishOf(task)];
+        if (toStart != SmallPlan::noOrder) useful = std::max(useful, last + toStart);
+        if (toFinish != SmallPlan::noOrder) useful = std::max(useful, last + toFinish - duration);
+    }
+    return useful;
+}
+
+void CheapSchedules::place(const State& from, int task, int way, int start, long& work) {
+    work -= stepsPerState;
+    const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+    const int finish = start + duration;
+    State state = from;
+    state.undone &= ~(Set{1} << task);
+    state.last = state.starts[task] = static_cast<std::int16_t>(start);
+    state.ways[task] = static_cast<std::int16_t>(way);
+    state.cost += costs[start];
+    state.spent += costs[start] * fractions + prices.ofTimes(task, start, finish);
+    for (const auto& [kind, count] : plan.tasks[task].crews[crew]) {
+        const auto begin = state.free.begin() + firstOf[kind], end = state.free.begin() + firstOf[kind + 1];
+        const auto busy = std::upper_bound(begin, end, static_cast<std::int16_t>(start));
+        std::fill(busy - count, busy, static_cast<std::int16_t>(finish)); // those who were busy last
+        std::sort(begin, end);
+    }
+    if (!narrow(state, task, finish)) return;
+    state.atLeast = std::max(restFrom(state, start).sum, plan.ends.empty() ? 0 : leastWithout(state));
+    if (state.atLeast <= limit) keep(state, work);
+}
+
+// False: some time has no room left.
+bool CheapSchedules::narrow(State& state, int task, int finish) const {
+    const bool isOpen = plan.tasks[task].isOpen;
+    for (const int time : tied) {
+        if (time < 2 * plan.size() && !(state.undone >> (time / 2) & 1)) continue;
+        auto& [first, last] = state.windows[time];
+        const auto follow = [&, &first = first, &last = last](int own, int at) {
+            if (const int lag = plan.lags[own][time]; lag != SmallPlan::noOrder)
+                first = static_cast<std::int16_t>(std::max<int>(first, at + lag));
+            if (const int lag = plan.lags[time][own]; lag != SmallPlan::noOrder)
+                last = static_cast<std::int16_t>(std::min<int>(last, at - lag));
+        };
+        follow(SmallPlan::startOf(task), state.last);
+        if (isOpen) follow(SmallPlan::finishOf(task), finish);
         if (first > last) return false;
     }
     return true;
 }
 
-// Whether no way so far is as good in everything. Remembers only so many for the same tasks: with more it takes longer
-// to compare them than to go on.
-bool CheapSchedules::isNew(const Node& node) {
-    constexpr std::size_t remembered = 30;
-    const Way& way = node.way;
-    const bool isLast = node.resource + 1 == plan.resources; // then nothing starts before its time
-    const auto isNoWorse = [&](const Way& other) {
-        if (other.time > way.time || other.cost > way.cost) return false;
-        for (Set rest = node.undone; rest != 0; rest &= rest - 1) {
-            const int task = std::countr_zero(rest);
-            const int first = isLast ? std::max<int>(way.first[task], way.time) : way.first[task];
-            if (other.first[task] > first || other.last[task] < way.last[task]) return false;
-        }
-        return true;
-    };
-    std::vector<Way>& ways =
-        known[node.undone | std::uint64_t(node.resource) << 32 | std::uint64_t(node.owed + 1) << 48];
-    const auto found = std::find_if(ways.begin(), ways.end(), isNoWorse);
-    if (found != ways.end()) {
-        std::rotate(ways.begin(), found, found + 1);
-        return false;
+// ---- what is left costs at least
+
+CheapSchedules::Rest CheapSchedules::restFrom(const State& state, int time) const {
+    Rest rest;
+    rest.sum = state.spent;
+    for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind)
+        for (int i = firstOf[kind]; i < firstOf[kind + 1]; ++i)
+            rest.sum -= prices.ofTime(kind, std::max<int>(state.free[i], time));
+    for (Set left = state.undone; left != 0; left &= left - 1) {
+        const int task = std::countr_zero(left);
+        Value& least = rest.least[task] = impossible;
+        for (int crew = 0; crew < static_cast<int>(plan.tasks[task].crews.size()); ++crew)
+            least = std::min(least, prices.from(task, crew, std::max(earliestStart(state, task, crew), time)));
+        rest.sum += least;
     }
-    if (ways.size() == remembered) ways.pop_back();
-    ways.insert(ways.begin(), way);
-    return true;
+    for (int end = 0; end < static_cast<int>(groups.size()); ++end) {
+        const int last = state.windows[plan.timeOf(end)].last;
+        rest.sum += prices.ofEnd(end, std::min(earliestEnd(state, end), last), last);
+    }
+    return rest;
 }
 
-void CheapSchedules::enter(Node node, long& work) {
-    constexpr int stepsPerNode = 20;
-    work -= stepsPerNode;
-    if (!isNew(node)) return;
-    node.firstChoice = choices.size();
-    addChoices(node, node.resource, node.way.time, node.owed, work);
-    if (node.owed < 0)
-        for (int next = node.resource + 1; next < plan.resources; ++next) {
-            const int lowest = std::countr_zero(node.undone);
-            addChoices(node, next, 0, plan.isLikeLater(next) ? lowest : -1, work);
-            if (plan.isLikeLater(next)) break; // to leave it idle for one of the others changes nothing
-        }
-    std::sort(choices.begin() + static_cast<std::ptrdiff_t>(node.firstChoice), choices.end(),
-              [](const Choice& a, const Choice& b) {
-                  return a.atLeast != b.atLeast ? a.atLeast > b.atLeast : a.start > b.start;
-              });
-    path.push_back(node);
+// Prices know the end of several tasks only as a mean of their ends. Where ends are all that costs, they tell more
+// themselves.
+Value CheapSchedules::leastWithout(const State& state) const {
+    Value sum = state.cost * fractions;
+    for (Set rest = state.undone; rest != 0; rest &= rest - 1) {
+        const int task = std::countr_zero(rest);
+        sum += plainCosts[task][std::max(state.windows[SmallPlan::startOf(task)].first, state.last)];
+    }
+    for (int end = 0; end < static_cast<int>(groups.size()); ++end) {
+        const int last = state.windows[plan.timeOf(end)].last, first = std::min(earliestEnd(state, end), last);
+        sum += std::max(plan.ends[end].early[first], plan.ends[end].late[last]) * fractions;
+    }
+    return sum;
 }
 
-void CheapSchedules::addChoices(const Node& node, int resource, int time, int owed, long& work) {
-    constexpr int startsPerStep = 8;
-    if (node.spent + table.left(resource, node.undone, time) > limit) return;
-    for (Set rest = node.undone & table.tasksOf(resource); rest != 0; rest &= rest - 1) {
-        const int task = std::countr_zero(rest), duration = plan.tasks[task].duration;
-        if (table.mustWait(resource, task, node.undone)) continue;
-        const int first = std::max<int>(time, node.way.first[task]);
-        const int last = std::min<int>(plan.length - std::max(duration, 1), node.way.last[task]);
-        const Set after = node.undone & ~(Set{1} << task);
-        const bool mayWait = (before[task] & node.undone) != 0;
-        Value lowest = SmallPlan::impossible;
-        for (int start = first; start <= last; ++start) {
-            const Value cost = plan.cost(resource, task, start);
-            if (!mayWait && cost >= lowest) continue; // it may as well start earlier
-            lowest = cost;
-            const Cost atLeast =
-                node.spent + table.of(resource, task, start) + table.left(resource, after, start + duration);
-            if (atLeast <= limit) choices.push_back({atLeast, task, start, resource, owed});
-        }
-        work -= std::max(last - first, 0) / startsPerStep;
+// All that it waits for has to be worked off by then.
+int CheapSchedules::earliestEnd(const State& state, int end) const {
+    int earliest = state.windows[plan.timeOf(end)].first, work = 0;
+    for (const auto& [task, shortest, own] : groups[end].members) {
+        if (!(state.undone >> task & 1)) continue;
+        work += own;
+        earliest = std::max(earliest, std::max(state.windows[SmallPlan::startOf(task)].first, state.last) + shortest +
+                                          groups[end].distance);
     }
+    if (work == 0) return earliest;
+    std::array<int, SmallPlan::mostPeople> free{};
+    int people = 0;
+    for (Set kinds = groups[end].kinds; kinds != 0; kinds &= kinds - 1)
+        for (int i = firstOf[std::countr_zero(kinds)]; i < firstOf[std::countr_zero(kinds) + 1]; ++i)
+            free[people++] = state.freeFrom(i);
+    std::sort(free.begin(), free.begin() + people);
+    int sum = work, last = 0;
+    for (int i = 0; i < people && (i == 0 || last > free[i]); ++i) {
+        sum += free[i];
+        last = (sum + i) / (i + 1);
+    }
+    return std::max(earliest, last + groups[end].distance);
+}
+
+// ---- which states go on
+
+// Whatever b still can do, a can do for no more.
+bool CheapSchedules::covers(const State& a, const State& b) const {
+    if (a.cost > b.cost) return false;
+    for (int i = 0; i < firstOf.back(); ++i)
+        if (a.freeFrom(i) > b.freeFrom(i)) return false;
+    Value cost = a.cost;
+    for (const int time : tied) {
+        const Window mine = a.windows[time], other = b.windows[time];
+        if (time >= 2 * plan.size()) { // an end that has less room may cost more
+            const auto& [early, late] = plan.ends[time - 2 * plan.size()];
+            if (mine.first > other.first) cost += early[mine.first] - early[other.first];
+            if (mine.last < other.last) cost += late[mine.last] - late[other.last];
+            continue;
+        }
+        if (!(b.undone >> (time / 2) & 1)) continue;
+        if (mine.first > std::max(other.first, b.last) || mine.last < other.last) return false;
+    }
+    return cost <= b.cost;
+}
+
+void CheapSchedules::keep(const State& state, long& work) {
+    std::vector<Known>& same = known[state.undone];
+    work -= static_cast<long>(same.size()) / 8;
+    for (const auto& [cost, place] : same)
+        if (cost <= state.cost && covers(next[place], state)) return;
+    std::erase_if(same, [&](const Known& other) {
+        const bool isWorse = state.cost <= other.cost && covers(state, next[other.place]);
+        if (isWorse) next[other.place].atLeast = impossible;
+        return isWorse;
+    });
+    same.push_back({state.cost, static_cast<int>(next.size())});
+    next.push_back(state);
+    constexpr std::size_t mostTimesWidth = 4;
+    if (next.size() > mostTimesWidth * width + 1000) trim();
 }
 
 } // namespace interval

@@ -1,66 +1,97 @@
 #pragma once
-#include "interval/solver/smallplans/CostTable.h"
+#include "interval/solver/smallplans/TimePrices.h"
 #include <array>
 #include <unordered_map>
 
-// Goes through the schedules of a small plan that cost no more than a limit, depth first, the most promising ones
-// first.
+// Goes through the schedules of a small plan that cost no more than a limit.
 //
-// Places one task after the other, as the table does, and drops what breaks an order with those placed, or would cost
-// too much with all that is left. Where one way leaves the same to be done as another one, no later, no dearer and with
-// no less room for what orders tie to it, only that one goes on. Nor does a task start later than it could without
-// gaining by it. Can be paused between any two steps.
+// Tasks are placed in the order of their starts: first all ways to place one task, from these all ways to place two,
+// and so on. Where one way leaves the same to be done as another one, with nobody free later, no dearer and with no
+// less room for the times that orders tie, only that one goes on (dynamic programming over sets of tasks, as M. Held
+// and R. M. Karp did it). So does none that would cost too much with all that is left, says the least price of it.
+// Nor does a task start later than it could without gaining by it.
+//
+// Of each number of tasks only so many ways are kept, the most promising ones. If no more were found, it has seen all.
 namespace interval {
 
 class CheapSchedules {
 public:
-    enum class Answer { found, none, paused };
+    CheapSchedules(const SmallPlan& plan, const TimePrices& prices);
 
-    CheapSchedules(const SmallPlan& plan, const CostTable& table);
+    void begin(Value limit, std::size_t width);
+    // False: paused, as the work is done. Takes off what it used.
+    bool run(long& work);
 
-    void begin(Value limit); // from the plan's beginning
-    // Takes off what it used. `fits`: asked of each task that has been placed after so many others.
-    Answer next(long& work, const std::function<bool(int others, int task)>& fits = {});
-    // Of the schedule that was found; from then on only cheaper ones count.
+    // After the run; impossible: there is none.
     Value cost = 0;
-    std::vector<int> starts, chosen;
+    std::vector<int> starts, ways;
+    Value leftOut = 0; // at least so much cost those that were not looked at
 
 private:
-    using Set = CostTable::Set;
-    using Cost = CostTable::Cost;
-    using Times = std::array<std::int16_t, SmallPlan::mostTasks>;
-    struct Way { // to a set of tasks that are left
-        int time;
-        Value cost;
-        Times first, last; // starts that orders leave them
+    using Set = std::uint32_t; // of tasks, a bit each
+    static constexpr std::size_t mostTimes = 2 * SmallPlan::mostTasks + SmallPlan::mostEnds;
+    struct Window {
+        std::int16_t first, last;
     };
-    struct Node {
+    struct State {
         Set undone;
-        int resource;
-        int owed; // a task that this resource has to take: all later ones are like it. -1: none
-        Cost spent;
-        Way way;
-        std::size_t firstChoice;
+        std::int16_t last;                                    // start
+        std::array<std::int16_t, SmallPlan::mostPeople> free; // from when on, by kind; the first come first
+        std::array<Window, mostTimes> windows;
+        std::array<std::int16_t, SmallPlan::mostTasks> starts, ways;
+        Value cost, spent; // without prices, and with those of orders
+        Value atLeast;     // with all that is left; in fractions
+
+        int freeFrom(int person) const { return std::max(free[person], last); } // for a further task
     };
-    struct Choice {
-        Cost atLeast;
-        int task, start, resource, owed;
+    // What the tasks that are left cost if none of them starts before a time, each as if it were alone.
+    struct Rest {
+        std::array<Value, SmallPlan::mostTasks> least; // by task, with prices
+        Value sum;                                     // with all else
+    };
+    struct Member { // a task that an end waits for
+        int task, shortest, work;
+    };
+    struct Group { // all of them
+        std::vector<Member> members;
+        Set kinds = 0;                      // who can do them
+        int distance = -SmallPlan::noOrder; // from the last finish to the end, at least
     };
 
     const SmallPlan& plan;
-    const CostTable& table;
-    std::vector<Set> before; // by task: those that an order puts before it
-    Value most = 0;          // that a schedule may cost
-    Cost limit = 0;          // the same with prices
-    std::vector<Node> path;
-    std::vector<Choice> choices; // of all nodes on the path; the best one of each comes last
-    std::unordered_map<std::uint64_t, std::vector<Way>> known; // by what is left, and for whom
+    const TimePrices& prices;
+    std::vector<int> firstOf;                   // by kind: the place of its people
+    std::vector<int> tied;                      // times in some order
+    std::vector<Group> groups;                  // by end
+    std::vector<std::vector<Value>> plainCosts; // by task: the least from a start on, whoever does it
 
-    void lookUpTo(Value cost);
-    bool place(const Choice& choice, Node& node) const;
-    bool isNew(const Node& node);
-    void enter(Node node, long& work);
-    void addChoices(const Node& node, int resource, int time, int owed, long& work);
+    Value limit = 0; // in fractions
+    std::size_t width = 0;
+    int placed = 0;
+    std::vector<State> now, next;
+    std::size_t position = 0;
+    struct Known {
+        Value cost;
+        int place; // in `next`
+    };
+    std::unordered_map<Set, std::vector<Known>> known;
+    std::vector<std::optional<Rest>> rests; // of the present state, by time; only those that were asked for
+
+    State first() const;
+    void readGroups();
+    void expand(const State& state, long& work);
+    void place(const State& state, int task, int way, int start, long& work);
+    bool narrow(State& state, int task, int finish) const;
+    int earliestStart(const State& state, int task, int crew) const;
+    int latestUseful(const State& state, int task, int duration) const;
+    int earliestEnd(const State& state, int end) const;
+    Rest restFrom(const State& state, int time) const;
+    Value leastWithout(const State& state) const;
+    bool covers(const State& a, const State& b) const;
+    void keep(const State& state, long& work);
+    void finishLayer();
+    void trim();
+    void finish();
 };
 
 } // namespace interval

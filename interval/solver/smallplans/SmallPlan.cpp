@@ -1,252 +1,176 @@
 #include "interval/solver/smallplans/SmallPlan.h"
-#include "interval/solver/smallplans/Uses.h"
 #include <algorithm>
 #include <numeric>
 
 namespace interval {
 
-namespace {
-
-constexpr Value farAway = Value{1} << 50;
-constexpr Value never = -valueLimit / 4;
-
-Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
-Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
-
-// Longest ways over precedences that always hold, from start to start.
-std::vector<std::vector<Value>> lagsOf(const Core& core, const std::vector<Use>& uses) {
-    std::vector<std::vector<Value>> lags;
-    for (const Use& from : uses) {
-        std::vector<Value> way(2 * core.variableCount(), never);
-        way[from.task.start.side] = -from.task.start.offset;
-        for (bool changed = true; changed;) {
-            changed = false;
-            for (const Precedence& order : core.precedences()) {
-                if (order.condition.exists() || way[order.from] == never) continue;
-                const Value longer = way[order.from] + order.lag;
-                if (longer <= way[order.to]) continue;
-                way[order.to] = longer;
-                changed = true;
-            }
-        }
-        lags.emplace_back();
-        for (const Use& to : uses) {
-            const Value lag = way[to.task.start.side];
-            lags.back().push_back(lag == never || &from == &to ? never : lag + to.task.start.offset);
-        }
-    }
-    return lags;
+SmallPlan::End::End(const std::vector<Value>& costs) : early(costs), late(costs) {
+    for (std::size_t t = costs.size() - 1; t-- > 0;) early[t] = std::min(early[t], early[t + 1]);
+    for (std::size_t t = 1; t < costs.size(); ++t) late[t] = std::min(late[t], late[t - 1]);
 }
 
-// The times that matter for what tasks cost.
-class Dates {
-public:
-    Dates(const Core& core, const std::vector<Use>& uses, const TaskCosts& costs) {
-        for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
-            const Value earliest = core.low(uses[i].task.start), latest = core.high(uses[i].task.start);
-            first = std::min(first, earliest);
-            last = std::max(last, earliest);
-            end = std::max(end, latest + uses[i].duration(core));
-            others.push_back(earliest);
-            add(costs.bends(i), earliest, latest, bends);
-            add(costs.jumps(i), earliest, latest, others);
-            for (const Break& pause : uses[i].breaks)
-                add({pause.before(uses[i].duration(core)), pause.after()}, earliest, latest, others);
-        }
-        for (int i = 0; i < static_cast<int>(uses.size()); ++i)
-            if (falls(costs, i, uses[i])) last = std::max(last, core.high(uses[i].task.start));
-    }
+// ---- times
 
-    Value first = valueLimit, last = -valueLimit;
-    Value end = -valueLimit; // of the last task, at the latest
-    std::vector<Value> bends, others;
-
-private:
-    void add(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to) {
-        for (const Value date : dates) {
-            if (date <= earliest) continue;
-            if (date < latest) to.push_back(date);
-            last = std::max(last, std::min(date, latest));
-        }
-    }
-    // The cost gets ever lower after the last date.
-    bool falls(const TaskCosts& costs, int task, const Use& use) const {
-        for (std::size_t i = 0; i < use.resources.size(); ++i) {
-            const Value choice = use.firstChoice + static_cast<Value>(i);
-            if (costs.of(task, last + 2, choice, 0) < costs.of(task, last + 1, choice, 0)) return true;
-        }
-        return false;
-    }
-};
-
-} // namespace
-
-std::optional<SmallPlan> SmallPlan::read(const Core& core, Variable objective) {
-    constexpr std::size_t mostOrders = 2000;
-    if (core.precedences().size() > mostOrders) return {};
-    Uses known(core);
-    if (known.all.size() < 2 || known.all.size() > mostTasks) return {};
-    const std::vector<Variable> ends = TaskCosts(core, objective, known.moments()).ends();
-    for (Variable end : ends)
-        if (known.all.size() < mostTasks) known.add(end);
-    const std::vector<Use>& uses = known.all;
-    const TaskCosts costs(core, objective, known.moments());
-    if (costs.tasksThatCost() < 2) return {};
-    const std::vector<std::vector<Value>> lags = lagsOf(core, uses);
-    const Dates dates(core, uses, costs);
-
-    // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
-    Value work = 0, step = 0;
-    for (std::size_t i = 0; i < uses.size(); ++i) {
-        const Value duration = uses[i].duration(core);
-        step = std::gcd(step, duration);
-        work += duration;
-        for (const Value lag : lags[i]) work += std::max<Value>(lag - duration, 0);
-    }
-    if (dates.first < -farAway || dates.last > farAway || work > farAway) return {};
-
-    SmallPlan plan;
-    if (!plan.chooseSteps(step, dates.first, std::min(dates.last + work, dates.end), dates.bends, dates.others))
-        return {};
-    plan.lastDate = static_cast<int>(floorOf(dates.last - plan.origin, plan.step));
-    for (const Use& use : uses) {
-        plan.tasks.push_back({use.task.start, static_cast<int>(use.duration(core) / plan.step), use.choice,
-                              use.firstChoice, use.resources});
-        for (int resource : use.resources) plan.resources = std::max(plan.resources, resource + 1);
-    }
-    constexpr std::size_t largestTable = std::size_t{1} << 24;
-    if ((static_cast<std::size_t>(plan.resources * plan.length) << plan.size()) > largestTable) return {};
-    plan.readOrders(lags);
-    if (!plan.readCosts(core, uses, costs)) return {};
-    plan.compareResources();
-    return plan;
-}
-
-// The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them.
-bool SmallPlan::chooseSteps(Value longestStep, Value first, Value last, const std::vector<Value>& bends,
-                            const std::vector<Value>& others) {
-    constexpr Value most = 2000, fine = 400;
-    const Value date = bends.empty() ? first : bends[0];
-    step = longestStep;
-    for (const Value bend : bends) step = std::gcd(step, bend - date);
-    for (const Value other : others)
-        if (const Value finer = std::gcd(step, other - date); (last - first) / finer <= fine) step = finer;
-    if ((last - first) / step > most) return false;
-    origin = date + floorOf(first - date, step) * step;
-    length = static_cast<int>(ceilOf(last - origin, step)) + 1; // for what takes no time and starts at the end
-    return true;
-}
-
-void SmallPlan::readOrders(const std::vector<std::vector<Value>>& given) {
-    lags.assign(size(), std::vector<int>(size(), noOrder));
+bool SmallPlan::narrow() {
+    windows.assign(times(), {length, -1});
+    const auto allow = [](Window& window, int t) { window = {std::min(window.first, t), std::max(window.last, t)}; };
     for (int i = 0; i < size(); ++i)
-        for (int j = 0; j < size(); ++j)
-            if (given[i][j] > -length * step) lags[i][j] = static_cast<int>(floorOf(given[i][j], step));
-    const auto follows = [this](int i, int j) {
-        for (int k = 0; k < size(); ++k)
-            if (k != i && k != j && lags[i][k] != noOrder && lags[k][j] != noOrder &&
-                lags[i][k] + lags[k][j] >= lags[i][j])
+        for (const Way& way : tasks[i].ways)
+            for (int t = 0; t < length; ++t) {
+                if (way.costs[t] == impossible) continue;
+                allow(windows[startOf(i)], t);
+                allow(windows[finishOf(i)], t + way.duration);
+            }
+    for (int end = 0; end < static_cast<int>(ends.size()); ++end)
+        for (int t = 0; t < length; ++t)
+            if (ends[end].early[t] != impossible && ends[end].late[t] != impossible) allow(windows[timeOf(end)], t);
+    for (int i = 0; i < times(); ++i) // the lags are those of the longest ways: one step is enough
+        for (int j = 0; j < times(); ++j) {
+            if (lags[i][j] == noOrder) continue;
+            windows[j].first = std::max(windows[j].first, windows[i].first + lags[i][j]);
+            windows[i].last = std::min(windows[i].last, windows[j].last - lags[i][j]);
+        }
+    for (int i = 0; i < times(); ++i)
+        for (int j = 0; j < times(); ++j) // many hold anyway
+            if (lags[i][j] != noOrder && windows[i].last + lags[i][j] <= windows[j].first) lags[i][j] = noOrder;
+    findOrders();
+    return std::all_of(windows.begin(), windows.end(), [](const Window& w) { return w.first <= w.last; });
+}
+
+void SmallPlan::findOrders() {
+    std::vector<std::vector<int>> left = lags;
+    const auto isOrder = [&](int i, int j) {
+        const bool isOwn = i / 2 == j / 2 && std::max(i, j) < 2 * size(); // start and finish of one task
+        return left[i][j] != noOrder && !isOwn;
+    };
+    const auto follows = [&](int i, int j) {
+        for (int k = 0; k < times(); ++k)
+            if (k != i && k != j && left[i][k] != noOrder && left[k][j] != noOrder &&
+                left[i][k] + left[k][j] >= left[i][j])
                 return true;
         return false;
     };
-    for (int i = 0; i < size(); ++i)
-        for (int j = 0; j < size(); ++j)
-            if (lags[i][j] != noOrder && !follows(i, j)) orders.push_back({i, j, lags[i][j]});
+    for (int i = 0; i < times(); ++i)
+        for (int j = 0; j < times(); ++j)
+            if (isOrder(i, j) && follows(i, j)) left[i][j] = noOrder;
+    for (int i = 0; i < times(); ++i)
+        for (int j = 0; j < times(); ++j)
+            if (isOrder(i, j)) orders.push_back({i, j, left[i][j]});
 }
 
-// A start beside the window, or within a break, counts when one less than a step away from it is possible. False: some
-// task has no start, or costs without limit.
-bool SmallPlan::readCosts(const Core& core, const std::vector<Use>& uses, const TaskCosts& given) {
-    costs.assign(static_cast<std::size_t>(resources) * tasks.size() * length, impossible);
-    least = given.constant();
-    unit = 0;
-    for (int i = 0; i < size(); ++i) {
-        const Task& task = tasks[i];
-        const Value earliest = core.low(task.start), latest = core.high(task.start);
-        const auto forAll = [&](auto action) {
-            for (std::size_t c = 0; c < task.resources.size(); ++c)
-                for (int start = 0; start + std::max(task.duration, 1) <= length; ++start) {
-                    const Value from = std::max(timeAt(start) - step + 1, earliest);
-                    const Value to = std::min(timeAt(start) + step - 1, latest);
-                    if (from <= to && uses[i].isFree(core, task.resources[c], from, to))
-                        action(costs[placeOf(task.resources[c], i) + start], start, task.firstChoice + Value(c));
-                }
-        };
-        Value lowest = impossible;
-        windows.push_back({length, -1});
-        forAll([&](Value& cost, int start, Value choice) {
-            cost = given.of(i, timeAt(start), choice, step - 1);
-            lowest = std::min(lowest, cost);
-            windows[i] = {std::min(windows[i].first, start), std::max(windows[i].last, start)};
-        });
-        if (lowest < -farAway || lowest > farAway) return false;
-        least += lowest;
-        forAll([&](Value& cost, int, Value) {
-            cost -= lowest;
-            unit = std::gcd(unit, cost);
-        });
+// ---- people who are alike
+
+bool SmallPlan::joinAlike() {
+    const std::vector<int> given = std::exchange(counts, {});
+    std::vector<int> firsts; // by new kind
+    for (int kind = 0; kind < static_cast<int>(given.size()); ++kind) {
+        isCrew.push_back(given[kind] > 1);
+        const auto isLike = [&](int first) { return !isCrew[first] && !isCrew[kind] && areAlike(first, kind); };
+        const auto found = std::find_if(firsts.begin(), firsts.end(), isLike);
+        classes.push_back(static_cast<int>(found - firsts.begin()));
+        if (found == firsts.end()) {
+            firsts.push_back(kind);
+            counts.push_back(0);
+        }
+        counts[classes[kind]] += given[kind];
     }
-    unit = std::max<Value>(unit, 1);
-    for (Value& cost : costs)
-        if (cost != impossible) cost /= unit;
+    for (int i = 0; i < size(); ++i) joinWays(i);
+    return std::accumulate(counts.begin(), counts.end(), 0) <= mostPeople;
+}
+
+void SmallPlan::joinWays(int task) {
+    auto& [crews, ways, isOpen] = tasks[task];
+    std::vector<Way> joined;
+    for (Way& way : ways) {
+        std::vector<Need> needs = joinedNeeds(works[task].teams[way.teams[0]].needs);
+        const auto crew = std::find(crews.begin(), crews.end(), needs);
+        way.crew = static_cast<int>(crew - crews.begin());
+        if (crew == crews.end()) crews.push_back(std::move(needs));
+        const auto same = std::find_if(joined.begin(), joined.end(), [&](const Way& other) {
+            return other.crew == way.crew && other.duration == way.duration && other.costs == way.costs;
+        });
+        if (same == joined.end())
+            joined.push_back(std::move(way));
+        else
+            same->teams.push_back(way.teams[0]);
+    }
+    ways = std::move(joined);
+}
+
+std::vector<Need> SmallPlan::joinedNeeds(const std::vector<Need>& given) const {
+    std::vector<Need> needs;
+    for (const auto& [kind, count] : given) {
+        const auto isSame = [&, joined = classes[kind]](const Need& need) { return need.kind == joined; };
+        const auto same = std::find_if(needs.begin(), needs.end(), isSame);
+        if (same == needs.end())
+            needs.push_back({classes[kind], count});
+        else
+            same->count += count;
+    }
+    std::sort(needs.begin(), needs.end());
+    return needs;
+}
+
+// Wherever one of them works, the other could as well, for the same.
+bool SmallPlan::areAlike(int a, int b) const {
+    const auto hasTwin = [&](int task, const Way& way) {
+        std::vector<Need> needs = works[task].teams[way.teams[0]].needs;
+        for (Need& need : needs) need.kind = need.kind == a ? b : need.kind == b ? a : need.kind;
+        std::sort(needs.begin(), needs.end());
+        return std::any_of(tasks[task].ways.begin(), tasks[task].ways.end(), [&](const Way& twin) {
+            return twin.duration == way.duration && twin.costs == way.costs &&
+                   works[task].teams[twin.teams[0]].needs == needs;
+        });
+    };
+    for (int task = 0; task < size(); ++task)
+        for (const Way& way : tasks[task].ways)
+            if (!hasTwin(task, way)) return false;
     return true;
 }
 
-void SmallPlan::compareResources() {
-    const auto ownCosts = static_cast<std::ptrdiff_t>(placeOf(1, 0));
-    for (int resource = 0; resource < resources; ++resource) {
-        const auto own = costs.begin() + resource * ownCosts;
-        likeLater.push_back(resource + 1 < resources);
-        for (int later = resource + 1; later < resources; ++later)
-            if (!std::equal(own, own + ownCosts, costs.begin() + later * ownCosts)) likeLater.back() = false;
-    }
-}
+// ---- back to the model
 
-bool SmallPlan::narrow(std::vector<Window>& all) const {
-    for (int i = 0; i < size(); ++i) // the lags are those of the longest ways: one step is enough
-        for (int j = 0; j < size(); ++j) {
-            if (lags[i][j] == noOrder) continue;
-            all[j].first = std::max(all[j].first, all[i].first + lags[i][j]);
-            all[i].last = std::min(all[i].last, all[j].last - lags[i][j]);
-        }
-    return std::all_of(all.begin(), all.end(), [](const Window& window) { return window.first <= window.last; });
-}
-
-void SmallPlan::restrict(Core& core, const std::vector<char>& possible, Literal unless) const {
-    for (int i = 0; i < size(); ++i) {
-        const Task& task = tasks[i];
-        std::vector<char> starts(length);
-        for (std::size_t c = 0; c < task.resources.size(); ++c) {
-            const auto own = possible.begin() + static_cast<std::ptrdiff_t>(placeOf(task.resources[c], i));
-            const Value choice = task.firstChoice + static_cast<Value>(c);
-            if (std::none_of(own, own + length, [](char is) { return is; }))
-                core.addClause({unless, atMost(task.choice, choice - 1), atLeast(task.choice, choice + 1)});
-            for (int start = 0; start < length; ++start) starts[start] |= own[start];
-        }
-        // Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one
-        // after the last date.
-        int last = -1;
-        for (int start = 0; start < length; ++start) {
-            if (!starts[start]) continue;
-            Literals outside{unless, atLeast(task.start, timeAt(start) - step + 1)};
-            if (last >= 0) outside.push_back(atMost(task.start, timeAt(last) + step - 1));
-            if (last < 0 || start - last > 1) core.addClause(std::move(outside));
-            last = start;
-        }
-        if (last < lastDate) core.addClause({unless, atMost(task.start, timeAt(last) + step - 1)});
-    }
-}
-
-std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(int task, int start, int resource) const {
+std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<int>& starts,
+                                                            const std::vector<int>& ways) const {
     std::vector<std::pair<Variable, Value>> values;
     const auto add = [&](Term term, Value value) {
         const Value x = value - term.offset;
         if (variableOf(term.side) != 0) values.push_back({variableOf(term.side), term.side & 1 ? -x : x});
     };
-    const auto& [begin, duration, choice, firstChoice, all] = tasks[task];
-    add(begin, timeAt(start));
-    add(choice, firstChoice + (std::find(all.begin(), all.end(), resource) - all.begin()));
+    std::vector<int> order(size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return starts[a] < starts[b]; });
+    std::vector<int> freeFrom(classes.size());
+    for (const int task : order) {
+        const Way& way = tasks[task].ways[ways[task]];
+        const auto isFree = [&](int team) {
+            const std::vector<Need>& needs = works[task].teams[team].needs;
+            return std::all_of(needs.begin(), needs.end(),
+                               [&](Need need) { return isCrew[need.kind] || freeFrom[need.kind] <= starts[task]; });
+        };
+        const auto found = std::find_if(way.teams.begin(), way.teams.end(), isFree);
+        const Team& team = works[task].teams[found == way.teams.end() ? way.teams[0] : *found];
+        for (const Need& need : team.needs) freeFrom[need.kind] = starts[task] + way.duration;
+        add(works[task].start, timeAt(starts[task]));
+        if (tasks[task].isOpen) add(works[task].finish, timeAt(starts[task] + way.duration));
+        for (const auto& [term, value] : team.choices) add(term, value);
+    }
     return values;
+}
+
+// Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one after the
+// last date.
+void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible, Literal unless) const {
+    const Term start = works[task].start;
+    int last = -1;
+    for (int t = 0; t < length; ++t) {
+        if (!possible[t]) continue;
+        Literals outside{unless, atLeast(start, timeAt(t) - step + 1)};
+        if (last >= 0) outside.push_back(atMost(start, timeAt(last) + step - 1));
+        if (last < 0 || t - last > 1) core.addClause(std::move(outside));
+        last = t;
+    }
+    if (last < lastDate) core.addClause({unless, atMost(start, timeAt(last) + step - 1)});
 }
 
 } // namespace interval

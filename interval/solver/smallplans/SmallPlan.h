@@ -1,82 +1,96 @@
 #pragma once
 #include "interval/solver/core/Core.h"
+#include "interval/solver/smallplans/Crews.h"
 #include <algorithm>
 #include <optional>
 
-// A few tasks for a few resources, and an objective that adds up what each task costs: all that the tables of small
-// plans know of a model.
+// A few tasks for a few people, and an objective that adds up what each task costs: all that the search for small plans
+// knows of a model.
 //
 // Time is counted in steps that divide all durations, and all dates at which a cost bends. With the orders given, what
 // is left of such a plan is a linear programme over distances between times: one of its best solutions lies on these
 // steps. So no solution of the model is better than the best one of the plan.
 namespace interval {
 
-class TaskCosts;
-struct Use;
-
 class SmallPlan {
 public:
-    struct Task {
-        Term start;
-        int duration;
-        Term choice; // a constant: nobody chooses
-        Value firstChoice;
-        std::vector<int> resources; // by choice
-    };
-    struct Order { // start of the first + lag <= start of the second
-        int first, second, lag;
-    };
-    struct Window { // of starts
-        int first, last;
-    };
-    static constexpr std::size_t mostTasks = 14;
+    static constexpr std::size_t mostTasks = 14, mostEnds = 6;
+    static constexpr int mostPeople = 14;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
 
+    struct Way { // to do a task
+        int crew;
+        int duration;
+        std::vector<Value> costs; // by start, in units of the objective, above the task's least
+        std::vector<int> teams;   // of the work; any that is free will do
+    };
+    struct Task {
+        std::vector<std::vector<Need>> crews; // who can do it, by kind
+        std::vector<Way> ways;
+        bool isOpen; // its finish is a time of its own
+    };
+    // A time that several tasks limit, like the end of a phase: as early or late as they let it.
+    struct End {
+        std::vector<Value> early, late; // by time: the least cost from there on, and up to there
+
+        End() = default;
+        explicit End(const std::vector<Value>& costs);
+    };
+    struct Order { // first + lag <= second, by numbers of times
+        int first, second, lag;
+    };
+    struct Window {
+        int first, last;
+    };
+
     // Nothing where the model is larger, or its objective is no such sum.
-    static std::optional<SmallPlan> read(const Core& core, Variable objective);
+    static std::optional<SmallPlan> read(Core& core, Variable objective);
 
     int size() const { return static_cast<int>(tasks.size()); }
     std::vector<Task> tasks;
-    int resources = 0;
-    int length = 0;                     // no task needs to end later
-    std::vector<std::vector<int>> lags; // by first and second task; noOrder: none
+    std::vector<End> ends;
+    std::vector<int> counts; // of people, by kind
+    int length = 0;          // no task needs to end later
+
+    // Times are numbered: start and finish of each task, then the ends. Only open tasks have a finish here.
+    int times() const { return 2 * size() + static_cast<int>(ends.size()); }
+    static int startOf(int task) { return 2 * task; }
+    static int finishOf(int task) { return 2 * task + 1; }
+    int timeOf(int end) const { return 2 * size() + end; }
+    std::vector<std::vector<int>> lags; // by first and second time; noOrder: none
     std::vector<Order> orders;          // those that don't follow from others
+    std::vector<Window> windows;        // by time, as orders narrow them
 
-    // In units of the objective, above its least value: by resource, task and start.
-    Value cost(int resource, int task, int start) const { return costs[placeOf(resource, task) + start]; }
-    std::vector<Window> windows; // by task
-    // As orders narrow them. False: some task has no start left.
-    bool narrow(std::vector<Window>& windows) const;
-    // No later one of the resources differs from it in anything.
-    bool isLikeLater(int resource) const { return likeLater[resource]; }
     Value objectiveOf(Value cost) const { return least + cost * unit; }
-    // At least so much has a solution whose objective is no less than that. Tables know nothing as dear as the highest.
-    Value costOf(Value objective) const {
-        constexpr Value highest = Value{1} << 50;
-        return std::min((objective - least + unit - 1) / unit, highest);
-    }
+    // At least so much has a solution whose objective is no less than that, if any schedule is so dear.
+    Value costOf(Value objective) const { return std::min((objective - least + unit - 1) / unit, highest + 1); }
 
-    // What the task's start and resource mean for the variables of the model.
-    std::vector<std::pair<Variable, Value>> valuesOf(int task, int start, int resource) const;
-    // Tells the core that tasks have only such starts and resources, unless that literal holds.
-    void restrict(Core& core, const std::vector<char>& possible, Literal unless) const;
+    // What a schedule means for the variables of the model.
+    std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
+                                                     const std::vector<int>& ways) const;
+    // Tells the core that a task has only such starts, unless that literal holds.
+    void restrict(Core& core, int task, const std::vector<char>& possible, Literal unless) const;
 
 private:
+    friend class PlanReader;
+
+    std::vector<Work> works;    // the tasks, then the ends
+    std::vector<int> classes;   // by kind as the works count them: as the tasks do
+    std::vector<char> isCrew;   // by the former
     int lastDate = 0;           // from there on costs are straight lines
     Value origin = 0, step = 0; // of time
     Value least = 0, unit = 1;  // of the objective
-    std::vector<Value> costs;
-    std::vector<char> likeLater;
+    Value highest = 0;          // cost of a schedule, at most
 
-    bool chooseSteps(Value longestStep, Value first, Value last, const std::vector<Value>& bends,
-                     const std::vector<Value>& others);
-    void readOrders(const std::vector<std::vector<Value>>& given);
-    bool readCosts(const Core& core, const std::vector<Use>& uses, const TaskCosts& given);
-    void compareResources();
-    std::size_t placeOf(int resource, int task) const {
-        return (static_cast<std::size_t>(resource) * tasks.size() + task) * length;
-    }
+    // Finds windows and orders. False: some time has no room left.
+    bool narrow();
+    void findOrders();
+    // Makes one kind of those who can stand in for each other in all that they do. False: there are too many people.
+    bool joinAlike();
+    bool areAlike(int a, int b) const;
+    void joinWays(int task);
+    std::vector<Need> joinedNeeds(const std::vector<Need>& given) const;
     Value timeAt(int start) const { return origin + start * step; }
 };
 

@@ -6,10 +6,10 @@ namespace interval {
 
 static constexpr Value largestFactor = Value{1} << 28, farAway = Value{1} << 32; // their products add up
 
-TaskCosts::TaskCosts(const Core& core, Variable objective, std::vector<Moment> tasks)
-    : core(core), moments(std::move(tasks)), parts(moments.size()), isExpanded(core.variableCount()) {
-    readOrders();
-    followMoments();
+TaskCosts::TaskCosts(const Core& core, Variable objective, const std::vector<Work>& works)
+    : core(core), works(works), parts(works.size()), isExpanded(core.variableCount()) {
+    readRules();
+    followTimes();
     const SidePart goal{1, lowSide(objective)};
     std::vector<SidePart> open;
     if (!expand(goal, open)) open.push_back(goal);
@@ -29,27 +29,36 @@ int TaskCosts::tasksThatCost() const {
 
 // ---- what the times of a task say of other variables
 
-void TaskCosts::readOrders() {
+void TaskCosts::readRules() {
     before.resize(2 * core.variableCount());
     for (const Precedence& order : core.precedences())
         if (!order.condition.exists()) before[order.to].push_back({order.from, order.lag});
+    clauses.resize(2 * core.variableCount());
+    for (const Clauses::Place place : core.clauses().all())
+        for (const Literal l : core.clauses()[place])
+            if (l.bound > core.rootBound(l.side)) clauses[l.side].push_back(place);
 }
 
-// Its start, its finish and all else that lies at a fixed distance.
-void TaskCosts::followMoments() {
+// Its start, finish and duration, and all else that lies at a fixed distance.
+void TaskCosts::followTimes() {
     exact.resize(2 * core.variableCount());
     std::vector<Side> reached;
-    for (int task = 0; task < static_cast<int>(moments.size()); ++task) {
-        const Term start = moments[task].start;
-        exact[start.side] = {task, true, -start.offset};
-        exact[opposite(start.side)] = {task, false, start.offset};
-        reached.insert(reached.end(), {start.side, opposite(start.side)});
+    const auto begin = [&](int work, Term term, Time time) {
+        exact[term.side] = {work, time, true, -term.offset};
+        exact[opposite(term.side)] = {work, time, false, term.offset};
+        reached.insert(reached.end(), {term.side, opposite(term.side)});
+    };
+    for (int work = 0; work < static_cast<int>(works.size()); ++work) {
+        begin(work, works[work].start, Time::start);
+        if (!works[work].isOpen()) continue;
+        begin(work, works[work].finish, Time::finish);
+        if (!core.fixed(works[work].duration)) begin(work, works[work].duration, Time::duration);
     }
     while (!reached.empty()) {
         const Side side = reached.back();
         reached.pop_back();
         for (const auto& [other, lag] : before[side]) { // other + lag <= side
-            if (exact[other].task >= 0 || variableOf(other) == 0) continue;
+            if (exact[other].work >= 0 || variableOf(other) == 0) continue;
             const bool isExact = std::any_of(before[other].begin(), before[other].end(), [&](const auto& back) {
                 return back.first == side && back.second == -lag;
             });
@@ -69,7 +78,7 @@ std::vector<TaskCosts::Link> TaskCosts::linksTo(Side side) const {
     while (!open.empty()) {
         const auto [next, lag] = open.back();
         open.pop_back();
-        if (exact[next].task >= 0) {
+        if (exact[next].work >= 0) {
             links.push_back(exact[next]);
             links.back().shift += lag;
         } else if (!std::exchange(seen[next], true) && variableOf(next) != 0) {
@@ -81,20 +90,26 @@ std::vector<TaskCosts::Link> TaskCosts::linksTo(Side side) const {
 
 // ---- the sum
 
-// In place of a variable what it adds up.
+// In place of a variable what it adds up, if that tells more than its own bound.
 bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open) {
     const Sum* longest = nullptr;
     for (const auto& statement : core.statements()) {
         const auto* sum = dynamic_cast<const Sum*>(statement.get());
         if (!sum || sum->onlyIf().exists()) continue;
-        const auto isDefined = [&](const SidePart& part) {
-            return part.side == opposite(summand.side) && part.factor == 1;
-        };
-        const auto leadsBack = [&](const SidePart& part) { return isExpanded[variableOf(part.side)] != 0; };
         const std::vector<SidePart>& all = sum->summands();
-        if (std::any_of(all.begin(), all.end(), leadsBack)) continue;
-        if (std::any_of(all.begin(), all.end(), isDefined) && (!longest || all.size() > longest->summands().size()))
-            longest = sum;
+        bool isDefined = false, leadsBack = false, isKnown = true;
+        __int128 least = -sum->upperLimit();
+        for (const auto& [factor, side] : all) {
+            leadsBack = leadsBack || isExpanded[variableOf(side)];
+            if (side == opposite(summand.side)) {
+                isDefined = factor == 1;
+                continue;
+            }
+            least += static_cast<__int128>(factor) * core.rootBound(side);
+            isKnown = isKnown && !linksTo(side).empty();
+        }
+        if (!isDefined || leadsBack || (!isKnown && least < core.rootBound(summand.side))) continue;
+        if (!longest || all.size() > longest->summands().size()) longest = sum;
     }
     if (!longest) return false;
     isExpanded[variableOf(summand.side)] = true;
@@ -104,75 +119,97 @@ bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open) {
     return true;
 }
 
-// To the task whose start or choice says most of it.
+// To the task whose times or team say most of it.
 bool TaskCosts::attribute(const SidePart& summand) {
-    const std::vector<Link> links = linksTo(summand.side);
-    std::vector<std::pair<int, Step>> steps;
-    for (const Clauses::Place place : core.clauses().all()) {
-        const Clause& clause = core.clauses()[place];
-        for (const Literal l : clause) {
-            int task = -1;
-            if (l.side != summand.side || l.bound <= core.rootBound(l.side)) continue;
-            if (const std::optional<Step> step = stepOf(clause, l, task)) steps.push_back({task, *step});
+    const Side side = summand.side;
+    const std::vector<Link> links = linksTo(side);
+    std::vector<std::size_t> says(works.size());
+    for (std::size_t i = 0; i < works.size(); ++i)
+        for (const Team& team : works[i].teams) {
+            says[i] += team.bounds[side] > core.rootBound(side);
+            says[i] += stepsOf(static_cast<int>(i), team, team.low(works[i].duration), side).size();
         }
-    }
-    std::vector<std::size_t> says(moments.size());
-    for (const Link& link : links) says[link.task] += steps.size() + 1; // more than any steps
-    for (const auto& [task, step] : steps) ++says[task];
-    const Variable x = variableOf(summand.side);
-    const auto isOther = [&](const Link& link) { return link.task != links[0].task; };
+    constexpr std::size_t moreThanSteps = 1'000'000;
+    for (const Link& link : links) says[link.work] += moreThanSteps;
+    const Variable x = variableOf(side);
+    const auto isOther = [&](const Link& link) { return link.work != links[0].work; };
     if (std::any_of(links.begin(), links.end(), isOther) && core.kind(x) == Kind::integer &&
         std::find(itsEnds.begin(), itsEnds.end(), x) == itsEnds.end())
         itsEnds.push_back(x);
     const auto most = std::max_element(says.begin(), says.end());
     if (most == says.end() || *most == 0) return false;
-    const int task = static_cast<int>(most - says.begin());
-    Part part{summand.factor, core.rootBound(summand.side), noWay, noWay, {}};
-    for (const Link& link : links)
-        if (link.task == task) {
-            Value& shift = link.rises ? part.rising : part.falling;
-            shift = std::max(shift, link.shift);
-        }
-    // Where a rising and a falling line cross between two moments, one of them gives way.
-    if (part.rising > noWay && part.falling > noWay && (part.falling - part.rising) % 2 != 0) --part.rising;
-    for (const auto& [owner, step] : steps)
-        if (owner == task) part.steps.push_back(step);
-    parts[task].push_back(std::move(part));
+    const int work = static_cast<int>(most - says.begin());
+    Part part{summand.factor, side, links};
+    std::erase_if(part.links, [&](const Link& link) { return link.work != work; });
+    parts[work].push_back(std::move(part));
     return true;
 }
 
-// When all other literals of the clause fail, and that lies in the hands of one task.
-std::optional<TaskCosts::Step> TaskCosts::stepOf(const Clause& clause, Literal follows, int& task) const {
-    Step step{follows.bound, {}, {}};
-    for (const Literal l : clause) {
-        if (l == follows) continue;
-        const Literal fails = ~l;
-        Link link = exact[fails.side];
-        Range* range = &step.start;
-        for (int i = 0; link.task < 0 && i < static_cast<int>(moments.size()); ++i) {
-            const Term choice = moments[i].choice;
-            if (variableOf(choice.side) == 0 || variableOf(choice.side) != variableOf(fails.side)) continue;
-            link = {i, fails.side == choice.side, fails.side == choice.side ? -choice.offset : choice.offset};
-            range = &step.choice;
+// Clauses whose other literals all fail while the task runs at certain times.
+std::vector<CostCurve::Step> TaskCosts::stepsOf(int work, const Team& team, Value duration, Side side) const {
+    std::vector<CostCurve::Step> steps;
+    for (const Clauses::Place place : clauses[side]) {
+        CostCurve::Step step{};
+        bool isKnown = true;
+        for (const Literal l : core.clauses()[place]) {
+            if (l.side == side) step.value = l.bound;
+            if (l.side == side || team.makesFalse(l)) continue;
+            const Literal fails = ~l;
+            const Link& link = exact[fails.side];
+            isKnown = isKnown && link.work == work && !team.makesTrue(l);
+            if (!isKnown) break;
+            const Value later = link.time == Time::start ? 0 : duration;
+            if (link.time == Time::duration)
+                isKnown = (link.rises ? later : -later) + link.shift >= fails.bound;
+            else if (link.rises)
+                step.first = std::max(step.first, fails.bound - link.shift - later);
+            else
+                step.last = std::min(step.last, link.shift - fails.bound - later);
         }
-        if (link.task < 0 || (task >= 0 && link.task != task)) return {};
-        task = link.task;
-        if (link.rises)
-            range->first = std::max(range->first, fails.bound - link.shift);
-        else
-            range->last = std::min(range->last, link.shift - fails.bound);
+        if (isKnown && step.value > team.bounds[side]) steps.push_back(step);
     }
-    return task < 0 ? std::nullopt : std::optional(step);
+    return steps;
 }
 
-// ---- costs
+CostCurve TaskCosts::of(int work, const Team& team, Value duration) const {
+    CostCurve curve;
+    curve.earliest = team.low(works[work].start);
+    curve.latest = team.high(works[work].start);
+    for (const auto& [factor, side, links] : parts[work]) {
+        CostCurve::Part part{factor, team.bounds[side], CostCurve::noWay, CostCurve::noWay,
+                             stepsOf(work, team, duration, side)};
+        for (const Link& link : links) {
+            const Value later = link.time == Time::start ? 0 : duration;
+            const Value shift = link.rises ? link.shift + later : link.shift - later;
+            Value& line = link.time == Time::duration ? part.least : link.rises ? part.rising : part.falling;
+            line = std::max(line, shift);
+        }
+        // Where a rising and a falling line cross between two moments, one of them gives way.
+        if (part.rising > CostCurve::noWay && part.falling > CostCurve::noWay && (part.falling - part.rising) % 2 != 0)
+            --part.rising;
+        curve.parts.push_back(std::move(part));
+    }
+    return curve;
+}
 
-Value TaskCosts::of(int task, Value start, Value choice, Value margin) const {
-    const Value earliest = core.low(moments[task].start), latest = core.high(moments[task].start);
+bool TaskCosts::favours(int work, Time time, bool late) const {
+    const auto isOne = [&](const Link& link) { return link.work == work && link.time == time && link.rises != late; };
+    for (const Part& part : parts[work]) {
+        if (std::any_of(part.links.begin(), part.links.end(), isOne)) return true;
+        for (const Clauses::Place place : clauses[part.side])
+            for (const Literal l : core.clauses()[place])
+                if (isOne(exact[(~l).side])) return true;
+    }
+    return false;
+}
+
+// ---- one task's costs
+
+Value CostCurve::at(Value start, Value margin) const {
     const Value within = std::clamp(start, earliest, latest);
-    const Range around{std::max(start - margin, earliest), std::min(start + margin, latest)};
+    const Value first = std::max(start - margin, earliest), last = std::min(start + margin, latest);
     Value sum = 0;
-    for (const Part& part : parts[task]) {
+    for (const Part& part : parts) {
         Value highest = -valueLimit, value = 0;
         // Beyond the window that line goes on which was the highest at its end.
         const auto add = [&](Value there, Value slope) {
@@ -184,16 +221,15 @@ Value TaskCosts::of(int task, Value start, Value choice, Value margin) const {
         if (part.rising > noWay) add(within + part.rising, 1);
         if (part.falling > noWay) add(part.falling - within, -1);
         for (const Step& step : part.steps)
-            if (step.choice.contains(choice) && step.start.contains(around.first) && step.start.contains(around.last))
-                add(step.value, 0);
+            if (step.first <= first && last <= step.last) add(step.value, 0);
         sum += part.factor * value;
     }
     return sum;
 }
 
-std::vector<Value> TaskCosts::bends(int task) const {
+std::vector<Value> CostCurve::bends() const {
     std::vector<Value> result;
-    for (const Part& part : parts[task]) {
+    for (const Part& part : parts) {
         const bool rises = part.rising > noWay, falls = part.falling > noWay;
         const Value crossing = rises && falls ? (part.rising + part.falling) / 2 : -valueLimit;
         if (crossing > part.least) result.push_back(crossing - part.rising);
@@ -209,12 +245,12 @@ std::vector<Value> TaskCosts::bends(int task) const {
 }
 
 // Costs that are lower before the first start of a step, or after the last one.
-std::vector<Value> TaskCosts::jumps(int task) const {
+std::vector<Value> CostCurve::jumps() const {
     std::vector<Value> result;
-    for (const Part& part : parts[task])
+    for (const Part& part : parts)
         for (const Step& step : part.steps) {
-            if (step.start.first > -valueLimit) result.push_back(step.start.first - 1);
-            if (step.start.last < valueLimit) result.push_back(step.start.last + 1);
+            if (step.first > -valueLimit) result.push_back(step.first - 1);
+            if (step.last < valueLimit) result.push_back(step.last + 1);
         }
     return result;
 }

@@ -1,0 +1,157 @@
+#include "interval/solver/smallplans/Crews.h"
+#include "interval/solver/smallplans/SmallPlan.h"
+#include "interval/solver/statements/Capacity.h"
+#include "interval/solver/statements/NoOverlap.h"
+#include "interval/solver/statements/Pools.h"
+#include "interval/solver/statements/tasks.h"
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace interval {
+
+namespace {
+constexpr std::size_t mostTeams = 200;
+
+bool counts(const Core& core, const Task& task) { return surelyUsed(core, task) && core.low(task.duration) > 0; }
+bool isFixed(const Core& core, const Task& task) { return core.fixed(task.start) && core.fixed(task.duration); }
+Absence absenceOf(const Core& core, const Task& task, int kind) {
+    return {kind, core.low(task.start), core.low(task.start) + core.low(task.duration)};
+}
+} // namespace
+
+Crews::Crews(const Core& core) {
+    for (const auto& statement : core.statements()) // first, as these know who does what
+        if (const auto* pools = dynamic_cast<const Pools*>(statement.get())) add(core, *pools);
+    for (const auto& statement : core.statements()) {
+        if (const auto* machine = dynamic_cast<const NoOverlap*>(statement.get())) {
+            std::vector<Task> tasks = machine->members().tasks;
+            for (Task& task : tasks) task.amount = core.constant(1);
+            add(core, tasks, 1);
+        }
+        if (const auto* crew = dynamic_cast<const Capacity*>(statement.get()))
+            add(core, crew->members(), core.high(crew->limit()));
+    }
+}
+
+// Its number. The same task may be told by several statements.
+int Crews::find(const Task& task) {
+    const auto isSame = [&](const Work& work) { return work.start == task.start; };
+    const auto found = std::find_if(works.begin(), works.end(), isSame);
+    if (found != works.end()) return static_cast<int>(found - works.begin());
+    works.push_back({task.start, task.finish, task.duration, {}});
+    places.emplace_back();
+    always.emplace_back();
+    return static_cast<int>(works.size()) - 1;
+}
+
+void Crews::add(const Core& core, const Pools& pools) {
+    const int before = static_cast<int>(counts.size());
+    counts.resize(counts.size() + static_cast<std::size_t>(pools.resourceCount()), 1);
+    for (const PoolUse& use : pools.members()) {
+        if (use.shares || core.low(use.choice) < 1 || !interval::counts(core, use.task)) continue;
+        const auto [first, last] = pools.placesOf(core, use);
+        if (isFixed(core, use.task) && first == last) {
+            absences.push_back(absenceOf(core, use.task, before + pools.resourceAt(use, first)));
+            continue;
+        }
+        if (works.size() > SmallPlan::mostTasks) return;
+        Place place{use.choice, first, {}};
+        for (Value choice = first; choice <= last; ++choice)
+            place.kinds.push_back(before + pools.resourceAt(use, choice));
+        places[find(use.task)].push_back(std::move(place));
+    }
+}
+
+void Crews::add(const Core& core, const std::vector<Task>& tasks, Value capacity) {
+    constexpr Value largestCrew = 6; // of a larger one only so many count as can work at once
+    std::map<int, Value> amounts;    // by work
+    Value least = valueLimit;
+    for (const Task& task : tasks) {
+        const Value amount = core.low(task.amount);
+        if (!interval::counts(core, task) || isFixed(core, task) || amount <= 0) continue;
+        if (works.size() > SmallPlan::mostTasks) return;
+        amounts[find(task)] += amount;
+    }
+    for (const auto& [work, amount] : amounts) least = std::min(least, amount);
+    if (amounts.size() < 2 || isKnown({amounts.begin(), amounts.end()}, capacity)) return;
+    const int kind = static_cast<int>(counts.size());
+    const bool isLarge = capacity > largestCrew;
+    counts.push_back(static_cast<int>(std::min<Value>(isLarge ? capacity / least : capacity, largestCrew)));
+    if (isLarge && capacity / least > largestCrew) {
+        counts.pop_back();
+        return;
+    }
+    for (const auto& [work, amount] : amounts)
+        always[work].push_back({kind, isLarge ? 1 : static_cast<int>(std::min<Value>(amount, counts[kind]))});
+    for (const Task& task : tasks) // beside which none of the others can run
+        if (interval::counts(core, task) && isFixed(core, task) && capacity - core.low(task.amount) < least)
+            absences.push_back(absenceOf(core, task, kind));
+}
+
+// It follows from who takes part in these tasks anyway.
+bool Crews::isKnown(const std::vector<std::pair<int, Value>>& amounts, Value capacity) const {
+    std::set<int> all;
+    std::vector<std::size_t> together;
+    bool isCovered = true;
+    for (const auto& [work, amount] : amounts) {
+        together.push_back(places[work].size());
+        isCovered = isCovered && static_cast<Value>(places[work].size()) >= amount;
+        for (const Place& place : places[work]) all.insert(place.kinds.begin(), place.kinds.end());
+    }
+    std::sort(together.begin(), together.end());
+    const bool neverTwo = together[0] + together[1] > all.size();
+    return neverTwo || (isCovered && static_cast<Value>(all.size()) <= capacity);
+}
+
+bool Crews::ask(Core& core) {
+    constexpr std::size_t mostBounds = 4'000'000;
+    std::size_t bounds = 0;
+    for (int i = 0; i < static_cast<int>(works.size()); ++i) {
+        if (!formTeams(i)) return false;
+        bounds += works[i].teams.size() * static_cast<std::size_t>(2 * core.variableCount());
+    }
+    if (bounds > mostBounds) return false;
+    for (Work& work : works) {
+        std::erase_if(work.teams, [&](Team& team) {
+            Literals chosen;
+            for (const auto& [term, value] : team.choices)
+                if (!core.fixed(term)) chosen.insert(chosen.end(), {atLeast(term, value), atMost(term, value)});
+            const bool isPossible = core.assume(chosen) && core.propagate();
+            for (Side side = 0; isPossible && side < 2 * core.variableCount(); ++side)
+                team.bounds.push_back(core.bound(side));
+            core.backTo(0);
+            return !isPossible;
+        });
+        if (work.teams.empty() || core.stopped()) return false;
+    }
+    return true;
+}
+
+bool Crews::formTeams(int work) {
+    std::vector<Team>& teams = works[work].teams;
+    teams = {{always[work], {}, {}}};
+    for (const auto& [choice, first, kinds] : places[work]) {
+        std::vector<Team> larger;
+        for (const Team& team : teams)
+            for (std::size_t i = 0; i < kinds.size(); ++i) {
+                const auto isHere = [&](const Need& need) { return need.kind == kinds[i]; };
+                if (std::any_of(team.needs.begin(), team.needs.end(), isHere)) continue;
+                larger.push_back(team);
+                larger.back().needs.push_back({kinds[i], 1});
+                larger.back().choices.push_back({choice, first + static_cast<Value>(i)});
+            }
+        teams = std::move(larger);
+        if (teams.size() > mostTeams) return false;
+    }
+    for (Team& team : teams) std::sort(team.needs.begin(), team.needs.end());
+    return true;
+}
+
+void Crews::add(const Core& core, Variable end) {
+    Team nobody;
+    for (Side side = 0; side < 2 * core.variableCount(); ++side) nobody.bounds.push_back(core.bound(side));
+    works.push_back({term(end), term(end), core.constant(0), {std::move(nobody)}});
+}
+
+} // namespace interval

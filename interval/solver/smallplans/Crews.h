@@ -1,0 +1,77 @@
+#pragma once
+#include "interval/solver/statements/statements.h"
+#include <algorithm>
+#include <compare>
+
+// Who can do what in a small plan: the tasks of all machines, crews and pools, and who may do each of them together.
+namespace interval {
+
+// Kinds of people and machines are numbered from 0. Who has a name is a kind of his own; a crew is one kind.
+struct Need {
+    int kind, count;
+    auto operator<=>(const Need&) const = default;
+};
+
+// Those who do a task together.
+struct Team {
+    std::vector<Need> needs; // by kind
+    struct Choice {
+        Term term;
+        Value value;
+    };
+    std::vector<Choice> choices; // that say so in the model
+    std::vector<Value> bounds;   // by side: what the model knows while they are chosen
+
+    bool needsKind(int kind) const {
+        return std::any_of(needs.begin(), needs.end(), [kind](const Need& need) { return need.kind == kind; });
+    }
+    Value low(Term t) const { return bounds[t.side] + t.offset; }
+    Value high(Term t) const { return t.offset - bounds[opposite(t.side)]; }
+    bool makesTrue(Literal l) const { return bounds[l.side] >= l.bound; }
+    bool makesFalse(Literal l) const { return bounds[opposite(l.side)] > -l.bound; }
+};
+
+struct Work {
+    Term start, finish, duration;
+    std::vector<Team> teams;
+
+    // The finish is a time of its own, not only the start and so much.
+    bool isOpen() const { return variableOf(finish.side) != variableOf(start.side); }
+};
+
+// Something whose time is known keeps somebody busy.
+struct Absence {
+    int kind;
+    Value begin, end;
+};
+
+// Only tasks that surely take part are here.
+class Crews {
+public:
+    explicit Crews(const Core& core);
+
+    // What follows from each team, asked of the model itself. False: there are too many, or some task has none.
+    bool ask(Core& core);
+    void add(const Core& core, Variable end); // as a task that takes no time and needs nobody
+
+    std::vector<Work> works; // more than a small plan has: not all of them
+    std::vector<int> counts; // by kind
+    std::vector<Absence> absences;
+
+private:
+    struct Place { // for one of these
+        Term choice;
+        Value first;
+        std::vector<int> kinds; // by choice
+    };
+    std::vector<std::vector<Place>> places; // by work
+    std::vector<std::vector<Need>> always;  // by work: of crews and machines
+
+    int find(const Task& task);
+    void add(const Core& core, const class Pools& pools);
+    void add(const Core& core, const std::vector<Task>& tasks, Value capacity);
+    bool isKnown(const std::vector<std::pair<int, Value>>& amounts, Value capacity) const;
+    bool formTeams(int work);
+};
+
+} // namespace interval

@@ -1,0 +1,257 @@
+#include "interval/solver/smallplans/PlanReader.h"
+#include <algorithm>
+#include <numeric>
+
+namespace interval {
+
+static constexpr Value farAway = Value{1} << 50;
+static constexpr Value never = -valueLimit / 4;
+
+static Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
+static Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
+
+std::optional<SmallPlan> SmallPlan::read(Core& core, Variable objective) { return PlanReader(core, objective).read(); }
+
+PlanReader::PlanReader(Core& core, Variable objective)
+    : core(core), objective(objective), crews(core), works(crews.works) {}
+
+std::optional<SmallPlan> PlanReader::read() {
+    if (!findWorks()) return {};
+    readLags();
+    for (int i = 0; i < static_cast<int>(works.size()); ++i)
+        stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
+                                                  (startsEarly(i) && finishesLate(i))));
+    readDates();
+    if (!chooseSteps() || !readTasks() || !chooseUnit()) return {};
+    readOrders();
+    if (!plan.narrow() || !plan.joinAlike()) return {};
+    return std::move(plan);
+}
+
+bool PlanReader::findWorks() {
+    constexpr std::size_t mostOrders = 2000;
+    if (core.precedences().size() > mostOrders) return false;
+    if (works.size() < 2 || works.size() > SmallPlan::mostTasks || !crews.ask(core)) return false;
+    plan.tasks.resize(works.size());
+    const std::vector<Variable> ends = TaskCosts(core, objective, works).ends();
+    plan.ends.resize(std::min(ends.size(), SmallPlan::mostEnds));
+    for (std::size_t i = 0; i < plan.ends.size(); ++i) crews.add(core, ends[i]);
+    costs.emplace(core, objective, works);
+    return costs->tasksThatCost() > 1;
+}
+
+// Longest ways over precedences that always hold, between all starts and finishes.
+void PlanReader::readLags() {
+    std::vector<std::optional<Term>> times;
+    for (const Work& work : works) {
+        times.push_back(work.start);
+        times.push_back(work.isOpen() ? std::optional(work.finish) : std::nullopt);
+    }
+    for (const std::optional<Term>& from : times) {
+        lags.emplace_back(times.size(), never);
+        if (!from) continue;
+        std::vector<Value> way(2 * core.variableCount(), never);
+        way[from->side] = -from->offset;
+        for (bool changed = true; changed;) {
+            changed = false;
+            for (const Precedence& order : core.precedences()) {
+                if (order.condition.exists() || way[order.from] == never) continue;
+                const Value longer = way[order.from] + order.lag;
+                if (longer <= way[order.to]) continue;
+                way[order.to] = longer;
+                changed = true;
+            }
+        }
+        for (std::size_t to = 0; to < times.size(); ++to)
+            if (times[to] && &times[to] != &from && way[times[to]->side] != never)
+                lags.back()[to] = way[times[to]->side] + times[to]->offset;
+    }
+}
+
+// ---- tasks that may take longer
+
+// It may pay where the start has to be early and the finish late. Who only finishes late can start late as well.
+bool PlanReader::startsEarly(int work) const {
+    const int start = SmallPlan::startOf(work), finish = SmallPlan::finishOf(work);
+    const auto isEarly = [&](const Team& team) {
+        return team.high(works[work].start) + team.low(works[work].duration) < team.high(works[work].finish);
+    };
+    if (costs->favours(work, TaskCosts::Time::start, false)) return true;
+    if (std::any_of(works[work].teams.begin(), works[work].teams.end(), isEarly)) return true;
+    for (int other = 0; other < static_cast<int>(lags.size()); ++other)
+        if (other / 2 != work && lags[start][other] > std::max(lags[finish][other] + lags[start][finish], never / 2))
+            return true;
+    return false;
+}
+
+bool PlanReader::finishesLate(int work) const {
+    const int start = SmallPlan::startOf(work), finish = SmallPlan::finishOf(work);
+    const auto isLate = [&](const Team& team) {
+        return team.low(works[work].start) + team.low(works[work].duration) < team.low(works[work].finish);
+    };
+    if (costs->favours(work, TaskCosts::Time::finish, true)) return true;
+    if (std::any_of(works[work].teams.begin(), works[work].teams.end(), isLate)) return true;
+    for (int other = 0; other < static_cast<int>(lags.size()); ++other)
+        if (other / 2 != work && lags[other][finish] > std::max(lags[other][start] + lags[start][finish], never / 2))
+            return true;
+    return false;
+}
+
+// ---- time in steps
+
+void PlanReader::readDates() {
+    std::vector<Value> longest(works.size());
+    const auto forAll = [&](auto action) {
+        for (int i = 0; i < static_cast<int>(works.size()); ++i)
+            for (const Team& team : works[i].teams) {
+                const Value shortest = team.low(works[i].duration), last = team.high(works[i].duration);
+                action(i, team, shortest);
+                if (stretches[i] && last > shortest) action(i, team, last);
+            }
+    };
+    forAll([&](int i, const Team& team, Value duration) {
+        const Value earliest = team.low(works[i].start), latest = team.high(works[i].start);
+        longest[i] = std::max(longest[i], duration);
+        plan.step = std::gcd(plan.step, duration);
+        firstDate = std::min(firstDate, earliest);
+        lastDate = std::max(lastDate, earliest);
+        end = std::max(end, latest + duration);
+        others.push_back(earliest);
+        const CostCurve curve = costs->of(i, team, duration);
+        addDates(curve.bends(), earliest, latest, bends);
+        addDates(curve.jumps(), earliest, latest, others);
+        for (const Absence& absence : crews.absences)
+            addDates({absence.begin - duration, absence.end}, earliest, latest, others);
+    });
+    forAll([&](int i, const Team& team, Value duration) { // some cost may get ever lower
+        const CostCurve curve = costs->of(i, team, duration);
+        if (curve.at(lastDate + 2, 0) < curve.at(lastDate + 1, 0))
+            lastDate = std::max(lastDate, team.high(works[i].start));
+    });
+    // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
+    Value work = std::accumulate(longest.begin(), longest.end(), Value{0});
+    for (std::size_t from = 0; from < lags.size(); ++from)
+        for (const Value lag : lags[from]) work += std::max<Value>(lag - (from % 2 ? 0 : longest[from / 2]), 0);
+    end = std::min(end, lastDate + work);
+}
+
+void PlanReader::addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to) {
+    for (const Value date : dates) {
+        if (date <= earliest) continue;
+        if (date < latest) to.push_back(date);
+        lastDate = std::max(lastDate, std::min(date, latest));
+    }
+}
+
+// The longest steps that meet all bends; the other dates, too, where that doesn't make too many of them.
+bool PlanReader::chooseSteps() {
+    constexpr Value most = 2000, fine = 400;
+    if (firstDate < -farAway || end > farAway) return false;
+    const Value date = bends.empty() ? firstDate : bends[0];
+    Value& step = plan.step;
+    for (const Value bend : bends) step = std::gcd(step, bend - date);
+    for (const Value other : others)
+        if (const Value finer = std::gcd(step, other - date); (end - firstDate) / finer <= fine) step = finer;
+    if ((end - firstDate) / step > most) return false;
+    plan.origin = date + floorOf(firstDate - date, step) * step;
+    plan.length = static_cast<int>(ceilOf(end - plan.origin, step)) + 1; // for what takes no time and starts at the end
+    plan.lastDate = static_cast<int>(floorOf(lastDate - plan.origin, step));
+    return true;
+}
+
+// ---- tasks
+
+// False: some task has too many ways, no start, or costs without limit.
+bool PlanReader::readTasks() {
+    constexpr std::size_t mostWays = 400;
+    plan.least = costs->constant();
+    for (int i = 0; i < static_cast<int>(works.size()); ++i) {
+        std::vector<SmallPlan::Way> ways = waysOf(i);
+        Value lowest = SmallPlan::impossible;
+        for (const SmallPlan::Way& way : ways)
+            lowest = std::min(lowest, *std::min_element(way.costs.begin(), way.costs.end()));
+        if (ways.size() > mostWays || lowest < -farAway || lowest > farAway) return false;
+        plan.least += lowest;
+        for (SmallPlan::Way& way : ways)
+            for (Value& cost : way.costs)
+                if (cost != SmallPlan::impossible) cost -= lowest;
+        if (i < plan.size())
+            plan.tasks[i] = {{}, std::move(ways), works[i].isOpen()};
+        else
+            plan.ends[i - plan.size()] = SmallPlan::End(ways[0].costs);
+    }
+    plan.works = works;
+    plan.counts = crews.counts;
+    return true;
+}
+
+std::vector<SmallPlan::Way> PlanReader::waysOf(int work) const {
+    std::vector<SmallPlan::Way> ways;
+    for (int i = 0; i < static_cast<int>(works[work].teams.size()); ++i) {
+        const Team& team = works[work].teams[i];
+        const Value shortest = team.low(works[work].duration), longest = team.high(works[work].duration);
+        for (Value duration = shortest; duration <= longest; duration += plan.step) {
+            const int steps = static_cast<int>(duration / plan.step);
+            ways.push_back({0, steps, costsOf(works[work], team, costs->of(work, team, duration), steps), {i}});
+            if (!stretches[work]) break;
+        }
+    }
+    return ways;
+}
+
+// By start, with one team. A start beside the window, or within an absence, counts when one less than a step away from
+// it is possible.
+std::vector<Value> PlanReader::costsOf(const Work& work, const Team& team, const CostCurve& curve, int duration) const {
+    std::vector<Value> result(plan.length, SmallPlan::impossible);
+    const Value time = duration * plan.step;
+    const Value earliest = std::max(team.low(work.start), team.low(work.finish) - time);
+    const Value latest = std::min(team.high(work.start), team.high(work.finish) - time);
+    for (int start = 0; start + std::max(duration, 1) <= plan.length; ++start) {
+        const Value from = std::max(plan.timeAt(start) - plan.step + 1, earliest);
+        const Value to = std::min(plan.timeAt(start) + plan.step - 1, latest);
+        const auto isAway = [&](const Absence& absence) {
+            return from > absence.begin - time && to < absence.end && team.needsKind(absence.kind);
+        };
+        if (from <= to && std::none_of(crews.absences.begin(), crews.absences.end(), isAway))
+            result[start] = curve.at(plan.timeAt(start), plan.step - 1);
+    }
+    return result;
+}
+
+// Of the objective: the largest that divides all costs. False: they are too high to reckon with.
+bool PlanReader::chooseUnit() {
+    constexpr Value tooHigh = Value{1} << 40;
+    const auto forAll = [&](auto action) {
+        const auto visit = [&](std::vector<Value>& all) {
+            for (Value& cost : all)
+                if (cost != SmallPlan::impossible) action(cost);
+        };
+        for (SmallPlan::Task& task : plan.tasks)
+            for (SmallPlan::Way& way : task.ways) visit(way.costs);
+        for (SmallPlan::End& end : plan.ends) {
+            visit(end.early);
+            visit(end.late);
+        }
+    };
+    Value unit = 0;
+    forAll([&](Value& cost) { unit = std::gcd(unit, cost); });
+    plan.unit = std::max<Value>(unit, 1);
+    forAll([&](Value& cost) { cost /= plan.unit; });
+    Value dearest = 0;
+    forAll([&](Value& cost) { dearest = std::max(dearest, cost); });
+    plan.highest = dearest * static_cast<Value>(works.size());
+    return plan.highest < tooHigh;
+}
+
+void PlanReader::readOrders() {
+    const int tasks = plan.size(), times = plan.times();
+    const auto isFinishOfEnd = [&](int time) { return time >= 2 * tasks && time % 2 == 1; };
+    const auto numberOf = [&](int time) { return time < 2 * tasks ? time : plan.timeOf(time / 2 - tasks); };
+    plan.lags.assign(times, std::vector<int>(times, SmallPlan::noOrder));
+    for (int i = 0; i < static_cast<int>(lags.size()); ++i)
+        for (int j = 0; j < static_cast<int>(lags.size()); ++j)
+            if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
+                plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
+}
+
+} // namespace interval

@@ -1,0 +1,47 @@
+#pragma once
+#include "interval/solver/smallplans/SmallPlan.h"
+#include "interval/solver/smallplans/TaskCosts.h"
+#include <optional>
+
+// Makes a small plan of a model: its tasks, who can do them, what they cost, and the steps in which to count time.
+namespace interval {
+
+class PlanReader {
+public:
+    PlanReader(Core& core, Variable objective);
+
+    std::optional<SmallPlan> read(); // once
+
+private:
+    Core& core;
+    const Variable objective;
+    Crews crews;
+    const std::vector<Work>& works; // the tasks, then the ends
+    std::optional<TaskCosts> costs;
+    std::vector<std::vector<Value>> lags; // by times, as the plan counts them; the ends have a finish, too
+    std::vector<char> stretches;          // by work: it may pay to take longer than it must
+
+    // That matter for what tasks cost.
+    Value firstDate = valueLimit, lastDate = -valueLimit;
+    Value end = -valueLimit; // of all work
+    std::vector<Value> bends, others;
+
+    SmallPlan plan;
+
+    bool findWorks();
+    void readLags();
+    bool startsEarly(int work) const;
+    bool finishesLate(int work) const;
+
+    void readDates();
+    void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
+    bool chooseSteps();
+
+    bool readTasks();
+    std::vector<SmallPlan::Way> waysOf(int work) const;
+    std::vector<Value> costsOf(const Work& work, const Team& team, const CostCurve& curve, int duration) const;
+    bool chooseUnit();
+    void readOrders();
+};
+
+} // namespace interval

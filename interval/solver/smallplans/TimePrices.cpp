@@ -1,0 +1,169 @@
+#include "interval/solver/smallplans/TimePrices.h"
+#include <algorithm>
+#include <cmath>
+
+namespace interval {
+
+TimePrices::TimePrices(const SmallPlan& plan)
+    : plan(plan),
+      prices(plan.counts.size(), std::vector<Value>(plan.length + 1)),
+      orderPrices(plan.orders.size()),
+      timeLeft(prices),
+      at(plan.size()),
+      later(plan.size()),
+      ends(plan.ends.size()),
+      lowest(plan.size()),
+      chosen(plan.size()),
+      endTimes(plan.ends.size()) {
+    for (int i = 0; i < plan.size(); ++i) {
+        at[i].resize(plan.tasks[i].ways.size());
+        later[i].resize(plan.tasks[i].crews.size());
+    }
+    fill();
+}
+
+// ---- the sum
+
+void TimePrices::fill() {
+    slopes.assign(plan.times(), 0);
+    ordersAlone = 0;
+    for (std::size_t i = 0; i < orderPrices.size(); ++i) {
+        const auto& [first, second, lag] = plan.orders[i];
+        slopes[first] += orderPrices[i];
+        slopes[second] -= orderPrices[i];
+        ordersAlone += orderPrices[i] * lag;
+    }
+    total = ordersAlone;
+    for (std::size_t kind = 0; kind < prices.size(); ++kind) {
+        for (int t = plan.length; t-- > 0;) timeLeft[kind][t] = timeLeft[kind][t + 1] + prices[kind][t];
+        total -= plan.counts[kind] * timeLeft[kind][0];
+    }
+    for (int task = 0; task < plan.size(); ++task) fillTask(task);
+    for (int end = 0; end < static_cast<int>(ends.size()); ++end) fillEnd(end);
+}
+
+void TimePrices::fillTask(int task) {
+    lowest[task] = impossible;
+    for (auto& row : later[task]) row.assign(plan.length + 1, impossible);
+    const auto [first, last] = plan.windows[SmallPlan::startOf(task)];
+    for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
+        const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+        std::vector<Value>& own = at[task][way];
+        std::vector<Value>& least = later[task][crew];
+        own.assign(plan.length + 1, impossible);
+        for (int t = first; t <= std::min(last, plan.length - 1); ++t) {
+            if (costs[t] == SmallPlan::impossible) continue;
+            Value cost = costs[t] * fractions + ofTimes(task, t, t + duration);
+            for (const Need& need : plan.tasks[task].crews[crew])
+                cost += need.count * (timeLeft[need.kind][t] - timeLeft[need.kind][t + duration]);
+            own[t] = cost;
+            least[t] = std::min(least[t], cost);
+            if (cost >= lowest[task]) continue;
+            lowest[task] = cost;
+            chosen[task] = {t, way};
+        }
+    }
+    for (auto& row : later[task])
+        for (int t = plan.length; t-- > 0;) row[t] = std::min(row[t], row[t + 1]);
+    total += lowest[task];
+}
+
+void TimePrices::fillEnd(int end) {
+    auto& [later, earlier] = ends[end];
+    const auto& [early, late] = plan.ends[end];
+    const int time = plan.timeOf(end);
+    const auto [first, last] = plan.windows[time];
+    later.assign(plan.length + 1, impossible);
+    endTimes[end] = first;
+    for (int t = first; t <= last; ++t) {
+        const Value cost = std::max(early[t], late[t]);
+        if (cost == SmallPlan::impossible) continue;
+        later[t] = cost * fractions + slopes[time] * t;
+        if (later[t] < later[endTimes[end]]) endTimes[end] = t;
+    }
+    total += later[endTimes[end]];
+    earlier = later;
+    for (int t = plan.length; t-- > 0;) later[t] = std::min(later[t], later[t + 1]);
+    for (int t = 1; t <= plan.length; ++t) earlier[t] = std::min(earlier[t], earlier[t - 1]);
+}
+
+long TimePrices::stepsOfFill() const {
+    long ways = 0;
+    for (const auto& own : at) ways += static_cast<long>(own.size());
+    return 10 + (ways + static_cast<long>(ends.size() + prices.size())) * plan.length / 16;
+}
+
+// ---- better prices
+
+void TimePrices::improve(Value towards, long& work) {
+    constexpr int mostRounds = 300, patient = 6;
+    constexpr double shortest = 0.02, noticeable = 0.005;
+    const Value goal = towards * fractions;
+    Direction direction{std::vector(prices.size(), std::vector<double>(plan.length)),
+                        std::vector<double>(orderPrices.size())};
+    auto bestPrices = prices;
+    auto bestOrderPrices = orderPrices;
+    Value best = total;
+    double stride = 1;
+    for (int round = 0, vain = 0; round < mostRounds && best <= goal && stride > shortest && work > 0; ++round) {
+        turn(direction);
+        if (direction.square == 0) break;
+        move(direction, stride * static_cast<double>(goal + fractions - total) / direction.square);
+        fill();
+        work -= stepsOfFill();
+        vain = static_cast<double>(total - best) > noticeable * static_cast<double>(goal - best) ? 0 : vain + 1;
+        if (total > best) {
+            best = total;
+            bestPrices = prices;
+            bestOrderPrices = orderPrices;
+        }
+        if (vain <= patient) continue;
+        stride /= 2;
+        vain = 0;
+    }
+    prices = std::move(bestPrices);
+    orderPrices = std::move(bestOrderPrices);
+    fill();
+}
+
+int TimePrices::timeOf(int time) const {
+    if (time >= 2 * plan.size()) return endTimes[time - 2 * plan.size()];
+    const auto [start, way] = chosen[time / 2];
+    return time == SmallPlan::startOf(time / 2) ? start : start + plan.tasks[time / 2].ways[way].duration;
+}
+
+// To where the cheapest starts break the rules, and a little on where it went before: this cuts corners.
+void TimePrices::turn(Direction& direction) const {
+    constexpr double memory = 0.3;
+    direction.square = 0;
+    const auto add = [&](double& own, double broken, Value price) {
+        own = broken + memory * own;
+        if (price == 0) own = std::max(own, 0.0);
+        direction.square += own * own;
+    };
+    std::vector<std::vector<int>> used(prices.size(), std::vector<int>(plan.length));
+    for (int task = 0; task < plan.size(); ++task) {
+        const auto [start, way] = chosen[task];
+        const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
+        for (const Need& need : plan.tasks[task].crews[crew])
+            for (int t = start; t < start + duration; ++t) used[need.kind][t] += need.count;
+    }
+    for (std::size_t kind = 0; kind < prices.size(); ++kind)
+        for (int t = 0; t < plan.length; ++t)
+            add(direction.time[kind][t], used[kind][t] - plan.counts[kind], prices[kind][t]);
+    for (std::size_t i = 0; i < orderPrices.size(); ++i) {
+        const auto& [first, second, lag] = plan.orders[i];
+        add(direction.orders[i], timeOf(first) + lag - timeOf(second), orderPrices[i]);
+    }
+}
+
+void TimePrices::move(const Direction& direction, double length) {
+    const auto add = [length](Value& price, double own) {
+        price = std::max<Value>(0, price + std::llround(length * own));
+    };
+    for (std::size_t kind = 0; kind < prices.size(); ++kind)
+        for (int t = 0; t < plan.length; ++t) add(prices[kind][t], direction.time[kind][t]);
+    for (std::size_t i = 0; i < orderPrices.size(); ++i) add(orderPrices[i], direction.orders[i]);
+}
+
+} // namespace interval

@@ -1,0 +1,75 @@
+#pragma once
+#include "interval/solver/smallplans/SmallPlan.h"
+
+// What a small plan costs at least from any point on.
+//
+// Everybody's time has a price, moment by moment, and so has each order, for each step of time by which it is broken;
+// who leaves time unused, or keeps more than the order asks for, gets as much back. Then no task minds any other: each
+// takes the start and the team that are cheapest for itself. Whatever the prices are, no schedule costs less than this
+// sum (Lagrangian relaxation over moments). Better prices raise it: dearer where the tasks come into each other's way,
+// cheaper where nobody wants to work (subgradient steps, as M. Held and R. M. Karp took them).
+namespace interval {
+
+class TimePrices {
+public:
+    static constexpr Value fractions = 64; // of the plan's unit: all costs here are counted in them
+    static constexpr Value impossible = Value{1} << 58;
+
+    explicit TimePrices(const SmallPlan& plan);
+
+    // Raises the bound towards this cost. Takes off the work that it used.
+    void improve(Value towards, long& work);
+    Value least() const { return total; }
+
+    // For those who go through schedules: what is left of a kind's time, for one of them who is free from then on.
+    Value ofTime(int kind, int from) const { return timeLeft[kind][from]; }
+    Value ofOrders() const { return ordersAlone; } // that no task pays
+    Value of(int task, int way, int start) const { return at[task][way][start]; }
+    // The least from there on, by one of those who can do it; nobody is cheaper than `impossible`.
+    Value from(int task, int crew, int start) const { return later[task][crew][start]; }
+    Value leastOf(int task) const { return lowest[task]; }
+    Value ofEnd(int end, int first, int last) const { // at the best time between these
+        return std::max(ends[end].later[first], ends[end].earlier[last]);
+    }
+    // Beside what the people's time costs.
+    Value ofTimes(int task, int start, int finish) const {
+        return slopes[SmallPlan::startOf(task)] * start + slopes[SmallPlan::finishOf(task)] * finish;
+    }
+
+private:
+    struct End { // by time: the least from there on, and up to there
+        std::vector<Value> later, earlier;
+    };
+    const SmallPlan& plan;
+    std::vector<std::vector<Value>> prices; // by kind and moment
+    std::vector<Value> orderPrices;         // by order
+
+    std::vector<std::vector<Value>> timeLeft;           // by kind: the sum of prices from a moment on
+    std::vector<Value> slopes;                          // by time
+    std::vector<std::vector<std::vector<Value>>> at;    // by task, way and start
+    std::vector<std::vector<std::vector<Value>>> later; // by task, crew and start
+    std::vector<End> ends;
+    std::vector<Value> lowest; // by task
+    Value total = 0, ordersAlone = 0;
+
+    struct Choice {
+        int start, way;
+    };
+    std::vector<Choice> chosen; // the cheapest for each task
+    std::vector<int> endTimes;
+
+    void fill();
+    void fillTask(int task);
+    void fillEnd(int end);
+    long stepsOfFill() const;
+    struct Direction { // in which the prices move
+        std::vector<std::vector<double>> time;
+        std::vector<double> orders;
+        double square = 0;
+    };
+    void turn(Direction& direction) const;
+    void move(const Direction& direction, double length);
+    int timeOf(int time) const;
+};
+
+} // namespace interval
