@@ -4,6 +4,7 @@
 #include <TopoDS.hxx>
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -321,6 +322,47 @@ bool OCDPKSolver::IsConstraint(DPKHandle object) {
     return kind >= DPK_FIXATION && kind <= DPK_VERTICAL_DISTANCE;
 }
 bool OCDPKSolver::IsRigidSet(DPKHandle object) { return DPKGetObjectType(context_, object) == DPK_RIGID_SET; }
+
+int OCDPKSolver::GetConstraintInfo(DPKHandle constraint, DPKTestConstraintKind& kind, double& value, DPKHandle& first,
+                                   DPKHandle& second, DPKHandle& third, DPKHandle& fourth) {
+    using Kind = DPKTestConstraintKind;
+    // By the solver's kinds, from fixation on.
+    static constexpr Kind kinds[] = {Kind::Fix,
+                                     Kind::Coincidence,
+                                     Kind::Distance,
+                                     Kind::Angle,
+                                     Kind::AngleOX,
+                                     Kind::Tangency,
+                                     Kind::Horizontal,
+                                     Kind::Vertical,
+                                     Kind::Perpendicular,
+                                     Kind::Parallel,
+                                     Kind::Concentric,
+                                     Kind::MidPoint,
+                                     Kind::Symmetry,
+                                     Kind::EqualDistance,
+                                     Kind::Radius,
+                                     Kind::MajorRadius,
+                                     Kind::MinorRadius,
+                                     Kind::EqualRadii,
+                                     Kind::HorizontalDistance,
+                                     Kind::VerticalDistance};
+    if (!IsConstraint(constraint)) return 0;
+    kind = kinds[DPKGetObjectType(context_, constraint) - DPK_FIXATION];
+    value = DPKGetObjectParamCount(context_, constraint) > 0 ? DPKGetObjectParam(context_, constraint, 0) : 0;
+
+    std::array<DPKHandle, 4> arguments{};
+    const int count = std::min(4, DPKGetObjectRefCount(context_, constraint));
+    for (int i = 0; i < count; ++i) arguments[i] = DPKGetObjectRef(context_, constraint, i);
+    // The solver has the mid point or the axis first.
+    if (kind == Kind::MidPoint || kind == Kind::Symmetry)
+        std::rotate(arguments.begin(), arguments.begin() + 1, arguments.begin() + 3);
+    first = arguments[0];
+    second = arguments[1];
+    third = arguments[2];
+    fourth = arguments[3];
+    return 1;
+}
 
 // Solving ------------------------------------------------------------------------------------------------------------
 

@@ -16,6 +16,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
@@ -30,48 +31,115 @@ public:
     DPKHandle CreateRigidSet() override;
     int UpdateObject(DPKHandle object, const TopoDS_Shape& shape) override;
 
-    DPKHandle CreateFixation(DPKHandle object) override;
-    DPKHandle CreateFixation(const TopoDS_Shape& object) override;
-    DPKHandle CreateDistance(double value, DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateDistance(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateIncidence(DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateIncidence(const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateAngleOX(double value, DPKHandle line) override;
-    DPKHandle CreateAngleOX(double value, const TopoDS_Shape& line) override;
-    DPKHandle CreateHorizontality(DPKHandle object) override;
-    DPKHandle CreateHorizontality(const TopoDS_Shape& object) override;
-    DPKHandle CreateVerticality(DPKHandle object) override;
-    DPKHandle CreateVerticality(const TopoDS_Shape& object) override;
-    DPKHandle CreateAngle(double value, DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateAngle(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreatePerpendicularity(DPKHandle first, DPKHandle second) override;
-    DPKHandle CreatePerpendicularity(const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateParallelity(DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateParallelity(const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateTangency(DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateTangency(const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateConcentric(DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateConcentric(const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateMidPoint(DPKHandle middle, DPKHandle first, DPKHandle second) override;
+    DPKHandle CreateFixation(DPKHandle object) override { return Create(DPKCreateFixation, object); }
+    DPKHandle CreateFixation(const TopoDS_Shape& object) override { return Create(DPKCreateFixation, object); }
+    DPKHandle CreateDistance(double value, DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateDistance, value, first, second);
+    }
+    DPKHandle CreateDistance(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateDistance, value, first, second);
+    }
+    DPKHandle CreateIncidence(DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateIncidence, first, second);
+    }
+    DPKHandle CreateIncidence(const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateIncidence, first, second);
+    }
+    DPKHandle CreateAngleOX(double value, DPKHandle line) override { return Create(DPKCreateAngleOX, value, line); }
+    DPKHandle CreateAngleOX(double value, const TopoDS_Shape& line) override {
+        return Create(DPKCreateAngleOX, value, line);
+    }
+    DPKHandle CreateHorizontality(DPKHandle object) override { return Create(DPKCreateHorizontality, object); }
+    DPKHandle CreateHorizontality(const TopoDS_Shape& object) override {
+        return Create(DPKCreateHorizontality, object);
+    }
+    DPKHandle CreateVerticality(DPKHandle object) override { return Create(DPKCreateVerticality, object); }
+    DPKHandle CreateVerticality(const TopoDS_Shape& object) override { return Create(DPKCreateVerticality, object); }
+    DPKHandle CreateAngle(double value, DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateAngle, value, first, second);
+    }
+    DPKHandle CreateAngle(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateAngle, value, first, second);
+    }
+    DPKHandle CreatePerpendicularity(DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreatePerpendicularity, first, second);
+    }
+    DPKHandle CreatePerpendicularity(const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreatePerpendicularity, first, second);
+    }
+    DPKHandle CreateParallelity(DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateParallelity, first, second);
+    }
+    DPKHandle CreateParallelity(const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateParallelity, first, second);
+    }
+    DPKHandle CreateTangency(DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateTangency, first, second);
+    }
+    DPKHandle CreateTangency(const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateTangency, first, second);
+    }
+    DPKHandle CreateConcentric(DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateConcentric, first, second);
+    }
+    DPKHandle CreateConcentric(const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateConcentric, first, second);
+    }
+    DPKHandle CreateMidPoint(DPKHandle middle, DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateMidPoint, middle, first, second);
+    }
     DPKHandle CreateMidPoint(const TopoDS_Shape& middle, const TopoDS_Shape& first,
-                             const TopoDS_Shape& second) override;
-    DPKHandle CreateSymmetric(DPKHandle axis, DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateSymmetric(const TopoDS_Shape& axis, const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateEqualDistance(DPKHandle first, DPKHandle second, DPKHandle third, DPKHandle fourth) override;
+                             const TopoDS_Shape& second) override {
+        return Create(DPKCreateMidPoint, middle, first, second);
+    }
+    DPKHandle CreateSymmetric(DPKHandle axis, DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateSymmetric, axis, first, second);
+    }
+    DPKHandle CreateSymmetric(const TopoDS_Shape& axis, const TopoDS_Shape& first,
+                              const TopoDS_Shape& second) override {
+        return Create(DPKCreateSymmetric, axis, first, second);
+    }
+    DPKHandle CreateEqualDistance(DPKHandle first, DPKHandle second, DPKHandle third, DPKHandle fourth) override {
+        return Create(DPKCreateEqualDistance, first, second, third, fourth);
+    }
     DPKHandle CreateEqualDistance(const TopoDS_Shape& first, const TopoDS_Shape& second, const TopoDS_Shape& third,
-                                  const TopoDS_Shape& fourth) override;
-    DPKHandle CreateRadius(double value, DPKHandle circle) override;
-    DPKHandle CreateRadius(double value, const TopoDS_Shape& circle) override;
-    DPKHandle CreateEqualRadius(DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateEqualRadius(const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateMajorRadius(double value, DPKHandle ellipse) override;
-    DPKHandle CreateMajorRadius(double value, const TopoDS_Shape& ellipse) override;
-    DPKHandle CreateMinorRadius(double value, DPKHandle ellipse) override;
-    DPKHandle CreateMinorRadius(double value, const TopoDS_Shape& ellipse) override;
-    DPKHandle CreateHorizontalDistance(double value, DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateHorizontalDistance(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override;
-    DPKHandle CreateVerticalDistance(double value, DPKHandle first, DPKHandle second) override;
-    DPKHandle CreateVerticalDistance(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override;
+                                  const TopoDS_Shape& fourth) override {
+        return Create(DPKCreateEqualDistance, first, second, third, fourth);
+    }
+    DPKHandle CreateRadius(double value, DPKHandle circle) override { return Create(DPKCreateRadius, value, circle); }
+    DPKHandle CreateRadius(double value, const TopoDS_Shape& circle) override {
+        return Create(DPKCreateRadius, value, circle);
+    }
+    DPKHandle CreateEqualRadius(DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateEqualRadius, first, second);
+    }
+    DPKHandle CreateEqualRadius(const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateEqualRadius, first, second);
+    }
+    DPKHandle CreateMajorRadius(double value, DPKHandle ellipse) override {
+        return Create(DPKCreateMajorRadius, value, ellipse);
+    }
+    DPKHandle CreateMajorRadius(double value, const TopoDS_Shape& ellipse) override {
+        return Create(DPKCreateMajorRadius, value, ellipse);
+    }
+    DPKHandle CreateMinorRadius(double value, DPKHandle ellipse) override {
+        return Create(DPKCreateMinorRadius, value, ellipse);
+    }
+    DPKHandle CreateMinorRadius(double value, const TopoDS_Shape& ellipse) override {
+        return Create(DPKCreateMinorRadius, value, ellipse);
+    }
+    DPKHandle CreateHorizontalDistance(double value, DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateHorizontalDistance, value, first, second);
+    }
+    DPKHandle CreateHorizontalDistance(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateHorizontalDistance, value, first, second);
+    }
+    DPKHandle CreateVerticalDistance(double value, DPKHandle first, DPKHandle second) override {
+        return Create(DPKCreateVerticalDistance, value, first, second);
+    }
+    DPKHandle CreateVerticalDistance(double value, const TopoDS_Shape& first, const TopoDS_Shape& second) override {
+        return Create(DPKCreateVerticalDistance, value, first, second);
+    }
 
     DPKHandle CreateCurveDependency(DPKHandle curve, DPKHandle point) override;
     int RemoveDependencies(DPKHandle curve) override;
@@ -142,9 +210,26 @@ private:
     };
     class Rebuild;
 
-    DPKHandle Created(DPKHandle object);
-    template <class Create, class... Shapes>
-    DPKHandle CreateByShapes(const Create& create, const Shapes&... shapes);
+    // Calls the solver's function with these handles or shapes, a value before them. Shapes are added from left to
+    // right; one that the solver can't take ends it.
+    template <class Function, class... Arguments>
+    DPKHandle Create(Function function, const Arguments&... arguments) {
+        bool areTaken = true;
+        const auto take = [&]<class T>(const T& argument) {
+            if constexpr (std::is_same_v<T, TopoDS_Shape>) {
+                const DPKHandle object = areTaken ? AddShape(argument) : 0;
+                areTaken = object != 0;
+                return object;
+            } else {
+                return argument;
+            }
+        };
+        const std::tuple taken{context_, take(arguments)...};
+        if (!areTaken) return 0;
+        const DPKHandle created = std::apply(function, taken);
+        if (!created) status_ = AdapterStatus::Refused;
+        return created;
+    }
 
     Record* Find(DPKHandle object);
     DPKHandle FindHandle(const TopoDS_Shape& shape) const;
