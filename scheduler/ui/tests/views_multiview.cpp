@@ -559,6 +559,26 @@ TEST_F(Multiview, TheDiagramFollowsSelectionAndUse) {
     EXPECT_EQ(open.upper, 1) << "an infinite capacity doesn't flatten the diagram";
 }
 
+TEST_F(Multiview, LettersFindARow) {
+    const int interval = QApplication::keyboardInputInterval();
+    IQXJob *saw = &addJob(*session, "Saw", 1), *sand = &addJob(*session, "Sand", 1), *oil = &addJob(*session, "Oil", 1);
+    settle();
+    const auto type = [&](const char* keys, int pause) {
+        QApplication::setKeyboardInputInterval(pause);
+        QTest::keyClicks(&table(), keys);
+        return frame->getRows(JobsRow).getObject(frame->getRows(JobsRow).getSelected());
+    };
+    constexpr int endless = 1000000;
+    EXPECT_EQ(type("san", endless), sand);
+    QTest::qWait(5);
+    EXPECT_EQ(type("o", 1), oil);
+    QTest::qWait(5);
+    EXPECT_EQ(type("s", 1), saw) << "from the top again";
+    EXPECT_EQ(type("s", endless), sand) << "the next one";
+    EXPECT_EQ(type("x", endless), sand) << "there is none";
+    QApplication::setKeyboardInputInterval(interval);
+}
+
 TEST_F(Multiview, PlusAndMinusOpenAndCloseRows) {
     IQXResource& lathe = project->createResource(nullptr);
     IQXJob& job = addTimed("Job", iint(2), iint(6), iint(4));

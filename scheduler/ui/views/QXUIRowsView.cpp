@@ -2,8 +2,10 @@
 
 #include "desktop/Application.h"
 #include "scheduler/ui/common/commands.h"
+#include "scheduler/ui/common/text.h"
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QPainter>
 #include <QScrollBar>
@@ -145,10 +147,27 @@ void QXUIRowsView::keyPressEvent(QKeyEvent* event) {
         desktop::Application::Get().Execute(cmdProperties);
         return;
     default:
-        event->ignore();
-        return;
+        if (event->text().isEmpty() || !event->text().front().isPrint() || event->modifiers() & Qt::AltModifier)
+            return event->ignore();
+        return search(event->text());
     }
     if (last >= 0) frame_.selectRow(getPaneKind(), std::clamp(wanted, 0, last));
+}
+
+// As in any list: the next row whose name begins with what is typed, or, for one letter again and again, with that.
+void QXUIRowsView::search(const QString& letter) {
+    if (!sinceLetter_.isValid() || sinceLetter_.hasExpired(QApplication::keyboardInputInterval())) typed_.clear();
+    sinceLetter_.start();
+    typed_ += letter;
+    const bool isOneLetter = typed_.count(letter) == typed_.size();
+    const QString wanted = isOneLetter ? letter : typed_;
+    const int count = getRows().getCount(), first = std::max(getRows().getSelected() + isOneLetter, 0);
+    for (int i = 0; i < count; ++i) {
+        const int row = (first + i) % count;
+        const QXUIViewsObject* record = getRows().getAt(row);
+        const auto* named = record && record->level == 0 ? dynamic_cast<const IQXComponent*>(record->object) : nullptr;
+        if (nameOf(named).startsWith(wanted, Qt::CaseInsensitive)) return frame_.selectRow(getPaneKind(), row);
+    }
 }
 
 void QXUIRowsView::focusInEvent(QFocusEvent*) { update(); }

@@ -3,6 +3,8 @@
 
 #include "scheduler/ui/views/QXView.h"
 
+#include <QElapsedTimer>
+
 class RowList;
 
 class QXUIRowsView : public QXView {
@@ -32,5 +34,9 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
+    void search(const QString& letter);
+
     QScrollBar* verticalBar_;
+    QString typed_; // letters in a row
+    QElapsedTimer sinceLetter_;
 };
