@@ -26,7 +26,7 @@ Ladder::Ladder(const ProjectPlan& plan, Time leastLength, std::function<bool()> 
 Ladder::First Ladder::FindNext(unsigned work) {
     if (!search_.HasSchedule() && search_.FindFirst(Bound())) return First::found;
     if (Breed(work)) return First::found;
-    const bool isDone = Prove(work);
+    const bool isDone = Prove(plan_.jobs > manyJobs ? work / 10 : work);
     if (isDone && proof_ && proof_->Starts().empty() && !search_.HasSchedule()) return First::none;
     return Breed(work) ? First::found : First::open;
 }

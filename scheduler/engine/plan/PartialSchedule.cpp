@@ -222,7 +222,7 @@ bool PartialSchedule::Settle() {
         newest_ = -1;
         return true;
     }
-    reason_ = FindReason(late);
+    FindReasons(late);
     for (; !moved_.empty(); moved_.pop_back()) early_[moved_.back().first] = moved_.back().second;
     if (newest_ >= 0) Ask(items_[newest_]);
     return false;
@@ -322,12 +322,16 @@ int PartialSchedule::SettleUnit(Side side, const Unit& unit, bool onlyWorse) {
     return -1;
 }
 
-// Who makes the block come so late, except for the newest item.
-int PartialSchedule::FindReason(int block) const {
+// Who makes the block come so late, except for the newest item: whoever of them went, it would come earlier.
+void PartialSchedule::FindReasons(int block) {
     constexpr int farthest = 100;
+    reasons_.clear();
     for (int steps = 0; steps < farthest && block >= 0; ++steps) {
         const Item& item = items_[block];
-        if (item.isIn && !item.IsFree() && block != newest_ && !IsFixed(block)) return block;
+        if (item.isIn && !item.IsFree() && block != newest_ && !IsFixed(block)) {
+            if (std::find(reasons_.begin(), reasons_.end(), block) != reasons_.end()) return;
+            reasons_.push_back(block);
+        }
         Time latest = -ProjectPlan::never;
         int reason = -1;
         ForEachBefore(block, [&](int before, Time lag, int) {
@@ -337,5 +341,4 @@ int PartialSchedule::FindReason(int block) const {
         });
         block = reason;
     }
-    return -1;
 }

@@ -55,10 +55,10 @@ public:
     void Put(const Place& place);
     void TakeOut(int item);
     // After each change, finds the earliest starts anew. False: some would be late, and all stay where they were. Then
-    // the newest item has to go, or the one that is the reason.
+    // the newest item has to go, or one of the reasons.
     bool Settle();
-    int Reason() const { return reason_; } // -1: none is known
-    void SettleLate();                     // finds the latest starts anew
+    const std::vector<int>& Reasons() const { return reasons_; } // none: unknown
+    void SettleLate();                                           // finds the latest starts anew
     // Blocks that wait for each other in a large circle don't come earlier by themselves.
     bool HasLargeCircles() const { return hasLargeCircles_; }
     bool Renew(); // finds all starts anew, as if everything had just been placed
@@ -155,8 +155,9 @@ private:
     std::vector<Time> latest_, early_, late_;
     Queue toEarly_, toLate_;                  // units whose starts may have changed
     std::vector<std::pair<int, Time>> moved_; // blocks, and where they were
-    int newest_ = -1, reason_ = -1;           // items
+    int newest_ = -1;                         // an item
     Time newestStart_ = 0;
+    std::vector<int> reasons_; // items
     bool hasLargeCircles_ = false;
     long work_ = 0;
 
@@ -173,5 +174,5 @@ private:
     Time StartAlone(Side side, int block) const;
     int Settle(Side side);
     int SettleUnit(Side side, const Unit& unit, bool onlyWorse);
-    int FindReason(int block) const;
+    void FindReasons(int block);
 };

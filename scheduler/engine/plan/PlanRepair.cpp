@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr double impossible = 1e9; // as a price
+constexpr double impossible = 1e9, firstPrice = 6; // each time that an item is hard to place adds 1
 
 template <class List, class Value>
 bool contains(const List& list, const Value& value) {
@@ -47,7 +47,7 @@ void PlanRepair::Weigh(int item) {
     const int block = ItemAt(item).first;
     const Time room = std::max<Time>(0, schedule_.Latest(block) - plan_.blocks[block].earliest);
     weights_.push_back(1 + most * double(plan_.blocks[block].length) / double(room + plan_.unit));
-    prices_.push_back(schedule_.IsFixed(item) ? impossible : 1);
+    prices_.push_back(schedule_.IsFixed(item) ? impossible : firstPrice);
 }
 
 // True: the item can stay where it was.
@@ -91,17 +91,18 @@ bool PlanRepair::GoOn(long work) {
 }
 
 void PlanRepair::PlaceNext() {
-    constexpr int mostTries = 20;
+    constexpr int some = 3, many = 20;
     const int item = open_.back();
     open_.pop_back();
     best_.cost = impossible;
-    for (int tries = 0; tries < mostTries && best_.cost > 0; ++tries) Try(item, AnyStart(item));
+    const bool hasRoom = TryBetweenNeighbours(item);
+    for (int left = hasRoom ? some : many; left > 0 && best_.cost > 0; --left) Try(item, AnyStart(item));
     if (best_.cost > 0) ++prices_[item];
     if (best_.cost >= impossible || !MakeRoom()) open_.insert(open_.begin(), item);
     schedule_.SettleLate();
 }
 
-// The item goes to the best place, and whoever can't be in time then is open.
+// The item goes to the best place, and whoever can't be in time then, or keeps others from it, is open.
 bool PlanRepair::MakeRoom() {
     constexpr int mostOut = 5;
     const auto open = [this](int item) {
@@ -111,34 +112,58 @@ bool PlanRepair::MakeRoom() {
     std::for_each(best_.out.begin(), best_.out.end(), open);
     schedule_.Put(best_);
     for (int out = 0; !schedule_.Settle(); ++out) {
-        if (out == mostOut || schedule_.Reason() < 0) {
+        const int reason = out < mostOut ? CheapestReason() : -1;
+        if (reason < 0) {
             schedule_.TakeOut(best_.item);
             ++prices_[best_.item];
             return false;
         }
-        open(schedule_.Reason());
+        open(reason);
+        if (out == 0 && best_.cost == 0) ++prices_[best_.item]; // it only seemed to fit
     }
     return true;
 }
 
+int PlanRepair::CheapestReason() const {
+    int cheapest = -1;
+    for (const int item : schedule_.Reasons())
+        if (cheapest < 0 || CostOf(item) < CostOf(cheapest)) cheapest = item;
+    return cheapest;
+}
+
 // ---- when
 
-// Where its neighbours in the plan are now, or wherever they could be.
-PlanRepair::Range PlanRepair::AnyRange(int item) {
-    const int first = ItemAt(item).first;
-    const Range widest{plan_.blocks[first].earliest, schedule_.Latest(first)};
-    if (Below(3) == 0) return widest;
-    Range now = widest;
-    schedule_.ForEachBefore(
-        first, [&](int before, Time lag, int) { now.first = std::max(now.first, schedule_.Early(before) + lag); });
+// Where least has to make room in the time of any who could do it, and its neighbours in the plan can stay. False: they
+// leave it no room, or nobody has to do it.
+bool PlanRepair::TryBetweenNeighbours(int number) {
+    const PartialSchedule::Item& item = ItemAt(number);
+    Range range = WidestRange(item);
+    schedule_.ForEachBefore(item.first, [&](int before, Time lag, int) {
+        range.first = std::max(range.first, schedule_.Early(before) + lag);
+    });
     schedule_.ForEachAfter(
-        first, [&](int after, Time lag, int) { now.last = std::min(now.last, schedule_.Late(after) - lag); });
-    return now.first <= now.last ? now : widest;
+        item.first, [&](int after, Time lag, int) { range.last = std::min(range.last, schedule_.Late(after) - lag); });
+    if (range.first > range.last || item.uses.empty()) return false;
+    for (const PartialSchedule::Use& use : item.uses) {
+        const std::vector<int>& group = schedule_.Group(use);
+        Gap best{range.first, impossible};
+        const int from = group.empty() ? 0 : Below(int(group.size()));
+        for (std::size_t nth = 0; nth < group.size() && best.cost > 0; ++nth) {
+            const std::size_t place = (from + nth) % group.size();
+            const Gap gap =
+                FindGap(group[place], LengthOf(item, use), {range.first + use.begin, range.last + use.begin});
+            if (gap.cost >= best.cost) continue;
+            best = {gap.start - use.begin, gap.cost};
+            beside_ = place;
+        }
+        if (best.cost < impossible && best_.cost > 0) Try(number, best.start);
+    }
+    return true;
 }
 
 PlanRepair::Time PlanRepair::AnyStart(int number) {
     const PartialSchedule::Item& item = ItemAt(number);
-    const Range range = AnyRange(number);
+    const Range range = WidestRange(item);
     if (range.first >= range.last || Below(20) == 0) return Below(2) ? range.first : range.last;
     if (!item.takers.empty() && (item.uses.empty() || Below(4) == 0)) {
         const PartialSchedule::Taker& taker = schedule_.Takers()[item.takers[Below(int(item.takers.size()))]];
@@ -149,29 +174,39 @@ PlanRepair::Time PlanRepair::AnyStart(int number) {
     const PartialSchedule::Use& use = item.uses[Below(int(item.uses.size()))];
     const std::vector<int>& group = schedule_.Group(use);
     if (group.empty()) return range.first;
-    const Time length = schedule_.Early(item.last) + use.end - schedule_.Early(item.first) - use.begin;
-    const int person = group[Below(int(group.size()))];
-    return StartBeside(person, length, {range.first + use.begin, range.last + use.begin}) - use.begin;
+    beside_ = Below(int(group.size()));
+    return StartBeside(group[beside_], {range.first + use.begin, range.last + use.begin}) - use.begin;
 }
 
-// In the person's first gap, or when something that they do ends or begins.
-PlanRepair::Time PlanRepair::StartBeside(int person, Time length, Range range) {
+// When something that the person does ends or begins.
+PlanRepair::Time PlanRepair::StartBeside(int person, Range range) {
     const std::vector<int>& line = schedule_.Line(person);
     const auto from = std::lower_bound(line.begin(), line.end(), range.first,
                                        [this](int turn, Time time) { return schedule_.EarlyEnd(turn) < time; });
-    if (Below(2)) {
-        Time free = range.first;
-        auto next = from;
-        for (; next != line.end() && schedule_.LateBegin(*next) - free < length; ++next)
-            free = std::max(free, schedule_.EarlyEnd(*next));
-        work_ += (next - from) / 4;
-        if (free <= range.last) return free;
-    }
     const auto to = std::lower_bound(from, line.end(), range.last,
                                      [this](int turn, Time time) { return schedule_.EarlyBegin(turn) < time; });
     if (from == to) return range.first;
     const int turn = from[Below(int(to - from))];
     return std::clamp(Below(2) ? schedule_.EarlyEnd(turn) : schedule_.EarlyBegin(turn), range.first, range.last);
+}
+
+// Where least has to make room in the person's time: from the beginning on, or behind one of their turns.
+PlanRepair::Gap PlanRepair::FindGap(int person, Time length, Range range) {
+    const std::vector<int>& line = schedule_.Line(person);
+    const auto costOf = [&](auto turn) { return CostOf(schedule_.ItemOf(*turn)); };
+    auto first = std::lower_bound(line.begin(), line.end(), range.first,
+                                  [this](int turn, Time time) { return schedule_.EarlyEnd(turn) <= time; });
+    auto end = first; // of those who would have to go
+    Gap best{range.first, impossible};
+    work_ += 3;
+    for (Gap gap{range.first, 0}; gap.start <= range.last; ++first, ++work_) {
+        for (; end != line.end() && IsRival(*end, gap.start, gap.start + length); ++end) gap.cost += costOf(end);
+        if (first == end) return {gap.start, 0};
+        if (gap.cost < best.cost) best = gap;
+        gap.start = schedule_.EarlyEnd(*first);
+        gap.cost -= costOf(first);
+    }
+    return best;
 }
 
 // It becomes the best place if it costs less.
@@ -254,8 +289,7 @@ void PlanRepair::ForEachRival(int person, Time begin, Time end, Do act) const {
     const std::vector<int>& line = schedule_.Line(person);
     auto next = std::lower_bound(line.begin(), line.end(), begin,
                                  [this](int turn, Time time) { return schedule_.EarlyEnd(turn) <= time; });
-    for (; next != line.end() && (schedule_.EarlyBegin(*next) < begin || schedule_.LateBegin(*next) < end); ++next)
-        act(schedule_.ItemOf(*next));
+    for (; next != line.end() && IsRival(*next, begin, end); ++next) act(schedule_.ItemOf(*next));
 }
 
 void PlanRepair::ChoosePeople(const PartialSchedule::Use& use, Time begin, Time end) {
@@ -284,10 +318,13 @@ void PlanRepair::ChoosePeople(const PartialSchedule::Use& use, Time begin, Time 
 
 void PlanRepair::RatePeople(const PartialSchedule::Use& use, Time begin, Time end) {
     constexpr double little = 1e-6;
+    constexpr std::size_t enough = 10; // of a large group
     const std::vector<int>& group = schedule_.Group(use);
+    const std::size_t most = follows_ ? group.size() : use.count + enough;
     candidates_.clear();
-    work_ += 3 * long(group.size());
-    for (std::size_t i = 0; i < group.size(); ++i) {
+    for (std::size_t nth = 0; nth < group.size() && candidates_.size() < most; ++nth) {
+        const std::size_t i = (beside_ + nth) % group.size();
+        work_ += 3;
         if (IsChosen(group[i], use)) continue;
         double cost = little * Below(1000);
         ForEachRival(group[i], begin, end, [&](int item) { cost += IsOut(item) ? 0 : CostOf(item); });

@@ -28,6 +28,10 @@ private:
     struct Range {
         Time first, last;
     };
+    struct Gap {
+        Time start;
+        double cost; // of those who would have to go
+    };
     struct Candidate {
         double cost;
         int person;
@@ -44,27 +48,39 @@ private:
     long work_ = 0;
     int steps_ = 0;
     std::minstd_rand random_{1};
-    Place place_, best_; // for the next item: one that is tried, and the cheapest
-    int passedOn_ = 0;   // how often blocks that nobody works on passed on what the tried one wants
+    Place place_, best_;     // for the next item: one that is tried, and the cheapest
+    std::size_t beside_ = 0; // whose turns the start was chosen: a place in the group
+    int passedOn_ = 0;       // how often blocks that nobody works on passed on what the tried one wants
     std::vector<Candidate> candidates_;
 
     int Below(int n) { return int(random_() % unsigned(n)); }
     const PartialSchedule::Item& ItemAt(int item) const { return schedule_.Items()[item]; }
     double CostOf(int item) const { return weights_[item] * prices_[item]; }
+    int CheapestReason() const;
     void Weigh(int item);
     bool Follow(int item, Time start);
 
     void PlaceNext();
     bool MakeRoom();
-    Range AnyRange(int item);
+    bool TryBetweenNeighbours(int item);
     Time AnyStart(int item);
-    Time StartBeside(int person, Time length, Range range);
+    Time StartBeside(int person, Range range);
+    Gap FindGap(int person, Time length, Range range);
     void Try(int item, Time start);
     bool IsOut(int item) const;
     void Remove(int item);
     bool PassesOn();
     void BeginBy(int block, Time latest, int depth = 0);
     void WaitUntil(int block, Time earliest, int depth = 0);
+    Range WidestRange(const PartialSchedule::Item& item) const {
+        return {plan_.blocks[item.first].earliest, schedule_.Latest(item.first)};
+    }
+    Time LengthOf(const PartialSchedule::Item& item, const PartialSchedule::Use& use) const {
+        return schedule_.Early(item.last) + use.end - schedule_.Early(item.first) - use.begin;
+    }
+    bool IsRival(int turn, Time begin, Time end) const { // if it ends behind the beginning
+        return schedule_.EarlyBegin(turn) < begin || schedule_.LateBegin(turn) < end;
+    }
     template <class Do>
     void ForEachRival(int person, Time begin, Time end, Do act) const;
     void ChoosePeople(const PartialSchedule::Use& use, Time begin, Time end);

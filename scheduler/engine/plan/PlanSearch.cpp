@@ -56,8 +56,9 @@ bool PlanSearch::Improve(long work, Time aim) {
 
 // Breeds or mends: whoever had a gain goes on, and else they share the time.
 void PlanSearch::TakeTurn() {
-    const long share = plan_.holds.empty() ? 1 : 8; // what parents hold is mended slowly
-    const bool mends = repair_ && (!HasSchedule() || plan_.losses.empty()) && mended_ <= bred_ / share;
+    // Mending finds schedules soonest, but what parents hold is mended slowly.
+    const double share = !plan_.holds.empty() ? 0.125 : HasSchedule() ? 1 : 3;
+    const bool mends = repair_ && (!HasSchedule() || plan_.losses.empty()) && double(mended_) <= share * double(bred_);
     const long work = Work();
     const auto before = Value();
     if (mends)
@@ -373,7 +374,7 @@ void PlanSearch::Mend() {
 
 // The best one, if it is in time, so that it ends earlier; or one that leaves as much time as can be before each block.
 bool PlanSearch::TakeToMend() {
-    constexpr double work = 2000; // for each block
+    constexpr double toFind = 10'000, toShorten = 2000; // work for each block
     if (HasSchedule()) {
         const Time most = std::min(best_.length - aim_, best_.length / 10) / 2;
         step_ = std::clamp(step_, plan_.unit, std::max(plan_.unit, most));
@@ -388,7 +389,7 @@ bool PlanSearch::TakeToMend() {
             !repair_->Take(list_.Result(), ProjectPlan::never))
             return false;
     }
-    patience_ = long(longer_ * work) * long(plan_.blocks.size());
+    patience_ = long(longer_ * (HasSchedule() ? toShorten : toFind)) * long(plan_.blocks.size());
     return true;
 }
 

@@ -128,15 +128,14 @@ private:
 TEST(TightTimes, PromisedDatesAreKept) {
     for (unsigned seed = 0; seed < 10; ++seed) {
         SCOPED_TRACE(seed);
-        const bool isTighter = seed >= 5;
-        const int mostLeft = isTighter ? 4 : 8; // hours
+        const int mostLeft = seed < 5 ? 8 : 0; // hours
         TightTimes plan(seed, 150);
         std::vector<int> promised;
         for (const auto& project : plan.projects) {
             promised.push_back(project.finish + plan.pick(0, mostLeft));
             plan.jobs[project.jobs.back()].job->SetFinishValue(0, promised.back());
         }
-        ASSERT_TRUE(isTighter ? plan.find(80'000'000) : plan.find());
+        ASSERT_TRUE(plan.find());
         plan.expectOrder();
         for (std::size_t i = 0; i < promised.size(); ++i) EXPECT_LE(plan.projects[i].finish, promised[i]);
     }
