@@ -118,6 +118,9 @@ private:
         std::vector<const BoxText*> letters, crampedValues, values;
     };
 
+    // Constraints in conflict differ in more than their colour: marks are thick and texts underlined.
+    static bool IsFaulty(const BoxPen& pen) { return pen.color == Red; }
+
     void DrawLines(QPainter& painter, const BoxPen& pen, const Layer& layer) const {
         const double width = (pen.width == LineWidth::Thick ? thickLine : thinLine) * view_.PixelsPerMillimetre();
         const QColor color = ShadeOf(pen.color, background_);
@@ -134,7 +137,7 @@ private:
         painter.setPen(QPen(pale, strokes.widthF(), Qt::DashLine, Qt::FlatCap));
         for (const QPolygonF& curve : layer.continuations) painter.drawPolyline(curve);
 
-        strokes.setWidthF(1);
+        strokes.setWidthF(IsFaulty(pen) ? 2 : 1);
         strokes.setStyle(Qt::SolidLine);
         painter.setPen(strokes);
         painter.drawLines(layer.fineLines);
@@ -197,7 +200,9 @@ private:
     void DrawTexts(QPainter& painter, const std::vector<const BoxText*>& texts, const BoxPen& pen) const {
         if (texts.empty()) return;
         const double height = textHeight * view_.PixelsPerMillimetre();
-        painter.setFont(SymbolFont(qRound(measuredSize * height / DigitHeight())));
+        QFont font = SymbolFont(qRound(measuredSize * height / DigitHeight()));
+        font.setUnderline(IsFaulty(pen));
+        painter.setFont(font);
         const double ascent = QFontMetricsF(painter.font()).ascent();
         QColor dimmed = background_;
         dimmed.setAlphaF(0.7F);
