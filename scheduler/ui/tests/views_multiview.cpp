@@ -677,6 +677,13 @@ TEST_F(Multiview, ChartsScrollTogether) {
     frame->setTimePosition(495);
     EXPECT_EQ(pixel(chart(), at(row, 499)), background);
     EXPECT_EQ(pixel(chart(), at(row, 500)), barBody);
+
+    // The dot of a bar that is out of sight leads there.
+    frame->setTimePosition(0);
+    QTest::mouseClick(&chart(), Qt::LeftButton, {}, {chart().getBody().width() / 2, at(row, 0).y()});
+    EXPECT_EQ(frame->getAxis().position, 0);
+    QTest::mouseClick(&chart(), Qt::LeftButton, {}, {chart().getBody().width() - 3, at(row, 0).y()});
+    EXPECT_EQ(frame->getAxis().position, 499);
 }
 
 TEST_F(Multiview, DraggingPastTheEdgeScrolls) {

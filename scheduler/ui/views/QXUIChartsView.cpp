@@ -281,7 +281,22 @@ bool QXUIChartsView::event(QEvent* event) {
     return QXUIRowsView::event(event);
 }
 
-// Dragging -----------------------------------------------------------------------------------------------------------
+// Dragging and following ---------------------------------------------------------------------------------------------
+
+std::optional<std::int64_t> QXUIChartsView::findBarBehindDot(const QPoint& position) const {
+    const int row = rowAt(position);
+    const auto* job = row < 0 ? nullptr : dynamic_cast<const IQXJob*>(getShownObject(row));
+    if (!job) return {};
+    const QRect place = getRowRect(row);
+    const ProjectTime& time = getSession()->getTime();
+    const JobTimes times = JobTimes::of(*job, getSolution(), time);
+    const JobBar bar(times, axisOf(frame_, place.width()), place.height(), time);
+    const int reach = place.height() / 2; // the dot and a little beside it
+    const bool isOnDot = (bar.place == JobBar::Before && position.x() < reach) ||
+                         (bar.place == JobBar::After && position.x() >= place.width() - reach);
+    if (!isOnDot) return {};
+    return times.start.lower ? *times.start.lower : times.finish.upper.value_or(0);
+}
 
 void QXUIChartsView::hover(const QPoint& position) {
     grip_ = {};
@@ -296,7 +311,7 @@ void QXUIChartsView::hover(const QPoint& position) {
     }
     if (grip_.part == BarGrip::Nothing) {
         dragged_ = nullptr;
-        unsetCursor();
+        findBarBehindDot(position) ? setCursor(Qt::PointingHandCursor) : unsetCursor();
     } else {
         setCursor(dragCursor((grip_.part != BarGrip::Body) + (grip_.band != BarGrip::Whole)));
     }
@@ -306,7 +321,11 @@ void QXUIChartsView::mousePressEvent(QMouseEvent* event) {
     QXUIRowsView::mousePressEvent(event);
     if (event->button() != Qt::LeftButton || !getSession()) return;
     hover(event->pos());
-    if (grip_.part == BarGrip::Nothing) return;
+    if (grip_.part == BarGrip::Nothing) {
+        const int cell = frame_.getAxis().unitsPerCell;
+        if (const auto bar = findBarBehindDot(event->pos())) frame_.setTimePosition((*bar / cell - 1) * cell);
+        return;
+    }
     pressed_ = true;
     dragStart_ = frame_.getAxis().timeAt(event->pos().x() + grip_.offset);
     frame_.markCursor(-1, -1);

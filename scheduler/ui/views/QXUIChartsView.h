@@ -48,6 +48,8 @@ private:
     template <class Ranges>
     auto findRange(const Ranges* ranges, int x) const -> decltype(ranges->getAt(0));
 
+    // The time of a bar outside of the window, whose dot is at that place.
+    std::optional<std::int64_t> findBarBehindDot(const QPoint& position) const;
     void hover(const QPoint& position);
     void drag(int x);
     void endDrag(bool store);
