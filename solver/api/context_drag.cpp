@@ -92,10 +92,10 @@ int DPKExtContext::follow(double dx, double dy) {
     constexpr std::size_t few = 9; // three arcs with their ends
     std::vector<DPKHandle> held = dragged_;
     int result = DPK_OK;
-    aimAtHand(std::hypot(dx, dy));
+    if (!begun_.empty()) aimAtHand(std::hypot(dx, dy));
     for (int tries = 0; tries < mostTries; ++tries) {
         result = moveBy(held, dx, dy);
-        Drag().SetTargets({}); // a part of the way begins where they are
+        Drag().ForgetTargets(); // a part of the way begins where they are
         if (result == DPK_OK) {
             const std::vector<DPKHandle> lost = arcs_->FindLost();
             if (lost.empty()) return DPK_OK;
@@ -139,7 +139,7 @@ void DPKExtContext::aimAtHand(double way) {
             else
                 target = now;
         }
-    Drag().SetTargets(std::move(targets));
+    Drag().SetTargets(std::move(targets), way);
 }
 
 // Unless it goes on.

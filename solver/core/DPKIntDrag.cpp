@@ -9,6 +9,7 @@ DPKIntDrag::~DPKIntDrag() = default;
 
 void DPKIntDrag::Begin(uint64_t number) {
     memories_.clear();
+    handWay_ = std::numeric_limits<double>::infinity();
     number_ = number;
 }
 
@@ -16,7 +17,14 @@ void DPKIntDrag::Remember(const DPKCluster& cluster, std::size_t reach, const st
                           DPKNumericProblem& problem) {
     std::shared_ptr<DPKEPDragMemory>& memory = memories_[{&cluster, reach, order, problem.VariableCount()}];
     if (!memory) memory = std::make_shared<DPKEPDragMemory>();
+    memory->SetHandWay(handWay_);
     problem.RememberIn(memory);
+}
+
+void DPKIntDrag::SetTargets(Targets targets, double handWay) {
+    targets_ = std::move(targets);
+    handWay_ = handWay;
+    for (const auto& [problem, memory] : memories_) memory->SetHandWay(handWay);
 }
 
 void DPKIntDrag::ForgetWay() {

@@ -8,6 +8,7 @@
 #include "solver/core/DPKValues.h"
 
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <memory>
 #include <tuple>
@@ -37,11 +38,14 @@ public:
     // Where a step by the motion wants an object: counted from where it is, unless a place was given.
     DPKValues TargetOf(const DPKIntGeoObject& object, const Geo2DMotion& motion) const;
     using Targets = std::unordered_map<const DPKIntGeoObject*, DPKValues>;
-    void SetTargets(Targets targets) { targets_ = std::move(targets); }
+    // The hand itself goes so far.
+    void SetTargets(Targets targets, double handWay);
+    void ForgetTargets() { targets_.clear(); }
 
 private:
     using Problem = std::tuple<const DPKCluster*, std::size_t, std::vector<int>, unsigned>;
     std::map<Problem, std::shared_ptr<DPKEPDragMemory>> memories_;
     uint64_t number_ = 0;
     Targets targets_;
+    double handWay_ = std::numeric_limits<double>::infinity();
 };

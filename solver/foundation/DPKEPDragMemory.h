@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <limits>
 #include <utility>
 #include <vector>
 
@@ -28,6 +30,9 @@ public:
     void BeginStep(const Values& hand, Place now);
     // How far the hand goes in this step.
     double Step() const { return way(from_.hand, hand_); }
+    // The same where it holds several things: what is wanted of them may go farther than the hand.
+    void SetHandWay(double way) { handWay_ = way; }
+    double HandWay() const { return std::min(handWay_, Step()); }
     // The values at the remembered place nearest to the hand, if that is nearer than where it comes from; else null.
     const Values* Recall() const;
     // Where everything would be if it went home as the hand does; empty when the hand doesn't.
@@ -48,4 +53,5 @@ private:
     Place turn_;                // from where all goes home with the hand, empty while that goes out
     Place from_;                // of this step
     Values hand_;
+    double handWay_ = std::numeric_limits<double>::infinity();
 };

@@ -274,7 +274,8 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Reach(const Block& block, double want
     }
     const DPKEPNewton::Outcome outcome = newton_.RunBriefly(block, true);
     if (outcome == DPKEPNewton::Stopped) return outcome;
-    if (outcome == DPKEPNewton::Converged && (mayStretch || !IsStretched(block, MostStretch * wanted, before)))
+    if (outcome == DPKEPNewton::Converged &&
+        !IsStretched(block, mayStretch ? mostWay_ : std::min(mostWay_, MostStretch * wanted), before))
         return outcome;
     newton_.Undo();
     return DPKEPNewton::Stuck;
@@ -338,7 +339,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Descend(const Block& constraints, std
         const double before = std::sqrt(Sum(targets));
         if (before < Worthwhile * tolerance_) break; // they are met
         const double left = mostWay_ - FarthestWay(constraints, begun);
-        if (left < Worthwhile * tolerance_) break; // the next step of the hand goes on
+        if (left < Worthwhile * mostWay_) break; // the next step of the hand goes on
         outcome = Step(constraints, targets, std::min(longest, left), stiffness);
         if (before - std::sqrt(Sum(targets)) >= Worthwhile * tolerance_) {
             mostPushes = 1; // who came here downhill is hardly on a saddle

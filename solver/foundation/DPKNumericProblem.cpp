@@ -629,7 +629,7 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
     const std::vector<double> drawn = start_;
     const auto solveFrom = [&](const std::vector<double>& values) {
         start_ = values;
-        dragging_->objectiveSolver->SetMostWay(MostFollowing * memory_->Step());
+        dragging_->objectiveSolver->SetMostWay(MostFollowing * memory_->HandWay());
         dragging_->objectiveSolver->LetPointsRest(stepBegan_ == StepStart::Drawn); // who comes home may move all
         return Finish(*dragging_, solve(PrepareDragging()));
     };
@@ -669,7 +669,7 @@ void DPKNumericProblem::GoTowards(const std::vector<double>& values) {
         target->SetTarget(solution_[target->Variable()]);
     }
     dragging_->system.SetValues(solution_.data());
-    dragging_->objectiveSolver->GoTowards(values, memory_->Step());
+    dragging_->objectiveSolver->GoTowards(values, memory_->HandWay());
     for (std::size_t i = 0; i < targets_.size(); ++i) targets_[i]->SetTarget(wanted[i]);
     Finish(*dragging_, DPKEPFront::Solved);
 }
