@@ -28,8 +28,11 @@ constexpr int undoLimit = 20;
 
 bool ReadSketch(const QString& path, Handle(TDocStd_Document) & data) {
     const int failure = DPKTestApp::Get()->Read(path, data);
-    if (failure && failure != silentFailure) ShowBox(QStringLiteral("%1:\n%2").arg(GetText(failure), path));
-    return !failure;
+    if (!failure || failure == silentFailure) return !failure;
+    const bool isReadable = failure == ErrorReading || failure == UnrecognizedFormat;
+    ShowBox(QStringLiteral("%1:\n%2").arg(GetText(failure), path) +
+            (isReadable ? QStringLiteral("\nThe file is damaged, or it is no sketch.") : QString()));
+    return false;
 }
 
 } // namespace

@@ -17,6 +17,8 @@ public:
     bool AreAtWork() const { return !tools_.empty(); }
     bool IsCreating() const { return AreAtWork() && tools_.front().label.IsNull(); }
     bool IsDrawingSpline() const { return FindDrawnSpline(); }
+    // Null while none is drawing.
+    const CDPKTestDraggingShape* GetDrawing() const { return IsCreating() ? tools_.front().tool.get() : nullptr; }
     // The solver moves it, and its tool shows where.
     bool IsMovedBySolver(const TDF_Label& label) const;
 

@@ -7,6 +7,7 @@
 
 #include <QFileInfo>
 
+#include <typeinfo>
 #include <utility>
 
 using desktop::CommandState;
@@ -18,24 +19,32 @@ desktop::FileQuestion ExchangeQuestion(const char* title, const QString& name = 
             name};
 }
 
+// A command that starts a tool, and whether that one is at work.
+struct Creator {
+    SketchCommand command;
+    std::unique_ptr<CDPKTestDraggingShape> (*make)(const TDF_Label& sketch, const TopoDS_Face& face);
+    bool (*isMade)(const CDPKTestDraggingShape& tool);
+};
+
 template <class Tool>
-std::unique_ptr<CDPKTestDraggingShape> MakeTool(const TDF_Label& sketch, const TopoDS_Face& face) {
-    return std::make_unique<Tool>(sketch, face);
+Creator Creates(SketchCommand command) {
+    return {command,
+            [](const TDF_Label& sketch, const TopoDS_Face& face) -> std::unique_ptr<CDPKTestDraggingShape> {
+                return std::make_unique<Tool>(sketch, face);
+            },
+            [](const CDPKTestDraggingShape& tool) { return typeid(tool) == typeid(Tool); }};
 }
 
-constexpr struct {
-    SketchCommand command;
-    std::unique_ptr<CDPKTestDraggingShape> (*make)(const TDF_Label&, const TopoDS_Face&);
-} creators[] = {
-    {CreatePoint, MakeTool<CDPKTestDraggingVertex>},
-    {CreateSegment, MakeTool<CDPKTestDraggingSegment>},
-    {CreateCircle, MakeTool<CDPKTestDraggingCircle>},
-    {CreateEllipse, MakeTool<CDPKTestDraggingEllipse>},
-    {CreateCircularArc, MakeTool<CDPKTestDraggingCircularArc>},
-    {CreateEllipticArc, MakeTool<CDPKTestDraggingEllipticArc>},
-    {CreateLine, MakeTool<CDPKTestDraggingLine>},
-    {CreateParabola, MakeTool<CDPKTestDraggingParabola>},
-    {CreateHyperbola, MakeTool<CDPKTestDraggingHyperbola>},
+const Creator creators[] = {
+    Creates<CDPKTestDraggingVertex>(CreatePoint),
+    Creates<CDPKTestDraggingSegment>(CreateSegment),
+    Creates<CDPKTestDraggingCircle>(CreateCircle),
+    Creates<CDPKTestDraggingEllipse>(CreateEllipse),
+    Creates<CDPKTestDraggingCircularArc>(CreateCircularArc),
+    Creates<CDPKTestDraggingEllipticArc>(CreateEllipticArc),
+    Creates<CDPKTestDraggingLine>(CreateLine),
+    Creates<CDPKTestDraggingParabola>(CreateParabola),
+    Creates<CDPKTestDraggingHyperbola>(CreateHyperbola),
 };
 
 } // namespace
@@ -116,17 +125,24 @@ void CDPKTestDoc::AddDocumentCommands() {
 }
 
 void CDPKTestDoc::AddToolCommands() {
-    const auto whenIdle = [this](CommandState& state) { state.Enable(!IsBusy()); };
-    for (const auto& creator : creators)
+    for (const Creator& creator : creators)
         AddCommand(
-            creator.command, [this, make = creator.make] { StartTool(make(sketch_, face_)); }, whenIdle);
+            creator.command, [this, &creator] { StartTool(creator.make(sketch_, face_)); },
+            [this, &creator](CommandState& state) {
+                const CDPKTestDraggingShape* drawing = tools_.GetDrawing();
+                state.Enable(!IsBusy());
+                state.Check(drawing && creator.isMade(*drawing));
+            });
     AddCommand(
         CreateSpline,
         [this] {
             if (IsDrawingSpline()) return tools_.FinishSpline();
             StartTool(std::make_unique<CDPKTestDraggingSpline>(sketch_, face_));
         },
-        whenIdle);
+        [this](CommandState& state) {
+            state.Enable(!IsBusy());
+            state.Check(IsDrawingSpline());
+        });
     AddCommand(
         FinishSpline, [this] { tools_.FinishSpline(); },
         [this](CommandState& state) { state.Enable(!IsBusy() && IsDrawingSpline()); });

@@ -58,11 +58,6 @@ TEST_F(DamagedFiles, CutAndChangedBytes) {
 }
 
 TEST_F(DamagedFiles, WhatIsWrongIsTold) {
-    struct Case {
-        const char* name;
-        QByteArray bytes;
-        SketchText text;
-    };
     Write("text.dpk", "This is a text.");
     Write("empty.dpk", "");
     EXPECT_FALSE(Opens("missing.dpk"));
@@ -70,6 +65,7 @@ TEST_F(DamagedFiles, WhatIsWrongIsTold) {
     EXPECT_FALSE(Opens("empty.dpk"));
     ASSERT_EQ(boxes->said.size(), 3);
     EXPECT_EQ(boxes->said[0], "Unknown document:\n" + Path("missing.dpk"));
+    EXPECT_TRUE(boxes->said[1].endsWith(Path("text.dpk") + "\nThe file is damaged, or it is no sketch."));
 }
 
 TEST_F(DamagedFiles, NoArcTurnsForEver) {

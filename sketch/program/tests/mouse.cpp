@@ -554,6 +554,8 @@ TEST_F(Mouse, EveryToolDrawsItsShape) {
         SCOPED_TRACE(each.kind);
         const std::size_t before = CountObjects();
         ASSERT_TRUE(Do(each.command));
+        for (const Case& other : cases)
+            EXPECT_EQ(App().Query(other.command).checked, &other == &each) << "the button of this tool looks pressed";
         for (const gp_XY& place : each.clicks) Click(place.X(), place.Y());
         if (each.command == CreateSpline) Do(CreateSpline);
         EXPECT_FALSE(Sketch().HasTools());
