@@ -7,7 +7,8 @@ namespace interval {
 static constexpr int stepsPerState = 20;
 static constexpr Value impossible = TimePrices::impossible, fractions = TimePrices::fractions;
 
-CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices) : plan(plan), prices(prices) {
+CheapSchedules::CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices)
+    : plan(plan), prices(prices) {
     firstOf.push_back(0);
     for (const int count : plan.counts) firstOf.push_back(firstOf.back() + count);
     for (int time = 0; time < plan.times(); ++time)
@@ -16,13 +17,10 @@ CheapSchedules::CheapSchedules(const SmallPlan& plan, const TimePrices& prices) 
                 tied.push_back(time);
                 break;
             }
-    for (const SmallPlan::Task& task : plan.tasks) {
-        std::vector<Value>& costs = plainCosts.emplace_back(plan.length + 1, impossible);
-        for (const SmallPlan::Way& way : task.ways)
-            for (int t = 0; t < plan.length; ++t)
-                if (way.costs[t] != SmallPlan::impossible) costs[t] = std::min(costs[t], way.costs[t] * fractions);
-        for (int t = plan.length; t-- > 0;) costs[t] = std::min(costs[t], costs[t + 1]);
-    }
+    before.resize(plan.size());
+    for (int first = 0; first < plan.size(); ++first)
+        for (int second = 0; second < plan.size(); ++second)
+            if (plan.lags[SmallPlan::startOf(first)][SmallPlan::startOf(second)] > 0) before[second] |= Set{1} << first;
     readGroups();
 }
 
@@ -64,7 +62,7 @@ void CheapSchedules::begin(Value most, std::size_t widest) {
 CheapSchedules::State CheapSchedules::first() const {
     State state{};
     state.undone = (Set{1} << plan.size()) - 1;
-    state.spent = prices.ofOrders();
+    for (std::size_t i = 0; i < prices.size(); ++i) state.spent[i] = prices[i].ofOrders();
     for (int time = 0; time < plan.times(); ++time)
         state.windows[time] = {static_cast<std::int16_t>(plan.windows[time].first),
                                static_cast<std::int16_t>(plan.windows[time].last)};
@@ -103,7 +101,7 @@ void CheapSchedules::trim() {
         next.resize(width);
     }
     known.clear();
-    for (int i = 0; i < static_cast<int>(next.size()); ++i) known[next[i].undone].push_back({next[i].cost, i});
+    for (int i = 0; i < static_cast<int>(next.size()); ++i) known[next[i].undone].push_back(summary(next[i], i));
 }
 
 // Only the ends are still open.
@@ -126,15 +124,18 @@ void CheapSchedules::finish() {
 void CheapSchedules::expand(const State& state, long& work) {
     rests.assign(plan.length, {});
     const auto isCheap = [&](int task, int way, int start) {
-        std::optional<Rest>& rest = rests[start];
+        std::optional<Rests>& rest = rests[start];
         if (!rest) {
-            rest = restFrom(state, start);
+            rest = restsFrom(state, start);
             work -= stepsPerState;
         }
-        return rest->sum - rest->least[task] + prices.of(task, way, start) <= limit;
+        for (std::size_t i = 0; i < prices.size(); ++i)
+            if ((*rest)[i].sum - (*rest)[i].least[task] + prices[i].of(task, way, start) > limit) return false;
+        return true;
     };
     for (Set left = state.undone; left != 0; left &= left - 1) {
         const int task = std::countr_zero(left);
+        if ((before[task] & state.undone) != 0) continue;
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
             const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
             const int useful = latestUseful(state, task, duration);
@@ -190,7 +191,8 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
     state.last = state.starts[task] = static_cast<std::int16_t>(start);
     state.ways[task] = static_cast<std::int16_t>(way);
     state.cost += costs[start];
-    state.spent += costs[start] * fractions + prices.ofTimes(task, start, finish);
+    for (std::size_t i = 0; i < prices.size(); ++i)
+        state.spent[i] += costs[start] * fractions + prices[i].ofTimes(task, start, finish);
     for (const auto& [kind, count] : plan.tasks[task].crews[crew]) {
         const auto begin = state.free.begin() + firstOf[kind], end = state.free.begin() + firstOf[kind + 1];
         const auto busy = std::upper_bound(begin, end, static_cast<std::int16_t>(start));
@@ -198,7 +200,7 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
         std::sort(begin, end);
     }
     if (!narrow(state, task, finish)) return;
-    state.atLeast = std::max(restFrom(state, start).sum, plan.ends.empty() ? 0 : leastWithout(state));
+    state.atLeast = leastOf(state);
     if (state.atLeast <= limit) keep(state, work);
 }
 
@@ -216,46 +218,42 @@ bool CheapSchedules::narrow(State& state, int task, int finish) const {
         };
         follow(SmallPlan::startOf(task), state.last);
         if (isOpen) follow(SmallPlan::finishOf(task), finish);
-        if (first > last) return false;
+        const bool isStart = time < 2 * plan.size() && time == SmallPlan::startOf(time / 2);
+        if ((isStart ? std::max(first, state.last) : first) > last) return false;
     }
     return true;
 }
 
 // ---- what is left costs at least
 
-CheapSchedules::Rest CheapSchedules::restFrom(const State& state, int time) const {
-    Rest rest;
-    rest.sum = state.spent;
-    for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind)
-        for (int i = firstOf[kind]; i < firstOf[kind + 1]; ++i)
-            rest.sum -= prices.ofTime(kind, std::max<int>(state.free[i], time));
+CheapSchedules::Rests CheapSchedules::restsFrom(const State& state, int time) const {
+    Rests rests;
+    for (std::size_t i = 0; i < prices.size(); ++i) {
+        rests[i].sum = state.spent[i];
+        rests[i].least.fill(impossible);
+        for (int kind = 0; kind < static_cast<int>(plan.counts.size()); ++kind)
+            for (int person = firstOf[kind]; person < firstOf[kind + 1]; ++person)
+                rests[i].sum -= prices[i].ofTime(kind, std::max<int>(state.free[person], time));
+    }
     for (Set left = state.undone; left != 0; left &= left - 1) {
         const int task = std::countr_zero(left);
-        Value& least = rest.least[task] = impossible;
-        for (int crew = 0; crew < static_cast<int>(plan.tasks[task].crews.size()); ++crew)
-            least = std::min(least, prices.from(task, crew, std::max(earliestStart(state, task, crew), time)));
-        rest.sum += least;
-    }
-    for (int end = 0; end < static_cast<int>(groups.size()); ++end) {
-        const int last = state.windows[plan.timeOf(end)].last;
-        rest.sum += prices.ofEnd(end, std::min(earliestEnd(state, end), last), last);
-    }
-    return rest;
-}
-
-// Prices know the end of several tasks only as a mean of their ends. Where ends are all that costs, they tell more
-// themselves.
-Value CheapSchedules::leastWithout(const State& state) const {
-    Value sum = state.cost * fractions;
-    for (Set rest = state.undone; rest != 0; rest &= rest - 1) {
-        const int task = std::countr_zero(rest);
-        sum += plainCosts[task][std::max(state.windows[SmallPlan::startOf(task)].first, state.last)];
+        for (int crew = 0; crew < static_cast<int>(plan.tasks[task].crews.size()); ++crew) {
+            const int start = std::max(earliestStart(state, task, crew), time);
+            for (std::size_t i = 0; i < prices.size(); ++i)
+                rests[i].least[task] = std::min(rests[i].least[task], prices[i].from(task, crew, start));
+        }
+        for (std::size_t i = 0; i < prices.size(); ++i) rests[i].sum += rests[i].least[task];
     }
     for (int end = 0; end < static_cast<int>(groups.size()); ++end) {
         const int last = state.windows[plan.timeOf(end)].last, first = std::min(earliestEnd(state, end), last);
-        sum += std::max(plan.ends[end].early[first], plan.ends[end].late[last]) * fractions;
+        for (std::size_t i = 0; i < prices.size(); ++i) rests[i].sum += prices[i].ofEnd(end, first, last);
     }
-    return sum;
+    return rests;
+}
+
+Value CheapSchedules::leastOf(const State& state) const {
+    const Rests rests = restsFrom(state, state.last);
+    return prices.size() == 1 ? rests[0].sum : std::max(rests[0].sum, rests[1].sum);
 }
 
 // All that it waits for has to be worked off by then.
@@ -304,20 +302,27 @@ bool CheapSchedules::covers(const State& a, const State& b) const {
     return cost <= b.cost;
 }
 
+CheapSchedules::Known CheapSchedules::summary(const State& state, int place) const {
+    int busy = 0;
+    for (int i = 0; i < firstOf.back(); ++i) busy += state.freeFrom(i);
+    return {state.cost, busy, place};
+}
+
 void CheapSchedules::keep(const State& state, long& work) {
+    constexpr std::size_t timesWidth = 4;
+    if (next.size() > timesWidth * width + 1000) trim();
     std::vector<Known>& same = known[state.undone];
     work -= static_cast<long>(same.size()) / 8;
-    for (const auto& [cost, place] : same)
-        if (cost <= state.cost && covers(next[place], state)) return;
+    const Known own = summary(state, static_cast<int>(next.size()));
+    for (const Known& other : same)
+        if (other.mayCover(own) && covers(next[other.place], state)) return;
     std::erase_if(same, [&](const Known& other) {
-        const bool isWorse = state.cost <= other.cost && covers(state, next[other.place]);
+        const bool isWorse = own.mayCover(other) && covers(state, next[other.place]);
         if (isWorse) next[other.place].atLeast = impossible;
         return isWorse;
     });
-    same.push_back({state.cost, static_cast<int>(next.size())});
+    same.push_back(own);
     next.push_back(state);
-    constexpr std::size_t mostTimesWidth = 4;
-    if (next.size() > mostTimesWidth * width + 1000) trim();
 }
 
 } // namespace interval

@@ -16,7 +16,9 @@ namespace interval {
 
 class CheapSchedules {
 public:
-    CheapSchedules(const SmallPlan& plan, const TimePrices& prices);
+    static constexpr std::size_t mostPrices = 2;
+    // The highest of the bounds that different prices give counts.
+    CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices);
 
     void begin(Value limit, std::size_t width);
     // False: paused, as the work is done. Takes off what it used.
@@ -39,8 +41,9 @@ private:
         std::array<std::int16_t, SmallPlan::mostPeople> free; // from when on, by kind; the first come first
         std::array<Window, mostTimes> windows;
         std::array<std::int16_t, SmallPlan::mostTasks> starts, ways;
-        Value cost, spent; // without prices, and with those of orders
-        Value atLeast;     // with all that is left; in fractions
+        Value cost;
+        std::array<Value, mostPrices> spent; // the same with the prices of orders
+        Value atLeast;                       // with all that is left; in fractions
 
         int freeFrom(int person) const { return std::max(free[person], last); } // for a further task
     };
@@ -59,11 +62,11 @@ private:
     };
 
     const SmallPlan& plan;
-    const TimePrices& prices;
-    std::vector<int> firstOf;                   // by kind: the place of its people
-    std::vector<int> tied;                      // times in some order
-    std::vector<Group> groups;                  // by end
-    std::vector<std::vector<Value>> plainCosts; // by task: the least from a start on, whoever does it
+    const std::vector<TimePrices>& prices;
+    std::vector<int> firstOf;  // by kind: the place of its people
+    std::vector<int> tied;     // times in some order
+    std::vector<Set> before;   // by task: those that start earlier in any case
+    std::vector<Group> groups; // by end
 
     Value limit = 0; // in fractions
     std::size_t width = 0;
@@ -72,10 +75,14 @@ private:
     std::size_t position = 0;
     struct Known {
         Value cost;
+        int busy;  // how long all people together
         int place; // in `next`
+
+        bool mayCover(const Known& other) const { return cost <= other.cost && busy <= other.busy; }
     };
     std::unordered_map<Set, std::vector<Known>> known;
-    std::vector<std::optional<Rest>> rests; // of the present state, by time; only those that were asked for
+    using Rests = std::array<Rest, mostPrices>; // by prices
+    std::vector<std::optional<Rests>> rests;    // of the present state, by time; only those that were asked for
 
     State first() const;
     void readGroups();
@@ -85,9 +92,10 @@ private:
     int earliestStart(const State& state, int task, int crew) const;
     int latestUseful(const State& state, int task, int duration) const;
     int earliestEnd(const State& state, int end) const;
-    Rest restFrom(const State& state, int time) const;
-    Value leastWithout(const State& state) const;
+    Rests restsFrom(const State& state, int time) const;
+    Value leastOf(const State& state) const;
     bool covers(const State& a, const State& b) const;
+    Known summary(const State& state, int place) const;
     void keep(const State& state, long& work);
     void finishLayer();
     void trim();

@@ -8,7 +8,10 @@ constexpr std::size_t narrowest = 10, widest = 200'000, growth = 4;
 }
 
 SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective)
-    : objective(objective), plan(std::move(all)), prices(plan), schedules(plan, prices), width(narrowest) {}
+    : objective(objective), plan(std::move(all)), schedules(plan, prices), width(narrowest) {
+    prices.emplace_back(plan, TimePrices::Orders::all);
+    if (!plan.ends.empty()) prices.emplace_back(plan, TimePrices::Orders::betweenTasks);
+}
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
     constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
@@ -19,7 +22,7 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
     const long before = work;
     while (!isDone && proven <= most && work > 0 && !core.stopped()) {
         if (!isRunning) {
-            prices.improve(most, work);
+            for (TimePrices& own : prices) own.improve(most, work);
             limit = most;
             schedules.begin(limit, width);
             isRunning = true;
@@ -56,10 +59,10 @@ void SmallPlanSearch::restrict(Core& core, Value best) {
     const Value limitOfCost = (restricted - 1) * TimePrices::fractions;
     for (int task = 0; task < plan.size(); ++task) {
         std::vector<char> possible(plan.length);
-        const Value others = prices.least() - prices.leastOf(task);
+        const Value others = prices[0].least() - prices[0].leastOf(task);
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
             for (int start = 0; start < plan.length; ++start)
-                if (others + prices.of(task, way, start) <= limitOfCost) possible[start] = true;
+                if (others + prices[0].of(task, way, start) <= limitOfCost) possible[start] = true;
         plan.restrict(core, task, possible, atLeast(objective, best));
     }
 }

@@ -25,7 +25,7 @@ public:
 private:
     const Variable objective;
     const SmallPlan plan;
-    TimePrices prices;
+    std::vector<TimePrices> prices;
     CheapSchedules schedules;
 
     Value proven = 0;                         // no schedule costs less

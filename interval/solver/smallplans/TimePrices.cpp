@@ -4,10 +4,10 @@
 
 namespace interval {
 
-TimePrices::TimePrices(const SmallPlan& plan)
+TimePrices::TimePrices(const SmallPlan& plan, Orders which)
     : plan(plan),
+      orders(plan.orders),
       prices(plan.counts.size(), std::vector<Value>(plan.length + 1)),
-      orderPrices(plan.orders.size()),
       timeLeft(prices),
       at(plan.size()),
       later(plan.size()),
@@ -15,6 +15,11 @@ TimePrices::TimePrices(const SmallPlan& plan)
       lowest(plan.size()),
       chosen(plan.size()),
       endTimes(plan.ends.size()) {
+    const auto isOfEnd = [&](const SmallPlan::Order& order) {
+        return std::max(order.first, order.second) >= 2 * plan.size();
+    };
+    if (which == Orders::betweenTasks) std::erase_if(orders, isOfEnd);
+    orderPrices.resize(orders.size());
     for (int i = 0; i < plan.size(); ++i) {
         at[i].resize(plan.tasks[i].ways.size());
         later[i].resize(plan.tasks[i].crews.size());
@@ -28,7 +33,7 @@ void TimePrices::fill() {
     slopes.assign(plan.times(), 0);
     ordersAlone = 0;
     for (std::size_t i = 0; i < orderPrices.size(); ++i) {
-        const auto& [first, second, lag] = plan.orders[i];
+        const auto& [first, second, lag] = orders[i];
         slopes[first] += orderPrices[i];
         slopes[second] -= orderPrices[i];
         ordersAlone += orderPrices[i] * lag;
@@ -152,7 +157,7 @@ void TimePrices::turn(Direction& direction) const {
         for (int t = 0; t < plan.length; ++t)
             add(direction.time[kind][t], used[kind][t] - plan.counts[kind], prices[kind][t]);
     for (std::size_t i = 0; i < orderPrices.size(); ++i) {
-        const auto& [first, second, lag] = plan.orders[i];
+        const auto& [first, second, lag] = orders[i];
         add(direction.orders[i], timeOf(first) + lag - timeOf(second), orderPrices[i]);
     }
 }

@@ -15,7 +15,10 @@ public:
     static constexpr Value fractions = 64; // of the plan's unit: all costs here are counted in them
     static constexpr Value impossible = Value{1} << 58;
 
-    explicit TimePrices(const SmallPlan& plan);
+    // An end that waits for several tasks can say most about itself. But prices of orders know it only as a mean of
+    // what it waits for. So it may pay to have prices without them, too.
+    enum class Orders { all, betweenTasks };
+    TimePrices(const SmallPlan& plan, Orders which);
 
     // Raises the bound towards this cost. Takes off the work that it used.
     void improve(Value towards, long& work);
@@ -41,6 +44,7 @@ private:
         std::vector<Value> later, earlier;
     };
     const SmallPlan& plan;
+    std::vector<SmallPlan::Order> orders;   // that have a price
     std::vector<std::vector<Value>> prices; // by kind and moment
     std::vector<Value> orderPrices;         // by order
 
