@@ -25,7 +25,8 @@ public:
 
     // Variables from this one on were made by statements, for their orders: no values are chosen for them.
     void setModelSize(int size) { modelSize = size; }
-    void beginTree(); // once they are all there
+    bool multiplies() const { return !factors.empty(); } // times, or other variables
+    void beginTree();                                    // once they are all there
     void beginDescent() { delays.clear(); }
     void returnTo(int level); // where the core stands again
     void compact() { activity.compact(); }

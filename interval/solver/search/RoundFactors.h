@@ -12,6 +12,7 @@ namespace interval {
 class RoundFactors {
 public:
     void read(const Core& core); // all that its statements multiply
+    bool empty() const { return factors.empty(); }
     // The next step towards such values. None: all factors are known.
     Literal choose(const Core& core) const;
 

@@ -196,6 +196,11 @@ void Search::aim() {
         if (counts.restarts % 2) target = middleCell(provenBound, std::max(target, provenBound + 1));
         return;
     }
+    if (branching.multiplies()) { // each solution would be the best by some seconds only
+        aimsLow = counts.restarts % 2 == 0;
+        if (aimsLow) target = provenBound + (best() - 1 - provenBound) / 2;
+        return;
+    }
     const double share = wideGap() ? 0.5 : 0.1;
     const double allowed = share * static_cast<double>(counts.conflicts - raisesBoundAfter);
     aimsLow = target > provenBound && static_cast<double>(lowConflicts) < allowed;
