@@ -3,6 +3,7 @@
 #include "interval/solver/model/Element.h"
 #include "interval/solver/model/Largest.h"
 #include "interval/solver/model/Relation.h"
+#include "interval/solver/model/quadratics.h"
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -403,6 +404,10 @@ Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Ope
         add(difference, sumOf(b), true);
         requireZero(std::move(difference), atLeast(a, 1));
         requireZero(sumOf(result), atMost(a, 0));
+    } else if (operation == Operation::modulo && ys.fixed() && ys.low > 0 && xs.low > -valueLimit &&
+               xs.high < valueLimit) {
+        result = resultTerm(values, wanted);
+        requireRemainder(a, ys.low, result);
     } else if (total) {
         result = resultTerm(values, wanted);
         Relation::post(core, operation, {a, true}, {b, true}, {result, true}, always);
@@ -416,6 +421,17 @@ Operand Rules::applyWhole(Operation operation, WholeSum x, WholeSum y, const Ope
     }
     terms[key] = result;
     return sumOf(result);
+}
+
+// x = divisor * quotient + remainder: as a sum it tells what two times of day have to do with each other.
+void Rules::requireRemainder(Term x, Value divisor, Term remainder) {
+    require(atLeast(remainder, 0), noLiteral);
+    require(atMost(remainder, divisor - 1), noLiteral);
+    const auto quotient = [divisor](Value v) { return products::floorOf(v, divisor); };
+    WholeSum zero{{{divisor, core.newVariable(quotient(core.low(x)), quotient(core.high(x)))}}};
+    add(zero, sumOf(remainder), false);
+    add(zero, sumOf(x), true);
+    requireZero(std::move(zero), noLiteral);
 }
 
 Operand Rules::applyReal(Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,

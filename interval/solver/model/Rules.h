@@ -105,6 +105,7 @@ private:
     std::optional<WholeSum> multiply(boxarith::Operation operation, WholeSum& x, WholeSum& y);
     std::optional<Term> recall(const Key& key, Literals* defined);
     Operand applyWhole(boxarith::Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined);
+    void requireRemainder(Term x, Value divisor, Term remainder);
     Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
                       Literals* defined);
     Term resultTerm(boxarith::Ints range, const Operand* wanted);

@@ -146,6 +146,17 @@ bool Substitution::shorten(WholeSum& linear) const {
     return true;
 }
 
+std::vector<WholeSum> Substitution::equalities() const {
+    std::vector<WholeSum> zeros;
+    const auto hasFactor = [](const Summand& part) { return std::abs(part.factor) > 1; };
+    for (const auto& [variable, value] : values) {
+        if (std::none_of(value.parts.begin(), value.parts.end(), hasFactor)) continue;
+        zeros.push_back(value);
+        zeros.back().parts.push_back({-1, variable});
+    }
+    return zeros;
+}
+
 bool Substitution::apply(WholeSum& sum) const {
     std::vector<Product> all = sum.products, result;
     for (const Summand& part : sum.parts) all.push_back({part.factor, {part.variable}});

@@ -15,6 +15,8 @@ public:
     bool apply(WholeSum& sum) const;
     // The same linear sum in fewer variables: a finish in place of a start and a duration. False: there is no such.
     bool shorten(WholeSum& linear) const;
+    // Sums with factors that are 0, each in the fewest variables: what several equalities say together.
+    std::vector<WholeSum> equalities() const;
 
 private:
     using Values = std::unordered_map<Variable, WholeSum>;

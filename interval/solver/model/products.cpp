@@ -342,6 +342,7 @@ void Rules::finish() {
         postAsWhole(zero, 0, false);
         postGrouped(zero);
     }
+    for (const WholeSum& zero : known.equalities()) postGrouped(zero);
     while (!pending.empty()) // signs may bring new ones
         for (auto& [sum, value] : std::exchange(pending, {})) {
             tieSign(sum, value);

@@ -235,4 +235,21 @@ TEST(RandomTexts, HoldInEveryScheduleOfAWeek) {
     EXPECT_FALSE(possible && engine.s.SkipToNextSolution() == ssFound);
 }
 
+// In a plan of minutes without an end: whether a job fits into its hours is known before any search from day to day.
+TEST(RandomTexts, KnowWhichHoursExcludeEachOther) {
+    for (const bool isPossible : {false, true}) {
+        Model m;
+        m.horizon = 2'000'000'000;
+        m.jobs = {{480, 480}};
+        Project engine(m);
+        Letters letters(engine);
+        PDParseError error;
+        ASSERT_EQ(engine.s.PreGenerate(), 0);
+        const std::string until = isPossible ? "840" : "540";
+        const std::string text = "mod(A.Start, 1440) in {240..900}; mod(A.Finish, 1440) in {180.." + until + "};";
+        ASSERT_TRUE(PDParse(text.c_str(), letters, &engine.s, &error)) << error.code;
+        EXPECT_EQ(!(engine.s.Generate() || engine.s.PostGenerate() || engine.s.Calculate()), isPossible);
+    }
+}
+
 } // namespace
