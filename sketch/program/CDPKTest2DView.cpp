@@ -70,8 +70,10 @@ void CDPKTest2DView::AddCommands() {
     addMode(GlobalPanning, Mode::PlaceCentre, false);
     const auto isInMode = [this] { return mode_ != Mode::Pick || bandVisible_; };
     OnCommand(
-        StopToolsCommand, [this, isInMode] { isInMode() ? LeaveMode() : GetSketch().StopTools(); },
-        [this, isInMode](CommandState& state) { state.Enable(isInMode() || GetSketch().HasTools()); });
+        StopToolsCommand, [this, isInMode] { isInMode() ? LeaveMode() : GetSketch().GiveUp(); },
+        [this, isInMode](CommandState& state) {
+            if (!isInMode()) GetSketch().UpdateGivingUp(state);
+        });
     OnCommand(
         AllowDragElements, [] { allowsDragging = !allowsDragging; },
         [](CommandState& state) { state.Check(allowsDragging); });

@@ -36,6 +36,9 @@ TEST_F(Mouse, SelectedThingsStayLit) {
     EXPECT_FALSE(IsLit(a) || IsLit(b));
     EXPECT_TRUE(Sketch().GetSelection().empty());
     Click(5, -10);
+    QTest::keyClick(&View(), Qt::Key_Escape);
+    EXPECT_FALSE(IsLit(a));
+    Click(5, -10);
     Click(5, 10, Qt::ControlModifier);
     EXPECT_EQ(Sketch().GetSelection().size(), 2u);
     Click(5, -10);
