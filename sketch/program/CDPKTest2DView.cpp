@@ -70,7 +70,12 @@ void CDPKTest2DView::AddCommands() {
     addMode(GlobalPanning, Mode::PlaceCentre, false);
     const auto isInMode = [this] { return mode_ != Mode::Pick || bandVisible_; };
     OnCommand(
-        StopToolsCommand, [this, isInMode] { isInMode() ? LeaveMode() : GetSketch().GiveUp(); },
+        StopToolsCommand,
+        [this, isInMode] {
+            if (isInMode()) return LeaveMode();
+            GetSketch().GiveUp();
+            context_->ForgetDetected(); // what a rectangle took would stay lit
+        },
         [this, isInMode](CommandState& state) {
             if (!isInMode()) GetSketch().UpdateGivingUp(state);
         });

@@ -35,9 +35,11 @@ TEST_F(Mouse, SelectedThingsStayLit) {
     Click(0, 0);
     EXPECT_FALSE(IsLit(a) || IsLit(b));
     EXPECT_TRUE(Sketch().GetSelection().empty());
-    Click(5, -10);
+    Drag(-25, -15, 25, 4);
+    EXPECT_TRUE(IsLit(a));
     QTest::keyClick(&View(), Qt::Key_Escape);
     EXPECT_FALSE(IsLit(a));
+    EXPECT_TRUE(View().GetContext().GetDetected().empty());
     Click(5, -10);
     Click(5, 10, Qt::ControlModifier);
     EXPECT_EQ(Sketch().GetSelection().size(), 2u);
