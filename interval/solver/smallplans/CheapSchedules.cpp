@@ -4,7 +4,7 @@
 
 namespace interval {
 
-static constexpr int stepsPerState = 20;
+static constexpr int stepsPerState = 60;
 static constexpr Value impossible = TimePrices::impossible, fractions = TimePrices::fractions;
 
 CheapSchedules::CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices)
@@ -312,7 +312,7 @@ void CheapSchedules::keep(const State& state, long& work) {
     constexpr std::size_t timesWidth = 4;
     if (next.size() > timesWidth * width + 1000) trim();
     std::vector<Known>& same = known[state.undone];
-    work -= static_cast<long>(same.size()) / 8;
+    work -= static_cast<long>(same.size()) / 2;
     const Known own = summary(state, static_cast<int>(next.size()));
     for (const Known& other : same)
         if (other.mayCover(own) && covers(next[other.place], state)) return;

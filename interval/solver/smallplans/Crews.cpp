@@ -34,10 +34,11 @@ Crews::Crews(const Core& core) {
     }
 }
 
-// Its number. The same task may be told by several statements.
-int Crews::find(const Task& task) {
+// Its number. The same task may be told by several statements. None where one of them holds only a part of its time.
+std::optional<int> Crews::find(const Task& task) {
     const auto isSame = [&](const Work& work) { return work.start == task.start; };
     const auto found = std::find_if(works.begin(), works.end(), isSame);
+    if (found != works.end() && found->finish != task.finish) return {};
     if (found != works.end()) return static_cast<int>(found - works.begin());
     works.push_back({task.start, task.finish, task.duration, {}});
     places.emplace_back();
@@ -59,7 +60,7 @@ void Crews::add(const Core& core, const Pools& pools) {
         Place place{use.choice, first, {}};
         for (Value choice = first; choice <= last; ++choice)
             place.kinds.push_back(before + pools.resourceAt(use, choice));
-        places[find(use.task)].push_back(std::move(place));
+        if (const std::optional<int> work = find(use.task)) places[*work].push_back(std::move(place));
     }
 }
 
@@ -71,7 +72,7 @@ void Crews::add(const Core& core, const std::vector<Task>& tasks, Value capacity
         const Value amount = core.low(task.amount);
         if (!interval::counts(core, task) || isFixed(core, task) || amount <= 0) continue;
         if (works.size() > SmallPlan::mostTasks) return;
-        amounts[find(task)] += amount;
+        if (const std::optional<int> work = find(task)) amounts[*work] += amount;
     }
     for (const auto& [work, amount] : amounts) least = std::min(least, amount);
     if (amounts.size() < 2 || isKnown({amounts.begin(), amounts.end()}, capacity)) return;

@@ -2,6 +2,7 @@
 #include "interval/solver/statements/statements.h"
 #include <algorithm>
 #include <compare>
+#include <optional>
 
 // Who can do what in a small plan: the tasks of all machines, crews and pools, and who may do each of them together.
 namespace interval {
@@ -67,7 +68,7 @@ private:
     std::vector<std::vector<Place>> places; // by work
     std::vector<std::vector<Need>> always;  // by work: of crews and machines
 
-    int find(const Task& task);
+    std::optional<int> find(const Task& task);
     void add(const Core& core, const class Pools& pools);
     void add(const Core& core, const std::vector<Task>& tasks, Value capacity);
     bool isKnown(const std::vector<std::pair<int, Value>>& amounts, Value capacity) const;

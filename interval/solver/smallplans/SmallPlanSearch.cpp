@@ -22,7 +22,11 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
     const long before = work;
     while (!isDone && proven <= most && work > 0 && !core.stopped()) {
         if (!isRunning) {
-            for (TimePrices& own : prices) own.improve(most, work);
+            for (TimePrices& own : prices) {
+                long left = atOnce;
+                own.improve(most, left);
+                work -= atOnce - left;
+            }
             limit = most;
             schedules.begin(limit, width);
             isRunning = true;

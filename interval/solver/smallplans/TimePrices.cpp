@@ -95,7 +95,7 @@ void TimePrices::fillEnd(int end) {
 long TimePrices::stepsOfFill() const {
     long ways = 0;
     for (const auto& own : at) ways += static_cast<long>(own.size());
-    return 10 + (ways + static_cast<long>(ends.size() + prices.size())) * plan.length / 16;
+    return 10 + (ways + static_cast<long>(ends.size() + prices.size())) * plan.length / 4;
 }
 
 // ---- better prices
