@@ -308,6 +308,7 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
     if (IsWhole() && task_.plan) return ProveGoal(solution);
     if (!IsWhole()) Limit(Objective(), best_, false);
     Prepare(root_, Objective(), true);
+    if (method_) meth_b_and_b_offer(method_, best_->get()); // of a real goal no value is told
     return *ProveFor(unlimited, solution);
 }
 
