@@ -69,7 +69,8 @@ public:
     // What a schedule means for the variables of the model.
     std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
                                                      const std::vector<int>& ways) const;
-    // Tells the core that a task has only such starts, unless that literal holds.
+    // Tells the core that a task has only such starts, unless that literal holds. Nothing of a task that can last
+    // longer than it does here: it may start earlier for it.
     void restrict(Core& core, int task, const std::vector<char>& possible, Literal unless) const;
 
 private:

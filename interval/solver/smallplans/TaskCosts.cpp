@@ -12,7 +12,8 @@ TaskCosts::TaskCosts(const Core& core, Variable objective, const std::vector<Wor
     followTimes();
     const SidePart goal{1, lowSide(objective)};
     std::vector<SidePart> open;
-    if (!expand(goal, open)) open.push_back(goal);
+    const bool isEnd = !linksTo(goal.side).empty(); // and no sum, though some may limit it
+    if (isEnd || !expand(goal, open)) open.push_back(goal);
     while (!open.empty()) {
         const SidePart next = open.back();
         open.pop_back();

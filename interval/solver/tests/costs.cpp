@@ -5,8 +5,10 @@
 
 using namespace interval;
 
-// Small plans whose objective adds up what each task costs, against every start and every choice. Dates lie on the
-// steps of the durations or beside them, and now and then the model knows something that its plan doesn't.
+// Small plans whose objective adds up what each task costs, against every start and every choice. Some tasks need two
+// people at once, take longer when a certain one does them, or as long as one likes; some hold a conveyor when they
+// start. Dates lie on the steps of the durations or beside them, and now and then the model knows something that its
+// plan doesn't.
 namespace {
 
 enum class Kind { machine, pool, crew };
@@ -22,7 +24,12 @@ public:
         for (Value i = pick(2, resources == 1 ? 4 : 3); i > 0; --i) {
             const Value duration = unit * pick(1, 2);
             tasks.push_back({duration, pick(0, 3) ? 0 : std::min(date(), Value{3}), horizon - duration, 1, resources});
-            if (kind == Kind::pool && pick(0, 3) == 0) tasks.back().firstChoice = tasks.back().lastChoice = pick(1, 2);
+            Task& task = tasks.back();
+            if (kind == Kind::pool && pick(0, 3) == 0) task.firstChoice = task.lastChoice = pick(1, 2);
+            if (kind == Kind::pool && pick(0, 3) == 0) task.delay = unit * pick(1, 2);
+            task.isPair = kind == Kind::pool && pick(0, 3) == 0;
+            task.onConveyor = pick(0, 4) == 0;
+            if (kind != Kind::pool && pick(0, 4) == 0) task.slack = unit;
         }
         if (pick(0, 2) == 0) { // a break
             const Value begin = pick(0, 6), resource = kind == Kind::pool ? pick(1, resources) : 1;
@@ -40,6 +47,8 @@ public:
         if (pick(0, 2) == 0) either = {{pick(0, 4), pick(3, 7)}};
         starts.resize(tasks.size());
         choices.resize(tasks.size());
+        partners.resize(tasks.size());
+        lasting.resize(tasks.size());
         place(0);
     }
 
@@ -52,20 +61,46 @@ public:
         for (const Task& task : tasks) asked.push_back(core.newVariable(task.release, task.latest));
         for (const Task& task : tasks)
             if (kind == Kind::pool) asked.push_back(core.newVariable(task.firstChoice, task.lastChoice));
+        std::vector<Term> finishes;
+        std::vector<interval::Task> posted;
         const auto start = [&](int i) { return interval::term(asked[i]); };
         const auto choice = [&](int i) { return interval::term(asked[size() + i]); };
         const Variable objective = core.newVariable(-1000, mostCost);
-        std::vector<interval::Task> posted;
-        for (int i = 0; i < size(); ++i)
-            posted.push_back({start(i), start(i) + tasks[i].duration, core.constant(tasks[i].duration), noLiteral,
-                              core.constant(tasks[i].amount)});
+        std::vector<interval::Task> onConveyor;
+        for (int i = 0; i < size(); ++i) {
+            const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor] = tasks[i];
+            posted.push_back(
+                {start(i), start(i) + duration, core.constant(duration), noLiteral, core.constant(amount)});
+            const Variable time = core.newVariable(duration, duration + delay + slack);
+            if (delay + slack > 0) {
+                posted.back().duration = interval::term(time);
+                posted.back().finish = interval::term(core.newVariable(0, horizon));
+            }
+            if (delay > 0) {
+                const Literal isOther = atMost(choice(i), slowest - 1), isFurther = atLeast(choice(i), slowest + 1);
+                core.addClause({isOther, isFurther, atLeast(time, duration + delay)});
+                core.addClause({atLeast(choice(i), slowest), atMost(time, duration)});
+                core.addClause({atMost(choice(i), slowest), atMost(time, duration)});
+            }
+            finishes.push_back(posted.back().finish);
+            if (conveyor) onConveyor.push_back({start(i), start(i) + 1, core.constant(1)});
+        }
+        postNoOverlap(core, onConveyor);
         if (kind == Kind::machine) postNoOverlap(core, posted);
         if (kind == Kind::crew) postCapacity(core, posted, core.constant(resources));
         if (kind == Kind::pool) {
             std::vector<int> everybody;
             for (int r = 0; r < resources; ++r) everybody.push_back(r);
             std::vector<PoolUse> uses;
-            for (int i = 0; i < size(); ++i) uses.push_back({posted[i], choice(i), 0});
+            for (int i = 0; i < size(); ++i) {
+                uses.push_back({posted[i], choice(i), 0});
+                if (!tasks[i].isPair) continue;
+                const Term partner = interval::term(core.newVariable(1, resources));
+                uses.push_back({posted[i], partner, 0});
+                for (Value r = 1; r <= resources; ++r)
+                    core.addClause({atMost(choice(i), r - 1), atLeast(choice(i), r + 1), atMost(partner, r - 1),
+                                    atLeast(partner, r + 1)});
+            }
             postPools(core, {everybody}, uses);
         }
         for (const auto& [first, second, lag] : orders) core.addPrecedence(start(first), lag, start(second));
@@ -73,7 +108,7 @@ public:
 
         std::vector<Summand> sum{{-1, objective}};
         for (const auto& [cost, task, weight, date, resource] : terms) {
-            const Term finish = start(task) + tasks[task].duration;
+            const Term finish = finishes[task];
             if (cost == Cost::start || cost == Cost::lateStart) {
                 sum.push_back({cost == Cost::start ? weight : -weight, asked[task]});
                 continue;
@@ -83,8 +118,7 @@ public:
             sum.push_back({weight, x});
             if (cost == Cost::lateness || cost == Cost::distance) core.addPrecedence(finish, -date, interval::term(x));
             if (cost == Cost::earliness || cost == Cost::distance) core.addPrecedence(-finish, date, interval::term(x));
-            for (int i = 0; cost == Cost::end && i < size(); ++i)
-                core.addPrecedence(start(i) + tasks[i].duration, 0, interval::term(x));
+            for (int i = 0; cost == Cost::end && i < size(); ++i) core.addPrecedence(finishes[i], 0, interval::term(x));
             Literals unless{holds(x)};
             if (cost == Cost::after || cost == Cost::choiceAfter) unless.push_back(atMost(finish, date));
             if (cost == Cost::notBefore) unless.push_back(atMost(finish, date - 1));
@@ -102,7 +136,11 @@ private:
     struct Task {
         Value duration, release, latest, firstChoice, lastChoice;
         Value amount = 1; // of the crew
+        Value delay = 0;  // when the slowest does it
+        Value slack = 0;  // so much longer it may take
+        bool isPair = false, onConveyor = false;
     };
+    static constexpr Value slowest = 2;
     struct Order {
         int first, second;
         Value lag;
@@ -120,33 +158,40 @@ private:
     std::vector<Task> tasks;
     std::vector<Order> orders;
     std::vector<Part> terms;
-    std::optional<std::pair<Value, Value>> either; // the first task starts so early, or the second one so late
-    std::vector<Value> starts, choices;
+    std::optional<std::pair<Value, Value>> either;         // the first task starts so early, or the second one so late
+    std::vector<Value> starts, choices, partners, lasting; // 0: no partner, no longer than it must
 
     int size() const { return static_cast<int>(tasks.size()); }
 
+    Value finishOf(int i) const {
+        return starts[i] + tasks[i].duration + lasting[i] + (choices[i] == slowest ? tasks[i].delay : 0);
+    }
+    Value longest(int i) const { return tasks[i].delay + tasks[i].slack > 0 ? horizon : 100; }
     bool fits(int i) const {
-        for (int j = 0; j < i && kind != Kind::crew; ++j)
-            if (starts[i] < starts[j] + tasks[j].duration && starts[j] < starts[i] + tasks[i].duration &&
-                (kind == Kind::machine || choices[i] == choices[j]))
-                return false;
+        if (partners[i] == choices[i]) return false;
+        for (int j = 0; j < i; ++j) {
+            if (tasks[i].onConveyor && tasks[j].onConveyor && starts[i] == starts[j]) return false;
+            if (kind == Kind::crew || starts[i] >= finishOf(j) || starts[j] >= finishOf(i)) continue;
+            if (kind == Kind::machine || choices[i] == choices[j] || choices[i] == partners[j]) return false;
+            if (partners[i] > 0 && (partners[i] == choices[j] || partners[i] == partners[j])) return false;
+        }
         return kind != Kind::crew || !isOverloaded(i);
     }
     bool isOverloaded(int last) const {
         for (Value t = 0; t < horizon; ++t) {
             Value running = 0;
             for (int j = 0; j <= last; ++j)
-                if (starts[j] <= t && t < starts[j] + tasks[j].duration) running += tasks[j].amount;
+                if (starts[j] <= t && t < finishOf(j)) running += tasks[j].amount;
             if (running > resources) return true;
         }
         return false;
     }
     Value costOf(const Part& part) const {
         const auto& [cost, task, weight, date, resource] = part;
-        const Value start = starts[task], finish = start + tasks[task].duration;
+        const Value start = starts[task], finish = finishOf(task);
         const bool chosen = kind != Kind::pool || choices[task] == resource;
         Value end = 0;
-        for (int i = 0; i < size(); ++i) end = std::max(end, starts[i] + tasks[i].duration);
+        for (int i = 0; i < size(); ++i) end = std::max(end, finishOf(i));
         const Value values[costKinds] = {start,
                                          -start,
                                          std::max<Value>(finish - date, 0),
@@ -172,7 +217,9 @@ private:
         for (starts[i] = tasks[i].release; starts[i] <= tasks[i].latest; ++starts[i])
             for (choices[i] = tasks[i].firstChoice; choices[i] <= (kind == Kind::pool ? tasks[i].lastChoice : 1);
                  ++choices[i])
-                if (fits(i)) place(i + 1);
+                for (partners[i] = tasks[i].isPair; partners[i] <= (tasks[i].isPair ? resources : 0); ++partners[i])
+                    for (lasting[i] = 0; lasting[i] <= tasks[i].slack; ++lasting[i])
+                        if (finishOf(i) <= longest(i) && fits(i)) place(i + 1);
     }
 };
 
