@@ -3,7 +3,9 @@
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
-#include <map>
+#include <numeric>
+#include <set>
+#include <string_view>
 
 // ---- pools
 
@@ -53,7 +55,7 @@ void QXEResourcePool::QXIForEach(void (*function)(IQXEResource&, void*), void* d
 std::vector<std::pair<const QXEJob*, int>> QXEResourcePool::Needs() const {
     std::vector<std::pair<const QXEJob*, int>> needs;
     for (const QXEPoolUsage* usage : usages_) {
-        const int units = int(usage->GetUnits()) - (usage->IsStrong() ? 0 : 1);
+        const int units = usage->FewestUnits();
         if (usage->IsExclusive() && units > 0) needs.push_back({usage->GetJob(), units});
     }
     if (needs.empty()) return needs;
@@ -66,7 +68,10 @@ std::vector<std::pair<const QXEJob*, int>> QXEResourcePool::Needs() const {
 // This follows from the resources' own statements. But it holds whoever gets which resource: the solver can plan with
 // it before it chooses.
 void QXEResourcePool::Generate(unsigned model) {
-    GenerateWork(model);
+    std::set<std::string> slots; // that tell what a resource can do
+    for (const QXEPoolUsage* usage : usages_)
+        if (usage->GetVolume() && *usage->GetPowerName()) slots.insert(usage->GetPowerName());
+    for (const std::string& slot : slots) GenerateWork(model, slot.c_str());
     const Nodes nodes{model};
     std::vector<uir_task> tasks;
     for (const auto& [job, units] : Needs()) {
@@ -79,28 +84,40 @@ void QXEResourcePool::Generate(unsigned model) {
 }
 
 // The pool can't do more work than all its resources can from the beginning to the end of the project.
-void QXEResourcePool::GenerateWork(unsigned model) const {
+void QXEResourcePool::GenerateWork(unsigned model, const char* slot) const {
     const Nodes nodes{model};
-    std::map<std::string, unsigned> work; // by the power slot
+    unsigned power = 0, work = 0;
+    std::vector<double> speeds; // at least, by resource
+    for (const QXEResource* resource : resources_) {
+        QXEVariable* own = resource->GetSlot(slot);
+        double low = 0, high = 0;
+        if (own) own->GetValue(low, high);
+        if (low < 0) return;
+        if (own) power = nodes.join(op_plus, power, own->GetVarHandle());
+        speeds.push_back(low);
+    }
+    if (!power) return;
+    const auto addTime = [&](const QXEJob* job, double speed) { // who is busy does nothing else
+        if (speed == 0) return;
+        const unsigned factor = speed == Truncated(speed) ? nodes.number(int(speed)) : nodes.real(speed);
+        work = nodes.join(op_plus, work, nodes.apply(op_times, factor, job->GetDuration()->GetVarHandle()));
+    };
+    for (std::size_t i = 0; i < resources_.size(); ++i)
+        for (const QXEResourceUsage* usage : resources_[i]->GetUsers())
+            if (usage->exclusive) addTime(usage->job, speeds[i]);
+    std::sort(speeds.begin(), speeds.end());
     for (const QXEPoolUsage* usage : usages_) {
-        const bool alone = usage->GetVolume() && usage->IsExclusive() && !usage->GetJob()->SharesVolume(usage);
-        if (!alone || !*usage->GetPowerName()) continue;
-        unsigned& sum = work[usage->GetPowerName()];
-        sum = nodes.join(op_plus, sum, usage->GetVolume()->GetVarHandle());
+        if (!usage->IsExclusive()) continue;
+        const bool isMeasured = usage->GetVolume() && usage->GetPowerName() == std::string_view(slot);
+        if (isMeasured && !usage->GetJob()->SharesVolume(usage)) {
+            work = nodes.join(op_plus, work, usage->GetVolume()->GetVarHandle());
+        } else {
+            const auto slowest = std::min(usage->FewestUnits(), int(speeds.size()));
+            addTime(usage->GetJob(), std::accumulate(speeds.begin(), speeds.begin() + slowest, 0.0));
+        }
     }
     const unsigned duration = GetScheduler()->GetMainJob()->GetDuration()->GetVarHandle();
-    for (const auto& [slot, sum] : work) {
-        unsigned power = 0;
-        bool known = true;
-        for (const QXEResource* resource : resources_)
-            if (QXEVariable* own = resource->GetSlot(slot.c_str())) {
-                double low = 0, high = 0;
-                own->GetValue(low, high);
-                known = known && low >= 0;
-                power = nodes.join(op_plus, power, own->GetVarHandle());
-            }
-        if (power && known) nodes.require(nodes.apply(op_less_equal, sum, nodes.apply(op_times, power, duration)));
-    }
+    if (work) nodes.require(nodes.apply(op_less_equal, work, nodes.apply(op_times, power, duration)));
 }
 
 // ---- usages

@@ -3,6 +3,7 @@
 #include "scheduler/engine/IQXEResource.h"
 #include "scheduler/engine/QXEVariable.h"
 
+#include <algorithm>
 #include <vector>
 
 class QXEJob;
@@ -36,7 +37,7 @@ private:
     std::vector<QXEPoolUsage*> usages_;
 
     std::vector<std::pair<const QXEJob*, int>> Needs() const; // jobs and their exclusive units
-    void GenerateWork(unsigned model) const;
+    void GenerateWork(unsigned model, const char* slot) const;
 };
 
 // Each unit is a variable that holds the place of its resource in the pool, or 0.
@@ -55,6 +56,7 @@ public:
     bool IsStrong() const override { return strong_; }
     void ForEachResource(void (*function)(IQXEResource&, void*), void* data) override;
 
+    int FewestUnits() const { return std::max(int(units_) - !strong_, 0); } // that hold a resource
     QXEJob* GetJob() const { return job_; }
     void SetJob(QXEJob* job) { job_ = job; }
     QXEResourcePool* GetPool() const { return pool_; }

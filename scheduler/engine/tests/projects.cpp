@@ -309,6 +309,20 @@ TEST_F(Project, WorkMayTakeLongerThanTheShortestTime) {
     EXPECT_EQ(at(s.QXIGetMainJob()->QXIGetDuration()), 4);
 }
 
+// Each of two rooms is six hours of work, and somebody has to do something else for four.
+TEST_F(Project, WhoDoesSomethingElseLeavesWorkToTheOthers) {
+    IQXEResourcePool& painters = people({2, 2});
+    IQXEIntVariable& room = IQXEIntVariable::create("Room", &s);
+    room.SetValue(12);
+    for (int i = 0; i < 2; ++i)
+        IQXEJob::create("Painting", &s, nullptr).QXIAttachPool(&painters, 1, true, true, "Speed", &room);
+    job(4).QXIAttachPool(&painters, 1, true, true, nullptr, nullptr);
+    ASSERT_EQ(calculate(), 0); // before any search
+    int shortest, longest;
+    s.QXIGetMainJob()->GetDurationValue(shortest, longest);
+    EXPECT_EQ(shortest, (12 + 12 + 2 * 4) / (2 + 2));
+}
+
 TEST_F(Project, WhoNeedsNoUnitsOfAPoolTakesNone) {
     IQXEResourcePool& pool = IQXEResourcePool::create(&s);
     pool.QXIAddResource(IQXEResource::create("Machine", &s, nullptr));
