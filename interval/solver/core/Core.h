@@ -21,7 +21,7 @@
 //   statements, localsearch, smallplans                  machines, capacities, pools and stocks: one file a statement,
 //       each a Statement that is posted here; the local searches read them back through `statements()` and
 //       `precedences()` and hand schedules to the search (search/LocalSearch.h). One of them, in smallplans, also
-//       proves: by tables, where a small plan's objective adds up what single tasks cost.
+//       proves: by prices, where a small plan's objective adds up what single tasks cost.
 //
 // The contract: a bound only ever moves up on its side. Every move has a reason that was true before it, asked for
 // only when a conflict needs it and only for the value needed. Positions on the trail say what was true before what.
@@ -133,7 +133,7 @@ public:
 
     // ---- for the search
     // Runs everything that has something to say; false: `conflict` holds literals that can't be true together, and the
-    // only way on is `backTo`. When sides creep it stops early, see `resting`.
+    // only way on is `backTo`; none: the root itself is refuted. When sides creep it stops early, see `resting`.
     bool propagate();
     bool resting() const { return head == position() && !anythingQueued(); }
     // Values that satisfy all sums and orders together, now and then; for the search to try.
