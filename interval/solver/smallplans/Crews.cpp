@@ -11,12 +11,12 @@
 namespace interval {
 
 namespace {
-constexpr std::size_t mostTeams = 200;
+constexpr std::size_t mostTeams = 700; // of all tasks
 
 bool counts(const Core& core, const Task& task) { return surelyUsed(core, task) && core.low(task.duration) > 0; }
 bool isFixed(const Core& core, const Task& task) { return core.fixed(task.start) && core.fixed(task.duration); }
-Absence absenceOf(const Core& core, const Task& task, int kind) {
-    return {kind, core.low(task.start), core.low(task.start) + core.low(task.duration)};
+Absence absenceOf(const Core& core, const Task& task) {
+    return {core.low(task.start), core.low(task.start) + core.low(task.duration)};
 }
 } // namespace
 
@@ -49,11 +49,12 @@ std::optional<int> Crews::find(const Task& task) {
 void Crews::add(const Core& core, const Pools& pools) {
     const int before = static_cast<int>(counts.size());
     counts.resize(counts.size() + static_cast<std::size_t>(pools.resourceCount()), 1);
+    absences.resize(counts.size());
     for (const PoolUse& use : pools.members()) {
         if (use.shares || core.low(use.choice) < 1 || !interval::counts(core, use.task)) continue;
         const auto [first, last] = pools.placesOf(core, use);
         if (isFixed(core, use.task) && first == last) {
-            absences.push_back(absenceOf(core, use.task, before + pools.resourceAt(use, first)));
+            absences[before + pools.resourceAt(use, first)].push_back(absenceOf(core, use.task));
             continue;
         }
         if (works.size() > SmallPlan::mostTasks) return;
@@ -65,8 +66,8 @@ void Crews::add(const Core& core, const Pools& pools) {
 }
 
 void Crews::add(const Core& core, const std::vector<Task>& tasks, Value capacity) {
-    constexpr Value largestCrew = 6; // of a larger one only so many count as can work at once
-    std::map<int, Value> amounts;    // by work
+    constexpr Value largestCrew = 10; // of a larger one only so many count as can work at once
+    std::map<int, Value> amounts;     // by work
     Value least = valueLimit;
     for (const Task& task : tasks) {
         const Value amount = core.low(task.amount);
@@ -76,18 +77,17 @@ void Crews::add(const Core& core, const std::vector<Task>& tasks, Value capacity
     }
     for (const auto& [work, amount] : amounts) least = std::min(least, amount);
     if (amounts.size() < 2 || isKnown({amounts.begin(), amounts.end()}, capacity)) return;
-    const int kind = static_cast<int>(counts.size());
     const bool isLarge = capacity > largestCrew;
-    counts.push_back(static_cast<int>(std::min<Value>(isLarge ? capacity / least : capacity, largestCrew)));
-    if (isLarge && capacity / least > largestCrew) {
-        counts.pop_back();
-        return;
-    }
+    const Value units = isLarge ? capacity / least : capacity;
+    if (units > largestCrew) return;
+    const int kind = static_cast<int>(counts.size());
+    counts.push_back(static_cast<int>(units));
+    absences.emplace_back();
     for (const auto& [work, amount] : amounts)
-        always[work].push_back({kind, isLarge ? 1 : static_cast<int>(std::min<Value>(amount, counts[kind]))});
+        always[work].push_back({kind, isLarge ? 1 : static_cast<int>(std::min(amount, units))});
     for (const Task& task : tasks) // beside which none of the others can run
         if (interval::counts(core, task) && isFixed(core, task) && capacity - core.low(task.amount) < least)
-            absences.push_back(absenceOf(core, task, kind));
+            absences[kind].push_back(absenceOf(core, task));
 }
 
 // It follows from who takes part in these tasks anyway.
@@ -105,14 +105,32 @@ bool Crews::isKnown(const std::vector<std::pair<int, Value>>& amounts, Value cap
     return neverTwo || (isCovered && static_cast<Value>(all.size()) <= capacity);
 }
 
+void Crews::sortAbsences() {
+    for (std::vector<Absence>& all : absences) {
+        std::sort(all.begin(), all.end(), [](const Absence& a, const Absence& b) { return a.begin < b.begin; });
+        for (std::size_t i = 1; i < all.size(); ++i) all[i].end = std::max(all[i].end, all[i - 1].end);
+    }
+}
+
+// The last absence that begins before the task would be over is the one that ends last.
+bool Crews::isAway(const Team& team, Value first, Value last, Value duration) const {
+    return std::any_of(team.needs.begin(), team.needs.end(), [&](const Need& need) {
+        const std::vector<Absence>& all = absences[need.kind];
+        const auto next = std::partition_point(
+            all.begin(), all.end(), [&](const Absence& absence) { return absence.begin < first + duration; });
+        return next != all.begin() && std::prev(next)->end > last;
+    });
+}
+
 bool Crews::ask(Core& core) {
     constexpr std::size_t mostBounds = 4'000'000;
-    std::size_t bounds = 0;
+    sortAbsences();
+    std::size_t teams = 0;
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
         if (!formTeams(i)) return false;
-        bounds += works[i].teams.size() * static_cast<std::size_t>(2 * core.variableCount());
+        teams += works[i].teams.size();
     }
-    if (bounds > mostBounds) return false;
+    if (teams > mostTeams || teams * static_cast<std::size_t>(2 * core.variableCount()) > mostBounds) return false;
     for (Work& work : works) {
         std::erase_if(work.teams, [&](Team& team) {
             Literals chosen;

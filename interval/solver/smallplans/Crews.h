@@ -42,7 +42,6 @@ struct Work {
 
 // Something whose time is known keeps somebody busy.
 struct Absence {
-    int kind;
     Value begin, end;
 };
 
@@ -55,9 +54,11 @@ public:
     bool ask(Core& core);
     void add(const Core& core, Variable end); // as a task that takes no time and needs nobody
 
-    std::vector<Work> works; // more than a small plan has: not all of them
-    std::vector<int> counts; // by kind
-    std::vector<Absence> absences;
+    std::vector<Work> works;                    // more than a small plan has: not all of them
+    std::vector<int> counts;                    // by kind
+    std::vector<std::vector<Absence>> absences; // by kind, one after the other
+    // One of the team has no time for a task that starts between these two and takes so long.
+    bool isAway(const Team& team, Value first, Value last, Value duration) const;
 
 private:
     struct Place { // for one of these
@@ -73,6 +74,7 @@ private:
     void add(const Core& core, const std::vector<Task>& tasks, Value capacity);
     bool isKnown(const std::vector<std::pair<int, Value>>& amounts, Value capacity) const;
     bool formTeams(int work);
+    void sortAbsences();
 };
 
 } // namespace interval

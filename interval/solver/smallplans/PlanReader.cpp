@@ -120,8 +120,9 @@ void PlanReader::readDates() {
         const CostCurve curve = costs->of(i, team, duration);
         addDates(curve.bends(), earliest, latest, bends);
         addDates(curve.jumps(), earliest, latest, others);
-        for (const Absence& absence : crews.absences)
-            addDates({absence.begin - duration, absence.end}, earliest, latest, others);
+        for (const Need& need : team.needs)
+            for (const Absence& absence : crews.absences[need.kind])
+                addDates({absence.begin - duration, absence.end}, earliest, latest, others);
     });
     forAll([&](int i, const Team& team, Value duration) { // some cost may get ever lower
         const CostCurve curve = costs->of(i, team, duration);
@@ -166,6 +167,7 @@ bool PlanReader::readTasks() {
     constexpr std::size_t mostWays = 400;
     plan.least = costs->constant();
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
+        if (core.stopped()) return false;
         std::vector<SmallPlan::Way> ways = waysOf(i);
         Value lowest = SmallPlan::impossible;
         for (const SmallPlan::Way& way : ways)
@@ -209,10 +211,7 @@ std::vector<Value> PlanReader::costsOf(const Work& work, const Team& team, const
     for (int start = 0; start + std::max(duration, 1) <= plan.length; ++start) {
         const Value from = std::max(plan.timeAt(start) - plan.step + 1, earliest);
         const Value to = std::min(plan.timeAt(start) + plan.step - 1, latest);
-        const auto isAway = [&](const Absence& absence) {
-            return from > absence.begin - time && to < absence.end && team.needsKind(absence.kind);
-        };
-        if (from <= to && std::none_of(crews.absences.begin(), crews.absences.end(), isAway))
+        if (from <= to && !crews.isAway(team, from, to, time))
             result[start] = curve.at(plan.timeAt(start), plan.step - 1);
     }
     return result;

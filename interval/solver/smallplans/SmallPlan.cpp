@@ -73,8 +73,17 @@ bool SmallPlan::joinAlike() {
             counts.push_back(0);
         }
         counts[classes[kind]] += given[kind];
+        if (firsts.size() > mostPeople) return false;
     }
-    for (int i = 0; i < size(); ++i) joinWays(i);
+    std::vector<int> wanted(counts.size()); // by all tasks together: nobody misses the others
+    for (int i = 0; i < size(); ++i) {
+        joinWays(i);
+        std::vector<int> most(counts.size());
+        for (const std::vector<Need>& crew : tasks[i].crews)
+            for (const auto& [kind, count] : crew) most[kind] = std::max(most[kind], count);
+        for (std::size_t kind = 0; kind < counts.size(); ++kind) wanted[kind] += most[kind];
+    }
+    for (std::size_t kind = 0; kind < counts.size(); ++kind) counts[kind] = std::min(counts[kind], wanted[kind]);
     return std::accumulate(counts.begin(), counts.end(), 0) <= mostPeople;
 }
 
@@ -114,12 +123,14 @@ std::vector<Need> SmallPlan::joinedNeeds(const std::vector<Need>& given) const {
 // Wherever one of them works, the other could as well, for the same.
 bool SmallPlan::areAlike(int a, int b) const {
     const auto hasTwin = [&](int task, const Way& way) {
-        std::vector<Need> needs = works[task].teams[way.teams[0]].needs;
+        const Team& team = works[task].teams[way.teams[0]];
+        if (!team.needsKind(a) && !team.needsKind(b)) return true;
+        std::vector<Need> needs = team.needs;
         for (Need& need : needs) need.kind = need.kind == a ? b : need.kind == b ? a : need.kind;
         std::sort(needs.begin(), needs.end());
         return std::any_of(tasks[task].ways.begin(), tasks[task].ways.end(), [&](const Way& twin) {
-            return twin.duration == way.duration && twin.costs == way.costs &&
-                   works[task].teams[twin.teams[0]].needs == needs;
+            return twin.duration == way.duration && works[task].teams[twin.teams[0]].needs == needs &&
+                   twin.costs == way.costs;
         });
     };
     for (int task = 0; task < size(); ++task)
