@@ -43,7 +43,7 @@ bool PlanRepair::Take(const Schedule& schedule, Time aim) {
 
 // Who takes long and has little room is hard to place.
 void PlanRepair::Weigh(int item) {
-    constexpr double most = 3;
+    constexpr double most = 10;
     const int block = ItemAt(item).first;
     const Time room = std::max<Time>(0, schedule_.Latest(block) - plan_.blocks[block].earliest);
     weights_.push_back(1 + most * double(plan_.blocks[block].length) / double(room + plan_.unit));
