@@ -309,8 +309,8 @@ CheapSchedules::Known CheapSchedules::summary(const State& state, int place) con
 }
 
 void CheapSchedules::keep(const State& state, long& work) {
-    constexpr std::size_t timesWidth = 4;
-    if (next.size() > timesWidth * width + 1000) trim();
+    constexpr std::size_t timesWidth = 2, few = 1000;
+    if (next.size() > timesWidth * width + few) trim();
     std::vector<Known>& same = known[state.undone];
     work -= static_cast<long>(same.size()) / 2;
     const Known own = summary(state, static_cast<int>(next.size()));

@@ -162,9 +162,21 @@ bool PlanReader::chooseSteps() {
 
 // ---- tasks
 
-// False: some task has too many ways, no start, or costs without limit.
+// How many starts all ways have together: so much may have to be tried in one go.
+Value PlanReader::countStarts() const {
+    Value ways = 0;
+    for (std::size_t i = 0; i < works.size(); ++i)
+        for (const Team& team : works[i].teams) {
+            const Value open = team.high(works[i].duration) - team.low(works[i].duration);
+            ways += stretches[i] ? open / plan.step + 1 : 1;
+        }
+    return ways * plan.length;
+}
+
+// False: there are too many ways, or some task has no start, or costs without limit.
 bool PlanReader::readTasks() {
-    constexpr std::size_t mostWays = 400;
+    constexpr Value mostStarts = 400'000;
+    if (countStarts() > mostStarts) return false;
     plan.least = costs->constant();
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
         if (core.stopped()) return false;
@@ -172,7 +184,7 @@ bool PlanReader::readTasks() {
         Value lowest = SmallPlan::impossible;
         for (const SmallPlan::Way& way : ways)
             lowest = std::min(lowest, *std::min_element(way.costs.begin(), way.costs.end()));
-        if (ways.size() > mostWays || lowest < -farAway || lowest > farAway) return false;
+        if (lowest < -farAway || lowest > farAway) return false;
         plan.least += lowest;
         for (SmallPlan::Way& way : ways)
             for (Value& cost : way.costs)

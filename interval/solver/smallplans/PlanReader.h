@@ -37,6 +37,7 @@ private:
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
     bool chooseSteps();
 
+    Value countStarts() const;
     bool readTasks();
     std::vector<SmallPlan::Way> waysOf(int work) const;
     std::vector<Value> costsOf(const Work& work, const Team& team, const CostCurve& curve, int duration) const;

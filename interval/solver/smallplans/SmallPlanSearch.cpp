@@ -4,7 +4,7 @@
 namespace interval {
 
 namespace {
-constexpr std::size_t narrowest = 10, widest = 200'000, growth = 4;
+constexpr std::size_t narrowest = 10, widest = 50'000, growth = 4;
 }
 
 SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective)
@@ -51,8 +51,8 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
 bool SmallPlanSearch::endRound() {
     isRunning = false;
     proven = std::max(proven, std::min({schedules.cost, schedules.leftOut, limit + 1}));
-    isDone = width >= widest;
     width *= growth;
+    isDone = width > widest;
     return schedules.cost <= limit;
 }
 

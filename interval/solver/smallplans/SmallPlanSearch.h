@@ -34,8 +34,7 @@ private:
     Value restricted = SmallPlan::impossible; // the core knows the starts of all that costs less
     std::size_t width;                        // of the present round
     Value limit = 0;                          // the same
-    Value gap = 0;
-    bool isPriced = false, isRunning = false, isDone = false;
+    bool isRunning = false, isDone = false;
 
     long spent = 0; // work
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
