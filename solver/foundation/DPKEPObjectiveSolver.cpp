@@ -274,8 +274,7 @@ DPKEPNewton::Outcome DPKEPObjectiveSolver::Reach(const Block& block, double want
     }
     const DPKEPNewton::Outcome outcome = newton_.RunBriefly(block, true);
     if (outcome == DPKEPNewton::Stopped) return outcome;
-    if (outcome == DPKEPNewton::Converged &&
-        !IsStretched(block, mayStretch ? mostWay_ : std::min(mostWay_, MostStretch * wanted), before))
+    if (outcome == DPKEPNewton::Converged && (mayStretch || !IsStretched(block, MostStretch * wanted, before)))
         return outcome;
     newton_.Undo();
     return DPKEPNewton::Stuck;

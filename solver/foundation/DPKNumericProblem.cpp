@@ -621,7 +621,8 @@ DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
 
 // From where the drag comes, or from where things lay when the hand was here before (DPKEPDragMemory). Small ways that
 // something lies off are saved up, since bringing it along costs a second solve; of a large drawing, only who is home
-// brings all else there. What has drifted farther from home than the hand has gone is drawn back, step by step.
+// brings all else there. On the way home, or where it has drifted farther than the hand has gone,
+// everything is drawn back, step by step.
 DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPObjectiveSolver&)>& solve) {
     if (!dragging_) BuildDragging();
     BeginStep();
@@ -657,7 +658,8 @@ DPKNumericProblem::Result DPKNumericProblem::Drag(const std::function<int(DPKEPO
         }
     }
     const std::vector<double>& home = memory_->Home().values;
-    if (!isHome && mayTakeLonger && WayBetween(home, solution_) > memory_->WayFromHome()) GoTowards(remembered(home));
+    if (!isHome && mayTakeLonger && (!there.empty() || WayBetween(home, solution_) > memory_->WayFromHome()))
+        GoTowards(remembered(home));
     return result;
 }
 

@@ -360,6 +360,105 @@ TEST_F(Dragging, AWholeBarComesHome) {
         }
 }
 
+// A rounded plate that lies askew hangs at one end of a side, and is pulled by the side next to that. Between them is
+// the corner, about which all of the plate can turn, so that its far end goes that much farther than the hand; but no
+// more, however little else brings the side nearer to the hand. And no step is refused.
+TEST_F(Dragging, NothingLeapsWhenASideIsPulled) {
+    constexpr double size = 6, width = 100, height = 60, askew = 0.5;
+    const double farthest = 1.25 * std::hypot(width, height) / size;
+    const double c = std::cos(askew), s = std::sin(askew), x[] = {0, width, width, 0}, y[] = {0, 0, height, height};
+    constexpr int ux[] = {1, 0, -1, 0}, uy[] = {0, 1, 0, -1}; // along the side behind each corner
+    for (const bool hasParallelSides : {false, true}) {
+        std::vector<DPKHandle> ends, sides, corners;
+        for (int i = 0; i < 4; ++i) {
+            const double length = (i % 2 ? height : width) - size;
+            for (const double along : {size, length}) {
+                const double px = x[i] + along * ux[i], py = y[i] + along * uy[i];
+                ends.push_back(Point(c * px - s * py, s * px + c * py));
+            }
+            const DPKHandle from = ends[2 * i], to = ends[2 * i + 1];
+            sides.push_back(Line(X(from), Y(from), X(to) - X(from), Y(to) - Y(from)));
+            for (const DPKHandle end : {from, to}) DPKCreateIncidence(context, end, sides[i]);
+        }
+        for (int i = 0; i < 4; ++i) {
+            const int before = (i + 3) % 4;
+            const double px = x[i] + size * (ux[i] - ux[before]), py = y[i] + size * (uy[i] - uy[before]);
+            corners.push_back(Circle(c * px - s * py, s * px + c * py, size));
+            for (const int end : {2 * before + 1, 2 * i}) DPKCreateIncidence(context, ends[end], corners[i]);
+            for (const int side : {before, i}) DPKCreateTangency(context, corners[i], sides[side]);
+            DPKCreateRadius(context, size, corners[i]);
+        }
+        for (const int side : {0, 1})
+            if (hasParallelSides) DPKCreateParallelity(context, sides[side], sides[side + 2]);
+        DPKCreateDistance(context, height - 2 * size, ends[2], ends[3]);
+        DPKCreateFixation(context, ends[0]);
+        ExpectSolved();
+
+        constexpr int steps = 40;
+        const DPKHandle held[] = {ends[6], ends[7], sides[3]};
+        for (double way = 0; way < 6; way += 0.8) {
+            SCOPED_TRACE(testing::Message() << hasParallelSides << " along " << way);
+            DPKMoveObjects(context, 0, nullptr, 0, 0);
+            for (int step = 0; step < steps; ++step) {
+                std::vector<std::pair<double, double>> before;
+                for (const DPKHandle end : ends) before.emplace_back(X(end), Y(end));
+                const double length = step < steps / 2 ? 1 : -1;
+                ASSERT_EQ(DPKMoveObjects(context, 3, held, length * std::cos(way), length * std::sin(way)), DPK_OK);
+                for (std::size_t i = 0; i < ends.size(); ++i)
+                    EXPECT_LT(std::hypot(X(ends[i]) - before[i].first, Y(ends[i]) - before[i].second), farthest)
+                        << step;
+            }
+        }
+        for (const std::vector<DPKHandle>& objects : {ends, sides, corners})
+            for (const DPKHandle object : objects) DPKRemoveObject(context, object);
+    }
+}
+
+// An arm of bars, of which the last is led around and home again by another way. The joints between have many ways to
+// follow; if they drifted off on the way, they would have to leap at the end of it.
+TEST_F(Dragging, AnArmComesHomeByAnyWayWithoutALeap) {
+    constexpr int bars = 6, steps = 40;
+    constexpr double length = 20, bend = 0.5, far = 15, turn = 2 * 3.14159265358979 / steps;
+    constexpr double farthest = 5 * far / 2 * turn; // by the steps of the hand
+    std::vector<DPKHandle> joints{FixedPoint(0, 0)}, lines;
+    for (int bar = 0; bar < bars; ++bar) {
+        const double c = std::cos(bend), s = bar % 2 ? -std::sin(bend) : std::sin(bend);
+        joints.push_back(Point(X(joints[bar]) + length * c, Y(joints[bar]) + length * s));
+        lines.push_back(Line(X(joints[bar]), Y(joints[bar]), c, s));
+        for (const int end : {bar, bar + 1}) DPKCreateIncidence(context, joints[end], lines[bar]);
+        DPKCreateDistance(context, length, joints[bar], joints[bar + 1]);
+    }
+    ExpectSolved();
+    const auto places = [&] {
+        std::vector<std::pair<double, double>> places;
+        for (const DPKHandle joint : joints) places.emplace_back(X(joint), Y(joint));
+        return places;
+    };
+    const auto home = places();
+    const DPKHandle held[] = {joints[bars - 1], joints[bars], lines[bars - 1]};
+    for (const double width : {0.3, 0.7, 1.0}) // of the way, which is an ellipse
+        for (const double way : {0, 1, 2, 3, 4, 5}) {
+            SCOPED_TRACE(testing::Message() << "along " << way << ", " << width);
+            const auto hand = [&](int step) {
+                const double along = far / 2 * (1 - std::cos(step * turn)),
+                             aside = width * far / 2 * std::sin(step * turn);
+                return std::pair(along * std::cos(way) - aside * std::sin(way),
+                                 along * std::sin(way) + aside * std::cos(way));
+            };
+            DPKMoveObjects(context, 0, nullptr, 0, 0);
+            for (int step = 0; step < steps; ++step) {
+                const auto before = places();
+                const auto [fromX, fromY] = hand(step);
+                const auto [x, y] = hand(step + 1);
+                ASSERT_EQ(DPKMoveObjects(context, 3, held, x - fromX, y - fromY), DPK_OK);
+                for (int i = 0; i <= bars; ++i)
+                    EXPECT_LT(std::hypot(X(joints[i]) - before[i].first, Y(joints[i]) - before[i].second), farthest)
+                        << "joint " << i << " in step " << step;
+            }
+            for (int i = 0; i <= bars; ++i) ExpectAt(joints[i], home[i].first, home[i].second, 1e-4);
+        }
+}
+
 // Two sides joined by an arc, and one of them is pulled over to the other side. The corner gets flat, and then goes
 // along: an arc whose ends pass each other would vanish and come back as nearly a whole circle.
 TEST_F(Dragging, CornersDontTurnInsideOut) {
