@@ -196,9 +196,6 @@ public:
     void DragEnd() { tools_.DragEnd(); }
     // Every command begins so.
     void LetGo() { tools_.LetGo(); }
-    // Escape: what is being drawn or dragged, else the selection.
-    void GiveUp();
-    void UpdateGivingUp(desktop::CommandState& state) const;
 
 private:
     friend class SketchTools;

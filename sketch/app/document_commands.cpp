@@ -150,17 +150,7 @@ void CDPKTestDoc::AddToolCommands() {
         InsertPointIntoSpline, [this] { StartInsertingPoint(); },
         [this](CommandState& state) { state.Enable(CanInsertPointIntoSpline()); });
     OnCommand(
-        StopToolsCommand, [this] { GiveUp(); }, [this](CommandState& state) { UpdateGivingUp(state); });
+        StopToolsCommand, [this] { StopTools(); }, [this](CommandState& state) { state.Enable(HasTools()); });
     AddCommand(
         SnapToPoint, [this] { snap_ = !snap_; }, [this](CommandState& state) { state.Check(snap_); });
-}
-
-void CDPKTestDoc::GiveUp() {
-    if (HasTools()) return StopTools();
-    ClearSelection();
-}
-
-void CDPKTestDoc::UpdateGivingUp(CommandState& state) const {
-    state.Enable(HasTools() || !selection_.empty());
-    if (state.enabled && !HasTools()) state.text = QStringLiteral("&Clear Selection\tEsc");
 }

@@ -70,15 +70,8 @@ void CDPKTest2DView::AddCommands() {
     addMode(GlobalPanning, Mode::PlaceCentre, false);
     const auto isInMode = [this] { return mode_ != Mode::Pick || bandVisible_; };
     OnCommand(
-        StopToolsCommand,
-        [this, isInMode] {
-            if (isInMode()) return LeaveMode();
-            GetSketch().GiveUp();
-            context_->ForgetDetected(); // what a rectangle took would stay lit
-        },
-        [this, isInMode](CommandState& state) {
-            if (!isInMode()) GetSketch().UpdateGivingUp(state);
-        });
+        StopToolsCommand, [this, isInMode] { isInMode() ? LeaveMode() : GetSketch().StopTools(); },
+        [this, isInMode](CommandState& state) { state.Enable(isInMode() || GetSketch().HasTools()); });
     OnCommand(
         AllowDragElements, [] { allowsDragging = !allowsDragging; },
         [](CommandState& state) { state.Check(allowsDragging); });
@@ -344,8 +337,14 @@ void CDPKTest2DView::wheelEvent(QWheelEvent* event) {
     event->accept();
 }
 
-// Enter ends a spline, or opens what is selected: a dimension can be typed over at once.
+// Enter ends a spline, or opens what is selected: a dimension can be typed over at once. Escape comes here when there
+// is nothing to stop, and lets go of the selection.
 void CDPKTest2DView::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape) {
+        GetSketch().ClearSelection();
+        context_->ForgetDetected(); // what a rectangle took would stay lit
+        return;
+    }
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) return View::keyPressEvent(event);
     desktop::Application& program = desktop::Application::Get();
     if (!program.Execute(FinishSpline)) program.Execute(ShowProperties);

@@ -132,6 +132,7 @@ CDPKTestConstrDlgBar::CDPKTestConstrDlgBar()
     layout->addWidget(create_, layout->rowCount(), 0, 1, 3);
     layout->setRowStretch(layout->rowCount(), 1);
 
+    list_->installEventFilter(this);
     connect(list_, &QListWidget::currentRowChanged, this, [this] { RefreshButtons(); });
     connect(up_, &QToolButton::clicked, this, [this] { MoveObject(-1); });
     connect(down_, &QToolButton::clicked, this, [this] { MoveObject(1); });
@@ -173,6 +174,13 @@ void CDPKTestConstrDlgBar::keyPressEvent(QKeyEvent* event) {
     if (isEnter && create_->isEnabled()) return create_->click();
     if (!isEnter && event->key() != Qt::Key_Escape) return QWidget::keyPressEvent(event);
     ReturnToSketch();
+}
+
+// The list would look for a line that begins with Escape.
+bool CDPKTestConstrDlgBar::eventFilter(QObject* watched, QEvent* event) {
+    const bool isEscape = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (isEscape) ReturnToSketch();
+    return isEscape || QWidget::eventFilter(watched, event);
 }
 
 // Menu keys and Delete mean the sketch again.

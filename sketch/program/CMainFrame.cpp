@@ -9,6 +9,7 @@
 #include "sketch/program/program_commands.h"
 
 #include <QCloseEvent>
+#include <QKeyEvent>
 #include <QScrollArea>
 #include <QToolBar>
 
@@ -39,6 +40,16 @@ void CMainFrame::RestoreBars() {
     const desktop::Profile& profile = desktop::Application::Get().GetProfile();
     if (profile.GetInt(barSection, quickConstraints, 0)) ToggleQuickConstraints();
     restoreState(QByteArray::fromBase64(profile.GetString(barSection, places).toLatin1()));
+}
+
+// While there is nothing to stop, Escape is a key like others: the drawing and the bars have a use for it.
+bool CMainFrame::event(QEvent* event) {
+    const bool isFree = event->type() == QEvent::ShortcutOverride &&
+                        static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape &&
+                        !desktop::Application::Get().Query(StopToolsCommand).enabled;
+    if (!isFree) return desktop::MainFrame::event(event);
+    event->accept();
+    return true;
 }
 
 void CMainFrame::closeEvent(QCloseEvent* event) {

@@ -23,6 +23,7 @@ public:
     void OnActivateFrame(desktop::ChildFrame* frame) override;
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:

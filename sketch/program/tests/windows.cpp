@@ -505,6 +505,9 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     QTest::keyClick(list, Qt::Key_Delete);
     EXPECT_EQ(CountObjects(), 4u);
     EXPECT_TRUE(App().Query(CreateSegment).enabled) << "the tool bars go on working from there";
+    QTest::keyClick(list, Qt::Key_Escape);
+    EXPECT_FALSE(bar.isAncestorOf(QApplication::focusWidget()));
+    EXPECT_EQ(Sketch().GetSelection().size(), 2u) << "Escape only leaves the bar";
 
     Do(desktop::FileNew);
     Settle();
