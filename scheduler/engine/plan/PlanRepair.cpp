@@ -41,12 +41,13 @@ bool PlanRepair::Take(const Schedule& schedule, Time aim) {
     return schedule_.Renew();
 }
 
-// Who takes long and has little room is hard to place.
+// Who takes long and has little room is hard to place: beside the length, and whatever times are counted in.
 void PlanRepair::Weigh(int item) {
-    constexpr double most = 10;
+    constexpr double most = 10, noRoom = 0.125; // as a part of the length
     const int block = ItemAt(item).first;
+    const double length = double(plan_.blocks[block].length);
     const Time room = std::max<Time>(0, schedule_.Latest(block) - plan_.blocks[block].earliest);
-    weights_.push_back(1 + most * double(plan_.blocks[block].length) / double(room + plan_.unit));
+    weights_.push_back(1 + most * length / (double(room) + std::max(double(plan_.unit), noRoom * length)));
     prices_.push_back(schedule_.IsFixed(item) ? impossible : firstPrice);
 }
 

@@ -25,7 +25,7 @@ public:
         int start = 0, finish = 0;
     };
 
-    TightTimes(unsigned seed, int projects) : random_(seed) {
+    TightTimes(unsigned seed, int projects, int hour = 1) : random_(seed), hour_(hour) {
         constexpr int people = 24, skills = 6, skilled = 8;
         std::vector<IQXEResource*> persons;
         for (int i = 0; i < people; ++i) persons.push_back(&IQXEResource::create("Person", &s, nullptr));
@@ -99,6 +99,7 @@ public:
 
 private:
     std::mt19937 random_;
+    const int hour_;
 
     // Of the projects that have begun, the one that can go on first.
     int next(const std::vector<int>& left, int begun) const {
@@ -109,7 +110,7 @@ private:
     }
 
     IQXEJob& addJob(Project& project, IQXEResource* person, int& free) {
-        const int start = std::max(free, project.finish), duration = pick(1, 8);
+        const int start = std::max(free, project.finish), duration = hour_ * pick(1, 8);
         IQXEJob& job = IQXEJob::create("Job", &s, nullptr);
         job.SetDurationValue(duration);
         if (project.jobs.empty())
@@ -138,6 +139,27 @@ TEST(TightTimes, PromisedDatesAreKept) {
         ASSERT_TRUE(plan.find());
         plan.expectOrder();
         for (std::size_t i = 0; i < promised.size(); ++i) EXPECT_LE(plan.projects[i].finish, promised[i]);
+    }
+}
+
+// Whatever their times are counted in: one job that takes a minute makes all plans count in minutes.
+TEST(TightTimes, AppointmentsAreKeptAlsoWhereMinutesCount) {
+    constexpr int hour = 60;
+    for (unsigned seed = 0; seed < 5; ++seed) {
+        SCOPED_TRACE(seed);
+        TightTimes plan(seed, 40, hour);
+        std::vector<std::pair<int, int>> agreed;
+        for (const auto& job : plan.jobs) {
+            agreed.push_back({std::max(0, job.start - hour * plan.pick(0, 2)), job.start + hour * plan.pick(0, 2)});
+            job.job->SetStartValue(agreed.back().first, agreed.back().second);
+        }
+        IQXEJob::create("Call", &plan.s, nullptr).SetDurationValue(1);
+        ASSERT_TRUE(plan.find());
+        plan.expectOrder();
+        for (std::size_t i = 0; i < agreed.size(); ++i) {
+            EXPECT_GE(plan.jobs[i].start, agreed[i].first);
+            EXPECT_LE(plan.jobs[i].start, agreed[i].second);
+        }
     }
 }
 
