@@ -118,7 +118,8 @@ void PlanReader::readDates() {
         end = std::max(end, latest + duration);
         others.push_back(earliest);
         const CostCurve curve = costs->of(i, team, duration);
-        addDates(curve.bends(), earliest, latest, bends);
+        const Value longer = stretches[i] ? team.high(works[i].duration) - duration : 0; // it may reach a bend so, too
+        addDates(curve.bends(), earliest, latest + longer, bends);
         addDates(curve.jumps(), earliest, latest, others);
         for (const Need& need : team.needs)
             for (const Absence& absence : crews.absences[need.kind])

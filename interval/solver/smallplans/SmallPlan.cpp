@@ -172,12 +172,10 @@ std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<in
 // Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one after the
 // last date.
 void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible, Literal unless) const {
-    const auto canLast = [&](const Way& way) {
-        const Team& team = works[task].teams[way.teams[0]];
-        return team.high(works[task].duration) > team.low(works[task].duration);
-    };
-    if (std::any_of(tasks[task].ways.begin(), tasks[task].ways.end(), canLast)) return;
-    const Term start = works[task].start;
+    const Work& work = works[task];
+    const auto canLast = [&](const Team& team) { return team.high(work.duration) > team.low(work.duration); };
+    if (std::any_of(work.teams.begin(), work.teams.end(), canLast)) return;
+    const Term start = work.start;
     int last = -1;
     for (int t = 0; t < length; ++t) {
         if (!possible[t]) continue;

@@ -27,9 +27,10 @@ public:
             Task& task = tasks.back();
             if (kind == Kind::pool && pick(0, 3) == 0) task.firstChoice = task.lastChoice = pick(1, 2);
             if (kind == Kind::pool && pick(0, 3) == 0) task.delay = unit * pick(1, 2);
+            task.mayHurry = pick(0, 2) == 0;
             task.isPair = kind == Kind::pool && pick(0, 3) == 0;
             task.onConveyor = pick(0, 4) == 0;
-            if (kind != Kind::pool && pick(0, 4) == 0) task.slack = unit;
+            if (kind != Kind::pool && pick(0, 4) == 0) task.slack = unit * pick(1, 3);
         }
         if (pick(0, 2) == 0) { // a break
             const Value begin = pick(0, 6), resource = kind == Kind::pool ? pick(1, resources) : 1;
@@ -68,7 +69,8 @@ public:
         const Variable objective = core.newVariable(-1000, mostCost);
         std::vector<interval::Task> onConveyor;
         for (int i = 0; i < size(); ++i) {
-            const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor] = tasks[i];
+            const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor, mayHurry] =
+                tasks[i];
             posted.push_back(
                 {start(i), start(i) + duration, core.constant(duration), noLiteral, core.constant(amount)});
             const Variable time = core.newVariable(duration, duration + delay + slack);
@@ -78,7 +80,7 @@ public:
             }
             if (delay > 0) {
                 const Literal isOther = atMost(choice(i), slowest - 1), isFurther = atLeast(choice(i), slowest + 1);
-                core.addClause({isOther, isFurther, atLeast(time, duration + delay)});
+                if (!mayHurry) core.addClause({isOther, isFurther, atLeast(time, duration + delay)});
                 core.addClause({atLeast(choice(i), slowest), atMost(time, duration)});
                 core.addClause({atMost(choice(i), slowest), atMost(time, duration)});
             }
@@ -139,6 +141,7 @@ private:
         Value delay = 0;  // when the slowest does it
         Value slack = 0;  // so much longer it may take
         bool isPair = false, onConveyor = false;
+        bool mayHurry = false; // then the slowest takes any time up to the delay
     };
     static constexpr Value slowest = 2;
     struct Order {
@@ -163,9 +166,11 @@ private:
 
     int size() const { return static_cast<int>(tasks.size()); }
 
+    Value delayOf(int i) const { return choices[i] == slowest ? tasks[i].delay : 0; }
     Value finishOf(int i) const {
-        return starts[i] + tasks[i].duration + lasting[i] + (choices[i] == slowest ? tasks[i].delay : 0);
+        return starts[i] + tasks[i].duration + lasting[i] + (tasks[i].mayHurry ? 0 : delayOf(i));
     }
+    Value longestLasting(int i) const { return tasks[i].slack + (tasks[i].mayHurry ? delayOf(i) : 0); }
     Value longest(int i) const { return tasks[i].delay + tasks[i].slack > 0 ? horizon : 100; }
     bool fits(int i) const {
         if (partners[i] == choices[i]) return false;
@@ -218,16 +223,34 @@ private:
             for (choices[i] = tasks[i].firstChoice; choices[i] <= (kind == Kind::pool ? tasks[i].lastChoice : 1);
                  ++choices[i])
                 for (partners[i] = tasks[i].isPair; partners[i] <= (tasks[i].isPair ? resources : 0); ++partners[i])
-                    for (lasting[i] = 0; lasting[i] <= tasks[i].slack; ++lasting[i])
+                    for (lasting[i] = 0; lasting[i] <= longestLasting(i); ++lasting[i])
                         if (finishOf(i) <= longest(i) && fits(i)) place(i + 1);
     }
 };
 
 TEST(Costs, AreLeast) {
-    for (unsigned seed = 1; seed <= 5000; ++seed) {
+    for (unsigned seed = 1; seed <= 10'000; ++seed) {
         CostlyPlan plan(seed);
         if (seed % 5 == 0) plan.mostCost = valueLimit; // any
         EXPECT_EQ(plan.solve(), plan.best) << "seed " << seed;
+    }
+}
+
+// The finish has a wished date that no start leads to with the shortest or the longest duration.
+TEST(Costs, AreLeastBetweenTheShortestAndTheLongestDuration) {
+    for (Value latest = 0; latest <= 3; ++latest) {
+        Core core;
+        const Variable start = core.newVariable(0, latest), finish = core.newVariable(0, 20);
+        const Variable other = core.newVariable(0, 20), objective = core.newVariable(0, 1000);
+        const Variable late = core.newVariable(0, 20), early = core.newVariable(0, 20);
+        postNoOverlap(core, {{term(start), term(finish), term(core.newVariable(2, 10))},
+                             {term(other), term(other) + 2, core.constant(2)}});
+        core.addPrecedence(term(finish), -9, term(late));
+        core.addPrecedence(-term(finish), 9, term(early));
+        core.addSum({{-1, objective}, {1, start}, {1, other}, {5, late}, {4, early}}, 0);
+        Search search(core, objective, {start, finish, other});
+        ASSERT_EQ(search.next(), Search::Answer::solution);
+        EXPECT_EQ(search.low()[objective], latest < 2 ? 9 : 2) << latest; // the other one comes after it, or before
     }
 }
 
