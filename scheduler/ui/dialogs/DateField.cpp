@@ -142,9 +142,10 @@ void DateField::keyPressEvent(QKeyEvent* event) {
     takeYearFirst();
 }
 
-// Who types 2027-02-05 part by part means that date, whatever comes first here, and no other time.
+// Who types 2027-02-05 part by part means that date, whatever comes first here, and no other time. "2027 10:30" is a
+// year and a time.
 void DateField::takeYearFirst() {
-    static const QRegularExpression yearFirst(QStringLiteral("^\\d{4}\\D\\d\\d\\D\\d\\d$"));
+    static const QRegularExpression yearFirst(QStringLiteral("^\\d{4}([^\\d\\s:])\\d\\d\\1\\d\\d$"));
     if (isReadOnly() || text() == typed_ || !yearFirst.match(typed_).hasMatch()) return;
     std::optional<QDateTime> moment = parse(typed_);
     if (!moment) return;

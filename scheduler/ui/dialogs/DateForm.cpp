@@ -30,9 +30,9 @@ QString withPlainDigits(QString text) {
     return text;
 }
 
-// "5:30 pm"; also "5:pm", as it looks when it is typed part by part
+// "5:30 pm", "5:30p" or "5:30 p. m."; also "5:pm", as it looks when it is typed part by part
 int hourOf(int hour, const QString& text) {
-    static const QRegularExpression half(QStringLiteral("\\d\\W*([ap])\\.?m\\b"),
+    static const QRegularExpression half(QStringLiteral("\\d\\W*([ap])(?:\\W{0,2}m)?\\b"),
                                          QRegularExpression::CaseInsensitiveOption);
     const QString letter = half.match(text).captured(1).toLower();
     if (letter.isEmpty() || hour > 12) return hour;

@@ -388,7 +388,8 @@ static bool agreesToDestroy(const IQXObject& object, IQXProject& project) {
     add(project.getResources());
     add(project.getDiscretes());
     add(project.getQuantities());
-    add(project.getStatements());
+    if (const auto* rule = dynamic_cast<const IQXStatementClass*>(&object))
+        for (const IQXStatement* each : project.findStatements(rule->getID())) members << nameOf(each);
     if (members.isEmpty()) return true;
     const QString question = QStringLiteral("Delete %1 with everything that is of this class?");
     return desktop::ShowBox(question.arg(nameOf(dynamic_cast<const IQXComponent*>(&object))) +

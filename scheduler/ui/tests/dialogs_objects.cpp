@@ -237,8 +237,12 @@ TEST_F(Dialogs, AClassTakesItsObjectsAlongOnlyWhenTheUserAgrees) {
     EXPECT_EQ(dump(), before);
     EXPECT_TRUE(editing::destroyObject(*session, *machine));
     EXPECT_EQ(project->getResources().getCount(), 0);
+    IQXStatementClass& rule = project->createConstraintClass();
+    saw->addStatement(rule);
+    boxes->answers = {desktop::BoxAnswer::No};
+    EXPECT_FALSE(editing::destroyObject(*session, rule)) << "a constraint within a job";
     EXPECT_TRUE(editing::destroyObject(*session, *saw)) << "without a question";
-    EXPECT_EQ(boxes->said.size(), 2);
+    EXPECT_EQ(boxes->said.size(), 3);
 }
 
 // What comes on Tuesday at eight isn't there on Monday evening, nor a little earlier where days hold half hours.

@@ -210,6 +210,8 @@ TEST_F(Fields, TakeDatesInAnyUsualForm) {
         {"HH:mm", "9:05", plainDate({2024, 3, 4}, {9, 5})},
         {"HH:mm", "17", plainDate({2024, 3, 4}, {17, 0})},
         {"HH:mm", "5:30 pm", plainDate({2024, 3, 4}, {17, 30})},
+        {"HH:mm", "5:30p", plainDate({2024, 3, 4}, {17, 30})},
+        {"HH:mm", "5:30 p. m.", plainDate({2024, 3, 4}, {17, 30})},
         {"HH:mm", "12 a.m.", plainDate({2024, 3, 4}, {0, 0})},
         {"dd.MM.yyyy HH:'00'", "05.06.2025 10:00", plainDate({2025, 6, 5}, {10, 0})},
         {"dd.MM.yyyy HH:'00'", "05.06.2025 10:30", {}},
@@ -297,6 +299,8 @@ TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     QTest::keyClick(&field, Qt::Key_Home);
     EXPECT_EQ(type("2028-03-04"), "04.03.2028 03:04") << "the year first, part by part";
     EXPECT_EQ(type(" 16:45"), "04.03.2028 16:45");
+    click(8);
+    EXPECT_EQ(type("2027 10:30"), "04.03.2027 10:30") << "a year and a time";
     QTest::keyClick(&field, Qt::Key_Home);
     type("5.6.2027 5 pm");
     EXPECT_EQ(field.read(), plainDate({2027, 6, 5}, {17, 0})) << field.text().toStdString();
