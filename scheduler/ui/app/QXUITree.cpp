@@ -339,16 +339,13 @@ void QXUITree::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void QXUITree::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape) {
+    const int key = event->key();
+    if (key == Qt::Key_Escape || key == Qt::Key_Return || key == Qt::Key_Enter) {
         if (desktop::ChildFrame* frame = QXUIApp::get().getActiveFrame()) frame->Activate();
         return;
     }
-    if (event->key() == Qt::Key_Delete) {
+    if (key == Qt::Key_Delete) {
         QXUIApp::get().Execute(cmdDelete);
-        return;
-    }
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
-        QXUIApp::get().Execute(selection().kind == ikSolution ? cmdOpenSolution : cmdProperties);
         return;
     }
     QTreeWidget::keyPressEvent(event);

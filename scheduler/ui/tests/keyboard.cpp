@@ -128,21 +128,16 @@ TEST_F(Keyboard, TheTreeIsLeftAsItWasEntered) {
     bar->setFloating(false);
 }
 
-TEST_F(Keyboard, EnterOpensWhatIsSelectedInTreeAndTable) {
+TEST_F(Keyboard, EnterLeavesTheTreeAndOpensWhatIsSelectedInATable) {
     addJob(newProject(), "Weld", 2);
-    const auto enter = [] {
-        QString opened;
-        withDialog([] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); },
-                   [&](QDialog& dialog) { opened = shownIn(dialog).value(0); });
-        return opened;
-    };
     select("Weld");
-    EXPECT_EQ(enter(), "Weld");
-    comeBack();
-    QTest::keyClick(&tree(), Qt::Key_1, Qt::AltModifier);
+    QTest::keyClick(&tree(), Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !tree().hasFocus(); }));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_1, Qt::AltModifier);
     ASSERT_TRUE(QTest::qWaitFor([] { return dynamic_cast<QXUITableView*>(QApplication::focusWidget()); }));
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_End);
-    EXPECT_EQ(enter(), "Weld");
+    withDialog([] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); },
+               [](QDialog& dialog) { EXPECT_EQ(shownIn(dialog).value(0), "Weld"); });
 }
 
 TEST_F(Keyboard, TheWindowOfAnOldScheduleLeavesTheFocusWhereItIs) {
