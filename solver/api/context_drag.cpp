@@ -71,6 +71,7 @@ int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, do
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
     if (!DPKAreUsable(std::array{dx, dy})) return DPK_OK;
     beginDrag(handles);
+    if (dx == 0 && dy == 0) return DPK_OK; // where the hand stands still, so does the rest
     const Geo2DMotion wayBefore = handWay_;
     handWay_.tx += dx;
     handWay_.ty += dy;

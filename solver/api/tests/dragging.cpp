@@ -459,6 +459,34 @@ TEST_F(Dragging, AnArmComesHomeByAnyWayWithoutALeap) {
         }
 }
 
+// An arm is led about, sometimes farther than it reaches. As long as the hand then stands still, so does the arm.
+TEST_F(Dragging, NothingMovesWhileTheHandStandsStill) {
+    constexpr int bars = 8;
+    constexpr double length = 20, bend = 0.3;
+    std::vector<DPKHandle> joints{FixedPoint(0, 0)}, lines;
+    for (int bar = 0; bar < bars; ++bar) {
+        const double c = std::cos(bend), s = bar % 2 ? -std::sin(bend) : std::sin(bend);
+        joints.push_back(Point(X(joints[bar]) + length * c, Y(joints[bar]) + length * s));
+        lines.push_back(Line(X(joints[bar]), Y(joints[bar]), c, s));
+        for (const int end : {bar, bar + 1}) DPKCreateIncidence(context, joints[end], lines[bar]);
+        DPKCreateDistance(context, length, joints[bar], joints[bar + 1]);
+    }
+    ExpectSolved();
+    const DPKHandle held[] = {joints[bars - 1], joints[bars], lines[bars - 1]};
+    for (const double way : {0, 1, 2, 3, 4, 5}) {
+        SCOPED_TRACE(way);
+        DPKMoveObjects(context, 0, nullptr, 0, 0);
+        for (int step = 0; step < 25; ++step) {
+            const double aside = 2.4 * std::cos(0.3 * step);
+            DPKMoveObjects(context, 3, held, 2 * std::cos(way), 2 * std::sin(way) + aside);
+        }
+        std::vector<std::pair<double, double>> places;
+        for (const DPKHandle joint : joints) places.emplace_back(X(joint), Y(joint));
+        for (int step = 0; step < 5; ++step) ASSERT_EQ(DPKMoveObjects(context, 3, held, 0, 0), DPK_OK);
+        for (int i = 0; i <= bars; ++i) ExpectAt(joints[i], places[i].first, places[i].second);
+    }
+}
+
 // Two sides joined by an arc, and one of them is pulled over to the other side. The corner gets flat, and then goes
 // along: an arc whose ends pass each other would vanish and come back as nearly a whole circle.
 TEST_F(Dragging, CornersDontTurnInsideOut) {
