@@ -437,7 +437,8 @@ bool QXUISession::setCalendarUsage(const CalendarUsage& usage) {
     chosen.missed = false;
     chosen.origin = plainDate(usage.origin.date());
     if (!usage.file.isEmpty()) chosen.file = QFileInfo(usage.file).absoluteFilePath(); // wherever it was typed
-    const QStringList before = listPromisedDates();
+    const bool isUnitNew = chosen.unit != time_.getUsage().unit; // it has been agreed that all dates change
+    const QStringList before = isUnitNew ? QStringList() : listPromisedDates();
     if (!time_.setUsage(chosen)) return false;
     host_.setWorkspaceModified(true);
     tell(News::Calendar);
