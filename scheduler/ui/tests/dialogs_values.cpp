@@ -211,10 +211,9 @@ TEST_F(Program, DurationsAreTypedInTheUnitOfTheProject) {
         boxes->said.clear();
         boxes->answers = {answer};
         withDialog([&] { editing::editCalendarUsage(session); },
-                   [](QDialog& dialog) {
-                       QTimer::singleShot(50, qApp, [] { // after No it opens again
-                           if (auto* again = qobject_cast<QDialog*>(QApplication::activeModalWidget())) again->reject();
-                       });
+                   [answer](QDialog& dialog) {
+                       if (answer == desktop::BoxAnswer::No) // it opens again
+                           inNextDialog(&dialog, [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape); });
                        dialog.findChild<QComboBox*>()->setCurrentIndex(tuMinute);
                        press("\r");
                    });

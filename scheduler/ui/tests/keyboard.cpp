@@ -200,8 +200,8 @@ TEST_F(Keyboard, ADaysWorkNeedsNoMouse) {
         press("4\r");
     });
     fill("PDR", "Lathe\r");
-    fill("PDC", [](QDialog&) { // the kind of the constraint first
-        QTimer::singleShot(50, qApp, [] { press("Saw\t\t\t\tPolish\r"); });
+    fill("PDC", [](QDialog& kind) { // of the constraint, first
+        inNextDialog(&kind, [] { press("Saw\t\t\t\tPolish\r"); });
         press("\r");
     });
     ASSERT_EQ(project.getStatements().getCount(), 1);

@@ -26,6 +26,19 @@ auto withDialog(Run run, const std::function<void(QDialog&)>& user) {
     return run();
 }
 
+// Does that as soon as another dialog has followed this one.
+inline void inNextDialog(const QPointer<QDialog>& before, const std::function<void()>& user) {
+    auto* look = new QTimer(qApp);
+    QObject::connect(look, &QTimer::timeout, look, [look, before, user] {
+        const QWidget* dialog = QApplication::activeModalWidget();
+        if (!dialog || dialog == before || !dialog->isAncestorOf(QApplication::focusWidget())) return;
+        look->stop();
+        look->deleteLater();
+        user();
+    });
+    look->start(10);
+}
+
 // Tab and Return as "\t" and "\r", Shift+Tab as "\b", Delete as "~", Down as "|"; everything else as it is typed, into
 // the field with the focus.
 inline void press(const QString& keys) {
