@@ -6,7 +6,33 @@
 
 namespace {
 
-class Dragging : public Sketch {};
+class Dragging : public Sketch {
+protected:
+    struct Arm {
+        std::vector<DPKHandle> joints, lines;
+        std::vector<DPKHandle> LastBar() const { return {joints[joints.size() - 2], joints.back(), lines.back()}; }
+    };
+    // Bars one after the other, which bend now to one side and now to the other. The first joint is fixed.
+    Arm ZigzagArm(int bars, double bend) {
+        constexpr double length = 20;
+        Arm arm{{FixedPoint(0, 0)}, {}};
+        auto& [joints, lines] = arm;
+        for (int bar = 0; bar < bars; ++bar) {
+            const double c = std::cos(bend), s = bar % 2 ? -std::sin(bend) : std::sin(bend);
+            joints.push_back(Point(X(joints[bar]) + length * c, Y(joints[bar]) + length * s));
+            lines.push_back(Line(X(joints[bar]), Y(joints[bar]), c, s));
+            for (const int end : {bar, bar + 1}) DPKCreateIncidence(context, joints[end], lines[bar]);
+            DPKCreateDistance(context, length, joints[bar], joints[bar + 1]);
+        }
+        ExpectSolved();
+        return arm;
+    }
+    std::vector<std::pair<double, double>> PlacesOf(const std::vector<DPKHandle>& points) const {
+        std::vector<std::pair<double, double>> places;
+        for (const DPKHandle point : points) places.emplace_back(X(point), Y(point));
+        return places;
+    }
+};
 
 TEST_F(Dragging, NeedsASolvedModel) {
     const DPKHandle point = Point(1, 1);
@@ -418,24 +444,12 @@ TEST_F(Dragging, NothingLeapsWhenASideIsPulled) {
 // follow; if they drifted off on the way, they would have to leap at the end of it.
 TEST_F(Dragging, AnArmComesHomeByAnyWayWithoutALeap) {
     constexpr int bars = 6, steps = 40;
-    constexpr double length = 20, bend = 0.5, far = 15, turn = 2 * 3.14159265358979 / steps;
+    constexpr double far = 15, turn = 2 * 3.14159265358979 / steps;
     constexpr double farthest = 5 * far / 2 * turn; // by the steps of the hand
-    std::vector<DPKHandle> joints{FixedPoint(0, 0)}, lines;
-    for (int bar = 0; bar < bars; ++bar) {
-        const double c = std::cos(bend), s = bar % 2 ? -std::sin(bend) : std::sin(bend);
-        joints.push_back(Point(X(joints[bar]) + length * c, Y(joints[bar]) + length * s));
-        lines.push_back(Line(X(joints[bar]), Y(joints[bar]), c, s));
-        for (const int end : {bar, bar + 1}) DPKCreateIncidence(context, joints[end], lines[bar]);
-        DPKCreateDistance(context, length, joints[bar], joints[bar + 1]);
-    }
-    ExpectSolved();
-    const auto places = [&] {
-        std::vector<std::pair<double, double>> places;
-        for (const DPKHandle joint : joints) places.emplace_back(X(joint), Y(joint));
-        return places;
-    };
-    const auto home = places();
-    const DPKHandle held[] = {joints[bars - 1], joints[bars], lines[bars - 1]};
+    const Arm arm = ZigzagArm(bars, 0.5);
+    const std::vector<DPKHandle>& joints = arm.joints;
+    const std::vector<DPKHandle> held = arm.LastBar();
+    const auto home = PlacesOf(joints);
     for (const double width : {0.3, 0.7, 1.0}) // of the way, which is an ellipse
         for (const double way : {0, 1, 2, 3, 4, 5}) {
             SCOPED_TRACE(testing::Message() << "along " << way << ", " << width);
@@ -447,10 +461,10 @@ TEST_F(Dragging, AnArmComesHomeByAnyWayWithoutALeap) {
             };
             DPKMoveObjects(context, 0, nullptr, 0, 0);
             for (int step = 0; step < steps; ++step) {
-                const auto before = places();
+                const auto before = PlacesOf(joints);
                 const auto [fromX, fromY] = hand(step);
                 const auto [x, y] = hand(step + 1);
-                ASSERT_EQ(DPKMoveObjects(context, 3, held, x - fromX, y - fromY), DPK_OK);
+                ASSERT_EQ(DPKMoveObjects(context, 3, held.data(), x - fromX, y - fromY), DPK_OK);
                 for (int i = 0; i <= bars; ++i)
                     EXPECT_LT(std::hypot(X(joints[i]) - before[i].first, Y(joints[i]) - before[i].second), farthest)
                         << "joint " << i << " in step " << step;
@@ -462,27 +476,18 @@ TEST_F(Dragging, AnArmComesHomeByAnyWayWithoutALeap) {
 // An arm is led about, sometimes farther than it reaches. As long as the hand then stands still, so does the arm.
 TEST_F(Dragging, NothingMovesWhileTheHandStandsStill) {
     constexpr int bars = 8;
-    constexpr double length = 20, bend = 0.3;
-    std::vector<DPKHandle> joints{FixedPoint(0, 0)}, lines;
-    for (int bar = 0; bar < bars; ++bar) {
-        const double c = std::cos(bend), s = bar % 2 ? -std::sin(bend) : std::sin(bend);
-        joints.push_back(Point(X(joints[bar]) + length * c, Y(joints[bar]) + length * s));
-        lines.push_back(Line(X(joints[bar]), Y(joints[bar]), c, s));
-        for (const int end : {bar, bar + 1}) DPKCreateIncidence(context, joints[end], lines[bar]);
-        DPKCreateDistance(context, length, joints[bar], joints[bar + 1]);
-    }
-    ExpectSolved();
-    const DPKHandle held[] = {joints[bars - 1], joints[bars], lines[bars - 1]};
+    const Arm arm = ZigzagArm(bars, 0.3);
+    const std::vector<DPKHandle>& joints = arm.joints;
+    const std::vector<DPKHandle> held = arm.LastBar();
     for (const double way : {0, 1, 2, 3, 4, 5}) {
         SCOPED_TRACE(way);
         DPKMoveObjects(context, 0, nullptr, 0, 0);
         for (int step = 0; step < 25; ++step) {
             const double aside = 2.4 * std::cos(0.3 * step);
-            DPKMoveObjects(context, 3, held, 2 * std::cos(way), 2 * std::sin(way) + aside);
+            DPKMoveObjects(context, 3, held.data(), 2 * std::cos(way), 2 * std::sin(way) + aside);
         }
-        std::vector<std::pair<double, double>> places;
-        for (const DPKHandle joint : joints) places.emplace_back(X(joint), Y(joint));
-        for (int step = 0; step < 5; ++step) ASSERT_EQ(DPKMoveObjects(context, 3, held, 0, 0), DPK_OK);
+        const auto places = PlacesOf(joints);
+        for (int step = 0; step < 5; ++step) ASSERT_EQ(DPKMoveObjects(context, 3, held.data(), 0, 0), DPK_OK);
         for (int i = 0; i <= bars; ++i) ExpectAt(joints[i], places[i].first, places[i].second);
     }
 }
