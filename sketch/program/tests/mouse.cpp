@@ -254,7 +254,16 @@ TEST_F(Mouse, ADoubleClickShowsPropertiesAndSoDoesEnter) {
                   Release(5, -10);
               }),
               "Segment Properties");
-    EXPECT_EQ(titleAfter([] { QTest::keyClick(&View(), Qt::Key_Enter, Qt::KeypadModifier); }), "Segment Properties");
+    const auto pressEnter = [] { QTest::keyClick(&View(), Qt::Key_Enter, Qt::KeypadModifier); };
+    EXPECT_EQ(titleAfter(pressEnter), "Segment Properties");
+
+    // Not while it is dragged
+    Press(5, -10);
+    Move(6, -9);
+    pressEnter();
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    EXPECT_TRUE(Sketch().HasTools());
+    Release(6, -9);
 }
 
 TEST_F(Mouse, ARightClickOnlyOpensTheMenu) {
