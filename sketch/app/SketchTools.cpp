@@ -186,6 +186,7 @@ void SketchTools::DragEnd() {
         if (live->tool->GetPreview().empty()) {
             tools_.clear();
             hiddenSymbols_.clear();
+            document_.ShowPrompt(ReadyText);
             desktop::ShowBox(desktop::GetText(IncorrectValue));
             return;
         }

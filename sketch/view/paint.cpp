@@ -230,10 +230,9 @@ private:
 
 void PaintGrid(QPainter& painter, const ViewMapping& view, const Grid& grid, const QColor& background) {
     const GridPicture picture = grid.Show(view);
-    const auto setPen = [&](bool isTenth) { painter.setPen(QPen(ShadeOf(isTenth ? Gray70 : Gray50, background), 1)); };
     const double scale = view.PixelsPerUnit();
     for (const bool isTenth : {false, true}) {
-        setPen(isTenth);
+        painter.setPen(QPen(ShadeOf(isTenth ? Gray70 : Gray50, background), 1));
         QVector<QLineF> lines;
         for (const GridPicture::Line& line : picture.lines)
             if (line.isTenth == isTenth)

@@ -78,7 +78,6 @@ public:
 
     // What the steps of the drag at hand have in common.
     DPKIntDrag& Drag() { return drag_; }
-    const DPKIntDrag& Drag() const { return drag_; }
 
     // --- what waits for the next solve ---
     uint32_t Pending() const { return pending_; }
