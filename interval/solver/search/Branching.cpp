@@ -137,8 +137,8 @@ Literal Branching::openTruth() const {
     return noLiteral;
 }
 
-// Once it is known who does what, and in which order, sums tell whether there are times for it (AllSums). A search that
-// decides on times would find that out moment by moment.
+// Once it is known who does what, sums tell whether there are times for it (AllSums). A search that decides on times
+// would find that out moment by moment.
 Literal Branching::openChoice() const {
     constexpr Value mostValues = 64; // more aren't a choice
     for (const Variable x : choices)

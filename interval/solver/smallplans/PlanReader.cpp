@@ -16,8 +16,7 @@ PlanReader::PlanReader(Core& core, Variable objective)
     : core(core), objective(objective), crews(core), works(crews.works) {}
 
 std::optional<SmallPlan> PlanReader::read() {
-    if (!findWorks()) return {};
-    readLags();
+    if (!findWorks() || !readLags()) return {};
     for (int i = 0; i < static_cast<int>(works.size()); ++i)
         stretches.push_back(works[i].isOpen() && (costs->favours(i, TaskCosts::Time::duration, true) ||
                                                   (startsEarly(i) && finishesLate(i))));
@@ -40,8 +39,9 @@ bool PlanReader::findWorks() {
     return costs->tasksThatCost() > 1;
 }
 
-// Longest ways over precedences that always hold, between all starts and finishes.
-void PlanReader::readLags() {
+// Longest ways over precedences that always hold, between all starts and finishes. False: some grow without end, in a
+// circle that the core has yet to refute.
+bool PlanReader::readLags() {
     std::vector<std::optional<Term>> times;
     for (const Work& work : works) {
         times.push_back(work.start);
@@ -52,7 +52,8 @@ void PlanReader::readLags() {
         if (!from) continue;
         std::vector<Value> way(2 * core.variableCount(), never);
         way[from->side] = -from->offset;
-        for (bool changed = true; changed;) {
+        bool changed = true;
+        for (std::size_t round = 0; changed && round < way.size(); ++round) {
             changed = false;
             for (const Precedence& order : core.precedences()) {
                 if (order.condition.exists() || way[order.from] == never) continue;
@@ -62,10 +63,12 @@ void PlanReader::readLags() {
                 changed = true;
             }
         }
+        if (changed) return false;
         for (std::size_t to = 0; to < times.size(); ++to)
             if (times[to] && &times[to] != &from && way[times[to]->side] != never)
                 lags.back()[to] = way[times[to]->side] + times[to]->offset;
     }
+    return true;
 }
 
 // ---- tasks that may take longer

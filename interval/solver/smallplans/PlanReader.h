@@ -29,7 +29,7 @@ private:
     SmallPlan plan;
 
     bool findWorks();
-    void readLags();
+    bool readLags();
     bool startsEarly(int work) const;
     bool finishesLate(int work) const;
 

@@ -254,4 +254,23 @@ TEST(Costs, AreLeastBetweenTheShortestAndTheLongestDuration) {
     }
 }
 
+// Orders that run in a circle can't be kept. When one is long, it takes time to see that; a pause must still be
+// possible.
+TEST(Costs, AreNotSoughtRoundALongCircle) {
+    constexpr int count = 120;
+    constexpr Value end = 1'000'000'000;
+    Core core;
+    const Variable first = core.newVariable(0, end), second = core.newVariable(0, end);
+    const Variable objective = core.newVariable(0, 2 * end);
+    postNoOverlap(
+        core, {{term(first), term(first) + 2, core.constant(2)}, {term(second), term(second) + 3, core.constant(3)}});
+    core.addSum({{-1, objective}, {1, first}, {1, second}}, 0);
+    std::vector<Variable> circle;
+    for (int i = 0; i < count; ++i) circle.push_back(core.newVariable(0, end));
+    for (int i = 0; i < count; ++i) core.addPrecedence(term(circle[i]), 1, term(circle[(i + 1) % count]));
+    core.addPrecedence(term(first), 2, term(circle[0]));
+    Search search(core, objective, {first, second});
+    EXPECT_NE(search.next(100'000), Search::Answer::solution);
+}
+
 } // namespace
