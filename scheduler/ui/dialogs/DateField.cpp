@@ -115,7 +115,7 @@ void DateField::keyPressEvent(QKeyEvent* event) {
     const QString typed = event->text();
     const bool isPrinted = isText && typed.size() == 1 && typed[0].isPrint();
     if (typed_.isEmpty()) typedOver_ = text();
-    typed_ = isPrinted ? typed_ + typed : QString();
+    if (event->key() != Qt::Key_Shift) typed_ = isPrinted ? typed_ + typed : QString(); // some separators need it
     switch (isPlain ? event->key() : 0) {
     case Qt::Key_Left:
         if (mark(getPiece() - 1, -1)) return;

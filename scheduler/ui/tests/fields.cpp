@@ -302,6 +302,10 @@ TEST_F(Fields, ReplaceThePartOfADateThatWasClicked) {
     click(8);
     EXPECT_EQ(type("2027 10:30"), "04.03.2027 10:30") << "a year and a time";
     QTest::keyClick(&field, Qt::Key_Home);
+    type("2029");
+    QTest::keyClick(&field, Qt::Key_Shift); // leads to the separator on some keyboards
+    EXPECT_EQ(type("/05/06"), "06.05.2029 10:30");
+    QTest::keyClick(&field, Qt::Key_Home);
     type("5.6.2027 5 pm");
     EXPECT_EQ(field.read(), plainDate({2027, 6, 5}, {17, 0})) << field.text().toStdString();
 }
