@@ -10,8 +10,10 @@
 #include "scheduler/ui/dialogs/valueRows.h"
 
 #include <QCheckBox>
+#include <QCoreApplication>
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QRadioButton>
 
 #include <limits>
@@ -39,6 +41,8 @@ public:
         };
         enable();
         connect(byVariable_, &QRadioButton::toggled, this, enable);
+        byVariable_->installEventFilter(this);
+        byValue_->installEventFilter(this);
 
         auto* form = new QFormLayout(this);
         form->addRow(byVariable_, variable_);
@@ -58,6 +62,18 @@ public:
         } else if (read_ || wasVariable_) {
             usage.setConsumptionValue(read_ ? *read_ : TIValue(usage.getConsumptionValue()));
         }
+    }
+
+protected:
+    // Who presses the letter of a choice, or types with the focus on it, means the field beside it.
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        const bool isTyped = key && !key->text().isEmpty() && key->text().front().isLetterOrNumber();
+        if (!isTyped && event->type() != QEvent::Shortcut) return QGroupBox::eventFilter(watched, event);
+        static_cast<QRadioButton*>(watched)->setChecked(true);
+        QWidget* field = watched == byValue_ ? value_->getField() : variable_;
+        field->setFocus(Qt::ShortcutFocusReason);
+        return !isTyped || QCoreApplication::sendEvent(field, event);
     }
 
 private:

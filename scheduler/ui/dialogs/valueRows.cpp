@@ -83,10 +83,11 @@ public:
         }
         return typed.present ? std::optional(typed.value) : std::nullopt;
     }
-    // An open upper bound, until somebody types into it: it gives way to what is typed for the lower one.
+    // An open upper bound, until somebody types into it: it gives way to what is typed for the lower one, even if that
+    // is the number that stood there.
     void follow(const TypedBound& lower) {
         connect(&lower, &QLineEdit::textEdited, this, [this, &lower] {
-            if (!isModified()) setText(lower.isTouched() ? QString() : shown_);
+            if (!isModified()) setText(lower.isUndoAvailable() ? QString() : shown_);
         });
     }
 

@@ -331,6 +331,22 @@ TEST_F(Dialogs, ChoicesAreFoundByTheirLetters) {
     EXPECT_EQ(withDialog([&] { return runStringChoice("Goals", kinds); }, [](QDialog&) { press("ma\r"); }), 1);
 }
 
+// By its letter, or by typing on it.
+TEST_F(Dialogs, AChoiceLeadsToTheFieldBesideIt) {
+    IQXQuantityUsage& usage = saw->attachQuantity(*steel, *steel->getSlots().getAt(1), ctPerTime);
+    const auto edit = [&](const std::function<void()>& user) {
+        EXPECT_TRUE(withDialog([&] { return runQuantityUsage(usage, saw, steel, true, *session, nullptr, false); },
+                               [&](QDialog&) { user(); }));
+        return usage.getType() == qutValue ? usage.getConsumptionValue().asReal() : 0;
+    };
+    EXPECT_EQ(edit([] {
+                  QTest::keyClick(QApplication::focusWidget(), Qt::Key_C, Qt::AltModifier);
+                  press("2.5\r");
+              }),
+              2.5);
+    EXPECT_EQ(edit([] { press("Steel\t7\r"); }), 7);
+}
+
 // A usage and a goal may name what the lists don't offer: a file or a text brought it.
 TEST_F(Dialogs, WhatIsChosenStaysPossible) {
     IQXQuantityUsage& usage = saw->attachQuantity(*steel, *steel->getSlots().getAt(1), ctPerTime);

@@ -23,6 +23,8 @@ TEST_F(Program, TypedTextsBecomeValues) {
     };
     const Case cases[] = {
         {open, "8", {8, 8}},
+        {open, "0", {0, 0}}, // though that stood there
+        {open, "0\tINF", {0, whole}},
         {open, "8\tINF", {8, whole}},
         {open, "\t8", {0, 8}},
         {slot, "5\t~", {5, 5}},
