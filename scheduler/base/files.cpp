@@ -5,16 +5,21 @@
 #include "solver/foundation/ReplaceFile.h"
 
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <spawn.h>
 #include <string>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
+#include <utility>
 
 std::istringstream openText(const dstring& path) {
     std::error_code none;
@@ -38,6 +43,33 @@ bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& 
     std::ostringstream out;
     write(out);
     return out && ReplaceFile(path.str(), out.view());
+}
+
+namespace {
+
+bool isStillThere(int handle, const dstring& path) {
+    struct stat own, there;
+    return fstat(handle, &own) == 0 && stat(path.str(), &there) == 0 && own.st_dev == there.st_dev &&
+           own.st_ino == there.st_ino;
+}
+
+} // namespace
+
+TFileLock::TFileLock(const dstring& path) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds longestWait{5};
+    constexpr std::chrono::milliseconds untilNextTry{5};
+    for (const auto end = Clock::now() + longestWait; Clock::now() < end; std::this_thread::sleep_for(untilNextTry)) {
+        handle_ = open(path.str(), O_RDWR | O_NONBLOCK | O_CLOEXEC); // on shares only writers get a lock
+        if (handle_ < 0) return;
+        const bool isTaken = flock(handle_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+        if (!isTaken && isStillThere(handle_, path)) return;
+        close(std::exchange(handle_, -1));
+    }
+}
+
+TFileLock::~TFileLock() {
+    if (handle_ >= 0) close(handle_);
 }
 
 dstring getTempFile() {

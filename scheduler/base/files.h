@@ -14,6 +14,19 @@ std::istringstream openText(const dstring& path);
 // Puts what is written in place of the file. On failure the old file stays as it was and errno tells why.
 bool replaceFile(const dstring& path, const std::function<void(std::ostream&)>& write);
 
+// Held by whoever looks at a file and then replaces it: another program that does the same waits meanwhile, a few
+// seconds at most, and finds the new file. Where there is no file, or no locks, nobody waits.
+class TFileLock {
+public:
+    explicit TFileLock(const dstring& path);
+    ~TFileLock();
+    TFileLock(const TFileLock&) = delete;
+    TFileLock& operator=(const TFileLock&) = delete;
+
+private:
+    int handle_ = -1;
+};
+
 // A new empty file with a unique name in the folder for temporary files; empty on failure.
 dstring getTempFile();
 

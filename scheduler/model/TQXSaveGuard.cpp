@@ -2,6 +2,7 @@
 
 #include "scheduler/base/TError.h"
 #include "scheduler/base/boxes.h"
+#include "scheduler/base/files.h"
 #include "scheduler/base/paths.h"
 #include "scheduler/base/platform.h"
 
@@ -60,7 +61,18 @@ bool TQXSaveGuard::ask(const dstring& place, const TQXLastSave& there) {
     return true;
 }
 
-bool TQXSaveGuard::mayReplaceFile(const dstring& path) {
-    const TQXLastSave there = TQXLastSave::ofFile(path);
-    return !(path == knownPlace) || isKnown(path, there) || ask(path, there);
+bool TQXSaveGuard::saveFile(const dstring& path, const std::function<bool()>& save) {
+    while (true) {
+        TQXLastSave there;
+        {
+            const TFileLock lock(path);
+            there = TQXLastSave::ofFile(path);
+            if (!(path == knownPlace) || isKnown(path, there)) {
+                if (!save()) return false;
+                remember(path, TQXLastSave::ofFile(path));
+                return true;
+            }
+        }
+        if (!ask(path, there)) return false; // others can save while the user thinks
+    }
 }

@@ -2,6 +2,8 @@
 
 #include "scheduler/base/dstring.h"
 
+#include <functional>
+
 // What a store can tell of its last save.
 struct TQXLastSave {
     dstring stamp; // another one after each save; empty: nothing is stored there
@@ -24,9 +26,9 @@ public:
     // replaced, and the last error is a message that says so.
     bool ask(const dstring& place, const TQXLastSave& there);
 
-    // The same for a file. One that the project doesn't come from was chosen in a dialog, which has asked.
-    void rememberFile(const dstring& path) { remember(path, TQXLastSave::ofFile(path)); }
-    bool mayReplaceFile(const dstring& path);
+    // All of this for a file, which `save` writes. Two who save at once are told apart: the second one is asked. Who
+    // saves a project elsewhere than it comes from chose the file in a dialog, which has asked.
+    bool saveFile(const dstring& path, const std::function<bool()>& save);
 
 private:
     dstring knownPlace, knownStamp;

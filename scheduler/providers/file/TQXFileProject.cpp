@@ -137,11 +137,10 @@ bool TQXFileProject::save(const IQXParams& params) {
     writeEnd(storage);
 
     const dstring path = placeOf(params);
-    if (!guard.mayReplaceFile(path)) return false;
-    if (!replaceFile(path, [&](std::ostream& out) { storage.save(out); }))
-        return fail(cannotSave, "Saving project", path);
-    guard.rememberFile(path);
-    return true;
+    return guard.saveFile(path, [&] {
+        return replaceFile(path, [&](std::ostream& out) { storage.save(out); }) ||
+               fail(cannotSave, "Saving project", path);
+    });
 }
 
 namespace {

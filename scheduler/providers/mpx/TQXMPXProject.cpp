@@ -35,14 +35,14 @@ bool TQXMPXProject::save(const IQXParams& params) {
     MPXExport exchange(*this, getSession().getIntInf(), known.value_or(MPXFile::getOwnForm(workingTime.view())), unit);
     const std::string text = exchange.run();
     const dstring path = placeOf(params);
-    if (!guard.mayReplaceFile(path)) return false;
-    if (!replaceFile(path, [&](std::ostream& out) { out << text; })) return fail(10001, "Saving project", path);
-    guard.rememberFile(path);
-    if (!known) {
+    const bool isSaved = guard.saveFile(path, [&] {
+        return replaceFile(path, [&](std::ostream& out) { out << text; }) || fail(10001, "Saving project", path);
+    });
+    if (isSaved && !known) {
         addProperty(MPXImport::formProperty, TIValue(exchange.getForm().asString().c_str(), TIValue::ttString));
         addProperty(exchangeUnitProperty, TIValue(unit));
     }
-    return true;
+    return isSaved;
 }
 
 namespace {

@@ -207,6 +207,36 @@ TEST_F(FileProject, AsksBeforeAColleagueLosesHisWork) {
     setBoxFunction(nullptr);
 }
 
+TEST_F(FileProject, OfTwoWhoSaveAtOnceOneIsAsked) {
+    for (int round = 0; round < 10; ++round) {
+        ASSERT_TRUE(Store(file).save());
+        int ready[2], start[2];
+        ASSERT_EQ(pipe(ready) + pipe(start), 0);
+        char mark = 0;
+        pid_t savers[2];
+        for (pid_t& saver : savers) {
+            saver = fork();
+            if (saver != 0) continue;
+            setBoxFunction([](auto...) { return boxPressedNo; });
+            Store store(file);
+            const bool isLoaded = store.load();
+            store.project().createJob(nullptr);
+            close(start[1]);
+            const bool isStarted = write(ready[1], &mark, 1) == 1 && read(start[0], &mark, 1) == 0;
+            _exit(isLoaded && isStarted && store.save());
+        }
+        for (int i = 0; i < 2; ++i) ASSERT_EQ(read(ready[0], &mark, 1), 1);
+        for (const int end : {ready[0], ready[1], start[0], start[1]}) close(end); // now they go
+        int saved = 0;
+        for (const pid_t saver : savers) {
+            int status = 0;
+            waitpid(saver, &status, 0);
+            saved += WEXITSTATUS(status);
+        }
+        ASSERT_EQ(saved, 1);
+    }
+}
+
 TEST_F(FileProject, FailedSavesKeepTheOldFile) {
     Store store(file);
     ASSERT_TRUE(store.save());
