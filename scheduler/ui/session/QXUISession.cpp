@@ -357,14 +357,18 @@ void QXUISession::unregisterCallbacks() {
     if (session_) session_->unregisterNotification(handler_);
 }
 
+// One that is open comes as its windows show it, whatever is stored.
 void QXUISession::appendProject(IQXJob* target) {
     if (!mayChange()) return;
     IQXSession* other = chooseProvider(false);
     if (!other) return;
-    {
+    QXUISession* const open = findOther(*other);
+    if (!open || open->mayChange()) {
         const desktop::WaitCursor waiting;
-        const StoreAnswer answer = loadFromStore(*other);
-        if (answer == StoreAnswer::Refused || (answer == StoreAnswer::Done && !session_->appendFrom(*other, target)))
+        if (open) open->tell(News::CommitEdits);
+        const StoreAnswer answer = open ? StoreAnswer::Done : loadFromStore(*other);
+        const IQXSession& source = open ? *open->session_ : *other;
+        if (answer == StoreAnswer::Refused || (answer == StoreAnswer::Done && !session_->appendFrom(source, target)))
             showRefusal();
     }
     other->getProvider().destroySession(*other);

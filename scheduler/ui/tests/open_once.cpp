@@ -78,6 +78,18 @@ TEST_F(OpenOnce, CalendarsAndProjects) {
     EXPECT_TRUE(second->saveProject(true));
 }
 
+TEST_F(OpenOnce, AProjectIsAppendedAsItsWindowsShowIt) {
+    addJob(storedProject(*boxes, "source.qxp"), "Unsaved", 2);
+    IQXSession& other = app().getVM().findProvider(memoryProvider, 0, 0)->createSession();
+    ASSERT_TRUE(other.load());
+    auto* target = static_cast<QXUISession*>(app().getMultiviewTemplate().CreateNewDocument());
+    target->adopt(other);
+    boxes->files = {file("source.qxp")};
+    target->appendProject(nullptr);
+    ASSERT_EQ(target->getProject()->getJobs().getCount(), 1);
+    EXPECT_EQ(target->getProject()->getJobs().getAt(0)->getName(), "Unsaved");
+}
+
 TEST_F(OpenOnce, TextsOfAnObject) {
     QXUISession& session = newProject();
     IQXJob& job = addJob(session, "Weld", 2);
