@@ -61,7 +61,4 @@ struct Operand {
     Operand(std::shared_ptr<const boxarith::set> elements) : type(Type::set), elements(std::move(elements)) {}
 };
 
-inline constexpr Literal always{lowSide(0), 0}; // the number 0 is at least 0
-inline constexpr Literal never = ~always;
-
 } // namespace interval

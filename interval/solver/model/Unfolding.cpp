@@ -1,4 +1,5 @@
 #include "interval/solver/model/Unfolding.h"
+#include "interval/solver/model/sums.h"
 #include <algorithm>
 
 namespace interval {
@@ -31,6 +32,7 @@ Unfolding::Unfolding(const Model& model, Core& core, std::function<bool()> stop)
     : model(model),
       core(core),
       rules(core),
+      operations(core, rules),
       stop(std::move(stop)),
       variables(model.size(), -1),
       main(std::make_shared<Turn>()) {
@@ -332,9 +334,9 @@ Operand Unfolding::sum(const Frame& frame, std::vector<Operand> values) {
     for (std::size_t i = 0; i < values.size(); ++i) {
         const bool negative = frame.parts[i % frame.parts.size()].negative; // loops come round to the same parts
         if (real)
-            rules.add(terms, rules.real(std::move(values[i])), negative);
+            add(terms, rules.real(std::move(values[i])), negative);
         else
-            rules.add(whole, rules.whole(std::move(values[i])), negative);
+            add(whole, rules.whole(std::move(values[i])), negative);
     }
     return real ? Operand(std::move(terms)) : Operand(std::move(whole));
 }
@@ -348,34 +350,34 @@ Operand Unfolding::combine(std::uint32_t code, std::vector<Operand> values, cons
     };
     switch (code) {
     case codeAnd:
-        return rules.all(truths(), hint);
+        return rules.truths.all(truths(), hint);
     case codeOr:
-        return rules.any(truths(), hint);
+        return rules.truths.any(truths(), hint);
     case codeNot:
         return ~values[0].truth;
     case codeImplies:
-        return rules.any({~values[0].truth, values[1].truth}, hint);
+        return rules.truths.any({~values[0].truth, values[1].truth}, hint);
     default:
         break;
     }
     const auto operation = static_cast<Operation>(code);
     if (operation == Operation::minimum || operation == Operation::maximum) {
-        if (!values.empty()) return rules.extreme(std::move(values), operation == Operation::maximum, wanted);
+        if (!values.empty()) return operations.extreme(std::move(values), operation == Operation::maximum, wanted);
         if (defined != nullptr)
             defined->push_back(never); // the smallest of nothing
         else
-            rules.require(never, noLiteral);
+            rules.truths.require(never, noLiteral);
         return number(0);
     }
     if (operation == Operation::times) {
         Operand product = number(1);
         for (std::size_t i = 0; i < values.size(); ++i)
-            product = rules.apply(operation, std::move(product), std::move(values[i]),
-                                  i + 1 == values.size() ? wanted : nullptr, defined);
+            product = operations.apply(operation, std::move(product), std::move(values[i]),
+                                       i + 1 == values.size() ? wanted : nullptr, defined);
         return product;
     }
     if (values.size() == 1) values.push_back(number(0));
-    return rules.apply(operation, std::move(values[0]), std::move(values[1]), wanted, defined);
+    return operations.apply(operation, std::move(values[0]), std::move(values[1]), wanted, defined);
 }
 
 Operand Unfolding::finish(Frame& frame, const Operand* wanted, Literals* defined) {
@@ -397,7 +399,7 @@ Operand Unfolding::finish(Frame& frame, const Operand* wanted, Literals* defined
     }
     if (frame.defined.empty()) return truth;
     frame.defined.push_back(truth);
-    return rules.all(frame.defined);
+    return rules.truths.all(frame.defined);
 }
 
 Literal Unfolding::finishMembership(Frame& frame) {
@@ -409,7 +411,7 @@ Literal Unfolding::finishMembership(Frame& frame) {
         const Literal above = rules.compare(codeGreaterEqual, values[0], std::move(values[next]));
         const Literal below = rules.compare(codeLessEqual, values[0], std::move(values[next + 1]));
         next += 2;
-        return rules.all({above, below});
+        return rules.truths.all({above, below});
     };
     if (set.code == codeRange) return between();
     Literals any;
@@ -417,7 +419,7 @@ Literal Unfolding::finishMembership(Frame& frame) {
         any.push_back(model[element].type == Type::set
                           ? between()
                           : rules.compare(codeEqual, values[0], std::move(values[next++])));
-    return rules.any(std::move(any));
+    return rules.truths.any(std::move(any));
 }
 
 Variable Unfolding::elementOf(Handle array, Value place, const TurnPointer& turn) {
@@ -452,13 +454,13 @@ Operand Unfolding::finishElement(Frame& frame, const Operand* wanted, Literals* 
         within.push_back(rules.compare(codeLessEqual, index, number(high)));
         WholeSum shifted = index;
         shifted.constant -= low;
-        rules.scale(flat, high - low + 1);
-        rules.add(flat, std::move(shifted), false);
+        scale(flat, high - low + 1);
+        add(flat, std::move(shifted), false);
     }
-    const Literal inside = rules.all(within);
+    const Literal inside = rules.truths.all(within);
     const bool statement = node.type == Type::boolean;
     if (defined == nullptr && !statement)
-        for (const Literal l : within) rules.require(l, noLiteral);
+        for (const Literal l : within) rules.truths.require(l, noLiteral);
     else if (inside != always)
         frame.defined.push_back(inside);
     if (core.isFalse(inside)) return statement ? Operand(never) : number(0);
@@ -480,10 +482,10 @@ Operand Unfolding::finishElement(Frame& frame, const Operand* wanted, Literals* 
         elements.push_back(term(elementOf(array, i, frame.turn)));
     }
     if (elements.empty()) return number(0); // the required range has already failed
-    Operand found = rules.element(std::move(elements), node.type, index + -first, wanted);
+    Operand found = operations.element(std::move(elements), node.type, index + -first, wanted);
     if (!statement) return found;
     frame.defined.push_back(found.truth);
-    return rules.all(frame.defined);
+    return rules.truths.all(frame.defined);
 }
 
 } // namespace interval

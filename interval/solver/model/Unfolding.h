@@ -1,5 +1,5 @@
 #pragma once
-#include "interval/solver/model/Rules.h"
+#include "interval/solver/model/Operations.h"
 #include <functional>
 #include <map>
 
@@ -119,6 +119,7 @@ private:
     const Model& model;
     Core& core;
     Rules rules;
+    Operations operations;
     std::function<bool()> stop;
     unsigned polls = 0;
     std::vector<Variable> variables; // by handle, of the main block

@@ -38,7 +38,7 @@ void Unfolding::requireAll(const std::vector<Handle>& nodes, const TurnPointer& 
 }
 
 void Unfolding::requireDefined(const Literals& defined, Literal condition) {
-    for (const Literal l : defined) rules.require(l, condition);
+    for (const Literal l : defined) rules.truths.require(l, condition);
 }
 
 void Unfolding::require(Task task) {
@@ -60,7 +60,7 @@ void Unfolding::require(Task task) {
         break;
     }
     const Literal truth = evaluate(task.node, task.turn, nullptr, nullptr).truth;
-    rules.require(task.truth ? truth : ~truth, task.condition);
+    rules.truths.require(task.truth ? truth : ~truth, task.condition);
 }
 
 void Unfolding::requireTurn(Task task) {
@@ -142,7 +142,7 @@ void Unfolding::requireComparison(const Task& task) {
     const Handle left = node.arguments[0], right = node.arguments[1];
     if (model[left].type == Type::set) {
         const Literal truth = evaluate(task.node, task.turn, nullptr, nullptr).truth;
-        return rules.require(task.truth ? truth : ~truth, task.condition);
+        return rules.truths.require(task.truth ? truth : ~truth, task.condition);
     }
     const bool always = !task.condition.exists() && task.truth;
     Literals defined;
@@ -166,7 +166,7 @@ void Unfolding::requireComparison(const Task& task) {
     }
     if (defined.empty()) return rules.requireComparison(inverse(node.code), std::move(a), std::move(b), task.condition);
     defined.push_back(rules.compare(node.code, std::move(a), std::move(b)));
-    rules.require(~rules.all(std::move(defined)), task.condition);
+    rules.truths.require(~rules.truths.all(std::move(defined)), task.condition);
 }
 
 void Unfolding::requireMembership(const Task& task) {
@@ -175,7 +175,8 @@ void Unfolding::requireMembership(const Task& task) {
     const auto isNumber = [&](Handle node) { return model[node].kind == Node::number && model.number(node).fixed(); };
     const bool range = set.kind == Node::operation && set.code == codeRange;
     const bool listed = !range && std::all_of(set.arguments.begin(), set.arguments.end(), isNumber);
-    if (!listed && !range) return rules.require(evaluate(task.node, task.turn, nullptr, nullptr).truth, task.condition);
+    if (!listed && !range)
+        return rules.truths.require(evaluate(task.node, task.turn, nullptr, nullptr).truth, task.condition);
 
     Literals defined;
     Literals* const collected = task.condition.exists() ? &defined : nullptr;
@@ -216,7 +217,7 @@ void Unfolding::requireNative(const Task& task) {
     const auto truth = [&](std::size_t i) { // with the condition of the statement itself
         if (given[i] == 0) return task.condition;
         const Literal own = evaluate(given[i], task.turn, nullptr, nullptr).truth;
-        return task.condition.exists() ? rules.all({own, task.condition}) : own;
+        return task.condition.exists() ? rules.truths.all({own, task.condition}) : own;
     };
     const auto taskAt = [&](std::size_t i) {
         interval::Task result{term(i + taskStart), {}, term(i + taskDuration), truth(i + taskUsed), core.constant(1)};

@@ -1,25 +1,18 @@
-// Decimals among whole numbers. x / 4 + 1.5 * y <= 7.5 is x + 6 * y <= 30: exact, and solved as fast. So reals that are
-// sums of whole variables keep their common denominator in view.
-#include "interval/solver/model/Rules.h"
+#include "interval/solver/model/Decimals.h"
+#include "interval/solver/model/sums.h"
 #include <cmath>
 #include <numeric>
 #include <utility>
 
 namespace interval {
 
-using boxarith::Operation;
 using boxarith::Reals;
 
 namespace {
 
-Reals product(Reals a, Reals b) { return boxarith::apply(Operation::times, a, b); }
-
 struct Fraction {
     Value numerator, denominator;
 };
-
-// Whole variables end at that limit, but reals go on.
-bool isWithinLimits(boxarith::Ints box) { return box.low > -valueLimit && box.high < valueLimit; }
 
 // The simplest one that the number may stand for.
 std::optional<Fraction> fractionOf(Reals number) {
@@ -41,7 +34,7 @@ std::optional<Fraction> fractionOf(Reals number) {
 } // namespace
 
 // After r = x / 4 + y + 1.5, all that is said about r is about x and y.
-void Rules::rememberWhole(const RealTerms& zero) {
+void Decimals::remember(const RealTerms& zero) {
     const auto isReal = [](const RealPart& part) { return !part.place.whole; };
     const auto real = std::find_if(zero.parts.begin(), zero.parts.end(), isReal);
     if (real == zero.parts.end() || std::fabs(real->factor.low) != 1 || !real->factor.fixed()) return;
@@ -53,7 +46,7 @@ void Rules::rememberWhole(const RealTerms& zero) {
 }
 
 // The same sum with those in place of such reals.
-RealTerms Rules::inWhole(const RealTerms& sum) const {
+RealTerms Decimals::inWhole(const RealTerms& sum) const {
     RealTerms result{{}, sum.constant, sum.rounding};
     for (const RealPart& part : sum.parts) {
         const auto known = wholeReals.find(variableOf(part.place.term.side));
@@ -63,17 +56,17 @@ RealTerms Rules::inWhole(const RealTerms& sum) const {
         }
         RealTerms value = known->second;
         if (part.place.term.side & 1) value.negate();
-        for (RealPart& whole : value.parts) whole.factor = product(whole.factor, part.factor);
-        value.constant = product(value.constant, part.factor);
+        for (RealPart& whole : value.parts) whole.factor = times(whole.factor, part.factor);
+        value.constant = times(value.constant, part.factor);
         value.rounding *= std::fabs(part.factor.high);
         add(result, std::move(value), false);
     }
-    normalise(result);
+    normalise(core, result);
     return result;
 }
 
 // The variables' part of the sum, times a number; none when a real variable takes part.
-std::optional<Rules::Scaled> Rules::scaledParts(const RealTerms& sum) const {
+std::optional<Decimals::Scaled> Decimals::scaledParts(const RealTerms& sum) const {
     constexpr Value mostScale = 1'000'000'000;
     std::vector<Fraction> factors;
     Scaled result{{}, 1};
@@ -87,7 +80,7 @@ std::optional<Rules::Scaled> Rules::scaledParts(const RealTerms& sum) const {
     for (std::size_t i = 0; i < factors.size(); ++i) {
         const __int128 factor = __int128{factors[i].numerator} * (result.scale / factors[i].denominator);
         if (factor > largestFactor || factor < -largestFactor) return {};
-        WholeSum part = openedProducts(sum.parts[i].place.term);
+        WholeSum part = products.opened(sum.parts[i].place.term);
         if (!scale(part, static_cast<Value>(factor))) return {};
         add(result.sum, std::move(part), false);
     }
@@ -96,7 +89,7 @@ std::optional<Rules::Scaled> Rules::scaledParts(const RealTerms& sum) const {
 
 // sum <= 0, sum < 0 or sum = 0 in whole numbers, as one that is compared with 0 by <= or =. Nothing when it takes
 // reals.
-std::optional<WholeSum> Rules::wholeSum(const RealTerms& sum, RealSum::Relation relation) const {
+std::optional<WholeSum> Decimals::wholeSum(const RealTerms& sum, RealSum::Relation relation) const {
     if (sum.parts.size() < 2) return {};
     std::optional<Scaled> scaled = scaledParts(sum);
     if (!scaled) return {};
@@ -111,79 +104,20 @@ std::optional<WholeSum> Rules::wholeSum(const RealTerms& sum, RealSum::Relation 
     return std::move(scaled->sum);
 }
 
-// In r = 0.2 * x + 0.3 * y + 1, the part of x and y becomes a whole variable, a tenth of which it is: what else is
-// known of such sums reaches r, and bounds of r reach them, where all would creep from unit to unit.
-void Rules::joinWhole(RealTerms& sum) {
-    RealTerms whole;
-    std::vector<RealPart> others;
-    for (const RealPart& part : sum.parts) (part.place.whole ? whole.parts : others).push_back(part);
-    if (whole.parts.size() < 2 || others.empty()) return;
-    std::optional<Scaled> scaled = scaledParts(whole);
-    if (!scaled || !isWithinLimits(range(scaled->sum))) return;
-    sum.parts = divided(sumOf(termOf(std::move(scaled->sum))), scaled->scale).parts;
-    sum.parts.insert(sum.parts.end(), others.begin(), others.end());
-}
-
 // All of the sum as a whole number, divided by another one.
-std::optional<Rules::Scaled> Rules::scaledSum(const Operand& operand) {
-    const RealTerms sum = inWhole(real(operand));
+std::optional<Decimals::Scaled> Decimals::scaled(const RealTerms& given) const {
+    const RealTerms sum = inWhole(given);
     // The constant is a part like the others: that of the number 1.
     const std::optional<Fraction> constant = fractionOf(sum.constant);
     std::optional<Scaled> scaled = constant ? scaledParts(sum) : std::nullopt;
     if (!scaled) return {};
     const Value scale = std::lcm(scaled->scale, constant->denominator);
-    if (scale > largestFactor || !this->scale(scaled->sum, scale / scaled->scale)) return {};
+    if (scale > largestFactor || !interval::scale(scaled->sum, scale / scaled->scale)) return {};
     const __int128 whole = scaled->sum.constant + __int128{constant->numerator} * (scale / constant->denominator);
     if (limited(whole) != whole) return {};
     scaled->sum.constant = static_cast<Value>(whole);
     scaled->scale = scale;
-    return isWithinLimits(range(scaled->sum)) ? scaled : std::nullopt;
-}
-
-// All of them times the same number.
-std::optional<std::vector<Operand>> Rules::scaledAlike(const std::vector<Operand>& operands, Value& scale) {
-    std::vector<Scaled> all;
-    for (const Operand& operand : operands) {
-        const std::optional<Scaled> scaled = scaledSum(operand);
-        if (!scaled) return {};
-        const __int128 common = __int128{scale} * (scaled->scale / std::gcd(scale, scaled->scale));
-        if (common > largestFactor) return {};
-        scale = static_cast<Value>(common);
-        all.push_back(*scaled);
-    }
-    std::vector<Operand> result;
-    for (Scaled& scaled : all) {
-        if (!this->scale(scaled.sum, scale / scaled.scale)) return {};
-        result.emplace_back(std::move(scaled.sum));
-    }
-    return result;
-}
-
-// x * y, |x|, or x ^ y for y = 2, 3 ...; none when reals take part.
-std::optional<RealTerms> Rules::wholeResult(Operation operation, const RealTerms& x, const RealTerms& y,
-                                            Literals* defined) {
-    const std::optional<Scaled> a = scaledSum(x), b = a ? scaledSum(y) : std::nullopt;
-    if (!b) return {};
-    double scale = static_cast<double>(a->scale) * static_cast<double>(b->scale);
-    if (operation == Operation::power) {
-        if (!y.parts.empty() || b->scale != 1 || b->sum.constant < 2 || b->sum.constant > mostFactors) return {};
-        scale = std::pow(static_cast<double>(a->scale), static_cast<double>(b->sum.constant));
-    }
-    if (scale > static_cast<double>(largestFactor) ||
-        !isWithinLimits(boxarith::apply(operation, range(a->sum), range(b->sum))))
-        return {};
-    return divided(applyWhole(operation, a->sum, b->sum, nullptr, defined), static_cast<Value>(scale));
-}
-
-RealTerms Rules::divided(Operand whole, Value scale) {
-    RealTerms result = real(std::move(whole));
-    const auto by = [scale](Reals number) {
-        const auto divisor = static_cast<double>(scale);
-        return boxarith::apply(Operation::divide, number, {divisor, divisor});
-    };
-    for (RealPart& part : result.parts) part.factor = by(part.factor);
-    result.constant = by(result.constant);
-    return result;
+    return isWithinLimits(rangeOf(core, scaled->sum)) ? scaled : std::nullopt;
 }
 
 } // namespace interval

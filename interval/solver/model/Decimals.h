@@ -1,0 +1,41 @@
+#pragma once
+#include "interval/solver/model/JoinedProducts.h"
+#include "interval/solver/model/Operand.h"
+#include <optional>
+#include <unordered_map>
+
+// Decimals among whole numbers. x / 4 + 1.5 * y <= 7.5 is x + 6 * y <= 30: exact, and solved as fast. So reals that are
+// sums of whole variables keep their common denominator in view.
+namespace interval {
+
+class Decimals {
+public:
+    Decimals(const Core& core, const JoinedProducts& products) : core(core), products(products) {}
+
+    // After r = x / 4 + y + 1.5, all that is said about r is about x and y.
+    void remember(const RealTerms& zero);
+    // The same sum with those in place of such reals.
+    RealTerms inWhole(const RealTerms& sum) const;
+
+    struct Scaled { // sum / scale
+        WholeSum sum;
+        Value scale;
+    };
+    // The variables' part of the sum; none when a real variable takes part.
+    std::optional<Scaled> scaledParts(const RealTerms& sum) const;
+    // All of the sum.
+    std::optional<Scaled> scaled(const RealTerms& sum) const;
+    // sum <= 0, sum < 0 or sum = 0 in whole numbers, as one that is compared with 0 by <= or =. Nothing when it takes
+    // reals.
+    std::optional<WholeSum> wholeSum(const RealTerms& sum, RealSum::Relation relation) const;
+
+    // Whole variables end at that limit, but reals go on.
+    static bool isWithinLimits(boxarith::Ints box) { return box.low > -valueLimit && box.high < valueLimit; }
+
+private:
+    const Core& core;
+    const JoinedProducts& products;
+    std::unordered_map<Variable, RealTerms> wholeReals; // real variables that are sums of whole ones
+};
+
+} // namespace interval

@@ -1,0 +1,394 @@
+#include "interval/solver/model/Operations.h"
+#include "interval/boxarith/relations.h"
+#include "interval/solver/model/Element.h"
+#include "interval/solver/model/Largest.h"
+#include "interval/solver/model/Relation.h"
+#include "interval/solver/model/quadratics.h"
+#include "interval/solver/model/sums.h"
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace interval {
+
+using boxarith::Ints;
+using boxarith::Operation;
+using boxarith::Reals;
+using boxarith::relations::negated;
+
+static bool isOne(Reals factor) { return factor == Reals{1, 1}; }
+
+bool Operations::isBit(Term term) const { return core.low(term) >= 0 && core.high(term) <= 1; }
+
+bool Operations::isBit(const WholeSum& sum) const {
+    const Ints box = rangeOf(core, sum);
+    return sum.products.empty() && box.low >= 0 && box.high <= 1;
+}
+
+Term Operations::resultTerm(Ints box, const Operand* wanted) {
+    if (wanted != nullptr && wanted->type == Type::whole && wanted->whole.parts.size() == 1 &&
+        std::abs(wanted->whole.parts[0].factor) == 1) {
+        const Summand& part = wanted->whole.parts[0];
+        return {part.factor > 0 ? lowSide(part.variable) : highSide(part.variable), wanted->whole.constant};
+    }
+    return interval::term(core.newVariable(box.low, box.high));
+}
+
+Place Operations::resultPlace(Reals box, const Operand* wanted) {
+    if (wanted != nullptr && wanted->type == Type::real && wanted->real.parts.size() == 1 &&
+        !wanted->real.parts[0].place.whole && isOne(wanted->real.parts[0].factor) &&
+        wanted->real.constant == Reals{0, 0})
+        return wanted->real.parts[0].place;
+    return {interval::term(core.newVariable(cellOf(box.low), cellOf(box.high), Kind::real)), false};
+}
+
+// The same number as a real variable.
+Place Operations::realPlace(Place place) {
+    if (!place.whole) return place;
+    if (variableOf(place.term.side) == 0) {
+        const Reals number = boxarith::to_reals({place.term.offset, place.term.offset});
+        return {core.constant(cellOf(number.low)), false};
+    }
+    const Key key{place.term.side, place.term.offset};
+    if (const Term* known = reals.find(key)) return {*known, false};
+    const Place result = resultPlace(realBox(place, [&](Side side) { return core.bound(side); }), nullptr);
+    RealTerms difference = termsOf(place);
+    difference.parts.push_back({{-1, -1}, result});
+    rules.requireZero(std::move(difference), noLiteral);
+    reals[key] = result.term;
+    return result;
+}
+
+Operand Operations::apply(Operation operation, Operand x, Operand y, const Operand* wanted, Literals* defined) {
+    switch (operation) {
+    case Operation::minimum:
+    case Operation::maximum: {
+        std::vector<Operand> both;
+        both.push_back(std::move(x));
+        both.push_back(std::move(y));
+        return extreme(std::move(both), operation == Operation::maximum, wanted);
+    }
+    case Operation::positive:
+    case Operation::absolute: { // max(x, 0), max(x, -x)
+        Operand other = WholeSum{};
+        if (operation == Operation::absolute) {
+            if (x.type == Type::boolean) x = rules.whole(std::move(x));
+            other = x;
+            other.real.negate();
+            scale(other.whole, -1);
+        }
+        return apply(Operation::maximum, std::move(x), std::move(other), wanted, defined);
+    }
+    default:
+        break;
+    }
+    const bool real = x.type == Type::real || y.type == Type::real || !boxarith::keeps_whole(operation);
+    if (!real) return applyWhole(operation, rules.whole(std::move(x)), rules.whole(std::move(y)), wanted, defined);
+    const bool toWhole = operation == Operation::floor || operation == Operation::ceil;
+    return applyReal(operation, rules.real(std::move(x)), rules.real(std::move(y)), toWhole, wanted, defined);
+}
+
+// The factors of products are single variables: what a difference of times may be says more than both times.
+WholeSum Operations::factorOf(WholeSum sum) {
+    if (sum.parts.size() < 2) return sum;
+    WholeSum linear{std::move(sum.parts), std::exchange(sum.constant, 0)};
+    sum.parts.clear();
+    add(sum, sumOf(rules.termOf(std::move(linear))), false);
+    return sum;
+}
+
+// x op y never has a value.
+void Operations::leaveUndefined(Literals* defined) {
+    if (defined != nullptr)
+        defined->push_back(never);
+    else
+        core.addClause({});
+}
+
+// A product or power of sums as one sum of products, where that works. Otherwise x and y become factors.
+std::optional<WholeSum> Operations::multiply(Operation operation, WholeSum& x, WholeSum& y) {
+    if (isNumber(x) && isNumber(y)) {
+        const Ints result = boxarith::apply(operation, rangeOf(core, x), rangeOf(core, y));
+        const auto open = [this](WholeSum& number) { // a sum has no room for the result, a product has
+            number = sumOf(interval::term(core.newVariable(number.constant, number.constant)));
+        };
+        if (!result.empty() && std::max(std::abs(result.low), std::abs(result.high)) >= valueLimit) {
+            open(x);
+            if (operation == Operation::times) open(y);
+        }
+    }
+    if (operation == Operation::times) {
+        if (isNumber(x)) std::swap(x, y);
+        if (isNumber(y) && scale(x, y.constant)) return std::move(x);
+        x = factorOf(std::move(x));
+        y = factorOf(std::move(y));
+        return isBit(x) || isBit(y) ? std::nullopt : expand(core, x, y);
+    }
+    if (!isNumber(y) || y.constant < 1 || y.constant > mostFactors || isBit(x)) return std::nullopt;
+    x = factorOf(std::move(x));
+    std::optional<WholeSum> power = x;
+    for (Value i = 1; power && i < y.constant; ++i) power = expand(core, *power, x);
+    return power;
+}
+
+// What was asked before, with the condition under which it has a value.
+std::optional<Term> Operations::recall(const Key& key, Literals* defined) {
+    const Result* known = results.find(key);
+    if (known == nullptr) return std::nullopt;
+    if (known->has != always) {
+        if (defined != nullptr)
+            defined->push_back(known->has);
+        else
+            rules.truths.require(known->has, noLiteral);
+    }
+    return known->term;
+}
+
+Operand Operations::applyWhole(Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined) {
+    normalise(core, x);
+    normalise(core, y);
+    if (operation == Operation::floor || operation == Operation::ceil) return x;
+    if (operation == Operation::times || operation == Operation::power)
+        if (std::optional<WholeSum> product = multiply(operation, x, y)) return std::move(*product);
+
+    const Ints xs = rangeOf(core, x), ys = rangeOf(core, y), values = boxarith::apply(operation, xs, ys);
+    if (values.empty()) {
+        leaveUndefined(defined);
+        return WholeSum{};
+    }
+    if (xs.fixed() && ys.fixed() && values.fixed()) return WholeSum{{}, values.low};
+    const bool total = defined == nullptr || boxarith::always_defined(operation, xs, ys);
+    if (operation == Operation::divide && total && isNumber(y)) { // y * result = x
+        const Term result = resultTerm(values, wanted);
+        WholeSum product = sumOf(result);
+        scale(product, y.constant);
+        add(product, std::move(x), true);
+        rules.requireZero(std::move(product), noLiteral);
+        return sumOf(result);
+    }
+
+    Term a = rules.termOf(std::move(x)), b = rules.termOf(std::move(y));
+    if (operation == Operation::times) {
+        if (isBit(b) || (!isBit(a) && b.side < a.side)) std::swap(a, b);
+        if (a == b) {
+            operation = Operation::power;
+            b = core.constant(2);
+        } else if (isBit(a) && isBit(b)) {
+            return rules.whole(Operand(rules.truths.all({atLeast(a, 1), atLeast(b, 1)})));
+        }
+    }
+    const Key key{static_cast<Value>(codeOf(operation)), a.side, a.offset, b.side, b.offset};
+    if (const std::optional<Term> known = recall(key, defined)) return sumOf(*known);
+
+    Result made;
+    Term& result = made.term;
+    if (operation == Operation::times && isBit(a)) { // the other factor or nothing
+        result = resultTerm(values, wanted);
+        WholeSum difference = sumOf(result);
+        add(difference, sumOf(b), true);
+        rules.requireZero(std::move(difference), atLeast(a, 1));
+        rules.requireZero(sumOf(result), atMost(a, 0));
+    } else if (operation == Operation::modulo && ys.fixed() && ys.low > 0 && xs.low > -valueLimit &&
+               xs.high < valueLimit) {
+        result = resultTerm(values, wanted);
+        requireRemainder(a, ys.low, result);
+    } else if (total) {
+        result = resultTerm(values, wanted);
+        Relation::post(core, operation, {a, true}, {b, true}, {result, true}, always);
+    } else {
+        made.has = holds(core.newBoolean());
+        result = resultTerm(values.hull({0, 0}), nullptr);
+        Relation::post(core, operation, {a, true}, {b, true}, {result, true}, made.has);
+        rules.requireZero(sumOf(result), ~made.has);
+        defined->push_back(made.has);
+    }
+    results[key] = made;
+    return sumOf(result);
+}
+
+// x = divisor * quotient + remainder: as a sum it tells what two times of day have to do with each other.
+void Operations::requireRemainder(Term x, Value divisor, Term remainder) {
+    rules.truths.require(atLeast(remainder, 0), noLiteral);
+    rules.truths.require(atMost(remainder, divisor - 1), noLiteral);
+    const auto quotient = [divisor](Value v) { return products::floorOf(v, divisor); };
+    WholeSum zero{{{divisor, core.newVariable(quotient(core.low(x)), quotient(core.high(x)))}}};
+    add(zero, sumOf(remainder), false);
+    add(zero, sumOf(x), true);
+    rules.requireZero(std::move(zero), noLiteral);
+}
+
+Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
+                              Literals* defined) {
+    normalise(core, x);
+    normalise(core, y);
+    if (operation == Operation::times) {
+        if (x.parts.empty()) std::swap(x, y);
+        if (y.parts.empty()) {
+            for (RealPart& part : x.parts) part.factor = times(part.factor, y.constant);
+            x.rounding = x.rounding * std::fabs(y.constant.high) + y.rounding * std::fabs(x.constant.high);
+            x.constant = times(x.constant, y.constant);
+            return x;
+        }
+    }
+    if (operation == Operation::divide && y.parts.empty() && !y.constant.contains(0)) { // y * result = x
+        x = rules.decimals().inWhole(x);
+        const Reals inverse = boxarith::apply(Operation::divide, {1, 1}, y.constant);
+        if (inverse.fixed() || rules.decimals().scaledParts(x))
+            return applyReal(Operation::times, std::move(x), {{}, inverse, inverse.high - inverse.low}, false, wanted,
+                             defined);
+        Reals values = x.constant;
+        for (const RealPart& part : x.parts)
+            values = plus(values, times(part.factor, realBox(part.place, [&](Side s) { return core.bound(s); })));
+        const Place result = resultPlace(boxarith::apply(Operation::divide, values, y.constant), wanted);
+        x.parts.push_back({negated(y.constant), result});
+        rules.requireZero(std::move(x), noLiteral);
+        return termsOf(result);
+    }
+
+    if (operation == Operation::times || operation == Operation::power || operation == Operation::absolute)
+        if (std::optional<RealTerms> whole = wholeResult(operation, x, y, defined)) return std::move(*whole);
+
+    Place a = rules.placeOf(std::move(x)), b = rules.placeOf(std::move(y));
+    if (operation == Operation::times) {
+        if (b.whole && isBit(b.term)) std::swap(a, b);
+        if (a == b) {
+            operation = Operation::power;
+            b = {core.constant(2), true};
+        }
+    }
+    const auto bound = [&](Side side) { return core.bound(side); };
+    const Reals as = realBox(a, bound), bs = realBox(b, bound), values = boxarith::apply(operation, as, bs);
+    if (values.empty()) {
+        leaveUndefined(defined);
+        return toWhole ? Operand(WholeSum{}) : Operand(RealTerms{});
+    }
+    const bool total = defined == nullptr || boxarith::always_defined(operation, as, bs);
+    const Operand* given = total ? wanted : nullptr;
+    const Reals box = total ? values : values.hull({0, 0});
+    const Place result = toWhole ? Place{resultTerm(boxarith::to_ints(box), given), true} : resultPlace(box, given);
+    const Operand answer = toWhole ? Operand(sumOf(result.term)) : Operand(termsOf(result));
+
+    if (operation == Operation::times && a.whole && isBit(a.term)) {
+        RealTerms difference = termsOf(result);
+        add(difference, termsOf(b), true);
+        rules.requireZero(std::move(difference), atLeast(a.term, 1));
+        rules.requireZero(termsOf(result), atMost(a.term, 0));
+        return answer;
+    }
+    const Literal has = total ? always : holds(core.newBoolean());
+    Relation::post(core, operation, a, b, result, has);
+    if (!total) {
+        rules.requireComparison(codeEqual, answer, WholeSum{}, ~has);
+        defined->push_back(has);
+    }
+    return answer;
+}
+
+// All of them times the same number.
+std::optional<std::vector<Operand>> Operations::scaledAlike(const std::vector<Operand>& operands, Value& scale) {
+    std::vector<Decimals::Scaled> all;
+    for (const Operand& operand : operands) {
+        const std::optional<Decimals::Scaled> scaled = rules.decimals().scaled(rules.real(operand));
+        if (!scaled) return {};
+        const __int128 common = __int128{scale} * (scaled->scale / std::gcd(scale, scaled->scale));
+        if (common > largestFactor) return {};
+        scale = static_cast<Value>(common);
+        all.push_back(*scaled);
+    }
+    std::vector<Operand> result;
+    for (Decimals::Scaled& scaled : all) {
+        if (!interval::scale(scaled.sum, scale / scaled.scale)) return {};
+        result.emplace_back(std::move(scaled.sum));
+    }
+    return result;
+}
+
+// x * y, |x|, or x ^ y for y = 2, 3 ...; none when reals take part.
+std::optional<RealTerms> Operations::wholeResult(Operation operation, const RealTerms& x, const RealTerms& y,
+                                                 Literals* defined) {
+    const std::optional<Decimals::Scaled> a = rules.decimals().scaled(x),
+                                          b = a ? rules.decimals().scaled(y) : std::nullopt;
+    if (!b) return {};
+    double scale = static_cast<double>(a->scale) * static_cast<double>(b->scale);
+    if (operation == Operation::power) {
+        if (!y.parts.empty() || b->scale != 1 || b->sum.constant < 2 || b->sum.constant > mostFactors) return {};
+        scale = std::pow(static_cast<double>(a->scale), static_cast<double>(b->sum.constant));
+    }
+    if (scale > static_cast<double>(largestFactor) ||
+        !Decimals::isWithinLimits(boxarith::apply(operation, rangeOf(core, a->sum), rangeOf(core, b->sum))))
+        return {};
+    return rules.divided(applyWhole(operation, a->sum, b->sum, nullptr, defined), static_cast<Value>(scale));
+}
+
+Operand Operations::extreme(std::vector<Operand> operands, bool largest, const Operand* wanted) {
+    if (operands.size() == 1) return std::move(operands[0]);
+    const bool real =
+        std::any_of(operands.begin(), operands.end(), [](const Operand& o) { return o.type == Type::real; });
+    if (real) {
+        Value scale = 1;
+        if (std::optional<std::vector<Operand>> whole = scaledAlike(operands, scale))
+            return rules.divided(extreme(std::move(*whole), largest, nullptr), scale);
+    }
+    std::vector<Term> candidates;
+    for (Operand& operand : operands) {
+        const Term term = real ? realPlace(rules.placeOf(rules.real(std::move(operand)))).term
+                               : rules.termOf(rules.whole(std::move(operand)));
+        candidates.push_back(largest ? term : -term);
+    }
+    std::sort(candidates.begin(), candidates.end(),
+              [](Term a, Term b) { return a.side != b.side ? a.side < b.side : a.offset > b.offset; });
+    candidates.erase(std::unique(candidates.begin(), candidates.end(), [](Term a, Term b) { return a.side == b.side; }),
+                     candidates.end());
+    Key key{real};
+    Value low = -valueLimit, high = -valueLimit;
+    for (const Term& term : candidates) {
+        key.insert(key.end(), {term.side, term.offset});
+        low = std::max(low, core.low(term));
+        high = std::max(high, core.high(term));
+    }
+    const auto answer = [&](Term result) {
+        if (!largest) result = -result;
+        return real ? Operand(termsOf({result, false})) : Operand(sumOf(result));
+    };
+    if (candidates.size() == 1) return answer(candidates[0]);
+    if (const Term* known = extremes.find(key)) return answer(*known);
+
+    Term result;
+    if (real) {
+        const Reals box = largest ? Reals{cellLow(low), cellHigh(high)} : negated(Reals{cellLow(low), cellHigh(high)});
+        result = resultPlace(box, wanted).term;
+    } else {
+        result = resultTerm(largest ? Ints{low, high} : Ints{-high, -low}, wanted);
+    }
+    if (!largest) result = -result;
+    Largest::post(core, std::move(candidates), result);
+    extremes[std::move(key)] = result;
+    return answer(result);
+}
+
+Operand Operations::element(std::vector<Term> elements, Type type, Term index, const Operand* wanted) {
+    if (core.fixed(index) && core.low(index) >= 0 && core.low(index) < static_cast<Value>(elements.size())) {
+        const Term found = elements[core.low(index)];
+        if (type == Type::boolean) return atLeast(found, 1);
+        return type == Type::real ? Operand(termsOf({found, false})) : Operand(sumOf(found));
+    }
+    Value low = valueLimit, high = -valueLimit;
+    const Value last = std::min<Value>(core.high(index), static_cast<Value>(elements.size()) - 1);
+    for (Value i = std::max<Value>(core.low(index), 0); i <= last; ++i) {
+        low = std::min(low, core.low(elements[i]));
+        high = std::max(high, core.high(elements[i]));
+    }
+    Term result;
+    if (type == Type::boolean)
+        result = interval::term(core.newVariable(low, high, Kind::boolean));
+    else if (type == Type::real)
+        result = resultPlace({cellLow(low), cellHigh(high)}, wanted).term;
+    else
+        result = resultTerm({low, high}, wanted);
+    Element::post(core, std::move(elements), index, result);
+    if (type == Type::boolean) return atLeast(result, 1);
+    return type == Type::real ? Operand(termsOf({result, false})) : Operand(sumOf(result));
+}
+
+} // namespace interval
