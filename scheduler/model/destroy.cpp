@@ -207,8 +207,15 @@ bool TQXProject::destroyClass(const IQXClass& item) {
     return classes && destroyIn(*classes, item);
 }
 
+// The standard classes stay, as every project has them.
 void TQXProject::initClasses() {
-    for (ClassList* classes : {&jobClasses, &discreteClasses, &quantityClasses, &resourceClasses}) destroyAll(*classes);
+    for (ClassList* classes : {&jobClasses, &discreteClasses, &quantityClasses, &resourceClasses}) {
+        destroyAll(*classes);
+        for (TQXClass* standard : classes->all()) {
+            standard->initStatements();
+            standard->initSlots();
+        }
+    }
 }
 
 void TQXProject::initProfiles() {

@@ -22,12 +22,17 @@ void forEachVariable(Project& project, Visit visit) {
     });
 }
 
-// Everything whose statements are constraints: classes, the project itself and its objects.
 template <class Project, class Visit>
-void forEachConstrained(Project& project, Visit visit) {
+void forEachClass(Project& project, Visit visit) {
     for (auto* classes : {&project.getJobClasses(), &project.getDiscreteClasses(), &project.getQuantityClasses(),
                           &project.getResourceClasses()})
         for (auto& item : *classes) visit(item);
+}
+
+// Everything whose statements are constraints: classes, the project itself and its objects.
+template <class Project, class Visit>
+void forEachConstrained(Project& project, Visit visit) {
+    forEachClass(project, visit);
     visit(project);
     forEachStruct(project, visit);
 }

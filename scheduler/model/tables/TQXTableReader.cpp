@@ -4,6 +4,7 @@
 #include "scheduler/model/TQXAutoUpdate.h"
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/tables/values.h"
+#include "scheduler/model/visit.h"
 
 #include <algorithm>
 #include <map>
@@ -18,7 +19,7 @@ static const TUid nil;
 using Key = TQXRowIndex::Key;
 
 // Each object has all the slots of its class, and each class those of its base: a small file can ask for a thousand
-// times its size.
+// times its size. Projects that somebody saved have a value for each slot.
 static void checkSize(const TQXRowSets& rows) {
     constexpr std::size_t mostSlots = 2'000'000;
     std::map<TUid, std::size_t> slotsOf; // by class
@@ -36,7 +37,7 @@ static void checkSize(const TQXRowSets& rows) {
     add(tResources);
     add(tDiscretes);
     add(tQuantities);
-    if (count > mostSlots) throw std::bad_alloc();
+    if (count > std::max(mostSlots, std::size_t(rows[tValues].getCount()))) throw std::bad_alloc();
 }
 
 TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool appending)
@@ -83,6 +84,7 @@ void TQXTableReader::readProject() {
     if (!appending) {
         project.initProperties();
         readProperties(project);
+        readProjectTexts();
     }
     readVariables();
     readClasses();
@@ -152,6 +154,14 @@ void TQXTableReader::readStruct(const TQXRow& row, IQXStruct& item) {
 
 // Objects -------------------------------------------------------------------------------------------------------------
 
+void TQXTableReader::readProjectTexts() {
+    dstring name, descr;
+    for (const TQXRow& row : properties.takeAll({project.getID(), project.getID()}))
+        (row.getText(tProperties.name) == projectName ? name : descr) = cellToText(row.getString(tProperties.value));
+    if (!(name == project.getName())) project.setName(name);
+    project.setDescr(descr);
+}
+
 void TQXTableReader::readVariables() {
     for (const TQXRow& row : rows[tVariables]) {
         IQXVariable& variable = project.createVariable(TQXVariableKind(row.getInt(tVariables.kind, 0)),
@@ -166,17 +176,30 @@ void TQXTableReader::readVariables() {
     }
 }
 
+// The standard classes exist. What was added to them comes last: classes made from them don't have it. A project that
+// takes in another one keeps its own.
 void TQXTableReader::readClasses() {
     for (const TQXRow& row : rows[tClasses]) {
         IQXClass* item = project.createClass(row.getUid(tClasses.baseClassID));
         if (!item) continue;
         readCompound(row, *item);
-        for (const TQXRow& slotRow : slots.takeOrdered({item->getID()}, tSlots.order)) {
-            IQXClassSlot& slot = item->addSlot(TQXVariableKind(slotRow.getInt(tSlots.kind, 0)),
-                                               TQXVariableType(slotRow.getInt(tSlots.type, 0)));
-            readComponent(slotRow, slot);
-            readValue(item->getID(), otClassSlot, slot.getID(), slot.getValue());
-        }
+        readOwnSlots(*item);
+    }
+    if (appending) return;
+    forEachClass(project, [this](IQXClass& item) {
+        if (!item.isPredefined()) return;
+        readOwnSlots(item);
+        compounds.push_back(&item);
+    });
+}
+
+void TQXTableReader::readOwnSlots(IQXClass& item) {
+    for (IQXClassSlot& slot : item.getSlots()) readValue(item.getID(), otClassSlot, slot.getID(), slot.getValue());
+    for (const TQXRow& row : slots.takeOrdered({item.getID()}, tSlots.order)) {
+        IQXClassSlot& slot =
+            item.addSlot(TQXVariableKind(row.getInt(tSlots.kind, 0)), TQXVariableType(row.getInt(tSlots.type, 0)));
+        readComponent(row, slot);
+        readValue(item.getID(), otClassSlot, slot.getID(), slot.getValue());
     }
 }
 
@@ -314,7 +337,6 @@ void TQXTableReader::readResourceUsages(const TUid& solution, const TUid& job, A
     for (const TQXRow& row : resourceUsages.takeAll({solution, job})) {
         IQXResourceUsage& usage = addUsage();
         readComponent(row, usage);
-        usage.setQuantity(row.getInt(columns.quantity, 0));
         usage.setExclusive(row.getInt(columns.exclusive, 0) != 0);
         if (hasArbitrary) usage.setArbitrary(row.getInt(columns.arbitrary, 0) != 0);
         const TUid target = row.getUid(columns.resourceID);
@@ -323,6 +345,7 @@ void TQXTableReader::readResourceUsages(const TUid& solution, const TUid& job, A
         } else if (IQXResource* resource = project.findResource(target)) {
             usage.setResource(resource);
         }
+        usage.setQuantity(row.getInt(columns.quantity, 0)); // a new resource sets it back
         const auto power =
             project.findClassSlot(row.getUid(columns.powerOID - shift), row.getUid(columns.powerID - shift));
         if (power) usage.setPower(power);

@@ -21,7 +21,9 @@ private:
 
     void readProject();
     void readVariables();
+    void readProjectTexts();
     void readClasses();
+    void readOwnSlots(IQXClass& item);
     void readStatementClasses();
     void readQuantities();
     void readPools();

@@ -55,10 +55,9 @@ void TQXTableWriter::writeProject(const IQXProject& project) {
                      {{tVariables.kind, variable.getKind()}, {tVariables.type, variable.getType()}});
         writeVariableValue(variable);
     }
-    writeClasses(project.getJobClasses());
-    writeClasses(project.getDiscreteClasses());
-    writeClasses(project.getQuantityClasses());
-    writeClasses(project.getResourceClasses());
+    forEachClass(project, [this](const IQXClass& item) {
+        if (!item.isPredefined()) writeClass(item);
+    });
     for (const IQXQuantity& quantity : project.getQuantities()) writeQuantity(quantity);
     for (const IQXDiscrete& discrete : project.getDiscretes()) {
         addComponent(tDiscretes, discrete, {{tDiscretes.classID, discrete.getBaseClass().getID()}});
@@ -84,15 +83,30 @@ void TQXTableWriter::writeProject(const IQXProject& project) {
     writeStatements(project);
     for (const IQXSolution& solution : project.getSolutions()) writeSolution(solution);
     for (const IQXProfile& profile : project.getProfiles()) writeProfile(profile);
-    writeLateProperties(project);
+    writeLate(project);
 }
 
-// Those of the project and of its objects' slots. Older programs read properties in the order of their objects and stop
-// at one that they don't expect, so these come last.
-void TQXTableWriter::writeLateProperties(const IQXProject& project) {
+// What older programs don't know. They read rows in the order of their objects and stop at one that they don't expect,
+// so these come last.
+void TQXTableWriter::writeLate(const IQXProject& project) {
     writeProperties(project);
+    // The project has no table. These two stand beside its properties, apart by the owner.
+    for (const auto& [name, text] : {std::pair(projectName, project.getName()), {projectDescr, project.getDescr()}})
+        if (!text.isEmpty())
+            add(tProperties, {{tProperties.objectID, project.getID()},
+                              {tProperties.subID, project.getID()},
+                              {tProperties.name, dstring(name)},
+                              {tProperties.type, TIValue::ttString},
+                              {tProperties.value, textToCell(text)}});
     forEachStruct(project, [this](const IQXStruct& item) {
         for (const IQXSlot& slot : item.getSlots()) writeProperties(slot, item.getID());
+    });
+    forEachClass(project, [this](const IQXClass& item) {
+        for (const IQXClassSlot& slot : item.getSlots())
+            if (slot.isPredefined()) writeVariableValue(slot);
+        if (!item.isPredefined()) return;
+        writeStatements(item);
+        writeOwnSlots(item);
     });
 }
 
@@ -122,23 +136,23 @@ void TQXTableWriter::writeProperties(const IQXObject& object, const TUid& owner)
                           {tProperties.value, valueToCell(property.getValue())}});
 }
 
-void TQXTableWriter::writeClasses(const IQXObjectContainer<IQXClass>& classes) {
-    for (const IQXClass& item : classes) {
-        if (item.isPredefined()) continue;
-        addComponent(tClasses, item, {{tClasses.baseClassID, item.getBaseClass()}});
-        writeStatements(item);
-        int order = 0;
-        for (const IQXClassSlot& slot : item.getSlots()) {
-            if (!slot.isPredefined()) {
-                addComponent(tSlots, slot,
-                             {{tSlots.classID, item.getID()},
-                              {tSlots.order, order},
-                              {tSlots.kind, slot.getKind()},
-                              {tSlots.type, slot.getType()}});
-                writeVariableValue(slot);
-            }
-            ++order;
-        }
+void TQXTableWriter::writeClass(const IQXClass& item) {
+    addComponent(tClasses, item, {{tClasses.baseClassID, item.getBaseClass()}});
+    writeStatements(item);
+    writeOwnSlots(item);
+}
+
+void TQXTableWriter::writeOwnSlots(const IQXClass& item) {
+    int order = -1;
+    for (const IQXClassSlot& slot : item.getSlots()) {
+        ++order;
+        if (slot.isPredefined()) continue;
+        addComponent(tSlots, slot,
+                     {{tSlots.classID, item.getID()},
+                      {tSlots.order, order},
+                      {tSlots.kind, slot.getKind()},
+                      {tSlots.type, slot.getType()}});
+        writeVariableValue(slot);
     }
 }
 

@@ -32,8 +32,9 @@ private:
     void writeValue(const TUid& solution, const TUid& object, int objectType, const TUid& sub, const TIValue& value);
     void writeVariableValue(const IQXVariable& variable);
     void writeProperties(const IQXObject& object, const TUid& owner = {});
-    void writeLateProperties(const IQXProject& project);
-    void writeClasses(const IQXObjectContainer<IQXClass>& classes);
+    void writeLate(const IQXProject& project);
+    void writeClass(const IQXClass& item);
+    void writeOwnSlots(const IQXClass& item);
     void writeStatements(const IQXCompound& compound);
     void writeArgs(const IQXStatement& statement);
     void writeStruct(const IQXStruct& item);

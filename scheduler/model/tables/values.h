@@ -7,6 +7,9 @@
 dstring textToCell(const dstring& text);
 dstring cellToText(const dstring& cell);
 
+// What the project itself is called, among the properties that it owns.
+inline constexpr const char *projectName = "Name", *projectDescr = "Description";
+
 // The same for values.
 dstring valueToCell(const TIValue& value);
 void cellToValue(TIValue& value, const dstring& cell, TIValue::TType type);

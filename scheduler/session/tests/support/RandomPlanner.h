@@ -2,6 +2,7 @@
 
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/model/model.h"
+#include "scheduler/model/visit.h"
 
 #include <bit>
 #include <cstdint>
@@ -24,12 +25,6 @@ public:
     }
 
 private:
-    // Standard classes, with which every list of classes begins, can't be changed.
-    template <class I>
-    I* anyOwn(IQXContainer<I>& list) {
-        I* item = any(list);
-        return item && !item->isPredefined() ? item : nullptr;
-    }
     dstring hardText();
     TIValue hardValue(int type);
     double hardReal();
@@ -66,12 +61,11 @@ inline void RandomPlanner::edit() {
         project.createClass(*any(below(2) ? project.getJobClasses() : project.getResourceClasses()));
         break;
     case 7:
-        if (IQXClass* item = anyOwn(project.getJobClasses())) item->addSlot(vkVolume, TQXVariableType(below(7)));
-        if (IQXClass* item = anyOwn(project.getResourceClasses())) item->addSlot(vkPower, vtInteger);
+        any(project.getJobClasses())->addSlot(vkVolume, TQXVariableType(below(7)));
+        any(project.getResourceClasses())->addSlot(vkPower, vtInteger);
         break;
     case 8:
-        if (IQXClass* item = anyOwn(project.getJobClasses()))
-            item->addStatement(idClassPlandefCC)->setModel("Duration >= 0;", true);
+        any(project.getJobClasses())->addStatement(idClassPlandefCC)->setModel("Duration >= 0;", true);
         break;
     case 9: {
         IQXStatementClass& rule = project.createConstraintClass();
@@ -81,7 +75,7 @@ inline void RandomPlanner::edit() {
         break;
     }
     case 10:
-        if (IQXStatementClass* rule = anyOwn(project.getConstraintClasses()))
+        if (IQXStatementClass* rule = any(project.getConstraintClasses()); !rule->isPredefined())
             project.addStatement(*rule).getArgs().getAt(0)->setObject(&job);
         break;
     case 11:
@@ -219,7 +213,12 @@ inline void RandomPlanner::addHardThings() {
             if (below(4) == 0) slot.addProperty(hardText(), hardValue(below(7)));
         }
     };
-    project.addProperty(hardText(), hardValue(below(7)));
+    describe(project);
+    project.setName("Plan" + dstring(below(9)));
+    forEachClass(project, [this](IQXClass& item) {
+        for (IQXClassSlot& slot : item.getSlots())
+            if (below(4) == 0) slot.setValue(hardValue(slot.getType()));
+    });
     fill(project.getMainJob());
     for (IQXJob& job : project.getJobs()) fill(job);
     for (IQXResource& resource : project.getResources()) fill(resource);
