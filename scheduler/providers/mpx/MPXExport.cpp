@@ -1,10 +1,18 @@
 #include "scheduler/providers/mpx/MPXExport.h"
 
 #include "scheduler/model/TQXUid.h"
+#include "scheduler/providers/mpx/MPXImport.h"
 
 #include <unordered_set>
 
-static std::string cell(const dstring& value) { return std::string(value.view()); }
+// What came from such a file keeps the name that it has there until somebody gives it another one.
+static std::string nameOf(const IQXComponent& item) {
+    const std::string name = item.getName().str();
+    const TIValue* kept = item.findProperty(MPXImport::nameProperty);
+    const std::string both = kept ? kept->asString().str() : "";
+    return both.starts_with(name + '\n') ? both.substr(name.size() + 1) : name;
+}
+
 static std::string cell(const std::string& value) { return value; }
 static std::string cell(const char* value) { return value; }
 static std::string cell(int value) { return std::to_string(value); }
@@ -19,7 +27,7 @@ std::string MPXExport::run() {
     hasDates = isFixed(project.getMainJob());
     for (const IQXJob& job : project.getJobs()) hasDates = hasDates || isFixed(job);
     if (hasDates && !form.isDated()) form.beginToday();
-    form.setName(project.getMainJob().getName().str());
+    form.setName(nameOf(project.getMainJob()));
 
     text = form.asString();
     writeResources();
@@ -54,7 +62,7 @@ void MPXExport::writeResources() {
 void MPXExport::writeResource(const IQXStruct& resource, int units) {
     const int number = numbers[&resource] = ++resourceCount;
     const IQXSlot* rate = project.findSlot(resource, MPXFile::rateSlot);
-    line("50", number, number, resource.getName(), units, form.moneyText(rate ? rate->getValue().asReal() : 0) + "/h");
+    line("50", number, number, nameOf(resource), units, form.moneyText(rate ? rate->getValue().asReal() : 0) + "/h");
     if (const std::string& calendar = form.getCalendarName(); !calendar.empty())
         line("55", calendar, "2", "2", "2", "2", "2", "2", "2");
 }
@@ -147,7 +155,7 @@ void MPXExport::writeJob(const IQXJob& job, int level) {
     std::vector<std::string> cells{"70",
                                    cell(number),
                                    cell(number),
-                                   cell(job.getName()),
+                                   nameOf(job),
                                    countText(latest(job, startSlot)),
                                    countText(latest(job, finishSlot)),
                                    duration ? form.durationText(*duration * unit) : std::string(),

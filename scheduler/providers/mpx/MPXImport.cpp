@@ -16,6 +16,12 @@ using TaskField = MPXFile::TaskField;
 
 dstring textOf(const std::string& text) { return dstring(text.c_str()); }
 
+void setName(IQXComponent& item, const std::string& text) {
+    item.setName(textOf(text));
+    if (!(item.getName() == text.c_str()))
+        item.addProperty(MPXImport::nameProperty, TIValue(item.getName() + "\n" + textOf(text), TIValue::ttString));
+}
+
 int toInt(double value) {
     constexpr double most = std::numeric_limits<int>::max() - 2;
     return int(std::clamp(value, -most, most));
@@ -89,7 +95,7 @@ void MPXImport::readResources() {
             made.resource = &project.createResource(&plain);
         }
         IQXStruct& item = isShared ? static_cast<IQXStruct&>(*made.discrete) : *made.resource;
-        item.setName(textOf(file.cell(record, ResourceField::name)));
+        setName(item, file.cell(record, ResourceField::name));
         consumeMoney(item, money, isShared ? shared : plain, file.cell(record, ResourceField::standardRate));
         resources[id] = made;
     }
@@ -114,14 +120,14 @@ void MPXImport::readTasks() {
         if (record.kind != MPXFile::task) continue;
         const std::string& id = file.cell(record, TaskField::id);
         job = id == "0" ? &project.getMainJob() : &project.createJob(nullptr);
-        job->setName(textOf(file.cell(record, TaskField::name)));
+        setName(*job, file.cell(record, TaskField::name));
         taskByID[id] = tasks.size();
         tasks.push_back({&record, job, duration(record), readLinks(file.cell(record, TaskField::predecessors))});
         linkCount += tasks.back().links.size();
         if (linkCount > mostLinks) throw std::bad_alloc(); // nobody plans so much
     }
     const std::string name = file.getName();
-    if (!name.empty() && !taskByID.contains("0")) project.getMainJob().setName(textOf(name));
+    if (!name.empty() && !taskByID.contains("0")) setName(project.getMainJob(), name);
 }
 
 void MPXImport::readAssignment(const MPXFile::Record& record, IQXJob& job) {

@@ -14,6 +14,8 @@ class MPXImport {
 public:
     // What the project keeps of the file, with the length of its unit, to be written in the same form.
     static constexpr const char* formProperty = "ExchangeForm";
+    // Of an object whose name is no name here: the one that it got, a line break, and its own.
+    static constexpr const char* nameProperty = "ExchangeName";
 
     MPXImport(const MPXFile& file, IQXProject& project, IQXSession& session)
         : file(file), project(project), session(session) {}

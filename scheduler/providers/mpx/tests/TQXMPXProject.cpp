@@ -183,6 +183,20 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
     EXPECT_EQ(other.project().findJob("Job2")->getDiscretes().getAt(0)->getConsumptionValue().asInt(), 3);
 }
 
+// Of the Windows code page, which the file names. Here they are made of letters, digits and underscores.
+TEST_F(MPXProject, OtherPlannersFindTheirNamesAgain) {
+    write("MPX;X;4.0;1252\n41;40;1\n50;1;M\xFCller & Co.\n61;90;1;40\n70;0;Haus am See;\n70;1;W\xE4nde;1d\n"
+          "70;2;W\xE4nde;2d\n70;3;Dach decken;3d\n");
+    Plan store(file);
+    ASSERT_TRUE(store.load());
+    EXPECT_EQ(store.project().getJobs().getAt(1)->getName(), "W_nde2");
+    store.project().findJob("Dach_decken")->setName("Dach_decken2");
+    ASSERT_TRUE(store.save());
+    for (const char* wanted : {"\n30;Haus am See\n", ";M\xFCller & Co.;", "\n70;0;0;Haus am See;", "\n70;1;1;W\xE4nde;",
+                               "\n70;2;2;W\xE4nde;", "\n70;3;3;Dach_decken2;"})
+        EXPECT_NE(read().find(wanted), std::string::npos) << wanted << read();
+}
+
 TEST_F(MPXProject, WritesJobsThatLostTheirOuterJob) {
     Plan store(file);
     IQXJob& outer = store.project().createJob(nullptr);
