@@ -8,7 +8,8 @@
 
 DPKArcs::DPKArcs(const DPKExtContext& context) {
     for (const int32_t kind : {DPK_CIRCLE, DPK_ELLIPSE})
-        for (DPKHandle handle = context.FirstObject(kind, 0); handle; handle = context.NextObject(kind, 0, handle)) {
+        for (DPKHandle handle = context.Objects().First(kind, 0); handle;
+             handle = context.Objects().Next(kind, 0, handle)) {
             const DPKExtGeoObject& shape = *context.GetGeoObject(handle);
             Arc arc{&shape, {}, {}};
             int points = 0;

@@ -1,7 +1,8 @@
 #include "solver/api/DPKDecomposition.h"
 
+#include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtPolyline.h"
-#include "solver/api/visit_objects.h"
+#include "solver/api/DPKExtRigidSet.h"
 #include "solver/core/DPKCluster.h"
 #include "solver/core/DPKIntClustering.h"
 #include "solver/core/DPKIntDependencyAnalyzer.h"
@@ -49,7 +50,7 @@ DPKDecomposition::DPKDecomposition(DPKExtContext& context, std::span<DPKExtConst
     for (DPKExtConstraint* constraint : leftOut) leave(*constraint);
     // What they share with others stays in the model.
     if (!left_.empty())
-        context_.forEachObject<DPKExtConstraint>([](DPKExtConstraint& constraint) {
+        context_.Objects().ForEach<DPKExtConstraint>([](DPKExtConstraint& constraint) {
             if (!constraint.IsLeftToRigidSet()) constraint.LeaveToRigidSet(false);
         });
     findSurplusIncidences();
@@ -63,7 +64,7 @@ DPKDecomposition::~DPKDecomposition() {
     context_.CommonPerps().Unseat();
     context_.SetFrameCluster(nullptr);
     context_.DefaultRigidSet().ForgetCluster();
-    context_.forEachObject<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.ForgetCluster(); });
+    context_.Objects().ForEach<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.ForgetCluster(); });
     context_.ResumeIncidences();
     for (DPKExtConstraint* constraint : left_) constraint->LeaveToRigidSet(false);
     leaveFreeSegments(false);
@@ -86,8 +87,8 @@ DPKDecomposition::~DPKDecomposition() {
 }
 
 void DPKDecomposition::leaveFreeSegments(bool left) {
-    for (DPKHandle polyline = context_.FirstObject(DPK_POLYLINE, 0); polyline;
-         polyline = context_.NextObject(DPK_POLYLINE, 0, polyline))
+    for (DPKHandle polyline = context_.Objects().First(DPK_POLYLINE, 0); polyline;
+         polyline = context_.Objects().Next(DPK_POLYLINE, 0, polyline))
         static_cast<const DPKExtPolyline*>(context_.GetObject(polyline))->LeaveFreeSegments(left);
 }
 
@@ -112,7 +113,7 @@ void DPKDecomposition::leaveToRigidSets() {
         for (int i = 0; i < set.GetRefCount(); ++i) leaveThoseOf(*context_.GetGeoObject(set.GetRef(i)));
     };
     leaveAll(context_.DefaultRigidSet());
-    context_.forEachObject<DPKExtRigidSet>(leaveAll);
+    context_.Objects().ForEach<DPKExtRigidSet>(leaveAll);
 }
 
 // An incidence is surplus when those of older constraints join its points already.
@@ -124,8 +125,8 @@ void DPKDecomposition::findSurplusIncidences() {
         if (isNew) joined.Add();
         return joined.Find(known->second);
     };
-    for (DPKHandle handle = 1; handle < context_.records_.size(); ++handle) {
-        if (!context_.records_[handle].joinsPoints) continue;
+    for (DPKHandle handle = 1; handle < context_.Objects().End(); ++handle) {
+        if (!context_.Objects().RecordOf(handle).joinsPoints) continue;
         for (DPKIntIncidencePointPoint* incidence :
              static_cast<DPKExtConstraint*>(context_.GetObject(handle))->GetIncidences()) {
             const int first = groupOf(incidence->First()), second = groupOf(incidence->Second());
@@ -142,7 +143,7 @@ void DPKDecomposition::buildRigidSets() {
     root_->AddMember(context_.DefaultRigidSet().BuildCluster(tree_));
     context_.SetFrameCluster(context_.DefaultRigidSet().GetCluster());
     context_.CommonPerps().Seat(*context_.GetFrameCluster());
-    context_.forEachObject<DPKExtRigidSet>([this](DPKExtRigidSet& set) {
+    context_.Objects().ForEach<DPKExtRigidSet>([this](DPKExtRigidSet& set) {
         if (set.GetRigidSets().empty()) root_->AddMember(set.BuildCluster(tree_));
     });
 }

@@ -1,13 +1,18 @@
 #include "solver/api/DPKExtContext.h"
 
-#include "solver/api/DPKArcs.h"
-#include "solver/api/DPKDecomposition.h"
+#include "solver/api/DPKDragging.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
+#include "solver/api/DPKRoads.h"
+#include "solver/api/DPKSolving.h"
+#include "solver/api/DPKWriteBack.h"
 #include "solver/core/DPKIntFigures.h"
 #include "solver/core/DPKIntLine.h"
 
+#include <array>
+#include <cmath>
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
@@ -19,6 +24,8 @@ bool IsDefined(const char* variable) { return std::getenv(variable) != nullptr; 
 DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DPKRequestCallback callback)
     : DPKIntModel(linearTolerance, angularTolerance),
       journal_(linearTolerance, angularTolerance),
+      writeBack_(std::make_unique<DPKWriteBack>(*this)),
+      solving_(std::make_unique<DPKSolving>(*this, *writeBack_)),
       requestCallback_(callback) {
     defaultRigidSet_ = std::make_unique<DPKExtRigidSet>(*this, DPKObjectData{});
     defaultRigidSet_->Translate();
@@ -32,12 +39,13 @@ DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DP
     options.retryFailed = IsDefined("DPKRE");
     options.strictRigidParts = !IsDefined("DPKNOSHR");
     options.weakRigidParts = !IsDefined("DPKNOWHR");
-    if (const char* mode = std::getenv("DPKThread")) solveMode_ = std::atoi(mode);
+    const char* mode = std::getenv("DPKThread");
+    roads_ = std::make_unique<DPKRoads>(*this, *solving_, *writeBack_, mode ? std::atoi(mode) : DPKRoads::FirstPass);
 }
 
 // What refers to other objects goes before them: clusters, then constraints, then geometry and what the model lists.
 DPKExtContext::~DPKExtContext() {
-    decomposition_.reset();
+    changeStructure();
     std::vector<std::unique_ptr<DPKExtObject>> constraints, geometry;
     for (DPKHandle handle = objects_.End(); handle-- > 1;)
         if (DPKExtObject* object = GetObject(handle))
@@ -46,17 +54,13 @@ DPKExtContext::~DPKExtContext() {
     constraints.clear();
 }
 
-DPKCluster& DPKExtContext::root() const { return decomposition_->Root(); }
-
 void DPKExtContext::changeStructure() {
-    decomposition_.reset();
-    figures_.reset();
-    forgetSurplus();
-    SetPending(DPKPending::Structure | DPKPending::Values);
+    dragging_.reset();
+    solving_->ForgetStructure();
 }
 
-uint32_t DPKExtObject::GetState() const { return context_.records_[handle_].state; }
-void DPKExtObject::SetState(uint32_t state) { context_.records_[handle_].state = state; }
+uint32_t DPKExtObject::GetState() const { return context_.Objects().RecordOf(handle_).state; }
+void DPKExtObject::SetState(uint32_t state) { context_.Objects().RecordOf(handle_).state = state; }
 
 DPKIntLine* DPKExtContext::FrameLineX() const { return defaultRigidSet_->GetFrameLineX(); }
 DPKIntLine* DPKExtContext::FrameLineY() const { return defaultRigidSet_->GetFrameLineY(); }
@@ -65,3 +69,39 @@ DPKAbortCallback DPKExtContext::SetAbortCallback(DPKAbortCallback callback, void
     SetAbort(callback, userValue);
     return std::exchange(abortCallback_, callback);
 }
+
+// --- solving ---------------------------------------------------------------------------------------------------------
+
+int DPKExtContext::ApplyChanges() { return roads_->ApplyChanges(); }
+
+int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
+    if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
+    if (!DPKAreUsable(std::array{dx, dy})) return DPK_OK;
+    if (!dragging_) dragging_ = std::make_unique<DPKDragging>(*this, *solving_, *writeBack_);
+    return dragging_->MoveObjects(handles, dx, dy);
+}
+
+int DPKExtContext::ModifyParam(DPKHandle handle, uint32_t index, double value) {
+    DPKExtObject* object = GetObject(handle);
+    if (!object) return DPK_INVALID_HANDLE;
+    if (!std::isfinite(value)) return DPK_REFUSED;
+    const int refused = object->SetParam(static_cast<int>(index), value);
+    if (object->IsGeometry())
+        solving_->NoteEdited(static_cast<const DPKExtGeoObject&>(*object));
+    else
+        solving_->NoteEdited(static_cast<const DPKExtConstraint&>(*object));
+    if (!refused) SetPending(DPKPending::Values);
+    return refused;
+}
+
+int DPKExtContext::ObjectModified(DPKHandle handle) {
+    const DPKExtObject* object = GetObject(handle);
+    if (!object) return DPK_INVALID_HANDLE;
+    if (object->GetKind() == DPK_CURVE) solving_->NoteEdited(static_cast<const DPKExtGeoObject&>(*object));
+    SetPending(DPKPending::Values);
+    return DPK_OK;
+}
+
+void DPKExtContext::RefreshBeforeSolve(DPKExtConstraint& constraint) { solving_->RefreshBeforeSolve(constraint); }
+
+void DPKExtContext::NoteMiss(const DPKIntObject& object) { solving_->Figures().NoteMiss(object); }

@@ -13,7 +13,7 @@ bool DPKExtGeoObject::GetDirection(double& dx, double& dy) const {
 }
 
 void DPKExtGeoObject::GetMotion(Geo2DMotion& motion) { motion = {}; }
-void DPKExtGeoObject::SetMoved() { context_.records_[GetHandle()].isMoved = true; }
+void DPKExtGeoObject::SetMoved() { context_.Objects().RecordOf(GetHandle()).isMoved = true; }
 
 DPKConstraintModel& DPKExtGeoObject::GetConstraintModel(int index) const { return *constraints_[index]; }
 

@@ -178,8 +178,8 @@ std::vector<char> DPKWriteModel(DPKExtContext& context) {
 
     std::vector<const DPKExtObject*> objects;
     std::unordered_map<DPKHandle, std::ptrdiff_t> places;
-    for (DPKHandle handle = context.FirstObject(DPK_ANY_OBJECT, 0); handle;
-         handle = context.NextObject(DPK_ANY_OBJECT, 0, handle)) {
+    for (DPKHandle handle = context.Objects().First(DPK_ANY_OBJECT, 0); handle;
+         handle = context.Objects().Next(DPK_ANY_OBJECT, 0, handle)) {
         places[handle] = static_cast<std::ptrdiff_t>(objects.size());
         objects.push_back(context.GetObject(handle));
     }

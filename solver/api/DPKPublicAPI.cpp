@@ -105,15 +105,15 @@ int32_t DPKObjectModified(DPKContext context, DPKHandle object) {
 }
 
 int32_t DPKGetObjectCount(DPKContext context, int32_t kind, uint32_t stateMask) {
-    return context ? context->CountObjects(kind, stateMask) : 0;
+    return context ? context->Objects().Count(kind, stateMask) : 0;
 }
 
 DPKHandle DPKGetFirstObject(DPKContext context, int32_t kind, uint32_t stateMask) {
-    return context ? context->FirstObject(kind, stateMask) : 0;
+    return context ? context->Objects().First(kind, stateMask) : 0;
 }
 
 DPKHandle DPKGetNextObject(DPKContext context, int32_t kind, uint32_t stateMask, DPKHandle previous) {
-    return context ? context->NextObject(kind, stateMask, previous) : 0;
+    return context ? context->Objects().Next(kind, stateMask, previous) : 0;
 }
 
 DPKHandle DPKCreateObject(DPKContext context, int32_t kind, DPKHandle handle, int32_t realCount, const double* reals,

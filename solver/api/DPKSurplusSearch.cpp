@@ -1,6 +1,7 @@
 #include "solver/api/DPKSurplusSearch.h"
 
-#include "solver/api/visit_objects.h"
+#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKExtRigidSet.h"
 #include "solver/core/DPKCommonPerp.h"
 #include "solver/core/DPKIntLinesAngle.h"
 #include "solver/foundation/DPKGroups.h"
@@ -25,12 +26,12 @@ void ForEachArgument(const DPKIntGenericConstraint& constraint, const Visit& vis
 } // namespace
 
 DPKSurplusSearch::DPKSurplusSearch(const DPKExtContext& context, bool doesAnythingMiss) : context_(context) {
-    context.forEachObject<DPKExtConstraint>([this](DPKExtConstraint& constraint) {
+    context.Objects().ForEach<DPKExtConstraint>([this](DPKExtConstraint& constraint) {
         if (!constraint.IsLeftToRigidSet() && !constraint.GetIntConstraints().empty())
             constraints_.push_back(&constraint);
     });
     std::sort(constraints_.begin(), constraints_.end(), [&](const auto* a, const auto* b) {
-        return context.records_[a->GetHandle()].number < context.records_[b->GetHandle()].number;
+        return context.Objects().RecordOf(a->GetHandle()).number < context.Objects().RecordOf(b->GetHandle()).number;
     });
     findDoubled();
     for (const auto& terms : DPKIntRank(context, doesAnythingMiss).FindSums()) {
@@ -105,7 +106,7 @@ void DPKSurplusSearch::name(const std::vector<DPKExtConstraint*>& constraints) {
         if (own[i].holdsAnyway) involved_.push_back(constraints[i]);
         const bool follows = own[i].holdsAnyway || (own[i].asked > 0 && use(own[i].conditions, own[i].asked, told));
         if (follows && constraints[i]->AreIncidencesSurplus()) surplus_.push_back(constraints[i]);
-        dropAuxiliaryAngles(context_.records_[constraints[i]->GetHandle()].number);
+        dropAuxiliaryAngles(context_.Objects().RecordOf(constraints[i]->GetHandle()).number);
     }
     std::move(sums_.begin(), sums_.end(), std::back_inserter(told));
     std::unordered_set<const DPKIntGenericConstraint*> toldParts;

@@ -1,4 +1,4 @@
-// External objects of the context: making, registering, finding and removing them, and their rigid sets.
+// External objects of the context: making, registering and removing them, and their rigid sets.
 
 #include "solver/api/DPKExtCircle.h"
 #include "solver/api/DPKExtContext.h"
@@ -9,6 +9,7 @@
 #include "solver/api/DPKExtPolyline.h"
 #include "solver/api/DPKExtRigidSet.h"
 #include "solver/api/DPKExtSegment.h"
+#include "solver/api/DPKSolving.h"
 #include "solver/api/constraint_classes.h"
 
 #include <algorithm>
@@ -88,34 +89,6 @@ bool FitsClass(const DPKConstraintClass& candidate, const DPKExtContext& context
     return data.references.size() == 2 && is(1, candidate.first) && is(0, candidate.second);
 }
 
-// --- filters ---------------------------------------------------------------------------------------------------------
-
-bool IsGeometryKind(int32_t kind) { return kind >= DPK_POINT && kind <= DPK_POLYLINE; }
-bool IsConstraintKind(int32_t kind) { return kind > DPK_ANY_CONSTRAINT && kind <= DPK_CURVE_DEPENDENCY; }
-
-bool PassesFilter(int32_t kind, int32_t filter) {
-    switch (filter) {
-    case DPK_ANY_OBJECT:
-        return true;
-    case DPK_ANY_GEOMETRY:
-        return IsGeometryKind(kind);
-    case DPK_ANY_CONSTRAINT:
-        return IsConstraintKind(kind);
-    default:
-        return kind == filter;
-    }
-}
-
-bool Matches(const DPKExtObject* object, int32_t filter, uint32_t mask) {
-    return object && PassesFilter(object->GetKind(), filter) && (object->GetState() & mask) == mask;
-}
-
-// Where the counter of a kind stands; for no kind, one that is never used.
-std::size_t CounterIndex(int32_t kind) {
-    if (IsGeometryKind(kind)) return static_cast<std::size_t>(kind);
-    return IsConstraintKind(kind) ? static_cast<std::size_t>(DPK_POLYLINE + kind - DPK_ANY_CONSTRAINT) : 0;
-}
-
 } // namespace
 
 // --- making ----------------------------------------------------------------------------------------------------------
@@ -160,24 +133,23 @@ std::unique_ptr<DPKExtObject> DPKExtContext::CreateObject(const DPKObjectData& d
 
 DPKHandle DPKExtContext::AddHandle(std::unique_ptr<DPKExtObject> object) {
     if (!object) return 0;
-    DPKExtObject* added = object.release();
-    const DPKHandle handle = objects_.Add(added);
-    return registerObject(handle, *added) == DPK_OK ? handle : 0;
+    changeStructure();
+    DPKExtObject& added = *object.release();
+    objects_.Add(added);
+    const DPKHandle handle = added.GetHandle();
+    return registerObject(added) == DPK_OK ? handle : 0;
 }
 
 int DPKExtContext::SetHandle(DPKHandle handle, std::unique_ptr<DPKExtObject> object) {
     if (!object || handle == 0 || handle > HighestHandle || IsValidHandle(handle)) return DPK_REFUSED;
-    objects_.Set(handle, object.get());
-    return registerObject(handle, *object.release());
+    changeStructure();
+    DPKExtObject& added = *object.release();
+    objects_.Set(handle, added);
+    return registerObject(added);
 }
 
-int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
-    changeStructure();
-    object.SetHandle(handle);
-    ++counts_[CounterIndex(object.GetKind())];
-    if (handle >= records_.size()) records_.resize(handle + std::size_t{1});
-    records_[handle].kind = object.GetKind();
-    records_[handle].number = NextNumber();
+int DPKExtContext::registerObject(DPKExtObject& object) {
+    objects_.RecordOf(object.GetHandle()).number = NextNumber();
     const int refused = object.Translate();
     if (refused) {
         removeAlone(object);
@@ -185,7 +157,7 @@ int DPKExtContext::registerObject(DPKHandle handle, DPKExtObject& object) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             if (DPKExtGeoObject* argument = GetGeoObject(constraint.GetRef(i))) argument->AttachConstraint(constraint);
-        records_[handle].joinsPoints = !constraint.GetIncidences().empty();
+        objects_.RecordOf(object.GetHandle()).joinsPoints = !constraint.GetIncidences().empty();
     }
     ClearStatusBits(~0u);
     return refused;
@@ -216,46 +188,18 @@ void DPKExtContext::removeAlone(DPKExtObject& object) {
         while (!geometry.GetDependents().empty()) removeAlone(*geometry.GetDependents().back());
         while (!geometry.GetRigidSets().empty()) RemoveRigidSetMember(*geometry.GetRigidSets().back(), handle);
     }
-    leaveJoints(object);
+    solving_->Forget(object);
     object.ReleaseInternal();
     if (object.IsConstraint()) {
         auto& constraint = static_cast<DPKExtConstraint&>(object);
         for (int i = 0; i < constraint.GetRefCount(); ++i)
             if (DPKExtGeoObject* argument = GetGeoObject(constraint.GetRef(i))) argument->DetachConstraint(constraint);
-        std::erase(edited_, &constraint);
     }
-    --counts_[CounterIndex(object.GetKind())];
-    records_[handle] = {};
     objects_.Remove(handle);
     delete &object;
 }
 
-// --- finding ---------------------------------------------------------------------------------------------------------
-
-DPKExtGeoObject* DPKExtContext::GetGeoObject(DPKHandle handle) const {
-    return IsGeometryKind(GetObjectKind(handle)) ? static_cast<DPKExtGeoObject*>(GetObject(handle)) : nullptr;
-}
-
-int DPKExtContext::CountObjects(int32_t filter, uint32_t mask) const {
-    int count = 0;
-    for (DPKHandle handle = 1; handle < objects_.End(); ++handle) count += Matches(GetObject(handle), filter, mask);
-    return count;
-}
-
-DPKHandle DPKExtContext::FirstObject(int32_t filter, uint32_t mask) const {
-    const bool isKind = filter != DPK_ANY_OBJECT && filter != DPK_ANY_GEOMETRY && filter != DPK_ANY_CONSTRAINT;
-    return isKind && counts_[CounterIndex(filter)] == 0 ? 0 : findFrom(1, filter, mask);
-}
-
-DPKHandle DPKExtContext::NextObject(int32_t filter, uint32_t mask, DPKHandle previous) const {
-    return Matches(GetObject(previous), filter, mask) ? findFrom(previous + 1, filter, mask) : 0;
-}
-
-DPKHandle DPKExtContext::findFrom(DPKHandle handle, int32_t filter, uint32_t mask) const {
-    for (; handle < objects_.End(); ++handle)
-        if (Matches(GetObject(handle), filter, mask)) return handle;
-    return 0;
-}
+// --- geometry as the core sees it ------------------------------------------------------------------------------------
 
 double DPKExtContext::GetObjectParam(uint32_t handle, int index) const {
     const DPKExtObject* object = GetObject(handle);

@@ -11,6 +11,7 @@
 
 #include "solver/api/DPKAuxilary.h"
 #include "solver/api/DPKExtContext.h"
+#include "solver/api/DPKRoads.h"
 #include "solver/api/tests/support/FigureGenerator.h"
 
 #include <gtest/gtest.h>
@@ -290,7 +291,7 @@ private:
         const double start = ProcessorTime();
         DPKApplyChanges(drawn_->context);
         firstSolve_ = ProcessorTime() - start;
-        if (isFirst) note(SecondRoad, drawn_->context->CountWalked(DPKRoad::Whole) > 0);
+        if (isFirst) note(SecondRoad, drawn_->context->Roads().CountWalked(DPKRoad::Whole) > 0);
         drawn_->Read();
         const Figure& after = drawn_->figure;
 

@@ -1,0 +1,179 @@
+#include "solver/api/DPKRoads.h"
+
+#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKExtGeoObject.h"
+#include "solver/api/DPKSolving.h"
+#include "solver/api/DPKWriteBack.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+DPKRoads::DPKRoads(DPKExtContext& context, DPKSolving& solving, DPKWriteBack& writeBack, int solveMode)
+    : context_(context), objects_(context.Objects()), solving_(solving), writeBack_(writeBack), solveMode_(solveMode) {}
+
+int DPKRoads::ApplyChanges() {
+    context_.ClearAborted();
+    if (context_.PollAbort()) return DPKStopped;
+    if (!context_.Pending()) return DPKDone;
+    const bool wasSolved = solving_.DidAllHold() && !context_.IsStructureChanged();
+    // What equations gave for values that failed says nothing about the drawing; nor does what stood in for an answer.
+    if ((context_.Status() & DPKStatus::Violated) || (context_.Fallback() & DPKFallback::Unanswered))
+        context_.SetPending(DPKPending::Structure);
+    context_.BeginStep();
+    context_.ClearFallback(~0u);
+    solving_.Begin();
+    const int result = walkUntilAllHolds();
+    // One that was stopped early has left the status of the solve before.
+    const bool holds = result != DPKStopped && doesAllHold();
+    if (result == DPKDone && !holds && ((wasSolved && isAnyMovedInVain()) || isAnyOutOfSight())) {
+        solving_.ReturnToDrawing();
+        writeBack_.Write(true);
+    }
+    solving_.End(holds);
+    return result;
+}
+
+bool DPKRoads::doesAllHold() const { return context_.Status() & DPKStatus::Satisfied; }
+
+int DPKRoads::walkUntilAllHolds() {
+    int result = DPKDone;
+    bool isFirst = true;
+    for (const DPKRoad road : {DPKRoad::RigidParts, DPKRoad::OtherSides, DPKRoad::Whole, DPKRoad::WithoutSurplus}) {
+        if (!isOpen(road)) continue;
+        if (!std::exchange(isFirst, false)) solving_.Restart();
+        result = walk(road);
+        // A model that contradicts itself does so on every road.
+        if (result == DPKRejected) return DPKDone;
+        if (result == DPKStopped || (result == DPKDone && doesAllHold())) return result;
+    }
+    return result;
+}
+
+bool DPKRoads::isOpen(DPKRoad road) {
+    switch (road) {
+    case DPKRoad::RigidParts:
+        return solveMode_ & FirstPass;
+    case DPKRoad::OtherSides:
+        return (solveMode_ & FirstPass) && !collectSided().empty();
+    case DPKRoad::Whole:
+        return (solveMode_ & SecondPass) || context_.Options().retryFailed ||
+               (context_.Fallback() & DPKFallback::Construction);
+    case DPKRoad::WithoutSurplus:
+        return !solving_.FindSurplus().empty();
+    }
+    return false;
+}
+
+int DPKRoads::walk(DPKRoad road) {
+    // The clusters of the last two don't serve any other.
+    if (road != lastRoad_ && std::max(road, lastRoad_) >= DPKRoad::Whole)
+        context_.SetPending(DPKPending::Structure | DPKPending::Values);
+    lastRoad_ = road;
+    ++walked_[static_cast<std::size_t>(road)];
+    writeBack_.SetSurplusLeftOut(road == DPKRoad::WithoutSurplus);
+    switch (road) {
+    case DPKRoad::OtherSides:
+        return changeSides({});
+    case DPKRoad::WithoutSurplus:
+        return solveWithoutSurplus();
+    default:
+        return solving_.Try(road == DPKRoad::RigidParts, {});
+    }
+}
+
+// --- other sides -----------------------------------------------------------------------------------------------------
+
+DPKRoads::Constraints DPKRoads::collectSided() const {
+    Constraints sided;
+    objects_.ForEach<DPKExtConstraint>([&](DPKExtConstraint& constraint) {
+        if (constraint.KeepsSide() && !constraint.IsLeftToRigidSet()) sided.push_back(&constraint);
+    });
+    return sided;
+}
+
+// A circle touches a line on the side where it was drawn, and equal distances keep their signs. Where that can't be,
+// the rest is solved without such constraints first: they begin on the side where it leads. What is new, or has another
+// value, leads as well if it can.
+int DPKRoads::changeSides(const Constraints& leftOut) {
+    const Constraints sided = collectSided();
+    Constraints holding = sided;
+    std::erase_if(holding, [this](auto* constraint) {
+        return !constraint->IsSatisfied(context_.LinearTolerance(), context_.AngularTolerance());
+    });
+    if (!holding.empty() && holding.size() < sided.size()) {
+        const int result = changeSides(holding, leftOut);
+        if (result != DPKDone || doesAllHold()) return result;
+        solving_.Restart();
+    }
+    return changeSides(sided, leftOut);
+}
+
+int DPKRoads::changeSides(const Constraints& sided, const Constraints& leftOut) {
+    Constraints without = leftOut;
+    without.insert(without.end(), sided.begin(), sided.end());
+    int result = solving_.Try(true, without);
+    context_.SetPending(DPKPending::Structure | DPKPending::Values);
+    if (result == DPKDone) {
+        if (doesAllHold())
+            for (DPKExtConstraint* constraint : sided) constraint->InitForRetry();
+        else
+            writeBack_.Restore();
+        result = solving_.Try(true, leftOut, false);
+    }
+    if (result == DPKStopped) {
+        writeBack_.Restore();
+        context_.ClearStatusBits(DPKSolving::StatusBits);
+    } else if (!doesAllHold()) {
+        for (DPKExtConstraint* constraint : sided) constraint->InitFromGeometry(); // what stayed as drawn has its sides
+    }
+    return result;
+}
+
+// --- without surplus constraints -------------------------------------------------------------------------------------
+
+// A surplus constraint that contradicts the others is told, and they hold.
+int DPKRoads::solveWithoutSurplus() {
+    const Constraints surplus = solving_.FindSurplus();
+    const int result = solving_.Try(true, surplus);
+    if (result != DPKDone || doOthersHold() || collectSided().empty()) return result;
+    solving_.Restart();
+    return changeSides(surplus);
+}
+
+bool DPKRoads::doOthersHold() const {
+    bool allHold = true;
+    objects_.ForEach<DPKExtConstraint>([&](const DPKExtConstraint& constraint) {
+        allHold &= constraint.IsLeftToRigidSet() || (constraint.GetState() & DPK_STATE_SATISFIED);
+    });
+    return allHold;
+}
+
+// --- solutions that are none -----------------------------------------------------------------------------------------
+
+// Some solutions fulfil equations only, as with a radius below 0. Then something was moved and misses all the same.
+bool DPKRoads::isAnyMovedInVain() const {
+    bool isAny = false;
+    objects_.ForEach<DPKExtConstraint>([&](const DPKExtConstraint& constraint) {
+        if (constraint.GetState() & (DPK_STATE_SATISFIED | DPK_STATE_ABSORBED)) return;
+        for (int i = 0; i < constraint.GetRefCount(); ++i)
+            isAny |= (objects_.RecordOf(constraint.GetRef(i)).state & DPK_STATE_CHANGED) != 0;
+    });
+    return isAny;
+}
+
+// What contradicts itself may come ever nearer to holding the farther it goes.
+bool DPKRoads::isAnyOutOfSight() const {
+    constexpr double farAway = 100; // by the size of the drawing
+    const DPKExtGeoObject* first = nullptr;
+    double size = 0, way = 0;
+    objects_.ForEach<DPKExtGeoObject>([&](const DPKExtGeoObject& object) {
+        if (object.GetParamCount() < 2) return;
+        if (!first) first = &object;
+        const double x = object.GetSavedParam(0), y = object.GetSavedParam(1);
+        size = std::max(size, std::hypot(x - first->GetSavedParam(0), y - first->GetSavedParam(1)));
+        if (object.GetKind() == DPK_CIRCLE) size = std::max(size, std::fabs(object.GetSavedParam(2)));
+        way = std::max(way, std::hypot(object.GetParam(0) - x, object.GetParam(1) - y));
+    });
+    return size > context_.LinearTolerance() && way > farAway * size;
+}

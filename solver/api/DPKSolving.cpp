@@ -1,0 +1,226 @@
+#include "solver/api/DPKSolving.h"
+
+#include "solver/api/DPKDecomposition.h"
+#include "solver/api/DPKExtConstraint.h"
+#include "solver/api/DPKExtRigidSet.h"
+#include "solver/api/DPKSurplusSearch.h"
+#include "solver/api/DPKWriteBack.h"
+#include "solver/core/DPKIntFigures.h"
+
+#include <utility>
+
+DPKSolving::DPKSolving(DPKExtContext& context, DPKWriteBack& writeBack)
+    : context_(context), objects_(context.Objects()), writeBack_(writeBack) {}
+
+DPKSolving::~DPKSolving() = default;
+
+DPKCluster& DPKSolving::Root() const { return decomposition_->Root(); }
+
+// --- what changes between solves -------------------------------------------------------------------------------------
+
+void DPKSolving::ForgetStructure() {
+    decomposition_.reset();
+    figures_.reset();
+    forgetSurplus();
+    context_.SetPending(DPKPending::Structure | DPKPending::Values);
+}
+
+void DPKSolving::Forget(const DPKExtObject& removed) {
+    leaveJoints(removed);
+    std::erase(edited_, &removed);
+}
+
+void DPKSolving::NoteEdited(const DPKExtGeoObject& object) {
+    isGeometryEdited_ = mayAnythingMiss_ = true;
+    for (DPKExtConstraint* constraint : object.GetConstraints()) RefreshBeforeSolve(*constraint);
+}
+
+// The constraint, and what speaks of the same values.
+void DPKSolving::NoteEdited(const DPKExtConstraint& constraint) {
+    constexpr std::size_t many = 100; // then the next solve had better look at all
+    if (mayAnythingMiss_ || changed_.size() > many) {
+        mayAnythingMiss_ = true;
+        return;
+    }
+    const auto add = [this](const auto& constraints) {
+        changed_.insert(changed_.end(), constraints.begin(), constraints.end());
+    };
+    add(constraint.GetIntConstraints());
+    for (const DPKIntGenericConstraint* part : constraint.GetIntConstraints())
+        for (int i = 0; i < part->VariableCount(); ++i) {
+            add(part->Variable(i)->Constraints());
+            add(part->Variable(i)->EngConstraints());
+        }
+}
+
+void DPKSolving::RefreshBeforeSolve(DPKExtConstraint& constraint) {
+    if (constraint.IsEdited()) return;
+    constraint.SetEdited(true);
+    edited_.push_back(&constraint);
+}
+
+// --- a solve ---------------------------------------------------------------------------------------------------------
+
+int DPKSolving::Try(bool clustering, std::span<DPKExtConstraint* const> leftOut, bool forgetChanges) {
+    context_.Options().clustering = clustering;
+    if (context_.PollAbort()) return DPKStopped;
+    context_.ClearStatusBits(StatusBits);
+    if (context_.IsStructureChanged()) {
+        if (const int result = buildDecomposition(leftOut)) return result;
+        context_.ClearPending(DPKPending::Structure);
+    }
+    if (const int result = refreshEdited()) return result;
+    if (std::exchange(isBeginning_, false)) beginFigures();
+
+    const int result = solveRoot();
+    // Geometry that curves depend on has taken its new values already.
+    if (result == DPKStopped && HasDependentCurves()) writeBack_.Restore();
+    if (result != DPKDone && result != DPKNotSolved) return result;
+    Place(result == DPKDone || !leftOut.empty());
+    writeBack_.JudgeAllAnew();
+    if (writeBack_.Write(forgetChanges)) {
+        if (leftOut.empty()) context_.NoteSolved();
+        context_.ClearStatusBits(DPKStatus::Violated);
+        context_.SetStatusBits(DPKStatus::Satisfied);
+        if (leftOut.empty() && !std::exchange(isSurplusKnown_, true) && context_.MaySurplusHide())
+            noteSurplus(DPKSurplusSearch(context_, false));
+    } else {
+        context_.ClearStatusBits(DPKStatus::Satisfied);
+        context_.SetStatusBits(DPKStatus::Violated | DPKStatus::CheckFailed);
+    }
+    if (isAnyInvolved_) context_.SetStatusBits(DPKStatus::Rejected);
+    context_.ClearPending(~0u);
+    return DPKDone;
+}
+
+void DPKSolving::Restart() {
+    writeBack_.Restore();
+    figures_->NoteDrawing();
+    context_.SetPending(DPKPending::Structure | DPKPending::Values);
+}
+
+void DPKSolving::End(bool doAllHold) {
+    mayAnythingMiss_ = !doAllHold;
+    changed_.clear();
+}
+
+int DPKSolving::buildDecomposition(std::span<DPKExtConstraint* const> leftOut) {
+    decomposition_.reset();
+    context_.ClearStatusBits(DPKStatus::Rejected);
+    context_.SetSurplusMayHide(context_.CommonPerps().MayAnyBeSurplus());
+    for (DPKHandle handle = 1; handle < objects_.End(); ++handle)
+        if (DPKIsConstraintKind(objects_.KindOf(handle))) objects_.RecordOf(handle).state = 0;
+    // In all tries the figures are those of the first.
+    if (isBeginning_) {
+        mayAnythingMiss_ = true;
+        forgetSurplus();
+        figures_.reset();
+        chooseJoints();
+        figures_ = std::make_unique<DPKIntFigures>(context_);
+    }
+    decomposition_ = std::make_unique<DPKDecomposition>(context_, leftOut, isBeginning_ ? figures_.get() : nullptr);
+    return decomposition_->TakeApart();
+}
+
+void DPKSolving::chooseJoints() {
+    joined_.clear();
+    if (objects_.CountOfKind(DPK_TANGENCY) == 0) return;
+    for (DPKHandle handle = 1; handle < objects_.End(); ++handle) {
+        if (objects_.KindOf(handle) != DPK_TANGENCY) continue;
+        auto& tangency = static_cast<DPKExtConstraint&>(*objects_.Get(handle));
+        tangency.ChooseJoint();
+        if (tangency.Joint()) joined_.push_back(&tangency);
+    }
+}
+
+void DPKSolving::leaveJoints(const DPKExtObject& removed) {
+    if (removed.GetKind() != DPK_POINT && removed.GetKind() != DPK_TANGENCY) return;
+    const DPKIntPoint* point = context_.GetIntPointOf(removed.GetHandle()); // null of a constraint
+    std::erase_if(joined_, [&](DPKExtConstraint* constraint) {
+        if (constraint == &removed) return true;
+        if (constraint->Joint() != point) return false;
+        constraint->LeaveJoint();
+        return true;
+    });
+}
+
+int DPKSolving::refreshEdited() {
+    writeBack_.MoveSegmentsWithEnds();
+    if (isGeometryEdited_) {
+        context_.DefaultRigidSet().RefreshCluster();
+        objects_.ForEach<DPKExtRigidSet>([](DPKExtRigidSet& set) { set.RefreshCluster(); });
+        isGeometryEdited_ = false;
+    }
+    for (DPKExtConstraint* constraint : edited_)
+        if (!constraint->IsLeftToRigidSet())
+            if (const int refused = constraint->InitFromGeometry()) return refused;
+    for (DPKExtConstraint* constraint : std::exchange(edited_, {})) constraint->SetEdited(false);
+    return DPKDone;
+}
+
+void DPKSolving::beginFigures() {
+    mayAnythingMiss_ ? figures_->Begin() : figures_->Begin(changed_);
+    if (HasDependentCurves()) figures_->NoteDrawing(); // what they depend on is written during the solve
+}
+
+bool DPKSolving::HasDependentCurves() const { return !context_.ModelCluster()->Dependencies().empty(); }
+
+int DPKSolving::solveRoot() {
+    const int result = Root().Solve();
+    if (result == DPKRejected) context_.SetStatusBits(DPKStatus::Rejected);
+    if (result == DPKStopped && !context_.IsAborted()) return DPKNotSolved;
+    return result;
+}
+
+// --- constraints that follow from others -----------------------------------------------------------------------------
+
+const std::vector<DPKExtConstraint*>& DPKSolving::FindSurplus() {
+    if (decomposition_ && !std::exchange(isSurplusKnown_, true)) {
+        figures_->Swap();
+        noteSurplus(DPKSurplusSearch(context_, true));
+        figures_->Swap();
+    }
+    return surplus_;
+}
+
+void DPKSolving::noteSurplus(const DPKSurplusSearch& search) {
+    surplus_ = search.Surplus();
+    isAnyInvolved_ = !search.Involved().empty();
+    for (const DPKExtConstraint* constraint : search.Involved())
+        objects_.RecordOf(constraint->GetHandle()).surplusState = DPK_STATE_ACTIVE;
+    for (const DPKExtConstraint* constraint : surplus_)
+        objects_.RecordOf(constraint->GetHandle()).surplusState |= DPK_STATE_ABSORBED;
+    for (DPKHandle handle = 1; handle < objects_.End(); ++handle)
+        objects_.RecordOf(handle).state |= objects_.RecordOf(handle).surplusState;
+}
+
+void DPKSolving::forgetSurplus() {
+    if (std::exchange(isAnyInvolved_, false))
+        for (DPKHandle handle = 1; handle < objects_.End(); ++handle) objects_.RecordOf(handle).surplusState = 0;
+    surplus_.clear();
+    isSurplusKnown_ = false;
+}
+
+// --- after a try -----------------------------------------------------------------------------------------------------
+
+// The cluster of the global frame lies there by itself, so the root is moved back by where the solve put that cluster.
+Geo2DMotion DPKSolving::FramePlacement() const {
+    DPKValues frame;
+    return Root().GetObjectValues(context_.GetFrameCluster(), &frame) ? Geo2DInverseMotion(&frame.motion)
+                                                                      : Geo2DMotion{};
+}
+
+void DPKSolving::Place(bool doAllHold) {
+    const Geo2DMotion placement = FramePlacement();
+    // Curves are computed from places that the solve found: these count, however little they differ from the drawn
+    // ones.
+    if (doAllHold && HasDependentCurves())
+        Root().UpdateMembers(placement);
+    else
+        figures_->Place(Root(), placement, doAllHold);
+}
+
+void DPKSolving::ReturnToDrawing() {
+    writeBack_.Restore();
+    Root().PrepareSolve();
+}
