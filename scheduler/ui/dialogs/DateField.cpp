@@ -53,6 +53,13 @@ void DateField::showInstead(const QString& text) {
     if (text.isEmpty()) hidden_.clear();
 }
 
+void DateField::follow(const DateField& other) {
+    connect(other.lineEdit(), &QLineEdit::textChanged, this,
+            [this, &other, followed = text()](const QString& now) mutable {
+                if (text() == followed && isEnabled() && other.isEnabled()) lineEdit()->setText(followed = now);
+            });
+}
+
 // Marking ------------------------------------------------------------------------------------------------------------
 
 bool DateField::isFixed(int piece) const {

@@ -30,6 +30,8 @@ public:
     void beginWith(const QDateTime& date) {
         if (!isTouched()) lineEdit()->setText(form_.write(date));
     }
+    // Changes along with that field, until somebody changes this one.
+    void follow(const DateField& other);
 
     void stepBy(int steps) override;
     QSize sizeHint() const override;

@@ -109,7 +109,7 @@ public:
           side_(side),
           projectTime_(projectTime),
           isStart_(role == TimeRole::Start),
-          isDue_(role == TimeRole::FinishOfJob && side == Side::Upper) {
+          isDue_(role == TimeRole::FinishOfJob && (side == Side::Upper || time == other)) {
         const std::optional<QDateTime> date = projectTime.timeToDate(time, isStart_);
         const QDateTime offered =
             date ? *date : offer(projectTime.timeToDate(other, isStart_).value_or(projectTime.getUsage().origin));
@@ -133,6 +133,7 @@ public:
     static void pair(DatedBound& lower, DatedBound& upper) {
         lower.other_ = &upper;
         upper.other_ = &lower;
+        if (lower.value_ == upper.value_) upper.edit_->follow(*lower.edit_); // one date, so far
     }
     QWidget* widget() override { return this; }
     QWidget* field() override { return mark_->isChecked() ? static_cast<QWidget*>(edit_) : mark_; }
@@ -168,8 +169,8 @@ protected:
 private:
     QDateTime offer(const QDateTime& other) const { return isDue_ ? projectTime_.endOfWork(other) : other; }
     void showDate(bool on, const QString& infinity) {
-        edit_->showInstead(on ? QString() : infinity);
         edit_->setEnabled(on);
+        edit_->showInstead(on ? QString() : infinity);
     }
 
     double value_;
@@ -214,7 +215,7 @@ public:
             upper_ = make(Side::Upper);
             if (isTime) DatedBound::pair(static_cast<DatedBound&>(*lower_), static_cast<DatedBound&>(*upper_));
             // Who types a date for a finish means when it is due.
-            isDue_ = role == TimeRole::FinishOfJob && bounds.lo <= 0 && !value.isExact();
+            isDue_ = role == TimeRole::FinishOfJob && !value.isExact();
             // Who types 8 where nothing was known means 8. A time may well be the earliest one.
             if (kind != vkTime && bounds.lo <= 0 && bounds.hi >= kind_.infinity)
                 static_cast<TypedBound&>(*upper_).follow(static_cast<TypedBound&>(*lower_));

@@ -146,16 +146,27 @@ TEST_F(Program, TimesAreDatesOfTheCalendar) {
     EXPECT_EQ(edit({3, 9}, [&](auto& lower, auto&) { retype(lower, at(-3, 9)); }), Times(3, 9));
     EXPECT_TRUE(boxes->said.join(' ').endsWith("begins on " + session.getTime().timeText(0, vkTime, true)));
 
+    // One date moves as one, until its bounds are told apart.
+    EXPECT_EQ(edit({9, 9}, [&](auto& lower, auto&) { retype(lower, at(1, 10)); }), Times(11, 11));
+    EXPECT_EQ(edit({9, 9},
+                   [&](auto& lower, auto& upper) {
+                       retype(upper, at(1, 10));
+                       retype(lower, at(0, 9));
+                   }),
+              Times(1, 11));
+
     // What is due on Tuesday may take all of it, also when that is typed over everything.
     IQXJob& job = addJob(session, "Job", 9);
-    for (const int before : {infinity, 5}) {
-        job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{0, before}));
+    for (const auto& [before, after] :
+         {std::pair(Times(0, infinity), Times(0, 18)), {{3, 5}, {3, 18}}, {{5, 5}, {18, 18}}}) {
+        job.getSlots().getAt(finishSlot)->setValue(TIValue(TIInt{before.first, before.second}));
         withDialog([&] { return runStructProperties(job, session, nullptr, finishSlot, false); },
-                   [&](QDialog&) {
-                       if (before == 5) QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+                   [&, isOpen = before.second == infinity](QDialog&) {
+                       if (!isOpen) QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
                        press(later.left(10) + '\r');
                    });
-        EXPECT_EQ(job.getSlots().getAt(finishSlot)->getValue().asIInt().hi, 18) << before;
+        const TIInt finish = job.getSlots().getAt(finishSlot)->getValue().asIInt();
+        EXPECT_EQ(Times(finish.lo, finish.hi), after);
     }
 
     // So it is for who goes there by the label's letter and types at once.
