@@ -1,16 +1,15 @@
 #pragma once
 
-#include "scheduler/engine/engine.h"
+#include "scheduler/engine/tests/support/ObjectNames.h"
 
 #include <gtest/gtest.h>
 
-#include <map>
 #include <set>
 #include <string>
 #include <vector>
 
 // A project whose objects the texts call by their names.
-class NamedProject : public QXEFindObject {
+class NamedProject : public ObjectNames {
 public:
     IQXEScheduler& s = IQXEScheduler::create("Project");
     explicit NamedProject(int horizon = 0) { s.QXIGetMainJob()->SetFinishValue(0, horizon); }
@@ -82,8 +81,6 @@ public:
         return {found.begin(), found.end()};
     }
 
-    std::map<std::string, IQXEObject*> names;
-
     // The shortest time in which all can be done.
     int shortest() {
         IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
@@ -93,27 +90,5 @@ public:
         s.QXIGetMainJob()->GetFinishValue(low, high);
         EXPECT_EQ(low, high);
         return low;
-    }
-
-    // As the session finds them: each kind on its own.
-    IQXEObject* find(const dstring& name, int& kind) override {
-        const auto found = names.find(name.str());
-        if (found == names.end()) return nullptr;
-        const auto is = [&]<class Kind>(Kind*) { return dynamic_cast<Kind*>(found->second) != nullptr; };
-        const bool fits = kind == pdAny                ? is((IQXEStructObject*)nullptr)
-                          : kind == pdJob              ? is((IQXEJob*)nullptr)
-                          : kind == pdResource         ? is((IQXEResource*)nullptr)
-                          : kind == pdQuantityResource ? is((IQXEQuantityResource*)nullptr)
-                          : kind == pdDiscreteResource ? is((IQXEDiscreteResource*)nullptr)
-                          : kind == pdClass            ? is((IQXEClass*)nullptr)
-                          : kind == pdVariable         ? is((IQXEVariable*)nullptr)
-                          : kind == pdResourcePool     ? is((IQXEResourcePool*)nullptr)
-                                                       : false;
-        return fits ? found->second : nullptr;
-    }
-    IQXEObject* findMember(const dstring& owner, const dstring& member, int&) override {
-        const auto found = names.find(owner.str());
-        auto* object = found == names.end() ? nullptr : dynamic_cast<IQXEStruct*>(found->second);
-        return object ? object->QXIGetSlot(member.str()) : nullptr;
     }
 };

@@ -1,0 +1,296 @@
+#include "scheduler/engine/bench/TimedPlan.h"
+#include "scheduler/engine/tests/support/ObjectNames.h"
+
+#include <algorithm>
+#include <memory>
+#include <random>
+
+// Small plans whose best schedule is hard to prove: their goals add up weighted starts, lateness, distances from wished
+// dates, and what those who work cost. How many take more than a second until it is proven.
+//
+//     bench_scheduler_engine_small [kind...] [jobs=FEWEST] [plans=N] [seed=FIRST] [limit=SECONDS] [each]
+//
+// Plans have 5 to 12 jobs, or not so few. Odd seeds count time in seconds, the others in hours. `each` prints every
+// plan with what its goals reach, so that two builds can be compared.
+namespace {
+
+// What there is beside jobs, people and a few orders.
+enum Feature : unsigned {
+    pairs = 1,
+    open = 2,
+    phases = 4,
+    secondGoal = 8,
+    volumes = 16,
+    stocks = 32,
+    absences = 64,
+    orders = 128,
+    texts = 256,
+    any = 512 // of those before
+};
+
+struct Kind {
+    const char* name;
+    unsigned features;
+};
+constexpr Kind kinds[] = {
+    {"plain", 0},
+    {"pairs", pairs},
+    {"open", open},
+    {"phases", phases},
+    {"pairs-open", pairs | open},
+    {"goals", secondGoal},
+    {"volumes", volumes},
+    {"stocks", stocks},
+    {"absences", absences},
+    {"orders", orders},
+    {"texts", texts},
+    {"mixed", any},
+};
+
+class Plan : public TimedPlan {
+public:
+    Plan(unsigned features, unsigned seed, int fewest) : random_(seed), unit_(seed % 2 ? 3600 : 1) {
+        features_ = features & any ? random_() % any : features;
+        makePeople();
+        const int count = std::max(fewest, pick(5, 12));
+        for (int i = 0; i < count; ++i) addJob();
+        addOrders();
+        if (has(stocks)) addStock();
+        if (has(phases)) addPhases();
+        if (has(absences)) addAbsences();
+        if (has(texts)) addTexts();
+        for (int goal = 0; goal < (has(secondGoal) ? 2 : 1); ++goal) addGoal();
+    }
+
+    // What the goals reach; empty: no proven schedule in the time.
+    std::vector<int> solve() {
+        timer.start = seconds();
+        if (s.PreGenerate()) return {};
+        PDParseError error;
+        if (!PDParse(text_.c_str(), names_, &s, &error)) {
+            std::printf("error %d in line %d of:\n%s\n", error.code, error.line, text_.c_str());
+            return {};
+        }
+        state_ = s.Generate() || s.PostGenerate() || s.Calculate() ? ssNone : s.SkipToNextSolution();
+        if (state_ != ssFound) return {};
+        s.GetCurrentSolution();
+        std::vector<int> reached;
+        for (IQXEIntVariable* cost : costs_) {
+            int low, high;
+            cost->GetValue(low, high);
+            reached.push_back(low);
+        }
+        return reached;
+    }
+    SolutionState state() const { return state_; }
+
+private:
+    std::mt19937 random_;
+    const int unit_;
+    unsigned features_;
+    SolutionState state_ = ssNone;
+    struct Job {
+        std::string name;
+        IQXEJob* job;
+        bool hasChoice; // of who does it
+    };
+    std::vector<Job> jobs_;
+    std::vector<IQXEResource*> people_;
+    IQXEResourcePool* pool_ = nullptr;
+    int work_ = 0; // of all, in hours
+    std::vector<IQXEIntVariable*> costs_;
+    ObjectNames names_;
+    std::string text_;
+
+    bool has(Feature feature) const { return features_ & feature; }
+    int pick(int low, int high) { return low + int(random_() % unsigned(high - low + 1)); }
+    int span() const { return work_ / int(people_.size()) + 4; } // in which all can be done, more or less
+    int pickDate() { return pick(0, span()) * unit_; }
+    const Job& pickJob() { return jobs_[pick(0, int(jobs_.size()) - 1)]; }
+
+    template <class Object, class Class>
+    Object& make(const std::string& name, Class* objectClass) {
+        Object& made = Object::create(name.c_str(), &s, objectClass);
+        names_.names[name] = &made;
+        return made;
+    }
+
+    void makePeople() {
+        IQXEResourceClass& person = IQXEResourceClass::create("Person", &s);
+        names_.names["Person"] = &person;
+        for (const char* slot : {"Wage", "Speed"}) person.QXIAddSlot(&IQXEIntVariable::create(slot, &s));
+        pool_ = &IQXEResourcePool::create(&s);
+        for (int i = pick(2, 4); i > 0; --i) {
+            people_.push_back(&make<IQXEResource>("P" + std::to_string(i), &person));
+            people_.back()->QXIGetSlot("Wage")->SetValue(pick(1, 6));
+            people_.back()->QXIGetSlot("Speed")->SetValue(pick(1, 3));
+            pool_->QXIAddResource(*people_.back());
+        }
+    }
+
+    // By somebody or by a certain person.
+    void addJob() {
+        const std::string name = "J" + std::to_string(jobs_.size() + 1);
+        IQXEJob& job = make<IQXEJob>(name, (IQXEJobClass*)nullptr);
+        const int duration = pick(1, 8), units = has(pairs) && pick(0, 2) == 0 ? 2 : 1;
+        const bool isBound = units == 1 && pick(0, 4) == 0;
+        work_ += duration * units;
+        IQXEIntVariable* volume = nullptr;
+        if (has(volumes) && pick(0, 1)) {
+            constexpr int divisible = 6; // by all speeds
+            volume = &IQXEIntVariable::create("Volume", &s);
+            volume->SetValue((duration + 2) / 3 * divisible * unit_);
+        } else {
+            job.SetDurationValue(duration * unit_,
+                                 (has(open) && pick(0, 1) ? duration + pick(1, 6) : duration) * unit_);
+        }
+        if (isBound)
+            job.QXIAttachResource(people_[pick(0, int(people_.size()) - 1)], "", true, "Speed", volume);
+        else
+            job.QXIAttachPool(pool_, units, true, true, "Speed", volume);
+        jobs_.push_back({name, &job, !isBound});
+    }
+
+    // Few of them; many with lags of all kinds where the plan is about them.
+    void addOrders() {
+        for (std::size_t i = 1; i < jobs_.size(); ++i) {
+            if (pick(0, has(orders) ? 1 : 3)) continue;
+            const auto ends = has(orders) ? JobSlotsPair(pick(0, 3)) : jspFinishStart;
+            const int lag = has(orders) ? pick(0, 3) * unit_ : 0;
+            IQXEConstraintJobOrder::create(jobs_[pick(0, int(i) - 1)].job, jobs_[i].job, ends, rtLessEqual, lag, &s);
+        }
+    }
+
+    // One after the other, or each with some days for all that is done in it.
+    void addPhases() {
+        const std::size_t size = std::size_t(pick(2, 4));
+        IQXEJob* before = nullptr;
+        const std::size_t count = jobs_.size();
+        for (std::size_t first = 0; first < count; first += size) {
+            const std::string name = "Phase" + std::to_string(first / size + 1);
+            IQXEJob& phase = make<IQXEJob>(name, (IQXEJobClass*)nullptr);
+            for (std::size_t i = first; i < std::min(count, first + size); ++i) phase.QXIAddSubjob(jobs_[i].job, true);
+            if (before && pick(0, 1))
+                IQXEConstraintJobOrder::create(before, &phase, jspFinishStart, rtLessEqual, 0, &s);
+            jobs_.push_back({name, &phase, false});
+            before = &phase;
+        }
+    }
+
+    void addStock() {
+        IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+        int needed = 0;
+        for (const Job& job : jobs_) {
+            if (pick(0, 1)) continue;
+            const int amount = pick(1, 5);
+            needed += amount;
+            job.job->QXIAttachQuantityResource(
+                &IQXEQuantityResourceUsage::create("", &stock, amount, amount, consumedAtStart, &s));
+        }
+        const int first = needed / 2, delivery = pickDate();
+        stock.SetInitialQuantityValue(first, first);
+        stock.AddBreak(delivery, delivery, needed - first, needed - first);
+    }
+
+    void addAbsences() {
+        for (IQXEResource* person : people_) {
+            IQXEJob& absence = IQXEJob::create("Absence", &s, nullptr);
+            absence.SetDurationValue(pick(2, 8) * unit_);
+            absence.SetStartValue(pickDate());
+            absence.QXIAttachResource(person, "", true, nullptr, nullptr);
+        }
+    }
+
+    void addTexts() {
+        for (int i = pick(1, 3); i > 0; --i) {
+            const std::string one = pickJob().name, other = pickJob().name, date = std::to_string(pickDate());
+            switch (pick(0, 3)) {
+            case 0:
+                text_ += one + ".Start <= " + date + " or " + other + ".Start >= " + date + ";\n";
+                break;
+            case 1:
+                text_ += "abs(" + one + ".Start - " + other + ".Start) <= " + date + ";\n";
+                break;
+            case 2:
+                text_ += one + ".Start != " + date + ";\n";
+                break;
+            case 3:
+                text_ += one + ".Finish > " + date + " -> " + other + ".Finish <= 2 * " + date + ";\n";
+                break;
+            }
+        }
+    }
+
+    void addGoal() {
+        const std::string name = "cost" + std::to_string(costs_.size());
+        IQXEIntVariable& cost = IQXEIntVariable::create(name.c_str(), &s);
+        cost.SetValue(0, s.GetIntBound());
+        names_.names[name] = &cost;
+        costs_.push_back(&cost);
+        text_ += name + " = 0";
+        for (const Job& job : jobs_) text_ += " + " + std::to_string(pick(1, 5)) + " * " + costOf(job);
+        text_ += ";\n";
+        IQXEMinimize::create(&cost, &s);
+    }
+    std::string costOf(const Job& job) {
+        const std::string date = std::to_string(pick(0, span() / 2) * unit_); // all want to be early
+        switch (pick(0, job.hasChoice ? 4 : 3)) {
+        case 0:
+            return job.name + ".Start";
+        case 1:
+            return "max(0, " + job.name + ".Finish - " + date + ")";
+        case 2:
+        case 3:
+            return "abs(" + job.name + ".Start - " + date + ")";
+        default:
+            return std::to_string(unit_) + " * (for Person p in AssignedResources(" + job.name + ") sum p.Wage)";
+        }
+    }
+};
+
+void timeKind(const Kind& kind, int fewest, const TimedOptions& options) {
+    constexpr double longest = 1;
+    int over = 0, unproven = 0;
+    double slowest = 0, sum = 0;
+    unsigned slowestSeed = options.seed;
+    for (int i = 0; i < options.plans; ++i) {
+        const unsigned seed = options.seed + unsigned(i);
+        Plan plan(kind.features, seed, fewest);
+        plan.timer.limit = options.limit;
+        const std::vector<int> reached = plan.solve();
+        const double time = seconds() - plan.timer.start;
+        over += time > longest;
+        unproven += plan.state() == ssAborted;
+        sum += time;
+        if (time > slowest) {
+            slowest = time;
+            slowestSeed = seed;
+        }
+        if (!options.each) continue;
+        std::printf("  seed %6u: %.3f s,", seed, time);
+        for (const int cost : reached) std::printf(" %d", cost);
+        std::printf("%s\n", plan.state() == ssAborted ? " stopped" : reached.empty() ? " none" : "");
+        std::fflush(stdout);
+    }
+    std::printf("%-10s %d plans: %d over 1 s, %d stopped, %.3f s on average, at most %.2f s (seed %u)\n", kind.name,
+                options.plans, over, unproven, sum / options.plans, slowest, slowestSeed);
+    std::fflush(stdout);
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    TimedOptions options{.limit = 10, .plans = 100};
+    int fewest = 0;
+    std::vector<std::string> chosen;
+    for (const std::string& argument : std::vector<std::string>(arguments + 1, arguments + count)) {
+        if (options.take(argument)) continue;
+        if (argument.starts_with("jobs="))
+            fewest = std::stoi(argument.substr(argument.find('=') + 1));
+        else
+            chosen.push_back(argument);
+    }
+    for (const Kind& kind : kinds)
+        if (chosen.empty() || std::find(chosen.begin(), chosen.end(), kind.name) != chosen.end())
+            timeKind(kind, fewest, options);
+}
