@@ -65,6 +65,8 @@ public:
 protected:
     // A sentence for the question whether to save: what goes with the changes and isn't in sight.
     virtual QString GetStake() const { return {}; }
+    // The file's time when its content was read. Who saves over a later one is asked first.
+    void SetFileTime(const QDateTime& time) { fileTime_ = time; }
 
     bool livesWithoutViews = false;
 

@@ -15,6 +15,8 @@
 #include <TDataStd_Real.hxx>
 #include <TopoDS.hxx>
 
+#include <QFileInfo>
+
 #include <algorithm>
 #include <ranges>
 #include <utility>
@@ -178,8 +180,10 @@ bool CDPKTestDoc::OnSaveDocument(const QString& path) {
 }
 
 bool CDPKTestDoc::Reload() {
+    const QDateTime before = QFileInfo(GetPathName()).lastModified(); // somebody else may save it while it loads
     Handle(TDocStd_Document) data;
     if (!ReadSketch(GetPathName(), data)) return false;
+    SetFileTime(before);
     StopTools();
     EndScript();
     StartAnew([&] {

@@ -68,7 +68,14 @@ void CDPKTestDoc::AddDocumentCommands() {
     AddCommand(
         desktop::EditRedo, [this] { Redo(); }, [this](CommandState& state) { state.Enable(CanRedo()); });
     AddCommand(
-        ReloadCommand, [this] { Reload(); },
+        ReloadCommand,
+        [this] {
+            const QString question =
+                QStringLiteral("Read %1 from its file again? All changes since the last save will be lost.");
+            if (desktop::ShowBox(question.arg(GetTitle()), desktop::BoxIcon::Question, desktop::BoxButtons::YesNo) ==
+                desktop::BoxAnswer::Yes)
+                Reload();
+        },
         [this](CommandState& state) { state.Enable(!IsBusy() && IsModified() && !GetPathName().isEmpty()); });
     AddCommand(
         ExportExchangeFile,

@@ -70,6 +70,29 @@ TEST_F(Road, ADrawingImportedIntoAnEmptySketchComesIntoView) {
     EXPECT_TRUE(View().GetMapping().VisiblePart().Contains({9100, 9050}));
 }
 
+TEST_F(Road, ReadingAFileAgainAsksBeforeChangesAreLost) {
+    Add(MakeVertex({1, 2}, Face()));
+    Answer("plan.dpk");
+    Do(desktop::FileSave);
+    Add(MakeVertex({3, 4}, Face()));
+    QFile file(boxes->files.back()); // somebody else saves it, too
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(5), QFileDevice::FileModificationTime));
+    file.close();
+
+    boxes->answers = {desktop::BoxAnswer::No, desktop::BoxAnswer::Yes};
+    Do(ReloadCommand);
+    EXPECT_EQ(CountObjects(), 2u);
+    Do(ReloadCommand);
+    EXPECT_EQ(CountObjects(), 1u);
+    EXPECT_EQ(boxes->said.size(), 2);
+
+    Add(MakeVertex({3, 4}, Face()));
+    Do(desktop::FileSave);
+    EXPECT_EQ(boxes->said.size(), 2) << "what the other saved is in the sketch";
+    EXPECT_FALSE(Sketch().IsModified());
+}
+
 TEST_F(Road, ADragUnderConstraintsKeepsEveryLengthAndIsOneStep) {
     const TDF_Label segment = Add(MakeSegmentEdge({0, 0}, {10, 0}, Sketch().GetSketchFace()));
     const TDF_Label first = Part(segment, 0), last = Part(segment, 1);

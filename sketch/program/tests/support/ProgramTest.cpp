@@ -42,6 +42,13 @@ OutlineList& ProgramTest::Outline() {
     throw std::logic_error("no outline");
 }
 
+int ProgramTest::LineOf(const TDF_Label& label) {
+    const auto& lines = Outline().GetLines();
+    const auto found =
+        std::find_if(lines.begin(), lines.end(), [&](const OutlineList::Line& line) { return line.label == label; });
+    return found == lines.end() ? -1 : static_cast<int>(found - lines.begin());
+}
+
 QPointF ProgramTest::Pixel(double x, double y) {
     const gp_XY pixel = View().GetMapping().ToWindow({x, y});
     return {pixel.X(), pixel.Y()};

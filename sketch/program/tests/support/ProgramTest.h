@@ -8,6 +8,7 @@
 #include "sketch/program/CDPKTestMultiSelectView.h"
 #include "sketch/program/CMainFrame.h"
 #include "sketch/program/CSplittedChildFrame.h"
+#include "sketch/program/OutlineList.h"
 #include "sketch/program/program_commands.h"
 
 #include <QDialog>
@@ -30,6 +31,8 @@ protected:
     static CDPKTest2DView& View() { return *Frame().Get2DView(); }
     static CDPKTestDoc& Sketch() { return static_cast<CDPKTestDoc&>(*Frame().GetDocument()); }
     static OutlineList& Outline();
+    static int LineOf(const TDF_Label& label); // -1: it is below a closed branch
+    static const TopoDS_Face& Face() { return Sketch().GetSketchFace(); }
     static void Settle() { QTest::qWait(30); }
     // False: the command is disabled.
     static bool Do(int command) { return App().Execute(command); }
