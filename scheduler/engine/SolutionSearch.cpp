@@ -50,8 +50,19 @@ SolutionState SolutionSearch::Next() {
 }
 
 uir_table* SolutionSearch::CopyOfBest() {
-    values_.Use(best_);
+    Use(best_);
     return uir_clone_val_tbl(task_.model);
+}
+
+// The model's current values become the solution. Reals are known up to the accuracy: if the model lets them, they get
+// few decimals, as a stock needs 40 and not 39.99998.
+void SolutionSearch::Use(const Snapshot& solution) const {
+    const auto shorten = [this](unsigned real) { return values_.FixShortest(real); };
+    values_.Use(solution);
+    if (std::count_if(task_.reals.begin(), task_.reals.end(), shorten) == 0) return;
+    task_.holdStops(lastMoment);
+    if (!values_.Narrow()) values_.Use(solution);
+    task_.holdStops({});
 }
 
 // ---- the solver's runs
@@ -492,7 +503,7 @@ bool SolutionSearch::Repeats(const Snapshot& solution) {
 // The model's values become the solution, or what its decisions leave open.
 SolutionState SolutionSearch::Show() {
     if (!GivesRanges()) {
-        values_.Use(std::exchange(toShow_, nullptr));
+        Use(std::exchange(toShow_, nullptr));
         return ssFound;
     }
     values_.Use(root_);

@@ -72,6 +72,8 @@ private:
     int ValueOf(const Snapshot& solution) const { return values_.RangeOf(Objective(), solution).high; }
     bool GivesRanges() const { return task_.orders != nullptr; }
 
+    void Use(const Snapshot& solution) const;
+
     // The solver's runs.
     void Prepare(const Snapshot& root, unsigned objective, bool proves);
     void PrepareList(const Snapshot& root);

@@ -2,6 +2,16 @@
 #include "scheduler/engine/nodes.h"
 
 #include <algorithm>
+#include <cmath>
+
+// The number with the fewest decimals.
+static double shortestIn(boxarith::real_ival range) {
+    constexpr double finest = 1e15;
+    for (double places = 1; places <= finest; places *= 10)
+        for (const double scaled : {std::round(range.low * places), std::ceil(range.low * places)})
+            if (const double number = scaled / places; number >= range.low && number <= range.high) return number;
+    return range.low;
+}
 
 // The solver owns its current table: the snapshot goes on with a copy.
 void Values::Use(const Snapshot& snapshot) const {
@@ -23,11 +33,23 @@ void Values::FixLowest(unsigned variable) const {
         return uir_addr_set_bool(place, 0);
     case kind_integer:
         return uir_addr_set_int(place, uir_addr_get_int(place).low, uir_addr_get_int(place).low);
-    case kind_real:
-        return uir_addr_set_real(place, {uir_addr_get_real(place).low, uir_addr_get_real(place).low});
+    case kind_real: {
+        const boxarith::real_ival range = uir_addr_get_real(place);
+        const double value = shortestIn({range.low, std::min(range.high, range.low + environment_->accuracy)});
+        return uir_addr_set_real(place, {value, value});
+    }
     default:
         return;
     }
+}
+
+bool Values::FixShortest(unsigned real) const {
+    uir_value* place = PlaceOf(real);
+    const boxarith::real_ival range = uir_addr_get_real(place);
+    if (range.low == range.high || !IsExact(real)) return false;
+    const double value = shortestIn(range);
+    uir_addr_set_real(place, {value, value});
+    return true;
 }
 
 void Values::LimitHigh(unsigned real, const Snapshot& to) const {

@@ -20,6 +20,7 @@ public:
     uir_kind KindOf(unsigned variable) const { return uir_kind(uir_get_value_type(model_, variable)); }
     bool Fix(unsigned variable, int value) const; // false: it can't be that
     void FixLowest(unsigned variable) const;
+    bool FixShortest(unsigned real) const; // one that is exact gets few decimals; false: it has only one value
     void SetTrue(unsigned boolean) const { uir_addr_set_bool(PlaceOf(boolean), 1); }
     void Limit(unsigned variable, int low, int high) const { uir_addr_set_int(PlaceOf(variable), low, high); }
     void LimitHigh(unsigned real, const Snapshot& to) const;

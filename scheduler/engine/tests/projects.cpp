@@ -387,6 +387,21 @@ TEST_F(Project, WhatIsTakenMayBeOpen) {
     EXPECT_NEAR(low, 4, 1e-3);
 }
 
+// Decimals that the schedule needs are told as they are, not as 39.99998.
+TEST_F(Project, AScheduleTellsWhatHasToBeThereAtFirst) {
+    IQXEQuantityResource& stock = IQXEQuantityResource::create("Stock", &s, nullptr);
+    stock.SetInitialQuantityValue(0, 1e19);
+    stock.AddBreak(-1, -1, 50.5, 50.5);
+    for (int i = 0; i < 3; ++i)
+        job(3).QXIAttachQuantityResource(&IQXEQuantityResourceUsage::create("", &stock, 30, 30, consumedAtStart, &s));
+    within(10);
+    ASSERT_EQ(calculate(), 0);
+    ASSERT_TRUE(next());
+    double low = 0, high = 0;
+    stock.GetInitialQuantityValue(low, high);
+    EXPECT_EQ(std::pair(low, high), std::pair(39.5, 39.5));
+}
+
 // Its values go back into the project as they were read.
 TEST_F(Project, AConfirmedScheduleStaysPossible) {
     IQXEQuantityResource& sand = IQXEQuantityResource::create("Sand", &s, nullptr);
