@@ -38,6 +38,10 @@ constexpr Literal atLeast(Variable x, Value v) { return {lowSide(x), v}; }
 constexpr Literal atMost(Variable x, Value v) { return {highSide(x), -v}; }
 constexpr Literal holds(Variable boolean) { return {lowSide(boolean), 1}; }
 constexpr Literal fails(Variable boolean) { return {highSide(boolean), 0}; }
+inline Literals opposites(Literals all) { // one of them holds, unless all of those do
+    for (Literal& l : all) l = ~l;
+    return all;
+}
 
 // x + offset or -x + offset: starts, ends and constants in one form. A constant is a shift of the variable `zero`.
 struct Term {

@@ -4,9 +4,9 @@
 
 namespace interval {
 
-std::unique_ptr<LocalSearch> makeLocalSearch(Core& core, Variable objective) {
-    if (std::optional<SmallPlan> plan = SmallPlan::read(core, objective))
-        return std::make_unique<SmallPlanSearch>(std::move(*plan), objective);
+std::unique_ptr<LocalSearch> makeLocalSearch(Core& core, Variable objective, const Literals& within, Value best) {
+    if (auto search = SmallPlanSearch::make(core, objective, within, best)) return search;
+    if (!within.empty()) return nullptr;
     std::optional<Network> network = Network::read(core, objective);
     if (!network || core.stopped()) return nullptr;
     if (ShopSearch::knows(*network)) return std::make_unique<ShopSearch>(std::move(*network));

@@ -24,7 +24,8 @@ public:
     virtual bool wantsTree() const { return true; }
 };
 
-// Null when the model has no shape that a local search knows, or the search is stopped. The objective is minimised.
-std::unique_ptr<LocalSearch> makeLocalSearch(Core& core, Variable objective);
+// Null when the model has no shape that a local search knows, or the search is stopped. The objective is minimised, and
+// shall get below `best`, while all of `within` holds.
+std::unique_ptr<LocalSearch> makeLocalSearch(Core& core, Variable objective, const Literals& within, Value best);
 
 } // namespace interval

@@ -54,7 +54,8 @@ Search::Answer Search::optimise() {
             if (core.stopping()) return Answer::stopped;
             if (proven()) return bestOrNone();
             if (!started) {
-                if (objective >= 0 && within.empty() && options.learning) local = makeLocalSearch(core, objective);
+                if (objective >= 0 && options.learning)
+                    local = makeLocalSearch(core, objective, within, hasGoal() ? best() : core.high(objective));
                 if (core.stopping()) return Answer::stopped;
                 started = true;
             }
@@ -342,8 +343,12 @@ double Search::leastLocalShare() const {
 // A turn of the local search. Whatever it finds, the whole model has to take.
 void Search::askLocalSearch() {
     constexpr int mostRejected = 20;
-    provenBound = std::max(provenBound, local->bound());
-    core.addClause({atLeast(objective, provenBound)});
+    if (local->bound() > provenBound) {
+        provenBound = local->bound();
+        Literals bound = opposites(within);
+        bound.push_back(atLeast(objective, provenBound));
+        core.addClause(std::move(bound));
+    }
     localBudget.beginTurn(core.work());
     const double leastShare = leastLocalShare();
     bool hasGained = false;

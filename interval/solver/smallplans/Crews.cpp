@@ -24,11 +24,8 @@ Crews::Crews(const Core& core) {
     for (const auto& statement : core.statements()) // first, as these know who does what
         if (const auto* pools = dynamic_cast<const Pools*>(statement.get())) add(core, *pools);
     for (const auto& statement : core.statements()) {
-        if (const auto* machine = dynamic_cast<const NoOverlap*>(statement.get())) {
-            std::vector<Task> tasks = machine->members().tasks;
-            for (Task& task : tasks) task.amount = core.constant(1);
-            add(core, tasks, 1);
-        }
+        if (const auto* machine = dynamic_cast<const NoOverlap*>(statement.get()))
+            add(core, machine->members().tasks, 1);
         if (const auto* crew = dynamic_cast<const Capacity*>(statement.get()))
             add(core, crew->members(), core.high(crew->limit()));
     }
@@ -124,6 +121,7 @@ bool Crews::isAway(const Team& team, Value first, Value last, Value duration) co
 
 bool Crews::ask(Core& core) {
     constexpr std::size_t mostBounds = 4'000'000;
+    const int level = core.level();
     sortAbsences();
     std::size_t teams = 0;
     for (int i = 0; i < static_cast<int>(works.size()); ++i) {
@@ -139,7 +137,7 @@ bool Crews::ask(Core& core) {
             const bool isPossible = core.assume(chosen) && core.propagate();
             for (Side side = 0; isPossible && side < 2 * core.variableCount(); ++side)
                 team.bounds.push_back(core.bound(side));
-            core.backTo(0);
+            core.backTo(level);
             return !isPossible;
         });
         if (work.teams.empty() || core.stopped()) return false;

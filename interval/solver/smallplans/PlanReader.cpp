@@ -10,10 +10,12 @@ static constexpr Value never = -valueLimit / 4;
 static Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
 static Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
 
-std::optional<SmallPlan> SmallPlan::read(Core& core, Variable objective) { return PlanReader(core, objective).read(); }
+std::optional<SmallPlan> SmallPlan::read(Core& core, std::vector<SidePart> objective) {
+    return PlanReader(core, std::move(objective)).read();
+}
 
-PlanReader::PlanReader(Core& core, Variable objective)
-    : core(core), objective(objective), crews(core), works(crews.works) {}
+PlanReader::PlanReader(Core& core, std::vector<SidePart> objective)
+    : core(core), objective(std::move(objective)), crews(core), works(crews.works) {}
 
 std::optional<SmallPlan> PlanReader::read() {
     if (!findWorks() || !readLags()) return {};
@@ -122,6 +124,8 @@ void PlanReader::readDates() {
         others.push_back(earliest);
         const CostCurve curve = costs->of(i, team, duration);
         const Value longer = stretches[i] ? team.high(works[i].duration) - duration : 0; // it may reach a bend so, too
+        for (const Value bend : costs->bentDurations(i, team))
+            if (bend > duration && bend < duration + longer) plan.step = std::gcd(plan.step, bend);
         addDates(curve.bends(), earliest, latest + longer, bends);
         addDates(curve.jumps(), earliest, latest, others);
         for (const Need& need : team.needs)
@@ -208,9 +212,11 @@ std::vector<SmallPlan::Way> PlanReader::waysOf(int work) const {
     for (int i = 0; i < static_cast<int>(works[work].teams.size()); ++i) {
         const Team& team = works[work].teams[i];
         const Value shortest = team.low(works[work].duration), longest = team.high(works[work].duration);
+        const Value stretch = stretches[work] && longest > shortest ? plan.step - 1 : 0;
         for (Value duration = shortest; duration <= longest; duration += plan.step) {
             const int steps = static_cast<int>(duration / plan.step);
-            ways.push_back({0, steps, costsOf(works[work], team, costs->of(work, team, duration), steps), {i}});
+            ways.push_back(
+                {0, steps, costsOf(works[work], team, costs->of(work, team, duration, stretch), steps), {i}});
             if (!stretches[work]) break;
         }
     }

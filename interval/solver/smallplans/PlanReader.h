@@ -8,13 +8,13 @@ namespace interval {
 
 class PlanReader {
 public:
-    PlanReader(Core& core, Variable objective);
+    PlanReader(Core& core, std::vector<SidePart> objective);
 
     std::optional<SmallPlan> read(); // once
 
 private:
     Core& core;
-    const Variable objective;
+    const std::vector<SidePart> objective;
     Crews crews;
     const std::vector<Work>& works; // the tasks, then the ends
     std::optional<TaskCosts> costs;

@@ -171,7 +171,7 @@ std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<in
 
 // Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one after the
 // last date.
-void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible, Literal unless) const {
+void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible, const Literals& unless) const {
     const Work& work = works[task];
     const auto canLast = [&](const Team& team) { return team.high(work.duration) > team.low(work.duration); };
     if (std::any_of(work.teams.begin(), work.teams.end(), canLast)) return;
@@ -179,12 +179,16 @@ void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible
     int last = -1;
     for (int t = 0; t < length; ++t) {
         if (!possible[t]) continue;
-        Literals outside{unless, atLeast(start, timeAt(t) - step + 1)};
+        Literals outside = unless;
+        outside.push_back(atLeast(start, timeAt(t) - step + 1));
         if (last >= 0) outside.push_back(atMost(start, timeAt(last) + step - 1));
         if (last < 0 || t - last > 1) core.addClause(std::move(outside));
         last = t;
     }
-    if (last < lastDate) core.addClause({unless, atMost(start, timeAt(last) + step - 1)});
+    if (last >= lastDate) return;
+    Literals later = unless;
+    later.push_back(atMost(start, timeAt(last) + step - 1));
+    core.addClause(std::move(later));
 }
 
 } // namespace interval

@@ -45,7 +45,7 @@ public:
     };
 
     // Nothing where the model is larger, or its objective is no such sum.
-    static std::optional<SmallPlan> read(Core& core, Variable objective);
+    static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective);
 
     int size() const { return static_cast<int>(tasks.size()); }
     std::vector<Task> tasks;
@@ -69,9 +69,9 @@ public:
     // What a schedule means for the variables of the model.
     std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
                                                      const std::vector<int>& ways) const;
-    // Tells the core that a task has only such starts, unless that literal holds. Nothing of a task that can last
-    // longer than it does here: it may start earlier for it.
-    void restrict(Core& core, int task, const std::vector<char>& possible, Literal unless) const;
+    // Tells the core that a task has only such starts, unless one of those literals holds. Nothing of a task that can
+    // last longer than it does here: it may start earlier for it.
+    void restrict(Core& core, int task, const std::vector<char>& possible, const Literals& unless) const;
 
 private:
     friend class PlanReader;

@@ -5,17 +5,77 @@ namespace interval {
 
 namespace {
 constexpr std::size_t narrowest = 10, widest = 50'000, growth = 4;
+
+// What a plan adds up: its objective, and goals that were reached before and have to stay as good. These need no rule
+// of their own: to fall behind in one costs more than all else can gain.
+struct Costs {
+    std::vector<SidePart> sum;
+    Value reached = 0; // what those goals cost
+};
+
+struct Reached {
+    Variable goal;
+    Value behindRoot; // how much better it could be if the others didn't matter: nothing for the first one
+    SmallPlan alone;
+};
+
+std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
+    std::vector<Reached> goals;
+    for (const Literal l : within) {
+        const Variable x = variableOf(l.side);
+        const auto isKnown = [x](const Reached& other) { return other.goal == x; };
+        if (core.kind(x) == Kind::real || !core.fixed(x) || std::any_of(goals.begin(), goals.end(), isKnown)) continue;
+        if (std::optional<SmallPlan> alone = SmallPlan::read(core, {{1, lowSide(x)}})) // or it is a task's own time
+            goals.push_back({x, core.low(x) - core.rootBound(lowSide(x)), std::move(*alone)});
+    }
+    std::stable_sort(goals.begin(), goals.end(),
+                     [](const Reached& a, const Reached& b) { return a.behindRoot > b.behindRoot; });
+    return goals;
 }
 
-SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective)
-    : objective(objective), plan(std::move(all)), schedules(plan, prices), width(narrowest) {
+Costs costsOf(Core& core, Variable objective, const Literals& within, Value best) {
+    constexpr Value highestPrice = Value{1} << 24;
+    Costs costs{{{1, lowSide(objective)}}};
+    Value gain = best - core.low(objective);
+    for (const auto& [goal, behindRoot, alone] : reachedGoals(core, within)) {
+        const Value value = core.low(goal), next = alone.objectiveOf(alone.costOf(value + 1));
+        const Value price = std::min(gain / std::max<Value>(next - value, 1) + 1, highestPrice);
+        costs.sum.push_back({price, lowSide(goal)});
+        costs.reached += price * value;
+        gain += price * (value - alone.objectiveOf(0));
+    }
+    return costs;
+}
+} // namespace
+
+std::unique_ptr<SmallPlanSearch> SmallPlanSearch::make(Core& core, Variable objective, const Literals& within,
+                                                       Value best) {
+    constexpr std::size_t mostBounds = 6; // of a few goals; who gives more looks for one schedule only
+    if (within.size() > mostBounds || core.kind(objective) == Kind::real) return nullptr;
+    std::unique_ptr<SmallPlanSearch> search;
+    if (core.assume(within) && core.propagate()) {
+        Costs costs = costsOf(core, objective, within, best);
+        if (std::optional<SmallPlan> plan = SmallPlan::read(core, std::move(costs.sum)))
+            search.reset(new SmallPlanSearch(std::move(*plan), objective, costs.reached, within));
+    }
+    core.backTo(0);
+    return search;
+}
+
+SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reached, const Literals& within)
+    : objective(objective),
+      plan(std::move(all)),
+      reached(reached),
+      elsewhere(opposites(within)),
+      schedules(plan, prices),
+      width(narrowest) {
     prices.emplace_back(plan, TimePrices::Orders::all);
     if (!plan.ends.empty()) prices.emplace_back(plan, TimePrices::Orders::betweenTasks);
 }
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
     constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
-    const Value cheapest = plan.costOf(best);
+    const Value cheapest = plan.costOf(best + reached);
     if (offered < cheapest) refused = std::min(refused, offered);
     offered = SmallPlan::impossible;
     const Value most = std::min(cheapest, refused) - 1;
@@ -59,15 +119,17 @@ bool SmallPlanSearch::endRound() {
 // The best solution is for the tree to find. It need not look at starts that no schedule has which costs less than the
 // best so far.
 void SmallPlanSearch::restrict(Core& core, Value best) {
-    restricted = plan.costOf(best);
+    restricted = plan.costOf(best + reached);
     const Value limitOfCost = (restricted - 1) * TimePrices::fractions;
+    Literals unless = elsewhere;
+    unless.push_back(atLeast(objective, best));
     for (int task = 0; task < plan.size(); ++task) {
         std::vector<char> possible(plan.length);
         const Value others = prices[0].least() - prices[0].leastOf(task);
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
             for (int start = 0; start < plan.length; ++start)
                 if (others + prices[0].of(task, way, start) <= limitOfCost) possible[start] = true;
-        plan.restrict(core, task, possible, atLeast(objective, best));
+        plan.restrict(core, task, possible, unless);
     }
 }
 

@@ -15,16 +15,21 @@ class SmallPlanSearch final : public LocalSearch {
 public:
     using Values = std::vector<std::pair<Variable, Value>>;
 
-    SmallPlanSearch(SmallPlan all, Variable objective);
+    // Null where the model is no small plan.
+    static std::unique_ptr<SmallPlanSearch> make(Core& core, Variable objective, const Literals& within, Value best);
 
-    Value bound() const override { return plan.objectiveOf(proven); }
+    Value bound() const override { return plan.objectiveOf(proven) - reached; }
     bool improve(Core& core, Value best, long& work, Values& found) override;
     void learn(const std::vector<Value>&) override {}
     bool wantsTree() const override { return isDone || spent > patience(); }
 
 private:
+    SmallPlanSearch(SmallPlan all, Variable objective, Value reached, const Literals& within);
+
     const Variable objective;
     const SmallPlan plan;
+    const Value reached;      // what earlier goals cost, which the plan adds up, too
+    const Literals elsewhere; // one of these holds where all this doesn't count
     std::vector<TimePrices> prices;
     CheapSchedules schedules;
 

@@ -6,20 +6,24 @@ namespace interval {
 
 static constexpr Value largestFactor = Value{1} << 28, farAway = Value{1} << 32; // their products add up
 
-TaskCosts::TaskCosts(const Core& core, Variable objective, const std::vector<Work>& works)
-    : core(core), works(works), parts(works.size()), isExpanded(core.variableCount()) {
+TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works)
+    : core(core), works(works), parts(works.size()) {
     readRules();
     followTimes();
-    const SidePart goal{1, lowSide(objective)};
+    for (const SidePart& goal : objective) add(goal);
+}
+
+void TaskCosts::add(const SidePart& goal) {
+    isExpanded.assign(core.variableCount(), false);
     std::vector<SidePart> open;
     const bool isEnd = !linksTo(goal.side).empty(); // and no sum, though some may limit it
-    if (isEnd || !expand(goal, open)) open.push_back(goal);
+    if (isEnd || !expand(goal, open, true)) open.push_back(goal);
     while (!open.empty()) {
         const SidePart next = open.back();
         open.pop_back();
-        isBounded = isBounded && next.factor < largestFactor && core.rootBound(next.side) > -farAway;
+        isBounded = isBounded && next.factor < largestFactor && core.bound(next.side) > -farAway;
         if (!isBounded) return;
-        if (!attribute(next) && !expand(next, open)) itsConstant += next.factor * core.rootBound(next.side);
+        if (!attribute(next) && !expand(next, open)) itsConstant += next.factor * core.bound(next.side);
     }
 }
 
@@ -37,7 +41,7 @@ void TaskCosts::readRules() {
     clauses.resize(2 * core.variableCount());
     for (const Clauses::Place place : core.clauses().all())
         for (const Literal l : core.clauses()[place])
-            if (l.bound > core.rootBound(l.side)) clauses[l.side].push_back(place);
+            if (l.bound > core.bound(l.side)) clauses[l.side].push_back(place);
 }
 
 // Its start, finish and duration, and all else that lies at a fixed distance.
@@ -91,8 +95,8 @@ std::vector<TaskCosts::Link> TaskCosts::linksTo(Side side) const {
 
 // ---- the sum
 
-// In place of a variable what it adds up, if that tells more than its own bound.
-bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open) {
+// In place of a variable what it adds up; of others than goals only if that tells more than their own bound.
+bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open, bool isGoal) {
     const Sum* longest = nullptr;
     for (const auto& statement : core.statements()) {
         const auto* sum = dynamic_cast<const Sum*>(statement.get());
@@ -106,10 +110,10 @@ bool TaskCosts::expand(const SidePart& summand, std::vector<SidePart>& open) {
                 isDefined = factor == 1;
                 continue;
             }
-            least += static_cast<__int128>(factor) * core.rootBound(side);
+            least += static_cast<__int128>(factor) * core.bound(side);
             isKnown = isKnown && !linksTo(side).empty();
         }
-        if (!isDefined || leadsBack || (!isKnown && least < core.rootBound(summand.side))) continue;
+        if (!isDefined || leadsBack || (!isKnown && !isGoal && least < core.bound(summand.side))) continue;
         if (!longest || all.size() > longest->summands().size()) longest = sum;
     }
     if (!longest) return false;
@@ -127,8 +131,8 @@ bool TaskCosts::attribute(const SidePart& summand) {
     std::vector<std::size_t> says(works.size());
     for (std::size_t i = 0; i < works.size(); ++i)
         for (const Team& team : works[i].teams) {
-            says[i] += team.bounds[side] > core.rootBound(side);
-            says[i] += stepsOf(static_cast<int>(i), team, team.low(works[i].duration), side).size();
+            says[i] += team.bounds[side] > core.bound(side);
+            says[i] += stepsOf(static_cast<int>(i), team, team.low(works[i].duration), 0, side).size();
         }
     constexpr std::size_t moreThanSteps = 1'000'000;
     for (const Link& link : links) says[link.work] += moreThanSteps;
@@ -147,7 +151,10 @@ bool TaskCosts::attribute(const SidePart& summand) {
 }
 
 // Clauses whose other literals all fail while the task runs at certain times.
-std::vector<CostCurve::Step> TaskCosts::stepsOf(int work, const Team& team, Value duration, Side side) const {
+std::vector<CostCurve::Step> TaskCosts::stepsOf(int work, const Team& team, Value duration, Value stretch,
+                                                Side side) const {
+    const Value shortest = std::max(duration - stretch, team.low(works[work].duration));
+    const Value longest = std::min(duration + stretch, team.high(works[work].duration));
     std::vector<CostCurve::Step> steps;
     for (const Clauses::Place place : clauses[side]) {
         CostCurve::Step step{};
@@ -161,7 +168,7 @@ std::vector<CostCurve::Step> TaskCosts::stepsOf(int work, const Team& team, Valu
             if (!isKnown) break;
             const Value later = link.time == Time::start ? 0 : duration;
             if (link.time == Time::duration)
-                isKnown = (link.rises ? later : -later) + link.shift >= fails.bound;
+                isKnown = (link.rises ? shortest : -longest) + link.shift >= fails.bound;
             else if (link.rises)
                 step.first = std::max(step.first, fails.bound - link.shift - later);
             else
@@ -172,13 +179,14 @@ std::vector<CostCurve::Step> TaskCosts::stepsOf(int work, const Team& team, Valu
     return steps;
 }
 
-CostCurve TaskCosts::of(int work, const Team& team, Value duration) const {
+CostCurve TaskCosts::of(int work, const Team& team, Value duration, Value stretch) const {
     CostCurve curve;
+    curve.stretches = stretch > 0;
     curve.earliest = team.low(works[work].start);
     curve.latest = team.high(works[work].start);
     for (const auto& [factor, side, links] : parts[work]) {
         CostCurve::Part part{factor, team.bounds[side], CostCurve::noWay, CostCurve::noWay,
-                             stepsOf(work, team, duration, side)};
+                             stepsOf(work, team, duration, stretch, side)};
         for (const Link& link : links) {
             const Value later = link.time == Time::start ? 0 : duration;
             const Value shift = link.rises ? link.shift + later : link.shift - later;
@@ -191,6 +199,16 @@ CostCurve TaskCosts::of(int work, const Team& team, Value duration) const {
         curve.parts.push_back(std::move(part));
     }
     return curve;
+}
+
+// Where costs that grow or fall with the duration begin to.
+std::vector<Value> TaskCosts::bentDurations(int work, const Team& team) const {
+    std::vector<Value> result;
+    for (const auto& [factor, side, links] : parts[work])
+        for (const Link& link : links)
+            if (link.time == Time::duration)
+                result.push_back(link.rises ? team.bounds[side] - link.shift : link.shift - team.bounds[side]);
+    return result;
 }
 
 bool TaskCosts::favours(int work, Time time, bool late) const {
@@ -208,7 +226,9 @@ bool TaskCosts::favours(int work, Time time, bool late) const {
 
 Value CostCurve::at(Value start, Value margin) const {
     const Value within = std::clamp(start, earliest, latest);
-    const Value first = std::max(start - margin, earliest), last = std::min(start + margin, latest);
+    // At the end of the window the finish can still be another one.
+    const Value first = stretches ? start - margin : std::max(start - margin, earliest);
+    const Value last = stretches ? start + margin : std::min(start + margin, latest);
     Value sum = 0;
     for (const Part& part : parts) {
         Value highest = -valueLimit, value = 0;

@@ -31,19 +31,22 @@ private:
         std::vector<Step> steps;
     };
     Value earliest, latest;
+    bool stretches = false;
     std::vector<Part> parts;
 };
 
 class TaskCosts {
 public:
-    TaskCosts(const Core& core, Variable objective, const std::vector<Work>& works);
+    TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works);
 
     Value constant() const { return itsConstant; } // what no task has a part in
     int tasksThatCost() const;
     // Variables that several tasks have a part in, like the end of all: they cost by themselves, as tasks that take no
     // time and follow those.
     const std::vector<Variable>& ends() const { return itsEnds; }
-    CostCurve of(int work, const Team& team, Value duration) const;
+    // The task may take longer or shorter by `stretch`: jumps count only if that changes nothing.
+    CostCurve of(int work, const Team& team, Value duration, Value stretch = 0) const;
+    std::vector<Value> bentDurations(int work, const Team& team) const;
     // Whether some cost may be lower when that time of the task is late (or else early).
     enum class Time { start, finish, duration };
     bool favours(int work, Time time, bool late) const;
@@ -74,12 +77,13 @@ private:
     std::vector<Link> exact;                                 // by side
     std::vector<std::vector<Clauses::Place>> clauses;        // by side: those that may raise it
 
+    void add(const SidePart& goal);
     void readRules();
     void followTimes();
     std::vector<Link> linksTo(Side side) const;
-    bool expand(const SidePart& summand, std::vector<SidePart>& open);
+    bool expand(const SidePart& summand, std::vector<SidePart>& open, bool isGoal = false);
     bool attribute(const SidePart& summand);
-    std::vector<CostCurve::Step> stepsOf(int work, const Team& team, Value duration, Side side) const;
+    std::vector<CostCurve::Step> stepsOf(int work, const Team& team, Value duration, Value stretch, Side side) const;
 };
 
 } // namespace interval

@@ -354,8 +354,10 @@ Literal NoOverlap::branch(const Core& core, const std::vector<Value>* best) cons
 }
 
 bool postNoOverlap(Core& core, std::vector<Task> tasks) {
-    for (const Task& task : tasks)
+    for (Task& task : tasks) {
         if (!stateDuration(core, task)) return false;
+        task.amount = core.constant(1); // of the machine, whatever it takes elsewhere
+    }
     std::erase_if(tasks, [&core](const Task& task) { return task.used.exists() && core.isFalse(task.used); });
     if (tasks.size() < 2) return true;
     auto statement = std::make_unique<NoOverlap>(std::move(tasks));

@@ -1,5 +1,6 @@
 #include "interval/solver/search/Search.h"
 #include "interval/solver/statements/statements.h"
+#include <array>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -12,8 +13,21 @@ using namespace interval;
 namespace {
 
 enum class Kind { machine, pool, crew };
-enum class Cost { start, lateStart, lateness, earliness, distance, end, after, notBefore, choice, choiceAfter };
-constexpr int costKinds = 10;
+enum class Cost {
+    start,
+    lateStart,
+    lateness,
+    earliness,
+    distance,
+    brevity,
+    end,
+    after,
+    notBefore,
+    lasting,
+    choice,
+    choiceAfter
+};
+constexpr int costKinds = 12;
 
 class CostlyPlan {
 public:
@@ -42,9 +56,10 @@ public:
                     orders.push_back({i, j, pick(0, 2) ? tasks[i].duration : pick(0, 4)});
                 else if (i > j && pick(0, 9) == 0)
                     orders.push_back({i, j, -pick(0, 4)}); // no later than that
-        for (Value i = pick(2, 5); i > 0; --i)
-            terms.push_back({static_cast<Cost>(pick(0, costKinds - 1)), static_cast<int>(pick(0, size() - 1)),
-                             pick(1, 4), date(), pick(1, resources)});
+        for (std::vector<Part>& terms : goals)
+            for (Value i = pick(2, 5); i > 0; --i)
+                terms.push_back({static_cast<Cost>(pick(0, costKinds - 1)), static_cast<int>(pick(0, size() - 1)),
+                                 pick(1, 4), date(), pick(1, resources)});
         if (pick(0, 2) == 0) either = {{pick(0, 4), pick(3, 7)}};
         starts.resize(tasks.size());
         choices.resize(tasks.size());
@@ -53,10 +68,12 @@ public:
         place(0);
     }
 
-    Value best = valueLimit; // none: there is no solution
+    using Costs = std::array<Value, 3>; // each goal counts among the best for those before
+    static constexpr Costs none{valueLimit, valueLimit, valueLimit};
+    Costs best = none;
     Value mostCost = 1000;
 
-    Value solve() const {
+    Costs solve() const {
         Core core;
         std::vector<Variable> asked;
         for (const Task& task : tasks) asked.push_back(core.newVariable(task.release, task.latest));
@@ -66,7 +83,6 @@ public:
         std::vector<interval::Task> posted;
         const auto start = [&](int i) { return interval::term(asked[i]); };
         const auto choice = [&](int i) { return interval::term(asked[size() + i]); };
-        const Variable objective = core.newVariable(-1000, mostCost);
         std::vector<interval::Task> onConveyor;
         for (int i = 0; i < size(); ++i) {
             const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor, mayHurry] =
@@ -108,29 +124,43 @@ public:
         for (const auto& [first, second, lag] : orders) core.addPrecedence(start(first), lag, start(second));
         if (either) core.addClause({atMost(asked[0], either->first), atLeast(asked[1], either->second)});
 
-        std::vector<Summand> sum{{-1, objective}};
-        for (const auto& [cost, task, weight, date, resource] : terms) {
+        const auto costOf = [&](const Part& part) {
+            const auto& [cost, task, weight, date, resource] = part;
             const Term finish = finishes[task];
-            if (cost == Cost::start || cost == Cost::lateStart) {
-                sum.push_back({cost == Cost::start ? weight : -weight, asked[task]});
-                continue;
-            }
+            if (cost == Cost::start || cost == Cost::lateStart)
+                return Summand{cost == Cost::start ? weight : -weight, asked[task]};
             const bool counts = cost >= Cost::after;
             const Variable x = counts ? core.newBoolean() : core.newVariable(0, 100);
-            sum.push_back({weight, x});
             if (cost == Cost::lateness || cost == Cost::distance) core.addPrecedence(finish, -date, interval::term(x));
             if (cost == Cost::earliness || cost == Cost::distance) core.addPrecedence(-finish, date, interval::term(x));
+            const Term duration = posted[task].duration;
+            if (cost == Cost::brevity) core.addPrecedence(-duration, date, interval::term(x));
             for (int i = 0; cost == Cost::end && i < size(); ++i) core.addPrecedence(finishes[i], 0, interval::term(x));
             Literals unless{holds(x)};
             if (cost == Cost::after || cost == Cost::choiceAfter) unless.push_back(atMost(finish, date));
             if (cost == Cost::notBefore) unless.push_back(atMost(finish, date - 1));
+            if (cost == Cost::lasting) unless.push_back(atMost(duration, date - 1));
             if (cost >= Cost::choice && kind == Kind::pool)
                 unless.insert(unless.end(), {atMost(choice(task), resource - 1), atLeast(choice(task), resource + 1)});
             if (counts) core.addClause(unless);
+            return Summand{weight, x};
+        };
+        std::array<Variable, 3> objectives;
+        for (std::size_t goal = 0; goal < goals.size(); ++goal) {
+            objectives[goal] = core.newVariable(-1000, goal == 0 ? mostCost : 1000);
+            std::vector<Summand> sum{{-1, objectives[goal]}};
+            for (const Part& part : goals[goal]) sum.push_back(costOf(part));
+            core.addSum(sum, 0);
         }
-        core.addSum(sum, 0);
-        Search search(core, objective, asked);
-        return search.next() == Search::Answer::solution ? search.low()[objective] : valueLimit;
+        Costs found = none;
+        Literals within; // what was reached before
+        for (std::size_t goal = 0; goal < goals.size(); ++goal) {
+            Search search(core, objectives[goal], asked, within);
+            if (search.next() != Search::Answer::solution) break;
+            found[goal] = search.low()[objectives[goal]];
+            within.push_back(atMost(objectives[goal], found[goal]));
+        }
+        return found;
     }
 
 private:
@@ -160,7 +190,7 @@ private:
     Value resources = 1;
     std::vector<Task> tasks;
     std::vector<Order> orders;
-    std::vector<Part> terms;
+    std::array<std::vector<Part>, 3> goals;
     std::optional<std::pair<Value, Value>> either;         // the first task starts so early, or the second one so late
     std::vector<Value> starts, choices, partners, lasting; // 0: no partner, no longer than it must
 
@@ -202,9 +232,11 @@ private:
                                          std::max<Value>(finish - date, 0),
                                          std::max<Value>(date - finish, 0),
                                          std::abs(finish - date),
+                                         std::max<Value>(date - (finish - start), 0),
                                          end,
                                          finish > date,
                                          finish >= date,
+                                         finish - start >= date,
                                          chosen,
                                          chosen && finish > date};
         return weight * values[static_cast<int>(cost)];
@@ -214,9 +246,10 @@ private:
             for (const auto& [first, second, lag] : orders)
                 if (starts[first] + lag > starts[second]) return;
             if (either && starts[0] > either->first && starts[1] < either->second) return;
-            Value cost = 0;
-            for (const Part& part : terms) cost += costOf(part);
-            best = std::min(best, cost);
+            Costs costs{};
+            for (std::size_t goal = 0; goal < goals.size(); ++goal)
+                for (const Part& part : goals[goal]) costs[goal] += costOf(part);
+            best = std::min(best, costs);
             return;
         }
         for (starts[i] = tasks[i].release; starts[i] <= tasks[i].latest; ++starts[i])
