@@ -114,6 +114,7 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
     if (refined) search_.forgetProgress(); // it leaves no schedules to count
     tell(News::Search);
     if (ignoring_) return;
+    desktop::Application::Get().GetMainFrame()->UpdateToolBars(); // behind a box they would still offer to stop
     dropPreview(preview);
 
     const QString omissions = leftOutText(leftOut, *getProject());

@@ -645,6 +645,33 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     EXPECT_TRUE(boxes->said.back().contains("left out")) << boxes->said.back().toStdString();
 }
 
+TEST_F(Program, NothingIsOfferedToStopBehindTheBoxOfAnEndedSearch) {
+    struct Watcher : Answers {
+        desktop::BoxAnswer Show(const QString& text, desktop::BoxIcon icon, desktop::BoxButtons buttons) override {
+            wasOffered = isStopOffered();
+            return Answers::Show(text, icon, buttons);
+        }
+        static bool isStopOffered() {
+            for (const QAction* button : app().getFrame()->findChildren<QAction*>())
+                if (button->data() == cmdStopSearch && button->parent()->inherits("QToolBar"))
+                    return button->isEnabled();
+            throw std::logic_error("no such button");
+        }
+        std::optional<bool> wasOffered;
+    };
+    auto installed = std::make_unique<Watcher>();
+    Watcher& watcher = *installed;
+    boxes = installed.get();
+    desktop::InstallBoxes(std::move(installed));
+    QXUISession& session = newProject();
+    addShop(session);
+    session.refine();
+    app().getFrame()->UpdateToolBars();
+    EXPECT_TRUE(Watcher::isStopOffered());
+    waitForSearch(session);
+    EXPECT_EQ(watcher.wasOffered, false);
+}
+
 TEST_F(Program, AnOldScheduleUndoesNoLaterChangesUnasked) {
     QXUISession& session = newProject();
     addShop(session);
