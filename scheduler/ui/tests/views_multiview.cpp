@@ -611,6 +611,16 @@ TEST_F(Multiview, WhatSomebodyAddsIsSelected) {
     tree().setFocus();
     add(cmdAddJob, "Polish");
     EXPECT_EQ(tree().currentItem()->text(0), "Polish") << "where somebody works in the tree";
+
+    // A schedule's window doesn't show what is new.
+    for (const bool inTree : {false, true}) {
+        session->openMultiview(&project->createSolution(false));
+        settle();
+        if (inTree) tree().setFocus();
+        add(cmdAddJob, inTree ? "Paint" : "Grind");
+        EXPECT_EQ(app().getActiveFrame(), frame);
+        EXPECT_EQ(tree().hasFocus(), inTree);
+    }
 }
 
 TEST_F(Multiview, TipsTellTheState) {

@@ -1,6 +1,7 @@
 #include "scheduler/ui/views/QXUIMultiViewFrm.h"
 
 #include "desktop/Application.h"
+#include "desktop/MainFrame.h"
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/text.h"
 #include "scheduler/ui/views/JobBar.h"
@@ -107,7 +108,10 @@ void QXUIMultiViewFrm::follow(const ModelHint& hint) {
     if (hint.isGone()) grid_->exchangeInDiagram(hint.object, hint.other);
     for (RowList& rows : rows_) rows.follow(hint);
     if (!refresh_.isActive()) refresh_.start();
-    if (hint.news == News::Added) selectObject(*hint.object);
+    if (hint.news == News::Added && !isReadOnly()) {
+        selectObject(*hint.object);
+        comeBeforeSchedule();
+    }
 }
 
 void QXUIMultiViewFrm::selectObject(const IQXObject& object) {
@@ -115,6 +119,17 @@ void QXUIMultiViewFrm::selectObject(const IQXObject& object) {
     for (const PaneKind kind : {JobsRow, ResourcesRow})
         for (int row = 0; row < rows_[kind].getCount(); ++row)
             if (rows_[kind].getObject(row) == &object) selectRow(kind, row);
+}
+
+// A schedule doesn't show what was added after it.
+void QXUIMultiViewFrm::comeBeforeSchedule() {
+    const auto* front =
+        dynamic_cast<const QXUIMultiViewFrm*>(desktop::Application::Get().GetMainFrame()->GetActiveFrame());
+    if (!front || !front->isReadOnly()) return;
+    QWidget* focused = window()->focusWidget();
+    const bool isInTree = focused && !front->isAncestorOf(focused);
+    Activate();
+    if (isInTree) focused->setFocus();
 }
 
 void QXUIMultiViewFrm::bringUpToDate() {

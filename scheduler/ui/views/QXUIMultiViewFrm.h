@@ -68,6 +68,7 @@ private:
     void start();
     void follow(const ModelHint& hint);
     void selectObject(const IQXObject& object);
+    void comeBeforeSchedule();
     void forgetProject();
     void resetScale();
     std::optional<int> findPlanEnd() const;
