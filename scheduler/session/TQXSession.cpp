@@ -9,6 +9,7 @@
 
 #include <cctype>
 #include <exception>
+#include <filesystem>
 #include <new>
 #include <sstream>
 #include <string>
@@ -204,9 +205,21 @@ bool TQXSession::loadParams() {
     return true;
 }
 
+// Callers name a session after the project's own file, too: a session file would take its place.
+static bool isNamedByItsPlace(const IQXSession& session) {
+    const auto follow = [](const dstring& path) {
+        std::error_code none;
+        return std::filesystem::weakly_canonical(std::filesystem::absolute(path.str(), none), none);
+    };
+    const std::filesystem::path file = follow(session.getName());
+    for (const IQXParam& param : session.getParams())
+        if (!file.empty() && follow(param.getValue()) == file) return true;
+    return false;
+}
+
 // The session file appears only when the project it names is stored.
 bool TQXSession::save() try {
-    if (name.isEmpty()) return project->save(params);
+    if (name.isEmpty() || isNamedByItsPlace(*this)) return project->save(params);
     bool refused = false; // by the store, which has said why
     const bool written = replaceFile(name, [&](std::ostream& out) {
         refused = !project->save(params);

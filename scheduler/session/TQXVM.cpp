@@ -6,12 +6,19 @@
 IQXVM& IQXVM::create() { return *new TQXVM; }
 void IQXVM::destroy(IQXVM& vm) { delete &vm; }
 
-// Plug-ins that store no projects are nobody's business here.
+// Plug-ins that store no projects are nobody's business here, and those of another folder may be listed already.
 void TQXVM::initProviders(const dstring& folder) {
     registry.loadExtensions(folder, "qx");
-    for (TExtension* extension : registry.getExtensions())
-        if (auto* dataProvider = dynamic_cast<IQXDataProvider*>(extension))
-            providers.append(new TQXProvider(*dataProvider, *this));
+    for (TExtension* extension : registry.getExtensions()) {
+        auto* dataProvider = dynamic_cast<IQXDataProvider*>(extension);
+        if (dataProvider && !isListed(*dataProvider)) providers.append(new TQXProvider(*dataProvider, *this));
+    }
+}
+
+bool TQXVM::isListed(const IQXDataProvider& dataProvider) const {
+    for (int i = 0; i < providers.getCount(); ++i)
+        if (&providers.at(i)->getDataProvider() == &dataProvider) return true;
+    return false;
 }
 
 void TQXVM::finiProviders() {

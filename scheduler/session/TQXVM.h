@@ -35,6 +35,8 @@ public:
     void removeSession(const TQXSession& session);
 
 private:
+    bool isListed(const IQXDataProvider& dataProvider) const;
+
     // Declared in this order: sessions need their provider to the end, providers their plug-in.
     TExtensionRegistry registry;
     TQXContainer<IQXSession, TQXSession> sessions{false};

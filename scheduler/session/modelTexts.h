@@ -38,7 +38,8 @@ private:
 // Reads the identifiers of stored texts.
 TUid identifierOf(const dstring& text);
 
-// The message of the reader, with its line.
+// The message of the reader, alone and with its line.
+dstring syntaxText(const PDParseError& error);
 dstring syntaxMessage(const PDParseError& error);
 
 // How a stored text names what the reader misses because it was destroyed; empty for other mistakes.

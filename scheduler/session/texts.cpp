@@ -169,15 +169,17 @@ const IQXCompound* scopeOf(const IQXStatement& statement) {
 
 } // namespace
 
-dstring syntaxMessage(const PDParseError& error) {
+dstring syntaxText(const PDParseError& error) {
     const bool isGone = !deletedName(error).empty();
     std::string message(isGone ? loadMessage("QXVM", namesDeleted).view() : loadMessage("PDPARSER", error.code).view());
     if (message.empty()) message = "Message " + std::to_string(error.code) + " of the modelling language: %s, %s";
     for (const char* argument : {error.text, error.extra})
         if (const std::size_t place = message.find("%s"); argument && place != message.npos)
             message.replace(place, 2, argument);
-    return ("Line " + std::to_string(error.line) + ": " + message).c_str();
+    return message.c_str();
 }
+
+dstring syntaxMessage(const PDParseError& error) { return "Line " + dstring(error.line) + ": " + syntaxText(error); }
 
 // What is destroyed leaves its identifier in the texts.
 std::string deletedName(const PDParseError& error) {
@@ -244,7 +246,7 @@ bool TQXSession::parseModel(IQXStatement& statement, const dstring& text) {
         if (accepted)
             stored = translated;
         else
-            setLastError(syntaxMessage(error), errError, btnOk, "Syntax Error");
+            setLastError("Line %s: " + syntaxText(error), errError, btnOk, "Syntax Error", dstring(error.line));
     }
     statement.setModel(stored, false);
     statement.setParsed(accepted);

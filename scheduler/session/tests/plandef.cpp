@@ -51,6 +51,7 @@ TEST_F(Plandef, AMistakeIsShownWithItsLineAndTheTextStays) {
         EXPECT_FALSE(statement.setModel(text, true));
         const TErrorPtr error = getLastError();
         ASSERT_TRUE(error);
+        EXPECT_EQ(error->argument, "3") << "whoever asked leads there";
         const std::string told(parseLastError(std::make_unique<const TError>(*error)).view());
         EXPECT_EQ(told, message);
         EXPECT_FALSE(statement.isParsed());

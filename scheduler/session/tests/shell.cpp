@@ -34,6 +34,9 @@ TEST_F(Shell, FindsProvidersByWhatTheyCan) {
     EXPECT_NE(vm.findProvider(1, 0, 0), nullptr);
     EXPECT_EQ(vm.findProvider(1, pfCreate, 0), nullptr);
     EXPECT_EQ(vm.findProvider(99, 0, 0), nullptr);
+    const int count = vm.getProviders().getCount();
+    vm.initProviders(folder.c_str());
+    EXPECT_EQ(vm.getProviders().getCount(), count) << "a second folder adds its own plug-ins only";
 
     IQXSession& session = open();
     IQXSession& other = open(fileProvider);
@@ -80,6 +83,11 @@ TEST_F(Shell, SessionFilesLeadBackToTheProject) {
     ASSERT_TRUE(again);
     ASSERT_TRUE(again->load());
     EXPECT_EQ(again->getParams().getAt(0)->getValue(), data.c_str());
+    EXPECT_EQ(TQXDump::of(again->getProject()), TQXDump::of(session.getProject()));
+
+    // A session that bears the name of the project's own file has no other.
+    again->setName((folder / "." / "a=b, \"c\".qxp").c_str());
+    ASSERT_TRUE(again->save() && again->load());
     EXPECT_EQ(TQXDump::of(again->getProject()), TQXDump::of(session.getProject()));
 
     // The session file doesn't name a place where nothing is.
