@@ -9,8 +9,10 @@
 
 #include <array>
 #include <atomic>
+#include <map>
 #include <memory>
 #include <thread>
+#include <tuple>
 #include <vector>
 
 class EngineModel;
@@ -116,11 +118,20 @@ private:
     // While one lives, names that are taken are replaced by free ones.
     class Loading {
     public:
-        explicit Loading(TQXSession& session) : session(session) { session.loading = true; }
+        explicit Loading(TQXSession& session) : session(session) {
+            session.takenNumbers.clear();
+            session.loading = true;
+        }
         ~Loading() { session.loading = false; }
 
     private:
         TQXSession& session;
+    };
+
+    // Numbers that names with the same beginning have, without a gap.
+    struct TakenNumbers {
+        unsigned first = 0, end = 0;
+        bool has(unsigned number) const { return first <= number && number < end; }
     };
 
     IQXSolution& storeSolution(EngineModel& model, bool refined, const char* name = nullptr);
@@ -137,6 +148,7 @@ private:
     std::array<dstring, actionTypeCount> actionTexts;
     std::array<dstring, objectTypeCount> namePrefixes;
     std::array<int, objectTypeCount> nameCounters{};
+    mutable std::map<std::tuple<TQXObjectType, const IQXObject*, dstring>, TakenNumbers> takenNumbers; // while it loads
     dstring refinedName;
     TNotificationManager notifications;
     std::atomic<std::thread::id> holder;

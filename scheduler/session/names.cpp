@@ -22,14 +22,20 @@ bool refuse(NameError error) {
 
 } // namespace
 
+// A project that takes in another one may find thousands of names taken: each search goes on behind the numbers that
+// the one before it has seen.
 dstring TQXSession::findFreeName(const dstring& candidate, TQXObjectType type, const IQXObject* scope) const {
     if (!project->haveObject(type, candidate, scope)) return candidate;
     const dstring base = extractName(candidate, namePrefixes[type]);
-    unsigned number = unsigned(extractNum(candidate, nameCounters[type]));
-    while (true) {
-        const dstring next = base + dstring(++number);
-        if (!project->haveObject(type, next, scope)) return next;
-    }
+    const unsigned first = unsigned(extractNum(candidate, nameCounters[type])) + 1;
+    TakenNumbers none;
+    TakenNumbers& taken = loading ? takenNumbers[{type, scope, base}] : none;
+    const bool isAmongThem = taken.first <= first && first <= taken.end;
+    unsigned number = first;
+    while (taken.has(number) || project->haveObject(type, base + dstring(number), scope))
+        number = taken.has(number) ? taken.end : number + 1;
+    taken = {isAmongThem ? taken.first : first, number};
+    return base + dstring(number);
 }
 
 void TQXSession::getNextName(dstring& out, TQXObjectType type, const IQXObject* scope) {
