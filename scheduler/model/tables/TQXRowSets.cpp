@@ -28,6 +28,13 @@ void TQXRows::clear() {
     blocks.release();
 }
 
+bool TQXRowSets::hasMainJob() const {
+    const TQXRows& jobs = (*this)[tJobs];
+    return common.mainJob.isEmpty() || std::any_of(jobs.begin(), jobs.end(), [this](const TQXRow& job) {
+               return job.getUid(tJobs.id) == common.mainJob;
+           });
+}
+
 std::size_t TQXRowIndex::Hash::operator()(const Key& key) const noexcept {
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(&key), sizeof key});
 }

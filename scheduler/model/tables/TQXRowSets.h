@@ -71,6 +71,8 @@ private:
 struct TQXRowSets {
     TQXRows& operator[](const TQXTable& table) { return tables[table.getNumber()]; }
     const TQXRows& operator[](const TQXTable& table) const { return tables[table.getNumber()]; }
+    // Every project has one. Without it rows were lost, and the next save would make that final.
+    bool hasMainJob() const;
 
     TQXCommonData common;
     std::array<TQXRows, allTables.size()> tables;

@@ -65,7 +65,7 @@ void TQXTableReader::read(const TQXRowSets& rows, IQXProject& project) {
     checkSize(rows);
     const TQXAutoUpdate update(project);
     project.setID(rows.common.project);
-    project.getMainJob().setID(rows.common.mainJob);
+    if (!rows.common.mainJob.isEmpty()) project.getMainJob().setID(rows.common.mainJob);
     // First of all it gives up the name that it has in a new project: another object may be called so.
     for (const TQXRow& job : rows[tJobs]) {
         if (job.getUid(tJobs.id) != rows.common.mainJob) continue;

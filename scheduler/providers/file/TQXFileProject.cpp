@@ -9,7 +9,6 @@
 #include "scheduler/model/tables/TQXTableWriter.h"
 #include "scheduler/providers/common/TQXStoreProvider.h"
 
-#include <algorithm>
 #include <new>
 
 namespace {
@@ -111,14 +110,9 @@ bool TQXFileProject::load(const IQXParams& params) {
     if (version > TQXCommonData::currentVersion) return fail(tooNew, action, path);
     for (const TQXTable* table : allTables)
         if (const TFSLines* lines = storage.find(sectionOf(*table, version))) readRows(*lines, rows[*table]);
-    // A file that was cut off would open with the rest missing, and the next save would make that final. One of an
-    // older program shows it by its main job at best.
-    if (hasEnd(storage.find(commonSection)) && !hasEnd(storage.find(endSection))) return fail(damaged, action, path);
-    const TQXRows& jobs = rows[tJobs];
-    if (!rows.common.mainJob.isEmpty() && std::none_of(jobs.begin(), jobs.end(), [&](const TQXRow& job) {
-            return job.getUid(tJobs.id) == rows.common.mainJob;
-        }))
-        return fail(damaged, action, path);
+    // A file of an older program shows by its main job at best that it was cut off.
+    const bool isCutOff = hasEnd(storage.find(commonSection)) && !hasEnd(storage.find(endSection));
+    if (isCutOff || !rows.hasMainJob()) return fail(damaged, action, path);
 
     guard.remember(path, there);
     init();

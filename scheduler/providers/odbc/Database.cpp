@@ -9,6 +9,7 @@
 #include <array>
 #include <charconv>
 #include <chrono>
+#include <filesystem>
 #include <future>
 #include <thread>
 
@@ -40,8 +41,15 @@ static bool isRival(std::string_view state, std::string_view text) {
            text.find("database is locked") != text.npos;
 }
 
+// Drivers have many words for a server that has gone.
+static bool isLost(SQLHANDLE connection) {
+    SQLUINTEGER isDead = SQL_CD_FALSE;
+    return SQL_SUCCEEDED(SQLGetConnectAttr(connection, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
+           isDead == SQL_CD_TRUE;
+}
+
 // Throws what the driver says of the last call.
-[[noreturn]] static void fail(SQLSMALLINT kind, SQLHANDLE handle) {
+[[noreturn]] static void fail(SQLSMALLINT kind, SQLHANDLE handle, SQLHANDLE connection) {
     std::string all;
     SQLCHAR state[6], text[1024];
     SQLINTEGER code = 0;
@@ -56,11 +64,12 @@ static bool isRival(std::string_view state, std::string_view text) {
         if (!all.empty()) all += ' ';
         all += told;
     }
+    if (isLost(connection)) throw DatabaseError("The connection to the database was lost. Try again.");
     throw DatabaseError(all.empty() ? "The database doesn't answer." : all);
 }
 
-static void check(SQLRETURN answer, SQLSMALLINT kind, SQLHANDLE handle) {
-    if (!SQL_SUCCEEDED(answer)) fail(kind, handle);
+static void check(SQLRETURN answer, SQLHANDLE connection) {
+    if (!SQL_SUCCEEDED(answer)) fail(SQL_HANDLE_DBC, connection, connection);
 }
 
 // Without the locale, which may know another small i.
@@ -76,8 +85,8 @@ std::string realText(double value) {
 
 class Database::Statement {
 public:
-    explicit Statement(SQLHANDLE connection) {
-        check(SQLAllocHandle(SQL_HANDLE_STMT, connection, &handle), SQL_HANDLE_DBC, connection);
+    explicit Statement(SQLHANDLE connection) : connection(connection) {
+        ::check(SQLAllocHandle(SQL_HANDLE_STMT, connection, &handle), connection);
     }
     ~Statement() { SQLFreeHandle(SQL_HANDLE_STMT, handle); }
     Statement(const Statement&) = delete;
@@ -85,12 +94,12 @@ public:
 
     // A statement that finds no row to work on is no failure.
     void done(SQLRETURN answer) const {
-        if (answer != SQL_NO_DATA) check(answer, SQL_HANDLE_STMT, handle);
+        if (answer != SQL_NO_DATA) check(answer);
     }
     bool next() const {
         const SQLRETURN answer = SQLFetch(handle);
         if (answer == SQL_NO_DATA) return false;
-        check(answer, SQL_HANDLE_STMT, handle);
+        check(answer);
         return true;
     }
     std::vector<SQLSMALLINT> columnTypes() const {
@@ -116,7 +125,7 @@ public:
             SQLLEN length = 0;
             const SQLRETURN answer = SQLGetData(handle, column, SQL_C_CHAR, piece.data(), piece.size(), &length);
             if (answer == SQL_NO_DATA || length == SQL_NULL_DATA) return;
-            check(answer, SQL_HANDLE_STMT, handle);
+            check(answer);
             const bool isWhole = length != SQL_NO_TOTAL && length < SQLLEN(piece.size());
             cell.append(piece.data(), isWhole ? std::size_t(length) : piece.size() - 1);
             if (isWhole) return;
@@ -124,6 +133,13 @@ public:
     }
 
     SQLHANDLE handle = nullptr;
+
+private:
+    void check(SQLRETURN answer) const {
+        if (!SQL_SUCCEEDED(answer)) fail(SQL_HANDLE_STMT, handle, connection);
+    }
+
+    const SQLHANDLE connection;
 };
 
 // The driver manager's handles.
@@ -149,7 +165,7 @@ public:
         SQLSMALLINT length = 0;
         check(SQLDriverConnect(connection, nullptr, textOf(text), SQL_NTS, completed, sizeof completed, &length,
                                SQL_DRIVER_NOPROMPT),
-              SQL_HANDLE_DBC, connection);
+              connection);
     }
 
     SQLHANDLE environment = nullptr, connection = nullptr;
@@ -216,7 +232,16 @@ void Database::commit() {
     if (isSQLite)
         execute("COMMIT");
     else
-        check(SQLEndTran(SQL_HANDLE_DBC, connection, SQL_COMMIT), SQL_HANDLE_DBC, connection);
+        check(SQLEndTran(SQL_HANDLE_DBC, connection, SQL_COMMIT), connection);
+}
+
+void Database::checkNotCutOff() {
+    if (!isSQLite) return;
+    select("SELECT \"file\", \"page_size\" FROM pragma_database_list, pragma_page_size", [](Row& row) {
+        std::error_code unknown;
+        const std::uintmax_t size = std::filesystem::file_size(row[0], unknown);
+        if (!unknown && size % std::stoul(row[1]) != 0) throw DatabaseError("The database file was cut off.");
+    });
 }
 
 // Asks for all at once: a server far away answers each question slowly.

@@ -68,6 +68,8 @@ public:
     // The cells as texts; what is NULL reads as empty.
     void select(const std::string& query, const std::function<void(Row&)>& take);
     void commit();
+    // After reading. SQLite takes what is missing of the last page for empty.
+    void checkNotCutOff();
 
     class Insertion;
 

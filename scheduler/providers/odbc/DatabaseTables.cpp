@@ -388,6 +388,7 @@ void DatabaseTables::load(TQXRowSets& rows) {
     };
     for (const TQXTable* table : allTables)
         if (table != &tValues) read(tableFor(*table), [&](Database::Row& row) { add(*table, row); });
+    if (!rows.hasMainJob()) throw DatabaseError("A part of the project is missing there.");
 
     const std::vector<Table> tables = valueTables();
     for (const ValueTable table : {integerValues, realValues, booleanValues, textValues})
@@ -397,4 +398,5 @@ void DatabaseTables::load(TQXRowSets& rows) {
             row.resize(leftCell + 1);
             add(tValues, row);
         });
+    database.checkNotCutOff();
 }

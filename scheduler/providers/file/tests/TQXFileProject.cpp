@@ -257,6 +257,7 @@ TEST_F(FileProject, FailedSavesKeepTheOldFile) {
     EXPECT_EQ(readFile(file), old);
 
     // Killed at any moment.
+    setBoxFunction([](auto...) { return boxPressedYes; }); // the one before has changed the file
     for (int delay = 0; delay < 3000; delay += 150) {
         const pid_t child = fork();
         if (child == 0) {
@@ -267,6 +268,7 @@ TEST_F(FileProject, FailedSavesKeepTheOldFile) {
         waitpid(child, nullptr, 0);
         ASSERT_TRUE(Store(file).load());
     }
+    setBoxFunction(nullptr);
 
     Store elsewhere(folder / "missing" / "plan.qxp");
     EXPECT_FALSE(elsewhere.save());

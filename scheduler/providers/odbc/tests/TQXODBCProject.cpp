@@ -232,6 +232,61 @@ TEST_P(ODBCProject, ASaveWaitsForAnotherProgramUntilTheUserStopsIt) {
     EXPECT_NE(allRows(), rows);
 }
 
+// Between any two statements.
+TEST_P(ODBCProject, ALostConnectionIsToldAndChangesNothing) {
+    if (GetParam() == std::string("SQLite")) return; // which has none
+    struct User : TQXAbortProc {
+        std::function<void()> cut;
+        int left = -1;
+        bool isAbortRequested() override {
+            if (left >= 0 && left-- == 0) cut();
+            return false;
+        }
+    } user;
+    user.cut = [this] {
+        Database(place, Database::Use::Read)
+            .select("SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE datname = current_database() "
+                    "AND pid <> pg_backend_pid()",
+                    [](Database::Row&) {});
+    };
+    Store store(place);
+    ASSERT_TRUE(store.save()) << lastError();
+    const auto rows = allRows();
+    store.project().createJob(nullptr);
+    const std::string before = store.dump();
+    store.session.setAbortProc(&user);
+    for (const bool saves : {true, false})
+        for (const int statement : {2, 8, 12, 30}) {
+            user.left = statement;
+            EXPECT_FALSE(saves ? store.save() : store.load()) << statement;
+            EXPECT_EQ(lastError(), "The connection to the database was lost. Try again.") << statement;
+            EXPECT_EQ(allRows(), rows);
+            EXPECT_EQ(store.dump(), before);
+        }
+    EXPECT_TRUE(store.save()) << lastError();
+}
+
+TEST_P(ODBCProject, APartOfAProjectDoesNotPassForTheWhole) {
+    Store store(place);
+    fillSampleProject(store.project());
+    ASSERT_TRUE(store.save()) << lastError();
+    const std::string before = store.dump();
+    if (GetParam() == std::string("SQLite")) {
+        const fs::path file = server->folder / ("test" + std::to_string(databases)), copy = file.string() + "copy";
+        fs::copy(file, copy);
+        fs::resize_file(copy, fs::file_size(copy) - 100);
+        EXPECT_FALSE(Store("Driver=SQLite3;Database=" + copy.string()).load());
+    }
+    // Saves of older programs could end half-way.
+    {
+        Database database(place, Database::Use::Write);
+        database.execute("DELETE FROM \"JOBS\"");
+        database.commit();
+    }
+    EXPECT_FALSE(store.load());
+    EXPECT_EQ(store.dump(), before);
+}
+
 TEST_P(ODBCProject, ReplacesTablesOfAnOlderVersionOnly) {
     {
         Database database(place, Database::Use::Write);
