@@ -13,6 +13,12 @@ static std::string nameOf(const IQXComponent& item) {
     return both.starts_with(name + '\n') ? both.substr(name.size() + 1) : name;
 }
 
+// How many of a resource: some are counted in parts of one.
+std::string MPXExport::unitsText(const IQXObject& resource, int count) const {
+    const TIValue* parts = resource.findProperty(MPXImport::partsProperty);
+    return form.numberText(parts && parts->asInt() > 0 ? double(count) / parts->asInt() : count);
+}
+
 static std::string cell(const std::string& value) { return value; }
 static std::string cell(const char* value) { return value; }
 static std::string cell(int value) { return std::to_string(value); }
@@ -61,8 +67,11 @@ void MPXExport::writeResources() {
 
 void MPXExport::writeResource(const IQXStruct& resource, int units) {
     const int number = numbers[&resource] = ++resourceCount;
-    const IQXSlot* rate = project.findSlot(resource, MPXFile::rateSlot);
-    line("50", number, number, nameOf(resource), units, form.moneyText(rate ? rate->getValue().asReal() : 0) + "/h");
+    const IQXSlot* slot = project.findSlot(resource, MPXFile::rateSlot);
+    const TIValue* unit = resource.findProperty(MPXImport::rateUnitProperty);
+    const std::string rate = form.moneyText(slot ? slot->getValue().asReal() : 0);
+    line("50", number, number, nameOf(resource), unitsText(resource, units),
+         rate + (unit ? unit->asString().str() : MPXFile::hourly));
     if (const std::string& calendar = form.getCalendarName(); !calendar.empty())
         line("55", calendar, "2", "2", "2", "2", "2", "2", "2");
 }
@@ -192,6 +201,6 @@ void MPXExport::writeUsage(const IQXObject* resource, int units) {
     const auto found = numbers.find(resource);
     if (found == numbers.end()) return;
     const std::string nothing = form.moneyText(0);
-    line("75", found->second, units, "0h", "0h", "0h", "0h", nothing, nothing, nothing, "NA", "NA", "0d",
-         found->second);
+    line("75", found->second, unitsText(*resource, units), "0h", "0h", "0h", "0h", nothing, nothing, nothing, "NA",
+         "NA", "0d", found->second);
 }

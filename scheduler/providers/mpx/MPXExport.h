@@ -23,6 +23,7 @@ private:
     void line(const Cells&... cells);
 
     void writeTaskFields();
+    std::string unitsText(const IQXObject& resource, int count) const;
     void writeResources();
     void writeResource(const IQXStruct& resource, int units);
     void numberJobs();

@@ -150,6 +150,7 @@ double MPXFile::minutes(std::string_view text, double percentageBase) const {
         if (std::isalpha(static_cast<unsigned char>(c)) || c == '%') unit += char(std::tolower(c));
     if (unit == "%") return value / 100 * percentageBase;
     if (unit.size() > 1 && unit[0] == 'e') unit.erase(0, 1); // elapsed time counts like the other
+    if (unit.starts_with("mo")) return value * 4 * minutesPerWeek;
     switch (unit.empty() ? 0 : unit[0]) {
     case 'm':
         return value;
@@ -159,6 +160,8 @@ double MPXFile::minutes(std::string_view text, double percentageBase) const {
         return value * minutesPerDay;
     case 'w':
         return value * minutesPerWeek;
+    case 'y':
+        return value * 52 * minutesPerWeek;
     default:
         return value * getUnits().front();
     }

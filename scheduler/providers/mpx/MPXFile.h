@@ -47,6 +47,7 @@ public:
     };
 
     static constexpr const char* rateSlot = "standartRate"; // of the resources that come from such files
+    static constexpr const char* hourly = "/h";             // behind a rate
 
     struct Record {
         int kind;
@@ -88,6 +89,7 @@ public:
     std::string line(const std::vector<std::string>& cells) const;
     std::string durationText(double minutes) const;
     std::string dateText(double minutes, bool isFinish) const;
+    std::string numberText(double value) const;
     std::string moneyText(double amount) const;
     const std::string& getCalendarName() const { return calendarName; }
     char getSeparator() const { return separator; }
@@ -112,7 +114,6 @@ private:
     int readTime(std::string_view text) const;
     std::optional<Moment> readDate(std::string_view text) const;
 
-    std::string numberText(double value) const;
     std::string momentText(const Moment& moment) const;
     void writeStart();
     void setHeader(std::size_t cell, const std::string& text);

@@ -27,6 +27,8 @@ int toInt(double value) {
     return int(std::clamp(value, -most, most));
 }
 
+bool isWhole(double value) { return std::abs(value - std::round(value)) < 1e-6; }
+
 } // namespace
 
 void MPXImport::run() {
@@ -55,6 +57,9 @@ void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXC
     const std::string& symbol = file.getCurrency();
     const bool hasSymbol = !symbol.empty() && rate.starts_with(symbol);
     slot.setValue(TIValue(file.number(hasSymbol ? rate.substr(symbol.size()) : rate)));
+    const std::string unit = rate.substr(std::min(rate.find('/'), rate.size()));
+    if (unit.size() > 1 && unit != MPXFile::hourly)
+        consumer.addProperty(rateUnitProperty, TIValue(textOf(unit), TIValue::ttString));
 
     IQXQuantityUsage& usage = project.createQuantityUsage(ctPerTime);
     usage.setName(consumer.getName() + " consumes money");
@@ -63,8 +68,18 @@ void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXC
     consumer.attachQuantity(usage);
 }
 
+// Discretes count in whole numbers, but tasks may take a part of somebody.
+IQXDiscrete& MPXImport::createDiscrete(IQXClass& of, const Resource& made) {
+    IQXDiscrete& discrete = project.createDiscrete(&of);
+    discrete.getSlots().getAt(0)->setValue(TIValue(toInt(std::round(made.units * made.parts))));
+    if (made.parts == 1) return discrete;
+    discrete.addProperty(partsProperty, TIValue(made.parts));
+    discrete.setDescr("Counted in percent of one");
+    return discrete;
+}
+
 // A resource whose assignments take other parts of it than all or nothing has a capacity. So has one that nobody takes
-// yet and that is there more than once: written as a single one it would have lost the others.
+// yet and of which there isn't just one: written as a single one it would have changed.
 void MPXImport::readResources() {
     std::unordered_map<std::string, std::set<double>> assigned;
     bool any = false;
@@ -87,10 +102,11 @@ void MPXImport::readResources() {
         const std::string& id = file.cell(record, ResourceField::id);
         const std::set<double>& parts = assigned[id];
         const auto isPart = [&](double part) { return part != 0 && !(part == 1 && made.units == 1); };
-        const bool isShared = parts.empty() ? made.units > 1 : std::any_of(parts.begin(), parts.end(), isPart);
+        const bool isShared =
+            parts.empty() ? made.units > 0 && made.units != 1 : std::any_of(parts.begin(), parts.end(), isPart);
         if (isShared) {
-            made.discrete = &project.createDiscrete(&shared);
-            made.discrete->getSlots().getAt(0)->setValue(TIValue(toInt(made.units)));
+            if (!isWhole(made.units) || !std::all_of(parts.begin(), parts.end(), isWhole)) made.parts = 100;
+            made.discrete = &createDiscrete(shared, made);
         } else {
             made.resource = &project.createResource(&plain);
         }
@@ -138,7 +154,7 @@ void MPXImport::readAssignment(const MPXFile::Record& record, IQXJob& job) {
     if (used.resource)
         job.attachResource(*used.resource, units == used.units, nullptr, nullptr);
     else
-        job.attachDiscrete(*used.discrete, TIValue(units));
+        job.attachDiscrete(*used.discrete, TIValue(toInt(std::round(units * used.parts))));
 }
 
 // "3", "3FS+2d", "4 SS - 50%": the predecessor, which ends are tied, and the lag between them.
@@ -201,7 +217,6 @@ void MPXImport::readTimes() {
         if (hasDuration) times.push_back({slot(durationSlot), *task.duration});
     }
 
-    const auto isWhole = [](double value) { return std::abs(value - std::round(value)) < 1e-6; };
     const std::vector<double> units = file.getUnits();
     double unit = units.back();
     for (const double candidate : units) {

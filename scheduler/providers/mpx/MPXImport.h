@@ -16,6 +16,10 @@ public:
     static constexpr const char* formProperty = "ExchangeForm";
     // Of an object whose name is no name here: the one that it got, a line break, and its own.
     static constexpr const char* nameProperty = "ExchangeName";
+    // Of a resource: what its rate counts for, where that isn't an hour.
+    static constexpr const char* rateUnitProperty = "ExchangeRateUnit";
+    // Of a discrete resource of which tasks take parts: it is counted in so many parts of one.
+    static constexpr const char* partsProperty = "ExchangeParts";
 
     MPXImport(const MPXFile& file, IQXProject& project, IQXSession& session)
         : file(file), project(project), session(session) {}
@@ -26,6 +30,7 @@ private:
         IQXResource* resource = nullptr;
         IQXDiscrete* discrete = nullptr;
         double units = 1;
+        int parts = 1; // in which one is counted
     };
     struct Link {
         std::string predecessor;
@@ -45,6 +50,7 @@ private:
     };
 
     void readResources();
+    IQXDiscrete& createDiscrete(IQXClass& of, const Resource& made);
     IQXClass& createMoneyClass(const TUid& base, const char* descr);
     void consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate);
     void readTasks();

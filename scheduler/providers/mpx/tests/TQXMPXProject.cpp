@@ -137,6 +137,23 @@ TEST_F(MPXProject, AssignmentsDecideWhatKindAResourceIs) {
     EXPECT_EQ(project.findQuantity("Money")->getSlots().getCount(), 3);
 }
 
+TEST_F(MPXProject, PartsOfPeopleAndRatesOfADayComeBack) {
+    write("MPX;X;4.0\n10;$;1;2;.;,\n11;2;0;1;8,00;40,00\n41;40;1;41;42\n50;1;Ann;1;$100/d\n50;2;Crew;2,5;$10/h\n"
+          "50;3;Guard;0,5\n61;90;1;40\n70;1;Dig;1,5mon\n75;1;0,5\n75;2;2\n");
+    Plan store(file);
+    ASSERT_TRUE(store.load());
+    EXPECT_EQ(store.slot("Dig", durationSlot), 30) << "days";
+    const auto capacity = [&](const char* name) {
+        return store.project().findDiscrete(name)->getSlots().getAt(0)->getValue().asInt();
+    };
+    const IQXJob& job = *store.project().findJob("Dig");
+    EXPECT_EQ(capacity("Ann"), 2 * job.getDiscretes().getAt(0)->getConsumptionValue().asInt());
+    EXPECT_EQ(4 * capacity("Crew"), 5 * job.getDiscretes().getAt(1)->getConsumptionValue().asInt());
+    ASSERT_TRUE(store.save());
+    for (const char* wanted : {";Ann;1;$100/d\n", ";Crew;2,5;$10/h\n", ";Guard;0,5;", "\n75;1;0,5;", "\n75;2;2;"})
+        EXPECT_NE(read().find(wanted), std::string::npos) << wanted << read();
+}
+
 TEST_F(MPXProject, WritesWhatItReadsAgain) {
     Plan store(file);
     IQXProject& project = store.project();
