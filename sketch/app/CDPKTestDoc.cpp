@@ -26,8 +26,6 @@ using desktop::ShowBox;
 
 namespace {
 
-constexpr int undoLimit = 20;
-
 bool ReadSketch(const QString& path, Handle(TDocStd_Document) & data) {
     const int failure = DPKTestApp::Get()->Read(path, data);
     if (!failure || failure == silentFailure) return !failure;

@@ -92,6 +92,9 @@ public:
     // Everything that changes the sketch stands between NewCommand and CommitCommand, best in a CommandScope.
     void NewCommand();
     void CommitCommand();
+    // One command for edits that belong together, solved once at their end.
+    void EditTogether(const std::function<void()>& edits);
+    static constexpr int undoLimit = 20; // commands
     // Takes the open command back. Views and a living solver start anew from the sketch as it was.
     void AbortCommand();
     bool HasOpenCommand() const;

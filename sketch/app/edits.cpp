@@ -134,11 +134,8 @@ void CDPKTestDoc::FillConstraint(const TDF_Label& label, const CDPKTestConstrPro
 TDF_Label CDPKTestDoc::AddConstraint(const CDPKTestConstrProp& type, double value,
                                      const std::vector<ConstraintArgument>& arguments, bool ownCommand) {
     if (ownCommand) {
-        CommandScope command(*this);
-        const TDF_Label label = AddConstraint(type, value, arguments, false);
-        SolveAfterEdit();
-        SetModified();
-        command.Commit();
+        TDF_Label label;
+        EditTogether([&] { label = AddConstraint(type, value, arguments, false); });
         return label;
     }
     if (type.code == TDataXtd_FIX && IsSplineEdge(arguments.front().shape, face_)) {
@@ -166,17 +163,22 @@ void CDPKTestDoc::EditConstraint(const TDF_Label& label, const CDPKTestConstrPro
 
     if (sameObjects && (!type.hasValue || GetLabelReal(label) == value)) return;
 
-    CommandScope command(*this);
-    if (sameObjects) {
-        constraint->SetValue(TDataStd_Real::Set(label, value));
-        Tell(Change::Valued, label);
-    } else {
+    EditTogether([&] {
+        if (sameObjects) {
+            constraint->SetValue(TDataStd_Real::Set(label, value));
+            return Tell(Change::Valued, label);
+        }
         Tell(Change::Removed, label);
         for (const TDF_Label& copy : CollectChildLabels(label)) copy.ForgetAllAttributes();
         label.ForgetAttribute(TDataStd_Real::GetID());
         FillConstraint(label, type, value, arguments);
         Tell(Change::Added, label);
-    }
+    });
+}
+
+void CDPKTestDoc::EditTogether(const std::function<void()>& edits) {
+    CommandScope command(*this);
+    edits();
     SolveAfterEdit();
     SetModified();
     command.Commit();

@@ -280,7 +280,8 @@ const CDPKTestConstrProp* CDPKTestConstrDlgBar::GetChecked() const {
     return nullptr;
 }
 
-// Kinds that take one object are created for each of them.
+// Kinds that take one object are created for each of them, one command after the other. Undo couldn't take all of very
+// many back: these are one command.
 void CDPKTestConstrDlgBar::CreateConstraint() {
     Refresh();
     const CDPKTestConstrProp* type = GetChecked();
@@ -288,14 +289,20 @@ void CDPKTestConstrDlgBar::CreateConstraint() {
     sketch_->LetGo();
     const std::vector<TDF_Label> objects = objects_;
     const std::size_t count = type->argumentCount == 1 ? 1 : objects.size();
-    for (std::size_t i = 0; i < objects.size(); i += count) {
-        std::vector<ConstraintArgument> arguments;
-        std::vector<TopoDS_Shape> shapes;
-        for (std::size_t j = i; j < i + count; ++j) {
-            shapes.push_back(GetLabelShape(objects[j]));
-            arguments.push_back({shapes.back(), sketch_->LabelPathText(objects[j])});
+    const auto create = [&](bool ownCommands) {
+        for (std::size_t i = 0; i < objects.size(); i += count) {
+            std::vector<ConstraintArgument> arguments;
+            std::vector<TopoDS_Shape> shapes;
+            for (std::size_t j = i; j < i + count; ++j) {
+                shapes.push_back(GetLabelShape(objects[j]));
+                arguments.push_back({shapes.back(), sketch_->LabelPathText(objects[j])});
+            }
+            sketch_->AddConstraint(*type, MeasureValue(*type, shapes, *sketch_), arguments, ownCommands);
         }
-        sketch_->AddConstraint(*type, MeasureValue(*type, shapes, *sketch_), arguments);
-    }
+    };
+    if (objects.size() > CDPKTestDoc::undoLimit)
+        sketch_->EditTogether([&] { create(false); });
+    else
+        create(true);
     ReturnToSketch();
 }

@@ -14,7 +14,14 @@
 
 namespace {
 
-class Windows : public ProgramTest {};
+class Windows : public ProgramTest {
+protected:
+    static QRadioButton& QuickKind(const QString& name) {
+        for (QRadioButton* button : Main().GetQuickConstraints()->findChildren<QRadioButton*>())
+            if (button->text().remove('&') == name) return *button;
+        throw std::logic_error(name.toStdString());
+    }
+};
 
 // Disabled items have none.
 TEST_F(Windows, EveryLetterMeansOneItemOfItsMenu) {
@@ -44,11 +51,6 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     Add(MakeVertex({5, 9}, Face()));
     Do(ShowQuickConstraints);
     CDPKTestConstrDlgBar& bar = *Main().GetQuickConstraints();
-    const auto radio = [&](const char* text) {
-        for (QRadioButton* button : bar.findChildren<QRadioButton*>())
-            if (button->text().remove('&') == text) return button;
-        throw std::logic_error(text);
-    };
     auto* list = bar.findChild<QListWidget*>();
     auto* create = bar.findChild<QPushButton*>();
     Click(1, 2);
@@ -57,10 +59,10 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     EXPECT_EQ(list->count(), 2);
     Sketch().EditVertex(Object(0), {1, 2}, "Hole");
     EXPECT_TRUE(QTest::qWaitFor([&] { return list->item(0)->text() == "Hole: Point"; }));
-    EXPECT_TRUE(radio("Distance")->isEnabled());
-    EXPECT_FALSE(radio("Radius")->isEnabled());
+    EXPECT_TRUE(QuickKind("Distance").isEnabled());
+    EXPECT_FALSE(QuickKind("Radius").isEnabled());
     EXPECT_FALSE(create->isEnabled());
-    radio("Horizontal distance")->click();
+    QuickKind("Horizontal distance").click();
     create->setFocus();
     create->click();
     EXPECT_EQ(GetLabelReal(Object(2)), 4);
@@ -72,10 +74,10 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     Do(desktop::EditUndo);
     Click(1, 2);
     bar.Refresh();
-    EXPECT_FALSE(radio("Horizontal distance")->isChecked() || create->isEnabled());
+    EXPECT_FALSE(QuickKind("Horizontal distance").isChecked() || create->isEnabled());
     Click(5, 9, Qt::ShiftModifier);
     bar.Refresh();
-    EXPECT_TRUE(radio("Horizontal distance")->isChecked()) << "the next pair of many";
+    EXPECT_TRUE(QuickKind("Horizontal distance").isChecked()) << "the next pair of many";
 
     // The other way round, the distance is negative.
     list->setCurrentRow(1);
@@ -100,6 +102,23 @@ TEST_F(Windows, QuickConstraintsHoldTheSketchAsItIs) {
     Frame().close();
     Settle();
     EXPECT_EQ(list->count(), 2) << "the other sketch is in front again";
+}
+
+TEST_F(Windows, UndoTakesAllConstraintsOfOnePressBack) {
+    Do(ShowQuickConstraints);
+    Do(IncrementalSolving);
+    for (const int circles : {3, 30}) {
+        while (CountObjects() < static_cast<std::size_t>(circles))
+            Add(MakeCircleEdge({3.0 * CountObjects(), 0}, 1, 0, 2 * pi, Face()), false);
+        for (int i = 0; i < circles; ++i) Sketch().SelectLabel(Object(i));
+        Main().GetQuickConstraints()->Refresh();
+        QuickKind("Radius").click();
+        Main().GetQuickConstraints()->findChild<QPushButton*>()->click();
+        EXPECT_EQ(CountObjects(), 2u * circles);
+        Do(desktop::EditUndo);
+        EXPECT_EQ(CountObjects(), circles == 3 ? 5u : 30u) << "one by one, as long as Undo goes back so far";
+        while (CountObjects() > static_cast<std::size_t>(circles)) ASSERT_TRUE(Do(desktop::EditUndo));
+    }
 }
 
 TEST_F(Windows, ASketchThatOpensAloneGetsAllTheRoom) {
