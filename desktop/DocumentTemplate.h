@@ -39,8 +39,8 @@ public:
     const DocumentTexts& GetTexts() const { return texts_; }
     std::vector<Document*> GetDocuments() const;
 
-    // An empty path makes a new document; a file that is open already comes to the front. Null: it failed and nothing is
-    // left of it.
+    // An empty path makes a new document; a file that is open already comes to the front. Null: it failed and nothing
+    // is left of it.
     virtual Document* OpenDocumentFile(const QString& path = {}, bool visible = true);
     // Null when the documents of this kind use the main frame.
     virtual ChildFrame* CreateNewFrame(Document& document);

@@ -2,6 +2,7 @@
 
 #include "desktop/Application.h"
 #include "desktop/MainFrame.h"
+#include "desktop/icons.h"
 
 #include <QAbstractSpinBox>
 #include <QComboBox>
@@ -18,12 +19,25 @@ namespace {
 
 constexpr int shownEntries = 12;
 
-// Some styles lay a list over its field instead, as long as the screen is high.
-class ListStyle : public QProxyStyle {
+class ProgramStyle : public QProxyStyle {
 public:
+    // Some styles lay a list over its field instead, as long as the screen is high.
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* data) const override {
         return hint == SH_ComboBox_Popup ? 0 : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+    // Those of the styles are grey, whatever is behind them.
+    QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override {
+        switch (which) {
+        case SP_TitleBarMinButton:
+            return StrokeIcon("<path d='M4.5 13h9'/>");
+        case SP_TitleBarNormalButton:
+            return StrokeIcon("<path d='M4 7.5h6.5V14H4zM7.5 7.5V4H14v6.5h-3.5'/>");
+        case SP_TitleBarCloseButton:
+            return StrokeIcon("<path d='M4.5 4.5l9 9M13.5 4.5l-9 9'/>");
+        default:
+            return QProxyStyle::standardIcon(which, option, widget);
+        }
     }
 };
 
@@ -34,7 +48,7 @@ bool HasValue(const QWidget& widget) {
 } // namespace
 
 InputRules::InputRules(QApplication& application) : QObject(&application) {
-    QApplication::setStyle(new ListStyle);
+    QApplication::setStyle(new ProgramStyle);
     application.installEventFilter(this);
 }
 

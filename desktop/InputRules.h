@@ -6,6 +6,7 @@
 //   typed to choose it.
 // - Shift+F10 opens the context menu.
 // - Files that are dropped anywhere onto the main window open.
+// - The buttons of windows and bars can be seen on light and dark desktops.
 
 #include <QElapsedTimer>
 #include <QObject>

@@ -27,6 +27,7 @@
 #include <QPrinter>
 #include <QSpinBox>
 #include <QSplitter>
+#include <QStyle>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTextDocument>
@@ -250,6 +251,18 @@ TEST_F(Program, HintsInEmptyFieldsFollowTheDesktopsColours) {
         QApplication::setPalette(colours);
         const QLineEdit edit;
         EXPECT_EQ(edit.palette().color(QPalette::PlaceholderText).rgb(), QColor(text).rgb());
+    }
+    QApplication::setPalette({});
+}
+
+TEST_F(Program, ButtonsOfWindowsStandOutFromTheirBars) {
+    for (const auto& [text, bar] : {std::pair(Qt::white, Qt::black), {Qt::black, Qt::white}}) {
+        QPalette colours;
+        colours.setColor(QPalette::WindowText, text);
+        colours.setColor(QPalette::Window, bar);
+        QApplication::setPalette(colours);
+        const QIcon close = QApplication::style()->standardIcon(QStyle::SP_TitleBarCloseButton);
+        EXPECT_EQ(close.pixmap(18).toImage().pixelColor(9, 9).rgb(), QColor(text).rgb());
     }
     QApplication::setPalette({});
 }
