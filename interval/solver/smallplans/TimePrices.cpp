@@ -113,7 +113,7 @@ void TimePrices::improve(Value towards, long& work) {
     for (int round = 0, vain = 0; round < mostRounds && best <= goal && stride > shortest && work > 0; ++round) {
         turn(direction);
         if (direction.square == 0) break;
-        move(direction, stride * static_cast<double>(goal + fractions - total) / direction.square);
+        move(direction, stride * static_cast<double>(goal + fractions - total) / std::max(direction.square, 1.0));
         fill();
         work -= stepsOfFill();
         vain = static_cast<double>(total - best) > noticeable * static_cast<double>(goal - best) ? 0 : vain + 1;
@@ -137,11 +137,14 @@ int TimePrices::timeOf(int time) const {
     return time == SmallPlan::startOf(time / 2) ? start : start + plan.tasks[time / 2].ways[way].duration;
 }
 
-// To where the cheapest starts break the rules, and a little on where it went before: this cuts corners.
+// To where the cheapest starts break the rules, and a little on where it went before: this cuts corners. It leads
+// nowhere where they break none, and leave nothing unused that has a price: then no prices are better.
 void TimePrices::turn(Direction& direction) const {
     constexpr double memory = 0.3;
     direction.square = 0;
+    bool areBest = true;
     const auto add = [&](double& own, double broken, Value price) {
+        areBest = areBest && (price == 0 ? broken <= 0 : broken == 0);
         own = broken + memory * own;
         if (price == 0) own = std::max(own, 0.0);
         direction.square += own * own;
@@ -160,6 +163,7 @@ void TimePrices::turn(Direction& direction) const {
         const auto& [first, second, lag] = orders[i];
         add(direction.orders[i], timeOf(first) + lag - timeOf(second), orderPrices[i]);
     }
+    if (areBest) direction.square = 0;
 }
 
 void TimePrices::move(const Direction& direction, double length) {

@@ -261,13 +261,18 @@ private:
     }
 };
 
-TEST(Costs, AreLeast) {
-    for (unsigned seed = 1; seed <= 10'000; ++seed) {
-        CostlyPlan plan(seed);
-        if (seed % 5 == 0) plan.mostCost = valueLimit; // any
-        EXPECT_EQ(plan.solve(), plan.best) << "seed " << seed;
-    }
+void expectLeast(unsigned seed) {
+    CostlyPlan plan(seed);
+    if (seed % 5 == 0) plan.mostCost = valueLimit; // any
+    EXPECT_EQ(plan.solve(), plan.best) << "seed " << seed;
 }
+
+TEST(Costs, AreLeast) {
+    for (unsigned seed = 1; seed <= 10'000; ++seed) expectLeast(seed);
+}
+
+// Each task's cheapest start is the best for all: no prices of time tell more, however high they are.
+TEST(Costs, AreLeastWhereNobodyIsInTheWay) { expectLeast(1'120'769); }
 
 // The finish has a wished date that no start leads to with the shortest or the longest duration.
 TEST(Costs, AreLeastBetweenTheShortestAndTheLongestDuration) {
