@@ -110,12 +110,12 @@ void Crews::sortAbsences() {
 }
 
 // The last absence that begins before the task would be over is the one that ends last.
-bool Crews::isAway(const Team& team, Value first, Value last, Value duration) const {
+bool Crews::isAway(const Team& team, Value start, Value finish) const {
     return std::any_of(team.needs.begin(), team.needs.end(), [&](const Need& need) {
         const std::vector<Absence>& all = absences[need.kind];
-        const auto next = std::partition_point(
-            all.begin(), all.end(), [&](const Absence& absence) { return absence.begin < first + duration; });
-        return next != all.begin() && std::prev(next)->end > last;
+        const auto next = std::partition_point(all.begin(), all.end(),
+                                               [&](const Absence& absence) { return absence.begin < finish; });
+        return next != all.begin() && std::prev(next)->end > start;
     });
 }
 

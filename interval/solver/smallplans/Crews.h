@@ -57,8 +57,8 @@ public:
     std::vector<Work> works;                    // more than a small plan has: not all of them
     std::vector<int> counts;                    // by kind
     std::vector<std::vector<Absence>> absences; // by kind, one after the other
-    // One of the team has no time for a task that starts between these two and takes so long.
-    bool isAway(const Team& team, Value first, Value last, Value duration) const;
+    // One of the team has no time for a task that starts no later than that and finishes no earlier.
+    bool isAway(const Team& team, Value start, Value finish) const;
 
 private:
     struct Place { // for one of these

@@ -212,11 +212,8 @@ std::vector<SmallPlan::Way> PlanReader::waysOf(int work) const {
     for (int i = 0; i < static_cast<int>(works[work].teams.size()); ++i) {
         const Team& team = works[work].teams[i];
         const Value shortest = team.low(works[work].duration), longest = team.high(works[work].duration);
-        const Value stretch = stretches[work] && longest > shortest ? plan.step - 1 : 0;
-        for (Value duration = shortest; duration <= longest; duration += plan.step) {
-            const int steps = static_cast<int>(duration / plan.step);
-            ways.push_back(
-                {0, steps, costsOf(works[work], team, costs->of(work, team, duration, stretch), steps), {i}});
+        for (Value duration = shortest; duration < longest + plan.step; duration += plan.step) {
+            ways.push_back({0, static_cast<int>(duration / plan.step), costsOf(work, team, duration), {i}});
             if (!stretches[work]) break;
         }
     }
@@ -224,17 +221,25 @@ std::vector<SmallPlan::Way> PlanReader::waysOf(int work) const {
 }
 
 // By start, with one team. A start beside the window, or within an absence, counts when one less than a step away from
-// it is possible.
-std::vector<Value> PlanReader::costsOf(const Work& work, const Team& team, const CostCurve& curve, int duration) const {
+// it is possible; and so does the finish of a task that may take longer.
+std::vector<Value> PlanReader::costsOf(int work, const Team& team, Value duration) const {
+    const auto& [startTime, finishTime, durations, teams] = works[work];
+    const bool isOpen = stretches[work] && team.low(durations) < team.high(durations);
+    const Value margin = plan.step - 1;
+    const CostCurve curve = costs->of(work, team, duration, isOpen ? margin : 0);
     std::vector<Value> result(plan.length, SmallPlan::impossible);
-    const Value time = duration * plan.step;
-    const Value earliest = std::max(team.low(work.start), team.low(work.finish) - time);
-    const Value latest = std::min(team.high(work.start), team.high(work.finish) - time);
-    for (int start = 0; start + std::max(duration, 1) <= plan.length; ++start) {
-        const Value from = std::max(plan.timeAt(start) - plan.step + 1, earliest);
-        const Value to = std::min(plan.timeAt(start) + plan.step - 1, latest);
-        if (from <= to && !crews.isAway(team, from, to, time))
-            result[start] = curve.at(plan.timeAt(start), plan.step - 1);
+    for (int i = 0; i + std::max(static_cast<int>(duration / plan.step), 1) <= plan.length; ++i) {
+        const Value start = plan.timeAt(i), finish = start + duration;
+        Value first = std::max(start - margin, team.low(startTime));
+        Value last = std::min(start + margin, team.high(startTime));
+        Value over = std::max(finish - margin, team.low(finishTime));
+        const Value latest = std::min(finish + margin, team.high(finishTime));
+        if (!isOpen) {
+            first = std::max(first, over - duration);
+            last = std::min(last, latest - duration);
+            over = first + duration;
+        }
+        if (first <= last && over <= latest && !crews.isAway(team, last, over)) result[i] = curve.at(start, margin);
     }
     return result;
 }

@@ -40,7 +40,7 @@ private:
     Value countStarts() const;
     bool readTasks();
     std::vector<SmallPlan::Way> waysOf(int work) const;
-    std::vector<Value> costsOf(const Work& work, const Team& team, const CostCurve& curve, int duration) const;
+    std::vector<Value> costsOf(int work, const Team& team, Value duration) const;
     bool chooseUnit();
     void readOrders();
 };
