@@ -295,6 +295,8 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
 // A text that is cut can be read under the mouse. Who goes on by a key or elsewhere didn't click to edit.
 bool QXUITableView::event(QEvent* event) {
     if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::FocusOut) clickTimer_.stop();
+    if (event->type() == QEvent::FocusIn)
+        focusedByClick_ = static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
     if (event->type() != QEvent::ToolTip) return QXUIRowsView::event(event);
     frame_.bringUpToDate();
     const auto* help = static_cast<QHelpEvent*>(event);
@@ -310,6 +312,7 @@ bool QXUITableView::event(QEvent* event) {
 void QXUITableView::mousePressEvent(QMouseEvent* event) {
     frame_.bringUpToDate();
     clickTimer_.stop();
+    const bool broughtFocus = std::exchange(focusedByClick_, false);
     const int row = rowAt(event->pos()), before = getRows().getSelected();
     QXUIRowsView::mousePressEvent(event);
     if (row < 0 || event->button() != Qt::LeftButton) return;
@@ -320,7 +323,7 @@ void QXUITableView::mousePressEvent(QMouseEvent* event) {
         state == QXUIViewsObject::Open ? frame_.closeRow(getPaneKind(), row) : frame_.openRow(getPaneKind(), row);
         return;
     }
-    if (row != before || column < 0) return;
+    if (row != before || column < 0 || broughtFocus) return;
     clickedColumn_ = column;
     clickTimer_.start(QApplication::doubleClickInterval() + 1);
 }

@@ -73,4 +73,5 @@ private:
     int editedColumn_ = -1;
     QTimer clickTimer_; // a single click edits once it can't become a double click
     int clickedColumn_ = -1;
+    bool focusedByClick_ = false; // which only leads to the table, whatever was selected there
 };
