@@ -67,20 +67,26 @@ QString leftOutText(const std::vector<TQXOutcome::LeftOut>& leftOut, const IQXPr
 }
 
 // "Polish: Start 4, Duration 3": an object with the values that its class doesn't give it. A stock also has what is
-// taken from it.
+// delivered and what is taken from it.
 QString valuesText(const IQXStruct& item, IQXProject& project, const ProjectTime& time) {
     QStringList values;
     for (const IQXSlot& slot : item.getSlots())
         if (slot.getValue() != slot.getBaseSlot().getValue())
             values << nameOf(&slot) + QLatin1Char(' ') + time.getValueText(slot, nullptr);
-    if (const auto* stock = dynamic_cast<const IQXQuantity*>(&item))
+    if (const auto* stock = dynamic_cast<const IQXQuantity*>(&item)) {
+        const auto amountText = [&](const TIValue& amount) {
+            return QLatin1Char(' ') + toQString(amount.asString(vbBoth, time.getFormat()));
+        };
+        for (const IQXBreak& intake : stock->getBreaks())
+            values << QStringLiteral("Intake") + amountText(intake.getAddition()) + QStringLiteral(" at ") +
+                          time.timeIntervalText(intake.getTime(), vkTime, true);
         forEachQuantityUsage(*stock, project, [&](const IQXQuantityUsage& usage, ItemKind) {
             const IQXVariable* variable = usage.getConsumptionVariable();
             const bool isVariable = usage.getType() == qutVariable && variable;
-            values << formatQuantityUsage(usage, true) + QLatin1Char(' ') +
-                          (isVariable ? variableName(*variable)
-                                      : toQString(usage.getConsumptionValue().asString(vbBoth, time.getFormat())));
+            values << formatQuantityUsage(usage, true) + (isVariable ? QLatin1Char(' ') + variableName(*variable)
+                                                                     : amountText(usage.getConsumptionValue()));
         });
+    }
     const QString separator = values.isEmpty() ? QString() : QStringLiteral(": ");
     return nameOf(&item) + separator + values.join(QStringLiteral(", "));
 }

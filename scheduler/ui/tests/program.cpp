@@ -630,10 +630,11 @@ TEST_F(Program, RefinesAndSaysWhenValuesContradict) {
     usage.setQuantity(&oil);
     usage.setConsumptionValue(TIValue(ireal(7)));
     project.getJobs().getAt(0)->attachQuantity(usage);
+    oil.addBreak(TIValue(iint(8)), TIValue(ireal(1)));
     session.refine();
     waitForSearch(session);
     const QString taker = nameOf(project.getJobs().getAt(0));
-    EXPECT_TRUE(boxes->said.back().contains("Oil: InitialQuantity 5, Consumption by " + taker + " 7"))
+    EXPECT_TRUE(boxes->said.back().contains("Oil: InitialQuantity 5, Intake 1 at 8, Consumption by " + taker + " 7"))
         << boxes->said.back().toStdString();
     project.destroyQuantity(oil);
 
