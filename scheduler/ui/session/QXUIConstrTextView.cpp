@@ -7,6 +7,7 @@
 #include "scheduler/ui/common/commands.h"
 #include "scheduler/ui/common/objectImages.h"
 #include "scheduler/ui/common/text.h"
+#include "scheduler/ui/dialogs/DateForm.h"
 #include "scheduler/ui/session/editing.h"
 
 #include <QPlainTextEdit>
@@ -43,13 +44,36 @@ void QXUIConstrTextView::updateTitle() {
     setTitle(desktop::GetText(txConstraintText) + (owner.isEmpty() ? owner : QStringLiteral(" - ") + owner));
 }
 
+// Texts count time. What looks like a date in them is refused, or divides 15 by 2 by 2027.
+static QString explainDate(QString text, const ProjectTime& time) {
+    static const QRegularExpression comment(QStringLiteral("//[^\\n]*|/\\*.*?\\*/"),
+                                            QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression form(QStringLiteral("\\b\\d{1,4}([./-])\\d{1,2}\\1\\d{2,4}\\b"));
+    const QString written = form.match(text.remove(comment)).captured();
+    if (written.isEmpty() || !time.usesCalendar()) return {};
+    const auto date = DateForm(ProjectTime::getDatePattern()).read(written, time.getUsage().origin);
+    if (!date) return {};
+    return QStringLiteral("Times are numbers here, in working %1 since the project's start. "
+                          "%2 begins at %3 and ends at %4.")
+        .arg(time.getTimeUnitName(), written)
+        .arg(time.dateToWorkingTime(plainDate(date->date()), true))
+        .arg(time.dateToWorkingTime(plainDate(date->date().addDays(1)), false));
+}
+
 bool QXUIConstrTextView::compile() {
     IQXStatement* edited = statement();
     if (!edited || isReadOnly() || (edited->isParsed() && !edit().document()->isModified())) return true;
     if (getSession()->isSearching()) return false;
-    const bool accepted = edited->setModel(toDstring(edit().toPlainText()), true);
+    const QString text = edit().toPlainText();
+    const bool accepted = edited->setModel(toDstring(text), true);
     edit().document()->setModified(false);
     getSession()->SetModified();
+    const QString hint = explainDate(text, getSession()->getTime());
+    if (hint.isEmpty()) return accepted;
+    if (accepted)
+        desktop::ShowBox(hint, desktop::BoxIcon::Warning);
+    else
+        setLastError(toDstring(takeRefusal() + QLatin1Char('\n') + hint), errWarning);
     return accepted;
 }
 

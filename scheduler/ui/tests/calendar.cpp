@@ -3,10 +3,13 @@
 #include "scheduler/ui/tests/support/Program.h"
 
 #include "desktop/Archive.h"
+#include "scheduler/model/TQXUid.h"
 #include "scheduler/ui/session/QXUICalendar.h"
+#include "scheduler/ui/session/editing.h"
 
 #include <QBuffer>
 #include <QFile>
+#include <QPlainTextEdit>
 
 #include <random>
 
@@ -334,6 +337,28 @@ TEST_F(WorkingTime, AChangedCalendarReachesTheProject) {
     EXPECT_EQ(session.getTime().timeToDate(4, false), plainDate(monday.date(), {14, 0}));
     EXPECT_EQ(boxes->said.size(), 1);
     calendar->OnCloseDocument();
+}
+
+TEST_F(WorkingTime, ADateInAConstraintIsToldAsTheNumberThatItIs) {
+    QXUISession& session = newProject();
+    ASSERT_TRUE(session.setCalendarUsage(officeWeek(tuHour)));
+    addJob(session, "Weld", 2);
+    IQXStatement& statement = *session.getProject()->addStatement(idFreeHandCC);
+    editing::editStatement(session, statement);
+    auto& editor = *app().getFrame()->GetFrames().back()->findChild<QPlainTextEdit*>();
+    const auto compile = [&](const QString& text) {
+        editor.setPlainText(text);
+        editor.document()->setModified(true);
+        boxes->said.clear();
+        EXPECT_TRUE(app().Execute(cmdCompile));
+        return boxes->said.join('|').toStdString();
+    };
+    for (const char* separator : {".", "/", "-"}) {
+        const QString date = QStringList{"2024", "03", "06"}.join(separator);
+        const std::string said = compile("Weld_Start >= " + date + ";");
+        EXPECT_NE(said.find(date.toStdString() + " begins at 18 and ends at 27."), said.npos) << said;
+    }
+    EXPECT_EQ(compile("Weld_Start >= 18; // 2024/03/06"), "");
 }
 
 TEST_F(WorkingTime, OtherPlanningProgramsFindTheSameDates) {
