@@ -271,6 +271,8 @@ TEST_F(Multiview, AClickOnTheSelectedRowEditsUnlessSomethingElseFollows) {
         if (edits) QTest::keyClick(editor(), Qt::Key_Escape);
         return edits;
     };
+    tree().setFocus();
+    EXPECT_FALSE(clickAnd([] {})) << "it leads to the table";
     EXPECT_TRUE(clickAnd([] {}));
     EXPECT_FALSE(clickAnd([&] { QTest::keyClick(&table(), Qt::Key_Up); }));
     EXPECT_FALSE(clickAnd([&] {
@@ -592,6 +594,20 @@ TEST_F(Multiview, PlusAndMinusOpenAndCloseRows) {
         settle();
         EXPECT_EQ(rowOf(last), below + opened);
     }
+}
+
+TEST_F(Multiview, WhatARowOpensComesIntoSight) {
+    IQXJob* last = nullptr;
+    for (int i = 0; i < 60; ++i) last = &project->createJob(nullptr);
+    last->attachResource(project->createResource(nullptr), true, nullptr, nullptr);
+    last->attachResource(project->createResource(nullptr), true, nullptr, nullptr);
+    settle();
+    const int row = rowOf(*last);
+    frame->selectRow(JobsRow, row);
+    frame->openRow(JobsRow, row);
+    settle();
+    for (const int shown : {row, row + 1, row + 2})
+        EXPECT_TRUE(table().getBody().contains(table().getCellRect(shown, 0).center())) << shown - row;
 }
 
 TEST_F(Multiview, WhatSomebodyAddsIsSelected) {

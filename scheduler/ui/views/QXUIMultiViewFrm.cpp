@@ -150,9 +150,12 @@ void QXUIMultiViewFrm::bringUpToDate() {
 
 void QXUIMultiViewFrm::openRow(PaneKind kind, int row) {
     bringUpToDate();
+    const int before = rows_[kind].getCount();
     rows_[kind].open(row);
     grid_->layoutRow(kind);
     grid_->shareWidths(); // nested names may be longer
+    const int end = row + 1 + rows_[kind].getCount() - before, page = grid_->getTable(kind).getRowsPerPage();
+    if (end > rows_[kind].getTop() + page) setTopRow(kind, std::min(row, end - page)); // they come into sight
     showSelectedObject();
 }
 
