@@ -511,9 +511,12 @@ void CDPKTest2DView::PaintPlace(QPainter& painter) const {
     }
     const std::optional<gp_XY> place = context_->GetToolPlace() ? context_->GetToolPlace() : hit_;
     if (!place) return;
-    painter.setPen(ShadeOf(LightGray, background_));
+    QString text = CoordinateText(place->X()) + QStringLiteral(", ") + CoordinateText(place->Y());
+    if (!drawnSize_.isEmpty()) text += QStringLiteral("    ") + drawnSize_;
+    constexpr int corner = Qt::AlignLeft | Qt::AlignBottom;
+    const QRect room = rect().adjusted(8, 0, 0, -6);
     painter.setFont(font());
-    painter.drawText(rect().adjusted(8, 0, 0, -6), Qt::AlignLeft | Qt::AlignBottom,
-                     CoordinateText(place->X()) + QStringLiteral(", ") + CoordinateText(place->Y()) +
-                         QStringLiteral("    ") + drawnSize_);
+    painter.fillRect(painter.boundingRect(room, corner, text).adjusted(-4, -2, 4, 2), background_);
+    painter.setPen(ShadeOf(LightGray, background_));
+    painter.drawText(room, corner, text);
 }

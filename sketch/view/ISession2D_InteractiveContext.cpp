@@ -57,7 +57,7 @@ private:
 // Each into the first row where it lies on no other; in a crowd it stays in its own. Older ones choose first, and
 // letters last.
 void ISession2D_InteractiveContext::PutTextsInRows() const {
-    constexpr std::array rows{0, 1, 2, 3, -1, -2};
+    constexpr std::array rows{0, 1, 2, 3, -1, -2, 4, -3};
     constexpr double gap = 1; // millimetres
     std::vector<BoxText*> texts;
     double widest = textHeight;
