@@ -1,10 +1,10 @@
 #include "interval/solver/model/Operations.h"
 #include "interval/boxarith/relations.h"
 #include "interval/solver/model/Element.h"
-#include "interval/solver/model/Largest.h"
 #include "interval/solver/model/Relation.h"
 #include "interval/solver/model/quadratics.h"
 #include "interval/solver/model/sums.h"
+#include "interval/solver/statements/Largest.h"
 #include <algorithm>
 #include <cmath>
 #include <numeric>

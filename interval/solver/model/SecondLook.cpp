@@ -1,10 +1,10 @@
 #include "interval/solver/model/SecondLook.h"
 #include "interval/solver/model/JoinedProducts.h"
-#include "interval/solver/model/Largest.h"
 #include "interval/solver/model/Polynomial.h"
 #include "interval/solver/model/Rules.h"
 #include "interval/solver/model/Substitution.h"
 #include "interval/solver/model/sums.h"
+#include "interval/solver/statements/Largest.h"
 #include <algorithm>
 #include <map>
 #include <set>

@@ -28,6 +28,8 @@ void CheapSchedules::readGroups() {
     groups.resize(plan.ends.size());
     for (int end = 0; end < static_cast<int>(groups.size()); ++end)
         for (int i = 0; i < plan.size(); ++i) {
+            if (plan.lags[plan.timeOf(end)][SmallPlan::startOf(i)] != SmallPlan::noOrder)
+                groups[end].after |= Set{1} << i;
             const auto& [crews, ways, isOpen] = plan.tasks[i];
             Member member{i, plan.length, plan.length * SmallPlan::mostPeople};
             Set kinds = 0;
@@ -44,6 +46,7 @@ void CheapSchedules::readGroups() {
             if (lag == SmallPlan::noOrder) continue;
             groups[end].distance = std::min(groups[end].distance, isOpen ? lag : lag - member.shortest);
             groups[end].members.push_back(member);
+            groups[end].before |= Set{1} << i;
             groups[end].kinds |= kinds;
         }
 }
@@ -109,7 +112,7 @@ void CheapSchedules::finish() {
     for (const State& state : now) {
         Value sum = state.cost;
         for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
-            const auto [first, last] = state.windows[plan.timeOf(end)];
+            const auto [first, last] = roomOf(state, end);
             sum += std::max(plan.ends[end].early[first], plan.ends[end].late[last]);
         }
         if (sum >= cost) continue;
@@ -168,16 +171,22 @@ int CheapSchedules::earliestStart(const State& state, int task, int crew) const 
     return start;
 }
 
-// Up to then, who waits leaves more room for others that must not lie much earlier.
+// Up to then, who waits leaves more room for others that must not lie much earlier, or makes an end late that wants it.
 int CheapSchedules::latestUseful(const State& state, int task, int duration) const {
     int useful = -1;
+    const auto wait = [&](int lag, int until) {
+        if (lag != SmallPlan::noOrder) useful = std::max(useful, until);
+    };
+    const int start = SmallPlan::startOf(task), finish = SmallPlan::finishOf(task);
     for (const int time : tied) {
         if (time / 2 == task || (time < 2 * plan.size() && !(state.undone >> (time / 2) & 1))) continue;
-        const int last = state.windows[time].last;
-        const int toStart = plan.lags[time][SmallPlan::startOf(task)];
-        const int toFinish = plan.lags[time][SmallPlan::finishOf(task)];
-        if (toStart != SmallPlan::noOrder) useful = std::max(useful, last + toStart);
-        if (toFinish != SmallPlan::noOrder) useful = std::max(useful, last + toFinish - duration);
+        const SmallPlan::End* end = time < 2 * plan.size() ? nullptr : &plan.ends[time - 2 * plan.size()];
+        const int last = end ? std::min<int>(state.windows[time].last, end->wish) : state.windows[time].last;
+        wait(plan.lags[time][start], last + plan.lags[time][start]);
+        wait(plan.lags[time][finish], last + plan.lags[time][finish] - duration);
+        if (!end || end->extreme != Extreme::last || state.windows[time].first >= end->wish) continue;
+        wait(plan.lags[start][time], end->wish - plan.lags[start][time]);
+        wait(plan.lags[finish][time], end->wish - plan.lags[finish][time] - duration);
     }
     return useful;
 }
@@ -245,7 +254,7 @@ CheapSchedules::Rests CheapSchedules::restsFrom(const State& state, int time) co
         for (std::size_t i = 0; i < prices.size(); ++i) rests[i].sum += rests[i].least[task];
     }
     for (int end = 0; end < static_cast<int>(groups.size()); ++end) {
-        const int last = state.windows[plan.timeOf(end)].last, first = std::min(earliestEnd(state, end), last);
+        const auto [first, last] = roomOf(state, end);
         for (std::size_t i = 0; i < prices.size(); ++i) rests[i].sum += prices[i].ofEnd(end, first, last);
     }
     return rests;
@@ -254,6 +263,21 @@ CheapSchedules::Rests CheapSchedules::restsFrom(const State& state, int time) co
 Value CheapSchedules::leastOf(const State& state) const {
     const Rests rests = restsFrom(state, state.last);
     return prices.size() == 1 ? rests[0].sum : std::max(rests[0].sum, rests[1].sum);
+}
+
+// When it can be. The first or last of some tasks is no other time than theirs.
+CheapSchedules::Window CheapSchedules::roomOf(const State& state, int end) const {
+    const int time = plan.timeOf(end);
+    const std::int16_t last = state.windows[time].last;
+    const std::int16_t first = static_cast<std::int16_t>(std::min<int>(earliestEnd(state, end), last));
+    if (plan.ends[end].extreme == Extreme::last && (groups[end].before & state.undone) == 0) return {first, first};
+    if (plan.ends[end].extreme != Extreme::first) return {first, last};
+    int earliest = last;
+    for (Set left = groups[end].after & state.undone; left != 0; left &= left - 1) {
+        const int start = SmallPlan::startOf(std::countr_zero(left));
+        earliest = std::min(earliest, std::max(state.windows[start].first, state.last) - plan.lags[time][start]);
+    }
+    return {std::max(first, static_cast<std::int16_t>(earliest)), last};
 }
 
 // All that it waits for has to be worked off by then.
@@ -282,6 +306,16 @@ int CheapSchedules::earliestEnd(const State& state, int end) const {
 
 // ---- which states go on
 
+// So much more an end may cost in one window than in the other.
+Value CheapSchedules::dearerBy(const SmallPlan::End& end, Window own, Window other) {
+    Value cost = 0;
+    if (own.first > other.first) cost += end.early[own.first] - end.early[other.first];
+    if (own.last < other.last) cost += end.late[own.last] - end.late[other.last];
+    if (own.first < other.first && end.extreme == Extreme::last) cost += end.late[own.first] - end.late[other.first];
+    if (own.last > other.last && end.extreme == Extreme::first) cost += end.early[own.last] - end.early[other.last];
+    return cost;
+}
+
 // Whatever b still can do, a can do for no more.
 bool CheapSchedules::covers(const State& a, const State& b) const {
     if (a.cost > b.cost) return false;
@@ -290,10 +324,8 @@ bool CheapSchedules::covers(const State& a, const State& b) const {
     Value cost = a.cost;
     for (const int time : tied) {
         const Window mine = a.windows[time], other = b.windows[time];
-        if (time >= 2 * plan.size()) { // an end that has less room may cost more
-            const auto& [early, late] = plan.ends[time - 2 * plan.size()];
-            if (mine.first > other.first) cost += early[mine.first] - early[other.first];
-            if (mine.last < other.last) cost += late[mine.last] - late[other.last];
+        if (time >= 2 * plan.size()) {
+            cost += dearerBy(plan.ends[time - 2 * plan.size()], mine, other);
             continue;
         }
         if (!(b.undone >> (time / 2) & 1)) continue;

@@ -59,6 +59,7 @@ private:
         std::vector<Member> members;
         Set kinds = 0;                      // who can do them
         int distance = -SmallPlan::noOrder; // from the last finish to the end, at least
+        Set before = 0, after = 0;          // tasks that the end is no earlier or no later than
     };
 
     const SmallPlan& plan;
@@ -91,9 +92,11 @@ private:
     bool narrow(State& state, int task, int finish) const;
     int earliestStart(const State& state, int task, int crew) const;
     int latestUseful(const State& state, int task, int duration) const;
+    Window roomOf(const State& state, int end) const;
     int earliestEnd(const State& state, int end) const;
     Rests restsFrom(const State& state, int time) const;
     Value leastOf(const State& state) const;
+    static Value dearerBy(const SmallPlan::End& end, Window own, Window other);
     bool covers(const State& a, const State& b) const;
     Known summary(const State& state, int place) const;
     void keep(const State& state, long& work);

@@ -40,6 +40,9 @@ struct Work {
     bool isOpen() const { return variableOf(finish.side) != variableOf(start.side); }
 };
 
+// Whether a time is that of the first or the last of several tasks, neither earlier nor later.
+enum class Extreme : char { none, first, last };
+
 // Something whose time is known keeps somebody busy.
 struct Absence {
     Value begin, end;

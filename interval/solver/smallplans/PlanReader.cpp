@@ -25,6 +25,7 @@ std::optional<SmallPlan> PlanReader::read() {
     readDates();
     if (!chooseSteps() || !readTasks() || !chooseUnit()) return {};
     readOrders();
+    readExtremes();
     if (!plan.narrow() || !plan.joinAlike()) return {};
     return std::move(plan);
 }
@@ -81,7 +82,7 @@ bool PlanReader::startsEarly(int work) const {
     const auto isEarly = [&](const Team& team) {
         return team.high(works[work].start) + team.low(works[work].duration) < team.high(works[work].finish);
     };
-    if (costs->favours(work, TaskCosts::Time::start, false)) return true;
+    if (costs->favours(work, TaskCosts::Time::start, false) || makesExtreme(work, Extreme::first)) return true;
     if (std::any_of(works[work].teams.begin(), works[work].teams.end(), isEarly)) return true;
     for (int other = 0; other < static_cast<int>(lags.size()); ++other)
         if (other / 2 != work && lags[start][other] > std::max(lags[finish][other] + lags[start][finish], never / 2))
@@ -94,11 +95,24 @@ bool PlanReader::finishesLate(int work) const {
     const auto isLate = [&](const Team& team) {
         return team.low(works[work].start) + team.low(works[work].duration) < team.low(works[work].finish);
     };
-    if (costs->favours(work, TaskCosts::Time::finish, true)) return true;
+    if (costs->favours(work, TaskCosts::Time::finish, true) || makesExtreme(work, Extreme::last)) return true;
     if (std::any_of(works[work].teams.begin(), works[work].teams.end(), isLate)) return true;
     for (int other = 0; other < static_cast<int>(lags.size()); ++other)
         if (other / 2 != work && lags[other][finish] > std::max(lags[other][start] + lags[start][finish], never / 2))
             return true;
+    return false;
+}
+
+// Of a phase that had better begin early, or end late.
+bool PlanReader::makesExtreme(int work, Extreme extreme) const {
+    const bool isLast = extreme == Extreme::last;
+    for (int end = plan.size(); end < static_cast<int>(works.size()); ++end) {
+        const int time = SmallPlan::startOf(end);
+        const Value lag = isLast ? lags[SmallPlan::finishOf(work)][time] : lags[time][SmallPlan::startOf(work)];
+        if (lag != never && costs->extremeOf(variableOf(works[end].start.side)) == extreme &&
+            costs->favours(end, TaskCosts::Time::start, isLast))
+            return true;
+    }
     return false;
 }
 
@@ -278,6 +292,18 @@ void PlanReader::readOrders() {
         for (int j = 0; j < static_cast<int>(lags.size()); ++j)
             if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
                 plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
+}
+
+// A distance that is no whole number of steps counts as a shorter one here: then the end isn't known so well.
+void PlanReader::readExtremes() {
+    for (int end = plan.size(); end < static_cast<int>(works.size()); ++end) {
+        const int time = SmallPlan::startOf(end);
+        const auto isWhole = [&](Value lag) { return lag == never || lag % plan.step == 0; };
+        const auto isExact = [&](const std::vector<Value>& from) { return isWhole(from[time]); };
+        if (std::all_of(lags[time].begin(), lags[time].end(), isWhole) &&
+            std::all_of(lags.begin(), lags.end(), isExact))
+            plan.ends[end - plan.size()].extreme = costs->extremeOf(variableOf(works[end].start.side));
+    }
 }
 
 } // namespace interval

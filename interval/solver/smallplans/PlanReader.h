@@ -32,6 +32,7 @@ private:
     bool readLags();
     bool startsEarly(int work) const;
     bool finishesLate(int work) const;
+    bool makesExtreme(int work, Extreme extreme) const;
 
     void readDates();
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
@@ -43,6 +44,7 @@ private:
     std::vector<Value> costsOf(int work, const Team& team, Value duration) const;
     bool chooseUnit();
     void readOrders();
+    void readExtremes();
 };
 
 } // namespace interval

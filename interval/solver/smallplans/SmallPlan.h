@@ -30,9 +30,12 @@ public:
         std::vector<Way> ways;
         bool isOpen; // its finish is a time of its own
     };
-    // A time that several tasks limit, like the end of a phase: as early or late as they let it.
+    // A time that several tasks limit, like the end of a phase: as early or late as they let it, or just that of the
+    // first or last of them.
     struct End {
         std::vector<Value> early, late; // by time: the least cost from there on, and up to there
+        int wish = 0;                   // nothing is gained by a later time
+        Extreme extreme = Extreme::none;
 
         End() = default;
         explicit End(const std::vector<Value>& costs);

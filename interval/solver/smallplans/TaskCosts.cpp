@@ -1,5 +1,6 @@
 #include "interval/solver/smallplans/TaskCosts.h"
 #include "interval/solver/core/Sum.h"
+#include "interval/solver/statements/Largest.h"
 #include <algorithm>
 
 namespace interval {
@@ -10,6 +11,7 @@ TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, c
     : core(core), works(works), parts(works.size()) {
     readRules();
     followTimes();
+    findExtremes();
     for (const SidePart& goal : objective) add(goal);
 }
 
@@ -75,22 +77,68 @@ void TaskCosts::followTimes() {
     }
 }
 
-// All that the side is no less than, over variables that belong to no task.
-std::vector<TaskCosts::Link> TaskCosts::linksTo(Side side) const {
-    std::vector<Link> links;
+// The first start or the last finish of a phase, and of a phase of phases.
+void TaskCosts::findExtremes() {
+    extremes.resize(core.variableCount());
+    for (bool changed = true; std::exchange(changed, false);)
+        for (const auto& statement : core.statements()) {
+            const auto* largest = dynamic_cast<const Largest*>(statement.get());
+            if (!largest) continue;
+            const Variable x = variableOf(largest->result().side);
+            const bool isLast = largest->result().side == lowSide(x);
+            const Extreme extreme = isLast ? Extreme::last : Extreme::first;
+            const auto isTime = [&](const Term& term) {
+                const Link& link = exact[term.side];
+                return extremes[variableOf(term.side)] == extreme ||
+                       (link.work >= 0 && link.time != Time::duration && link.rises == isLast);
+            };
+            const std::vector<Term>& members = largest->members();
+            if (extremes[x] != Extreme::none || !std::all_of(members.begin(), members.end(), isTime)) continue;
+            extremes[x] = extreme;
+            changed = true;
+        }
+}
+
+// Goes through all sides that this one is no less than, by how much. `visit` tells whether to go on from there.
+template <class Visit>
+void TaskCosts::goBack(Side from, const Visit& visit) const {
     std::vector<char> seen(before.size());
-    std::vector<std::pair<Side, Value>> open{{side, 0}};
+    std::vector<std::pair<Side, Value>> open{{from, 0}};
     while (!open.empty()) {
         const auto [next, lag] = open.back();
         open.pop_back();
-        if (exact[next].work >= 0) {
-            links.push_back(exact[next]);
-            links.back().shift += lag;
-        } else if (!std::exchange(seen[next], true) && variableOf(next) != 0) {
-            for (const auto& [other, between] : before[next]) open.push_back({other, lag + between});
-        }
+        if (!visit(next, lag) || std::exchange(seen[next], true) || variableOf(next) == 0) continue;
+        for (const auto& [other, between] : before[next]) open.push_back({other, lag + between});
     }
+}
+
+// Over variables that belong to no task.
+std::vector<TaskCosts::Link> TaskCosts::linksTo(Side side) const {
+    std::vector<Link> links;
+    goBack(side, [&](Side next, Value lag) {
+        if (exact[next].work < 0) return true;
+        links.push_back(exact[next]);
+        links.back().shift += lag;
+        return false;
+    });
     return links;
+}
+
+// The first or last of some times, if the side follows from that; else its variable, if several tasks have a part in
+// it.
+void TaskCosts::addEnds(Side side, const std::vector<Link>& links) {
+    std::vector<Variable> found;
+    goBack(side, [&](Side next, Value) {
+        if (exact[next].work >= 0) return false;
+        if (extremes[variableOf(next)] == Extreme::none) return true;
+        found.push_back(variableOf(next));
+        return false;
+    });
+    const auto isOther = [&](const Link& link) { return link.work != links[0].work; };
+    if (found.empty() && std::any_of(links.begin(), links.end(), isOther)) found.push_back(variableOf(side));
+    for (const Variable x : found)
+        if (core.kind(x) == Kind::integer && std::find(itsEnds.begin(), itsEnds.end(), x) == itsEnds.end())
+            itsEnds.push_back(x);
 }
 
 // ---- the sum
@@ -136,11 +184,7 @@ bool TaskCosts::attribute(const SidePart& summand) {
         }
     constexpr std::size_t moreThanSteps = 1'000'000;
     for (const Link& link : links) says[link.work] += moreThanSteps;
-    const Variable x = variableOf(side);
-    const auto isOther = [&](const Link& link) { return link.work != links[0].work; };
-    if (std::any_of(links.begin(), links.end(), isOther) && core.kind(x) == Kind::integer &&
-        std::find(itsEnds.begin(), itsEnds.end(), x) == itsEnds.end())
-        itsEnds.push_back(x);
+    addEnds(side, links);
     const auto most = std::max_element(says.begin(), says.end());
     if (most == says.end() || *most == 0) return false;
     const int work = static_cast<int>(most - says.begin());

@@ -44,6 +44,8 @@ public:
     // Variables that several tasks have a part in, like the end of all: they cost by themselves, as tasks that take no
     // time and follow those.
     const std::vector<Variable>& ends() const { return itsEnds; }
+    // Of several tasks; also a phase's that consists of phases.
+    Extreme extremeOf(Variable x) const { return extremes[x]; }
     // The task may take longer or shorter by `stretch`: jumps count only if that changes nothing.
     CostCurve of(int work, const Team& team, Value duration, Value stretch = 0) const;
     std::vector<Value> bentDurations(int work, const Team& team) const;
@@ -75,12 +77,17 @@ private:
 
     std::vector<std::vector<std::pair<Side, Value>>> before; // by side: others that are less by so much at least
     std::vector<Link> exact;                                 // by side
+    std::vector<Extreme> extremes;                           // by variable
     std::vector<std::vector<Clauses::Place>> clauses;        // by side: those that may raise it
 
     void add(const SidePart& goal);
     void readRules();
     void followTimes();
+    void findExtremes();
+    template <class Visit>
+    void goBack(Side from, const Visit& visit) const;
     std::vector<Link> linksTo(Side side) const;
+    void addEnds(Side side, const std::vector<Link>& links);
     bool expand(const SidePart& summand, std::vector<SidePart>& open, bool isGoal = false);
     bool attribute(const SidePart& summand);
     std::vector<CostCurve::Step> stepsOf(int work, const Team& team, Value duration, Value stretch, Side side) const;

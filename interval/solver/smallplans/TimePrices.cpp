@@ -75,7 +75,7 @@ void TimePrices::fillTask(int task) {
 
 void TimePrices::fillEnd(int end) {
     auto& [later, earlier] = ends[end];
-    const auto& [early, late] = plan.ends[end];
+    const std::vector<Value>&early = plan.ends[end].early, &late = plan.ends[end].late;
     const int time = plan.timeOf(end);
     const auto [first, last] = plan.windows[time];
     later.assign(plan.length + 1, impossible);
@@ -113,7 +113,7 @@ void TimePrices::improve(Value towards, long& work) {
     for (int round = 0, vain = 0; round < mostRounds && best <= goal && stride > shortest && work > 0; ++round) {
         turn(direction);
         if (direction.square == 0) break;
-        move(direction, stride * static_cast<double>(goal + fractions - total) / std::max(direction.square, 1.0));
+        move(direction, stride * static_cast<double>(goal + fractions - total) / direction.square);
         fill();
         work -= stepsOfFill();
         vain = static_cast<double>(total - best) > noticeable * static_cast<double>(goal - best) ? 0 : vain + 1;
@@ -137,17 +137,19 @@ int TimePrices::timeOf(int time) const {
     return time == SmallPlan::startOf(time / 2) ? start : start + plan.tasks[time / 2].ways[way].duration;
 }
 
-// To where the cheapest starts break the rules, and a little on where it went before: this cuts corners. It leads
-// nowhere where they break none, and leave nothing unused that has a price: then no prices are better.
+// To where the cheapest starts break the rules, and a little on where it went before: this cuts corners. But then both
+// may cancel out, so the length goes by what is broken, too: prices would grow beyond all measure.
 void TimePrices::turn(Direction& direction) const {
     constexpr double memory = 0.3;
-    direction.square = 0;
-    bool areBest = true;
+    double square = 0, squareOfBroken = 0;
     const auto add = [&](double& own, double broken, Value price) {
-        areBest = areBest && (price == 0 ? broken <= 0 : broken == 0);
         own = broken + memory * own;
-        if (price == 0) own = std::max(own, 0.0);
-        direction.square += own * own;
+        if (price == 0) {
+            own = std::max(own, 0.0);
+            broken = std::max(broken, 0.0);
+        }
+        square += own * own;
+        squareOfBroken += broken * broken;
     };
     std::vector<std::vector<int>> used(prices.size(), std::vector<int>(plan.length));
     for (int task = 0; task < plan.size(); ++task) {
@@ -163,7 +165,7 @@ void TimePrices::turn(Direction& direction) const {
         const auto& [first, second, lag] = orders[i];
         add(direction.orders[i], timeOf(first) + lag - timeOf(second), orderPrices[i]);
     }
-    if (areBest) direction.square = 0;
+    direction.square = squareOfBroken == 0 ? 0 : std::max(square, squareOfBroken); // 0: no prices are better
 }
 
 void TimePrices::move(const Direction& direction, double length) {

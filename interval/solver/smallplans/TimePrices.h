@@ -69,7 +69,7 @@ private:
     struct Direction { // in which the prices move
         std::vector<std::vector<double>> time;
         std::vector<double> orders;
-        double square = 0;
+        double square = 0; // of its length
     };
     void turn(Direction& direction) const;
     void move(const Direction& direction, double length);

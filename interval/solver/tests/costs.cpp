@@ -1,4 +1,5 @@
 #include "interval/solver/search/Search.h"
+#include "interval/solver/statements/Largest.h"
 #include "interval/solver/statements/statements.h"
 #include <array>
 #include <gtest/gtest.h>
@@ -21,13 +22,17 @@ enum class Cost {
     distance,
     brevity,
     end,
+    phaseStart, // of all tasks from that one on
+    phaseStartDistance,
+    phaseFinish,
+    phaseFinishDistance,
     after,
     notBefore,
     lasting,
     choice,
     choiceAfter
 };
-constexpr int costKinds = 12;
+constexpr int costKinds = 16;
 
 class CostlyPlan {
 public:
@@ -124,15 +129,30 @@ public:
         for (const auto& [first, second, lag] : orders) core.addPrecedence(start(first), lag, start(second));
         if (either) core.addClause({atMost(asked[0], either->first), atLeast(asked[1], either->second)});
 
+        const auto phaseOf = [&](const Part& part) { // phases of phases where the weight is even
+            const bool isLast = part.cost >= Cost::phaseFinish;
+            std::vector<Term> times;
+            for (int i = size() - 1; i >= part.task; --i) {
+                times.push_back(isLast ? finishes[i] : -start(i));
+                if (i != part.task && (part.weight % 2 != 0 || times.size() < 2)) continue;
+                const Term phase = interval::term(core.newVariable(0, 100));
+                Largest::post(core, std::exchange(times, {}), isLast ? phase : -phase);
+                times.push_back(isLast ? phase : -phase);
+            }
+            return isLast ? times[0] : -times[0];
+        };
         const auto costOf = [&](const Part& part) {
             const auto& [cost, task, weight, date, resource] = part;
-            const Term finish = finishes[task];
+            const bool isPhase = cost >= Cost::phaseStart && cost <= Cost::phaseFinishDistance;
+            const Term finish = isPhase ? phaseOf(part) : finishes[task];
+            if (cost == Cost::phaseStart || cost == Cost::phaseFinish) return Summand{weight, variableOf(finish.side)};
+            const bool isDistance = cost == Cost::distance || isPhase;
             if (cost == Cost::start || cost == Cost::lateStart)
                 return Summand{cost == Cost::start ? weight : -weight, asked[task]};
             const bool counts = cost >= Cost::after;
             const Variable x = counts ? core.newBoolean() : core.newVariable(0, 100);
-            if (cost == Cost::lateness || cost == Cost::distance) core.addPrecedence(finish, -date, interval::term(x));
-            if (cost == Cost::earliness || cost == Cost::distance) core.addPrecedence(-finish, date, interval::term(x));
+            if (cost == Cost::lateness || isDistance) core.addPrecedence(finish, -date, interval::term(x));
+            if (cost == Cost::earliness || isDistance) core.addPrecedence(-finish, date, interval::term(x));
             const Term duration = posted[task].duration;
             if (cost == Cost::brevity) core.addPrecedence(-duration, date, interval::term(x));
             for (int i = 0; cost == Cost::end && i < size(); ++i) core.addPrecedence(finishes[i], 0, interval::term(x));
@@ -225,8 +245,12 @@ private:
         const auto& [cost, task, weight, date, resource] = part;
         const Value start = starts[task], finish = finishOf(task);
         const bool chosen = kind != Kind::pool || choices[task] == resource;
-        Value end = 0;
+        Value end = 0, phaseStart = horizon, phaseFinish = 0;
         for (int i = 0; i < size(); ++i) end = std::max(end, finishOf(i));
+        for (int i = task; i < size(); ++i) {
+            phaseStart = std::min(phaseStart, starts[i]);
+            phaseFinish = std::max(phaseFinish, finishOf(i));
+        }
         const Value values[costKinds] = {start,
                                          -start,
                                          std::max<Value>(finish - date, 0),
@@ -234,6 +258,10 @@ private:
                                          std::abs(finish - date),
                                          std::max<Value>(date - (finish - start), 0),
                                          end,
+                                         phaseStart,
+                                         std::abs(phaseStart - date),
+                                         phaseFinish,
+                                         std::abs(phaseFinish - date),
                                          finish > date,
                                          finish >= date,
                                          finish - start >= date,

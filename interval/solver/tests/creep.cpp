@@ -1,5 +1,5 @@
-#include "interval/solver/model/Largest.h"
 #include "interval/solver/search/Search.h"
+#include "interval/solver/statements/Largest.h"
 #include "interval/solver/statements/statements.h"
 #include <gtest/gtest.h>
 

@@ -16,6 +16,9 @@ class Largest final : public Statement {
 public:
     static void post(Core& core, std::vector<Term> terms, Term largest);
 
+    const std::vector<Term>& members() const { return terms; }
+    Term result() const { return largest; }
+
     // At the root: when a single term can still reach it, both are equal for good. Then they count as one elsewhere.
     // A term that is never above another one isn't needed.
     using NeverAbove = std::function<bool(Term, Term)>;

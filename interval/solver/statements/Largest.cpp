@@ -1,4 +1,4 @@
-#include "interval/solver/model/Largest.h"
+#include "interval/solver/statements/Largest.h"
 #include <algorithm>
 
 namespace interval {
