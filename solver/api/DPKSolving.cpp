@@ -3,14 +3,13 @@
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
-#include "solver/api/DPKSurplusSearch.h"
 #include "solver/api/DPKWriteBack.h"
 #include "solver/core/DPKIntFigures.h"
 
 #include <utility>
 
 DPKSolving::DPKSolving(DPKExtContext& context, DPKWriteBack& writeBack)
-    : context_(context), objects_(context.Objects()), writeBack_(writeBack) {}
+    : context_(context), objects_(context.Objects()), writeBack_(writeBack), surplus_(context) {}
 
 DPKSolving::~DPKSolving() = default;
 
@@ -20,8 +19,8 @@ DPKCluster& DPKSolving::Root() const { return decomposition_->Root(); }
 
 void DPKSolving::ForgetStructure() {
     decomposition_.reset();
+    surplus_.Forget();
     figures_.reset();
-    forgetSurplus();
     context_.SetPending(DPKPending::Structure | DPKPending::Values);
 }
 
@@ -79,16 +78,17 @@ int DPKSolving::Try(bool clustering, std::span<DPKExtConstraint* const> leftOut,
     Place(result == DPKDone || !leftOut.empty());
     writeBack_.JudgeAllAnew();
     if (writeBack_.Write(forgetChanges)) {
-        if (leftOut.empty()) context_.NoteSolved();
         context_.ClearStatusBits(DPKStatus::Violated);
         context_.SetStatusBits(DPKStatus::Satisfied);
-        if (leftOut.empty() && !std::exchange(isSurplusKnown_, true) && context_.MaySurplusHide())
-            noteSurplus(DPKSurplusSearch(context_, false));
+        if (leftOut.empty()) {
+            context_.NoteSolved();
+            surplus_.LookAtSolution(*figures_);
+        }
     } else {
         context_.ClearStatusBits(DPKStatus::Satisfied);
         context_.SetStatusBits(DPKStatus::Violated | DPKStatus::CheckFailed);
     }
-    if (isAnyInvolved_) context_.SetStatusBits(DPKStatus::Rejected);
+    if (surplus_.IsAnyInvolved()) context_.SetStatusBits(DPKStatus::Rejected);
     context_.ClearPending(~0u);
     return DPKDone;
 }
@@ -113,7 +113,7 @@ int DPKSolving::buildDecomposition(std::span<DPKExtConstraint* const> leftOut) {
     // In all tries the figures are those of the first.
     if (isBeginning_) {
         mayAnythingMiss_ = true;
-        forgetSurplus();
+        surplus_.Forget();
         figures_.reset();
         chooseJoints();
         figures_ = std::make_unique<DPKIntFigures>(context_);
@@ -172,33 +172,13 @@ int DPKSolving::solveRoot() {
     return result;
 }
 
-// --- constraints that follow from others -----------------------------------------------------------------------------
-
 const std::vector<DPKExtConstraint*>& DPKSolving::FindSurplus() {
-    if (decomposition_ && !std::exchange(isSurplusKnown_, true)) {
+    if (figures_ && !surplus_.IsKnown()) {
         figures_->Swap();
-        noteSurplus(DPKSurplusSearch(context_, true));
+        surplus_.LookAtDrawing();
         figures_->Swap();
     }
-    return surplus_;
-}
-
-void DPKSolving::noteSurplus(const DPKSurplusSearch& search) {
-    surplus_ = search.Surplus();
-    isAnyInvolved_ = !search.Involved().empty();
-    for (const DPKExtConstraint* constraint : search.Involved())
-        objects_.RecordOf(constraint->GetHandle()).surplusState = DPK_STATE_ACTIVE;
-    for (const DPKExtConstraint* constraint : surplus_)
-        objects_.RecordOf(constraint->GetHandle()).surplusState |= DPK_STATE_ABSORBED;
-    for (DPKHandle handle = 1; handle < objects_.End(); ++handle)
-        objects_.RecordOf(handle).state |= objects_.RecordOf(handle).surplusState;
-}
-
-void DPKSolving::forgetSurplus() {
-    if (std::exchange(isAnyInvolved_, false))
-        for (DPKHandle handle = 1; handle < objects_.End(); ++handle) objects_.RecordOf(handle).surplusState = 0;
-    surplus_.clear();
-    isSurplusKnown_ = false;
+    return surplus_.Constraints();
 }
 
 // --- after a try -----------------------------------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "solver/api/DPKObjectTable.h"
+#include "solver/api/DPKSurplus.h"
 #include "solver/core/DPKCoreConstants.h"
 #include "solver/core/Geo2D.h"
 
@@ -20,7 +21,6 @@ class DPKDecomposition;
 class DPKExtContext;
 class DPKIntFigures;
 class DPKIntGenericConstraint;
-class DPKSurplusSearch;
 class DPKWriteBack;
 
 class DPKSolving {
@@ -49,8 +49,7 @@ public:
     static constexpr uint32_t StatusBits = DPKStatus::Satisfied | DPKStatus::Violated | DPKStatus::NoRealSolution |
                                            DPKStatus::CheckFailed | DPKStatus::NotConverged;
 
-    // The constraints that follow from others: found once for each structure, in its first solution. Where there is
-    // none, the drawing shows them as well.
+    // After a try that failed: the constraints that follow from others.
     const std::vector<DPKExtConstraint*>& FindSurplus();
 
     // --- for whoever goes on from the last try ---
@@ -71,8 +70,6 @@ private:
     int refreshEdited();
     void beginFigures();
     int solveRoot();
-    void noteSurplus(const DPKSurplusSearch& search);
-    void forgetSurplus();
 
     DPKExtContext& context_;
     DPKObjectTable& objects_;
@@ -90,7 +87,5 @@ private:
     std::vector<DPKExtConstraint*> edited_;
     bool isGeometryEdited_ = false;
 
-    bool isSurplusKnown_ = false;
-    bool isAnyInvolved_ = false;
-    std::vector<DPKExtConstraint*> surplus_;
+    DPKSurplus surplus_;
 };

@@ -25,16 +25,18 @@ void ForEachArgument(const DPKIntGenericConstraint& constraint, const Visit& vis
 
 } // namespace
 
-DPKSurplusSearch::DPKSurplusSearch(const DPKExtContext& context, bool doesAnythingMiss) : context_(context) {
-    context.Objects().ForEach<DPKExtConstraint>([this](DPKExtConstraint& constraint) {
-        if (!constraint.IsLeftToRigidSet() && !constraint.GetIntConstraints().empty())
-            constraints_.push_back(&constraint);
+DPKSurplusSearch::DPKSurplusSearch(const DPKExtContext& context, std::vector<DPKExtConstraint*> constraints,
+                                   std::vector<DPKIntGenericConstraint*> parts, bool doesAnythingMiss)
+    : context_(context), constraints_(std::move(constraints)), parts_(std::move(parts)) {
+    std::erase_if(constraints_, [](const auto* c) { return c->IsLeftToRigidSet() || c->GetIntConstraints().empty(); });
+    std::ranges::sort(constraints_, {}, [&](const DPKExtConstraint* constraint) {
+        return context.Objects().RecordOf(constraint->GetHandle()).number;
     });
-    std::sort(constraints_.begin(), constraints_.end(), [&](const auto* a, const auto* b) {
-        return context.Objects().RecordOf(a->GetHandle()).number < context.Objects().RecordOf(b->GetHandle()).number;
-    });
+    std::ranges::stable_sort(parts_, {}, [](const DPKIntGenericConstraint* part) { return part->Number(); });
     findDoubled();
-    for (const auto& terms : DPKIntRank(context, doesAnythingMiss).FindSums()) {
+    DPKIntRank rank(context, parts_, [](const DPKIntObject&) { return true; });
+    if (doesAnythingMiss) rank.TurnLinesByAngles();
+    for (const auto& terms : rank.FindSums()) {
         sums_.emplace_back();
         for (const auto& [condition, factor] : terms) sums_.back()[{condition.constraint, condition.part}] = factor;
     }
@@ -161,12 +163,8 @@ void DPKSurplusSearch::countUses() {
             kind == DPK_ANGLE || kind == DPK_ANGLE_OX || kind == DPK_PARALLELITY || kind == DPK_PERPENDICULARITY)
             wishedAngles_.insert(parts.begin(), parts.end());
     }
-    const auto count = [this](const DPKIntGenericConstraint* part) {
+    for (const DPKIntGenericConstraint* part : parts_)
         ForEachArgument(*part, [this](const DPKIntObject& object) { ++uses_[&object]; });
-    };
-    const DPKCluster& model = *context_.ModelCluster();
-    std::for_each(model.GeoConstraints().begin(), model.GeoConstraints().end(), count);
-    std::for_each(model.EngConstraints().begin(), model.EngConstraints().end(), count);
 }
 
 DPKSurplusSearch::Own DPKSurplusSearch::findOwn(const DPKExtConstraint& constraint) {

@@ -1,4 +1,4 @@
-// Finds the constraints of a drawing that follow from others, with their present values.
+// Finds which constraints of some figures follow from others, with their present values.
 //
 // Of several that follow from each other the youngest is surplus, since the user has just added it; the rest are
 // involved. DPKIntRank tells which conditions of the internal model say nothing new, as sums of them that are always 0.
@@ -18,8 +18,10 @@ class DPKExtContext;
 
 class DPKSurplusSearch {
 public:
-    // The drawing is solved, or something misses and no solution is known.
-    DPKSurplusSearch(const DPKExtContext& context, bool doesAnythingMiss);
+    // The constraints of these figures, and all that the internal model has there. The drawing is solved, or something
+    // misses and no solution is known.
+    DPKSurplusSearch(const DPKExtContext& context, std::vector<DPKExtConstraint*> constraints,
+                     std::vector<DPKIntGenericConstraint*> parts, bool doesAnythingMiss);
 
     const std::vector<DPKExtConstraint*>& Surplus() const { return surplus_; }
     // With the surplus ones.
@@ -56,6 +58,7 @@ private:
 
     const DPKExtContext& context_;
     std::vector<DPKExtConstraint*> constraints_;        // the youngest last
+    std::vector<DPKIntGenericConstraint*> parts_;       // so, too
     std::vector<Sum> sums_;                             // that nothing has used up yet
     std::unordered_map<const DPKIntObject*, int> uses_; // by constraints, of internal constraints; by these, of objects
     std::unordered_set<const DPKIntGenericConstraint*> wishedAngles_; // that the user has asked for

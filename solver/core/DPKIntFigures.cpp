@@ -39,7 +39,7 @@ void DPKIntFigures::EnterBody(const DPKCluster& body) {
 }
 
 // Objects that aren't entered, such as those of the frame, have older numbers or none.
-int DPKIntFigures::figureOf(const DPKIntObject& object) const {
+int DPKIntFigures::FigureOf(const DPKIntObject& object) const {
     return object.FigureNumber() < firstNumber_ ? None
                                                 : groups_.Find(static_cast<int>(object.FigureNumber() - firstNumber_));
 }
@@ -57,7 +57,7 @@ void DPKIntFigures::joinUnknowns(const DPKIntGenericConstraint& constraint, int&
         DPKIntVariable& variable = *constraint.Variable(i);
         if (variable.IsActive()) continue; // given, or the size of something in a rigid set
         if (variable.FigureNumber() >= firstNumber_) {
-            join(one, figureOf(variable));
+            join(one, FigureOf(variable));
             continue;
         }
         if (one == None) {
@@ -71,8 +71,8 @@ void DPKIntFigures::joinUnknowns(const DPKIntGenericConstraint& constraint, int&
 }
 
 void DPKIntFigures::Join(const DPKIntConstraint& constraint) {
-    int one = figureOf(*constraint.GeoObject(0));
-    join(one, figureOf(*constraint.GeoObject(1)));
+    int one = FigureOf(*constraint.GeoObject(0));
+    join(one, FigureOf(*constraint.GeoObject(1)));
     joinUnknowns(constraint, one);
 }
 
@@ -82,20 +82,25 @@ void DPKIntFigures::Join(const DPKIntEngConstraint& equation) {
 }
 
 void DPKIntFigures::Join(const DPKIntDependency& dependency) {
-    int one = figureOf(*dependency.Source());
-    join(one, figureOf(*dependency.Dependent()));
+    int one = FigureOf(*dependency.Source());
+    join(one, FigureOf(*dependency.Dependent()));
 }
 
-int DPKIntFigures::figureOf(const DPKIntConstraint& constraint) const {
+int DPKIntFigures::FigureOf(const DPKIntConstraint& constraint) const {
     for (int i : {0, 1})
-        if (const int figure = figureOf(*constraint.GeoObject(i)); figure != None) return figure;
+        if (const int figure = FigureOf(*constraint.GeoObject(i)); figure != None) return figure;
     return None;
 }
 
-int DPKIntFigures::figureOf(const DPKIntEngConstraint& equation) const {
+int DPKIntFigures::FigureOf(const DPKIntEngConstraint& equation) const {
     for (int i = 0; i < equation.VariableCount(); ++i)
-        if (const int figure = figureOf(*equation.Variable(i)); figure != None) return figure;
+        if (const int figure = FigureOf(*equation.Variable(i)); figure != None) return figure;
     return None;
+}
+
+int DPKIntFigures::FigureOf(const DPKIntGenericConstraint& constraint) const {
+    return constraint.GetKind() == DPKIntKindEquation ? FigureOf(static_cast<const DPKIntEngConstraint&>(constraint))
+                                                      : FigureOf(static_cast<const DPKIntConstraint&>(constraint));
 }
 
 // --- before a solve --------------------------------------------------------------------------------------------------
@@ -106,7 +111,7 @@ void DPKIntFigures::forEachConstraint(const Visit& visit) const {
     bool isOn = true;
     const auto visitOne = [&](auto* constraint) {
         if (constraint->StateFlags()) return true;
-        const int figure = figureOf(*constraint);
+        const int figure = FigureOf(*constraint);
         return isOn = figure == None || visit(*constraint, figure);
     };
     DPKVisitAhead(model_.ModelCluster()->GeoConstraints(), visitOne);
@@ -135,26 +140,23 @@ void DPKIntFigures::Begin(std::span<DPKIntGenericConstraint* const> changed) {
     startAnew();
     for (const DPKIntGenericConstraint* constraint : changed) {
         if (constraint->StateFlags() || constraint->HoldsAsDrawn()) continue;
-        const int figure = constraint->GetKind() == DPKIntKindEquation
-                               ? figureOf(static_cast<const DPKIntEngConstraint&>(*constraint))
-                               : figureOf(static_cast<const DPKIntConstraint&>(*constraint));
-        if (figure != None) misses_[figure] = 1;
+        if (const int figure = FigureOf(*constraint); figure != None) misses_[figure] = 1;
     }
 }
 
 void DPKIntFigures::NoteMiss(const DPKIntObject& object) {
-    if (const int figure = figureOf(object); figure != None) ++misses_[figure];
+    if (const int figure = FigureOf(object); figure != None) ++misses_[figure];
 }
 
 void DPKIntFigures::BeginDrag(std::span<DPKIntGeoObject* const> moved) {
     startAnew();
     for (const DPKIntGeoObject* object : moved)
-        if (const int figure = figureOf(*object); figure != None) misses_[figure] = 1;
+        if (const int figure = FigureOf(*object); figure != None) misses_[figure] = 1;
 }
 
 void DPKIntFigures::Carry(const Geo2DMotion& way) const {
     for (DPKIntGeoObject* object : model_.ModelCluster()->GeoObjects()) {
-        const int figure = figureOf(*object);
+        const int figure = FigureOf(*object);
         if (figure == None || !misses_[figure]) continue;
         DPKValues place = object->Values();
         object->Transform(&place, way);
@@ -175,16 +177,16 @@ void DPKIntFigures::Place(const DPKCluster& root, const Geo2DMotion& placement, 
 void DPKIntFigures::placeWhatMisses(const DPKCluster& root, const Geo2DMotion& placement) const {
     // What constraints have of their own, such as the ends of symmetric lines, begins elsewhere on each road.
     for (const auto& [object, drawn] : drawn_)
-        if (const int figure = figureOf(*object); figure != None && !misses_[figure]) object->SetValues(drawn);
+        if (const int figure = FigureOf(*object); figure != None && !misses_[figure]) object->SetValues(drawn);
     std::vector<DPKIntGeoObject*> elsewhere;
     root.VisitMembers(placement, [&](DPKIntGeoObject& object, const DPKValues& solved) {
-        const int figure = figureOf(object);
+        const int figure = FigureOf(object);
         if (figure != None && misses_[figure]) return object.SetValues(solved);
         if (figure != None && !isSamePlace(object, object.Values(), solved)) elsewhere.push_back(&object);
         object.SetValues(object.Values()); // for points that have been merged with it
     });
     for (const auto& [variable, drawn] : unknowns_)
-        if (const int figure = figureOf(*variable); figure != None && !misses_[figure]) variable->SetValue(drawn);
+        if (const int figure = FigureOf(*variable); figure != None && !misses_[figure]) variable->SetValue(drawn);
     // Whoever solved with them has them where they aren't.
     for (DPKIntGeoObject* object : elsewhere) object->NotifyChanged();
 }
@@ -235,11 +237,11 @@ void DPKIntFigures::putBackWhatGainedNothing() {
         return figure != None && (left[figure] >= misses_[figure] || (isSolvedBefore[figure] && left[figure] > 0));
     };
     for (const auto& [object, drawn] : drawn_) {
-        if (!stays(figureOf(*object))) continue;
+        if (!stays(FigureOf(*object))) continue;
         const bool isElsewhere = !isSamePlace(*object, object->Values(), drawn);
         object->SetValues(drawn);
         if (isElsewhere) object->NotifyChanged();
     }
     for (const auto& [variable, drawn] : unknowns_)
-        if (stays(figureOf(*variable))) variable->SetValue(drawn);
+        if (stays(FigureOf(*variable))) variable->SetValue(drawn);
 }

@@ -24,6 +24,14 @@ public:
     void Join(const DPKIntEngConstraint& equation);
     void Join(const DPKIntDependency& dependency);
 
+    static constexpr int None = -1;
+    // Figures are numbered below Count, with gaps. What is fixed has none, nor has what speaks only of that.
+    int Count() const { return groups_.Count(); }
+    int FigureOf(const DPKIntObject& object) const;
+    int FigureOf(const DPKIntConstraint& constraint) const;
+    int FigureOf(const DPKIntEngConstraint& equation) const;
+    int FigureOf(const DPKIntGenericConstraint& constraint) const;
+
     // --- a solve ---
     // The drawing is as the user left it. Any constraint may miss, or only those given.
     void Begin();
@@ -44,7 +52,6 @@ public:
     void Swap();
 
 private:
-    static constexpr int None = -1;
     struct Unknown {
         DPKIntVariable* variable;
         double drawn;
@@ -54,9 +61,6 @@ private:
         DPKValues values;
     };
 
-    int figureOf(const DPKIntObject& object) const;
-    int figureOf(const DPKIntConstraint& constraint) const;
-    int figureOf(const DPKIntEngConstraint& equation) const;
     void join(int& one, int other);
     void joinUnknowns(const DPKIntGenericConstraint& constraint, int& one);
     void startAnew();

@@ -190,22 +190,10 @@ double DPKIntRank::valueOf(const DPKIntVariable& variable, const std::vector<dou
 
 // --- reading the model -----------------------------------------------------------------------------------------------
 
-DPKIntRank::DPKIntRank(const DPKIntModel& model, bool doesAnythingMiss) : model_(model) {
-    const auto isFree = [](const DPKIntObject&) { return true; };
-    const DPKCluster& all = *model.ModelCluster();
-    numbers_.reserve(all.GeoObjects().size() + all.Variables().size());
-    for (const DPKIntConstraint* constraint : all.GeoConstraints()) enter(*constraint, isFree);
-    for (const DPKIntEngConstraint* equation : all.EngConstraints()) enter(*equation, isFree);
-    // The youngest last.
-    std::stable_sort(conditions_.begin(), conditions_.end(), [](const Condition& a, const Condition& b) {
-        return a.constraint->Number() < b.constraint->Number();
-    });
-    if (doesAnythingMiss) turnLinesByAngles();
-}
-
 DPKIntRank::DPKIntRank(const DPKIntModel& model, std::span<DPKIntGenericConstraint* const> constraints,
                        const IsFree& isFree)
     : model_(model) {
+    numbers_.reserve(constraints.size());
     for (const DPKIntGenericConstraint* constraint : constraints) enter(*constraint, isFree);
 }
 
@@ -275,20 +263,21 @@ bool DPKIntRank::enterUnknowns(const DPKIntGenericConstraint& constraint, const 
 }
 
 // From the frame, or else any line, along the known angles.
-void DPKIntRank::turnLinesByAngles() {
+void DPKIntRank::TurnLinesByAngles() {
     struct Tie {
         int to;
         double turn;
     };
     const int frame = static_cast<int>(objects_.size());
     std::vector<std::vector<Tie>> ties(frame + 1);
-    for (const DPKIntConstraint* constraint : model_.ModelCluster()->GeoConstraints()) {
+    for (const auto& [constraint, part] : conditions_) {
         if (constraint->GetKind() != DPKIntKindLinesAngle || constraint->StateFlags() ||
             !constraint->AreVariablesActive())
             continue;
-        const Place a = placeOf(*constraint->GeoObject(0), nullptr), b = placeOf(*constraint->GeoObject(1), nullptr);
+        const auto& angle = static_cast<const DPKIntConstraint&>(*constraint);
+        const Place a = placeOf(*angle.GeoObject(0), nullptr), b = placeOf(*angle.GeoObject(1), nullptr);
         // By how much b has to be turned more than a.
-        const double missed = Geo2DFoldAngle(constraint->Value() - Geo2DDirectionsAngle(&a.normal, &b.normal));
+        const double missed = Geo2DFoldAngle(angle.Value() - Geo2DDirectionsAngle(&a.normal, &b.normal));
         const int first = a.object == Fixed ? frame : a.object, second = b.object == Fixed ? frame : b.object;
         ties[first].push_back({second, missed});
         ties[second].push_back({first, -missed});

@@ -1,5 +1,5 @@
-// Finds which internal constraints and equations of a model follow from others, as DPKGCRank does, where everything
-// lies now. What is fixed has no freedom, and a rigid set has those of a body.
+// Finds which of some internal constraints and equations follow from others, as DPKGCRank does, where everything lies
+// now. What is fixed has no freedom, and a rigid set has those of a body.
 #pragma once
 
 #include "solver/core/DPKCluster.h"
@@ -12,12 +12,12 @@ class DPKIntPointsDistance;
 
 class DPKIntRank {
 public:
-    // All constraints and equations of the model. Where something still misses, what is parallel by its angles doesn't
-    // look so. Then the lines are taken to have the directions that known angles give them.
-    DPKIntRank(const DPKIntModel& model, bool doesAnythingMiss);
-    // Only these, between objects of which only some may be free.
+    // Of the objects that they speak of, only some may be free.
     using IsFree = std::function<bool(const DPKIntObject& object)>;
     DPKIntRank(const DPKIntModel& model, std::span<DPKIntGenericConstraint* const> constraints, const IsFree& isFree);
+    // Where something still misses, what is parallel by its angles doesn't look so. So the lines are taken to have the
+    // directions that the known angles give them.
+    void TurnLinesByAngles();
 
     // A condition that a constraint brings. Most bring one; an angle whose sine and cosine are unknown brings two, and
     // so do points that have to be in one place.
@@ -58,7 +58,6 @@ private:
     void enter(const DPKIntObject& object, Kind kind, const Geo2DPoint& pivot);
     void enter(const DPKIntGeoObject& object, const Geo2DPoint& near, const IsFree& isFree);
     bool enterUnknowns(const DPKIntGenericConstraint& constraint, const IsFree& isFree);
-    void turnLinesByAngles();
     Place placeOf(const DPKIntGeoObject& object, const std::vector<double>* ways) const;
     double valueOf(const DPKIntVariable& variable, const std::vector<double>* ways) const;
     void evaluate(const Condition& condition, const std::vector<double>* ways, std::vector<Slopes>& slopes) const;

@@ -227,6 +227,26 @@ TEST(Surplus, AWrongOneIsNamedFromTheFirstSolve) {
     }
 }
 
+// What is known of one figure outlives edits of another, but none of its own.
+TEST(Surplus, IsKnownForEachFigureByItself) {
+    for (const Figure& figure : surplusFigures) {
+        SCOPED_TRACE(figure.name);
+        Drawing drawing;
+        const std::vector<DPKHandle> changed = figure.draw(drawing);
+        EXPECT_EQ(drawing.Solve(), Agrees);
+        const std::vector<DPKHandle> other = figure.draw(drawing);
+        EXPECT_EQ(drawing.Solve(), Agrees);
+        ExpectOnlyTheYoungestSurplus(drawing, changed, true);
+        ExpectOnlyTheYoungestSurplus(drawing, other, true);
+
+        DPKRemoveObject(drawing.context, changed[changed.size() - 2]);
+        EXPECT_EQ(drawing.Solve(), Agrees);
+        EXPECT_EQ(DPKGetObjectState(drawing.context, changed.back()), uint32_t{DPK_STATE_SATISFIED})
+            << "it says something new now";
+        ExpectOnlyTheYoungestSurplus(drawing, other, true);
+    }
+}
+
 TEST(Surplus, NothingIsAccusedWithoutReason) {
     for (const auto& [variable, setting] : modes)
         for (const Figure& figure : soundFigures) {
