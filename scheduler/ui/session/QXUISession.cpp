@@ -71,14 +71,14 @@ bool QXUISession::openPlace(const std::function<IQXSession*()>& open) {
     return true;
 }
 
-// Another project of the workspace that is stored at the same place: the last one saved would win.
-QXUISession* QXUISession::findOther(IQXSession& place) const {
+// The project of the workspace that is stored at that place. Of two, the last one saved would win.
+QXUISession* QXUISession::findOpen(IQXSession& place) const {
     const auto isSame = [](IQXParam& a, IQXParam& b) {
         const QString one = toQString(a.getValue()), other = toQString(b.getValue());
         return one == other || (a.getType() == patFile && desktop::IsSameFile(one, other));
     };
     const auto isThere = [&](const QXUISession* project) {
-        IQXSession* open = project == this || project->unplaced_ ? nullptr : project->session_;
+        IQXSession* open = project->unplaced_ ? nullptr : project->session_;
         if (!open || &open->getProvider() != &place.getProvider() || place.getParams().getCount() == 0) return false;
         for (int i = 0; i < place.getParams().getCount(); ++i)
             if (!isSame(*place.getParams().getAt(i), *open->getParams().getAt(i))) return false;
@@ -123,7 +123,7 @@ bool QXUISession::OnOpenDocument(const QString& path) {
         IQXSession* session = isFile ? openFile(path) : chooseProvider(false);
         if (!session && !isFile) return nullptr; // cancelled
         for (;;) {
-            if (QXUISession* open = session ? findOther(*session) : nullptr) {
+            if (QXUISession* open = session ? findOpen(*session) : nullptr) {
                 open->comeUp();
                 break;
             }
@@ -171,7 +171,7 @@ bool QXUISession::open(const ProjectRecord& record, bool tells) {
             if (param.getName() == toDstring(stored.name))
                 isAccepted = isAccepted && param.setValue(toDstring(stored.value));
     session.setName({});
-    const QXUISession* const listed = findOther(session);
+    const QXUISession* const listed = findOpen(session);
     const StoreAnswer answer = listed || !isAccepted ? StoreAnswer::Refused : loadFromStore(session);
     if (answer != StoreAnswer::Done) {
         if (!tells)
@@ -254,7 +254,8 @@ bool QXUISession::saveProject(bool ask) {
 bool QXUISession::store(IQXSession& target) {
     const bool isElsewhere = &target != session_;
     for (;;) {
-        const QXUISession* open = isElsewhere ? findOther(target) : nullptr;
+        const QXUISession* open = isElsewhere ? findOpen(target) : nullptr;
+        if (open == this) open = nullptr;
         const StoreAnswer answer = open ? StoreAnswer::Refused : saveInStore(target);
         if (answer != StoreAnswer::Refused) return answer == StoreAnswer::Done;
         TErrorPtr refusal = getLastError();
@@ -362,13 +363,15 @@ void QXUISession::appendProject(IQXJob* target) {
     if (!mayChange()) return;
     IQXSession* other = chooseProvider(false);
     if (!other) return;
-    QXUISession* const open = findOther(*other);
+    QXUISession* const open = findOpen(*other);
     if (!open || open->mayChange()) {
         const desktop::WaitCursor waiting;
         if (open) open->tell(News::CommitEdits);
-        const StoreAnswer answer = open ? StoreAnswer::Done : loadFromStore(*other);
-        const IQXSession& source = open ? *open->session_ : *other;
-        if (answer == StoreAnswer::Refused || (answer == StoreAnswer::Done && !session_->appendFrom(source, target)))
+        const auto copyOpen = [&] {
+            return other->copyFrom(*open->session_) ? StoreAnswer::Done : StoreAnswer::Refused;
+        };
+        const StoreAnswer answer = open ? copyOpen() : loadFromStore(*other);
+        if (answer == StoreAnswer::Refused || (answer == StoreAnswer::Done && !session_->appendFrom(*other, target)))
             showRefusal();
     }
     other->getProvider().destroySession(*other);

@@ -115,7 +115,7 @@ private:
     bool mayLeaveOut();      // asks once
     bool openPlace(const std::function<IQXSession*()>& open);
     IQXSession* openFile(const QString& path) const;
-    QXUISession* findOther(IQXSession& place) const;
+    QXUISession* findOpen(IQXSession& place) const;
     bool hasTypedCell() const; // a new text stands in the editor of a cell
     bool hasFinishEstimate() const;
     void start(ProjectSearch::Work work);

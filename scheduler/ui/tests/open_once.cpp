@@ -88,6 +88,11 @@ TEST_F(OpenOnce, AProjectIsAppendedAsItsWindowsShowIt) {
     target->appendProject(nullptr);
     ASSERT_EQ(target->getProject()->getJobs().getCount(), 1);
     EXPECT_EQ(target->getProject()->getJobs().getAt(0)->getName(), "Unsaved");
+
+    QXUISession& source = *app().getWorkspace()->getSessions().front();
+    source.appendProject(nullptr);
+    ASSERT_EQ(source.getProject()->getJobs().getCount(), 2) << "to itself";
+    EXPECT_EQ(source.getProject()->getJobs().getAt(1)->getName(), "Unsaved2");
 }
 
 TEST_F(OpenOnce, TextsOfAnObject) {
