@@ -13,6 +13,7 @@
 #include <QVBoxLayout>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 std::unique_ptr<desktop::View> makePERTChartView() { return std::make_unique<CPERTChartView>(); }
@@ -193,21 +194,58 @@ void CPERTChartView::moveBox(CPERTVertex& box, const QPoint& place) {
 
 // Printing -----------------------------------------------------------------------------------------------------------
 
-int CPERTChartView::GetPageCount(QPrinter&) { return diagram_.getBoxes().empty() ? 0 : 1; }
+namespace {
 
-// The whole chart on one page, in the colours of paper.
-void CPERTChartView::OnPrint(QPainter& painter, QPrinter& printer, int) {
+// One page for the whole chart as long as its texts can be read there, otherwise pages side by side.
+struct Pages {
+    Pages(const QRectF& chart, const QPrinter& printer, int screenResolution)
+        : page(QPointF(), printer.pageRect(QPrinter::DevicePixel).size()), chart(chart) {
+        constexpr double smallest = 0.55; // of the size on the screen
+        constexpr int mostInLine = 6;
+        const double whole = std::min(page.width() / chart.width(), page.height() / chart.height());
+        const double readable = smallest * printer.resolution() / screenResolution;
+        scale = std::max(whole, std::min(readable, whole * mostInLine));
+        const auto pagesFor = [&](double length, double room) { return int(std::ceil(length * scale / room - 1e-6)); };
+        columns = pagesFor(chart.width(), page.width());
+        rows = pagesFor(chart.height(), page.height());
+    }
+    QRectF getPart(int number) const { // from 1 on
+        const QSizeF size = page.size() / scale;
+        const int column = (number - 1) % columns, row = (number - 1) / columns;
+        return {chart.topLeft() + QPointF(column * size.width(), row * size.height()), size};
+    }
+
+    QRectF page, chart;
+    double scale; // dots for a pixel of the chart
+    int columns, rows;
+};
+
+} // namespace
+
+QRectF CPERTChartView::getPrintedArea() const {
+    constexpr int margin = 10;
+    QRectF area;
+    for (const auto& box : diagram_.getBoxes())
+        if (box->isVisible()) area |= QRectF(box->getRect());
+    return area.adjusted(-margin, -margin, margin, margin);
+}
+
+int CPERTChartView::GetPageCount(QPrinter& printer) {
+    if (diagram_.getBoxes().empty()) return 0;
+    const Pages pages(getPrintedArea(), printer, logicalDpiX());
+    return pages.columns * pages.rows;
+}
+
+// In the colours of paper
+void CPERTChartView::OnPrint(QPainter& painter, QPrinter& printer, int page) {
     const PERTLook onScreen = look_;
     const QBrush background = diagram_.backgroundBrush();
     look_.palette = QPalette(Qt::lightGray, Qt::white);
     // The chart is scaled as a whole; points would be scaled to the printer once more.
     for (QFont* each : {&look_.font, &look_.captionFont}) each->setPixelSize(QFontInfo(*each).pixelSize());
     diagram_.setBackgroundBrush(Qt::white);
-    const QRectF page(QPointF(), printer.pageRect(QPrinter::DevicePixel).size());
-    QRectF chart;
-    for (const auto& box : diagram_.getBoxes())
-        if (box->isVisible()) chart |= QRectF(box->getRect());
-    diagram_.render(&painter, page, chart.adjusted(-10, -10, 10, 10));
+    const Pages pages(getPrintedArea(), printer, logicalDpiX());
+    diagram_.render(&painter, pages.page, pages.getPart(page));
     look_ = onScreen;
     diagram_.setBackgroundBrush(background);
 }

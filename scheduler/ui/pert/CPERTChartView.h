@@ -55,6 +55,7 @@ private:
     void exchangeObject(const IQXObject* old, IQXObject* now);
     void closeSoon();
     void showTitle();
+    QRectF getPrintedArea() const;
 
     // What the user does
     void focusLink(CPERTLink* link);

@@ -333,22 +333,37 @@ TEST_F(PERT, HidesWhatIsNestedAndClassesOfLinks) {
     QPrinter printer;
     printer.setOutputFileName(file("chart.pdf"));
     EXPECT_EQ(chart->GetPageCount(printer), 1);
-    const auto pageAt = [&](int dotsPerInch) {
+    const auto pageAt = [&](int dotsPerInch, int number = 1) {
         QImage page(printer.pageRect(QPrinter::DevicePixel).size().toSize(), QImage::Format_RGB32);
         page.setDotsPerMeterX(dotsPerInch * 10000 / 254);
         page.setDotsPerMeterY(dotsPerInch * 10000 / 254);
         page.fill(Qt::white);
         QPainter painter(&page);
-        chart->OnPrint(painter, printer, 1);
+        chart->OnPrint(painter, printer, number);
         painter.end();
         return page;
     };
+    const auto countInked = [](const QImage& page) {
+        int inked = 0;
+        for (int y = 0; y < page.height(); y += 3)
+            for (int x = 0; x < page.width(); x += 3) inked += page.pixelColor(x, y) != Qt::white;
+        return inked;
+    };
     const QImage page = pageAt(100);
-    int inked = 0;
-    for (int y = 0; y < page.height(); y += 3)
-        for (int x = 0; x < page.width(); x += 3) inked += page.pixelColor(x, y) != Qt::white;
-    EXPECT_GT(inked, page.width() * page.height() / 9 / 50);
+    EXPECT_GT(countInked(page), page.width() * page.height() / 9 / 50);
     EXPECT_TRUE(page == pageAt(1200)) << "texts fit their boxes on every printer";
+
+    // A long plan is too small to read on one page.
+    IQXJob* last = &outer;
+    for (int i = 0; i < 30; ++i) {
+        IQXJob& next = addJob(*session, ("Step" + std::to_string(i)).c_str(), 2);
+        order(*last, next);
+        last = &next;
+    }
+    open();
+    const int pages = chart->GetPageCount(printer);
+    EXPECT_GT(pages, 2);
+    for (const int number : {1, pages}) EXPECT_GT(countInked(pageAt(100, number)), 0) << number << " of " << pages;
 }
 
 TEST_F(PERT, OwnClassesOfConstraintsHaveTheirLinks) {
