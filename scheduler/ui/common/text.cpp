@@ -13,7 +13,7 @@ QString listText(const char* heading, const QStringList& lines) {
     constexpr int most = 10;
     if (lines.isEmpty()) return {};
     QString text = QStringLiteral("\n\n") + QLatin1String(heading);
-    for (const QString& line : lines.mid(0, most)) text += QLatin1Char('\n') + line;
+    for (const QString& line : lines.mid(0, most)) text += QStringLiteral("\n\u2022 ") + line;
     if (lines.size() > most) text += QStringLiteral("\nand %1 more").arg(lines.size() - most);
     return text;
 }

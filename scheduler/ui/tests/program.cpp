@@ -692,9 +692,9 @@ TEST_F(Program, AnOldScheduleUndoesNoLaterChangesUnasked) {
         boxes->answers = {answer};
         session.chooseSolution(*session.getSolutions().back());
         ASSERT_EQ(boxes->said.size(), 1);
-        for (const char* change :
-             {"\nCut.Duration 5\n", "\nwhat Drill uses\n", "\nwhat Cut uses\n", "\nwhat Polish uses\n"})
-            EXPECT_TRUE(boxes->said[0].contains(change)) << boxes->said[0].toStdString();
+        for (const char* change : {"Cut.Duration 5", "what Drill uses", "what Cut uses", "what Polish uses"})
+            EXPECT_TRUE(boxes->said[0].contains(QStringLiteral("\n\u2022 %1\n").arg(change)))
+                << boxes->said[0].toStdString();
         EXPECT_EQ(duration.getValue().asInt(), answer == BoxAnswer::No ? 5 : 3);
     }
 }
