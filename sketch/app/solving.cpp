@@ -20,7 +20,24 @@ using desktop::ShowBox;
 
 // Solving ------------------------------------------------------------------------------------------------------------
 
-static void ReportStatus(std::optional<AdapterStatus> status, int extraText) {
+// In a large sketch all that is red may be out of sight.
+static QString NameFaultyConstraints(const TDF_Label& sketch) {
+    constexpr int named = 6;
+    QStringList lines;
+    for (const TDF_Label& label : CollectChildLabels(sketch)) {
+        const Handle(TDataXtd_Constraint) constraint = GetLabelConstraint(label);
+        if (constraint.IsNull() || GetLabelInteger(label) != ConstraintFaulty) continue;
+        QString line = QLatin1Char('\n') + GetConstraintTypes()[ConstraintTypeIndex(constraint->GetType())].GetName();
+        if (const std::optional<double> value = GetLabelReal(label)) line += QStringLiteral(" %1").arg(*value);
+        QStringList objects;
+        for (const TDF_Label& copy : CollectChildLabels(label)) objects << GetLabelName(copy);
+        lines << line + QStringLiteral(": ") + objects.join(QStringLiteral(", "));
+    }
+    const QString others = QStringLiteral("\nand %1 more").arg(lines.size() - named);
+    return lines.mid(0, named).join(QString()) + (lines.size() > named ? others : QString());
+}
+
+static void ReportStatus(std::optional<AdapterStatus> status, int extraText, const TDF_Label& sketch) {
     const auto text = [&] {
         switch (status.value_or(AdapterStatus::InvalidRequest)) {
         case AdapterStatus::NotSatisfied:
@@ -38,7 +55,8 @@ static void ReportStatus(std::optional<AdapterStatus> status, int extraText) {
     QString message = GetText(text);
     if (extraText) message += QStringLiteral(". \n") + GetText(extraText);
     if (text == SolutionNotFound)
-        message += QStringLiteral(".\nConstraints that can't hold are red: change or delete one.");
+        message += QStringLiteral(".\nConstraints that can't hold are red: change or delete one.") +
+                   NameFaultyConstraints(sketch);
     ShowBox(message);
 }
 
@@ -66,7 +84,7 @@ bool CDPKTestDoc::RunSolve(SketchSolver& solver, int extraText) {
     // Who stops a solve that is just done wants no change, either.
     if (!solved.value_or(0) || stop_) {
         UpdateConstraintStates(solver);
-        ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText);
+        ReportStatus(solved ? std::optional(adapter.GetStatus()) : std::nullopt, extraText, sketch_);
         return false;
     }
     // With incremental solving the edit's own command is open.

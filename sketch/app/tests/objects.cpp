@@ -253,6 +253,8 @@ TEST_F(Objects, MarksOfAConflictGoWithItsCause) {
     document->Calculate();
     ASSERT_EQ(boxes->said.size(), 1);
     EXPECT_TRUE(boxes->said[0].startsWith("Solution not found"));
+    EXPECT_TRUE(boxes->said[0].endsWith("\nDistance 3: Shape1, Shape2\nDistance 5: Shape1, Shape2"))
+        << boxes->said[0].toStdString();
     EXPECT_TRUE(Outline(*document).join("").contains("#3"));
     document->Undo();
     EXPECT_EQ(Outline(*document), before);
