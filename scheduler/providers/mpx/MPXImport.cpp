@@ -38,6 +38,14 @@ void MPXImport::run() {
     readOrders();
     readOutline();
     readTimes();
+
+    // Up to here everything is in minutes.
+    const double unit = findUnit();
+    const auto counted = [unit](double minutes) { return TIValue(toInt(std::round(minutes / unit))); };
+    for (const Time& time : times) time.slot->setValue(counted(time.minutes));
+    for (const Order& order : orders) addOrder(order, counted(order.lag));
+    project.addProperty(formProperty) = TIValue(file.getForm().asString().c_str(), TIValue::ttString);
+    project.addProperty(exchangeUnitProperty) = TIValue(unit);
 }
 
 // ---- resources
@@ -80,6 +88,12 @@ IQXDiscrete& MPXImport::createDiscrete(IQXClass& of, const Resource& made) {
 
 // A resource whose assignments take other parts of it than all or nothing has a capacity. So has one that nobody takes
 // yet and of which there isn't just one: written as a single one it would have changed.
+static bool hasCapacity(double units, const std::set<double>& assigned) {
+    if (assigned.empty()) return units > 0 && units != 1;
+    return std::any_of(assigned.begin(), assigned.end(),
+                       [units](double part) { return part != 0 && !(part == 1 && units == 1); });
+}
+
 void MPXImport::readResources() {
     std::unordered_map<std::string, std::set<double>> assigned;
     bool any = false;
@@ -101,9 +115,7 @@ void MPXImport::readResources() {
             made.units = file.number(units);
         const std::string& id = file.cell(record, ResourceField::id);
         const std::set<double>& parts = assigned[id];
-        const auto isPart = [&](double part) { return part != 0 && !(part == 1 && made.units == 1); };
-        const bool isShared =
-            parts.empty() ? made.units > 0 && made.units != 1 : std::any_of(parts.begin(), parts.end(), isPart);
+        const bool isShared = hasCapacity(made.units, parts);
         if (isShared) {
             if (!isWhole(made.units) || !std::all_of(parts.begin(), parts.end(), isWhole)) made.parts = 100;
             made.discrete = &createDiscrete(shared, made);
@@ -193,13 +205,7 @@ void MPXImport::readOrders() {
     }
 }
 
-// Everything is known in minutes now; the unit is the coarsest in which all of it is whole.
 void MPXImport::readTimes() {
-    struct Time {
-        IQXVariable* slot;
-        double minutes;
-    };
-    std::vector<Time> times;
     const auto date = [&](const Task& task, TaskField actual, TaskField planned) {
         const auto found = file.minutesUntil(file.cell(*task.record, actual));
         return found ? found : file.minutesUntil(file.cell(*task.record, planned));
@@ -207,45 +213,45 @@ void MPXImport::readTimes() {
     for (const Task& task : tasks) {
         // Whoever has parts may stand there with 0, since they make its length.
         const bool hasDuration = task.duration && (*task.duration != 0 || !isOuter(task));
-        const auto slot = [&](JobSlot place) { return task.job->getSlots().getAt(place); };
         const auto start = date(task, TaskField::actualStart, TaskField::plannedStart);
         auto finish = date(task, TaskField::actualFinish, TaskField::plannedFinish);
         // The format's dates round; a duration is what the planner typed.
         if (start && finish && hasDuration) finish = *start + *task.duration;
-        if (start) times.push_back({slot(startSlot), *start});
-        if (finish) times.push_back({slot(finishSlot), *finish});
-        if (hasDuration) times.push_back({slot(durationSlot), *task.duration});
+        const auto add = [&](JobSlot slot, double minutes) {
+            times.push_back({task.job->getSlots().getAt(slot), minutes});
+        };
+        if (start) add(startSlot, *start);
+        if (finish) add(finishSlot, *finish);
+        if (hasDuration) add(durationSlot, *task.duration);
     }
+}
 
+// The coarsest in which all times are whole.
+double MPXImport::findUnit() const {
     const std::vector<double> units = file.getUnits();
-    double unit = units.back();
-    for (const double candidate : units) {
-        const auto fits = [&](double minutes) { return isWhole(minutes / candidate); };
+    for (const double unit : units) {
+        const auto fits = [unit](double minutes) { return isWhole(minutes / unit); };
         if (std::all_of(times.begin(), times.end(), [&](const Time& time) { return fits(time.minutes); }) &&
-            std::all_of(orders.begin(), orders.end(), [&](const Order& order) { return fits(order.lag); })) {
-            unit = candidate;
-            break;
-        }
+            std::all_of(orders.begin(), orders.end(), [&](const Order& order) { return fits(order.lag); }))
+            return unit;
     }
-    project.addProperty(formProperty) = TIValue(file.getForm().asString().c_str(), TIValue::ttString);
-    project.addProperty(exchangeUnitProperty) = TIValue(unit);
-    const auto counted = [unit](double minutes) { return TIValue(toInt(std::round(minutes / unit))); };
-    for (const Time& time : times) time.slot->setValue(counted(time.minutes));
-    for (const Order& order : orders) {
-        IQXStatement& statement = *project.addStatement(idJobOrderCC);
-        const TQXAutoUpdate update(statement);
-        // The format has no names for links, and a project that loads gives none by itself.
-        dstring name;
-        session.getNextName(name, otConstraint, &project);
-        statement.setName(name);
-        auto& args = statement.getArgs();
-        args.getAt(firstJobArg)->setObject(order.first);
-        args.getAt(firstSlotArg)->setValue(TIValue(order.firstSlot));
-        args.getAt(lagArg)->setValue(counted(order.lag));
-        args.getAt(relationArg)->setValue(TIValue(cmLessEqual));
-        args.getAt(secondJobArg)->setObject(order.second);
-        args.getAt(secondSlotArg)->setValue(TIValue(order.secondSlot));
-    }
+    return units.back();
+}
+
+void MPXImport::addOrder(const Order& order, const TIValue& lag) {
+    IQXStatement& statement = *project.addStatement(idJobOrderCC);
+    const TQXAutoUpdate update(statement);
+    // The format has no names for links, and a project that loads gives none by itself.
+    dstring name;
+    session.getNextName(name, otConstraint, &project);
+    statement.setName(name);
+    auto& args = statement.getArgs();
+    args.getAt(firstJobArg)->setObject(order.first);
+    args.getAt(firstSlotArg)->setValue(TIValue(order.firstSlot));
+    args.getAt(lagArg)->setValue(lag);
+    args.getAt(relationArg)->setValue(TIValue(cmLessEqual));
+    args.getAt(secondJobArg)->setObject(order.second);
+    args.getAt(secondSlotArg)->setValue(TIValue(order.secondSlot));
 }
 
 // A task belongs to the nearest one before it that stands further out. The project's own summary has no level.

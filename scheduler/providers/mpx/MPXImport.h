@@ -43,10 +43,14 @@ private:
         std::optional<double> duration; // minutes
         std::vector<Link> links;
     };
+    struct Time {
+        IQXVariable* slot;
+        double minutes;
+    };
     struct Order {
         IQXJob *first, *second;
         int firstSlot, secondSlot;
-        double lag;
+        double lag; // minutes
     };
 
     void readResources();
@@ -57,8 +61,10 @@ private:
     void readAssignment(const MPXFile::Record& record, IQXJob& job);
     std::vector<Link> readLinks(const std::string& text) const;
     void readOrders();
-    void readTimes();
     void readOutline();
+    void readTimes();
+    double findUnit() const;
+    void addOrder(const Order& order, const TIValue& lag);
     std::optional<double> duration(const MPXFile::Record& record) const;
     static bool isOuter(const Task& task) { return task.job->isMainJob() || task.job->getJobs().getCount() > 0; }
 
@@ -68,5 +74,6 @@ private:
     std::unordered_map<std::string, Resource> resources;
     std::vector<Task> tasks;
     std::unordered_map<std::string, std::size_t> taskByID;
+    std::vector<Time> times;
     std::vector<Order> orders;
 };

@@ -202,32 +202,57 @@ inline void RandomPlanner::addSolution() {
 }
 
 inline void RandomPlanner::addHardThings() {
-    const auto describe = [this](IQXComponent& item) {
-        item.setDescr(hardText());
-        item.addProperty(hardText(), hardValue(below(7)));
+    const auto addProperty = [this](IQXObject& item) {
+        if (below(2)) item.addProperty(hardText(), hardValue(below(7)));
     };
-    const auto fill = [&](IQXStruct& item) {
-        describe(item);
-        for (IQXSlot& slot : item.getSlots()) {
-            if (below(2)) slot.setValue(hardValue(slot.getType()));
-            if (below(4) == 0) slot.addProperty(hardText(), hardValue(below(7)));
-        }
+    const auto describe = [&](IQXComponent& item) {
+        item.setDescr(hardText());
+        addProperty(item);
+    };
+    const auto describeAll = [&](auto& items) {
+        for (auto& item : items)
+            if (!item.isPredefined()) describe(item);
     };
     describe(project);
     project.setName("Plan" + dstring(below(9)));
-    forEachClass(project, [this](IQXClass& item) {
-        for (IQXClassSlot& slot : item.getSlots())
+    forEachClass(project, [&](IQXClass& item) {
+        if (!item.isPredefined()) describe(item);
+        for (IQXClassSlot& slot : item.getSlots()) {
+            if (!slot.isPredefined()) slot.setDescr(hardText());
             if (below(4) == 0) slot.setValue(hardValue(slot.getType()));
+        }
     });
-    fill(project.getMainJob());
-    for (IQXJob& job : project.getJobs()) fill(job);
-    for (IQXResource& resource : project.getResources()) fill(resource);
-    for (IQXQuantity& quantity : project.getQuantities()) fill(quantity);
-    for (IQXVariable& variable : project.getVariables()) {
-        describe(variable);
-        variable.setValue(hardValue(variable.getType()));
+    forEachStruct(project, [&](IQXStruct& item) {
+        describe(item);
+        for (IQXSlot& slot : item.getSlots()) {
+            if (below(2)) slot.setValue(hardValue(slot.getType()));
+            if (below(4) == 0) addProperty(slot);
+        }
+    });
+    for (IQXQuantity& quantity : project.getQuantities())
+        for (IQXBreak& item : quantity.getBreaks()) {
+            item.setTime(hardValue(TIValue::ttIInt));
+            item.setAddition(hardValue(TIValue::ttIReal));
+        }
+    for (IQXVariable& variable : project.getVariables()) variable.setValue(hardValue(variable.getType()));
+    for (IQXStatement& statement : project.getStatements())
+        for (IQXArg& arg : statement.getArgs()) addProperty(arg);
+    for (IQXStatementClass& rule : project.getConstraintClasses())
+        if (!rule.isPredefined()) describeAll(rule.getParameters());
+    for (IQXProfile& profile : project.getProfiles()) {
+        profile.setAccuracyDigits(below(9));
+        profile.setMaxSolutions(below(99));
+        profile.setHeuristic(htJobShop, below(2));
     }
-    for (IQXStatement& statement : project.getStatements()) describe(statement);
     project.addStatement(idFreeHandCC)->setModel(hardText(), false);
     for (int i = below(3); i-- > 0;) addSolution();
+    describeAll(project.getVariables());
+    describeAll(project.getStatements());
+    describeAll(project.getConstraintClasses());
+    describeAll(project.getResourcePools());
+    describeAll(project.getDiscreteUsages());
+    describeAll(project.getQuantityUsages());
+    describeAll(project.getResourceUsages());
+    describeAll(project.getSolutions());
+    describeAll(project.getProfiles());
 }
