@@ -37,19 +37,17 @@ TQXLastSave TQXLastSave::ofFile(const dstring& path) {
     return {stamp.c_str(), XPExtractFileName(path), XPGetUserName(file.st_uid), timeText(file.st_mtim.tv_sec)};
 }
 
-void TQXSaveGuard::remember(const dstring& place, const TQXLastSave& there) {
-    knownPlace = place;
-    knownStamp = there.stamp;
-}
+void TQXSaveGuard::remember(const dstring& place, const TQXLastSave& there) { known[place] = there.stamp; }
 
 bool TQXSaveGuard::isKnown(const dstring& place, const TQXLastSave& there) const {
-    return there.stamp.isEmpty() || (place == knownPlace && there.stamp == knownStamp);
+    const auto found = known.find(place);
+    return there.stamp.isEmpty() || (found != known.end() && found->second == there.stamp);
 }
 
 bool TQXSaveGuard::ask(const dstring& place, const TQXLastSave& there) {
     dstring save = there.name;
     if (!there.person.isEmpty()) save += ", saved by " + there.person + " on " + there.time;
-    const Message message = place == knownPlace ? changedMeanwhile : holdsProject;
+    const Message message = known.contains(place) ? changedMeanwhile : holdsProject;
     const dstring question =
         parseLastError(std::make_unique<const TError>(TError{"QXMEMORY", message, {}, errWarning, {}, save}));
     // Enter, pressed before a warning was read, answers No; to a mere question it says Yes.
@@ -67,7 +65,7 @@ bool TQXSaveGuard::saveFile(const dstring& path, const std::function<bool()>& sa
         {
             const TFileLock lock(path);
             there = TQXLastSave::ofFile(path);
-            if (!(path == knownPlace) || isKnown(path, there)) {
+            if (!known.contains(path) || isKnown(path, there)) {
                 if (!save()) return false;
                 remember(path, TQXLastSave::ofFile(path));
                 return true;

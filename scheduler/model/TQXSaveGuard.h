@@ -3,6 +3,7 @@
 #include "scheduler/base/dstring.h"
 
 #include <functional>
+#include <map>
 
 // What a store can tell of its last save.
 struct TQXLastSave {
@@ -15,7 +16,7 @@ struct TQXLastSave {
     static dstring timeText(long seconds); // since 1970, as the clock here shows it
 };
 
-// Keeps a project's save from undoing what others have made of it meanwhile. It knows the state of the store that the
+// Keeps a project's save from undoing what others have made of it meanwhile. It knows the state of each place that the
 // project was read from or written to, and asks before another one is replaced.
 class TQXSaveGuard {
 public:
@@ -31,5 +32,5 @@ public:
     bool saveFile(const dstring& path, const std::function<bool()>& save);
 
 private:
-    dstring knownPlace, knownStamp;
+    std::map<dstring, dstring> known; // the stamp of each place
 };

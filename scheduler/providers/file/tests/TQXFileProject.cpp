@@ -194,6 +194,10 @@ TEST_F(FileProject, AsksBeforeAColleagueLosesHisWork) {
     EXPECT_TRUE(questions.empty());
     const std::string bens = readFile(file);
     fillSampleProject(ann.project());
+    IQXParam& place = *ann.session.params.getAt(0);
+    place.setValue((folder / "copy.qxp").c_str());
+    EXPECT_TRUE(ann.save());
+    place.setValue(file.c_str());
     EXPECT_FALSE(ann.save());
     EXPECT_EQ(questions.size(), 1u);
     EXPECT_EQ(readFile(file), bens);
