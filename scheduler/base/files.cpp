@@ -14,12 +14,15 @@
 #include <iterator>
 #include <spawn.h>
 #include <string>
+#include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 #include <utility>
+
+static constexpr std::string_view markOfUTF8 = "\xEF\xBB\xBF";
 
 std::istringstream openText(const dstring& path) {
     std::error_code none;
@@ -28,6 +31,7 @@ std::istringstream openText(const dstring& path) {
     std::ostringstream content;
     if (file.peek() != std::ifstream::traits_type::eof()) content << file.rdbuf();
     std::string text = std::move(content).str();
+    if (text.starts_with(markOfUTF8)) text.erase(0, markOfUTF8.size());
 
     std::size_t end = 0;
     for (std::size_t i = 0; i < text.size(); ++i)

@@ -7,8 +7,9 @@
 #include <sstream>
 #include <vector>
 
-// Opens a file for reading as text: a CR before LF is dropped, so files from Windows read like any other. The
-// stream has failed when the file can't be read or is none: a device or pipe may have no end.
+// Opens a file for reading as text: a CR before LF and the mark that some editors put before UTF-8 are dropped, so
+// files from Windows read like any other. The stream has failed when the file can't be read or is none: a device or
+// pipe may have no end.
 std::istringstream openText(const dstring& path);
 
 // Puts what is written in place of the file. On failure the old file stays as it was and errno tells why.

@@ -90,7 +90,8 @@ TEST(Paths, WildcardsOfNames) {
 
 TEST(Files, TextFromWindows) {
     const TempFolder folder;
-    std::istringstream in = openText(folder.write("text", "a\r\nb\rc\n\r"));
+    std::istringstream in = openText(folder.write("text", "\xEF\xBB\xBF"
+                                                          "a\r\nb\rc\n\r"));
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(in), {}), "a\nb\rc\n\r");
     EXPECT_TRUE(openText(folder.write("empty", "")));
     EXPECT_FALSE(openText(folder.path("missing")));
