@@ -3,6 +3,7 @@
 #include "scheduler/engine/engine.h"
 #include "scheduler/model/TQXOutcome.h"
 #include "scheduler/model/model.h"
+#include "scheduler/session/EngineTexts.h"
 
 #include <unordered_map>
 #include <unordered_set>
@@ -44,6 +45,8 @@ public:
         return found == counterparts.end() ? nullptr : dynamic_cast<Interface*>(found->second);
     }
 
+    bool goesWithout(const IQXObject& object) const { return without.contains(&object); }
+
 private:
     // The same of what a job uses; null when the model goes without that.
     template <class Interface>
@@ -70,12 +73,6 @@ private:
     void addConstraint(const IQXStatement& statement);
     void addGoals(const IQXProfile& profile);
     void setValue(const IQXVariable& variable);
-    bool takeText(const IQXStatement& statement, dstring& text);
-    void leaveOut(const IQXStatement& statement, const dstring& reason);
-    void addLanguageTexts();
-    void addLanguageText(const IQXStatement& statement, const IQXCompound* scope, const IQXStruct* object,
-                         IQXEObject* target);
-    void addSolverTexts();
 
     void getValue(const IQXVariable& variable, TIValue& value) const;
     void readUsages(IQXSolution& solution) const;
@@ -91,5 +88,5 @@ private:
     const Objects without;
     std::unordered_map<const IQXObject*, IQXEObject*> counterparts;
     std::unordered_map<const IQXEResource*, IQXResource*> resources;
-    std::vector<TQXOutcome::LeftOut> leftOut;
+    EngineTexts texts;
 };
