@@ -25,7 +25,6 @@ std::optional<SmallPlan> PlanReader::read() {
     readDates();
     if (!chooseSteps() || !readTasks() || !chooseUnit()) return {};
     readOrders();
-    readExtremes();
     if (!plan.narrow() || !plan.joinAlike()) return {};
     return std::move(plan);
 }
@@ -109,7 +108,7 @@ bool PlanReader::makesExtreme(int work, Extreme extreme) const {
     for (int end = plan.size(); end < static_cast<int>(works.size()); ++end) {
         const int time = SmallPlan::startOf(end);
         const Value lag = isLast ? lags[SmallPlan::finishOf(work)][time] : lags[time][SmallPlan::startOf(work)];
-        if (lag != never && costs->extremeOf(variableOf(works[end].start.side)) == extreme &&
+        if (lag != never && costs->extremeOf(variableOf(works[end].start.side), 1) == extreme &&
             costs->favours(end, TaskCosts::Time::start, isLast))
             return true;
     }
@@ -214,7 +213,8 @@ bool PlanReader::readTasks() {
         if (i < plan.size())
             plan.tasks[i] = {{}, std::move(ways), works[i].isOpen()};
         else
-            plan.ends[i - plan.size()] = SmallPlan::End(ways[0].costs);
+            plan.ends[i - plan.size()] =
+                SmallPlan::End(ways[0].costs, costs->extremeOf(variableOf(works[i].start.side), plan.step));
     }
     plan.works = works;
     plan.counts = crews.counts;
@@ -292,18 +292,6 @@ void PlanReader::readOrders() {
         for (int j = 0; j < static_cast<int>(lags.size()); ++j)
             if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
                 plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
-}
-
-// A distance that is no whole number of steps counts as a shorter one here: then the end isn't known so well.
-void PlanReader::readExtremes() {
-    for (int end = plan.size(); end < static_cast<int>(works.size()); ++end) {
-        const int time = SmallPlan::startOf(end);
-        const auto isWhole = [&](Value lag) { return lag == never || lag % plan.step == 0; };
-        const auto isExact = [&](const std::vector<Value>& from) { return isWhole(from[time]); };
-        if (std::all_of(lags[time].begin(), lags[time].end(), isWhole) &&
-            std::all_of(lags.begin(), lags.end(), isExact))
-            plan.ends[end - plan.size()].extreme = costs->extremeOf(variableOf(works[end].start.side));
-    }
 }
 
 } // namespace interval

@@ -44,7 +44,6 @@ private:
     std::vector<Value> costsOf(int work, const Team& team, Value duration) const;
     bool chooseUnit();
     void readOrders();
-    void readExtremes();
 };
 
 } // namespace interval

@@ -4,7 +4,7 @@
 
 namespace interval {
 
-SmallPlan::End::End(const std::vector<Value>& costs) : early(costs), late(costs) {
+SmallPlan::End::End(const std::vector<Value>& costs, Extreme extreme) : early(costs), late(costs), extreme(extreme) {
     for (std::size_t t = costs.size() - 1; t-- > 0;) early[t] = std::min(early[t], early[t + 1]);
     for (std::size_t t = 1; t < costs.size(); ++t) late[t] = std::min(late[t], late[t - 1]);
     wish = static_cast<int>(std::find(late.begin(), late.end(), late.back()) - late.begin());

@@ -14,7 +14,7 @@ namespace interval {
 
 class SmallPlan {
 public:
-    static constexpr std::size_t mostTasks = 14, mostEnds = 6;
+    static constexpr std::size_t mostTasks = 14, mostEnds = 12;
     static constexpr int mostPeople = 14;
     static constexpr int noOrder = -1'000'000;
     static constexpr Value impossible = valueLimit;
@@ -38,7 +38,7 @@ public:
         Extreme extreme = Extreme::none;
 
         End() = default;
-        explicit End(const std::vector<Value>& costs);
+        End(const std::vector<Value>& costs, Extreme extreme);
     };
     struct Order { // first + lag <= second, by numbers of times
         int first, second, lag;

@@ -2,6 +2,7 @@
 #include "interval/solver/core/Sum.h"
 #include "interval/solver/statements/Largest.h"
 #include <algorithm>
+#include <numeric>
 
 namespace interval {
 
@@ -86,15 +87,19 @@ void TaskCosts::findExtremes() {
             if (!largest) continue;
             const Variable x = variableOf(largest->result().side);
             const bool isLast = largest->result().side == lowSide(x);
-            const Extreme extreme = isLast ? Extreme::last : Extreme::first;
+            Phase found{isLast ? Extreme::last : Extreme::first};
             const auto isTime = [&](const Term& term) {
                 const Link& link = exact[term.side];
-                return extremes[variableOf(term.side)] == extreme ||
-                       (link.work >= 0 && link.time != Time::duration && link.rises == isLast);
+                const Phase& inner = extremes[variableOf(term.side)];
+                const Value distance = term.offset - largest->result().offset;
+                found.unit =
+                    std::gcd(found.unit, link.work >= 0 ? link.shift + distance : std::gcd(inner.unit, distance));
+                return link.work >= 0 ? link.time != Time::duration && link.rises == isLast
+                                      : inner.which == found.which;
             };
             const std::vector<Term>& members = largest->members();
-            if (extremes[x] != Extreme::none || !std::all_of(members.begin(), members.end(), isTime)) continue;
-            extremes[x] = extreme;
+            if (extremes[x].which != Extreme::none || !std::all_of(members.begin(), members.end(), isTime)) continue;
+            extremes[x] = found;
             changed = true;
         }
 }
@@ -130,7 +135,7 @@ void TaskCosts::addEnds(Side side, const std::vector<Link>& links) {
     std::vector<Variable> found;
     goBack(side, [&](Side next, Value) {
         if (exact[next].work >= 0) return false;
-        if (extremes[variableOf(next)] == Extreme::none) return true;
+        if (extremes[variableOf(next)].which == Extreme::none) return true;
         found.push_back(variableOf(next));
         return false;
     });

@@ -44,8 +44,11 @@ public:
     // Variables that several tasks have a part in, like the end of all: they cost by themselves, as tasks that take no
     // time and follow those.
     const std::vector<Variable>& ends() const { return itsEnds; }
-    // Of several tasks; also a phase's that consists of phases.
-    Extreme extremeOf(Variable x) const { return extremes[x]; }
+    // Whether the variable is the first or the last time of several tasks, all at distances of whole steps; also of a
+    // phase that consists of phases.
+    Extreme extremeOf(Variable x, Value step) const {
+        return extremes[x].unit % step == 0 ? extremes[x].which : Extreme::none;
+    }
     // The task may take longer or shorter by `stretch`: jumps count only if that changes nothing.
     CostCurve of(int work, const Team& team, Value duration, Value stretch = 0) const;
     std::vector<Value> bentDurations(int work, const Team& team) const;
@@ -77,8 +80,12 @@ private:
 
     std::vector<std::vector<std::pair<Side, Value>>> before; // by side: others that are less by so much at least
     std::vector<Link> exact;                                 // by side
-    std::vector<Extreme> extremes;                           // by variable
-    std::vector<std::vector<Clauses::Place>> clauses;        // by side: those that may raise it
+    struct Phase {
+        Extreme which = Extreme::none;
+        Value unit = 0; // divides the distances from the times of the tasks
+    };
+    std::vector<Phase> extremes;                      // by variable
+    std::vector<std::vector<Clauses::Place>> clauses; // by side: those that may raise it
 
     void add(const SidePart& goal);
     void readRules();
