@@ -28,6 +28,27 @@ bool Analysis::run(long conflictNumber) {
     return true;
 }
 
+Literals Analysis::causes() {
+    needs.resize(core.bounds.size());
+    entries.reach(core.position());
+    const auto add = [&](Literal l) {
+        const Need& known = needs[l.side];
+        if (l.bound > core.rootBound(l.side) && (known.entry < 0 || known.bound < l.bound))
+            need(l.side, l.bound, entryOf(l));
+    };
+    Literals causes;
+    for (Literal l : core.conflict()) add(l);
+    for (int i = latestBefore(core.position()); i >= 0; i = latestBefore(i)) {
+        const Core::Entry& entry = core.trail[i];
+        const Literal needed{entry.side, needs[entry.side].bound};
+        explain(i);
+        need(entry.side, 0, -1); // it may come back with a lower bound
+        if (entry.reason.cause == Core::Cause::decision) causes.push_back(needed);
+        for (Literal l : reasons) add(l);
+    }
+    return causes;
+}
+
 // ---- what is needed: of each side one bound, marked at the entry that gave it
 
 int Analysis::entryOf(Literal l) {

@@ -25,6 +25,8 @@ public:
     bool run(long conflictNumber);
     // Where several literals were assumed on one level, none is the first: on such a level `run` has nothing to teach.
     int conflictLevel() const;
+    // Which of all that was decided or assumed can't be true together; each bound only as far as it is needed.
+    Literals causes();
 
     Literals clause;
     int target = 0;

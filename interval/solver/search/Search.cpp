@@ -364,12 +364,13 @@ void Search::askLocalSearch() {
         if (local->wantsTree()) localBudget.spend(used);
         if (!isBetter) continue;
         ++counts.schedules;
-        if (adopt(schedule, std::min(best() - 1, core.high(objective)))) {
+        const Value most = std::min(best() - 1, core.high(objective));
+        if (adopt(schedule, most)) {
             localBudget.gain(leastShare);
             hasGained = true;
             rejected = 0;
             if (!treeReady()) localBudget.extendTo(counts.localWork);
-        } else if (++rejected > mostRejected) {
+        } else if (!local->avoid([&] { return refusalOf(schedule, most); }) && ++rejected > mostRejected) {
             local.reset();
             return;
         }
@@ -377,14 +378,18 @@ void Search::askLocalSearch() {
     if (!hasGained) localBudget.fade(leastShare);
 }
 
-bool Search::adopt(const Values& solution, Value most) {
+Literals Search::boundsOf(const Values& solution, Value most) const {
     Literals all = within;
     for (auto [x, value] : solution) {
         all.push_back(atLeast(x, value));
         all.push_back(atMost(x, value));
     }
     all.push_back(atMost(objective, most));
-    bool holds = core.assume(all) && core.propagate();
+    return all;
+}
+
+bool Search::adopt(const Values& solution, Value most) {
+    bool holds = core.assume(boundsOf(solution, most)) && core.propagate();
     while (holds && !core.stopping()) { // what the solution leaves open follows, or is free
         const Literal next = branching.complete();
         if (!next.exists()) break;
@@ -395,6 +400,24 @@ bool Search::adopt(const Values& solution, Value most) {
     if (holds) keepSolution();
     returnTo(0);
     return holds;
+}
+
+// Why the model doesn't take it: bounds that can't be true together, though they could without any one of them.
+Literals Search::refusalOf(const Values& solution, Value most) {
+    const auto refute = [this](const Literals& bounds) {
+        const bool isRefuted = core.assume(bounds) && !core.propagate();
+        Literals causes = isRefuted ? analysis.causes() : Literals{};
+        returnTo(0);
+        return causes;
+    };
+    Literals refusal = refute(boundsOf(solution, most));
+    for (std::size_t i = refusal.size(); i-- > 0 && !core.stopped();) {
+        Literals others = refusal;
+        others.erase(others.begin() + static_cast<std::ptrdiff_t>(i));
+        if (Literals fewer = refute(others); !fewer.empty()) refusal = std::move(fewer);
+        i = std::min(i, refusal.size());
+    }
+    return refusal;
 }
 
 } // namespace interval

@@ -126,6 +126,8 @@ private:
     void keepSolution();
     void askLocalSearch();
     bool adopt(const Values& solution, Value most);
+    Literals boundsOf(const Values& solution, Value most) const;
+    Literals refusalOf(const Values& solution, Value most);
 };
 
 } // namespace interval

@@ -7,8 +7,8 @@ namespace interval {
 static constexpr int stepsPerState = 60;
 static constexpr Value impossible = TimePrices::impossible, fractions = TimePrices::fractions;
 
-CheapSchedules::CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices)
-    : plan(plan), prices(prices) {
+CheapSchedules::CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices, const Refusals& refusals)
+    : plan(plan), prices(prices), refusals(refusals) {
     firstOf.push_back(0);
     for (const int count : plan.counts) firstOf.push_back(firstOf.back() + count);
     for (int time = 0; time < plan.times(); ++time)
@@ -65,7 +65,7 @@ void CheapSchedules::begin(Value most, std::size_t widest) {
 CheapSchedules::State CheapSchedules::first() const {
     State state{};
     state.undone = (Set{1} << plan.size()) - 1;
-    for (std::size_t i = 0; i < prices.size(); ++i) state.spent[i] = prices[i].ofOrders();
+    for (std::size_t i = 0; i < prices.size(); ++i) state.spent[i] = prices[i].ofRules();
     for (int time = 0; time < plan.times(); ++time)
         state.windows[time] = {static_cast<std::int16_t>(plan.windows[time].first),
                                static_cast<std::int16_t>(plan.windows[time].last)};
@@ -141,7 +141,8 @@ void CheapSchedules::expand(const State& state, long& work) {
         if ((before[task] & state.undone) != 0) continue;
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way) {
             const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
-            const int useful = latestUseful(state, task, duration);
+            const int useful =
+                std::max(latestUseful(state, task, duration), refusals.latestUseful(task, way, state.avoided));
             int earliest = earliestStart(state, task, crew);
             int latest = std::min<int>(state.windows[SmallPlan::startOf(task)].last, plan.length - 1);
             if (plan.tasks[task].isOpen) {
@@ -201,14 +202,15 @@ void CheapSchedules::place(const State& from, int task, int way, int start, long
     state.ways[task] = static_cast<std::int16_t>(way);
     state.cost += costs[start];
     for (std::size_t i = 0; i < prices.size(); ++i)
-        state.spent[i] += costs[start] * fractions + prices[i].ofTimes(task, start, finish);
+        state.spent[i] += costs[start] * fractions + prices[i].ofRules(task, way, start);
     for (const auto& [kind, count] : plan.tasks[task].crews[crew]) {
         const auto begin = state.free.begin() + firstOf[kind], end = state.free.begin() + firstOf[kind + 1];
         const auto busy = std::upper_bound(begin, end, static_cast<std::int16_t>(start));
         std::fill(busy - count, busy, static_cast<std::int16_t>(finish)); // those who were busy last
         std::sort(begin, end);
     }
-    if (!narrow(state, task, finish)) return;
+    state.avoided |= refusals.avoidedBy(task, way, start);
+    if (refusals.hasHappened(task, state.avoided, state.undone) || !narrow(state, task, finish)) return;
     state.atLeast = leastOf(state);
     if (state.atLeast <= limit) keep(state, work);
 }
@@ -318,7 +320,7 @@ Value CheapSchedules::dearerBy(const SmallPlan::End& end, Window own, Window oth
 
 // Whatever b still can do, a can do for no more.
 bool CheapSchedules::covers(const State& a, const State& b) const {
-    if (a.cost > b.cost) return false;
+    if (a.cost > b.cost || (b.avoided & ~a.avoided) != 0) return false;
     for (int i = 0; i < firstOf.back(); ++i)
         if (a.freeFrom(i) > b.freeFrom(i)) return false;
     Value cost = a.cost;

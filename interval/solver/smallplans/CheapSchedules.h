@@ -1,4 +1,5 @@
 #pragma once
+#include "interval/solver/smallplans/Refusals.h"
 #include "interval/solver/smallplans/TimePrices.h"
 #include <array>
 #include <unordered_map>
@@ -18,7 +19,7 @@ class CheapSchedules {
 public:
     static constexpr std::size_t mostPrices = 2;
     // The highest of the bounds that different prices give counts.
-    CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices);
+    CheapSchedules(const SmallPlan& plan, const std::vector<TimePrices>& prices, const Refusals& refusals);
 
     void begin(Value limit, std::size_t width);
     // False: paused, as the work is done. Takes off what it used.
@@ -41,6 +42,7 @@ private:
         std::array<std::int16_t, SmallPlan::mostPeople> free; // from when on, by kind; the first come first
         std::array<Window, mostTimes> windows;
         std::array<std::int16_t, SmallPlan::mostTasks> starts, ways;
+        Refusals::Set avoided;
         Value cost;
         std::array<Value, mostPrices> spent; // the same with the prices of orders
         Value atLeast;                       // with all that is left; in fractions
@@ -64,6 +66,7 @@ private:
 
     const SmallPlan& plan;
     const std::vector<TimePrices>& prices;
+    const Refusals& refusals;
     std::vector<int> firstOf;  // by kind: the place of its people
     std::vector<int> tied;     // times in some order
     std::vector<Set> before;   // by task: those that start earlier in any case

@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/PlanReader.h"
+#include "interval/solver/statements/Stock.h"
 #include <algorithm>
 #include <numeric>
 
@@ -6,9 +7,6 @@ namespace interval {
 
 static constexpr Value farAway = Value{1} << 50;
 static constexpr Value never = -valueLimit / 4;
-
-static Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
-static Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
 
 std::optional<SmallPlan> SmallPlan::read(Core& core, std::vector<SidePart> objective) {
     return PlanReader(core, std::move(objective)).read();
@@ -119,6 +117,8 @@ bool PlanReader::makesExtreme(int work, Extreme extreme) const {
 
 void PlanReader::readDates() {
     std::vector<Value> longest(works.size());
+    std::vector<std::vector<Value>> waits;
+    for (const Work& work : works) waits.push_back(datesToWaitFor(work));
     const auto forAll = [&](auto action) {
         for (int i = 0; i < static_cast<int>(works.size()); ++i)
             for (const Team& team : works[i].teams) {
@@ -135,6 +135,7 @@ void PlanReader::readDates() {
         lastDate = std::max(lastDate, earliest);
         end = std::max(end, latest + duration);
         others.push_back(earliest);
+        addDates(waits[i], earliest, latest, others);
         const CostCurve curve = costs->of(i, team, duration);
         const Value longer = stretches[i] ? team.high(works[i].duration) - duration : 0; // it may reach a bend so, too
         for (const Value bend : costs->bentDurations(i, team))
@@ -155,6 +156,19 @@ void PlanReader::readDates() {
     for (std::size_t from = 0; from < lags.size(); ++from)
         for (const Value lag : lags[from]) work += std::max<Value>(lag - (from % 2 ? 0 : longest[from / 2]), 0);
     end = std::min(end, lastDate + work);
+}
+
+// When something arrives in a stock, or a rule speaks of the start: the plan doesn't know why, but the task may have to
+// wait for that.
+std::vector<Value> PlanReader::datesToWaitFor(const Work& work) const {
+    std::vector<Value> dates;
+    for (const auto& statement : core.statements())
+        if (const auto* stock = dynamic_cast<const Stock*>(statement.get()))
+            for (const Supply& supply : stock->arrivals()) dates.push_back(core.low(supply.time));
+    for (const Clauses::Place place : core.clauses().all())
+        for (const Literal l : core.clauses()[place])
+            if (l.side == work.start.side) dates.push_back(l.bound + work.start.offset);
+    return dates;
 }
 
 void PlanReader::addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to) {
@@ -210,6 +224,10 @@ bool PlanReader::readTasks() {
         for (SmallPlan::Way& way : ways)
             for (Value& cost : way.costs)
                 if (cost != SmallPlan::impossible) cost -= lowest;
+        const auto canLast = [&](const Team& team) {
+            return team.high(works[i].duration) > team.low(works[i].duration);
+        };
+        plan.mayLast.push_back(!stretches[i] && std::any_of(works[i].teams.begin(), works[i].teams.end(), canLast));
         if (i < plan.size())
             plan.tasks[i] = {{}, std::move(ways), works[i].isOpen()};
         else

@@ -35,6 +35,7 @@ private:
     bool makesExtreme(int work, Extreme extreme) const;
 
     void readDates();
+    std::vector<Value> datesToWaitFor(const Work& work) const;
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
     bool chooseSteps();
 

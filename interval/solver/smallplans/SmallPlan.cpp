@@ -170,13 +170,48 @@ std::vector<std::pair<Variable, Value>> SmallPlan::valuesOf(const std::vector<in
     return values;
 }
 
+bool SmallPlan::Condition::holds(const SmallPlan& plan, int way, int time) const {
+    const int over = time + plan.tasks[task].ways[way].duration;
+    return ways[way] && time >= start.first && time <= start.last && over >= finish.first && over <= finish.last;
+}
+
+std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
+    const Window any{0, length};
+    const Value margin = step - 1;
+    const auto numberOf = [&](Value number) { return static_cast<int>(std::clamp<Value>(number, -1, length + 1)); };
+    for (int i = 0; i < size(); ++i) {
+        Condition condition{i, any, any, std::vector<char>(tasks[i].ways.size(), true)};
+        const auto isOf = [&](Term time) { return variableOf(time.side) == variableOf(l.side); };
+        const bool isStart = isOf(works[i].start);
+        if (isStart || isOf(works[i].finish)) {
+            if (mayLast[i]) return {};
+            const Term time = isStart ? works[i].start : works[i].finish;
+            Window& window = isStart ? condition.start : condition.finish;
+            if (l.side == time.side) {
+                window.first = numberOf(ceilOf(l.bound + time.offset + margin - origin, step));
+            } else {
+                window.last = numberOf(floorOf(time.offset - l.bound - margin - origin, step));
+                if (window.last >= lastDate) return {}; // behind that date, it may start still later
+            }
+            return condition;
+        }
+        const auto& choices = works[i].teams[0].choices;
+        if (std::none_of(choices.begin(), choices.end(), [&](const Team::Choice& c) { return isOf(c.term); })) continue;
+        for (std::size_t way = 0; way < tasks[i].ways.size(); ++way) {
+            const std::vector<int>& teams = tasks[i].ways[way].teams;
+            condition.ways[way] =
+                std::all_of(teams.begin(), teams.end(), [&](int team) { return works[i].teams[team].makesTrue(l); });
+        }
+        return condition;
+    }
+    return {};
+}
+
 // Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one after the
 // last date.
 void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible, const Literals& unless) const {
-    const Work& work = works[task];
-    const auto canLast = [&](const Team& team) { return team.high(work.duration) > team.low(work.duration); };
-    if (std::any_of(work.teams.begin(), work.teams.end(), canLast)) return;
-    const Term start = work.start;
+    if (mayLast[task]) return;
+    const Term start = works[task].start;
     int last = -1;
     for (int t = 0; t < length; ++t) {
         if (!possible[t]) continue;

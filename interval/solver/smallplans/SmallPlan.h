@@ -12,6 +12,9 @@
 // steps. So no solution of the model is better than the best one of the plan.
 namespace interval {
 
+constexpr Value floorOf(Value a, Value b) { return a / b - (a % b < 0); }
+constexpr Value ceilOf(Value a, Value b) { return -floorOf(-a, b); }
+
 class SmallPlan {
 public:
     static constexpr std::size_t mostTasks = 14, mostEnds = 12;
@@ -47,6 +50,14 @@ public:
         int first, last;
     };
 
+    struct Condition { // on how a task is done
+        int task;
+        Window start, finish;
+        std::vector<char> ways; // with which it holds
+
+        bool holds(const SmallPlan& plan, int way, int time) const;
+    };
+
     // Nothing where the model is larger, or its objective is no such sum.
     static std::optional<SmallPlan> read(Core& core, std::vector<SidePart> objective);
 
@@ -72,8 +83,9 @@ public:
     // What a schedule means for the variables of the model.
     std::vector<std::pair<Variable, Value>> valuesOf(const std::vector<int>& starts,
                                                      const std::vector<int>& ways) const;
-    // Tells the core that a task has only such starts, unless one of those literals holds. Nothing of a task that can
-    // last longer than it does here: it may start earlier for it.
+    // What a bound of the model surely says, also of what lies less than a step away. None: it isn't about one task.
+    std::optional<Condition> conditionOf(Literal l) const;
+    // Tells the core that a task has only such starts, unless one of those literals holds.
     void restrict(Core& core, int task, const std::vector<char>& possible, const Literals& unless) const;
 
 private:
@@ -82,6 +94,7 @@ private:
     std::vector<Work> works;    // the tasks, then the ends
     std::vector<int> classes;   // by kind as the works count them: as the tasks do
     std::vector<char> isCrew;   // by the former
+    std::vector<char> mayLast;  // by task: longer than its ways say, so it may also start earlier
     int lastDate = 0;           // from there on costs are straight lines
     Value origin = 0, step = 0; // of time
     Value least = 0, unit = 1;  // of the objective

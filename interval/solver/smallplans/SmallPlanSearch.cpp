@@ -67,17 +67,16 @@ SmallPlanSearch::SmallPlanSearch(SmallPlan all, Variable objective, Value reache
       plan(std::move(all)),
       reached(reached),
       elsewhere(opposites(within)),
-      schedules(plan, prices),
+      refusals(plan),
+      schedules(plan, prices, refusals),
       width(narrowest) {
-    prices.emplace_back(plan, TimePrices::Orders::all);
-    if (!plan.ends.empty()) prices.emplace_back(plan, TimePrices::Orders::betweenTasks);
+    prices.emplace_back(plan, refusals, TimePrices::Orders::all);
+    if (!plan.ends.empty()) prices.emplace_back(plan, refusals, TimePrices::Orders::betweenTasks);
 }
 
 bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found) {
     constexpr long atOnce = 1'000'000; // then it is asked whether the search is stopped
     const Value cheapest = plan.costOf(best + reached);
-    if (offered < cheapest) refused = std::min(refused, offered);
-    offered = SmallPlan::impossible;
     const Value most = std::min(cheapest, refused) - 1;
     const long before = work;
     while (!isDone && proven <= most && work > 0 && !core.stopped()) {
@@ -96,7 +95,6 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
         const bool isOver = schedules.run(left);
         work -= granted - left;
         if (!isOver || !endRound()) continue;
-        offered = schedules.cost;
         found = plan.valuesOf(schedules.starts, schedules.ways);
         break;
     }
@@ -105,6 +103,26 @@ bool SmallPlanSearch::improve(Core& core, Value best, long& work, Values& found)
     isDone = isDone || proven > most;
     if (isDone && work > 0 && proven < cheapest && restricted > cheapest) restrict(core, best);
     return false;
+}
+
+bool SmallPlanSearch::avoid(const std::function<Literals()>& why) {
+    Literals own;
+    Value below = valueLimit;
+    for (const Literal l : why()) {
+        const auto isGiven = [l](Literal other) { return (~other).side == l.side && (~other).bound >= l.bound; };
+        if (l.side == highSide(objective))
+            below = 1 - l.bound;
+        else if (std::none_of(elsewhere.begin(), elsewhere.end(), isGiven))
+            own.push_back(l);
+    }
+    if (!refusals.add(own, schedules.starts, schedules.ways)) {
+        refused = std::min(refused, schedules.cost);
+        return false;
+    }
+    validBelow = std::min(validBelow, below);
+    width = std::max(width / growth, narrowest);
+    isDone = false;
+    return true;
 }
 
 // True: a cheaper schedule was found.

@@ -18,8 +18,9 @@ public:
     // Null where the model is no small plan.
     static std::unique_ptr<SmallPlanSearch> make(Core& core, Variable objective, const Literals& within, Value best);
 
-    Value bound() const override { return plan.objectiveOf(proven) - reached; }
+    Value bound() const override { return std::min(plan.objectiveOf(proven) - reached, validBelow); }
     bool improve(Core& core, Value best, long& work, Values& found) override;
+    bool avoid(const std::function<Literals()>& why) override;
     void learn(const std::vector<Value>&) override {}
     bool wantsTree() const override { return isDone || spent > patience(); }
 
@@ -31,11 +32,12 @@ private:
     const Value reached;      // what earlier goals cost, which the plan adds up, too
     const Literals elsewhere; // one of these holds where all this doesn't count
     std::vector<TimePrices> prices;
+    Refusals refusals;
+    Value validBelow = valueLimit; // of the objective: these hold there
     CheapSchedules schedules;
 
     Value proven = 0;                         // no schedule costs less
-    Value offered = SmallPlan::impossible;    // the last schedule that was found
-    Value refused = SmallPlan::impossible;    // the cheapest one that the model didn't take
+    Value refused = SmallPlan::impossible;    // the cheapest one that the model didn't take, without telling why
     Value restricted = SmallPlan::impossible; // the core knows the starts of all that costs less
     std::size_t width;                        // of the present round
     Value limit = 0;                          // the same
@@ -43,7 +45,7 @@ private:
 
     long spent = 0; // work
     // How much of it before the tree may try, too: little when the model refuses schedules that the plan allows.
-    long patience() const { return refused == SmallPlan::impossible ? 100'000'000 : 4'000'000; }
+    long patience() const { return refused == SmallPlan::impossible && refusals.size() == 0 ? 100'000'000 : 4'000'000; }
 
     bool endRound();
     void restrict(Core& core, Value best);

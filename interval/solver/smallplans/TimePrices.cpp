@@ -4,8 +4,9 @@
 
 namespace interval {
 
-TimePrices::TimePrices(const SmallPlan& plan, Orders which)
+TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals, Orders which)
     : plan(plan),
+      refusals(refusals),
       orders(plan.orders),
       prices(plan.counts.size(), std::vector<Value>(plan.length + 1)),
       timeLeft(prices),
@@ -19,7 +20,7 @@ TimePrices::TimePrices(const SmallPlan& plan, Orders which)
         return std::max(order.first, order.second) >= 2 * plan.size();
     };
     if (which == Orders::betweenTasks) std::erase_if(orders, isOfEnd);
-    orderPrices.resize(orders.size());
+    rulePrices.resize(orders.size());
     for (int i = 0; i < plan.size(); ++i) {
         at[i].resize(plan.tasks[i].ways.size());
         later[i].resize(plan.tasks[i].crews.size());
@@ -31,20 +32,30 @@ TimePrices::TimePrices(const SmallPlan& plan, Orders which)
 
 void TimePrices::fill() {
     slopes.assign(plan.times(), 0);
-    ordersAlone = 0;
-    for (std::size_t i = 0; i < orderPrices.size(); ++i) {
+    rulesAlone = 0;
+    for (std::size_t i = 0; i < orders.size(); ++i) {
         const auto& [first, second, lag] = orders[i];
-        slopes[first] += orderPrices[i];
-        slopes[second] -= orderPrices[i];
-        ordersAlone += orderPrices[i] * lag;
+        slopes[first] += rulePrices[i];
+        slopes[second] -= rulePrices[i];
+        rulesAlone += rulePrices[i] * lag;
     }
-    total = ordersAlone;
+    for (std::size_t i = orders.size(); i < rulePrices.size(); ++i)
+        rulesAlone -= rulePrices[i] * (refusals.tasksOf(static_cast<int>(i - orders.size())) - 1);
+    total = rulesAlone;
     for (std::size_t kind = 0; kind < prices.size(); ++kind) {
         for (int t = plan.length; t-- > 0;) timeLeft[kind][t] = timeLeft[kind][t + 1] + prices[kind][t];
         total -= plan.counts[kind] * timeLeft[kind][0];
     }
     for (int task = 0; task < plan.size(); ++task) fillTask(task);
     for (int end = 0; end < static_cast<int>(ends.size()); ++end) fillEnd(end);
+}
+
+Value TimePrices::ofRules(int task, int way, int start) const {
+    const int finish = start + plan.tasks[task].ways[way].duration;
+    Value sum = slopes[SmallPlan::startOf(task)] * start + slopes[SmallPlan::finishOf(task)] * finish;
+    for (Refusals::Set left = refusals.metBy(task, way, start); left != 0; left &= left - 1)
+        sum += rulePrices[orders.size() + std::countr_zero(left)];
+    return sum;
 }
 
 void TimePrices::fillTask(int task) {
@@ -58,7 +69,7 @@ void TimePrices::fillTask(int task) {
         own.assign(plan.length + 1, impossible);
         for (int t = first; t <= std::min(last, plan.length - 1); ++t) {
             if (costs[t] == SmallPlan::impossible) continue;
-            Value cost = costs[t] * fractions + ofTimes(task, t, t + duration);
+            Value cost = costs[t] * fractions + ofRules(task, way, t);
             for (const Need& need : plan.tasks[task].crews[crew])
                 cost += need.count * (timeLeft[need.kind][t] - timeLeft[need.kind][t + duration]);
             own[t] = cost;
@@ -104,10 +115,11 @@ void TimePrices::improve(Value towards, long& work) {
     constexpr int mostRounds = 300, patient = 6;
     constexpr double shortest = 0.02, noticeable = 0.005;
     const Value goal = towards * fractions;
+    rulePrices.resize(orders.size() + refusals.size());
     Direction direction{std::vector(prices.size(), std::vector<double>(plan.length)),
-                        std::vector<double>(orderPrices.size())};
+                        std::vector<double>(rulePrices.size())};
     auto bestPrices = prices;
-    auto bestOrderPrices = orderPrices;
+    auto bestRulePrices = rulePrices;
     Value best = total;
     double stride = 1;
     for (int round = 0, vain = 0; round < mostRounds && best <= goal && stride > shortest && work > 0; ++round) {
@@ -120,14 +132,14 @@ void TimePrices::improve(Value towards, long& work) {
         if (total > best) {
             best = total;
             bestPrices = prices;
-            bestOrderPrices = orderPrices;
+            bestRulePrices = rulePrices;
         }
         if (vain <= patient) continue;
         stride /= 2;
         vain = 0;
     }
     prices = std::move(bestPrices);
-    orderPrices = std::move(bestOrderPrices);
+    rulePrices = std::move(bestRulePrices);
     fill();
 }
 
@@ -161,10 +173,17 @@ void TimePrices::turn(Direction& direction) const {
     for (std::size_t kind = 0; kind < prices.size(); ++kind)
         for (int t = 0; t < plan.length; ++t)
             add(direction.time[kind][t], used[kind][t] - plan.counts[kind], prices[kind][t]);
-    for (std::size_t i = 0; i < orderPrices.size(); ++i) {
+    for (std::size_t i = 0; i < orders.size(); ++i) {
         const auto& [first, second, lag] = orders[i];
-        add(direction.orders[i], timeOf(first) + lag - timeOf(second), orderPrices[i]);
+        add(direction.rules[i], timeOf(first) + lag - timeOf(second), rulePrices[i]);
     }
+    std::vector<int> met(refusals.size());
+    for (int task = 0; task < plan.size(); ++task)
+        for (Refusals::Set left = refusals.metBy(task, chosen[task].way, chosen[task].start); left != 0;
+             left &= left - 1)
+            ++met[std::countr_zero(left)];
+    for (int i = 0; i < refusals.size(); ++i)
+        add(direction.rules[orders.size() + i], met[i] - refusals.tasksOf(i) + 1, rulePrices[orders.size() + i]);
     direction.square = squareOfBroken == 0 ? 0 : std::max(square, squareOfBroken); // 0: no prices are better
 }
 
@@ -174,7 +193,7 @@ void TimePrices::move(const Direction& direction, double length) {
     };
     for (std::size_t kind = 0; kind < prices.size(); ++kind)
         for (int t = 0; t < plan.length; ++t) add(prices[kind][t], direction.time[kind][t]);
-    for (std::size_t i = 0; i < orderPrices.size(); ++i) add(orderPrices[i], direction.orders[i]);
+    for (std::size_t i = 0; i < rulePrices.size(); ++i) add(rulePrices[i], direction.rules[i]);
 }
 
 } // namespace interval

@@ -1,10 +1,11 @@
 #pragma once
-#include "interval/solver/smallplans/SmallPlan.h"
+#include "interval/solver/smallplans/Refusals.h"
 
 // What a small plan costs at least from any point on.
 //
-// Everybody's time has a price, moment by moment, and so has each order, for each step of time by which it is broken;
-// who leaves time unused, or keeps more than the order asks for, gets as much back. Then no task minds any other: each
+// Everybody's time has a price, moment by moment, and so has each order, for each step of time by which it is broken,
+// and each refusal, for its last task to come true; who leaves time unused, or keeps more than the rule asks for, gets
+// as much back. Then no task minds any other: each
 // takes the start and the team that are cheapest for itself. Whatever the prices are, no schedule costs less than this
 // sum (Lagrangian relaxation over moments). Better prices raise it: dearer where the tasks come into each other's way,
 // cheaper where nobody wants to work (subgradient steps, as M. Held and R. M. Karp took them).
@@ -18,7 +19,7 @@ public:
     // An end that waits for several tasks can say most about itself. But prices of orders know it only as a mean of
     // what it waits for. So it may pay to have prices without them, too.
     enum class Orders { all, betweenTasks };
-    TimePrices(const SmallPlan& plan, Orders which);
+    TimePrices(const SmallPlan& plan, const Refusals& refusals, Orders which);
 
     // Raises the bound towards this cost. Takes off the work that it used.
     void improve(Value towards, long& work);
@@ -26,7 +27,7 @@ public:
 
     // For those who go through schedules: what is left of a kind's time, for one of them who is free from then on.
     Value ofTime(int kind, int from) const { return timeLeft[kind][from]; }
-    Value ofOrders() const { return ordersAlone; } // that no task pays
+    Value ofRules() const { return rulesAlone; } // that no task pays
     Value of(int task, int way, int start) const { return at[task][way][start]; }
     // The least from there on, by one of those who can do it; nobody is cheaper than `impossible`.
     Value from(int task, int crew, int start) const { return later[task][crew][start]; }
@@ -34,19 +35,17 @@ public:
     Value ofEnd(int end, int first, int last) const { // at the best time between these
         return std::max(ends[end].later[first], ends[end].earlier[last]);
     }
-    // Beside what the people's time costs.
-    Value ofTimes(int task, int start, int finish) const {
-        return slopes[SmallPlan::startOf(task)] * start + slopes[SmallPlan::finishOf(task)] * finish;
-    }
+    Value ofRules(int task, int way, int start) const; // beside what the people's time costs
 
 private:
     struct End { // by time: the least from there on, and up to there
         std::vector<Value> later, earlier;
     };
     const SmallPlan& plan;
+    const Refusals& refusals;
     std::vector<SmallPlan::Order> orders;   // that have a price
     std::vector<std::vector<Value>> prices; // by kind and moment
-    std::vector<Value> orderPrices;         // by order
+    std::vector<Value> rulePrices;          // of the orders, then of the refusals
 
     std::vector<std::vector<Value>> timeLeft;           // by kind: the sum of prices from a moment on
     std::vector<Value> slopes;                          // by time
@@ -54,7 +53,7 @@ private:
     std::vector<std::vector<std::vector<Value>>> later; // by task, crew and start
     std::vector<End> ends;
     std::vector<Value> lowest; // by task
-    Value total = 0, ordersAlone = 0;
+    Value total = 0, rulesAlone = 0;
 
     struct Choice {
         int start, way;
@@ -68,7 +67,7 @@ private:
     long stepsOfFill() const;
     struct Direction { // in which the prices move
         std::vector<std::vector<double>> time;
-        std::vector<double> orders;
+        std::vector<double> rules;
         double square = 0; // of its length
     };
     void turn(Direction& direction) const;

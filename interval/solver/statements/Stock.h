@@ -24,6 +24,7 @@ public:
     void explain(const Core& core, Literal needed, int before, int note, Literals& because) const override;
     bool prepareTree(Core& core) override { return balance.makeOrders(core); }
     void addPresentRows(const Core& core, std::vector<Inequality>& rows) const override { balance.addRows(core, rows); }
+    const std::vector<Supply>& arrivals() const { return supplies; }
     Literal branch(const Core& core, const std::vector<Value>* best) const override;
 
 private:

@@ -66,6 +66,10 @@ public:
                 terms.push_back({static_cast<Cost>(pick(0, costKinds - 1)), static_cast<int>(pick(0, size() - 1)),
                                  pick(1, 4), date(), pick(1, resources)});
         if (pick(0, 2) == 0) either = {{pick(0, 4), pick(3, 7)}};
+        if (pick(0, 2) == 0) {
+            for (Task& task : tasks) task.taken = pick(0, 2);
+            delivery = {{date(), pick(1, 4)}};
+        }
         starts.resize(tasks.size());
         choices.resize(tasks.size());
         partners.resize(tasks.size());
@@ -90,8 +94,8 @@ public:
         const auto choice = [&](int i) { return interval::term(asked[size() + i]); };
         std::vector<interval::Task> onConveyor;
         for (int i = 0; i < size(); ++i) {
-            const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor, mayHurry] =
-                tasks[i];
+            const auto& [duration, release, latest, first, last, amount, delay, slack, isPair, conveyor, mayHurry,
+                         taken] = tasks[i];
             posted.push_back(
                 {start(i), start(i) + duration, core.constant(duration), noLiteral, core.constant(amount)});
             const Variable time = core.newVariable(duration, duration + delay + slack);
@@ -127,6 +131,13 @@ public:
             postPools(core, {everybody}, uses);
         }
         for (const auto& [first, second, lag] : orders) core.addPrecedence(start(first), lag, start(second));
+        if (delivery) {
+            std::vector<StockUse> uses;
+            for (int i = 0; i < size(); ++i)
+                uses.push_back({posted[i], {core.constant(tasks[i].taken)}, Taking::atStart});
+            const Supply supply{core.constant(delivery->date), {core.constant(delivery->quantity)}};
+            postStock(core, {core.constant(inStock)}, {supply}, uses);
+        }
         if (either) core.addClause({atMost(asked[0], either->first), atLeast(asked[1], either->second)});
 
         const auto phaseOf = [&](const Part& part) { // phases of phases where the weight is even
@@ -192,7 +203,12 @@ private:
         Value slack = 0;  // so much longer it may take
         bool isPair = false, onConveyor = false;
         bool mayHurry = false; // then the slowest takes any time up to the delay
+        Value taken = 0;       // from the stock, at the start
     };
+    struct Delivery {
+        Value date, quantity;
+    };
+    static constexpr Value inStock = 2; // before that
     static constexpr Value slowest = 2;
     struct Order {
         int first, second;
@@ -211,6 +227,7 @@ private:
     std::vector<Task> tasks;
     std::vector<Order> orders;
     std::array<std::vector<Part>, 3> goals;
+    std::optional<Delivery> delivery;
     std::optional<std::pair<Value, Value>> either;         // the first task starts so early, or the second one so late
     std::vector<Value> starts, choices, partners, lasting; // 0: no partner, no longer than it must
 
@@ -240,6 +257,14 @@ private:
             if (running > resources) return true;
         }
         return false;
+    }
+    bool isInStock() const {
+        Value early = 0, all = 0;
+        for (int i = 0; i < size(); ++i) {
+            all += tasks[i].taken;
+            if (starts[i] < delivery->date) early += tasks[i].taken;
+        }
+        return early <= inStock && all <= inStock + delivery->quantity;
     }
     Value costOf(const Part& part) const {
         const auto& [cost, task, weight, date, resource] = part;
@@ -273,6 +298,7 @@ private:
         if (i == size()) {
             for (const auto& [first, second, lag] : orders)
                 if (starts[first] + lag > starts[second]) return;
+            if (delivery && !isInStock()) return;
             if (either && starts[0] > either->first && starts[1] < either->second) return;
             Costs costs{};
             for (std::size_t goal = 0; goal < goals.size(); ++goal)

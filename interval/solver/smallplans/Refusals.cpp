@@ -1,0 +1,54 @@
+#include "interval/solver/smallplans/Refusals.h"
+#include <algorithm>
+
+namespace interval {
+
+Refusals::Refusals(const SmallPlan& plan) : plan(plan), concerned(plan.size()) {
+    for (const SmallPlan::Task& task : plan.tasks)
+        met.emplace_back(task.ways.size(), std::vector<Set>(plan.length + 1));
+}
+
+bool Refusals::add(const Literals& together, const std::vector<int>& starts, const std::vector<int>& ways) {
+    constexpr int most = 64;
+    if (size() == most || together.empty()) return false;
+    std::vector<SmallPlan::Condition> conditions;
+    for (const Literal l : together) {
+        const std::optional<SmallPlan::Condition> condition = plan.conditionOf(l);
+        if (!condition || !condition->holds(plan, ways[condition->task], starts[condition->task])) return false;
+        conditions.push_back(*condition);
+    }
+    const Set own = Set{1} << size();
+    tasks.push_back(0);
+    for (const SmallPlan::Condition& condition : conditions) {
+        const int task = condition.task;
+        const bool isFirst = (concerned[task] & own) == 0;
+        concerned[task] |= own;
+        tasks.back() |= Tasks{1} << task;
+        for (int way = 0; way < static_cast<int>(met[task].size()); ++way)
+            for (int start = 0; start < plan.length; ++start) {
+                Set& here = met[task][way][start];
+                if (!condition.holds(plan, way, start))
+                    here &= ~own;
+                else if (isFirst)
+                    here |= own;
+            }
+    }
+    return true;
+}
+
+bool Refusals::hasHappened(int lastTask, Set avoided, Tasks undone) const {
+    for (Set left = concerned[lastTask] & ~avoided; left != 0; left &= left - 1)
+        if ((tasks[std::countr_zero(left)] & undone) == 0) return true;
+    return false;
+}
+
+int Refusals::latestUseful(int task, int way, Set avoided) const {
+    const Set possible = concerned[task] & ~avoided;
+    if (possible == 0) return -1;
+    const std::vector<Set>& own = met[task][way];
+    int useful = plan.length;
+    while (useful > 0 && (own[useful - 1] & ~own[useful] & possible) == 0) --useful;
+    return useful;
+}
+
+} // namespace interval

@@ -1,0 +1,36 @@
+#pragma once
+#include "interval/solver/smallplans/SmallPlan.h"
+#include <cstdint>
+
+// Schedules that the whole model refuses, though its small plan knows nothing against them: stocks, or a rule that
+// somebody wrote. The model tells which times and teams can't go together; that excludes all schedules that have them.
+namespace interval {
+
+class Refusals {
+public:
+    using Set = std::uint64_t;   // of refusals, a bit each
+    using Tasks = std::uint32_t; // the same
+
+    explicit Refusals(const SmallPlan& plan);
+
+    // These bounds of a schedule can't be true together. False: they can't be told from others that may be possible.
+    bool add(const Literals& together, const std::vector<int>& starts, const std::vector<int>& ways);
+
+    int size() const { return static_cast<int>(tasks.size()); }
+    int tasksOf(int refusal) const { return std::popcount(tasks[refusal]); }
+    // Whose part of the task comes true when it is done so.
+    Set metBy(int task, int way, int start) const { return met[task][way][start]; }
+    // Those that can't happen any more then.
+    Set avoidedBy(int task, int way, int start) const { return concerned[task] & ~met[task][way][start]; }
+    bool hasHappened(int lastTask, Set avoided, Tasks undone) const;
+    // Up to then, who waits may avoid one.
+    int latestUseful(int task, int way, Set avoided) const;
+
+private:
+    const SmallPlan& plan;
+    std::vector<Tasks> tasks;                       // by refusal
+    std::vector<Set> concerned;                     // by task
+    std::vector<std::vector<std::vector<Set>>> met; // by task, way and start
+};
+
+} // namespace interval
