@@ -32,7 +32,8 @@ const QString settings = QStringLiteral("Settings"), defaultProvider = QStringLi
 const char workspaceTexts[] = "Scheduler\nNonameWS\nWorkspace\nScheduler Workspace (*.qxw)\n.qxw\nScheduler\n"
                               "Scheduler Workspace";
 const char sessionTexts[] = "\nNoname\nProject\nScheduler Session (*.qxs)\n.qxs\nScheduler\nScheduler Session";
-const char calendarTexts[] = "\nNoname\nProject\nScheduler Calendar (*.cld)\n.cld\nScheduler\nScheduler Calendar";
+const char calendarTexts[] =
+    "\nNonameCalendar\nProject\nScheduler Calendar (*.cld)\n.cld\nScheduler\nScheduler Calendar";
 
 // The libraries below know no windows: their boxes and texts come from here.
 int showLibraryBox(void*, const dstring& text, const dstring&, unsigned short style) {
