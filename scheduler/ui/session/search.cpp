@@ -105,7 +105,8 @@ QString conflictText(const std::vector<const IQXObject*>& conflict, IQXProject& 
 }
 
 // For the status bar, after a search
-QString resultOf(const ProjectSearch::Outcome& outcome) {
+QString resultOf(const ProjectSearch::Outcome& outcome, const QString& progress) {
+    if (outcome.found > 0) return progress + QStringLiteral(". A double click in the tree opens a schedule");
     if (outcome.result.end == TQXOutcome::End::Undecided)
         return QStringLiteral("there is nothing to search for; Refine says all");
     return QStringLiteral("no schedule was found");
@@ -130,8 +131,8 @@ void QXUISession::onSearchEnded(const ProjectSearch::Outcome& outcome) {
         return;
     }
     if (!refined)
-        desktop::Application::Get().GetMainFrame()->SetPrompt(
-            GetTitle() + QStringLiteral(": ") + (outcome.found > 0 ? getProgressText() : resultOf(outcome)));
+        desktop::Application::Get().GetMainFrame()->SetPrompt(GetTitle() + QStringLiteral(": ") +
+                                                              resultOf(outcome, getProgressText()));
     // Nobody should look for what was found.
     if (!solutions_.empty()) host_.reveal(*solutions_.back());
     if (end == End::Stopped) return;
