@@ -630,12 +630,13 @@ TEST_F(Multiview, WhatSomebodyAddsIsSelected) {
 
     // A schedule's window doesn't show what is new.
     for (const bool inTree : {false, true}) {
+        table(ResourcesRow).setFocus();
         session->openMultiview(&project->createSolution(false));
         settle();
         if (inTree) tree().setFocus();
         add(cmdAddJob, inTree ? "Paint" : "Grind");
         EXPECT_EQ(app().getActiveFrame(), frame);
-        EXPECT_EQ(tree().hasFocus(), inTree);
+        EXPECT_TRUE(inTree ? tree().hasFocus() : table().hasFocus());
     }
 }
 

@@ -108,28 +108,26 @@ void QXUIMultiViewFrm::follow(const ModelHint& hint) {
     if (hint.isGone()) grid_->exchangeInDiagram(hint.object, hint.other);
     for (RowList& rows : rows_) rows.follow(hint);
     if (!refresh_.isActive()) refresh_.start();
-    if (hint.news == News::Added && !isReadOnly()) {
-        selectObject(*hint.object);
-        comeBeforeSchedule();
-    }
+    if (hint.news == News::Added && !isReadOnly()) showAdded(*hint.object);
 }
 
-void QXUIMultiViewFrm::selectObject(const IQXObject& object) {
+// Selected. A schedule's window in front doesn't have it, so this one comes up instead.
+void QXUIMultiViewFrm::showAdded(const IQXObject& object) {
     bringUpToDate();
+    QXUITableView* table = nullptr;
     for (const PaneKind kind : {JobsRow, ResourcesRow})
         for (int row = 0; row < rows_[kind].getCount(); ++row)
-            if (rows_[kind].getObject(row) == &object) selectRow(kind, row);
-}
-
-// A schedule doesn't show what was added after it.
-void QXUIMultiViewFrm::comeBeforeSchedule() {
-    const auto* front =
-        dynamic_cast<const QXUIMultiViewFrm*>(desktop::Application::Get().GetMainFrame()->GetActiveFrame());
-    if (!front || !front->isReadOnly()) return;
-    QWidget* focused = window()->focusWidget();
+            if (rows_[kind].getObject(row) == &object) {
+                selectRow(kind, row);
+                table = &grid_->getTable(kind);
+            }
+    const desktop::MainFrame& window = *desktop::Application::Get().GetMainFrame();
+    const auto* front = dynamic_cast<const QXUIMultiViewFrm*>(window.GetActiveFrame());
+    if (!table || !front || !front->isReadOnly()) return;
+    QWidget* focused = window.focusWidget();
     const bool isInTree = focused && !front->isAncestorOf(focused);
     Activate();
-    if (isInTree) focused->setFocus();
+    (isInTree ? focused : table)->setFocus();
 }
 
 void QXUIMultiViewFrm::bringUpToDate() {

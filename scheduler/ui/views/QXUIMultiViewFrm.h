@@ -67,8 +67,7 @@ private:
     void addCommands();
     void start();
     void follow(const ModelHint& hint);
-    void selectObject(const IQXObject& object);
-    void comeBeforeSchedule();
+    void showAdded(const IQXObject& object);
     void forgetProject();
     void resetScale();
     std::optional<int> findPlanEnd() const;
