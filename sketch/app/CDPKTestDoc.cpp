@@ -216,7 +216,10 @@ void CDPKTestDoc::DeleteContents() {
 
 // Undo ---------------------------------------------------------------------------------------------------------------
 
-void CDPKTestDoc::NewCommand() { data_->NewCommand(); }
+void CDPKTestDoc::NewCommand() {
+    endedIncremental_.reset();
+    data_->NewCommand();
+}
 bool CDPKTestDoc::HasOpenCommand() const { return data_->HasOpenCommand(); }
 
 // States are counted, and Undo counts back: a change after it would get the number of the one that was saved.
@@ -264,6 +267,10 @@ void CDPKTestDoc::Undo() {
     if (IsCreating()) return StopTools(); // what is half drawn goes first, and alone
     StopTools();
     StartAnew([this] { data_->Undo(); });
+    if (const std::optional<bool> moves = std::exchange(endedIncremental_, {})) {
+        StartIncrementalMode();
+        moveUnderConstraints_ = *moves;
+    }
     SetModified(data_->IsChanged());
 }
 

@@ -266,6 +266,9 @@ private:
     // takes them back.
     std::vector<std::pair<TDF_Label, int>> marksOfFailure_;
     bool moveUnderConstraints_ = false;
+    // The last command couldn't be solved and has ended incremental solving, which moved under constraints or not. Undo
+    // takes that back, too.
+    std::optional<bool> endedIncremental_;
     bool busy_ = false;
     std::atomic<bool> stop_ = false;
 

@@ -141,7 +141,7 @@ void CDPKTestDoc::SetIncremental(bool on) {
     const desktop::WaitCursor wait;
     CommandScope command(*this);
     StartIncrementalMode();
-    SolveIncremental();
+    if (!SolveIncremental()) endedIncremental_.reset(); // it has never begun
     command.Commit();
     Notify(HintRedraw);
 }
@@ -161,7 +161,10 @@ void CDPKTestDoc::LeaveIncrementalMode() {
 
 bool CDPKTestDoc::SolveIncremental() {
     const bool solved = RunSolve(*solver_, SwitchedToNonIncremental);
-    if (!solved) LeaveIncrementalMode();
+    if (!solved) {
+        endedIncremental_ = moveUnderConstraints_;
+        LeaveIncrementalMode();
+    }
     return solved;
 }
 

@@ -202,6 +202,8 @@ TEST_F(Road, IncrementalSolvingBeginsEmptyAndFollowsEveryEdit) {
     EXPECT_FALSE(document->IsIncremental());
     ASSERT_EQ(boxes->said.size(), 1);
     EXPECT_TRUE(boxes->said[0].startsWith("Solution not found. \nSwitched to non-incremental mode"));
+    document->Undo();
+    EXPECT_TRUE(document->IsIncremental()) << "or the next drag would tear the sketch apart";
 }
 
 TEST_F(Road, AFailedSaveLeavesTheOldFile) {
