@@ -1,5 +1,6 @@
 #include "scheduler/base/TError.h"
 #include "scheduler/base/TIValueFormat.h"
+#include "scheduler/model/visit.h"
 #include "scheduler/session/EngineModel.h"
 #include "scheduler/session/TQXSession.h"
 #include "scheduler/session/modelTexts.h"
@@ -9,6 +10,9 @@
 #include <cctype>
 #include <iterator>
 #include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
 
 static constexpr int namesDeleted = 421; // a message
 
@@ -209,18 +213,34 @@ void TQXSession::followName(const IQXComponent& component, const dstring& before
     if (!loading) followNames(*this, {{&component, before}}, [](const IQXStatement&) { return true; });
 }
 
-// The solver's notation writes Weld_Start for what the modelling language calls Weld.Start. Who mixes them up learns it
-// with the refusal.
-static void explainNotation(const IQXProject& project, const std::string& text) {
-    const auto isInName = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
-    for (auto dot = std::find(text.begin(), text.end(), '.'); dot != text.end();
-         dot = std::find(dot + 1, text.end(), '.')) {
-        const auto start = std::find_if_not(std::make_reverse_iterator(dot), text.rend(), isInName).base();
-        const std::string owner(start, dot), slot(dot + 1, std::find_if_not(dot + 1, text.end(), isInName));
-        if (!project.findSlot(dstring(owner.c_str()), dstring(slot.c_str()))) continue;
-        const dstring refusal = parseLastError(getLastError());
-        setLastError(refusal + ("\nWrite " + owner + '_' + slot + " for " + owner + '.' + slot + '.').c_str(),
-                     errWarning);
+// The solver's notation writes Weld_Start for what the modelling language calls Weld.Start, and capitals count. Who
+// mixes them up learns it with the refusal.
+static void explainName(const IQXProject& project, const std::string& text, char separator) {
+    const auto keyOf = [](std::string_view name) {
+        std::string key;
+        for (const unsigned char c : name)
+            if (c != '.' && c != '_') key += char(std::tolower(c));
+        return key;
+    };
+    std::unordered_map<std::string, std::string> names; // as this text has to write them
+    std::unordered_set<std::string> known;
+    forEachStruct(project, [&](const IQXStruct& owner) {
+        for (const IQXSlot& slot : owner.getSlots()) {
+            const std::string name = std::string(owner.getName().view()) + separator + slot.getName().str();
+            names[keyOf(name)] = name;
+            known.insert(name);
+        }
+    });
+    const auto isInName = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
+    for (auto end = text.begin(); end != text.end();) {
+        const auto start = std::find_if(end, text.end(), isInName);
+        end = std::find_if_not(start, text.end(), isInName);
+        const std::string word(start, end);
+        const auto meant = names.find(keyOf(word));
+        if (meant == names.end() || known.contains(word)) continue;
+        if (const TErrorPtr refusal = getLastError())
+            setLastError(refusal->text + ("\nWrite " + meant->second + " for " + word + '.').c_str(), refusal->type,
+                         refusal->buttons, refusal->caption, refusal->argument);
         return;
     }
 }
@@ -236,7 +256,6 @@ bool TQXSession::parseModel(IQXStatement& statement, const dstring& text) {
         if (!ofProject && !statement.getCompound()) return false;
         EngineModel model(*this);
         accepted = model.check(text, ofProject ? nullptr : statement.getCompound(), statement.getName());
-        if (!accepted) explainNotation(*project, text.str());
     } else {
         PDParseError error;
         const TQXTextScope scope(*project, scopeOf(statement));
@@ -248,6 +267,7 @@ bool TQXSession::parseModel(IQXStatement& statement, const dstring& text) {
         else
             setLastError("Line %s: " + syntaxText(error), errError, btnOk, "Syntax Error", dstring(error.line));
     }
+    if (!accepted) explainName(*project, text.str(), notation == Notation::solver ? '_' : '.');
     statement.setModel(stored, false);
     statement.setParsed(accepted);
     return accepted;

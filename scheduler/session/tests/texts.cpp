@@ -57,13 +57,20 @@ TEST_F(Texts, FollowTheNamesInThem) {
 }
 
 TEST_F(Texts, RefusalsTellHowTimesAreWritten) {
-    IQXStatement& statement = *project.addStatement(idFreeHandCC);
-    for (const auto& [text, answer] :
-         {std::pair("Weld.Start >= Cut.Finish;", "Write Weld_Start"), {"Weld_Start >= ;", ""}}) {
-        EXPECT_FALSE(statement.setModel(text, true));
+    const struct {
+        TUid notation;
+        const char *text, *place, *answer;
+    } cases[] = {{idFreeHandCC, "Weld.Start >= Cut.Finish;", "line 1, column ", "\nWrite Weld_Start for Weld.Start."},
+                 {idFreeHandCC, "Weld_Start >= cut_finish;", "line 1, column ", "\nWrite Cut_Finish for cut_finish."},
+                 {idFreeHandCC, "Weld_Start >= ;", "line 1, column ", ""},
+                 {idPlandefCC, "Weld.Start >=\n Cut_Finish;", "Line 2: ", "\nWrite Cut.Finish for Cut_Finish."},
+                 {idPlandefCC, "Weld.start >= 1.5;", "Line 1: ", "\nWrite Weld.Start for Weld.start."}};
+    for (const auto& [notation, text, place, answer] : cases) {
+        EXPECT_FALSE(project.addStatement(notation)->setModel(text, true));
         const std::string refusal = parseLastError(getLastError()).str();
-        EXPECT_TRUE(refusal.starts_with("line 1, column ")) << refusal;
-        EXPECT_NE(refusal.find(answer), refusal.npos) << refusal;
+        EXPECT_TRUE(refusal.starts_with(place)) << refusal;
+        EXPECT_TRUE(refusal.ends_with(answer)) << refusal;
+        EXPECT_EQ(refusal.find("Write ") == refusal.npos, !*answer) << refusal;
     }
 }
 

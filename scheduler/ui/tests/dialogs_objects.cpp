@@ -233,7 +233,8 @@ TEST_F(Dialogs, AClassTakesItsObjectsAlongOnlyWhenTheUserAgrees) {
     const std::string before = dump();
     boxes->answers = {desktop::BoxAnswer::No, desktop::BoxAnswer::Yes};
     EXPECT_FALSE(editing::destroyObject(*session, *machine));
-    EXPECT_TRUE(boxes->said.value(0).contains(QStringLiteral("Lathe\n\u2022 Mill"))) << boxes->said.join('|').toStdString();
+    EXPECT_TRUE(boxes->said.value(0).contains(QStringLiteral("Lathe\n\u2022 Mill")))
+        << boxes->said.join('|').toStdString();
     EXPECT_EQ(dump(), before);
     EXPECT_TRUE(editing::destroyObject(*session, *machine));
     EXPECT_EQ(project->getResources().getCount(), 0);
