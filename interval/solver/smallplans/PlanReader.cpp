@@ -1,4 +1,5 @@
 #include "interval/solver/smallplans/PlanReader.h"
+#include "interval/solver/core/Sum.h"
 #include "interval/solver/statements/Stock.h"
 #include <algorithm>
 #include <numeric>
@@ -39,9 +40,34 @@ bool PlanReader::findWorks() {
     return costs->tasksThatCost() > 1;
 }
 
-// Longest ways over precedences that always hold, between all starts and finishes. False: some grow without end, in a
-// circle that the core has yet to refute.
+// Precedences that hold, and sums that are some: of two times and what lies within fixed bounds, like a distance.
+std::vector<Precedence> PlanReader::precedences() const {
+    constexpr std::size_t longest = 3;
+    std::vector<Precedence> all;
+    for (const Precedence& order : core.precedences())
+        if (!order.condition.exists() || core.isTrue(order.condition)) all.push_back(order);
+    for (const auto& statement : core.statements()) {
+        const auto* sum = dynamic_cast<const Sum*>(statement.get());
+        if (!sum || sum->summands().size() != longest || (sum->onlyIf().exists() && !core.isTrue(sum->onlyIf())))
+            continue;
+        const std::vector<SidePart>& parts = sum->summands();
+        for (std::size_t i = 0; i < longest; ++i) {
+            const auto& [factor, between] = parts[i];
+            const SidePart &first = parts[(i + 1) % longest], &second = parts[(i + 2) % longest];
+            if (first.factor != 1 || second.factor != 1 || std::abs(core.bound(between)) > farAway / factor) continue;
+            const Value lag = factor * core.bound(between) - sum->upperLimit();
+            if (std::abs(lag) > farAway) continue;
+            all.push_back({first.side, opposite(second.side), lag, noLiteral});
+            all.push_back({second.side, opposite(first.side), lag, noLiteral});
+        }
+    }
+    return all;
+}
+
+// Longest ways over precedences between all starts and finishes. False: some grow without end, in a circle that the
+// core has yet to refute.
 bool PlanReader::readLags() {
+    const std::vector<Precedence> orders = precedences();
     std::vector<std::optional<Term>> times;
     for (const Work& work : works) {
         times.push_back(work.start);
@@ -55,8 +81,8 @@ bool PlanReader::readLags() {
         bool changed = true;
         for (std::size_t round = 0; changed && round < way.size(); ++round) {
             changed = false;
-            for (const Precedence& order : core.precedences()) {
-                if (order.condition.exists() || way[order.from] == never) continue;
+            for (const Precedence& order : orders) {
+                if (way[order.from] == never) continue;
                 const Value longer = way[order.from] + order.lag;
                 if (longer <= way[order.to]) continue;
                 way[order.to] = longer;

@@ -29,6 +29,7 @@ private:
     SmallPlan plan;
 
     bool findWorks();
+    std::vector<Precedence> precedences() const;
     bool readLags();
     bool startsEarly(int work) const;
     bool finishesLate(int work) const;

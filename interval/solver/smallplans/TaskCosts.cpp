@@ -205,6 +205,7 @@ std::vector<CostCurve::Step> TaskCosts::stepsOf(int work, const Team& team, Valu
     const Value shortest = std::max(duration - stretch, team.low(works[work].duration));
     const Value longest = std::min(duration + stretch, team.high(works[work].duration));
     std::vector<CostCurve::Step> steps;
+    if (exact[side].work >= 0) return steps; // where it can't lie is no cost
     for (const Clauses::Place place : clauses[side]) {
         CostCurve::Step step{};
         bool isKnown = true;

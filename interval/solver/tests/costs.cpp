@@ -70,6 +70,8 @@ public:
             for (Task& task : tasks) task.taken = pick(0, 2);
             delivery = {{date(), pick(1, 4)}};
         }
+        if (pick(0, 3) == 0) farthest = pick(0, 4);
+        if (pick(0, 3) == 0) unlucky = pick(0, 6);
         starts.resize(tasks.size());
         choices.resize(tasks.size());
         partners.resize(tasks.size());
@@ -138,6 +140,12 @@ public:
             const Supply supply{core.constant(delivery->date), {core.constant(delivery->quantity)}};
             postStock(core, {core.constant(inStock)}, {supply}, uses);
         }
+        if (farthest) {
+            const Variable distance = core.newVariable(-*farthest, *farthest);
+            core.addSum({{1, asked[0]}, {-1, asked[1]}, {-1, distance}}, 0);
+            core.addSum({{-1, asked[0]}, {1, asked[1]}, {1, distance}}, 0);
+        }
+        if (unlucky) core.addClause({atMost(asked[0], *unlucky - 1), atLeast(asked[0], *unlucky + 1)});
         if (either) core.addClause({atMost(asked[0], either->first), atLeast(asked[1], either->second)});
 
         const auto phaseOf = [&](const Part& part) { // phases of phases where the weight is even
@@ -228,6 +236,8 @@ private:
     std::vector<Order> orders;
     std::array<std::vector<Part>, 3> goals;
     std::optional<Delivery> delivery;
+    std::optional<Value> farthest;                         // that the first two tasks may start from each other
+    std::optional<Value> unlucky;                          // when the first one can't start
     std::optional<std::pair<Value, Value>> either;         // the first task starts so early, or the second one so late
     std::vector<Value> starts, choices, partners, lasting; // 0: no partner, no longer than it must
 
@@ -299,6 +309,8 @@ private:
             for (const auto& [first, second, lag] : orders)
                 if (starts[first] + lag > starts[second]) return;
             if (delivery && !isInStock()) return;
+            if (farthest && std::abs(starts[0] - starts[1]) > *farthest) return;
+            if (unlucky && starts[0] == *unlucky) return;
             if (either && starts[0] > either->first && starts[1] < either->second) return;
             Costs costs{};
             for (std::size_t goal = 0; goal < goals.size(); ++goal)
