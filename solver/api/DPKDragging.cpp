@@ -11,8 +11,12 @@
 #include <cmath>
 #include <iterator>
 
-DPKDragging::DPKDragging(DPKExtContext& context, DPKSolving& solving, DPKWriteBack& writeBack)
-    : context_(context), objects_(context.Objects()), solving_(solving), writeBack_(writeBack), arcs_(context) {}
+DPKDragging::DPKDragging(DPKExtContext& context, DPKSolving& solving)
+    : context_(context),
+      objects_(context.Objects()),
+      solving_(solving),
+      writeBack_(solving.WriteBack()),
+      arcs_(context) {}
 
 // --- the hand --------------------------------------------------------------------------------------------------------
 

@@ -22,7 +22,7 @@ class DPKWriteBack;
 
 class DPKDragging {
 public:
-    DPKDragging(DPKExtContext& context, DPKSolving& solving, DPKWriteBack& writeBack);
+    DPKDragging(DPKExtContext& context, DPKSolving& solving);
 
     // One step. With the same objects as the last one, and nothing solved in between, it goes on with that drag.
     int MoveObjects(std::span<const DPKHandle> handles, double dx, double dy);

@@ -5,14 +5,12 @@
 #include "solver/api/DPKExtRigidSet.h"
 #include "solver/api/DPKRoads.h"
 #include "solver/api/DPKSolving.h"
-#include "solver/api/DPKWriteBack.h"
 #include "solver/core/DPKIntFigures.h"
 #include "solver/core/DPKIntLine.h"
 
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <utility>
 
 namespace {
 
@@ -24,8 +22,7 @@ bool IsDefined(const char* variable) { return std::getenv(variable) != nullptr; 
 DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DPKRequestCallback callback)
     : DPKIntModel(linearTolerance, angularTolerance),
       journal_(linearTolerance, angularTolerance),
-      writeBack_(std::make_unique<DPKWriteBack>(*this)),
-      solving_(std::make_unique<DPKSolving>(*this, *writeBack_)),
+      solving_(std::make_unique<DPKSolving>(*this)),
       requestCallback_(callback) {
     defaultRigidSet_ = std::make_unique<DPKExtRigidSet>(*this, DPKObjectData{});
     defaultRigidSet_->Translate();
@@ -40,7 +37,7 @@ DPKExtContext::DPKExtContext(double linearTolerance, double angularTolerance, DP
     options.strictRigidParts = !IsDefined("DPKNOSHR");
     options.weakRigidParts = !IsDefined("DPKNOWHR");
     const char* mode = std::getenv("DPKThread");
-    roads_ = std::make_unique<DPKRoads>(*this, *solving_, *writeBack_, mode ? std::atoi(mode) : DPKRoads::FirstPass);
+    roads_ = std::make_unique<DPKRoads>(*this, *solving_, mode ? std::atoi(mode) : DPKRoads::FirstPass);
 }
 
 // What refers to other objects goes before them: clusters, then constraints, then geometry and what the model lists.
@@ -59,16 +56,8 @@ void DPKExtContext::changeStructure() {
     solving_->ForgetStructure();
 }
 
-uint32_t DPKExtObject::GetState() const { return context_.Objects().RecordOf(handle_).state; }
-void DPKExtObject::SetState(uint32_t state) { context_.Objects().RecordOf(handle_).state = state; }
-
 DPKIntLine* DPKExtContext::FrameLineX() const { return defaultRigidSet_->GetFrameLineX(); }
 DPKIntLine* DPKExtContext::FrameLineY() const { return defaultRigidSet_->GetFrameLineY(); }
-
-DPKAbortCallback DPKExtContext::SetAbortCallback(DPKAbortCallback callback, void* userValue) {
-    SetAbort(callback, userValue);
-    return std::exchange(abortCallback_, callback);
-}
 
 // --- solving ---------------------------------------------------------------------------------------------------------
 
@@ -77,7 +66,7 @@ int DPKExtContext::ApplyChanges() { return roads_->ApplyChanges(); }
 int DPKExtContext::MoveObjects(std::span<const DPKHandle> handles, double dx, double dy) {
     if (Pending() || !Status()) return DPK_REFUSED; // what isn't solved can't be dragged
     if (!DPKAreUsable(std::array{dx, dy})) return DPK_OK;
-    if (!dragging_) dragging_ = std::make_unique<DPKDragging>(*this, *solving_, *writeBack_);
+    if (!dragging_) dragging_ = std::make_unique<DPKDragging>(*this, *solving_);
     return dragging_->MoveObjects(handles, dx, dy);
 }
 

@@ -6,8 +6,8 @@
 // this class derives from.
 //
 // Where things are: context_objects.cpp creates and removes objects, context_requests.cpp asks the application about
-// its curves. DPKRoads applies changes: it lets DPKSolving solve the model and DPKWriteBack give the external objects
-// their new values. DPKDragging does the same for the steps of a drag.
+// its curves. DPKRoads applies changes: it lets DPKSolving solve the model and give the external objects their new
+// values. DPKDragging does the same for the steps of a drag.
 
 #include "solver/api/DPKObjectTable.h"
 #include "solver/api/DPKPublicAPI.h"
@@ -21,7 +21,6 @@
 class DPKDragging;
 class DPKRoads;
 class DPKSolving;
-class DPKWriteBack;
 struct DPKObjectData;
 
 class DPKExtContext final : public DPKIntModel {
@@ -68,7 +67,6 @@ public:
     void RefreshBeforeSolve(DPKExtConstraint& constraint);
     // What belongs to the object has to move, although the solver finds that all holds.
     void NoteMiss(const DPKIntObject& object);
-    DPKAbortCallback SetAbortCallback(DPKAbortCallback callback, void* userValue);
     const DPKRoads& Roads() const { return *roads_; }
 
     // --- records ---
@@ -109,12 +107,10 @@ private:
     DPKObjectTable objects_;
     std::unique_ptr<DPKExtRigidSet> defaultRigidSet_;
 
-    std::unique_ptr<DPKWriteBack> writeBack_;
     std::unique_ptr<DPKSolving> solving_;
     std::unique_ptr<DPKRoads> roads_;
     std::unique_ptr<DPKDragging> dragging_; // from a structure's first drag
     uint32_t solveNumber_ = 1;
 
     DPKRequestCallback requestCallback_;
-    DPKAbortCallback abortCallback_ = nullptr;
 };

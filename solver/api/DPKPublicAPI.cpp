@@ -68,7 +68,7 @@ int32_t DPKSetPrecision(DPKContext context, double precision) {
 double DPKGetPrecision(DPKContext context) { return context ? context->Precision() : DPKNoValue; }
 
 DPKAbortCallback DPKSetAbortCallback(DPKContext context, DPKAbortCallback callback, void* userValue) {
-    return context ? context->SetAbortCallback(callback, userValue) : nullptr;
+    return context ? context->SetAbort(callback, userValue) : nullptr;
 }
 
 void DPKGetVersion(DPKVersion* version) {

@@ -164,7 +164,8 @@ int32_t DPKApplyChanges(DPKContext context);
 uint32_t DPKGetStatus(DPKContext context);
 /* Drags objects by (dx, dy) as far as the constraints let them. Steps with the same objects are one drag: where it
  * comes back, the rest does, too. What several objects couldn't follow, they make up for with the next steps. A call
- * without objects lets go of them. Refused while there are changes that DPKApplyChanges hasn't seen. */
+ * without objects lets go of them. Refused while there are changes that DPKApplyChanges hasn't seen. Segments and rigid
+ * sets have nothing of their own to drag: give their points and members. */
 int32_t DPKMoveObjects(DPKContext context, int32_t count, const DPKHandle* objects, double dx, double dy);
 /* Edits a value; the next DPKApplyChanges brings the geometry after it. */
 int32_t DPKModifyObjectParamValue(DPKContext context, DPKHandle object, uint32_t index, double value);

@@ -9,8 +9,12 @@
 #include <cmath>
 #include <utility>
 
-DPKRoads::DPKRoads(DPKExtContext& context, DPKSolving& solving, DPKWriteBack& writeBack, int solveMode)
-    : context_(context), objects_(context.Objects()), solving_(solving), writeBack_(writeBack), solveMode_(solveMode) {}
+DPKRoads::DPKRoads(DPKExtContext& context, DPKSolving& solving, int solveMode)
+    : context_(context),
+      objects_(context.Objects()),
+      solving_(solving),
+      writeBack_(solving.WriteBack()),
+      solveMode_(solveMode) {}
 
 int DPKRoads::ApplyChanges() {
     context_.ClearAborted();

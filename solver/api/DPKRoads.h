@@ -24,7 +24,7 @@ public:
     static constexpr int FirstPass = 1;
     static constexpr int SecondPass = 2;
 
-    DPKRoads(DPKExtContext& context, DPKSolving& solving, DPKWriteBack& writeBack, int solveMode);
+    DPKRoads(DPKExtContext& context, DPKSolving& solving, int solveMode);
 
     int ApplyChanges();
     // How often a road was walked since the context was made.

@@ -3,13 +3,12 @@
 #include "solver/api/DPKDecomposition.h"
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtRigidSet.h"
-#include "solver/api/DPKWriteBack.h"
 #include "solver/core/DPKIntFigures.h"
 
 #include <utility>
 
-DPKSolving::DPKSolving(DPKExtContext& context, DPKWriteBack& writeBack)
-    : context_(context), objects_(context.Objects()), writeBack_(writeBack), surplus_(context) {}
+DPKSolving::DPKSolving(DPKExtContext& context)
+    : context_(context), objects_(context.Objects()), writeBack_(context), surplus_(context) {}
 
 DPKSolving::~DPKSolving() = default;
 

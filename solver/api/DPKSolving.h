@@ -9,6 +9,7 @@
 
 #include "solver/api/DPKObjectTable.h"
 #include "solver/api/DPKSurplus.h"
+#include "solver/api/DPKWriteBack.h"
 #include "solver/core/DPKCoreConstants.h"
 #include "solver/core/Geo2D.h"
 
@@ -21,11 +22,10 @@ class DPKDecomposition;
 class DPKExtContext;
 class DPKIntFigures;
 class DPKIntGenericConstraint;
-class DPKWriteBack;
 
 class DPKSolving {
 public:
-    DPKSolving(DPKExtContext& context, DPKWriteBack& writeBack);
+    explicit DPKSolving(DPKExtContext& context);
     ~DPKSolving();
 
     // --- what changes between solves ---
@@ -55,6 +55,7 @@ public:
     // --- for whoever goes on from the last try ---
     DPKCluster& Root() const;
     DPKIntFigures& Figures() const { return *figures_; }
+    DPKWriteBack& WriteBack() { return writeBack_; }
     // Where the global frame lies, seen from the root.
     Geo2DMotion FramePlacement() const;
     // Every point and line gets its place in the global frame. What needn't move stays.
@@ -73,7 +74,7 @@ private:
 
     DPKExtContext& context_;
     DPKObjectTable& objects_;
-    DPKWriteBack& writeBack_;
+    DPKWriteBack writeBack_;
 
     std::unique_ptr<DPKDecomposition> decomposition_; // null while the structure changes
     std::unique_ptr<DPKIntFigures> figures_;          // of the first tree in which the changes at hand were solved

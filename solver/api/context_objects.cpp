@@ -163,6 +163,9 @@ int DPKExtContext::registerObject(DPKExtObject& object) {
     return refused;
 }
 
+uint32_t DPKExtObject::GetState() const { return context_.Objects().RecordOf(handle_).state; }
+void DPKExtObject::SetState(uint32_t state) { context_.Objects().RecordOf(handle_).state = state; }
+
 // --- removing --------------------------------------------------------------------------------------------------------
 
 int DPKExtContext::RemoveObject(DPKHandle handle) {

@@ -58,7 +58,11 @@ public:
     DPKSolveOptions& Options() { return options_; }
 
     // --- stopping ---
-    void SetAbort(AbortCallback callback, void* user) { abort_ = callback, abortUser_ = user; }
+    // Answers the callback that was there.
+    AbortCallback SetAbort(AbortCallback callback, void* user) {
+        abortUser_ = user;
+        return std::exchange(abort_, callback);
+    }
     // Asks the callback. Once it said yes, IsAborted answers true until the next solve begins.
     bool PollAbort();
     bool IsAborted() const { return aborted_; }
