@@ -3,6 +3,8 @@
 #include "scheduler/base/TFileStorage.h"
 #include "scheduler/base/files.h"
 
+#include <memory>
+
 IQXVM& IQXVM::create() { return *new TQXVM; }
 void IQXVM::destroy(IQXVM& vm) { delete &vm; }
 
@@ -57,7 +59,10 @@ IQXSession* TQXVM::openSession(const dstring& path) {
 }
 
 bool TQXVM::destroySession(const IQXSession& session) {
-    if (sessions.indexOf(&session) < 0) return false; // it may be gone already
+    {
+        const std::lock_guard lock(sessionsMutex);
+        if (sessions.indexOf(&session) < 0) return false; // it may be gone already
+    }
     return const_cast<IQXProvider&>(session.getProvider()).destroySession(session);
 }
 
@@ -72,17 +77,19 @@ void TQXVM::removeSession(const TQXSession& session) {
 bool TQXProvider::mayOpenPlace(const IQXSession& session) const { return vm.mayOpenPlace(session); }
 
 IQXSession& TQXProvider::createSession() {
-    TQXSession& session = sessions.append(new TQXSession(*this, getDefaultParams()));
-    vm.addSession(session);
-    return session;
+    auto made = std::make_unique<TQXSession>(*this, getDefaultParams());
+    const std::lock_guard lock(vm.getSessionsMutex());
+    vm.addSession(*made);
+    return sessions.append(made.release());
 }
 
 bool TQXProvider::destroySession(const IQXSession& session) {
+    std::unique_ptr<TQXSession> gone;
+    const std::lock_guard lock(vm.getSessionsMutex()); // released first: the end of a session takes its time
     const int place = sessions.indexOf(&session);
     if (place < 0) return false;
-    TQXSession* gone = sessions.remove(place);
+    gone.reset(sessions.remove(place));
     vm.removeSession(*gone);
-    delete gone;
     return true;
 }
 

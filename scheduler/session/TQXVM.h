@@ -5,6 +5,8 @@
 #include "scheduler/model/TQXContainer.h"
 #include "scheduler/session/TQXProvider.h"
 
+#include <mutex>
+
 // The root of the session layer: keeps the plug-ins, a provider for each that stores projects, and a list of every
 // open session.
 class TQXVM : public IQXVM {
@@ -30,13 +32,15 @@ public:
 
     bool mayOpenPlace(const IQXSession& session) const { return !placeQuestion || placeQuestion(session); }
 
-    // For the providers, which own the sessions.
+    // For the providers, which own the sessions. These may come and go on several threads.
     void addSession(TQXSession& session) { sessions.append(&session); }
     void removeSession(const TQXSession& session);
+    std::mutex& getSessionsMutex() { return sessionsMutex; }
 
 private:
     bool isListed(const IQXDataProvider& dataProvider) const;
 
+    std::mutex sessionsMutex;
     // Declared in this order: sessions need their provider to the end, providers their plug-in.
     TExtensionRegistry registry;
     TQXContainer<IQXSession, TQXSession> sessions{false};

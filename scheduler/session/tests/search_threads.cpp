@@ -78,6 +78,29 @@ TEST_F(Searches, AWindowReadsWhileTwoProjectsSearch) {
     EXPECT_EQ(heard.substr(0, 2), "05") << heard;
 }
 
+// As a program on a server opens them.
+TEST_F(Searches, SessionsComeAndGoOnSeveralThreads) {
+    const auto plan = [this] {
+        for (int times = 0; times < 10; ++times) {
+            IQXSession& session = open();
+            IQXSession& copy = open();
+            IQXProject& project = session.getProject();
+            order(project, addJob(project, "Dig", 2), addJob(project, "Pour", 3));
+            copy.copyFrom(session);
+            EXPECT_TRUE(copy.calculate());
+            EXPECT_EQ(time(*copy.getProject().getSolutions().getAt(0), *copy.getProject().findJob("Pour"), startSlot)
+                          .substr(0, 3),
+                      "[2,");
+            EXPECT_TRUE(vm.destroySession(session));
+            EXPECT_TRUE(vm.destroySession(copy));
+        }
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i) threads.emplace_back(plan);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(vm.getSessions().getCount(), 0);
+}
+
 TEST_F(Searches, ALongSearchShowsAScheduleSoon) {
     IQXSession& session = open();
     StopFlag stop;
