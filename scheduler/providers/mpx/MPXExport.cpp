@@ -13,12 +13,6 @@ static std::string nameOf(const IQXComponent& item) {
     return both.starts_with(name + '\n') ? both.substr(name.size() + 1) : name;
 }
 
-// How many of a resource: some are counted in parts of one.
-std::string MPXExport::unitsText(const IQXObject& resource, int count) const {
-    const TIValue* parts = resource.findProperty(MPXImport::partsProperty);
-    return form.numberText(parts && parts->asInt() > 0 ? double(count) / parts->asInt() : count);
-}
-
 static std::string cell(const std::string& value) { return value; }
 static std::string cell(const char* value) { return value; }
 static std::string cell(int value) { return std::to_string(value); }
@@ -63,6 +57,12 @@ void MPXExport::writeResources() {
     for (const IQXResource& resource : project.getResources()) writeResource(resource, 1);
     for (const IQXDiscrete& discrete : project.getDiscretes())
         writeResource(discrete, discrete.getSlots().getAt(0)->getValue().asInt());
+}
+
+// How many of a resource: some are counted in parts of one.
+std::string MPXExport::unitsText(const IQXObject& resource, int count) const {
+    const TIValue* parts = resource.findProperty(MPXImport::partsProperty);
+    return form.numberText(parts && parts->asInt() > 0 ? double(count) / parts->asInt() : count);
 }
 
 void MPXExport::writeResource(const IQXStruct& resource, int units) {

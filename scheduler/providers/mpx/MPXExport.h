@@ -23,8 +23,8 @@ private:
     void line(const Cells&... cells);
 
     void writeTaskFields();
-    std::string unitsText(const IQXObject& resource, int count) const;
     void writeResources();
+    std::string unitsText(const IQXObject& resource, int count) const;
     void writeResource(const IQXStruct& resource, int units);
     void numberJobs();
     void readOrders();
