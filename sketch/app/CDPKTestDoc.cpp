@@ -245,6 +245,7 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     index_.reset();
     TakeBackMarksOfFailure();
     Notify(HintSketchOpened);
+    ShowPrompt(ReadyText);
     if (IsIncremental()) StartIncrementalMode();
 }
 

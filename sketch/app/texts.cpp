@@ -93,6 +93,7 @@ void AddSketchTexts() {
         {SwitchedToNonIncremental, "Switched to non-incremental mode"},
         {InternalError, "Internal error. Please inform developers."},
         {ReadyText, "Ready"},
+        {CalculateHint, "Press F5 to make the constraints hold"},
     };
     desktop::AddTexts(texts);
 }

@@ -50,6 +50,7 @@ enum SketchText : int {
     SwitchedToNonIncremental = 239,
     InternalError = 240,
     ReadyText = 57345,
+    CalculateHint = 60000,
 };
 
 // Enters the texts above, the names of the constraint types and the prompts of the tools.

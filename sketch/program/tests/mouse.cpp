@@ -403,10 +403,10 @@ TEST_F(Mouse, WhatWasDraggedStaysBehindAMessage) {
     EXPECT_LT(At(Part(a, 1)).Distance({24, -6}), 1e-6);
 }
 
-TEST_F(Mouse, TheStatusBarIsReadyAfterEveryTool) {
-    const auto prompt = [] {
+TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
+    const auto prompt = [](const char* text = "Ready") {
         for (const QLabel* label : Main().statusBar()->findChildren<QLabel*>())
-            if (label->text() == "Ready") return true;
+            if (label->text() == text) return true;
         return false;
     };
     EXPECT_TRUE(prompt());
@@ -418,6 +418,10 @@ TEST_F(Mouse, TheStatusBarIsReadyAfterEveryTool) {
     Click(0, 0);
     EXPECT_TRUE(prompt());
     EXPECT_EQ(CountObjects(), 3u);
+    Constrain(TDataXtd_DISTANCE, {Object(0), Object(1)}, 5);
+    EXPECT_TRUE(prompt("Press F5 to make the constraints hold"));
+    Do(CalculateCommand);
+    EXPECT_TRUE(prompt());
 }
 
 TEST_F(Mouse, ZoomsAndPans) {
