@@ -9,7 +9,8 @@ static double shortestIn(boxarith::real_ival range) {
     constexpr double finest = 1e15;
     for (double places = 1; places <= finest; places *= 10)
         for (const double scaled : {std::round(range.low * places), std::ceil(range.low * places)})
-            if (const double number = scaled / places; number >= range.low && number <= range.high) return number;
+            if (const double number = scaled / places + 0.0; number >= range.low && number <= range.high)
+                return number; // + 0.0: never -0
     return range.low;
 }
 

@@ -200,6 +200,7 @@ void Core::reduceLearnt(std::size_t keep, long conflictNumber) {
 bool Core::propagate() {
     if (contradictory) return fail({});
     creeping = false;
+    movesToLookAt = 0;
     trailLimit = trailBytes() + mostPerRun;
     const bool consistent = run();
     for (Side side : moved) moves[side] = 0;
@@ -277,12 +278,18 @@ bool Core::follow(const Entry& entry, int dontWake) {
 // A side that moves again and again is asked whether it runs in a circle (creep.cpp).
 bool Core::countMove(Side side) {
     const int count = ++moves[side];
+    ++movesToLookAt;
     if (count == 1) moved.push_back(side);
     if (count % cycleCheck == 0 && !leaveCircle(side)) return false;
     const bool isPowerOfTwo = (count & (count - 1)) == 0;
     if (count >= sumCheck && isPowerOfTwo && !leaveSums(side)) return false;
-    if (count > variableCount() + creepLimit) creeping = true;
-    return true;
+    if (creeping || count <= variableCount() + creepLimit) return true;
+    // The project's end moves with each task: when it has moved so often, the tasks of a long circle have hardly begun.
+    creeping = true;
+    fewMoves = 1;
+    const bool consistent = leaveCircle(side);
+    fewMoves = usualMoves;
+    return consistent;
 }
 
 // Those that start at this side, and those whose condition now holds.

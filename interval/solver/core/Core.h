@@ -223,8 +223,10 @@ private:
     Rows<int> enabled;              // precedences whose condition lies on this side
     Rows<Listener> listeners;
     std::vector<Mirror> mirrors;
-    std::vector<int> moves;            // within one call of propagate
-    static constexpr int fewMoves = 7; // what moves no more often soon rests
+    std::vector<int> moves; // within one call of propagate
+    static constexpr int usualMoves = 7;
+    int fewMoves = usualMoves;       // what moves no more often soon rests
+    std::vector<int> placesInCircle; // of what leaveCircle looks at, while it runs; -1: nothing else is there
     // By variable.
     std::vector<Kind> kinds;
     std::vector<char> inSomeRule;
@@ -253,6 +255,7 @@ private:
     std::vector<Side> moved;
     bool anyReals = false, creeping = false;
     std::size_t trailLimit = 0;                   // bytes, in this run
+    long movesToLookAt = 0;                       // in this run: so wide may the next circle be
     int unfinishedLevel = -1, unfinishedHead = 0; // where propagation stopped early
 
     std::unique_ptr<AllSums> allSums;

@@ -90,9 +90,15 @@ std::vector<Statement::Push> Core::pushesAt(int move, Literals& conditions) cons
 // Each side was last moved by others, and they again by others. Where that runs in a circle, the circle has a gain:
 // else it would have come to rest. So nothing in it holds itself back, and the side rises to where the least of what
 // stands still around the circle pushes it. If there is no such thing, it is impossible.
+//
+// A circle may be as long as the plan. So much is looked at as moved before: then it costs no more than the moves did.
 bool Core::leaveCircle(Side side) {
-    constexpr std::size_t widest = 100;
+    constexpr long alwaysAllowed = 100;
+    const auto widest = static_cast<std::size_t>(std::max(alwaysAllowed, movesToLookAt));
     std::vector<Side> sides{side};
+    std::vector<int>& places = placesInCircle;
+    places.resize(bounds.size(), -1);
+    places[side] = 0;
     std::vector<char> isPushed;
     std::vector<Push> pushes;
     Literals because;
@@ -106,12 +112,17 @@ bool Core::leaveCircle(Side side) {
         };
         if (!std::all_of(orders.begin(), orders.end(), explains)) continue;
         for (const auto& [from, lag] : orders) {
-            const std::size_t place = std::find(sides.begin(), sides.end(), from) - sides.begin();
-            if (place == sides.size()) sides.push_back(from);
-            pushes.push_back({place, i, lag});
+            int& place = places[from];
+            if (place < 0) {
+                place = static_cast<int>(sides.size());
+                sides.push_back(from);
+            }
+            pushes.push_back({static_cast<std::size_t>(place), i, lag});
             isPushed[i] = true;
         }
     }
+    for (const Side s : sides) places[s] = -1;
+    if (static_cast<long>(sides.size()) > alwaysAllowed) movesToLookAt -= static_cast<long>(sides.size());
 
     const std::vector<Value> ways = leastWays(pushes, sides.size());
     Value least = valueLimit;

@@ -24,6 +24,13 @@ protected:
         job.SetDurationValue(duration);
         return job;
     }
+    void orderInACircle(int jobs) {
+        std::vector<IQXEJob*> circle;
+        for (int i = 0; i < jobs; ++i) circle.push_back(&job(1));
+        for (std::size_t i = 0; i < circle.size(); ++i)
+            IQXEConstraintJobOrder::create(circle[i], circle[(i + 1) % circle.size()], jspFinishStart, rtLessEqual, 0,
+                                           &s);
+    }
     void unsimultaneous(std::initializer_list<IQXEJob*> jobs) {
         IQXEJobPool& pool = IQXEJobPool::create(&s);
         for (IQXEJob* job : jobs) pool.QXIAddJob(*job);
@@ -152,9 +159,12 @@ TEST_F(Project, WhatACrewMakesImpossibleIsNotTriedSecondBySecond) {
 }
 
 TEST_F(Project, OrdersInACircleAreAContradictionAtOnce) {
-    IQXEJob &a = job(1), &b = job(1), &c = job(1);
-    for (auto [first, second] : {std::pair{&a, &b}, {&b, &c}, {&c, &a}})
-        IQXEConstraintJobOrder::create(first, second, jspFinishStart, rtLessEqual, 0, &s);
+    orderInACircle(3);
+    EXPECT_EQ(calculate(), 1);
+}
+
+TEST_F(Project, SoAreThoseInACircleOfHundreds) {
+    orderInACircle(300);
     EXPECT_EQ(calculate(), 1);
 }
 
