@@ -388,18 +388,32 @@ Literals Search::boundsOf(const Values& solution, Value most) const {
     return all;
 }
 
+// As good as these values allow, if what they leave open can be so. Else any that is better.
 bool Search::adopt(const Values& solution, Value most) {
-    bool holds = core.assume(boundsOf(solution, most)) && core.propagate();
-    while (holds && !core.stopping()) { // what the solution leaves open follows, or is free
-        const Literal next = branching.complete();
-        if (!next.exists()) break;
-        core.decide(next);
-        holds = core.propagate();
+    bool holds = false;
+    if (core.assume(boundsOf(solution, most)) && core.propagate()) {
+        const int level = core.level();
+        core.decide(atMost(objective, core.low(objective)));
+        holds = core.propagate() && complete();
+        if (!holds && !core.stopping()) {
+            returnTo(level);
+            holds = complete();
+        }
     }
-    holds = holds && core.resting() && !core.stopping();
     if (holds) keepSolution();
     returnTo(0);
     return holds;
+}
+
+// Decides what is left open: it follows, or is free. False: not so.
+bool Search::complete() {
+    while (!core.stopping()) {
+        const Literal next = branching.complete();
+        if (!next.exists()) break;
+        core.decide(next);
+        if (!core.propagate()) return false;
+    }
+    return core.resting() && !core.stopping();
 }
 
 // Why the model doesn't take it: bounds that can't be true together, though they could without any one of them.

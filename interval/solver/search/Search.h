@@ -126,6 +126,7 @@ private:
     void keepSolution();
     void askLocalSearch();
     bool adopt(const Values& solution, Value most);
+    bool complete();
     Literals boundsOf(const Values& solution, Value most) const;
     Literals refusalOf(const Values& solution, Value most);
 };
