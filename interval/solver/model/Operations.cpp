@@ -192,7 +192,7 @@ Operand Operations::applyWhole(Operation operation, WholeSum x, WholeSum y, cons
     } else if (operation == Operation::modulo && ys.fixed() && ys.low > 0 && xs.low > -valueLimit &&
                xs.high < valueLimit) {
         result = resultTerm(values, wanted);
-        requireRemainder(a, ys.low, result);
+        divide(a, ys.low, result);
     } else if (total) {
         result = resultTerm(values, wanted);
         Relation::post(core, operation, {a, true}, {b, true}, {result, true}, always);
@@ -207,21 +207,42 @@ Operand Operations::applyWhole(Operation operation, WholeSum x, WholeSum y, cons
     return sumOf(result);
 }
 
-// x = divisor * quotient + remainder: as a sum it tells what two times of day have to do with each other.
-void Operations::requireRemainder(Term x, Value divisor, Term remainder) {
+// x = divisor * quotient + remainder: as a sum it tells what two times of day have to do with each other. Answers the
+// quotient.
+Term Operations::divide(Term x, Value divisor, Term remainder) {
     rules.truths.require(atLeast(remainder, 0), noLiteral);
     rules.truths.require(atMost(remainder, divisor - 1), noLiteral);
-    const auto quotient = [divisor](Value v) { return products::floorOf(v, divisor); };
-    WholeSum zero{{{divisor, core.newVariable(quotient(core.low(x)), quotient(core.high(x)))}}};
+    const Term quotient = interval::term(
+        core.newVariable(products::floorOf(core.low(x), divisor), products::floorOf(core.high(x), divisor)));
+    WholeSum zero = sumOf(quotient);
+    scale(zero, divisor);
     add(zero, sumOf(remainder), false);
     add(zero, sumOf(x), true);
     rules.requireZero(std::move(zero), noLiteral);
+    return quotient;
+}
+
+// Of 48 hours / 24.0 the whole part is 2, though the product of 48 and the double next to 1 / 24 may lie below that.
+std::optional<WholeSum> Operations::wholePart(const RealTerms& x) {
+    std::optional<Decimals::Scaled> scaled = rules.decimals().scaled(x);
+    if (!scaled) return {};
+    const Term numerator = rules.termOf(std::move(scaled->sum));
+    const Key key{static_cast<Value>(codeOf(Operation::floor)), numerator.side, numerator.offset, scaled->scale};
+    if (const Result* known = results.find(key)) return sumOf(known->term);
+    const Term remainder = interval::term(core.newVariable(0, scaled->scale - 1));
+    return sumOf((results[key] = {divide(numerator, scaled->scale, remainder)}).term);
 }
 
 Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
                               Literals* defined) {
     normalise(core, x);
     normalise(core, y);
+    if (toWhole) {
+        const bool isUp = operation == Operation::ceil; // ceil(x) is -floor(-x)
+        RealTerms rounded = x;
+        if (isUp) rounded.negate();
+        if (std::optional<WholeSum> whole = wholePart(rounded)) return isUp ? negative(std::move(*whole)) : *whole;
+    }
     if (operation == Operation::times) {
         if (x.parts.empty()) std::swap(x, y);
         if (y.parts.empty()) {
@@ -246,7 +267,7 @@ Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, boo
         return termsOf(result);
     }
 
-    if (operation == Operation::times || operation == Operation::power || operation == Operation::absolute)
+    if (operation == Operation::times || operation == Operation::power || operation == Operation::modulo)
         if (std::optional<RealTerms> whole = wholeResult(operation, x, y, defined)) return std::move(*whole);
 
     Place a = rules.placeOf(std::move(x)), b = rules.placeOf(std::move(y));
@@ -307,6 +328,12 @@ std::optional<std::vector<Operand>> Operations::scaledAlike(const std::vector<Op
 // x * y, |x|, or x ^ y for y = 2, 3 ...; none when reals take part.
 std::optional<RealTerms> Operations::wholeResult(Operation operation, const RealTerms& x, const RealTerms& y,
                                                  Literals* defined) {
+    if (operation == Operation::modulo) {
+        Value scale = 1;
+        const std::optional<std::vector<Operand>> both = scaledAlike({x, y}, scale);
+        if (!both) return {};
+        return rules.divided(applyWhole(operation, (*both)[0].whole, (*both)[1].whole, nullptr, defined), scale);
+    }
     const std::optional<Decimals::Scaled> a = rules.decimals().scaled(x),
                                           b = a ? rules.decimals().scaled(y) : std::nullopt;
     if (!b) return {};
@@ -347,6 +374,10 @@ Operand Operations::extreme(std::vector<Operand> operands, bool largest, const O
         low = std::max(low, core.low(term));
         high = std::max(high, core.high(term));
     }
+    // The larger of x + a and b - x is at least half of a + b: the distance of two times is never below 0.
+    for (std::size_t i = 1; i < candidates.size(); ++i)
+        if (candidates[i].side == opposite(candidates[i - 1].side))
+            low = std::max(low, products::ceilOf<Value>(candidates[i].offset + candidates[i - 1].offset, 2));
     const auto answer = [&](Term result) {
         if (!largest) result = -result;
         return real ? Operand(termsOf({result, false})) : Operand(sumOf(result));
@@ -362,6 +393,7 @@ Operand Operations::extreme(std::vector<Operand> operands, bool largest, const O
         result = resultTerm(largest ? Ints{low, high} : Ints{-high, -low}, wanted);
     }
     if (!largest) result = -result;
+    rules.truths.require(atLeast(result, low), noLiteral);
     Largest::post(core, std::move(candidates), result);
     extremes[std::move(key)] = result;
     return answer(result);

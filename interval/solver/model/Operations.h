@@ -25,7 +25,8 @@ private:
     std::optional<WholeSum> multiply(boxarith::Operation operation, WholeSum& x, WholeSum& y);
     std::optional<Term> recall(const Key& key, Literals* defined);
     Operand applyWhole(boxarith::Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined);
-    void requireRemainder(Term x, Value divisor, Term remainder);
+    Term divide(Term x, Value divisor, Term remainder);
+    std::optional<WholeSum> wholePart(const RealTerms& x);
     Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
                       Literals* defined);
     std::optional<std::vector<Operand>> scaledAlike(const std::vector<Operand>& operands, Value& scale);

@@ -71,6 +71,9 @@ TEST(PlandefModels, EveryConstructMeansWhatItSays) {
         {"min(x, y, 1) = 0;", [](int x, int y, bool) { return std::min({x, y, 1}) == 0; }},
         {"max(x, y) = 3;", [](int x, int y, bool) { return std::max(x, y) == 3; }},
         {"abs(x) = 2;", [](int x, int, bool) { return std::abs(x) == 2; }},
+        {"y = floor(x / 3.0);", [](int x, int y, bool) { return y == (x + 3) / 3 - 1; }}, // 3 / 3.0 is 1, and no less
+        {"y = ceil(x / 1.5);", [](int x, int y, bool) { return y == (2 * x + 6 + 2) / 3 - 2; }},
+        {"mod(x / 3.0, 2) = 1;", [](int x, int, bool) { return x == 3; }},
         {"(for int i in <1..4> sum i * x) = 20;", [](int x, int, bool) { return x == 2; }},
         {"for int i in <1..3> sum i > 2; b;", [](int, int, bool b) { return b; }},
         {"for int i in <1..3> sum i * x > 6 + y;", [](int x, int y, bool) { return 6 * x > 6 + y; }},
@@ -119,6 +122,19 @@ TEST(PlandefModels, EveryConstructMeansWhatItSays) {
                     if (c.holds(i, j, truth)) expected.push_back({i, j, truth});
         EXPECT_EQ(p.solutions({&x, &y, &b}), expected) << c.text;
     }
+}
+
+// Known before any search: goals add up many of these.
+TEST(PlandefModels, NoDistanceIsNegative) {
+    NamedProject p;
+    p.integer("x", -2, 6);
+    IQXEIntVariable& distance = p.integer("distance", -10, 10);
+    p.s.PreGenerate();
+    EXPECT_EQ(p.read("distance = abs(x - 1);").code, 0);
+    ASSERT_TRUE(p.calculate());
+    int low = 0, high = 0;
+    distance.GetValue(low, high);
+    EXPECT_EQ(std::pair(low, high), std::pair(0, 5));
 }
 
 } // namespace
