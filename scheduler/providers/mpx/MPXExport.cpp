@@ -176,7 +176,12 @@ void MPXExport::writeJob(const IQXJob& job, int level) {
             cells.push_back(time ? form.dateText(*time * unit, slot == finishSlot) : std::string());
         }
     text += form.line(cells);
-    for (const IQXResourceUsage& usage : job.getResources()) writeUsage(usage.getResource(), usage.isExclusive());
+    for (const IQXResourceUsage& usage : job.getResources()) {
+        if (usage.getType() == rutResource) writeUsage(usage.getResource(), usage.isExclusive());
+        // The format has no pools, but a schedule says who does the job.
+        if (usage.getType() == rutPool)
+            for (const IQXResource& chosen : usage.getResources()) writeUsage(&chosen, usage.isExclusive());
+    }
     for (const IQXDiscreteUsage& usage : job.getDiscretes()) {
         const IQXVariable* amount = usage.getType() == dutVariable ? usage.getConsumptionVariable() : nullptr;
         writeUsage(usage.getDiscrete(), (amount ? amount->getValue() : usage.getConsumptionValue()).asInt());

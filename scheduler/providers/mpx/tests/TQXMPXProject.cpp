@@ -200,6 +200,25 @@ TEST_F(MPXProject, WritesWhatItReadsAgain) {
     EXPECT_EQ(other.project().findJob("Job2")->getDiscretes().getAt(0)->getConsumptionValue().asInt(), 3);
 }
 
+TEST_F(MPXProject, WhoeverAScheduleChoseFromAPoolIsNamed) {
+    Plan store(file);
+    IQXProject& project = store.project();
+    IQXResourcePool& masons = project.createResourcePool();
+    for (const char* name : {"Ann", "Ben"}) {
+        IQXResource& mason = project.createResource(nullptr);
+        mason.setName(name);
+        masons.attachResource(mason);
+    }
+    IQXJob& job = project.createJob(nullptr);
+    job.attachResource(masons, 1, true, false, nullptr, nullptr).attachResource(*project.findResource("Ben"));
+    ASSERT_TRUE(store.save());
+    Plan other(file);
+    ASSERT_TRUE(other.load());
+    const auto& usages = other.project().getJobs().getAt(0)->getResources();
+    ASSERT_EQ(usages.getCount(), 1);
+    EXPECT_EQ(usages.getAt(0)->getResource()->getName(), "Ben");
+}
+
 // Of the Windows code page, which the file names. Here they are made of letters, digits and underscores.
 TEST_F(MPXProject, OtherPlannersFindTheirNamesAgain) {
     write("MPX;X;4.0;1252\n41;40;1\n50;1;M\xFCller & Co.\n61;90;1;40\n70;0;Haus am See;\n70;1;W\xE4nde;1d\n"
