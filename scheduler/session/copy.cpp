@@ -8,6 +8,7 @@
 #include "scheduler/session/modelTexts.h"
 #include "scheduler/session/solverNames.h"
 
+#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -55,6 +56,20 @@ std::vector<TQXRenaming> findRenamed(const IQXProject& other, const IQXProject& 
     return renamings;
 }
 
+// Below other jobs a project begins when its turn comes. What it says of its own begin and end is how long it may take.
+void takeTimes(const IQXJob& project, IQXJob& place, int infinity) {
+    const auto timeOf = [&](JobSlot slot) { return project.getSlots().getAt(slot)->getValue(); };
+    if (place.isMainJob()) {
+        for (const JobSlot slot : {startSlot, finishSlot, durationSlot})
+            place.getSlots().getAt(slot)->setValue(timeOf(slot));
+        return;
+    }
+    const long begin = timeOf(startSlot).asIInt().lo, end = timeOf(finishSlot).asIInt().hi;
+    TIInt length = timeOf(durationSlot).asIInt();
+    if (begin > -infinity && end < infinity) length.hi = int(std::min<long>(length.hi, end - begin));
+    place.getSlots().getAt(durationSlot)->setValue(TIValue(length));
+}
+
 } // namespace
 
 bool TQXSession::copyFrom(const IQXSession& source) {
@@ -92,9 +107,7 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
                 [&](const IQXStatement& statement) { return appended.contains(statement.getID()); });
 
     IQXJob& place = target ? *target : project->getMainJob();
-    if (place.isDefault())
-        for (const JobSlot slot : {startSlot, finishSlot, durationSlot})
-            place.getSlots().getAt(slot)->setValue(other.getMainJob().getSlots().getAt(slot)->getValue());
+    if (place.isDefault()) takeTimes(other.getMainJob(), place, getIntInf());
     if (!target || target->isMainJob()) return true; // which has every job
     // Nested jobs come along with theirs.
     std::unordered_set<TUid> nested;

@@ -321,6 +321,21 @@ TEST_F(Shell, CopiesKeepOrRenewIdentifiers) {
     EXPECT_FALSE(place.isDirectSubjob(weld)) << "it stands below its own outer job";
 }
 
+TEST_F(Shell, AProjectBelowAJobWaitsForItsTurn) {
+    IQXSession& house = open();
+    addJob(house.getProject(), "Walls", 4);
+    finishBy(house.getProject(), 10);
+    IQXSession& site = open();
+    IQXProject& project = site.getProject();
+    IQXJob& build = project.createJob(nullptr);
+    order(project, addJob(project, "Dig", 20), build);
+    ASSERT_TRUE(site.appendFrom(house, &build));
+    ASSERT_TRUE(site.calculate());
+    const IQXSolution& times = *project.getSolutions().getAt(0);
+    EXPECT_EQ(time(times, build, durationSlot), "[4, 10]") << "as long as the house may take";
+    EXPECT_EQ(times.findObject(*project.findJob("Walls")->getSlots().getAt(startSlot))->asIInt().lo, 20);
+}
+
 TEST_F(Shell, JobsThatLostTheirOuterJobAreCopiedBelowTheTarget) {
     IQXSession& source = open();
     IQXJob& outer = addJob(source.getProject(), "Outer", 1);
