@@ -17,6 +17,7 @@ CheapSchedules::CheapSchedules(const SmallPlan& plan, const std::vector<TimePric
                 tied.push_back(time);
                 break;
             }
+    rests.resize(plan.length);
     before.resize(plan.size());
     for (int first = 0; first < plan.size(); ++first)
         for (int second = 0; second < plan.size(); ++second)
@@ -59,17 +60,52 @@ void CheapSchedules::begin(Value most, std::size_t widest) {
     leftOut = cost = SmallPlan::impossible;
     next.clear();
     known.clear();
-    now = {first()};
+    now.clear();
+    if (const std::optional<State> start = first()) now.push_back(*start);
 }
 
-CheapSchedules::State CheapSchedules::first() const {
+// None: no schedule is so cheap.
+std::optional<CheapSchedules::State> CheapSchedules::first() const {
+    const std::vector<SmallPlan::Window> windows = cheapWindows();
+    if (std::any_of(windows.begin(), windows.end(), [](const auto& window) { return window.first > window.last; }))
+        return {};
     State state{};
     state.undone = (Set{1} << plan.size()) - 1;
     for (std::size_t i = 0; i < prices.size(); ++i) state.spent[i] = prices[i].ofRules();
     for (int time = 0; time < plan.times(); ++time)
-        state.windows[time] = {static_cast<std::int16_t>(plan.windows[time].first),
-                               static_cast<std::int16_t>(plan.windows[time].last)};
+        state.windows[time] = {static_cast<std::int16_t>(windows[time].first),
+                               static_cast<std::int16_t>(windows[time].last)};
     return state;
+}
+
+// Without starts that cost too much whatever all others do, and what follows for other times.
+std::vector<SmallPlan::Window> CheapSchedules::cheapWindows() const {
+    std::vector<SmallPlan::Window> windows = plan.windows;
+    for (int task = 0; task < plan.size(); ++task) {
+        SmallPlan::Window start{plan.length, -1}, finish = start;
+        std::array<Value, mostPrices> most{};
+        for (std::size_t i = 0; i < prices.size(); ++i) most[i] = limit - prices[i].leastWithout(task);
+        const auto isCheap = [&](int way, int t) {
+            return prices[0].of(task, way, t) <= most[0] &&
+                   (prices.size() == 1 || prices[1].of(task, way, t) <= most[1]);
+        };
+        for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
+            for (int t = 0; t < plan.length; ++t) {
+                if (!isCheap(way, t)) continue;
+                start.add(t);
+                finish.add(t + plan.tasks[task].ways[way].duration);
+            }
+        windows[SmallPlan::startOf(task)].narrow(start);
+        windows[SmallPlan::finishOf(task)].narrow(finish);
+    }
+    for (int i = 0; i < 2 * plan.size(); ++i)
+        for (int j = 0; j < plan.times(); ++j) {
+            if (const int lag = plan.lags[i][j]; lag != SmallPlan::noOrder)
+                windows[j].first = std::max(windows[j].first, windows[i].first + lag);
+            if (const int lag = plan.lags[j][i]; lag != SmallPlan::noOrder)
+                windows[j].last = std::min(windows[j].last, windows[i].last - lag);
+        }
+    return windows;
 }
 
 bool CheapSchedules::run(long& work) {
@@ -125,11 +161,11 @@ void CheapSchedules::finish() {
 // ---- one task more
 
 void CheapSchedules::expand(const State& state, long& work) {
-    rests.assign(plan.length, {});
     const auto isCheap = [&](int task, int way, int start) {
         std::optional<Rests>& rest = rests[start];
         if (!rest) {
             rest = restsFrom(state, start);
+            asked.push_back(start);
             work -= stepsPerState;
         }
         for (std::size_t i = 0; i < prices.size(); ++i)
@@ -162,6 +198,8 @@ void CheapSchedules::expand(const State& state, long& work) {
             work -= 1 + std::max(latest - earliest, 0) / 16;
         }
     }
+    for (const int start : asked) rests[start].reset();
+    asked.clear();
 }
 
 // As far as orders and people let it; other tasks may have started since.
@@ -256,10 +294,28 @@ CheapSchedules::Rests CheapSchedules::restsFrom(const State& state, int time) co
         for (std::size_t i = 0; i < prices.size(); ++i) rests[i].sum += rests[i].least[task];
     }
     for (int end = 0; end < static_cast<int>(groups.size()); ++end) {
-        const auto [first, last] = roomOf(state, end);
-        for (std::size_t i = 0; i < prices.size(); ++i) rests[i].sum += prices[i].ofEnd(end, first, last);
+        const Window room = roomOf(state, end);
+        const std::vector<int>& tasks = plan.ends[end].tasks;
+        const auto isUndone = [&](int task) { return (state.undone >> task & 1) != 0; };
+        const bool isAhead = !tasks.empty() && std::all_of(tasks.begin(), tasks.end(), isUndone);
+        for (std::size_t i = 0; i < prices.size(); ++i) {
+            rests[i].sum += prices[i].ofEnd(end, room.first, room.last);
+            if (isAhead) addPhase(prices[i], end, room, time, rests[i]);
+        }
     }
     return rests;
+}
+
+// None of its tasks has started yet. With them, the end may cost more than each by itself. And who starts now fixes it.
+void CheapSchedules::addPhase(const TimePrices& own, int end, Window room, int time, Rest& rest) const {
+    const std::vector<int>& tasks = plan.ends[end].tasks;
+    const int now = std::min<int>(time, room.last);
+    const Value alone = own.ofEnd(end, room.first, room.last);
+    Value sum = alone;
+    for (const int task : tasks) sum += rest.least[task];
+    const Value more = std::max<Value>(own.ofPhase(end, now) - sum, 0);
+    rest.sum += more;
+    for (const int task : tasks) rest.least[task] += alone + more - own.ofEnd(end, now, now);
 }
 
 Value CheapSchedules::leastOf(const State& state) const {

@@ -51,7 +51,7 @@ private:
     };
     // What the tasks that are left cost if none of them starts before a time, each as if it were alone.
     struct Rest {
-        std::array<Value, SmallPlan::mostTasks> least; // by task, with prices
+        std::array<Value, SmallPlan::mostTasks> least; // by task, with prices: saved when it starts just then
         Value sum;                                     // with all else
     };
     struct Member { // a task that an end waits for
@@ -87,8 +87,10 @@ private:
     std::unordered_map<Set, std::vector<Known>> known;
     using Rests = std::array<Rest, mostPrices>; // by prices
     std::vector<std::optional<Rests>> rests;    // of the present state, by time; only those that were asked for
+    std::vector<int> asked;                     // these times
 
-    State first() const;
+    std::optional<State> first() const;
+    std::vector<SmallPlan::Window> cheapWindows() const;
     void readGroups();
     void expand(const State& state, long& work);
     void place(const State& state, int task, int way, int start, long& work);
@@ -98,6 +100,7 @@ private:
     Window roomOf(const State& state, int end) const;
     int earliestEnd(const State& state, int end) const;
     Rests restsFrom(const State& state, int time) const;
+    void addPhase(const TimePrices& own, int end, Window room, int time, Rest& rest) const;
     Value leastOf(const State& state) const;
     static Value dearerBy(const SmallPlan::End& end, Window own, Window other);
     bool covers(const State& a, const State& b) const;

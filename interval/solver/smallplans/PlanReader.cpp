@@ -24,6 +24,7 @@ std::optional<SmallPlan> PlanReader::read() {
     readDates();
     if (!chooseSteps() || !readTasks() || !chooseUnit()) return {};
     readOrders();
+    readPhases();
     if (!plan.narrow() || !plan.joinAlike()) return {};
     return std::move(plan);
 }
@@ -179,8 +180,8 @@ void PlanReader::readDates() {
     });
     // After the last date, a task that waits for nothing may as well start earlier: so all is over in that time.
     Value work = std::accumulate(longest.begin(), longest.end(), Value{0});
-    for (std::size_t from = 0; from < lags.size(); ++from)
-        for (const Value lag : lags[from]) work += std::max<Value>(lag - (from % 2 ? 0 : longest[from / 2]), 0);
+    for (int from = 0; from < static_cast<int>(lags.size()); ++from)
+        work += std::max<Value>(longestWait(from) - (from % 2 ? 0 : longest[from / 2]), 0);
     end = std::min(end, lastDate + work);
 }
 
@@ -195,6 +196,21 @@ std::vector<Value> PlanReader::datesToWaitFor(const Work& work) const {
         for (const Literal l : core.clauses()[place])
             if (l.side == work.start.side) dates.push_back(l.bound + work.start.offset);
     return dates;
+}
+
+// For the next time that waits for this one; those that wait for a time between them don't count.
+Value PlanReader::longestWait(int from) const {
+    Value longest = 0;
+    for (std::size_t to = 0; to < lags.size(); ++to) {
+        const Value lag = lags[from][to];
+        if (lag <= longest) continue;
+        bool isNext = true;
+        for (std::size_t between = 0; isNext && between < lags.size(); ++between)
+            isNext =
+                lags[from][between] <= 0 || lags[between][to] <= 0 || lags[from][between] + lags[between][to] < lag;
+        if (isNext) longest = lag;
+    }
+    return longest;
 }
 
 void PlanReader::addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to) {
@@ -336,6 +352,20 @@ void PlanReader::readOrders() {
         for (int j = 0; j < static_cast<int>(lags.size()); ++j)
             if (i != j && !isFinishOfEnd(i) && !isFinishOfEnd(j) && lags[i][j] > -plan.length * plan.step)
                 plan.lags[numberOf(i)][numberOf(j)] = static_cast<int>(floorOf(lags[i][j], plan.step));
+}
+
+// Who starts later in any case isn't the first.
+void PlanReader::readPhases() {
+    std::vector<char> isTaken(plan.tasks.size());
+    for (int end = 0; end < static_cast<int>(plan.ends.size()); ++end) {
+        if (plan.ends[end].extreme != Extreme::first) continue;
+        std::vector<int> tasks;
+        for (int task = 0; task < plan.size(); ++task)
+            if (plan.lags[plan.timeOf(end)][SmallPlan::startOf(task)] == 0) tasks.push_back(task);
+        if (std::any_of(tasks.begin(), tasks.end(), [&](int task) { return isTaken[task]; })) continue;
+        for (const int task : tasks) isTaken[task] = true;
+        plan.ends[end].tasks = std::move(tasks);
+    }
 }
 
 } // namespace interval

@@ -37,6 +37,7 @@ private:
 
     void readDates();
     std::vector<Value> datesToWaitFor(const Work& work) const;
+    Value longestWait(int from) const;
     void addDates(const std::vector<Value>& dates, Value earliest, Value latest, std::vector<Value>& to);
     bool chooseSteps();
 
@@ -46,6 +47,7 @@ private:
     std::vector<Value> costsOf(int work, const Team& team, Value duration) const;
     bool chooseUnit();
     void readOrders();
+    void readPhases();
 };
 
 } // namespace interval

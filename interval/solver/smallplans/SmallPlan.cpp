@@ -14,17 +14,16 @@ SmallPlan::End::End(const std::vector<Value>& costs, Extreme extreme) : early(co
 
 bool SmallPlan::narrow() {
     windows.assign(times(), {length, -1});
-    const auto allow = [](Window& window, int t) { window = {std::min(window.first, t), std::max(window.last, t)}; };
     for (int i = 0; i < size(); ++i)
         for (const Way& way : tasks[i].ways)
             for (int t = 0; t < length; ++t) {
                 if (way.costs[t] == impossible) continue;
-                allow(windows[startOf(i)], t);
-                allow(windows[finishOf(i)], t + way.duration);
+                windows[startOf(i)].add(t);
+                windows[finishOf(i)].add(t + way.duration);
             }
     for (int end = 0; end < static_cast<int>(ends.size()); ++end)
         for (int t = 0; t < length; ++t)
-            if (ends[end].early[t] != impossible && ends[end].late[t] != impossible) allow(windows[timeOf(end)], t);
+            if (ends[end].early[t] != impossible && ends[end].late[t] != impossible) windows[timeOf(end)].add(t);
     for (int i = 0; i < times(); ++i) // the lags are those of the longest ways: one step is enough
         for (int j = 0; j < times(); ++j) {
             if (lags[i][j] == noOrder) continue;

@@ -39,6 +39,7 @@ public:
         std::vector<Value> early, late; // by time: the least cost from there on, and up to there
         int wish = 0;                   // nothing is gained by a later time
         Extreme extreme = Extreme::none;
+        std::vector<int> tasks; // one of these starts just then, and none earlier; no other end has them
 
         End() = default;
         End(const std::vector<Value>& costs, Extreme extreme);
@@ -48,6 +49,9 @@ public:
     };
     struct Window {
         int first, last;
+
+        void add(int t) { *this = {std::min(first, t), std::max(last, t)}; }
+        void narrow(Window to) { *this = {std::max(first, to.first), std::min(last, to.last)}; }
     };
 
     struct Condition { // on how a task is done

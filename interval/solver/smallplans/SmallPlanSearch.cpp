@@ -143,7 +143,7 @@ void SmallPlanSearch::restrict(Core& core, Value best) {
     unless.push_back(atLeast(objective, best));
     for (int task = 0; task < plan.size(); ++task) {
         std::vector<char> possible(plan.length);
-        const Value others = prices[0].least() - prices[0].leastOf(task);
+        const Value others = prices[0].leastWithout(task);
         for (int way = 0; way < static_cast<int>(plan.tasks[task].ways.size()); ++way)
             for (int start = 0; start < plan.length; ++start)
                 if (others + prices[0].of(task, way, start) <= limitOfCost) possible[start] = true;

@@ -99,6 +99,7 @@ void TaskCosts::findExtremes() {
             };
             const std::vector<Term>& members = largest->members();
             if (extremes[x].which != Extreme::none || !std::all_of(members.begin(), members.end(), isTime)) continue;
+            if (!isLast && found.unit != 0) continue;
             extremes[x] = found;
             changed = true;
         }

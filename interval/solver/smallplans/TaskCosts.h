@@ -44,8 +44,8 @@ public:
     // Variables that several tasks have a part in, like the end of all: they cost by themselves, as tasks that take no
     // time and follow those.
     const std::vector<Variable>& ends() const { return itsEnds; }
-    // Whether the variable is the first or the last time of several tasks, all at distances of whole steps; also of a
-    // phase that consists of phases.
+    // Whether the variable is the first start of several tasks, or the last of times at distances of whole steps; also
+    // of a phase that consists of phases.
     Extreme extremeOf(Variable x, Value step) const {
         return extremes[x].unit % step == 0 ? extremes[x].which : Extreme::none;
     }

@@ -13,6 +13,7 @@ TimePrices::TimePrices(const SmallPlan& plan, const Refusals& refusals, Orders w
       at(plan.size()),
       later(plan.size()),
       ends(plan.ends.size()),
+      cheapest(plan.size()),
       lowest(plan.size()),
       chosen(plan.size()),
       endTimes(plan.ends.size()) {
@@ -61,6 +62,7 @@ Value TimePrices::ofRules(int task, int way, int start) const {
 void TimePrices::fillTask(int task) {
     lowest[task] = impossible;
     for (auto& row : later[task]) row.assign(plan.length + 1, impossible);
+    cheapest[task].assign(plan.length + 1, impossible);
     const auto [first, last] = plan.windows[SmallPlan::startOf(task)];
     for (int way = 0; way < static_cast<int>(at[task].size()); ++way) {
         const auto& [crew, duration, costs, teams] = plan.tasks[task].ways[way];
@@ -74,6 +76,7 @@ void TimePrices::fillTask(int task) {
                 cost += need.count * (timeLeft[need.kind][t] - timeLeft[need.kind][t + duration]);
             own[t] = cost;
             least[t] = std::min(least[t], cost);
+            cheapest[task][t] = std::min(cheapest[task][t], cost);
             if (cost >= lowest[task]) continue;
             lowest[task] = cost;
             chosen[task] = {t, way};
@@ -85,7 +88,7 @@ void TimePrices::fillTask(int task) {
 }
 
 void TimePrices::fillEnd(int end) {
-    auto& [later, earlier] = ends[end];
+    std::vector<Value>&later = ends[end].later, &earlier = ends[end].earlier;
     const std::vector<Value>&early = plan.ends[end].early, &late = plan.ends[end].late;
     const int time = plan.timeOf(end);
     const auto [first, last] = plan.windows[time];
@@ -101,6 +104,61 @@ void TimePrices::fillEnd(int end) {
     earlier = later;
     for (int t = plan.length; t-- > 0;) later[t] = std::min(later[t], later[t + 1]);
     for (int t = 1; t <= plan.length; ++t) earlier[t] = std::min(earlier[t], earlier[t - 1]);
+    if (!plan.ends[end].tasks.empty()) fillPhase(end);
+}
+
+// None of the tasks starts before the end, and one just then: the one that loses least by it.
+void TimePrices::fillPhase(int end) {
+    const std::vector<int>& tasks = plan.ends[end].tasks;
+    const std::vector<Value>&early = plan.ends[end].early, &late = plan.ends[end].late;
+    const int time = plan.timeOf(end);
+    const auto [first, last] = plan.windows[time];
+    std::vector<Value>& least = ends[end].withTasks;
+    least.assign(plan.length + 1, impossible);
+    std::vector<int> starts(tasks.size(), plan.length), best; // the cheapest ones from there on
+    for (int t = plan.length; t-- > first;) {
+        Value sum = 0, loss = impossible;
+        std::size_t soonest = 0;
+        for (std::size_t i = 0; i < tasks.size(); ++i) {
+            const std::vector<Value>& own = cheapest[tasks[i]];
+            if (own[t] <= own[starts[i]]) starts[i] = t;
+            sum += own[starts[i]];
+            if (own[t] - own[starts[i]] >= loss) continue;
+            loss = own[t] - own[starts[i]];
+            soonest = i;
+        }
+        least[t] = least[t + 1];
+        if (t > last || std::max(early[t], late[t]) == SmallPlan::impossible) continue;
+        const Value cost = sum + loss + std::max(early[t], late[t]) * fractions + slopes[time] * t;
+        if (cost >= least[t]) continue;
+        least[t] = cost;
+        best = starts;
+        best[soonest] = endTimes[end] = t;
+    }
+    std::fill(least.begin(), least.begin() + first, least[first]);
+    if (best.empty()) return;
+    total += least[0] - ends[end].later[0];
+    for (std::size_t i = 0; i < tasks.size(); ++i) {
+        total -= lowest[tasks[i]];
+        choose(tasks[i], best[i]);
+    }
+}
+
+void TimePrices::choose(int task, int start) {
+    const auto isCheapest = [&](const std::vector<Value>& way) { return way[start] == cheapest[task][start]; };
+    const auto way = std::find_if(at[task].begin(), at[task].end(), isCheapest);
+    chosen[task] = {start, static_cast<int>(way - at[task].begin())};
+}
+
+Value TimePrices::leastWithout(int task) const {
+    for (int end = 0; end < static_cast<int>(ends.size()); ++end) {
+        const std::vector<int>& tasks = plan.ends[end].tasks;
+        if (std::find(tasks.begin(), tasks.end(), task) == tasks.end()) continue;
+        Value sum = total - ends[end].withTasks[0] + ends[end].later[0];
+        for (const int other : tasks) sum += other == task ? 0 : lowest[other];
+        return sum;
+    }
+    return total - lowest[task];
 }
 
 long TimePrices::stepsOfFill() const {

@@ -5,10 +5,10 @@
 //
 // Everybody's time has a price, moment by moment, and so has each order, for each step of time by which it is broken,
 // and each refusal, for its last task to come true; who leaves time unused, or keeps more than the rule asks for, gets
-// as much back. Then no task minds any other: each
-// takes the start and the team that are cheapest for itself. Whatever the prices are, no schedule costs less than this
-// sum (Lagrangian relaxation over moments). Better prices raise it: dearer where the tasks come into each other's way,
-// cheaper where nobody wants to work (subgradient steps, as M. Held and R. M. Karp took them).
+// as much back. Then no task minds any other: each takes the start and the team that are cheapest for itself. Only the
+// beginning of a phase minds its tasks, as one of them has to start just then. Whatever the prices are, no schedule
+// costs less than this sum (Lagrangian relaxation over moments). Better prices raise it: dearer where the tasks come
+// into each other's way, cheaper where nobody wants to work (subgradient steps, as M. Held and R. M. Karp took them).
 namespace interval {
 
 class TimePrices {
@@ -31,15 +31,17 @@ public:
     Value of(int task, int way, int start) const { return at[task][way][start]; }
     // The least from there on, by one of those who can do it; nobody is cheaper than `impossible`.
     Value from(int task, int crew, int start) const { return later[task][crew][start]; }
-    Value leastOf(int task) const { return lowest[task]; }
+    Value leastWithout(int task) const;               // of all others together
     Value ofEnd(int end, int first, int last) const { // at the best time between these
         return std::max(ends[end].later[first], ends[end].earlier[last]);
     }
+    // From there on, together with the tasks whose first start it is.
+    Value ofPhase(int end, int first) const { return ends[end].withTasks[first]; }
     Value ofRules(int task, int way, int start) const; // beside what the people's time costs
 
 private:
     struct End { // by time: the least from there on, and up to there
-        std::vector<Value> later, earlier;
+        std::vector<Value> later, earlier, withTasks;
     };
     const SmallPlan& plan;
     const Refusals& refusals;
@@ -52,7 +54,8 @@ private:
     std::vector<std::vector<std::vector<Value>>> at;    // by task, way and start
     std::vector<std::vector<std::vector<Value>>> later; // by task, crew and start
     std::vector<End> ends;
-    std::vector<Value> lowest; // by task
+    std::vector<std::vector<Value>> cheapest; // by task and start: with the best way
+    std::vector<Value> lowest;                // by task
     Value total = 0, rulesAlone = 0;
 
     struct Choice {
@@ -64,6 +67,8 @@ private:
     void fill();
     void fillTask(int task);
     void fillEnd(int end);
+    void fillPhase(int end);
+    void choose(int task, int start);
     long stepsOfFill() const;
     struct Direction { // in which the prices move
         std::vector<std::vector<double>> time;

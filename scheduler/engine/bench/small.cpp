@@ -24,14 +24,14 @@ enum Feature : unsigned {
     stocks = 32,
     absences = 64,
     orders = 128,
-    texts = 256,
-    any = 512 // of those before
+    texts = 256
 };
 
 struct Kind {
     const char* name;
-    unsigned features;
+    unsigned always, sometimes = 0; // features
 };
+constexpr unsigned peopleAndDates = pairs | open | phases | secondGoal | volumes | absences | orders;
 constexpr Kind kinds[] = {
     {"plain", 0},
     {"pairs", pairs},
@@ -44,13 +44,16 @@ constexpr Kind kinds[] = {
     {"absences", absences},
     {"orders", orders},
     {"texts", texts},
-    {"mixed", any},
+    {"combined", 0, peopleAndDates},
+    {"mixed", 0, peopleAndDates | stocks | texts},
 };
 
 class Plan : public TimedPlan {
 public:
-    Plan(unsigned features, unsigned seed, int fewest) : random_(seed), unit_(seed % 2 ? 3600 : 1) {
-        features_ = features & any ? random_() % any : features;
+    Plan(const Kind& kind, unsigned seed, int fewest)
+        : random_(seed),
+          unit_(seed % 2 ? 3600 : 1),
+          features_(kind.always | (kind.sometimes ? unsigned(random_()) & kind.sometimes : 0)) {
         makePeople();
         const int count = std::max(fewest, pick(5, 12));
         for (int i = 0; i < count; ++i) addJob();
@@ -87,7 +90,7 @@ public:
 private:
     std::mt19937 random_;
     const int unit_;
-    unsigned features_;
+    const unsigned features_;
     SolutionState state_ = ssNone;
     struct Job {
         std::string name;
@@ -255,7 +258,7 @@ void timeKind(const Kind& kind, int fewest, const TimedOptions& options) {
     unsigned slowestSeed = options.seed;
     for (int i = 0; i < options.plans; ++i) {
         const unsigned seed = options.seed + unsigned(i);
-        Plan plan(kind.features, seed, fewest);
+        Plan plan(kind, seed, fewest);
         plan.timer.limit = options.limit;
         const std::vector<int> reached = plan.solve();
         const double time = seconds() - plan.timer.start;
