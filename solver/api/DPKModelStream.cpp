@@ -178,11 +178,13 @@ std::vector<char> DPKWriteModel(DPKExtContext& context) {
 
     std::vector<const DPKExtObject*> objects;
     std::unordered_map<DPKHandle, std::ptrdiff_t> places;
-    for (DPKHandle handle = context.Objects().First(DPK_ANY_OBJECT, 0); handle;
-         handle = context.Objects().Next(DPK_ANY_OBJECT, 0, handle)) {
-        places[handle] = static_cast<std::ptrdiff_t>(objects.size());
-        objects.push_back(context.GetObject(handle));
-    }
+    // A set that is fixed can't join another any more, so constraints come last.
+    for (const int32_t family : {DPK_ANY_GEOMETRY, DPK_ANY_CONSTRAINT})
+        for (DPKHandle handle = context.Objects().First(family, 0); handle;
+             handle = context.Objects().Next(family, 0, handle)) {
+            places[handle] = static_cast<std::ptrdiff_t>(objects.size());
+            objects.push_back(context.GetObject(handle));
+        }
     VisitInOrder(
         objects.size(),
         [&](std::size_t i, int need) -> std::ptrdiff_t {
@@ -207,11 +209,11 @@ DPKContext DPKReadModel(std::span<const char> bytes, DPKRequestCallback callback
         linear = in.Get<double>();
     }
     std::vector<Record> records;
+    for (int32_t i = 0; i < count; ++i) records.push_back(ReadRecord(in));
+    // Older streams have them in any order.
+    std::ranges::stable_partition(records, [](const Record& record) { return !DPKIsConstraintKind(record.kind); });
     std::unordered_map<DPKHandle, std::ptrdiff_t> places; // the first record of a handle counts
-    for (int32_t i = 0; i < count; ++i) {
-        records.push_back(ReadRecord(in));
-        places.try_emplace(records.back().handle, i);
-    }
+    for (int32_t i = 0; i < count; ++i) places.try_emplace(records[i].handle, i);
 
     struct Remove {
         void operator()(DPKContext context) const { DPKRemoveContext(context); }

@@ -2,6 +2,7 @@
 #include "solver/api/tests/support/Sketch.h"
 #include "solver/api/tests/support/fullModel.h"
 
+#include <algorithm>
 #include <csignal>
 #include <cstring>
 #include <filesystem>
@@ -86,6 +87,23 @@ TEST_F(Exchange, KeepsEveryHandleThatAContextTakes) {
     EXPECT_EQ(DPKGetObjectCount(again, DPK_POINT, 0), 1);
     EXPECT_EQ(DPKGetObjectType(again, 4194303), DPK_POINT);
     DPKRemoveContext(again);
+}
+
+TEST_F(Exchange, KeepsAFixedSetInAnotherOne) {
+    const DPKHandle spare = Point(0, 0), inner = RigidSet({Point(1, 2), Point(4, 6)});
+    const DPKHandle outer = RigidSet({Point(7, 7), inner});
+    DPKRemoveObject(context, spare);
+    EXPECT_EQ(DPKCreateFixation(context, inner), spare);
+    // Older streams begin with the lowest handle.
+    std::string stream = Stream(context), old = stream;
+    constexpr std::size_t header = 36, fixation = 28;
+    std::rotate(old.begin() + header, old.end() - fixation, old.end());
+    for (const std::string& bytes : {stream, old}) {
+        DPKContext again = DPKCreateContextFromBuffer(bytes.data(), nullptr);
+        EXPECT_EQ(DPKGetObjectRefCount(again, outer), 2);
+        EXPECT_EQ(DPKGetObjectType(again, spare), DPK_FIXATION);
+        DPKRemoveContext(again);
+    }
 }
 
 // The application hands over its own data as bytes and gets them back.
