@@ -7,7 +7,7 @@
 namespace {
 
 // Of work, in units of 10 microseconds.
-constexpr unsigned unlimited = 0, toBegin = 30 /* for each job */, toImprove = 2'000;
+constexpr unsigned toBegin = 30 /* for each job */, toImprove = 2'000;
 
 constexpr std::chrono::milliseconds lastMoment{60}; // in which a stopped search may still complete a schedule
 
@@ -28,6 +28,8 @@ SolutionSearch::SolutionSearch(SearchTask task)
     : task_(std::move(task)),
       values_(task_.model, task_.environment),
       adoption_(task_, values_),
+      run_(task_, values_),
+      decisions_(task_, values_),
       asked_(task_.schedule),
       all_(values_.Take()),
       root_(all_) {
@@ -35,7 +37,7 @@ SolutionSearch::SolutionSearch(SearchTask task)
 }
 
 SolutionState SolutionSearch::Next() {
-    steps_ = 0;
+    run_.steps = 0;
     if (stage_ == Stage::finished) return ssNone;
     if (toShow_) return Show();
     SolutionState answer = ssNone;
@@ -67,16 +69,8 @@ void SolutionSearch::Use(const Snapshot& solution) const {
 
 // ---- the solver's runs
 
-// Stopped meanwhile, there is no method.
 void SolutionSearch::Prepare(const Snapshot& root, unsigned objective, bool proves) {
-    constexpr int ready = 1;
-    values_.Use(root);
-    method_ = Method(meth_create_b_and_b(), task_.model, task_.environment);
-    const int optimal = proves;
-    meth_set_param(method_, param_objective, &objective);
-    meth_set_param(method_, param_optimal, &optimal);
-    for (const unsigned variable : asked_) meth_set_param(method_, param_variable, &variable);
-    if (meth_init(method_) != ready) method_ = {};
+    run_.Begin(root, objective, proves, asked_);
 }
 
 // The optimum is known. Not quite fixed, and as a part of the model, it lets the solver find schedules as fast as at
@@ -117,9 +111,9 @@ SolutionState SolutionSearch::PrepareNext() {
             if (!Settle()) return ssAborted;
         }
         Prepare(part_, Objective(), true);
-        if (method_) part_.reset();
+        if (run_.HasBegun()) part_.reset();
     }
-    return method_ ? ssFound : ssAborted;
+    return run_.HasBegun() ? ssFound : ssAborted;
 }
 
 // Narrows the current values. False: stopped on the way.
@@ -127,18 +121,6 @@ bool SolutionSearch::Settle() {
     task_.wasStopped();
     values_.Narrow();
     return !task_.wasStopped();
-}
-
-bound_answer SolutionSearch::Run(Snapshot& solution) {
-    ++steps_;
-    const auto answer = bound_answer(meth_run(method_));
-    if (Table found{meth_b_and_b_get_first_solution(method_)}) solution = std::make_shared<Table>(std::move(found));
-    return answer;
-}
-
-// Without a solution the solver tells only by the contradiction whether it was stopped.
-bool SolutionSearch::IsStopped(bound_answer answer) const {
-    return answer == bound_stopped || (answer == bound_none && meth_get_attr_int(method_, attr_inconsistent) == 0);
 }
 
 // ---- a schedule to begin with
@@ -194,7 +176,7 @@ bool SolutionSearch::PrepareAmple(unsigned length, bool proves) {
     Prepare(root_, length, proves);
     const boxarith::int_ival range = values_.RangeOf(length, root_);
     if (task_.ample <= range.low || task_.ample >= range.high) return false;
-    LookBelow(task_.ample + 1);
+    run_.LookBelow(task_.ample + 1);
     return true;
 }
 
@@ -202,20 +184,20 @@ bool SolutionSearch::PrepareAmple(unsigned length, bool proves) {
 SolutionState SolutionSearch::FindShort(Snapshot& solution) {
     bool mayBeLonger = PrepareAmple(task_.length, false);
     for (Turn turn;; turn.Grow()) {
-        LimitWork(turn.Work());
-        const bound_answer answer = Run(solution);
+        run_.LimitWork(turn.Work());
+        const bound_answer answer = run_.GoOn(solution);
         if (solution) break;
-        if (IsStopped(answer)) return ssAborted;
+        if (run_.IsStopped(answer)) return ssAborted;
         if (answer == bound_none) {
             if (!std::exchange(mayBeLonger, false)) return ssNone;
             Prepare(root_, task_.length, false);
         } else if (const SolutionState found = AskPlan(turn.Work(), solution); found != ssNotStarted) {
-            method_ = {};
+            run_.End();
             return found;
         }
     }
-    if (!task_.objectives.empty()) method_ = {}; // else it goes on to list those that are no longer
-    LimitWork(unlimited);
+    if (!task_.objectives.empty()) run_.End(); // else it goes on to list those that are no longer
+    run_.LimitWork(SolverRun::unlimited);
     return ssFound;
 }
 
@@ -231,7 +213,7 @@ bool SolutionSearch::NextLength() {
     part_.reset();
     isListed_ = false;
     loose_.clear();
-    method_ = {};
+    run_.End();
     first_.reset();
     stage_ = Stage::beginning;
     return true;
@@ -250,7 +232,7 @@ SolutionState SolutionSearch::Optimise() {
         if (objective_ + 1 < task_.objectives.size()) {
             ++objective_;
             first_.reset();
-            method_ = {};
+            run_.End();
             continue;
         }
         if (!GivesRanges() && !(KeepToAmpleLength(solution) && FindLoose(solution))) {
@@ -266,9 +248,9 @@ SolutionState SolutionSearch::Optimise() {
         }
         if (ListFromNear(solution)) {
             first_ = solution;
-            method_ = {};
+            run_.End();
         }
-        if (method_) first_.reset();
+        if (run_.HasBegun()) first_.reset();
         return Show();
     }
 }
@@ -282,10 +264,10 @@ bool SolutionSearch::KeepToAmpleLength(Snapshot& solution) {
     if (task_.objectives.empty() || length.high < endless || length.low > task_.ample) return true;
     if (values_.RangeOf(task_.length, solution).high > task_.ample) {
         Prepare(root_, task_.length, false);
-        LookBelow(task_.ample + 1);
-        LimitWork(toShorten);
+        run_.LookBelow(task_.ample + 1);
+        run_.LimitWork(toShorten);
         Snapshot shorter;
-        if (const bound_answer answer = Run(shorter); !shorter && IsStopped(answer)) return false;
+        if (const bound_answer answer = run_.GoOn(shorter); !shorter && run_.IsStopped(answer)) return false;
         if (shorter) solution = shorter;
     }
     if (values_.RangeOf(task_.length, solution).high <= task_.ample) {
@@ -294,7 +276,7 @@ bool SolutionSearch::KeepToAmpleLength(Snapshot& solution) {
         root_ = values_.Take();
     }
     first_ = solution;
-    method_ = {};
+    run_.End();
     return true;
 }
 
@@ -319,8 +301,8 @@ SolutionState SolutionSearch::Prove(Snapshot& solution) {
     if (IsWhole() && task_.plan) return ProveGoal(solution);
     if (!IsWhole()) Limit(Objective(), best_, false);
     Prepare(root_, Objective(), true);
-    if (method_) meth_b_and_b_offer(method_, best_->get()); // of a real goal no value is told
-    return *ProveFor(unlimited, solution);
+    if (run_.HasBegun()) run_.Offer(best_); // of a real goal no value is told
+    return *ProveFor(SolverRun::unlimited, solution);
 }
 
 // In turns with the plan, which goes on to look for a shorter schedule, or for any.
@@ -361,19 +343,19 @@ SolutionState SolutionSearch::ProveGoal(Snapshot& solution) {
 
 // The solver's next turn. Nothing: it hasn't finished.
 std::optional<SolutionState> SolutionSearch::ProveFor(unsigned work, Snapshot& solution) {
-    if (best_ && IsWhole()) LookBelow(ValueOf(best_));
-    LimitWork(work);
+    if (best_ && IsWhole()) run_.LookBelow(ValueOf(best_));
+    run_.LimitWork(work);
     Snapshot found;
-    const bound_answer answer = Run(found);
+    const bound_answer answer = run_.GoOn(found);
     if (found && (!best_ || !IsWhole() || ValueOf(found) < ValueOf(best_))) best_ = found;
     if (answer == bound_paused) return {};
-    if (IsStopped(answer)) return ssAborted;
+    if (run_.IsStopped(answer)) return ssAborted;
     if (answer == bound_found) { // it goes on to list those that are as good
-        LimitWork(unlimited);
+        run_.LimitWork(SolverRun::unlimited);
         solution = found;
         return ssFound;
     }
-    method_ = {};
+    run_.End();
     solution = first_ = best_; // nothing is better
     return best_ ? ssFound : ssNone;
 }
@@ -423,62 +405,12 @@ void SolutionSearch::Limit(unsigned objective, const Snapshot& solution, bool is
 
 // ---- narrowed solutions
 
-// To show what the first solution leaves open, no other orders need to be known yet.
-void SolutionSearch::FixOrders(const Snapshot& solution) {
-    if (!shownOrders_) {
-        shownOrders_ = Nodes{task_.model}.variable(kind_boolean);
-        task_.orders->Follow(task_.model, values_, solution, shownOrders_);
-        uir_unfold(task_.model, task_.environment);
-    }
-    values_.SetTrue(shownOrders_);
-    for (const unsigned choice : task_.choices) values_.Copy(choice, solution);
-}
-
-// From now on solutions differ in their decisions. Where these are more than anybody could list, only the last jobs may
-// still come in another order, and all others keep to that of the first solution. False: stopped.
-bool SolutionSearch::MakeOrders() {
-    if (hasOrders_) return true;
-    values_.Use(root_);
-    task_.wasStopped();
-    std::optional<std::vector<unsigned>> orders = task_.orders->Make(task_.model, task_.stops);
-    if (!orders && !task_.wasStopped()) {
-        const TaskOrders::Starts last = FindLast(std::max<std::size_t>(1, TaskOrders::most / task_.jobs.size() / 2));
-        orders = task_.orders->Make(task_.model, task_.stops, &last);
-        if (task_.wasStopped()) return false;
-        if (orders) KeepOrders(last);
-    }
-    if (!orders) return false;
-    uir_unfold(task_.model, task_.environment);
-    values_.Use(root_);
-    values_.FixLowest(shownOrders_);
-    listed_ = root_ = values_.Take();
-    asked_ = task_.choices;
-    asked_.insert(asked_.end(), orders->begin(), orders->end());
-    return hasOrders_ = true;
-}
-
-TaskOrders::Starts SolutionSearch::FindLast(std::size_t count) const {
-    std::vector<std::pair<int, unsigned>> starts;
-    for (const unsigned start : task_.orders->FindOpen(task_.model, task_.stops))
-        starts.push_back({values_.RangeOf(start, undecided_).low, start});
-    std::sort(starts.rbegin(), starts.rend());
-    TaskOrders::Starts last;
-    for (std::size_t i = 0; i < std::min(count, starts.size()); ++i) last.insert(starts[i].second);
-    return last;
-}
-
-void SolutionSearch::KeepOrders(const TaskOrders::Starts& without) {
-    task_.orders->Follow(task_.model, values_, undecided_, 0, &without);
-    for (const SearchTask::Job& job : task_.jobs)
-        if (!without.count(job.start))
-            for (const unsigned choice : job.choices) values_.Copy(choice, undecided_);
-    root_ = values_.Take();
-}
-
 // The decisions of the first solution follow from the schedule that was found. False: stopped.
 bool SolutionSearch::Decide() {
     if (!undecided_) return true;
-    if (!MakeOrders()) return false;
+    if (!decisions_.Open(root_, undecided_)) return false;
+    listed_ = root_;
+    asked_ = decisions_.Variables();
     values_.Use(root_);
     if (!Settle()) return false;
     for (const std::vector<unsigned>* variables : {&task_.schedule, &task_.others})
@@ -486,18 +418,10 @@ bool SolutionSearch::Decide() {
     if (!Settle()) return false;
     first_ = values_.Take();
     undecided_.reset();
-    method_ = {};
+    run_.End();
     listsByLength_ = !ListFromNear(first_) && task_.objectives.empty();
-    Repeats(first_);
+    decisions_.AreNew(first_); // it won't come again
     return true;
-}
-
-// Whether the same decisions were listed before.
-bool SolutionSearch::Repeats(const Snapshot& solution) {
-    if (!GivesRanges()) return false;
-    std::vector<int> decisions;
-    for (const unsigned variable : asked_) decisions.push_back(values_.RangeOf(variable, solution).low);
-    return !decided_.insert(std::move(decisions)).second;
 }
 
 // The model's values become the solution, or what its decisions leave open.
@@ -508,7 +432,7 @@ SolutionState SolutionSearch::Show() {
     }
     values_.Use(root_);
     if (undecided_)
-        FixOrders(toShow_);
+        decisions_.Keep(toShow_);
     else
         for (const unsigned variable : asked_) values_.Copy(variable, toShow_);
     if (!Settle()) return ssAborted;
@@ -531,7 +455,7 @@ bool SolutionSearch::FindLoose(const Snapshot& solution) {
     values_.Use(root_);
     for (const unsigned variable : loose_) values_.Copy(variable, solution);
     listed_ = values_.Take();
-    method_ = {};
+    run_.End();
     return true;
 }
 
@@ -543,25 +467,25 @@ SolutionState SolutionSearch::List() {
             if (loose_.empty()) return ssNone;
             ReleaseLoose();
         }
-        if (!method_) {
+        if (!run_.HasBegun()) {
             const SolutionState next = PrepareNext();
             if (next == ssAborted) return ssAborted;
             isListed_ = next == ssNone;
             if (isListed_) continue;
         }
         Snapshot solution;
-        const bound_answer answer = Run(solution);
+        const bound_answer answer = run_.GoOn(solution);
         if (answer == bound_found) {
             if (first_ && values_.AreSame(asked_, solution, first_)) {
                 first_.reset();
                 continue;
             }
-            if (Repeats(solution)) continue;
+            if (GivesRanges() && !decisions_.AreNew(solution)) continue;
             toShow_ = solution;
             return Show();
         }
-        if (IsStopped(answer)) return ssAborted;
-        method_ = {};
+        if (run_.IsStopped(answer)) return ssAborted;
+        run_.End();
         isListed_ = !surroundings_ && !std::exchange(listsByLength_, false);
     }
 }

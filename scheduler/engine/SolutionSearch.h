@@ -1,15 +1,12 @@
 #pragma once
 
 #include "scheduler/engine/Adoption.h"
+#include "scheduler/engine/Decisions.h"
 #include "scheduler/engine/GoalSearch.h"
 #include "scheduler/engine/IQXEScheduler.h"
-#include "scheduler/engine/SearchTask.h"
+#include "scheduler/engine/SolverRun.h"
 #include "scheduler/engine/Surroundings.h"
-#include "scheduler/engine/TaskOrders.h"
-#include "scheduler/engine/Values.h"
 #include "scheduler/engine/plan/Ladder.h"
-
-#include <set>
 
 // Lists the solutions of a model, the best first, then all others that are as good. Each comes once.
 //
@@ -33,8 +30,8 @@ public:
 
     SolutionState Next(); // ssFound: the model's current values are the solution
     bool HasBest() const { return best_ != nullptr; }
-    uir_table* CopyOfBest();             // for the caller; the model's current values become the same
-    int Steps() const { return steps_; } // runs of the solver in the last Next
+    uir_table* CopyOfBest();                 // for the caller; the model's current values become the same
+    int Steps() const { return run_.steps; } // runs of the solver in the last Next
 
 private:
     enum class Stage { beginning, optimising, listing, finished };
@@ -42,12 +39,12 @@ private:
     const SearchTask task_;
     const Values values_;
     const Adoption adoption_;
+    SolverRun run_;
+    Decisions decisions_; // for narrowed solutions
     Stage stage_ = Stage::beginning;
-    int steps_ = 0;
     std::vector<unsigned> asked_; // solutions differ in one of these
     std::size_t objective_ = 0;
     std::unique_ptr<Ladder> ladder_; // null: not yet, or there is no plan
-    Method method_;                  // the branch and bound that runs
     Snapshot all_;                   // the values at the beginning
     Snapshot root_;                  // the same with the objectives as far as they are decided
     Snapshot best_;
@@ -60,11 +57,8 @@ private:
     bool isListed_ = false;                    // all with the first values of what is loose
     Snapshot toShow_;                          // a solution that was found, but not yet shown
 
-    unsigned shownOrders_ = 0;           // a boolean with which the orders of the first narrowed solution hold
-    bool hasOrders_ = false;             // the model has a boolean for each order
-    Snapshot undecided_;                 // a narrowed solution that was shown before its decisions were known
-    bool listsByLength_ = false;         // ranges without objectives: those of short schedules first, then all
-    std::set<std::vector<int>> decided_; // to tell which of them come again then
+    Snapshot undecided_;         // a narrowed solution that was shown before its decisions were known
+    bool listsByLength_ = false; // ranges without objectives: those of short schedules first, then all
 
     unsigned Objective() const { return task_.objectives.empty() ? task_.nothing : task_.objectives[objective_]; }
     bool IsLength() const { return objective_ == 0 && task_.minimisesLength; }
@@ -80,10 +74,6 @@ private:
     bool ListFromNear(const Snapshot& solution);
     SolutionState PrepareNext();
     bool Settle();
-    bound_answer Run(Snapshot& solution);
-    bool IsStopped(bound_answer answer) const;
-    void LookBelow(int value) { meth_set_param(method_, param_below, &value); }
-    void LimitWork(unsigned work) { meth_set_param(method_, param_work, &work); }
 
     // A schedule to begin with.
     SolutionState Begin();
@@ -108,12 +98,7 @@ private:
     bool NextLength();
 
     // The others.
-    void FixOrders(const Snapshot& solution);
-    bool MakeOrders();
-    TaskOrders::Starts FindLast(std::size_t count) const; // of those with open orders, in the first solution
-    void KeepOrders(const TaskOrders::Starts& without);
     bool Decide();
-    bool Repeats(const Snapshot& solution);
     SolutionState Show();
     bool FindLoose(const Snapshot& solution);
     SolutionState List();
