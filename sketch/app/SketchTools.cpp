@@ -195,13 +195,14 @@ void SketchTools::DragEnd() {
         else
             TakeMoved(*live);
     }
+    const bool wasTied = !hiddenSymbols_.empty(); // to what may have stayed behind
     ShowHiddenSymbols();
     tools_.clear();
     document_.NotifyRigidSetMembers();
     document_.Notify(HintSelection, document_.GetSelection());
     document_.SolveAfterEdit();
     command.Commit();
-    document_.ShowPrompt(ReadyText);
+    document_.ShowPrompt(wasTied && document_.CanCalculate() ? CalculateHint : ReadyText);
 }
 
 void SketchTools::TakeCreated(CDPKTestDraggingShape& tool) {

@@ -422,6 +422,8 @@ TEST_F(Mouse, TheStatusBarTellsWhatIsNext) {
     EXPECT_TRUE(prompt("Press F5 to make the constraints hold"));
     Do(CalculateCommand);
     EXPECT_TRUE(prompt());
+    Drag(0, At(Part(a, 0)).Y(), 5, -15);
+    EXPECT_FALSE(prompt()) << "the other segment has stayed behind";
 }
 
 TEST_F(Mouse, ZoomsAndPans) {
