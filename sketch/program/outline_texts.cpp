@@ -106,10 +106,17 @@ OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label) {
 QString TellSize(const CDPKTestDoc& sketch, const TopoDS_Shape& shape) {
     if (shape.ShapeType() != TopAbs_EDGE) return {};
     const EdgeCurve edge = GetEdgeCurve(shape, sketch.GetSketchFace());
-    if (edge.GetType() == GeomAbs_Circle)
-        return QStringLiteral("Radius: ") + QString::number(edge.Adaptor().Circle().Radius());
-    if (edge.GetType() != GeomAbs_Line || !edge.IsBounded()) return {};
-    return QStringLiteral("Length: ") + QString::number(edge.last - edge.first);
+    const Geom2dAdaptor_Curve curve = edge.Adaptor();
+    switch (curve.GetType()) {
+    case GeomAbs_Line:
+        return edge.IsBounded() ? QStringLiteral("Length: %1").arg(edge.last - edge.first) : QString();
+    case GeomAbs_Circle:
+        return QStringLiteral("Radius: %1").arg(curve.Circle().Radius());
+    case GeomAbs_Ellipse:
+        return QStringLiteral("Radii: %1, %2").arg(curve.Ellipse().MajorRadius()).arg(curve.Ellipse().MinorRadius());
+    default:
+        return {};
+    }
 }
 
 QStringList DescribeWhole(const CDPKTestDoc& sketch, const TDF_Label& label) {

@@ -32,5 +32,5 @@ struct OutlineText {
 OutlineText DescribeLine(const CDPKTestDoc& sketch, const TDF_Label& label);
 // More lines below that one: how long or wide it is, the objects that a constraint ties, and why it is red.
 QStringList DescribeWhole(const CDPKTestDoc& sketch, const TDF_Label& label);
-// "Length: 5" of a segment, "Radius: 3" of a circle or an arc of one; empty for others.
+// "Length: 5" of a segment, "Radius: 3" of a circle, "Radii: 4, 2" of an ellipse, also of arcs; empty for others.
 QString TellSize(const CDPKTestDoc& sketch, const TopoDS_Shape& shape);
