@@ -91,31 +91,32 @@ bool TQXSession::appendFrom(const IQXSession& source, IQXJob* target) {
     TQXRowSets rows;
     TQXTableWriter::write(other, rows);
 
+    // What the other project says of itself as a whole goes for the job that holds it here.
+    IQXJob& place = target ? *target : project->getMainJob();
     Renumbering renumbering;
     renumbering.set(other.getID(), project->getID());
-    renumbering.set(other.getMainJob().getID(), project->getMainJob().getID());
+    renumbering.set(other.getMainJob().getID(), place.getID());
     renumbering.run(rows);
     for (int i = other.getProfiles().getCount(); i-- > 0;)
         if (other.getProfiles().getAt(i)->isDefault()) rows[tProfiles].remove(i);
 
     const TQXAutoUpdate update(*project);
     const Loading appending(*this);
-    TQXTableReader::append(rows, *project);
+    TQXTableReader::append(rows, *project, place);
     std::unordered_set<TUid> appended;
     for (const TQXRow& row : rows[tStatements]) appended.insert(row.getUid(tStatements.id));
     followNames(*this, findRenamed(other, *project, renumbering),
                 [&](const IQXStatement& statement) { return appended.contains(statement.getID()); });
 
-    IQXJob& place = target ? *target : project->getMainJob();
     if (place.isDefault()) takeTimes(other.getMainJob(), place, getIntInf());
-    if (!target || target->isMainJob()) return true; // which has every job
+    if (place.isMainJob()) return true; // which has every job
     // Nested jobs come along with theirs.
     std::unordered_set<TUid> nested;
     for (const TQXRow& row : rows[tJobsHierarchy]) nested.insert(row.getUid(tJobsHierarchy.innerID));
     for (const IQXJob& job : other.getJobs()) {
         const TUid id = renumbering.map(job.getID());
         IQXJob* copied = nested.contains(id) ? nullptr : project->findJob(id);
-        if (copied) target->attachJob(*copied);
+        if (copied) place.attachJob(*copied);
     }
     return true;
 }

@@ -40,11 +40,11 @@ static void checkSize(const TQXRowSets& rows) {
     if (count > std::max(mostSlots, std::size_t(rows[tValues].getCount()))) throw std::bad_alloc();
 }
 
-TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool appending)
+TQXTableReader::TQXTableReader(const TQXRowSets& rows, IQXProject& project, IQXJob* place)
     : rows(rows),
       version(rows.common.version),
       project(project),
-      appending(appending),
+      place(place),
       args(rows, tArgs, {tArgs.objectID}),
       breaks(rows, tBreaks, {tBreaks.objectID}),
       discreteUsages(rows, tDiscreteUsages, {tDiscreteUsages.jobID}),
@@ -72,16 +72,16 @@ void TQXTableReader::read(const TQXRowSets& rows, IQXProject& project) {
         if (job.has(tJobs.name)) project.getMainJob().setName(job.getString(tJobs.name));
         break;
     }
-    TQXTableReader(rows, project, false).readProject();
+    TQXTableReader(rows, project).readProject();
 }
 
-void TQXTableReader::append(const TQXRowSets& rows, IQXProject& project) {
+void TQXTableReader::append(const TQXRowSets& rows, IQXProject& project, IQXJob& place) {
     const TQXAutoUpdate update(project);
-    TQXTableReader(rows, project, true).readProject();
+    TQXTableReader(rows, project, &place).readProject();
 }
 
 void TQXTableReader::readProject() {
-    if (!appending) {
+    if (!place) {
         project.initProperties();
         readProperties(project);
         readProjectTexts();
@@ -100,6 +100,7 @@ void TQXTableReader::readProject() {
     readProfiles();
 
     compounds.push_back(&project);
+    if (place && place->isDefault()) compounds.push_back(place);
     for (IQXCompound* compound : compounds) readStatements(*compound);
     for (const auto& link : links) link();
     readSolutions();
@@ -185,7 +186,7 @@ void TQXTableReader::readClasses() {
         readCompound(row, *item);
         readOwnSlots(*item);
     }
-    if (appending) return;
+    if (place) return;
     forEachClass(project, [this](IQXClass& item) {
         if (!item.isPredefined()) return;
         readOwnSlots(item);
@@ -243,12 +244,12 @@ void TQXTableReader::readPools() {
 }
 
 void TQXTableReader::readJobs() {
-    const TUid mainJob = project.getMainJob().getID();
+    const TUid mainJob = (place ? *place : project.getMainJob()).getID();
     bool mainJobIsOpen = true;
     for (const TQXRow& row : rows[tJobs]) {
         const bool isMain = mainJobIsOpen && row.getUid(tJobs.id) == mainJob;
         if (isMain) mainJobIsOpen = false;
-        if (isMain && appending) continue;
+        if (isMain && place) continue;
         IQXJob& job =
             isMain ? project.getMainJob() : project.createJob(project.findJobClass(row.getUid(tJobs.classID)));
         readStruct(row, job);
@@ -274,7 +275,7 @@ void TQXTableReader::readHierarchy() {
 // A store without profiles keeps the project's own; the active one is always one of the list.
 void TQXTableReader::readProfiles() {
     if (rows[tProfiles].getCount() == 0) return;
-    if (!appending) project.getProfiles().clear(true);
+    if (!place) project.getProfiles().clear(true);
     for (const TQXRow& row : rows[tProfiles]) {
         IQXProfile& profile = project.createProfile();
         readCompound(row, profile);
@@ -284,7 +285,7 @@ void TQXTableReader::readProfiles() {
             profile.setHeuristic(TQXHeuristicType(heuristic.getInt(tHeuristics.type, 0)),
                                  heuristic.getInt(tHeuristics.state, 0) != 0);
     }
-    if (appending) return;
+    if (place) return;
     IQXProfile* active = project.getProfiles().find(rows.common.activeProfile);
     project.setActiveProfile(active ? *active : *project.getProfiles().getAt(0));
 }

@@ -13,11 +13,12 @@ public:
     // The project has been emptied. Takes the identifiers of the common data, too. Throws std::bad_alloc when the
     // project grows beyond all that anybody plans.
     static void read(const TQXRowSets& rows, IQXProject& project);
-    // Adds to what the project has: its main job and the active profile stay as they are.
-    static void append(const TQXRowSets& rows, IQXProject& project);
+    // Adds to what the project has. The job bears the identifier of the rows' main job, whose statements it takes when
+    // it is new; the project's main job and its active profile stay as they are.
+    static void append(const TQXRowSets& rows, IQXProject& project, IQXJob& place);
 
 private:
-    TQXTableReader(const TQXRowSets& rows, IQXProject& project, bool appending);
+    TQXTableReader(const TQXRowSets& rows, IQXProject& project, IQXJob* place = nullptr);
 
     void readProject();
     void readVariables();
@@ -51,7 +52,7 @@ private:
     const TQXRowSets& rows;
     const int version;
     IQXProject& project;
-    const bool appending;
+    IQXJob* const place; // in a project that has others; null for one that is read whole
     TQXRowIndex args, breaks, discreteUsages, heuristics, models, parameters, pools, properties, quantityUsages,
         resourceUsages, chosenResources, slots, statements, values, solutionValues;
     std::vector<IQXCompound*> compounds;      // their statements come when every statement class exists

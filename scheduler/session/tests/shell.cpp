@@ -323,8 +323,12 @@ TEST_F(Shell, CopiesKeepOrRenewIdentifiers) {
 
 TEST_F(Shell, AProjectBelowAJobWaitsForItsTurn) {
     IQXSession& house = open();
-    addJob(house.getProject(), "Walls", 4);
+    IQXJob& walls = addJob(house.getProject(), "Walls", 4);
     finishBy(house.getProject(), 10);
+    order(house.getProject(), house.getProject().getMainJob(), walls, 1);
+    auto& args = house.getProject().getStatements().getAt(0)->getArgs();
+    args.getAt(firstSlotArg)->setValue(TIValue(startSlot));
+    house.getProject().getMainJob().addStatement(idStructPlandefCC)->setModel("MainJob.Duration <= 9;", true);
     IQXSession& site = open();
     IQXProject& project = site.getProject();
     IQXJob& build = project.createJob(nullptr);
@@ -332,8 +336,8 @@ TEST_F(Shell, AProjectBelowAJobWaitsForItsTurn) {
     ASSERT_TRUE(site.appendFrom(house, &build));
     ASSERT_TRUE(site.calculate());
     const IQXSolution& times = *project.getSolutions().getAt(0);
-    EXPECT_EQ(time(times, build, durationSlot), "[4, 10]") << "as long as the house may take";
-    EXPECT_EQ(times.findObject(*project.findJob("Walls")->getSlots().getAt(startSlot))->asIInt().lo, 20);
+    EXPECT_EQ(time(times, build, durationSlot), "[4, 9]") << "as long as the house may take";
+    EXPECT_EQ(times.findObject(*project.findJob("Walls")->getSlots().getAt(startSlot))->asIInt().lo, 21);
 }
 
 TEST_F(Shell, JobsThatLostTheirOuterJobAreCopiedBelowTheTarget) {
