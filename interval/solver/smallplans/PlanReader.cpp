@@ -269,7 +269,10 @@ bool PlanReader::readTasks() {
         const auto canLast = [&](const Team& team) {
             return team.high(works[i].duration) > team.low(works[i].duration);
         };
-        plan.mayLast.push_back(!stretches[i] && std::any_of(works[i].teams.begin(), works[i].teams.end(), canLast));
+        const bool lasts = !stretches[i] && std::any_of(works[i].teams.begin(), works[i].teams.end(), canLast);
+        plan.lasts.push_back(!lasts           ? SmallPlan::Lasts::asLong
+                             : startsEarly(i) ? SmallPlan::Lasts::later
+                                              : SmallPlan::Lasts::earlier);
         if (i < plan.size())
             plan.tasks[i] = {{}, std::move(ways), works[i].isOpen()};
         else

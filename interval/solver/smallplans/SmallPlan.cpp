@@ -183,10 +183,11 @@ std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
         const auto isOf = [&](Term time) { return variableOf(time.side) == variableOf(l.side); };
         const bool isStart = isOf(works[i].start);
         if (isStart || isOf(works[i].finish)) {
-            if (mayLast[i]) return {};
             const Term time = isStart ? works[i].start : works[i].finish;
+            const bool isLower = l.side == time.side;
+            if (lasts[i] == (isLower ? Lasts::earlier : Lasts::later) && isStart == isLower) return {};
             Window& window = isStart ? condition.start : condition.finish;
-            if (l.side == time.side) {
+            if (isLower) {
                 window.first = numberOf(ceilOf(l.bound + time.offset + margin - origin, step));
             } else {
                 window.last = numberOf(floorOf(time.offset - l.bound - margin - origin, step));
@@ -209,7 +210,7 @@ std::optional<SmallPlan::Condition> SmallPlan::conditionOf(Literal l) const {
 // Between two steps the cost is no less than at one of them. Beyond the plan's end a start is as good as one after the
 // last date.
 void SmallPlan::restrict(Core& core, int task, const std::vector<char>& possible, const Literals& unless) const {
-    if (mayLast[task]) return;
+    if (lasts[task] == Lasts::earlier) return;
     const Term start = works[task].start;
     int last = -1;
     for (int t = 0; t < length; ++t) {

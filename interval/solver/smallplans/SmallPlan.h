@@ -95,10 +95,12 @@ public:
 private:
     friend class PlanReader;
 
-    std::vector<Work> works;    // the tasks, then the ends
-    std::vector<int> classes;   // by kind as the works count them: as the tasks do
-    std::vector<char> isCrew;   // by the former
-    std::vector<char> mayLast;  // by task: longer than its ways say, so it may also start earlier
+    std::vector<Work> works;  // the tasks, then the ends
+    std::vector<int> classes; // by kind as the works count them: as the tasks do
+    std::vector<char> isCrew; // by the former
+    // A task may take longer than its ways say. Then it is as good here when it starts later, or finishes earlier.
+    enum class Lasts { asLong, earlier, later };
+    std::vector<Lasts> lasts;   // by task: what it may do in the model
     int lastDate = 0;           // from there on costs are straight lines
     Value origin = 0, step = 0; // of time
     Value least = 0, unit = 1;  // of the objective
