@@ -24,7 +24,8 @@ enum Feature : unsigned {
     stocks = 32,
     absences = 64,
     orders = 128,
-    texts = 256
+    texts = 256,
+    sums = 512 // of finishes that equal a number, in the shortest project
 };
 
 struct Kind {
@@ -46,6 +47,7 @@ constexpr Kind kinds[] = {
     {"texts", texts},
     {"combined", 0, peopleAndDates},
     {"mixed", 0, peopleAndDates | stocks | texts},
+    {"sums", sums},
 };
 
 class Plan : public TimedPlan {
@@ -62,7 +64,10 @@ public:
         if (has(phases)) addPhases();
         if (has(absences)) addAbsences();
         if (has(texts)) addTexts();
-        for (int goal = 0; goal < (has(secondGoal) ? 2 : 1); ++goal) addGoal();
+        if (has(sums))
+            addSum();
+        else
+            for (int goal = 0; goal < (has(secondGoal) ? 2 : 1); ++goal) addGoal();
     }
 
     // What the goals reach; empty: no proven schedule in the time.
@@ -78,6 +83,9 @@ public:
         if (state_ != ssFound) return {};
         s.GetCurrentSolution();
         std::vector<int> reached;
+        int length, high;
+        s.QXIGetMainJob()->GetFinishValue(length, high);
+        if (has(sums)) reached.push_back(length);
         for (IQXEIntVariable* cost : costs_) {
             int low, high;
             cost->GetValue(low, high);
@@ -222,6 +230,16 @@ private:
                 break;
             }
         }
+    }
+
+    void addSum() {
+        int number = 0;
+        for (int i = pick(2, 4); i > 0; --i) {
+            text_ += jobs_[i].name + (i > 1 ? ".Finish + " : ".Finish = ");
+            number += pickDate() + 4 * unit_ + (pick(0, 1) ? pick(0, unit_ - 1) : 0);
+        }
+        text_ += std::to_string(number) + ";\n";
+        IQXEMinimizeJobDuration::create(s.QXIGetMainJob(), &s);
     }
 
     void addGoal() {
