@@ -388,7 +388,8 @@ void DatabaseTables::load(TQXRowSets& rows) {
     };
     for (const TQXTable* table : allTables)
         if (table != &tValues) read(tableFor(*table), [&](Database::Row& row) { add(*table, row); });
-    if (!rows.hasMainJob()) throw DatabaseError("A part of the project is missing there.");
+    if (rows.common.mainJob.isEmpty() || !rows.hasMainJob())
+        throw DatabaseError("A part of the project is missing there.");
 
     const std::vector<Table> tables = valueTables();
     for (const ValueTable table : {integerValues, realValues, booleanValues, textValues})

@@ -278,13 +278,13 @@ TEST_P(ODBCProject, APartOfAProjectDoesNotPassForTheWhole) {
         EXPECT_FALSE(Store("Driver=SQLite3;Database=" + copy.string()).load());
     }
     // Saves of older programs could end half-way.
-    {
+    for (const char* lost : {"\"JOBS\"", "\"COMMON\" WHERE \"ID\" > 0"}) {
         Database database(place, Database::Use::Write);
-        database.execute("DELETE FROM \"JOBS\"");
+        database.execute(std::string("DELETE FROM ") + lost);
         database.commit();
+        EXPECT_FALSE(store.load()) << lost;
+        EXPECT_EQ(store.dump(), before);
     }
-    EXPECT_FALSE(store.load());
-    EXPECT_EQ(store.dump(), before);
 }
 
 TEST_P(ODBCProject, ReplacesTablesOfAnOlderVersionOnly) {
