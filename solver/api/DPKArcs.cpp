@@ -2,9 +2,13 @@
 
 #include "solver/api/DPKExtConstraint.h"
 #include "solver/api/DPKExtGeoObject.h"
+#include "solver/core/DPKIntPoint.h"
 
 #include <algorithm>
 #include <cmath>
+
+// Of what an arc was open when the drag began.
+static constexpr double LeastShare = 0.1;
 
 DPKArcs::DPKArcs(const DPKExtContext& context) {
     for (const int32_t kind : {DPK_CIRCLE, DPK_ELLIPSE})
@@ -41,11 +45,16 @@ void DPKArcs::Begin() {
         arc.begun = opening(arc, [](const DPKExtGeoObject& part, int i) { return part.GetParam(i); });
 }
 
-std::vector<DPKHandle> DPKArcs::FindLost() const {
-    std::vector<DPKHandle> lost;
-    for (const Arc& arc : arcs_)
-        if (isLost(arc))
-            for (const DPKExtGeoObject* part : {arc.shape, arc.ends[0], arc.ends[1]}) lost.push_back(part->GetHandle());
+std::vector<DPKIntDrag::Opening> DPKArcs::FindLost() const {
+    std::vector<DPKIntDrag::Opening> lost;
+    const auto pointOf = [](const DPKExtGeoObject* part) { return part->GetIntPoint()->Representative(); };
+    for (const Arc& arc : arcs_) {
+        if (!isLost(arc)) continue;
+        const auto& [from, to] = arc.ends;
+        const double size = std::hypot(from->GetSavedParam(0) - arc.shape->GetSavedParam(0),
+                                       from->GetSavedParam(1) - arc.shape->GetSavedParam(1));
+        lost.push_back({pointOf(arc.shape), pointOf(from), pointOf(to), LeastShare * arc.begun.Angle(), size});
+    }
     return lost;
 }
 
@@ -59,8 +68,9 @@ bool DPKArcs::isLost(const Arc& arc) {
     // Nearly all are open to the same side as before, by more than a tenth of half a turn: no angles are needed there.
     if (reached.cross * then.cross > 0 && std::abs(reached.cross) > reached.dot / 3) return false;
 
-    constexpr double allButLost = 0.1, halfATurn = 3.14159265358979323846;
-    const double before = then.Angle(), now = reached.Angle();
-    const auto isStillLike = [now](double earlier) { return now * earlier >= allButLost * earlier * earlier; };
-    return std::abs(now - before) < halfATurn && !isStillLike(before) && !isStillLike(arc.begun.Angle());
+    // One that was opened by more than half a turn may close on the other side: that is its way home.
+    constexpr double halfATurn = 3.14159265358979323846, rounding = 1e-3;
+    const double begun = arc.begun.Angle(), before = then.Angle(), now = reached.Angle();
+    return before * begun > 0 && std::abs(now - before) < halfATurn &&
+           now * begun < (1 - rounding) * LeastShare * begun * begun;
 }

@@ -54,34 +54,31 @@ bool DPKDragging::isSlow() const {
     return !root.Block() && root.GeoConstraints().size() + root.EngConstraints().size() > many;
 }
 
-// An arc that would vanish, because its ends come together, is dragged along as it is. What can't follow all the way
-// goes a part of it.
+// An arc that would vanish, because its ends come together, stays open and takes along what it must. What can't follow
+// all the way goes a part of it.
 int DPKDragging::follow(double dx, double dy) {
-    constexpr int mostTries = 5;
-    constexpr std::size_t few = 9; // three arcs with their ends
-    Handles held = dragged_;
+    constexpr int mostTries = 8;
+    constexpr double shorter = 0.25;
     int result = DPK_OK;
-    if (!begun_.empty()) aimAtHand(std::hypot(dx, dy));
+    double part = 1;
     for (int tries = 0; tries < mostTries; ++tries) {
-        result = moveBy(held, dx, dy);
+        if (part == 1 && !begun_.empty()) aimAtHand(std::hypot(dx, dy));
+        result = moveBy(part * dx, part * dy);
         context_.Drag().ForgetTargets(); // a part of the way begins where they are
         if (result == DPK_OK) {
-            const Handles lost = arcs_.FindLost();
-            if (lost.empty()) return DPK_OK;
+            const std::vector<DPKIntDrag::Opening> lost = arcs_.FindLost();
+            if (lost.empty()) {
+                context_.Drag().LetGoOfOpened();
+                return DPK_OK;
+            }
             result = DPKNotSolved;
             stayAsDrawn();
             writeBack_.Write(true); // nothing has moved yet
-            const std::size_t before = held.size();
-            held.insert(held.end(), lost.begin(), lost.end());
-            std::ranges::sort(held);
-            held.erase(std::ranges::unique(held).begin(), held.end());
-            if (lost.size() <= few && held.size() > before) continue;
-        } else if (result != DPKFailed || (mayRegroup_ && held == dragged_)) {
+            if (context_.Drag().KeepOpen(lost)) continue;
+        } else if (result != DPKFailed || mayRegroup_) {
             break;
         }
-        held = dragged_;
-        dx /= 4;
-        dy /= 4;
+        part *= shorter;
     }
     return result;
 }
@@ -114,8 +111,8 @@ void DPKDragging::aimAtHand(double way) {
 // --- what follows it -------------------------------------------------------------------------------------------------
 
 // A drag goes on moving the same: from its second step on, only that is looked at.
-int DPKDragging::moveBy(const Handles& handles, double dx, double dy) {
-    const std::vector<DPKIntGeoObject*> moved = collectParts(handles);
+int DPKDragging::moveBy(double dx, double dy) {
+    const std::vector<DPKIntGeoObject*> moved = collectParts(dragged_);
     if (moved.empty()) return DPK_OK;
 
     context_.ClearAborted();
@@ -126,9 +123,9 @@ int DPKDragging::moveBy(const Handles& handles, double dx, double dy) {
     if (!root.IsSolved() && root.Solve() != DPKDone) solving_.ReturnToDrawing();
     if (!root.Drag() || !root.Drag()->IsFor(moved)) solving_.Figures().BeginDrag(moved);
     const Geo2DMotion way{dx, dy, 1, 0};
-    keepSizes(handles, moved.size() > 1); // who drags a whole shape means it as it is, but a circle by its centre
+    keepSizes(dragged_, moved.size() > 1); // who drags a whole shape means it as it is, but a circle by its centre
     int result = root.MoveObjects(moved, way);
-    keepSizes(handles, false);
+    keepSizes(dragged_, false);
 
     const bool isRestStill = result == DPKDone && writeBack_.IsMovingKnown(root.Drag());
     const Handles holding = isRestStill ? collectHolding(writeBack_.MovingConstraints()) : collectHolding();
@@ -140,7 +137,7 @@ int DPKDragging::moveBy(const Handles& handles, double dx, double dy) {
     }
     context_.ClearStatusBits(~0u);
     context_.SetStatusBits(status);
-    return result == DPKFailed && isRestStill ? moveBy(handles, dx, dy) : result; // now all is looked at
+    return result == DPKFailed && isRestStill ? moveBy(dx, dy) : result; // now all is looked at
 }
 
 int DPKDragging::showMoving(const Handles& holding) {

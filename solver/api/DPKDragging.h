@@ -33,7 +33,7 @@ private:
     void begin(std::span<const DPKHandle> handles);
     int follow(double dx, double dy);
     void aimAtHand(double way);
-    int moveBy(const Handles& handles, double dx, double dy);
+    int moveBy(double dx, double dy);
     int showMoving(const Handles& holding);
     int showAll(int result, const Handles& holding, const Geo2DMotion& way);
     int settle(int result, const Handles& constraints);

@@ -48,6 +48,8 @@ void DPKClusterDrag::UpdateMoving(const Geo2DMotion& placement) const {
 }
 
 int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
+    const uint64_t openingsNumber = cluster_.Context()->Drag().OpeningsNumber();
+    if (std::exchange(openingsNumber_, openingsNumber) != openingsNumber) problem_.reset();
     if (problem_) {
         problem_->Attach();
         problem_->Restart();

@@ -38,6 +38,7 @@ private:
     DPKClusterSurroundings around_;
     std::unique_ptr<DPKClusterProblem> problem_; // of these
     uint64_t number_ = 0;                        // of the problem
+    uint64_t openingsNumber_ = 0;                // of the drag
     bool areRecordsDrawn_ = false;               // of all that doesn't move
     int stepsNearby_ = 0;                        // in which nothing further out is asked
     int patience_ = 3;                           // how many that will be the next time

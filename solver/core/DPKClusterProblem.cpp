@@ -1,7 +1,9 @@
 #include "solver/core/DPKClusterProblem.h"
 
 #include "solver/core/DPKClusterSurroundings.h"
+#include "solver/core/DPKGCFit.h"
 #include "solver/core/DPKIntModel.h"
+#include "solver/core/DPKIntPoint.h"
 #include "solver/core/DPKIntPointLineDistance.h"
 #include "solver/foundation/DPKGroups.h"
 
@@ -60,12 +62,44 @@ DPKClusterProblem::DPKClusterProblem(DPKCluster& cluster, std::span<DPKIntGeoObj
         for (const int i : {0, 1}) gather(static_cast<const DPKIntConstraint*>(constraint)->GeoObject(i));
     }
     for (DPKIntGeoObject* object : moved_) gather(object);
+    const std::vector<DPKIntDrag::Opening>& openings = cluster.Context()->Drag().Openings();
+    const std::size_t tied = nested_.size();
+    for (const DPKIntDrag::Opening& arc : openings)
+        for (DPKIntPoint* point : {arc.centre, arc.from, arc.to}) gather(point);
     const int firstBody = static_cast<int>(cluster.GeoObjects().size());
     for (int body = 0; body < static_cast<int>(bodyUses_.size()); ++body)
         isAnchor_.push_back(!around.MayMove(firstBody + body));
     declare(&around);
+    for (const auto& [centre, from, to, least, size] : openings)
+        if (centre->IsInProblem() && from->IsInProblem() && to->IsInProblem())
+            problem_->KeepOpen(centre->ProblemIndices(), from->ProblemIndices(), to->ProblemIndices(), least, size);
+    for (std::size_t i = tied; i < nested_.size(); ++i) // they only tell how open an arc is
+        for (const int coordinate : {0, 1}) problem_->SetDerived(nested_[i].object->FirstProblemIndex() + coordinate);
     letPointsRest();
     cluster_.Context()->Drag().Remember(cluster_, constraints_.size(), {}, *problem_);
+    beginAtHome();
+}
+
+// The drag may have begun before this problem was posed.
+void DPKClusterProblem::beginAtHome() {
+    DPKIntDrag& drag = cluster_.Context()->Drag();
+    for (const int body : bodies_) {
+        DPKGCFit fit;
+        cluster_.Subclusters()[body]->VisitMembers({}, [&](const DPKIntGeoObject& object, const DPKValues& own) {
+            const DPKValues& home = drag.HomeOf(object);
+            if (object.GetKind() == DPKIntKindPoint)
+                fit.AddPoint(own.point, home.point);
+            else
+                fit.AddLine(own.line, home.line, 1);
+        });
+        cluster_.Subclusters()[body]->SetStartValues(problem_.get(), fit.Motion({}));
+    }
+    for (const DPKIntGeoObject* object : members_) object->SetStartValues(problem_.get(), drag.HomeOf(*object));
+    for (const Nested& nested : nested_) nested.object->SetStartValues(problem_.get(), drag.HomeOf(*nested.object));
+    for (const DPKIntVariable* variable : variables_)
+        problem_->SetStartValue(variable->ProblemIndex(), drag.HomeOf(*variable));
+    problem_->BeginDragHere();
+    Restart();
 }
 
 DPKClusterProblem::~DPKClusterProblem() {

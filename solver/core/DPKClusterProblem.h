@@ -60,6 +60,7 @@ private:
     void chooseAnchors();
     void declare(const DPKClusterSurroundings* around); // null when all may move
     void letPointsRest();
+    void beginAtHome();
     void letGo();
     void setTargets(std::span<const DPKValues> targets);
 

@@ -8,9 +8,10 @@
 
 using Relation = DPKGCFigure::Relation;
 
-DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, int reach, double precision,
-                             DPKNumericProblem::AbortCallback abort, void* user, const DPKGCDragging* earlier)
-    : assembly_(assembly), moved_(moved), reach_(reach) {
+DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, std::vector<Opening> openings,
+                             int reach, double precision, DPKNumericProblem::AbortCallback abort, void* user,
+                             const DPKGCDragging* earlier)
+    : assembly_(assembly), moved_(moved), openings_(std::move(openings)), reach_(reach) {
     const int objects = assembly.figure_.ObjectCount();
     topOf_.resize(objects);
     for (int i = 0; i < objects; ++i) topOf_[i] = assembly.top(i);
@@ -41,6 +42,13 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         if (isPart(joint.objects[0], joint.objects[1]))
             for (int object : joint.objects) note(object);
     for (int object : moved_) note(object);
+    std::erase_if(openings_, [&](const Opening& arc) {
+        return !isPart(arc.centre, arc.from) && !isPart(arc.centre, arc.to) && !isPart(arc.from, arc.to);
+    });
+    std::vector<int> onlyOfArcs;
+    for (const Opening& arc : openings_)
+        for (int point : {arc.centre, arc.from, arc.to})
+            if (note(point)) onlyOfArcs.push_back(point);
     const std::vector<int> resting = findRestingPoints(ties);
 
     std::size_t capacity = 0;
@@ -57,6 +65,10 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     problem_ = std::make_unique<DPKNumericProblem>(static_cast<unsigned>(capacity), precision, abort, user);
     declare();
     addConstraints(ties);
+    for (const auto& [centre, from, to, least, size] : openings_)
+        problem_->KeepOpen(pointAt(centre), pointAt(from), pointAt(to), least, size);
+    for (const int point : onlyOfArcs)
+        for (const int coordinate : {pointAt(point).x, pointAt(point).y}) problem_->SetDerived(coordinate);
     for (const int point : resting) problem_->SetResting(pointAt(point));
 
     home_ = before_ = motions();
@@ -107,6 +119,11 @@ void DPKGCDragging::findBodies(const std::vector<int>& ties) {
     };
     for (int tie : ties) link(assembly_.constraint(tie).a, assembly_.constraint(tie).b);
     for (const auto& joint : assembly_.joints_) link(joint.objects[0], joint.objects[1]);
+    for (const Opening& arc : openings_) {
+        link(arc.centre, arc.from);
+        link(arc.centre, arc.to);
+        link(arc.from, arc.to);
+    }
     std::sort(links.begin(), links.end());
 
     roles_.assign(objects, Role::Elsewhere);
@@ -157,9 +174,12 @@ std::vector<int> DPKGCDragging::findRestingPoints(const std::vector<int>& ties) 
     return resting;
 }
 
-void DPKGCDragging::note(int object) {
+// False when it has been noted before.
+bool DPKGCDragging::note(int object) {
     std::vector<int>& ends = ends_[topOf_[object]];
-    if (std::find(ends.begin(), ends.end(), object) == ends.end()) ends.push_back(object);
+    if (std::find(ends.begin(), ends.end(), object) != ends.end()) return false;
+    ends.push_back(object);
+    return true;
 }
 
 // Copies of a point at a hinge are one unknown.

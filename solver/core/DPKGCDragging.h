@@ -20,10 +20,15 @@
 
 class DPKGCDragging {
 public:
+    // Of an arc (DPKIntDrag::Opening), by its points.
+    struct Opening {
+        int centre, from, to;
+        double least, size;
+    };
     // The objects are numbers of the assembly's figure. A drag begins where the assembly is, or where an earlier one
     // began.
-    DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, int reach, double precision,
-                  DPKNumericProblem::AbortCallback abort, void* user, const DPKGCDragging* earlier);
+    DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, std::vector<Opening> openings, int reach,
+                  double precision, DPKNumericProblem::AbortCallback abort, void* user, const DPKGCDragging* earlier);
 
     bool IsFor(const std::vector<int>& moved) const { return moved_ == moved; }
     int Reach() const { return reach_; }
@@ -44,7 +49,7 @@ private:
     };
 
     void findBodies(const std::vector<int>& ties);
-    void note(int object);
+    bool note(int object);
     std::vector<int> findRestingPoints(const std::vector<int>& ties);
     void declare();
     void addConstraints(const std::vector<int>& ties);
@@ -64,6 +69,7 @@ private:
 
     DPKGCAssembly& assembly_;
     std::vector<int> moved_;
+    std::vector<Opening> openings_;
     std::vector<char> isDragged_; // by spot
     int reach_;
     bool reachesAll_ = true;

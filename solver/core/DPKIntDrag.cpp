@@ -1,14 +1,21 @@
 #include "solver/core/DPKIntDrag.h"
 
-#include "solver/core/DPKIntGeoObject.h"
+#include "solver/core/DPKIntPoint.h"
+#include "solver/core/DPKIntVariable.h"
 #include "solver/foundation/DPKEPDragMemory.h"
 #include "solver/foundation/DPKNumericProblem.h"
+
+#include <algorithm>
+#include <cmath>
 
 DPKIntDrag::DPKIntDrag() = default;
 DPKIntDrag::~DPKIntDrag() = default;
 
 void DPKIntDrag::Begin(uint64_t number) {
     memories_.clear();
+    openings_.clear();
+    homes_.clear();
+    valuesAtHome_.clear();
     handWay_ = std::numeric_limits<double>::infinity();
     number_ = number;
 }
@@ -21,10 +28,38 @@ void DPKIntDrag::Remember(const DPKCluster& cluster, std::size_t reach, const st
     problem.RememberIn(memory);
 }
 
+DPKValues& DPKIntDrag::HomeOf(const DPKIntGeoObject& object) {
+    return homes_.try_emplace(&object, object.Values()).first->second;
+}
+
+double& DPKIntDrag::HomeOf(const DPKIntVariable& variable) {
+    return valuesAtHome_.try_emplace(&variable, variable.Value()).first->second;
+}
+
 void DPKIntDrag::SetTargets(Targets targets, double handWay) {
     targets_ = std::move(targets);
     handWay_ = handWay;
     for (const auto& [problem, memory] : memories_) memory->SetHandWay(handWay);
+}
+
+bool DPKIntDrag::KeepOpen(const std::vector<Opening>& openings) {
+    const std::size_t before = openings_.size();
+    for (const Opening& opening : openings)
+        if (std::ranges::find(openings_, opening.centre, &Opening::centre) == openings_.end())
+            openings_.push_back(opening);
+    if (openings_.size() == before) return false;
+    ++openingsNumber_;
+    return true;
+}
+
+void DPKIntDrag::LetGoOfOpened() {
+    constexpr double byFar = 1.5;
+    const auto isOpened = [](const Opening& arc) {
+        const Geo2DPoint from = arc.from->Place() - arc.centre->Place(), to = arc.to->Place() - arc.centre->Place();
+        const double angle = std::atan2(from.x * to.y - from.y * to.x, from.x * to.x + from.y * to.y);
+        return angle * arc.least > byFar * arc.least * arc.least;
+    };
+    if (std::erase_if(openings_, isOpened) > 0) ++openingsNumber_;
 }
 
 void DPKIntDrag::ForgetWay() {

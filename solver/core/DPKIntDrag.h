@@ -18,6 +18,8 @@
 class DPKCluster;
 class DPKEPDragMemory;
 class DPKIntGeoObject;
+class DPKIntPoint;
+class DPKIntVariable;
 class DPKNumericProblem;
 
 class DPKIntDrag {
@@ -35,6 +37,10 @@ public:
     // All but where it began: a step turned out to be no good.
     void ForgetWay();
 
+    // Where things were when they first took part, and what values they had.
+    DPKValues& HomeOf(const DPKIntGeoObject& object);
+    double& HomeOf(const DPKIntVariable& variable);
+
     // Where a step by the motion wants an object: counted from where it is, unless a place was given.
     DPKValues TargetOf(const DPKIntGeoObject& object, const Geo2DMotion& motion) const;
     using Targets = std::unordered_map<const DPKIntGeoObject*, DPKValues>;
@@ -42,10 +48,28 @@ public:
     void SetTargets(Targets targets, double handWay);
     void ForgetTargets() { targets_.clear(); }
 
+    // An arc that would vanish: seen from its centre, there has to be at least this angle from one end to the other.
+    // Its sign is the way round, the size that of the arc.
+    struct Opening {
+        DPKIntPoint *centre, *from, *to;
+        double least, size;
+    };
+    // False when they are kept open already.
+    bool KeepOpen(const std::vector<Opening>& openings);
+    // After a step: those that are by far open again are free.
+    void LetGoOfOpened();
+    const std::vector<Opening>& Openings() const { return openings_; }
+    // The same as long as these are.
+    uint64_t OpeningsNumber() const { return openingsNumber_; }
+
 private:
     using Problem = std::tuple<const DPKCluster*, std::size_t, std::vector<int>, unsigned>;
     std::map<Problem, std::shared_ptr<DPKEPDragMemory>> memories_;
+    std::unordered_map<const DPKIntGeoObject*, DPKValues> homes_;
+    std::unordered_map<const DPKIntVariable*, double> valuesAtHome_;
     uint64_t number_ = 0;
+    std::vector<Opening> openings_;
+    uint64_t openingsNumber_ = 0;
     Targets targets_;
     double handWay_ = std::numeric_limits<double>::infinity();
 };

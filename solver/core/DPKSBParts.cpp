@@ -1,6 +1,7 @@
 #include "solver/core/DPKSBParts.h"
 
 #include "solver/core/DPKIntModel.h"
+#include "solver/core/DPKIntPoint.h"
 
 #include <algorithm>
 #include <utility>
@@ -132,6 +133,15 @@ void DPKSBParts::writePlaces(DPKCluster& cluster) const {
     }
 }
 
+std::vector<DPKGCDragging::Opening> DPKSBParts::openingsOf(const DPKIntDrag& drag) const {
+    std::vector<DPKGCDragging::Opening> openings;
+    for (const auto& [centre, from, to, least, size] : drag.Openings())
+        if (const int numbers[] = {figure_.NumberOf(centre), figure_.NumberOf(from), figure_.NumberOf(to)};
+            std::ranges::min(numbers) >= 0)
+            openings.push_back({numbers[0], numbers[1], numbers[2], least, size});
+    return openings;
+}
+
 int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> objects, const Geo2DMotion& motion) {
     if (!isSolved_) return DPKStopped;
     std::vector<int> moved;
@@ -144,14 +154,16 @@ int DPKSBParts::Move(DPKCluster& cluster, std::span<DPKIntGeoObject* const> obje
     }
     DPKIntModel* context = cluster.Context();
     if (std::exchange(dragNumber_, context->Drag().Number()) != context->Drag().Number()) dragging_.reset();
+    const uint64_t openingsNumber = context->Drag().OpeningsNumber();
+    const bool areOpeningsKnown = std::exchange(openingsNumber_, openingsNumber) == openingsNumber;
     const auto reachFor = [&](int reach) {
         dragging_ = std::make_unique<DPKGCDragging>(
-            assembly_, moved, reach, context->Precision(),
+            assembly_, moved, openingsOf(context->Drag()), reach, context->Precision(),
             [](void* user) -> int { return static_cast<DPKIntModel*>(user)->PollAbort(); }, context, dragging_.get());
         context->Drag().Remember(cluster, static_cast<std::size_t>(reach), moved, dragging_->Problem());
     };
     // What has moved in this drag goes on doing so, or it would never come home.
-    if (!dragging_ || !dragging_->IsFor(moved)) reachFor(dragging_ ? dragging_->Reach() : 1);
+    if (!dragging_ || !areOpeningsKnown || !dragging_->IsFor(moved)) reachFor(dragging_ ? dragging_->Reach() : 1);
     DPKNumericProblem::Result result = dragging_->Move(targets);
     while (result == DPKNumericProblem::NotConverged && !dragging_->ReachesAll()) {
         reachFor(2 * dragging_->Reach());

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "solver/core/DPKGCDragging.h"
+#include "solver/core/DPKIntDrag.h"
 #include "solver/core/DPKIntPresolve.h"
 #include "solver/core/DPKSBFigure.h"
 
@@ -31,6 +32,7 @@ private:
     bool doSurplusHold(const DPKCluster& cluster) const;
     bool isSolutionDrawn(const DPKCluster& cluster) const;
     void writePlaces(DPKCluster& cluster) const;
+    std::vector<DPKGCDragging::Opening> openingsOf(const DPKIntDrag& drag) const;
 
     std::unique_ptr<DPKIntPresolve> presolve_;
     DPKSBFigure figure_;
@@ -42,4 +44,5 @@ private:
     bool isSolved_ = false;
     std::unique_ptr<DPKGCDragging> dragging_; // from the first step until something else changes
     uint64_t dragNumber_ = 0;                 // of the context
+    uint64_t openingsNumber_ = 0;             // of the drag
 };

@@ -22,6 +22,7 @@ public:
 
     bool HasBegun() const { return !places_.empty(); }
     void BeginDrag(Place home);
+    void SetHome(Place home) { places_.front() = std::move(home); }
     const Place& Home() const { return places_.front(); }
     // All but where the drag began: a step turned out to be no good.
     void ForgetWay();

@@ -4,6 +4,7 @@
 #include "solver/foundation/DPKEPFront.h"
 #include "solver/foundation/DPKEPLinesAngle.h"
 #include "solver/foundation/DPKEPObjectiveSolver.h"
+#include "solver/foundation/DPKEPOpening.h"
 #include "solver/foundation/DPKEPPointsDistance.h"
 
 #include <algorithm>
@@ -145,6 +146,16 @@ int DPKNumericProblem::AddFootEquation(EPPointIndices a, EPPointIndices b, EPLin
     p->AddTerm(-1.0, line.cos, b.y);
     p->AddTerm(-1.0, line.sin, a.x);
     p->AddTerm(1.0, line.sin, b.x);
+    return 0;
+}
+
+int DPKNumericProblem::KeepOpen(EPPointIndices centre, EPPointIndices from, EPPointIndices to, double least,
+                                double size) {
+    if (!AreVariables({centre.x, centre.y, from.x, from.y, to.x, to.y})) return 1;
+    AddEquation(std::make_unique<DPKEPOpening>(DPKEPOpening::Point{centre.x, centre.y},
+                                               DPKEPOpening::Point{from.x, from.y}, DPKEPOpening::Point{to.x, to.y},
+                                               least, size));
+    isAnyKeptOpen_ = true;
     return 0;
 }
 
@@ -374,7 +385,8 @@ private:
 std::vector<DPKNumericProblem::Middle> DPKNumericProblem::FindMiddlesOfBodies(const std::vector<double>& x,
                                                                               const std::vector<Middle>& lines) const {
     std::vector<Middle> middles(placedPoints_.empty() && placedLines_.empty() ? 0 : used_);
-    for (const PlacedPoint& p : placedPoints_) middles[p.frame.cos].Add(p.x, p.y);
+    for (const PlacedPoint& p : placedPoints_)
+        if (!derived_[p.point.x]) middles[p.frame.cos].Add(p.x, p.y);
     if (placedLines_.empty()) return middles;
     // Without a point of its own, the middle of the body decides along its lines.
     constexpr double slight = 1e-3;
@@ -440,7 +452,8 @@ std::vector<DPKNumericProblem::Middle> DPKNumericProblem::SetLevers(Numerics& nu
     // Shifts are straight, turns bend: where a body may as well do one as the other, steps of shifts come true.
     constexpr double stiffness = 10;
     std::vector<double> squares(used_); // of what the parts of a body add
-    for (const PlacedPoint& p : placedPoints_) squares[p.frame.cos] += std::pow(bodies[p.frame.cos].Radius(), 2);
+    for (const PlacedPoint& p : placedPoints_)
+        if (!derived_[p.point.x]) squares[p.frame.cos] += std::pow(bodies[p.frame.cos].Radius(), 2);
     for (const PlacedLine& p : placedLines_)
         squares[p.frame.cos] += std::pow(std::max(bodies[p.frame.cos].Radius(), reach), 2);
     for (const auto& [frame, middleX, middleY] : bodies_) {
@@ -565,10 +578,12 @@ void DPKNumericProblem::FitBodies(std::vector<double>& values) const {
     const auto at = [&](const EPPointIndices& point) { return Complex(values[point.x], values[point.y]); };
     const auto normalOf = [&](const EPLineIndices& line) { return Complex(values[line.cos], values[line.sin]); };
     for (const PlacedPoint& p : placedPoints_) {
+        if (derived_[p.point.x]) continue;
         fits[p.frame.cos].own.Add(p.x, p.y);
         fits[p.frame.cos].placed.Add(values[p.point.x], values[p.point.y]);
     }
     for (const PlacedPoint& p : placedPoints_) {
+        if (derived_[p.point.x]) continue;
         Fit& fit = fits[p.frame.cos];
         fit.turn +=
             (at(p.point) - Complex(fit.placed.x, fit.placed.y)) * std::conj(Complex(p.x - fit.own.x, p.y - fit.own.y));
@@ -579,6 +594,7 @@ void DPKNumericProblem::FitBodies(std::vector<double>& values) const {
         if (Complex& turn = fits[body.frame.cos].turn; std::abs(turn) > 0) turn /= std::abs(turn);
 
     for (const PlacedPoint& p : placedPoints_) {
+        if (derived_[p.point.x]) continue;
         Fit& fit = fits[p.frame.cos];
         fit.xx += 1;
         fit.yy += 1;
@@ -614,6 +630,7 @@ DPKNumericProblem::Result DPKNumericProblem::ReachTargets() {
 
 DPKNumericProblem::Result DPKNumericProblem::ReachGently() {
     return Drag([this](DPKEPObjectiveSolver& solver) {
+        if (isAnyKeptOpen_) return ReachInParts(); // at once, it may come out on the other side of an arc
         const int result = solver.ReachGently();
         return result == DPKEPFront::NotConverged && used_ <= ManyVariables ? ReachInParts() : result;
     });
@@ -681,13 +698,12 @@ void DPKNumericProblem::NoteStep() { memory_->NoteStep(solution_, stepBegan_); }
 void DPKNumericProblem::BeginStep() {
     std::vector<double> hand;
     for (const auto& target : targets_) hand.push_back(target->Target());
-    if (!memory_->HasBegun()) {
-        if (home_.empty()) home_ = start_;
-        memory_->BeginDrag({HeldAt(home_), home_});
-    } else if (memory_->Home().hand.size() != hand.size()) { // something else is held from now on
-        const std::vector<double> home = memory_->Home().values;
-        memory_->BeginDrag({HeldAt(home), home});
-    }
+    if (!memory_->HasBegun())
+        memory_->BeginDrag(home_.empty() ? DPKEPDragMemory::Place{HeldAt(start_), start_}
+                                         : DPKEPDragMemory::Place{HeldAt(home_), home_});
+    else if (!home_.empty()) // an earlier problem had the same home, but may have seen bodies from elsewhere
+        memory_->SetHome({HeldAt(home_), home_});
+    home_.clear();
     memory_->BeginStep(hand, {HeldAt(start_), start_});
 }
 

@@ -72,6 +72,8 @@ public:
     int AddPointLineDistanceEquation(EPPointIndices point, EPLineIndices line, EPOperand distance);
     // The two points lie side by side as seen along the line: one that lies on it is the foot of the other.
     int AddFootEquation(EPPointIndices a, EPPointIndices b, EPLineIndices line);
+    // An arc of about this size, given by its centre and ends, never gets less open than the angle (DPKEPOpening).
+    int KeepOpen(EPPointIndices centre, EPPointIndices from, EPPointIndices to, double least, double size);
     // The signed angle from the first line to the second, given by its sine and cosine.
     int AddLinesAngleEquations(EPLineIndices first, EPLineIndices second, EPOperand sine, EPOperand cosine);
     // x_i = value, whatever its start value. A fixed variable is no unknown any more.
@@ -170,7 +172,7 @@ private:
     AbortCallback abort_;
     void* userData_;
     std::vector<char> nonNegative_, fixed_, determined_, derived_, isResting_;
-    bool isAnyDerived_ = false;
+    bool isAnyDerived_ = false, isAnyKeptOpen_ = false;
     std::vector<int> tags_;
     std::vector<double> start_, fixedValues_, solution_;
     std::vector<std::unique_ptr<DPKEPFunction>> equations_;
@@ -184,7 +186,7 @@ private:
     std::vector<std::unique_ptr<DPKEPTarget>> targets_;
     std::vector<DPKEPTarget*> targetOf_;     // by variable, null for none
     std::vector<EPLineIndices> wantedLines_; // that are dragged with points
-    std::vector<double> home_;               // where the drag began, if not at its first step
+    std::vector<double> home_;               // where the drag began, if not here; until its next step
     std::shared_ptr<DPKEPDragMemory> memory_;
     using StepStart = DPKEPDragMemory::StepStart;
     StepStart stepBegan_ = StepStart::Drawn;

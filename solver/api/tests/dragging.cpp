@@ -525,6 +525,49 @@ TEST_F(Dragging, CornersDontTurnInsideOut) {
         }
 }
 
+// Three sides joined by arcs, the first of them fixed. Whoever leads the end about finds that a corner stops before it
+// is flat, while the rest goes on following: no step is refused, and all comes home with the hand.
+TEST_F(Dragging, ACornerThatGetsFlatStopsAndTheRestFollows) {
+    constexpr double length = 40, size = 5, turn = 1;
+    constexpr int steps = 40;
+    std::vector<DPKHandle> ends, sides, arcs;
+    double x = 0, y = 0;
+    for (int i = 0; i < 3; ++i) {
+        const double c = std::cos(i * turn), s = std::sin(i * turn);
+        for (const double along : {0.0, length}) ends.push_back(Point(x + along * c, y + along * s));
+        sides.push_back(Line(x, y, c, s));
+        for (const int end : {2 * i, 2 * i + 1}) DPKCreateIncidence(context, ends[end], sides[i]);
+        DPKCreateDistance(context, length, ends[2 * i], ends[2 * i + 1]);
+        const double centreX = x + length * c - size * s, centreY = y + length * s + size * c;
+        x = centreX + size * std::sin((i + 1) * turn);
+        y = centreY - size * std::cos((i + 1) * turn);
+        if (i < 2) arcs.push_back(Circle(centreX, centreY, size));
+    }
+    for (int i = 0; i < 2; ++i) {
+        for (const int end : {2 * i + 1, 2 * i + 2}) DPKCreateIncidence(context, ends[end], arcs[i]);
+        for (const int side : {i, i + 1}) DPKCreateTangency(context, arcs[i], sides[side]);
+        DPKCreateRadius(context, size, arcs[i]);
+    }
+    for (const DPKHandle object : {ends[0], sides[0]}) DPKCreateFixation(context, object);
+    ExpectSolved();
+
+    const auto home = PlacesOf(ends);
+    for (const double far : {40.0, 120.0})
+        for (const double width : {0.0, 0.5})
+            for (const double way : {0, 1, 2, 3, 4, 5}) {
+                SCOPED_TRACE(testing::Message() << far << " along " << way << ", " << width);
+                DPKMoveObjects(context, 0, nullptr, 0, 0);
+                for (int step = 1; step <= steps; ++step) {
+                    const double angle = 2 * 3.14159265358979 * step / steps;
+                    const double along = far / 2 * (1 - std::cos(angle)), aside = width * far / 2 * std::sin(angle);
+                    const double handX = home[5].first + along * std::cos(way) - aside * std::sin(way);
+                    const double handY = home[5].second + along * std::sin(way) + aside * std::cos(way);
+                    ASSERT_EQ(Drag(ends[5], handX - X(ends[5]), handY - Y(ends[5])), DPK_OK) << step;
+                }
+                for (int i = 0; i < 6; ++i) ExpectAt(ends[i], home[i].first, home[i].second, 1e-4);
+            }
+}
+
 // The side touches a wheel that can't come along, and is pulled on until the arc between it and the floor is gone. Who
 // drags hears that the rest of the way is still to go.
 TEST_F(Dragging, AStepThatLosesAnArcFails) {
