@@ -80,6 +80,7 @@ int DPKSBDependency::placeOnce(DPKCluster& cluster) {
 int DPKSBDependency::solve(std::size_t number) {
     DPKCluster& cluster = *components_[number].cluster;
     const int result = cluster.Solve();
+    if (result != DPKDone && result != DPKNotSolved) return result; // parts of it may have no place yet
     placements_[number] = placementOf(cluster);
     return result == DPKDone ? followOwnSources(number) : result;
 }

@@ -277,6 +277,32 @@ TEST_F(DependentCurves, CircleOfDependenciesIsRejectedAndChangesNothing) {
     ExpectAt(b, 4, 0);
 }
 
+// Stopped at its first question, its second, and so on, until a solve runs through.
+TEST_F(DependentCurves, StayWhereTheyAreWheneverASolveIsStopped) {
+    const DPKHandle a = FixedPoint(0, 0), b = Point(3.7, 0.2), onArch = Point(2, 3);
+    const DPKHandle arch = Arch(a, b);
+    DPKCreateIncidence(context, onArch, arch);
+    DPKCreateDistance(context, 4, a, b);
+    // Rigid parts that wait for a radius.
+    const DPKHandle circle = Circle(2, 8, 1);
+    for (const double x : {-4, 4}) {
+        const DPKHandle corners[] = {Point(x, 8.1), Point(x + 2, 8), Point(x, 10)};
+        for (int i = 0; i < 3; ++i) DPKCreateDistance(context, 2.5, corners[i], corners[(i + 1) % 3]);
+        for (int i = 0; i < 2; ++i) DPKCreateIncidence(context, corners[i], circle);
+    }
+    int questions = 0;
+    const auto ask = [](void* left) -> int32_t { return --*static_cast<int*>(left) < 0; };
+    DPKSetAbortCallback(context, ask, &questions);
+    int stops = 0;
+    for (; questions = stops, DPKApplyChanges(context) == DPK_STOPPED; ++stops) {
+        ExpectAt(b, 3.7, 0.2, 0);
+        ExpectAt(onArch, 2, 3, 0);
+    }
+    EXPECT_GT(stops, 3);
+    EXPECT_EQ(DPKGetStatus(context), uint32_t{DPK_STATUS_SATISFIED});
+    EXPECT_NEAR(OffArch(onArch, a, b), 0, 3e-6);
+}
+
 // The set goes to the curve with its circle, and the curve changes with the set's point.
 TEST_F(DependentCurves, RigidSetMayHoldSomeOfTheirPointsAndWhatTouchesThem) {
     const DPKHandle a = Point(0, 0), b = Point(4, 0), circle = Circle(2, 3, 1);
