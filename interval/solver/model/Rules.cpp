@@ -69,6 +69,18 @@ Term Rules::termOf(WholeSum sum) {
     return interval::term(sums[std::move(key)] = x) + constant;
 }
 
+Variable Rules::wholeOf(Variable real) {
+    const RealTerms sum = wholeDecimals.inWhole(termsOf({interval::term(real), false}));
+    std::optional<Decimals::Scaled> scaled = wholeDecimals.scaledParts(sum);
+    if (!scaled || isNumber(scaled->sum) || !Decimals::isWithinLimits(rangeOf(core, scaled->sum))) return -1;
+    const Term whole = termOf(std::move(scaled->sum));
+    if (whole.side == lowSide(variableOf(whole.side))) return variableOf(whole.side);
+    const Variable opposite = core.newVariable(core.low(whole), core.high(whole));
+    core.addPrecedence(interval::term(opposite), 0, whole);
+    core.addPrecedence(whole, 0, interval::term(opposite));
+    return opposite;
+}
+
 Place Rules::placeOf(RealTerms sum) {
     normalise(core, sum);
     if (sum.parts.empty()) {

@@ -20,6 +20,8 @@ public:
     RealTerms real(Operand operand);
     // As one variable.
     Term termOf(WholeSum sum);
+    // The one that a real variable is a share of, beside a constant. It grows with it; -1: there is none.
+    Variable wholeOf(Variable real);
     Place placeOf(RealTerms sum);
 
     // ---- comparisons as truths. `wanted` becomes the answer where that saves a new boolean; the caller makes both

@@ -140,6 +140,10 @@ void System::build() {
         first.push_back({values->values.back().bounds});
         variables.push_back(x);
     }
+    wholes.clear();
+    for (const Variable x : variables)
+        if (x >= 0 && built->kind(x) == Kind::real)
+            if (const Variable whole = unfolding.wholeOf(x); whole >= 0) wholes.emplace(x, whole);
     for (std::size_t i = 0; i < slots.size(); ++i) {
         uir_value& value = values->values[i];
         if (value.type != Type::set) continue;
@@ -153,6 +157,11 @@ void System::build() {
 Variable System::variableOf(unsigned handle) const {
     const int slot = handle < slotOfNode.size() ? slotOfNode[handle] : -1;
     return slot >= 0 && slot < static_cast<int>(variables.size()) ? variables[slot] : -1;
+}
+
+Variable System::wholeOf(Variable real) const {
+    const auto found = wholes.find(real);
+    return found == wholes.end() ? -1 : found->second;
 }
 
 Given System::givenAt(std::size_t slot) const {

@@ -3,6 +3,7 @@
 #include "interval/solver/model/Values.h"
 #include "interval/solver/search/Problem.h"
 #include <map>
+#include <unordered_map>
 
 // A model together with the values of its variables and the core that searches it.
 //
@@ -29,6 +30,7 @@ public:
     Core* core() override;
     unsigned unfoldings() const override { return version; }
     Variable variableOf(unsigned handle) const override;
+    Variable wholeOf(Variable real) const override;
     void read(std::vector<Given>& given) const override;
     void store() override;
     uir_table* newTable(const std::vector<Value>& low, const std::vector<Value>& high) const override;
@@ -60,7 +62,8 @@ private:
     bool unfolded = false;
     std::unique_ptr<Core> built;
     unsigned version = 0;
-    std::vector<Variable> variables; // by slot, of the core that is built
+    std::vector<Variable> variables;               // by slot, of the core that is built
+    std::unordered_map<Variable, Variable> wholes; // by real variable, see wholeOf
     std::vector<First> first;
 
     bool (*requested)(void*) = nullptr;

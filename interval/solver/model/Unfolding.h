@@ -23,6 +23,7 @@ public:
     // False: stopped.
     bool run();
 
+    Variable wholeOf(Variable real) { return rules.wholeOf(real); }
     const boxarith::set& setOf(Handle variable) const { return *sets.at(variable).elements; }
     // Those of the main block's arrays that the model uses, by array and place.
     const std::map<std::pair<Handle, Value>, Variable>& elements() const { return main->elements; }

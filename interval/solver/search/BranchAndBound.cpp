@@ -29,7 +29,7 @@ void BranchAndBound::setParameter(unsigned parameter, const void* value) {
         break;
     case param_below:
         ceiling = std::min(ceiling, *static_cast<const int*>(value));
-        if (search) search->lookBelow(ceiling);
+        if (search && tellsBounds) search->lookBelow(ceiling);
         break;
     }
 }
@@ -41,8 +41,11 @@ int BranchAndBound::init() {
     Problem* problem = findProblem(model);
     Core* core = problem ? problem->core() : nullptr;
     if (!core) return 0;
-    const Variable minimised = problem->variableOf(objective);
+    Variable minimised = problem->variableOf(objective);
     if (minimised < 0) return 0;
+    tellsBounds = core->kind(minimised) != Kind::real;
+    if (!tellsBounds) // where an hour costs 12.5, half hours are counted in place of it
+        if (const Variable whole = problem->wholeOf(minimised); whole >= 0) minimised = whole;
 
     core->enter(nullptr);
     core->backTo(0);
@@ -64,7 +67,7 @@ int BranchAndBound::init() {
     for (const Given& given : box) options.firstResult = std::max(options.firstResult, given.variable + 1);
     unfoldings = problem->unfoldings();
     search = std::make_unique<Search>(*core, minimised, std::move(asked), std::move(within), options);
-    if (ceiling < std::numeric_limits<int>::max()) search->lookBelow(ceiling);
+    if (tellsBounds && ceiling < std::numeric_limits<int>::max()) search->lookBelow(ceiling);
     solutionsSeen = 0;
     return ready;
 }
@@ -111,7 +114,7 @@ bool BranchAndBound::offer(uir_table& offered) {
 
 int BranchAndBound::lowerBound() const {
     constexpr Value lowest = std::numeric_limits<int>::min(), highest = std::numeric_limits<int>::max();
-    return search ? static_cast<int>(std::clamp(search->lowerBound(), lowest, highest)) : static_cast<int>(lowest);
+    return static_cast<int>(search && tellsBounds ? std::clamp(search->lowerBound(), lowest, highest) : lowest);
 }
 
 void BranchAndBound::restart() { init(); }

@@ -98,6 +98,7 @@ private:
     long workOfRun = Search::unlimited;
     int lastWork = 0;
     int ceiling = std::numeric_limits<int>::max();
+    bool tellsBounds = true; // the objective is whole: its bounds can be told, and limited from outside
     long solutionsSeen = 0;
     std::vector<unsigned> chosen;
     SearchOptions options;

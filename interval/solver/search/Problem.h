@@ -21,6 +21,8 @@ public:
     virtual Core* core() = 0;                               // null before the first successful unfolding
     virtual unsigned unfoldings() const = 0;                // changes whenever `core` is another one
     virtual Variable variableOf(unsigned handle) const = 0; // -1: it has no value
+    // The whole variable that a real one is a share of: both are least at the same time. None: -1.
+    virtual Variable wholeOf(Variable real) const = 0;
     // All variables with a value that were declared by name or handle, in order of their handles.
     virtual void read(std::vector<Given>& given) const = 0;
     // Writes the core's bounds into the current table, and clears `written`.

@@ -161,6 +161,51 @@ TEST(BranchAndBound, BestSolutionFirstThenItsEqualsThenTheEnd) {
     EXPECT_EQ(found, (std::multiset<std::pair<int, int>>{{4, 0}}));
 }
 
+// Ten jobs for one machine, and each waits at a price of its own: the best order is known (W. E. Smith, 1956). That the
+// price has decimals doesn't matter.
+TEST(BranchAndBound, PricesMayHaveDecimals) {
+    constexpr int jobs = 10;
+    constexpr unsigned fairWork = 30'000;
+    Program p("");
+    std::mt19937 random(1);
+    const unsigned main = uir_get_main_system(p.u);
+    const unsigned cost = uir_scope_create_var(p.u, main, "cost", kind_real);
+    const auto apply = [&](int code, unsigned a, unsigned b) { return uir_create_binary_op(p.u, code, a, b); };
+    std::vector<std::pair<int, int>> all; // durations and weights
+    std::vector<unsigned> starts;
+    std::vector<uir_task> tasks;
+    unsigned sum = uir_create_literal_real(p.u, {0.1, 0.1});
+    for (int i = 0; i < jobs; ++i) {
+        const auto [duration, weight] = all.emplace_back(1 + random() % 9, 1 + random() % 5);
+        const unsigned lasts = uir_create_literal_int(p.u, duration, duration);
+        starts.push_back(p.integer(""));
+        tasks.push_back({starts.back(), lasts, apply(op_plus, starts.back(), lasts), 0, 0});
+        const unsigned price = uir_create_literal_real(p.u, {1.25 * weight, 1.25 * weight});
+        sum = apply(op_plus, sum, apply(op_times, price, starts.back()));
+    }
+    uir_add_arg(p.u, main, uir_create_no_overlap(p.u, tasks.data(), tasks.size()));
+    uir_add_arg(p.u, main, apply(op_equal, cost, sum));
+    p.unfold();
+    for (const unsigned start : starts) p.set(start, 0, 200);
+    std::sort(all.begin(), all.end(),
+              [](const auto& a, const auto& b) { return a.first * b.second < b.first * a.second; });
+    double least = 0.1;
+    for (int now = 0; const auto& [duration, weight] : all) {
+        least += 1.25 * weight * now;
+        now += duration;
+    }
+
+    const unsigned best = p.method(meth_create_b_and_b());
+    meth_set_param(best, param_objective, &cost);
+    meth_set_param(best, param_work, &fairWork);
+    for (const unsigned& start : starts) meth_set_param(best, param_variable, &start);
+    ASSERT_EQ(meth_init(best), 1);
+    ASSERT_EQ(meth_run(best), bound_found);
+    uir_table* table = meth_b_and_b_get_first_solution(best);
+    EXPECT_NEAR(uir_addr_get_real(uir_get_value_from_tbl(p.u, cost, table)).low, least, 1e-3);
+    uir_free_val_tbl(table);
+}
+
 // Seven jobs that run over seven machines in orders of their own: the proof takes a search.
 struct SmallShop : Program {
     std::vector<unsigned> starts;
