@@ -161,39 +161,38 @@ TEST(BranchAndBound, BestSolutionFirstThenItsEqualsThenTheEnd) {
     EXPECT_EQ(found, (std::multiset<std::pair<int, int>>{{4, 0}}));
 }
 
-// Ten jobs for one machine, and each waits at a price of its own: the best order is known (W. E. Smith, 1956). That the
-// price has decimals doesn't matter.
+// Ten jobs for one machine, all wanted at the same moment. The longest ends then or begins there, and the others lie
+// around it, the shorter the farther away (J. J. Kanet, 1981). Each unit of time that one is off costs 1.25.
 TEST(BranchAndBound, PricesMayHaveDecimals) {
-    constexpr int jobs = 10;
+    constexpr int jobs = 10, wanted = 100;
     constexpr unsigned fairWork = 30'000;
     Program p("");
     std::mt19937 random(1);
     const unsigned main = uir_get_main_system(p.u);
     const unsigned cost = uir_scope_create_var(p.u, main, "cost", kind_real);
     const auto apply = [&](int code, unsigned a, unsigned b) { return uir_create_binary_op(p.u, code, a, b); };
-    std::vector<std::pair<int, int>> all; // durations and weights
+    const unsigned price = uir_create_literal_real(p.u, {1.25, 1.25}),
+                   date = uir_create_literal_int(p.u, wanted, wanted);
+    std::vector<int> durations;
     std::vector<unsigned> starts;
     std::vector<uir_task> tasks;
     unsigned sum = uir_create_literal_real(p.u, {0.1, 0.1});
     for (int i = 0; i < jobs; ++i) {
-        const auto [duration, weight] = all.emplace_back(1 + random() % 9, 1 + random() % 5);
-        const unsigned lasts = uir_create_literal_int(p.u, duration, duration);
+        durations.push_back(1 + static_cast<int>(random() % 9));
+        const unsigned lasts = uir_create_literal_int(p.u, durations[i], durations[i]);
         starts.push_back(p.integer(""));
-        tasks.push_back({starts.back(), lasts, apply(op_plus, starts.back(), lasts), 0, 0});
-        const unsigned price = uir_create_literal_real(p.u, {1.25 * weight, 1.25 * weight});
-        sum = apply(op_plus, sum, apply(op_times, price, starts.back()));
+        const unsigned finish = apply(op_plus, starts.back(), lasts);
+        tasks.push_back({starts.back(), lasts, finish, 0, 0});
+        const unsigned distance = apply(op_maximum, apply(op_minus, finish, date), apply(op_minus, date, finish));
+        sum = apply(op_plus, sum, apply(op_times, price, distance));
     }
     uir_add_arg(p.u, main, uir_create_no_overlap(p.u, tasks.data(), tasks.size()));
     uir_add_arg(p.u, main, apply(op_equal, cost, sum));
     p.unfold();
-    for (const unsigned start : starts) p.set(start, 0, 200);
-    std::sort(all.begin(), all.end(),
-              [](const auto& a, const auto& b) { return a.first * b.second < b.first * a.second; });
-    double least = 0.1;
-    for (int now = 0; const auto& [duration, weight] : all) {
-        least += 1.25 * weight * now;
-        now += duration;
-    }
+    for (const unsigned start : starts) p.set(start, 0, 2 * wanted);
+    std::sort(durations.rbegin(), durations.rend());
+    int off = 0; // the longest isn't, the next two are by one duration each, and so on
+    for (int i = 0; i < jobs; ++i) off += (i + 1) / 2 * durations[i];
 
     const unsigned best = p.method(meth_create_b_and_b());
     meth_set_param(best, param_objective, &cost);
@@ -202,7 +201,7 @@ TEST(BranchAndBound, PricesMayHaveDecimals) {
     ASSERT_EQ(meth_init(best), 1);
     ASSERT_EQ(meth_run(best), bound_found);
     uir_table* table = meth_b_and_b_get_first_solution(best);
-    EXPECT_NEAR(uir_addr_get_real(uir_get_value_from_tbl(p.u, cost, table)).low, least, 1e-3);
+    EXPECT_NEAR(uir_addr_get_real(uir_get_value_from_tbl(p.u, cost, table)).low, 0.1 + 1.25 * off, 1e-3);
     uir_free_val_tbl(table);
 }
 
