@@ -6,7 +6,7 @@
 
 namespace interval {
 
-static constexpr Value largestFactor = Value{1} << 28, farAway = Value{1} << 32; // their products add up
+static constexpr Value farAway = Value{1} << 32, largestCost = Value{1} << 60; // a few of these add up
 
 TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works)
     : core(core), works(works), parts(works.size()) {
@@ -24,7 +24,9 @@ void TaskCosts::add(const SidePart& goal) {
     while (!open.empty()) {
         const SidePart next = open.back();
         open.pop_back();
-        isBounded = isBounded && next.factor < largestFactor && core.bound(next.side) > -farAway;
+        const Value low = core.bound(next.side), high = -core.bound(opposite(next.side));
+        const Value farthest = std::min(std::max({-low, high, Value{1}}), farAway);
+        isBounded = isBounded && low > -farAway && next.factor < largestCost / farthest;
         if (!isBounded) return;
         if (!attribute(next) && !expand(next, open)) itsConstant += next.factor * core.bound(next.side);
     }
