@@ -34,9 +34,9 @@ std::vector<Reached> reachedGoals(Core& core, const Literals& within) {
 }
 
 Costs costsOf(Core& core, Variable objective, const Literals& within, Value best) {
-    constexpr Value highestPrice = Value{1} << 24;
+    constexpr Value highestPrice = Value{1} << 24, highestGain = Value{1} << 40;
     Costs costs{{{1, lowSide(objective)}}};
-    Value gain = best - core.low(objective);
+    Value gain = std::min(best - core.low(objective), highestGain);
     for (const auto& [goal, behindRoot, alone] : reachedGoals(core, within)) {
         const Value value = core.low(goal), next = alone.objectiveOf(alone.costOf(value + 1));
         const Value price = std::min(gain / std::max<Value>(next - value, 1) + 1, highestPrice);

@@ -8,7 +8,10 @@
 // find good schedules; then the prices are made better, and the next round keeps more. A round that left nothing out is
 // the proof.
 //
-// What the model knows beyond the plan is for the tree search, which starts from the bound.
+// The model may know more than the plan, and refuse a schedule. Where it tells why, the search goes on without all like
+// it; the rest is for the tree search, which starts from the bound.
+//
+// Goals that were reached before are part of the sum, each at such a price that it doesn't pay to fall behind in it.
 namespace interval {
 
 class SmallPlanSearch final : public LocalSearch {
