@@ -95,9 +95,10 @@ enum TQXEnumType : int {
 
 // Data providers, as session and workspace files know them; the last one's files are for other planning programs.
 enum TQXProviderID : int { memoryProvider = 1, fileProvider = 2, databaseProvider = 3, exchangeProvider = 4 };
-// Properties of a project that tell the last one what its times count: the working minutes of a unit, and when work is
-// done, as the lines of such a file that say it.
+// Properties of a project that tell the last one what its times count: the working minutes of a unit, the days from
+// 1970 to the first one, and when work is done, as the lines of such a file that say it.
 inline constexpr const char* exchangeUnitProperty = "ExchangeUnit";
+inline constexpr const char* exchangeStartProperty = "ExchangeStart";
 inline constexpr const char* exchangeCalendarProperty = "ExchangeCalendar";
 // Where a data provider keeps projects, and what it can do.
 enum TQXProviderType : int { prtMemory = 0, prtFile = 1, prtDatabase = 2 };

@@ -96,6 +96,7 @@ public:
 
     // Time zero, for plans without any date.
     bool isDated() const { return dated; }
+    long getFirstDay() const { return workingTime.getStart().day; } // since 1970
     void beginToday();
 
 private:

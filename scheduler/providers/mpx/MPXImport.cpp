@@ -46,6 +46,7 @@ void MPXImport::run() {
     for (const Order& order : orders) addOrder(order, counted(order.lag));
     project.addProperty(formProperty) = TIValue(file.getForm().asString().c_str(), TIValue::ttString);
     project.addProperty(exchangeUnitProperty) = TIValue(unit);
+    if (file.isDated()) project.addProperty(exchangeStartProperty) = TIValue(int(file.getFirstDay()));
 }
 
 // ---- resources

@@ -363,7 +363,10 @@ static bool agreesToUnit(const QXUISession& session, const CalendarUsage& chosen
 
 void editCalendarUsage(QXUISession& session) {
     CalendarUsage chosen = session.getTime().getUsage();
-    if (chosen.file.isEmpty()) chosen.unit = getExchangeUnit(*session.getProject()).value_or(chosen.unit);
+    if (chosen.file.isEmpty()) { // the first one: another program's plan has its dates
+        chosen.unit = getExchangeUnit(*session.getProject()).value_or(chosen.unit);
+        chosen.origin = getExchangeStart(*session.getProject()).value_or(chosen.origin);
+    }
     do {
         if (!runCalendarUsage(chosen)) return;
     } while (!agreesToUnit(session, chosen) || !session.setCalendarUsage(chosen));

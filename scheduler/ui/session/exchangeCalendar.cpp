@@ -75,3 +75,8 @@ std::optional<TimeUnit> getExchangeUnit(const IQXProject& project) {
     if (unit == hour) return tuHour;
     return unit > hour && unit <= longestDay ? std::optional(tuDay) : std::nullopt;
 }
+
+std::optional<QDateTime> getExchangeStart(const IQXProject& project) {
+    const TIValue* found = project.findProperty(exchangeStartProperty);
+    return found ? std::optional(plainDate(QDate(1970, 1, 1).addDays(found->asInt()))) : std::nullopt;
+}

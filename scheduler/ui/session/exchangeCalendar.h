@@ -12,3 +12,5 @@ class ProjectTime;
 void describeCalendar(IQXProject& project, const ProjectTime& time);
 // What the times of a project count that came from such a file; nothing for others, and for weeks.
 std::optional<TimeUnit> getExchangeUnit(const IQXProject& project);
+// And from which day on.
+std::optional<QDateTime> getExchangeStart(const IQXProject& project);

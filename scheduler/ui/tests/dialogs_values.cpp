@@ -1,6 +1,7 @@
 // Typed texts and dates become values, and what nobody touched keeps its last bit.
 
 #include "scheduler/model/TQXUid.h"
+#include "scheduler/ui/dialogs/DateField.h"
 #include "scheduler/ui/dialogs/editors.h"
 #include "scheduler/ui/session/editing.h"
 #include "scheduler/ui/tests/support/DialogUser.h"
@@ -241,10 +242,18 @@ TEST_F(Program, TheCalendarKnowsWhatAnotherProgramsPlanCounts) {
     for (const auto& [minutes, unit] : cases) {
         QXUISession& session = newProject();
         if (minutes > 0) session.getProject()->addProperty(exchangeUnitProperty, TIValue(minutes));
+        constexpr int day = 20'000; // 4 October 2024
+        if (minutes > 0) session.getProject()->addProperty(exchangeStartProperty, TIValue(day));
         int shown = -1;
+        QDate start;
         withDialog([&] { editing::editCalendarUsage(session); },
-                   [&](QDialog& dialog) { shown = dialog.findChild<QComboBox*>()->currentIndex(); });
+                   [&](QDialog& dialog) {
+                       shown = dialog.findChild<QComboBox*>()->currentIndex();
+                       for (QAbstractSpinBox* field : dialog.findChildren<QAbstractSpinBox*>())
+                           if (auto* date = dynamic_cast<DateField*>(field)) start = date->read().date();
+                   });
         EXPECT_EQ(shown, unit) << minutes;
+        EXPECT_EQ(start, minutes > 0 ? QDate(2024, 10, 4) : QDate::currentDate());
         session.SetModified(false);
         app().closeWorkspace();
     }

@@ -105,6 +105,7 @@ TEST_F(MPXProject, DatesCountWorkingTimeSinceTheStart) {
     EXPECT_EQ(store.slot("A", 0), 1);
     EXPECT_EQ(store.slot("A", 1), 4) << "start and duration count";
     EXPECT_EQ(store.slot("B", 0), 0);
+    EXPECT_EQ(store.project().findProperty(exchangeStartProperty)->asInt(), 10319) << "days after 1 January 1970";
 }
 
 TEST_F(MPXProject, ANightShiftWorksUntilMidnight) {
