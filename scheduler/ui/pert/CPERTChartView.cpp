@@ -199,7 +199,7 @@ namespace {
 // One page for the whole chart as long as its texts can be read there, otherwise pages side by side.
 struct Pages {
     Pages(const QRectF& chart, const QPrinter& printer, int screenResolution)
-        : page(QPointF(), printer.pageRect(QPrinter::DevicePixel).size()), chart(chart) {
+        : page(QPointF(), printer.pageRect(QPrinter::DevicePixel).size().expandedTo({1, 1})), chart(chart) {
         constexpr double smallest = 0.55; // of the size on the screen
         constexpr int mostInLine = 6;
         const double whole = std::min(page.width() / chart.width(), page.height() / chart.height());

@@ -51,13 +51,17 @@ static QString explainDate(QString text, const ProjectTime& time) {
     static const QRegularExpression form(QStringLiteral("\\b\\d{1,4}([./-])\\d{1,2}\\1\\d{2,4}\\b"));
     const QString written = form.match(text.remove(comment)).captured();
     if (written.isEmpty() || !time.usesCalendar()) return {};
-    const auto date = DateForm(ProjectTime::getDatePattern()).read(written, time.getUsage().origin);
-    if (!date) return {};
+    const QDateTime& origin = time.getUsage().origin;
+    const auto date = DateForm(ProjectTime::getDatePattern()).read(written, origin);
+    if (!date || date->date() < origin.date()) return {};
+    const int begin = time.dateToWorkingTime(plainDate(date->date()), true);
+    const int end = time.dateToWorkingTime(plainDate(date->date().addDays(1)), false);
+    if (time.isPlusInf(end)) return {};
     return QStringLiteral("Times are numbers here, in working %1 since the project's start. "
                           "%2 begins at %3 and ends at %4.")
         .arg(time.getTimeUnitName(), written)
-        .arg(time.dateToWorkingTime(plainDate(date->date()), true))
-        .arg(time.dateToWorkingTime(plainDate(date->date().addDays(1)), false));
+        .arg(begin)
+        .arg(end);
 }
 
 bool QXUIConstrTextView::compile() {

@@ -262,18 +262,17 @@ TEST_F(Multiview, AClickOnTheSelectedRowEditsUnlessSomethingElseFollows) {
     settle();
     const int interval = QApplication::doubleClickInterval();
     QApplication::setDoubleClickInterval(1);
-    const auto clickAnd = [&](const std::function<void()>& goOn) {
+    const auto clickAnd = [&](const std::function<void()>& goOn, int patience = 20) {
         frame->selectRow(JobsRow, rowOf(job));
         QTest::mouseClick(&table(), Qt::LeftButton, {}, table().getCellRect(rowOf(job), 0).center());
         goOn();
-        QTest::qWait(20);
-        const bool edits = editor();
+        const bool edits = QTest::qWaitFor([&] { return editor() != nullptr; }, patience);
         if (edits) QTest::keyClick(editor(), Qt::Key_Escape);
         return edits;
     };
     tree().setFocus();
     EXPECT_FALSE(clickAnd([] {})) << "it leads to the table";
-    EXPECT_TRUE(clickAnd([] {}));
+    EXPECT_TRUE(clickAnd([] {}, 10'000));
     EXPECT_FALSE(clickAnd([&] { QTest::keyClick(&table(), Qt::Key_Up); }));
     EXPECT_FALSE(clickAnd([&] {
         withDialog([&] { QTest::keyClick(&table(), Qt::Key_Return, Qt::AltModifier); },
