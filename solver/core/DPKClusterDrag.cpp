@@ -15,18 +15,31 @@ bool DPKClusterDrag::IsFor(std::span<DPKIntGeoObject* const> moved) const {
     return dragNumber_ == cluster_.Context()->Drag().Number() && std::ranges::equal(moved, moved_);
 }
 
-void DPKClusterDrag::pose() {
-    problem_.reset(); // two at once would take each other's objects
-    problem_ = std::make_unique<DPKClusterProblem>(cluster_, moved_, around_);
-    number_ = cluster_.Context()->NextStamp();
+// The problem begins where the drawing is now.
+void DPKClusterDrag::take(std::size_t reach) {
+    reach_ = reach;
+    if (reach >= posed_.size()) posed_.resize(reach + 1);
+    Posed& posed = posed_[reach];
+    if (posed.problem) {
+        posed.problem->Attach();
+        posed.problem->Restart();
+        return;
+    }
+    if (!around_.IsAllNearby()) around_.Narrow();
+    for (std::size_t i = 0; i < reach; ++i) around_.Widen();
+    posed = {std::make_unique<DPKClusterProblem>(cluster_, moved_, around_), cluster_.Context()->NextStamp(),
+             around_.IsAll()};
+}
+
+void DPKClusterDrag::changeTo(std::size_t reach) {
+    problem().Detach(); // two at once would take each other's objects
+    take(reach);
 }
 
 std::vector<const DPKIntObject*> DPKClusterDrag::Moving() const {
-    const std::vector<DPKIntVariable*> variables = around_.Variables();
-    std::vector<const DPKIntObject*> moving(variables.begin(), variables.end());
-    for (const DPKIntGeoObject* object : problem_->Members())
-        if (around_.MayMove(cluster_.MemberIndex(object))) moving.push_back(object);
-    for (const int body : problem_->Bodies())
+    std::vector<const DPKIntObject*> moving(problem().Variables().begin(), problem().Variables().end());
+    moving.insert(moving.end(), problem().MovingMembers().begin(), problem().MovingMembers().end());
+    for (const int body : problem().Bodies())
         cluster_.Subclusters()[body]->VisitMembers(
             {}, [&](const DPKIntGeoObject& object, const DPKValues&) { moving.push_back(&object); });
     std::ranges::sort(moving);
@@ -34,14 +47,12 @@ std::vector<const DPKIntObject*> DPKClusterDrag::Moving() const {
 }
 
 void DPKClusterDrag::UpdateMoving(const Geo2DMotion& placement) const {
-    for (DPKIntGeoObject* object : problem_->Members()) {
-        const int member = cluster_.MemberIndex(object);
-        if (!around_.MayMove(member)) continue;
-        DPKValues values = cluster_.GeoObjectValues(member);
+    for (DPKIntGeoObject* object : problem().MovingMembers()) {
+        DPKValues values = cluster_.GeoObjectValues(cluster_.MemberIndex(object));
         object->Transform(&values, placement);
         object->SetValues(values);
     }
-    for (const int body : problem_->Bodies()) {
+    for (const int body : problem().Bodies()) {
         Geo2DMotion motion = cluster_.SubclusterValues(body);
         cluster_.Subclusters()[body]->UpdateMembers(*Geo2DComposeMotion(&motion, &placement));
     }
@@ -49,43 +60,36 @@ void DPKClusterDrag::UpdateMoving(const Geo2DMotion& placement) const {
 
 int DPKClusterDrag::MoveTo(std::span<const DPKValues> targets) {
     const uint64_t openingsNumber = cluster_.Context()->Drag().OpeningsNumber();
-    if (std::exchange(openingsNumber_, openingsNumber) != openingsNumber) problem_.reset();
-    if (problem_) {
-        problem_->Attach();
-        problem_->Restart();
-    } else {
-        pose();
-    }
+    if (std::exchange(openingsNumber_, openingsNumber) != openingsNumber) posed_.clear();
+    take(reach_);
     const int result = solve(targets);
     if (result == DPKDone) {
-        std::exchange(areRecordsDrawn_, true) ? problem_->TakeOwnSolution() : problem_->TakeSolution();
-        problem_->NoteStep();
+        std::exchange(areRecordsDrawn_, true) ? problem().TakeOwnSolution() : problem().TakeSolution();
+        problem().NoteStep();
     }
-    problem_->Detach();
+    problem().Detach();
     return result;
 }
 
 int DPKClusterDrag::solve(std::span<const DPKValues> targets) {
-    if (around_.IsAllNearby()) return problem_->SolveNearTo(targets);
+    if (around_.IsAllNearby()) return problem().SolveNearTo(targets);
     constexpr int fewSteps = 3, manySteps = 24;
     if (stepsNearby_ > 0) {
-        const int result = problem_->SolveNearTo(targets);
-        stepsNearby_ = problem_->AreTargetsMet() ? 0 : stepsNearby_ - 1;
+        const int result = problem().SolveNearTo(targets);
+        stepsNearby_ = problem().AreTargetsMet() ? 0 : stepsNearby_ - 1;
         return result;
     }
-    int result = problem_->Reach(targets);
+    int result = problem().Reach(targets);
     if (result == DPKDone) patience_ = fewSteps;
-    while (result == DPKNotSolved && !around_.IsAll()) {
-        around_.Widen();
-        pose();
-        result = problem_->Reach(targets);
+    while (result == DPKNotSolved && !posed_[reach_].isOfAll) {
+        changeTo(reach_ + 1);
+        result = problem().Reach(targets);
     }
     if (result != DPKNotSolved) return result;
     // What can't be reached is come near to by what lies around the hand: with all else it would take seconds.
-    around_.Narrow();
-    pose();
-    result = problem_->SolveNearTo(targets);
+    changeTo(0);
+    result = problem().SolveNearTo(targets);
     // Whoever pulls at a stretched outline goes on doing so: all is asked ever more seldom.
-    if (!problem_->AreTargetsMet()) stepsNearby_ = std::exchange(patience_, std::min(2 * patience_, manySteps));
+    if (!problem().AreTargetsMet()) stepsNearby_ = std::exchange(patience_, std::min(2 * patience_, manySteps));
     return result;
 }

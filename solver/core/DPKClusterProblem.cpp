@@ -210,6 +210,7 @@ void DPKClusterProblem::declare(const DPKClusterSurroundings* around) {
     for (DPKIntGeoObject* object : members_) {
         const bool stays = around && !around->MayMove(cluster_.MemberIndex(object));
         object->DeclareVariables(problem_.get(), object->Values(), stays);
+        if (!stays) movingMembers_.push_back(object);
     }
     for (const auto& [object, body] : nested_) {
         DPKValues inBody;

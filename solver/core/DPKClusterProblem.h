@@ -44,8 +44,8 @@ public:
     // The same, when the records of those have been written.
     void TakeOwnSolution();
     const std::vector<DPKIntVariable*>& Variables() const { return variables_; }
-    // Points and lines of the cluster itself that take part, and the numbers of the sub-clusters that may move.
-    const std::vector<DPKIntGeoObject*>& Members() const { return members_; }
+    // Points and lines of the cluster itself, and the numbers of the sub-clusters, that may move.
+    const std::vector<DPKIntGeoObject*>& MovingMembers() const { return movingMembers_; }
     const std::vector<int>& Bodies() const { return bodies_; }
 
 private:
@@ -67,7 +67,7 @@ private:
     DPKCluster& cluster_;
     std::vector<DPKIntGeoObject*> moved_;
     std::vector<DPKIntGenericConstraint*> constraints_;
-    std::vector<DPKIntGeoObject*> members_;
+    std::vector<DPKIntGeoObject*> members_, movingMembers_;
     std::vector<Nested> nested_;
     std::vector<DPKIntVariable*> variables_;
     std::vector<int> bodyUses_;  // for each sub-cluster, how many of its objects take part

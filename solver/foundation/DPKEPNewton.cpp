@@ -10,6 +10,7 @@
 namespace {
 constexpr int MostIterations = 50;
 constexpr int BriefIterations = 8;
+constexpr int RoughIterations = 3; // with which a long way begins; later ones come nearer, or lead nowhere
 constexpr int MostHalvings = 12;
 constexpr double LongestStep = 500000.0;
 constexpr double FarBelow = 1e-4; // no need to come nearer to 0 than this part of the tolerance
@@ -337,9 +338,12 @@ DPKEPNewton::Outcome DPKEPNewton::Iterate(const DPKEPBlockSolver::Block& block, 
                                           bool contradictionsEndIt) {
     Begin(block);
     isContradiction_ = false;
+    double earlier = HUGE_VAL, lately = HUGE_VAL; // the residual two steps ago, and one
     for (int iteration = 0; iteration < mostIterations && !IsTiny(current_.worst); ++iteration) {
         if (IsToStop()) return Stopped;
         if (!std::isfinite(current_.squares)) break;
+        if (contradictionsEndIt && iteration > RoughIterations && current_.worst > WorthIt * earlier) break;
+        earlier = std::exchange(lately, current_.worst);
         if (StepByOldSlopes(block)) continue;
         if (!Linearise(block) || !FindStep(block, contradictionsEndIt)) {
             isContradiction_ = iteration == 0;
