@@ -1,4 +1,5 @@
 // The distances between the kinds of external objects.
+#include "solver/core/DPKCluster.h"
 #include "solver/core/DPKCommonPerp.h"
 #include "solver/core/DPKDistance.h"
 #include "solver/core/DPKIntPointsDistance.h"
@@ -14,9 +15,22 @@ double signedDistance(const DPKIntPoint* point, const DPKIntLine* line) {
     return Geo2DPointLineDistance(&point->Representative()->Place(), &line->Place());
 }
 
+// Points that coincide don't tell on which side of each other they belong: they go back to where they came from.
 class DPKPointsDistance : public DPKDistance {
 public:
     using DPKDistance::DPKDistance;
+
+    void Expect(double value) override {
+        DPKIntPoint &first = *point(first_)->Representative(), &second = *point(second_)->Representative();
+        const double apart = Geo2DPointsDistance(&first.Place(), &second.Place()),
+                     little = 10 * context_->LinearTolerance();
+        if (apart >= little)
+            way_ = {(second.Place().x - first.Place().x) / apart, (second.Place().y - first.Place().y) / apart};
+        else if (value != 0 && isFree(second))
+            second.SetValues(Geo2DPoint{first.Place().x + little * way_.x, first.Place().y + little * way_.y});
+        else if (value != 0 && isFree(first))
+            first.SetValues(Geo2DPoint{second.Place().x - little * way_.x, second.Place().y - little * way_.y});
+    }
 
     bool IsSatisfied(double tolerance, double, double value) const override {
         return std::abs(distanceOfPlaces() - value) <= tolerance;
@@ -34,8 +48,11 @@ protected:
 
 private:
     DPKIntPoint* point(uint32_t handle) const { return context_->GetIntPointOf(handle); }
+    // Neither fixed nor in a rigid set.
+    bool isFree(const DPKIntPoint& point) const { return context_->ModelCluster()->HasMember(&point); }
 
     DPKInPlace<DPKIntPointsDistance> distance_;
+    Geo2DPoint way_; // from the first to the second, when they were apart; 0 if they never were
 };
 
 class DPKPointLineSegmentDistance : public DPKDistance {

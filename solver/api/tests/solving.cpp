@@ -299,6 +299,37 @@ TEST_F(Solving, ASideThatChangesMovesNothingButItsNeighbours) {
     }
 }
 
+// Of a chain that is bent at right angles, each side in turn is made 0 and long again. Its ends coincide in between;
+// they come apart on the side where they were, however the chain lies.
+TEST_F(Solving, ALengthThatWasZeroGrowsBackToItsSide) {
+    constexpr int sides = 3;
+    for (double angle = 0.1; angle < 6; angle += 0.8) {
+        std::vector<DPKHandle> corners{FixedPoint(0, 0)}, lengths;
+        for (int i = 0; i < sides; ++i) {
+            const double way = angle + (i % 2 ? 3.14159265358979 / 2 : 0), dx = std::cos(way), dy = std::sin(way);
+            const double x = X(corners[i]), y = Y(corners[i]);
+            corners.push_back(Point(x + 5 * dx, y + 5 * dy));
+            const DPKHandle side = Line(x, y, dx, dy), direction = Line(50, 50, dx, dy);
+            DPKCreateFixation(context, direction);
+            DPKCreateParallelity(context, side, direction);
+            for (const int end : {i, i + 1}) DPKCreateIncidence(context, corners[end], side);
+            lengths.push_back(DPKCreateDistance(context, 5, corners[i], corners[i + 1]));
+        }
+        ExpectSolved();
+        std::vector<std::pair<double, double>> home;
+        for (const DPKHandle corner : corners) home.emplace_back(X(corner), Y(corner));
+        for (int side = 0; side < sides; ++side) {
+            SCOPED_TRACE(testing::Message() << "side " << side << " at " << angle);
+            for (const double length : {0.0, 5.0}) {
+                Edit(lengths[side], 0, length);
+                ExpectSolved();
+                EXPECT_NEAR(Distance(corners[side], corners[side + 1]), length, 2e-6);
+            }
+            for (int i = 0; i <= sides; ++i) ExpectAt(corners[i], home[i].first, home[i].second);
+        }
+    }
+}
+
 // Two parallel lines that touch a circle on the same side are one, and enclose no angle.
 TEST_F(Solving, ContradictionsDriveNothingOutOfSight) {
     const DPKHandle point = Point(1.5, 5), one = Line(1.5, -3.5, -0.5, 1), other = Line(3, 0, 0.5, 1);
