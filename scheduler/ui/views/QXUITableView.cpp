@@ -295,8 +295,10 @@ void QXUITableView::paintRow(QPainter& painter, int row, const QRect& place) {
 // A text that is cut can be read under the mouse. Who goes on by a key or elsewhere didn't click to edit.
 bool QXUITableView::event(QEvent* event) {
     if (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::FocusOut) clickTimer_.stop();
-    if (event->type() == QEvent::FocusIn)
+    if (event->type() == QEvent::FocusIn) {
         focusedByClick_ = static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason;
+        QTimer::singleShot(0, this, [this] { focusedByClick_ = false; }); // it may have been on a column's title
+    }
     if (event->type() != QEvent::ToolTip) return QXUIRowsView::event(event);
     frame_.bringUpToDate();
     const auto* help = static_cast<QHelpEvent*>(event);
