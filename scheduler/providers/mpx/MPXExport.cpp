@@ -3,6 +3,7 @@
 #include "scheduler/model/TQXUid.h"
 #include "scheduler/providers/mpx/MPXImport.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 // What came from such a file keeps the name that it has there until somebody gives it another one.
@@ -59,17 +60,21 @@ void MPXExport::writeResources() {
         writeResource(discrete, discrete.getSlots().getAt(0)->getValue().asInt());
 }
 
-// How many of a resource: some are counted in parts of one.
-std::string MPXExport::unitsText(const IQXObject& resource, int count) const {
+// Some resources are counted in parts of one.
+static int partsOf(const IQXObject& resource) {
     const TIValue* parts = resource.findProperty(MPXImport::partsProperty);
-    return form.numberText(parts && parts->asInt() > 0 ? double(count) / parts->asInt() : count);
+    return parts ? std::max(1, parts->asInt()) : 1;
+}
+
+std::string MPXExport::unitsText(const IQXObject& resource, int count) const {
+    return form.numberText(double(count) / partsOf(resource));
 }
 
 void MPXExport::writeResource(const IQXStruct& resource, int units) {
     const int number = numbers[&resource] = ++resourceCount;
     const IQXSlot* slot = project.findSlot(resource, MPXFile::rateSlot);
     const TIValue* unit = resource.findProperty(MPXImport::rateUnitProperty);
-    const std::string rate = form.moneyText(slot ? slot->getValue().asReal() : 0);
+    const std::string rate = form.moneyText(slot ? slot->getValue().asReal() * partsOf(resource) : 0);
     line("50", number, number, nameOf(resource), unitsText(resource, units),
          rate + (unit ? unit->asString().str() : MPXFile::hourly));
     if (const std::string& calendar = form.getCalendarName(); !calendar.empty())

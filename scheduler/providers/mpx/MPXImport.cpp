@@ -61,11 +61,12 @@ IQXClass& MPXImport::createMoneyClass(const TUid& base, const char* descr) {
     return item;
 }
 
-void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate) {
+void MPXImport::consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate,
+                             int parts) {
     IQXSlot& slot = *consumer.getSlots().locate(of.getSlots().getAt(of.getSlots().getCount() - 1)->getID());
     const std::string& symbol = file.getCurrency();
     const bool hasSymbol = !symbol.empty() && rate.starts_with(symbol);
-    slot.setValue(TIValue(file.number(hasSymbol ? rate.substr(symbol.size()) : rate)));
+    slot.setValue(TIValue(file.number(hasSymbol ? rate.substr(symbol.size()) : rate) / parts));
     const std::string unit = rate.substr(std::min(rate.find('/'), rate.size()));
     if (unit.size() > 1 && unit != MPXFile::hourly)
         consumer.addProperty(rateUnitProperty, TIValue(textOf(unit), TIValue::ttString));
@@ -125,7 +126,8 @@ void MPXImport::readResources() {
         }
         IQXStruct& item = isShared ? static_cast<IQXStruct&>(*made.discrete) : *made.resource;
         setName(item, file.cell(record, ResourceField::name));
-        consumeMoney(item, money, isShared ? shared : plain, file.cell(record, ResourceField::standardRate));
+        consumeMoney(item, money, isShared ? shared : plain, file.cell(record, ResourceField::standardRate),
+                     made.parts);
         resources[id] = made;
     }
 }

@@ -18,7 +18,8 @@ public:
     static constexpr const char* nameProperty = "ExchangeName";
     // Of a resource: what its rate counts for, where that isn't an hour.
     static constexpr const char* rateUnitProperty = "ExchangeRateUnit";
-    // Of a discrete resource of which tasks take parts: it is counted in so many parts of one.
+    // Of a discrete resource of which tasks take parts: it is counted in so many parts of one, and its rate is that of
+    // a part.
     static constexpr const char* partsProperty = "ExchangeParts";
 
     MPXImport(const MPXFile& file, IQXProject& project, IQXSession& session)
@@ -56,7 +57,7 @@ private:
     void readResources();
     IQXDiscrete& createDiscrete(IQXClass& of, const Resource& made);
     IQXClass& createMoneyClass(const TUid& base, const char* descr);
-    void consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate);
+    void consumeMoney(IQXStruct& consumer, IQXQuantity& money, const IQXClass& of, const std::string& rate, int parts);
     void readTasks();
     void readAssignment(const MPXFile::Record& record, IQXJob& job);
     std::vector<Link> readLinks(const std::string& text) const;

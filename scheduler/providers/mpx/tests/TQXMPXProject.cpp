@@ -150,6 +150,13 @@ TEST_F(MPXProject, PartsOfPeopleAndRatesOfADayComeBack) {
     const IQXJob& job = *store.project().findJob("Dig");
     EXPECT_EQ(capacity("Ann"), 2 * job.getDiscretes().getAt(0)->getConsumptionValue().asInt());
     EXPECT_EQ(4 * capacity("Crew"), 5 * job.getDiscretes().getAt(1)->getConsumptionValue().asInt());
+    const auto cost = [&](int place) { // each unit that a job takes consumes what its resource does
+        const IQXDiscreteUsage& usage = *job.getDiscretes().getAt(place);
+        const IQXVariable* rate = usage.getDiscrete()->getQuantities().getAt(0)->getConsumptionVariable();
+        return usage.getConsumptionValue().asInt() * rate->getValue().asReal();
+    };
+    EXPECT_DOUBLE_EQ(cost(0), 50) << "half of Ann";
+    EXPECT_DOUBLE_EQ(cost(1), 20);
     ASSERT_TRUE(store.save());
     for (const char* wanted : {";Ann;1;$100/d\n", ";Crew;2,5;$10/h\n", ";Guard;0,5;", "\n75;1;0,5;", "\n75;2;2;"})
         EXPECT_NE(read().find(wanted), std::string::npos) << wanted << read();
