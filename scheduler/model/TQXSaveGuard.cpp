@@ -37,6 +37,11 @@ TQXLastSave TQXLastSave::ofFile(const dstring& path) {
     return {stamp.c_str(), XPExtractFileName(path), XPGetUserName(file.st_uid), timeText(file.st_mtim.tv_sec)};
 }
 
+void TQXSaveGuard::startWith(const dstring& place, const TQXLastSave& there) {
+    known.clear();
+    remember(place, there);
+}
+
 void TQXSaveGuard::remember(const dstring& place, const TQXLastSave& there) { known[place] = there.stamp; }
 
 bool TQXSaveGuard::isKnown(const dstring& place, const TQXLastSave& there) const {

@@ -20,6 +20,8 @@ struct TQXLastSave {
 // project was read from or written to, and asks before another one is replaced.
 class TQXSaveGuard {
 public:
+    // The project was read from there: what is known of other places is about another one.
+    void startWith(const dstring& place, const TQXLastSave& there);
     void remember(const dstring& place, const TQXLastSave& there);
     bool isKnown(const dstring& place, const TQXLastSave& there) const;
 

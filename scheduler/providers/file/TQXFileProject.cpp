@@ -114,7 +114,7 @@ bool TQXFileProject::load(const IQXParams& params) {
     const bool isCutOff = hasEnd(storage.find(commonSection)) && !hasEnd(storage.find(endSection));
     if (isCutOff || !rows.hasMainJob()) return fail(damaged, action, path);
 
-    guard.remember(path, there);
+    guard.startWith(path, there);
     init();
     TQXTableReader::read(rows, *this);
     if (version != TQXCommonData::currentVersion) setModified(true);

@@ -21,7 +21,7 @@ bool TQXMPXProject::load(const IQXParams& params) {
     if (!file) return fail(10000, "Loading project", path);
     MPXImport(*file, *this, getSession()).run();
     setModified(false);
-    guard.remember(path, there);
+    guard.startWith(path, there);
     return true;
 }
 

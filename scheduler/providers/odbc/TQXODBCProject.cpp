@@ -93,7 +93,7 @@ bool TQXODBCProject::load(const IQXParams& params) {
     }
     init();
     TQXTableReader::read(*rows, *this);
-    guard.remember(place, there);
+    guard.startWith(place, there);
     return true;
 }
 

@@ -184,6 +184,17 @@ TEST_P(ODBCProject, AsksBeforeOthersLoseTheirWork) {
     EXPECT_EQ(questions.size(), 3u) << "one question is enough";
     ASSERT_TRUE(ben.load());
     EXPECT_TRUE(ben.project().findJob("Roof"));
+
+    // Who has opened another project since then is a stranger, too.
+    const std::string elsewhere = "Driver=SQLite3;Database=" + (server->folder / "elsewhere").string() + ";";
+    ASSERT_TRUE(Store(elsewhere).save());
+    IQXParam& where = *ben.session.params.getAt(0);
+    where.setValue(elsewhere.c_str());
+    ASSERT_TRUE(ben.load()) << lastError();
+    where.setValue(place.c_str());
+    answer(boxPressedNo);
+    EXPECT_FALSE(ben.save());
+    EXPECT_TRUE(ann.load() && ann.project().findJob("Roof"));
 }
 
 TEST_P(ODBCProject, ASaveGivesUpWhileAnotherProgramWrites) {
