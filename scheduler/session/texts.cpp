@@ -224,7 +224,9 @@ static void explainName(const IQXProject& project, const std::string& text, char
     };
     std::unordered_map<std::string, std::string> names; // as this text has to write them
     std::unordered_set<std::string> known;
+    for (const IQXVariable& variable : project.getVariables()) known.insert(variable.getName().str());
     forEachStruct(project, [&](const IQXStruct& owner) {
+        known.insert(owner.getName().str());
         for (const IQXSlot& slot : owner.getSlots()) {
             const std::string name = std::string(owner.getName().view()) + separator + slot.getName().str();
             names[keyOf(name)] = name;

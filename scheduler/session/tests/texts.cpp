@@ -63,8 +63,10 @@ TEST_F(Texts, RefusalsTellHowTimesAreWritten) {
     } cases[] = {{idFreeHandCC, "Weld.Start >= Cut.Finish;", "line 1, column ", "\nWrite Weld_Start for Weld.Start."},
                  {idFreeHandCC, "Weld_Start >= cut_finish;", "line 1, column ", "\nWrite Cut_Finish for cut_finish."},
                  {idFreeHandCC, "Weld_Start >= ;", "line 1, column ", ""},
+                 {idFreeHandCC, "weldstart >= ;", "line 1, column ", ""},
                  {idPlandefCC, "Weld.Start >=\n Cut_Finish;", "Line 2: ", "\nWrite Cut.Finish for Cut_Finish."},
                  {idPlandefCC, "Weld.start >= 1.5;", "Line 1: ", "\nWrite Weld.Start for Weld.start."}};
+    project.createVariable(vkTime, vtInteger).setName("weldstart");
     for (const auto& [notation, text, place, answer] : cases) {
         EXPECT_FALSE(project.addStatement(notation)->setModel(text, true));
         const std::string refusal = parseLastError(getLastError()).str();
