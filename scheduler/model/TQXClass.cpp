@@ -158,6 +158,12 @@ void TQXClass::initSlots() {
     for (TQXClassSlot* slot : slots.all()) destroySlot(*slot);
 }
 
+void TQXClass::initValues() {
+    for (const StandardClass& item : standardClasses())
+        for (const StandardSlot& slot : item.slots)
+            if (item.id == getID()) slots.pick(slot.id)->getValue().set(startValue(item, slot, project->getSession()));
+}
+
 bool TQXClass::destroySlot(TQXClassSlot& slot) {
     if (slot.isPredefined()) return false;
     project->delSlot(slot);

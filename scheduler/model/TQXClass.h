@@ -44,6 +44,7 @@ public:
     IQXClassSlot& addSlot(TQXVariableKind kind, TQXVariableType type) override;
     bool delSlot(const IQXClassSlot& slot) override;
     void initSlots() override;
+    void initValues(); // of the slots that a standard class has in every project
 
     TQXObjectContainer<IQXClassSlot, TQXClassSlot> slots;
 

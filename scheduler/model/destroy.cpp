@@ -214,6 +214,7 @@ void TQXProject::initClasses() {
         for (TQXClass* standard : classes->all()) {
             standard->initStatements();
             standard->initSlots();
+            standard->initValues();
         }
     }
 }

@@ -82,7 +82,6 @@ void TQXTableReader::append(const TQXRowSets& rows, IQXProject& project, IQXJob&
 
 void TQXTableReader::readProject() {
     if (!place) {
-        project.initProperties();
         readProperties(project);
         readProjectTexts();
     }
@@ -113,7 +112,9 @@ void TQXTableReader::readObject(const TUid& id, IQXObject& object) {
     readProperties(object);
 }
 
+// The project and its main job may have those of another project.
 void TQXTableReader::readProperties(IQXObject& object, const TUid& owner) {
+    object.initProperties();
     for (const TQXRow& property : properties.takeDistinct({object.getID(), owner}, tProperties.name)) {
         if (!property.has(tProperties.name)) continue;
         TIValue& value = object.addProperty(cellToText(property.getString(tProperties.name)));

@@ -35,6 +35,21 @@ TEST_F(Stores, KeepTheNameThatTheMainJobGaveUp) {
     EXPECT_EQ(stored(project), TQXDump::of(project));
 }
 
+TEST_F(Stores, NothingIsLeftOfTheProjectThatWasOpenBefore) {
+    IQXSession& session = open(fileProvider);
+    IQXProject& project = session.getProject();
+    const std::string before = stored(project);
+    project.getMainJob().addProperty("Note", TIValue(1));
+    project.getMainJob().getSlots().getAt(startSlot)->addProperty("Note", TIValue(1));
+    project.getJobClasses().getAt(0)->getSlots().getAt(durationSlot)->setValue(TIValue(7));
+    session.getParams().getAt(0)->setValue(place.c_str());
+    ASSERT_TRUE(session.load());
+    EXPECT_EQ(TQXDump::of(project), before);
+    project.getJobClasses().getAt(0)->getSlots().getAt(durationSlot)->setValue(TIValue(7));
+    project.init(); // as before a file that says nothing of classes
+    EXPECT_EQ(TQXDump::of(project), before);
+}
+
 TEST_F(Stores, GiveBackWhatTheyGot) {
     for (int round = 0; round < 30; ++round) {
         IQXSession& session = open(fileProvider);
