@@ -140,10 +140,7 @@ void System::build() {
         first.push_back({values->values.back().bounds});
         variables.push_back(x);
     }
-    wholes.clear();
-    for (const Variable x : variables)
-        if (x >= 0 && built->kind(x) == Kind::real)
-            if (const Variable whole = unfolding.wholeOf(x); whole >= 0) wholes.emplace(x, whole);
+    wholes = unfolding.wholes();
     for (std::size_t i = 0; i < slots.size(); ++i) {
         uir_value& value = values->values[i];
         if (value.type != Type::set) continue;

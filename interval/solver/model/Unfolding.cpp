@@ -65,6 +65,9 @@ bool Unfolding::run() {
             std::stable_partition(late, statements.end(), [this](Handle node) { return tellsReal(node); });
             unfold({late, statements.end()});
         }
+        for (const Variable x : variables)
+            if (x >= 0 && core.kind(x) == Kind::real)
+                if (const Variable whole = rules.wholeOf(x); whole >= 0) itsWholes.emplace(x, whole);
         rules.finish();
         return true;
     } catch (const Stopped&) {

@@ -23,7 +23,7 @@ public:
     // False: stopped.
     bool run();
 
-    Variable wholeOf(Variable real) { return rules.wholeOf(real); }
+    const std::unordered_map<Variable, Variable>& wholes() const { return itsWholes; } // see Rules::wholeOf
     const boxarith::set& setOf(Handle variable) const { return *sets.at(variable).elements; }
     // Those of the main block's arrays that the model uses, by array and place.
     const std::map<std::pair<Handle, Value>, Variable>& elements() const { return main->elements; }
@@ -120,6 +120,7 @@ private:
     const Model& model;
     Core& core;
     Rules rules;
+    std::unordered_map<Variable, Variable> itsWholes; // by real variable
     Operations operations;
     std::function<bool()> stop;
     unsigned polls = 0;

@@ -124,6 +124,18 @@ TEST(PlandefModels, EveryConstructMeansWhatItSays) {
     }
 }
 
+TEST(PlandefModels, TheBestPriceIsFoundAlsoForProducts) {
+    NamedProject p;
+    IQXEIntVariable &x = p.integer("x", 1, 3), &y = p.integer("y", 1, 3), &z = p.integer("z", 1, 2);
+    IQXERealVariable& price = IQXERealVariable::create("price", &p.s);
+    price.SetValue(0.0, 100.0);
+    p.names["price"] = &price;
+    IQXEMinimize::create(&price, &p.s);
+    p.s.PreGenerate();
+    EXPECT_EQ(p.read("x + y = 4; price = 20.1 - 1.25 * (x * y + z);").code, 0);
+    EXPECT_EQ(p.solutions({&x, &y, &z}), (Values{{2, 2, 2}}));
+}
+
 // Known before any search: goals add up many of these.
 TEST(PlandefModels, NoDistanceIsNegative) {
     NamedProject p;
