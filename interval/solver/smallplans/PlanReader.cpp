@@ -1,5 +1,4 @@
 #include "interval/solver/smallplans/PlanReader.h"
-#include "interval/solver/core/Sum.h"
 #include "interval/solver/statements/Stock.h"
 #include <algorithm>
 #include <numeric>
@@ -41,27 +40,11 @@ bool PlanReader::findWorks() {
     return costs->tasksThatCost() > 1;
 }
 
-// Precedences that hold, and sums that are some: of two times and what lies within fixed bounds, like a distance.
+// Precedences that hold, and sums that are some.
 std::vector<Precedence> PlanReader::precedences() const {
-    constexpr std::size_t longest = 3;
-    std::vector<Precedence> all;
+    std::vector<Precedence> all = ordersInSums(core);
     for (const Precedence& order : core.precedences())
         if (!order.condition.exists() || core.isTrue(order.condition)) all.push_back(order);
-    for (const auto& statement : core.statements()) {
-        const auto* sum = dynamic_cast<const Sum*>(statement.get());
-        if (!sum || sum->summands().size() != longest || (sum->onlyIf().exists() && !core.isTrue(sum->onlyIf())))
-            continue;
-        const std::vector<SidePart>& parts = sum->summands();
-        for (std::size_t i = 0; i < longest; ++i) {
-            const auto& [factor, between] = parts[i];
-            const SidePart &first = parts[(i + 1) % longest], &second = parts[(i + 2) % longest];
-            if (first.factor != 1 || second.factor != 1 || std::abs(core.bound(between)) > farAway / factor) continue;
-            const Value lag = factor * core.bound(between) - sum->upperLimit();
-            if (std::abs(lag) > farAway) continue;
-            all.push_back({first.side, opposite(second.side), lag, noLiteral});
-            all.push_back({second.side, opposite(first.side), lag, noLiteral});
-        }
-    }
     return all;
 }
 

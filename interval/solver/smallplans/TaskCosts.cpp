@@ -8,6 +8,28 @@ namespace interval {
 
 static constexpr Value farAway = Value{1} << 32, largestCost = Value{1} << 60; // a few of these add up
 
+std::vector<Precedence> ordersInSums(const Core& core) {
+    constexpr std::size_t longest = 3;
+    constexpr Value tooFar = Value{1} << 50;
+    std::vector<Precedence> all;
+    for (const auto& statement : core.statements()) {
+        const auto* sum = dynamic_cast<const Sum*>(statement.get());
+        if (!sum || sum->summands().size() != longest || (sum->onlyIf().exists() && !core.isTrue(sum->onlyIf())))
+            continue;
+        const std::vector<SidePart>& parts = sum->summands();
+        for (std::size_t i = 0; i < longest; ++i) {
+            const auto& [factor, between] = parts[i];
+            const SidePart &first = parts[(i + 1) % longest], &second = parts[(i + 2) % longest];
+            if (first.factor != 1 || second.factor != 1 || std::abs(core.bound(between)) > tooFar / factor) continue;
+            const Value lag = factor * core.bound(between) - sum->upperLimit();
+            if (std::abs(lag) > tooFar) continue;
+            all.push_back({first.side, opposite(second.side), lag, noLiteral});
+            all.push_back({second.side, opposite(first.side), lag, noLiteral});
+        }
+    }
+    return all;
+}
+
 TaskCosts::TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works)
     : core(core), works(works), parts(works.size()) {
     readRules();
@@ -41,8 +63,15 @@ int TaskCosts::tasksThatCost() const {
 
 void TaskCosts::readRules() {
     before.resize(2 * core.variableCount());
-    for (const Precedence& order : core.precedences())
-        if (!order.condition.exists()) before[order.to].push_back({order.from, order.lag});
+    std::vector<char> isTime(core.variableCount()); // and no sum of costs
+    for (const Precedence& order : core.precedences()) {
+        if (order.condition.exists()) continue;
+        before[order.to].push_back({order.from, order.lag});
+        isTime[variableOf(order.to)] = true;
+    }
+    for (const Precedence& order : ordersInSums(core))
+        if (isTime[variableOf(order.from)] && isTime[variableOf(order.to)])
+            before[order.to].push_back({order.from, order.lag});
     clauses.resize(2 * core.variableCount());
     for (const Clauses::Place place : core.clauses().all())
         for (const Literal l : core.clauses()[place])

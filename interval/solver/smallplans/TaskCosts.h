@@ -35,6 +35,9 @@ private:
     std::vector<Part> parts;
 };
 
+// Sums of two times and what lies within fixed bounds, like a duration or a distance.
+std::vector<Precedence> ordersInSums(const Core& core);
+
 class TaskCosts {
 public:
     TaskCosts(const Core& core, const std::vector<SidePart>& objective, const std::vector<Work>& works);
