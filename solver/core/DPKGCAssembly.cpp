@@ -1,160 +1,158 @@
-// Solving an assembly; building, the steps and the layout of the parts have files of their own.
 #include "solver/core/DPKGCAssembly.h"
 
-#include <algorithm>
+#include "solver/core/DPKGCBuilder.h"
+#include "solver/core/DPKGCSurplus.h"
 
-using Relation = DPKGCFigure::Relation;
+#include <utility>
+
+DPKGCAssembly::DPKGCAssembly(DPKGCFigure figure, double tolerance, Options options)
+    : bodies_(std::move(figure), options.cutHinges),
+      tolerance_(tolerance),
+      surplus_(bodies_.figure.constraints.size()),
+      merging_(bodies_, tolerance) {
+    takeApart(options);
+    // When every constraint found its use in placing something, none can be surplus.
+    if (maySurplusHide_ && options.findParts) {
+        const DPKGCSurplus surplus(bodies_.figure);
+        for (std::size_t i = 0; i < surplus_.size() && surplus.IsAnySurplus(); ++i)
+            surplus_[i] = surplus.IsSurplus(static_cast<int>(i));
+        if (surplus.IsAnySurplus()) takeApart(options);
+    }
+    bodies_.figure.drawn = {};
+}
+
+void DPKGCAssembly::takeApart(const Options& options) {
+    merging_.Clear();
+    DPKGCBuilder builder(bodies_, merging_, surplus_, options.closedForms);
+    builder.Build(options.findParts);
+    maySurplusHide_ |= builder.MaySurplusHide();
+    steps_ = builder.TakeSteps();
+    topBodies_ = builder.TakeTopBodies();
+    collectGroups(builder.Ties());
+    hanging_.reset();
+    if (!bodies_.original.empty()) hanging_.emplace(bodies_, topBodies_, builder.Ties(), tolerance_);
+}
+
+// What hangs together by the held body alone can be solved apart.
+void DPKGCAssembly::collectGroups(const std::vector<int>& ties) {
+    const DPKGroups movable = DPKGCHanging::Connect(bodies_, topBodies_, ties, bodies_.held);
+    std::vector<int> groupOf(bodies_.figure.ObjectCount(), -1);
+    std::vector<std::vector<int>> tiesOf, bodiesOf;
+    for (int number : ties) {
+        const DPKGCFigure::Constraint& tie = bodies_.figure.constraints[number];
+        const int a = bodies_.Top(tie.a), b = bodies_.Top(tie.b);
+        int& group = groupOf[movable.Find(a == bodies_.held ? b : a)];
+        if (group < 0) {
+            group = static_cast<int>(tiesOf.size());
+            tiesOf.emplace_back();
+        }
+        tiesOf[group].push_back(number);
+    }
+    bodiesOf.resize(tiesOf.size());
+    for (int body : topBodies_)
+        if (const int group = groupOf[movable.Find(body)]; group >= 0 && body != bodies_.held)
+            bodiesOf[group].push_back(body);
+    groups_.clear();
+    for (std::size_t i = 0; i < tiesOf.size(); ++i)
+        groups_.push_back(merging_.MakeGroup(std::move(bodiesOf[i]), tiesOf[i], bodies_.held));
+}
+
+// --- solving ---------------------------------------------------------------------------------------------------------
 
 DPKGCAssembly::Result DPKGCAssembly::Solve(std::span<const DPKPlace> drawn) {
-    begin(drawn);
-    for (Step& step : steps_) settle(step, place(step));
+    bodies_.Begin(drawn);
+    merging_.Begin();
+    for (DPKGCMerging::Step& step : steps_) merging_.Replay(step);
     return SolveAsBuilt();
 }
 
 DPKGCAssembly::Result DPKGCAssembly::SolveAsBuilt() {
     layOut();
-    if (!joints_.empty()) hangUp();
-    return result_;
+    for (const DPKGCMerging::Group& group : groups_) merging_.LayOut(group);
+    if (hanging_) hanging_->HangUp(surplus_);
+    switch (merging_.Outcome()) {
+    case DPKGCMerging::Placement::Done:
+        return Solved;
+    case DPKGCMerging::Placement::NotConverged:
+        return NotConverged;
+    default:
+        return Impossible;
+    }
 }
 
+// Each part is laid onto the drawing, where it fits best.
+void DPKGCAssembly::layOut() {
+    const std::vector<Geo2DPoint> turns = findTurns();
+    for (int body : topBodies_) {
+        Geo2DMotion& motion = bodies_.FrameOf(body).motion;
+        if (body == bodies_.held) {
+            motion = {};
+            continue;
+        }
+        double turn = 0;
+        if (const int heading = bodies_.heading[body]; heading >= 0) {
+            const Geo2DPoint& ofDirection = turns[bodies_.directions.Root(heading)];
+            turn = std::atan2(ofDirection.y, ofDirection.x) + turnFromDirection(body);
+        }
+        const Geo2DDirection direction = Geo2DDirectionOf(turn);
+        if (bodies_.size[body] == 1 && bodies_.figure.isLine[body]) {
+            const Geo2DPoint middle = bodies_.MiddleOf(body);
+            motion = Geo2DMotionThrough(direction, middle, middle);
+        } else {
+            motion = bodies_.FrameOf(body).fit.MotionWith(direction);
+        }
+    }
+}
+
+// Bodies whose directions are tied find their turn together. The direction of a class is that of its root.
+std::vector<Geo2DPoint> DPKGCAssembly::findTurns() {
+    std::vector<Geo2DPoint> turns(bodies_.figure.ObjectCount());
+    const auto ofDirection = [&](int body) -> Geo2DPoint& {
+        return turns[bodies_.directions.Root(bodies_.heading[body])];
+    };
+    for (int body : topBodies_) {
+        if (bodies_.heading[body] < 0 || body == bodies_.held) continue;
+        const Geo2DPoint turn = bodies_.FrameOf(body).fit.Turn();
+        const Geo2DDirection own = Geo2DDirectionOf(-turnFromDirection(body));
+        Geo2DPoint& sum = ofDirection(body);
+        sum.x += turn.x * own.cos - turn.y * own.sin;
+        sum.y += turn.y * own.cos + turn.x * own.sin;
+    }
+    if (bodies_.held >= 0 && bodies_.heading[bodies_.held] >= 0) {
+        const Geo2DDirection fixed = Geo2DDirectionOf(-turnFromDirection(bodies_.held));
+        ofDirection(bodies_.held) = {fixed.cos, fixed.sin};
+    }
+    return turns;
+}
+
+double DPKGCAssembly::turnFromDirection(int body) const {
+    const int heading = bodies_.heading[body];
+    return bodies_.directions.Turn(bodies_.directions.Root(heading), heading) - bodies_.HeadingAngle(body);
+}
+
+// --- the solution ----------------------------------------------------------------------------------------------------
+
 DPKPlace DPKGCAssembly::Place(int object) const {
-    DPKPlace place = solvedValue(object);
-    DPKGCFigure::Transform(place, figure_.isLine[object], Geo2DMotion{origin_.x, origin_.y, 1, 0});
+    DPKPlace place = bodies_.Solved(object);
+    DPKGCFigure::Transform(place, bodies_.figure.isLine[object], Geo2DMotion{bodies_.origin.x, bodies_.origin.y, 1, 0});
     return place;
 }
 
 std::vector<DPKPlace> DPKGCAssembly::Places() const {
-    std::vector<DPKPlace> places(givenObjects_);
-    for (int i = 0; i < givenObjects_; ++i) places[i] = Place(i);
+    std::vector<DPKPlace> places(bodies_.givenObjects);
+    for (int i = 0; i < bodies_.givenObjects; ++i) places[i] = Place(i);
     return places;
 }
 
-void DPKGCAssembly::begin(std::span<const DPKPlace> drawn) {
-    const int objects = figure_.ObjectCount();
-    origin_ = {};
-    int points = 0;
-    for (int i = 0; i < givenObjects_; ++i) {
-        if (figure_.isLine[i]) continue;
-        origin_.x += drawn[i].point.x;
-        origin_.y += drawn[i].point.y;
-        ++points;
-    }
-    if (points)
-        origin_ = {origin_.x / points, origin_.y / points};
-    else if (!figure_.pivots.empty())
-        origin_ = figure_.pivots.front().point;
-    const Geo2DMotion toOrigin{-origin_.x, -origin_.y, 1, 0};
-    drawn_.resize(objects);
-    for (int i = 0; i < objects; ++i) {
-        drawn_[i] = drawn[i < givenObjects_ ? i : original_[i - givenObjects_]];
-        DPKGCFigure::Transform(drawn_[i], figure_.isLine[i], toOrigin);
-    }
-    double squares = 0;
-    for (int i = 0; i < givenObjects_; ++i)
-        if (const Geo2DPoint& p = drawn_[i].point; !figure_.isLine[i]) squares += p.x * p.x + p.y * p.y;
-    spacing_ = points ? std::sqrt(squares) / points : 0;
-    measureLines();
-
-    value_ = drawn_;
-    frames_.clear();
-    frames_.reserve(objects);
-    frameOf_.assign(objects, -1);
-    result_ = Solved;
-    // Rigid sets begin with all their objects.
-    for (int i = 0; i < objects; ++i) {
-        if (first_[i] == i) continue;
-        DPKGCFit& fit = frame(first_[i]).fit;
-        if (figure_.isLine[i])
-            fit.AddLine(drawn_[i].line, drawn_[i].line, spreadOf(i));
-        else
-            fit.AddPoint(drawn_[i].point, drawn_[i].point, weightOf(i));
-    }
-    // One of lines alone is found again by the middle of one of them.
-    for (const DPKGCFigure::Membership& member : figure_.memberships) {
-        DPKGCFit& fit = frame(first_[member.object]).fit;
-        const Geo2DPoint middle = middleOf(member.object);
-        if (fit.count == 0) fit.AddPoint(middle, middle);
-    }
-    for (std::size_t i = 0; i < figure_.constraints.size(); ++i)
-        if (angleLinks_[i] >= 0) directions_.SetTurn(angleLinks_[i], figure_.constraints[i].value);
-}
-
-void DPKGCAssembly::measureLines() {
-    pointsOnLines_.assign(figure_.ObjectCount(), {});
-    const auto add = [this](int line, const Geo2DPoint& point) { pointsOnLines_[line].Add(drawn_[line].line, point); };
-    for (const DPKGCFigure::Constraint& distance : figure_.constraints)
-        if (distance.relation == Relation::PointLineDistance) add(distance.b, drawn_[distance.a].point);
-    for (const DPKGCFigure::Pivot& pivot : figure_.pivots) add(pivot.line, pivot.point - origin_);
-}
-
-double DPKGCAssembly::spreadOf(int line) const {
-    // A line is longer than the way between points that lie close together on it.
-    constexpr double share = 0.3;
-    return weightOf(line) * std::max(pointsOnLines_[line].Spread() + share * spacing_ * spacing_, 1e-9);
-}
-
-DPKPlace DPKGCAssembly::at(int object, int frame) const {
-    DPKPlace value = value_[object];
-    for (int body = home_[object]; body != frame; body = above_[body])
-        DPKGCFigure::Transform(value, figure_.isLine[object], frames_[frameOf_[body]].motion);
-    return value;
-}
-
-DPKGCAssembly::Frame& DPKGCAssembly::frame(int body) {
-    if (frameOf_[body] < 0) {
-        frames_.push_back(frameOfObject(body));
-        frameOf_[body] = static_cast<int>(frames_.size()) - 1;
-    }
-    return frames_[frameOf_[body]];
-}
-
-DPKGCAssembly::Frame DPKGCAssembly::frameOfObject(int object) const {
-    Frame frame{{}, headingAngle(object), {}};
-    if (figure_.isLine[object])
-        frame.fit.AddLine(drawn_[object].line, drawn_[object].line, spreadOf(object));
-    else
-        frame.fit.AddPoint(drawn_[object].point, drawn_[object].point, weightOf(object));
-    return frame;
-}
-
-double DPKGCAssembly::headingAngle(int body) const {
-    if (frameOf_[body] >= 0) return frames_[frameOf_[body]].angle;
-    const int heading = heading_[body];
-    return heading >= 0 && figure_.isLine[heading] ? Geo2DAngleOf(drawn_[heading].line) : 0;
-}
-
-int DPKGCAssembly::top(int object) const {
-    int body = home_[object];
-    while (above_[body] >= 0) body = above_[body];
-    return body;
-}
-
-DPKPlace DPKGCAssembly::solvedValue(int object) const {
-    DPKPlace value = value_[object];
-    for (int body = home_[object]; body >= 0; body = above_[body])
-        DPKGCFigure::Transform(value, figure_.isLine[object], frames_[frameOf_[body]].motion);
-    return value;
-}
-
-double DPKGCAssembly::frameTurn(int body, int inFrameOf) const {
-    return headingAngle(inFrameOf) + directions_.Turn(heading_[inFrameOf], heading_[body]) - headingAngle(body);
-}
-
-Geo2DMotion DPKGCAssembly::fit(int body) const {
-    if (body == held_ || frameOf_[body] < 0) return {}; // an object alone has the drawing for its frame
-    const DPKGCFit& sums = frames_[frameOf_[body]].fit;
-    return sums.count == 0 ? Geo2DMotion{} : sums.Motion({});
-}
-
 Geo2DMotion DPKGCAssembly::BodyMotion(int body) const {
-    for (const DPKGCFigure::Membership& member : figure_.memberships) {
+    const Geo2DPoint& origin = bodies_.origin;
+    for (const DPKGCFigure::Membership& member : bodies_.figure.memberships) {
         if (member.body != body) continue;
         Geo2DMotion motion;
-        motion.tx = -origin_.x, motion.ty = -origin_.y;
-        for (int frame = first_[member.object]; frame >= 0; frame = above_[frame])
-            Geo2DComposeMotion(&motion, &frames_[frameOf_[frame]].motion);
-        const Geo2DMotion back{origin_.x, origin_.y, 1, 0};
-        return Geo2DComposed(motion, back);
+        motion.tx = -origin.x, motion.ty = -origin.y;
+        for (int frame = bodies_.first[member.object]; frame >= 0; frame = bodies_.above[frame])
+            Geo2DComposeMotion(&motion, &bodies_.frames[bodies_.frameNumber[frame]].motion);
+        return Geo2DComposed(motion, Geo2DMotion{origin.x, origin.y, 1, 0});
     }
     return {};
 }

@@ -11,17 +11,17 @@ using Relation = DPKGCFigure::Relation;
 DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& moved, std::vector<Opening> openings,
                              int reach, double precision, DPKNumericProblem::AbortCallback abort, void* user,
                              const DPKGCDragging* earlier)
-    : assembly_(assembly), moved_(moved), openings_(std::move(openings)), reach_(reach) {
-    const int objects = assembly.figure_.ObjectCount();
+    : assembly_(assembly), parts_(assembly.Bodies()), moved_(moved), openings_(std::move(openings)), reach_(reach) {
+    const int objects = parts_.figure.ObjectCount();
     topOf_.resize(objects);
-    for (int i = 0; i < objects; ++i) topOf_[i] = assembly.top(i);
+    for (int i = 0; i < objects; ++i) topOf_[i] = parts_.Top(i);
 
     std::vector<int> ties;
-    for (int i = 0; i < static_cast<int>(assembly.figure_.constraints.size()); ++i) {
-        const DPKGCFigure::Constraint& constraint = assembly.constraint(i);
-        if (!assembly.surplus_[i] && topOf_[constraint.a] != topOf_[constraint.b]) ties.push_back(i);
+    for (int i = 0; i < static_cast<int>(parts_.figure.constraints.size()); ++i) {
+        const DPKGCFigure::Constraint& constraint = parts_.figure.constraints[i];
+        if (!assembly_.IsSurplus(i) && topOf_[constraint.a] != topOf_[constraint.b]) ties.push_back(i);
     }
-    isDragged_.assign(assembly.givenObjects_, false);
+    isDragged_.assign(parts_.givenObjects, false);
     for (int object : moved_) isDragged_[spotOf(object)] = true;
     findBodies(ties);
     // Between objects of which one may move and neither lies beyond those that stay.
@@ -29,16 +29,16 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
         const Role first = roles_[topOf_[a]], second = roles_[topOf_[b]];
         return first != Role::Elsewhere && second != Role::Elsewhere && (first != Role::Held || second != Role::Held);
     };
-    std::erase_if(ties, [&](int i) { return !isPart(assembly.constraint(i).a, assembly.constraint(i).b); });
+    std::erase_if(ties, [&](int i) { return !isPart(parts_.figure.constraints[i].a, parts_.figure.constraints[i].b); });
 
     dropRepeatedAngles(ties);
 
     ends_.resize(objects);
     for (int tie : ties) {
-        note(assembly.constraint(tie).a);
-        note(assembly.constraint(tie).b);
+        note(parts_.figure.constraints[tie].a);
+        note(parts_.figure.constraints[tie].b);
     }
-    for (const auto& joint : assembly.joints_)
+    for (const auto& joint : assembly_.Joints())
         if (isPart(joint.objects[0], joint.objects[1]))
             for (int object : joint.objects) note(object);
     for (int object : moved_) note(object);
@@ -54,12 +54,12 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
     std::size_t capacity = 0;
     for (int body : bodies_) {
         capacity += 4 + 3 * ends_[body].size();
-        const auto isLine = [&](int object) { return assembly.figure_.isLine[object] != 0; };
-        if (assembly.size_[body] > 1 &&
+        const auto isLine = [&](int object) { return parts_.figure.isLine[object] != 0; };
+        if (parts_.size[body] > 1 &&
             (ends_[body].size() > 2 || std::any_of(ends_[body].begin(), ends_[body].end(), isLine)))
             roles_[body] = Role::Body;
         else
-            roles_[body] = assembly.size_[body] > 1 ? Role::Bar : Role::Alone;
+            roles_[body] = parts_.size[body] > 1 ? Role::Bar : Role::Alone;
     }
     for (int body : heldBodies_) capacity += 3 * ends_[body].size();
     problem_ = std::make_unique<DPKNumericProblem>(static_cast<unsigned>(capacity), precision, abort, user);
@@ -77,12 +77,12 @@ DPKGCDragging::DPKGCDragging(DPKGCAssembly& assembly, const std::vector<int>& mo
 
 std::vector<Geo2DMotion> DPKGCDragging::motions() const {
     std::vector<Geo2DMotion> motions;
-    for (const DPKGCAssembly::Frame& frame : assembly_.frames_) motions.push_back(frame.motion);
+    for (const DPKGCBodies::Frame& frame : parts_.frames) motions.push_back(frame.motion);
     return motions;
 }
 
 void DPKGCDragging::goTo(const std::vector<Geo2DMotion>& motions) {
-    for (std::size_t i = 0; i < motions.size(); ++i) assembly_.frames_[i].motion = motions[i];
+    for (std::size_t i = 0; i < motions.size(); ++i) parts_.frames[i].motion = motions[i];
 }
 
 void DPKGCDragging::Undo() { goTo(before_); }
@@ -97,10 +97,10 @@ void DPKGCDragging::beginAt(const std::vector<Geo2DMotion>& home) {
 
 // One angle tells how two bodies are turned, however many of their lines have one. What is held is one body.
 void DPKGCDragging::dropRepeatedAngles(std::vector<int>& ties) const {
-    DPKGroups turnedTogether(assembly_.figure_.ObjectCount());
+    DPKGroups turnedTogether(parts_.figure.ObjectCount());
     for (int body : heldBodies_) turnedTogether.Join(body, heldBodies_.front());
     std::erase_if(ties, [&](int number) {
-        const DPKGCFigure::Constraint& tie = assembly_.constraint(number);
+        const DPKGCFigure::Constraint& tie = parts_.figure.constraints[number];
         if (tie.relation != Relation::LinesAngle) return false;
         const int a = turnedTogether.Find(topOf_[tie.a]), b = turnedTogether.Find(topOf_[tie.b]);
         if (a != b) turnedTogether.Join(a, b);
@@ -110,15 +110,15 @@ void DPKGCDragging::dropRepeatedAngles(std::vector<int>& ties) const {
 
 // The dragged bodies, what may have to follow them, and what these are tied to.
 void DPKGCDragging::findBodies(const std::vector<int>& ties) {
-    const int objects = assembly_.figure_.ObjectCount(), held = assembly_.held_;
+    const int objects = parts_.figure.ObjectCount(), held = parts_.held;
     std::vector<std::pair<int, int>> links;
     const auto link = [&](int a, int b) {
         if (topOf_[a] == held || topOf_[b] == held) return;
         links.emplace_back(topOf_[a], topOf_[b]);
         links.emplace_back(topOf_[b], topOf_[a]);
     };
-    for (int tie : ties) link(assembly_.constraint(tie).a, assembly_.constraint(tie).b);
-    for (const auto& joint : assembly_.joints_) link(joint.objects[0], joint.objects[1]);
+    for (int tie : ties) link(parts_.figure.constraints[tie].a, parts_.figure.constraints[tie].b);
+    for (const auto& joint : assembly_.Joints()) link(joint.objects[0], joint.objects[1]);
     for (const Opening& arc : openings_) {
         link(arc.centre, arc.from);
         link(arc.centre, arc.to);
@@ -160,13 +160,13 @@ std::vector<int> DPKGCDragging::findRestingPoints(const std::vector<int>& ties) 
         if (!isDragged_[spotOf(point)]) resting.push_back(point);
     };
     for (int number : ties)
-        if (const auto& tie = assembly_.constraint(number);
+        if (const auto& tie = parts_.figure.constraints[number];
             tie.relation == Relation::PointLineDistance && tie.value == 0)
             rest(tie.a);
     for (int object = 0; object < static_cast<int>(topOf_.size()); ++object) {
         const int body = topOf_[object];
-        if (assembly_.figure_.isLine[object] || assembly_.size_[body] != 2 || roles_[body] != Role::Body ||
-            ends_[body].empty() || !assembly_.figure_.isLine[ends_[body][0]])
+        if (parts_.figure.isLine[object] || parts_.size[body] != 2 || roles_[body] != Role::Body ||
+            ends_[body].empty() || !parts_.figure.isLine[ends_[body][0]])
             continue;
         note(object);
         rest(object);
@@ -184,7 +184,7 @@ bool DPKGCDragging::note(int object) {
 
 // Copies of a point at a hinge are one unknown.
 int DPKGCDragging::spotOf(int object) const {
-    return object < assembly_.givenObjects_ ? object : assembly_.original_[object - assembly_.givenObjects_];
+    return object < parts_.givenObjects ? object : parts_.original[object - parts_.givenObjects];
 }
 
 EPPointIndices DPKGCDragging::pointAt(int object) const {
@@ -197,11 +197,11 @@ EPLineIndices DPKGCDragging::lineAt(int object) const {
     return {first, first + 1, first + 2};
 }
 
-DPKPlace DPKGCDragging::placeOf(int object) const { return assembly_.solvedValue(object); }
+DPKPlace DPKGCDragging::placeOf(int object) const { return parts_.Solved(object); }
 
 void DPKGCDragging::declare() {
-    firstUnknown_.assign(assembly_.figure_.ObjectCount(), -1);
-    firstMotion_.assign(assembly_.figure_.ObjectCount(), -1);
+    firstUnknown_.assign(parts_.figure.ObjectCount(), -1);
+    firstMotion_.assign(parts_.figure.ObjectCount(), -1);
     const auto declareEnds = [&](int body) {
         for (int object : ends_[body]) {
             int& first = firstUnknown_[spotOf(object)];
@@ -209,15 +209,15 @@ void DPKGCDragging::declare() {
             if (isNew) {
                 first = static_cast<int>(problem_->VariableCount());
                 unknowns_.push_back({object, first});
-                for (int i = assembly_.figure_.isLine[object] ? 3 : 2; i > 0; --i) problem_->AddVariable();
-                if (assembly_.figure_.isLine[object]) {
-                    const Geo2DPoint middle = assembly_.middleOf(object);
+                for (int i = parts_.figure.isLine[object] ? 3 : 2; i > 0; --i) problem_->AddVariable();
+                if (parts_.figure.isLine[object]) {
+                    const Geo2DPoint middle = parts_.MiddleOf(object);
                     problem_->AddLine(lineAt(object), middle.x, middle.y);
                 }
             }
             if (roles_[body] != Role::Held) continue;
             const DPKPlace place = placeOf(object);
-            if (assembly_.figure_.isLine[object]) {
+            if (parts_.figure.isLine[object]) {
                 problem_->FixVariable(first, place.line.sin);
                 problem_->FixVariable(first + 1, place.line.cos);
                 problem_->FixVariable(first + 2, place.line.d);
@@ -239,7 +239,7 @@ void DPKGCDragging::declare() {
 
 void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
     for (int number : ties) {
-        const DPKGCFigure::Constraint& tie = assembly_.constraint(number);
+        const DPKGCFigure::Constraint& tie = parts_.figure.constraints[number];
         if (tie.relation == Relation::PointsDistance)
             problem_->AddPointsDistanceEquation(pointAt(tie.a), pointAt(tie.b), EPOperand::Known(std::abs(tie.value)));
         else if (tie.relation == Relation::PointLineDistance)
@@ -251,7 +251,7 @@ void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
     for (int body : bodies_) {
         const std::vector<int>& ends = ends_[body];
         if (roles_[body] == Role::Bar && ends.size() == 2) {
-            const DPKPlace a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
+            const DPKPlace a = parts_.At(ends[0], body), b = parts_.At(ends[1], body);
             problem_->AddPointsDistanceEquation(pointAt(ends[0]), pointAt(ends[1]),
                                                 EPOperand::Known(Geo2DPointsDistance(&a.point, &b.point)));
         }
@@ -260,9 +260,9 @@ void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
         const EPMotionIndices frame{first, first + 1, first + 2, first + 3};
         const Geo2DPoint middle = middleOf(body);
         for (int object : ends) {
-            DPKPlace own = assembly_.at(object, body);
-            DPKGCFigure::Transform(own, assembly_.figure_.isLine[object], Geo2DMotion{-middle.x, -middle.y, 1, 0});
-            if (assembly_.figure_.isLine[object])
+            DPKPlace own = parts_.At(object, body);
+            DPKGCFigure::Transform(own, parts_.figure.isLine[object], Geo2DMotion{-middle.x, -middle.y, 1, 0});
+            if (parts_.figure.isLine[object])
                 problem_->AddLinePlacement(lineAt(object), own.line.cos, own.line.sin, own.line.d, frame);
             else
                 problem_->AddPointPlacement(pointAt(object), own.point.x, own.point.y, frame);
@@ -270,7 +270,7 @@ void DPKGCDragging::addConstraints(const std::vector<int>& ties) {
     }
 }
 
-Geo2DPoint DPKGCDragging::middleOf(int body) const { return assembly_.frame(body).fit.Centre(); }
+Geo2DPoint DPKGCDragging::middleOf(int body) const { return parts_.FrameOf(body).fit.Centre(); }
 
 void DPKGCDragging::setStart() {
     const auto set = [&](int first, std::initializer_list<double> values) {
@@ -278,7 +278,7 @@ void DPKGCDragging::setStart() {
     };
     for (const Unknown& unknown : unknowns_) {
         const DPKPlace place = placeOf(unknown.object);
-        if (assembly_.figure_.isLine[unknown.object])
+        if (parts_.figure.isLine[unknown.object])
             set(unknown.first, {place.line.sin, place.line.cos, place.line.d});
         else
             set(unknown.first, {place.point.x, place.point.y});
@@ -286,7 +286,7 @@ void DPKGCDragging::setStart() {
     for (int body : bodies_) {
         if (firstMotion_[body] < 0) continue;
         const Geo2DPoint middle = middleOf(body);
-        const Geo2DMotion motion = Geo2DComposed({middle.x, middle.y, 1, 0}, assembly_.frame(body).motion);
+        const Geo2DMotion motion = Geo2DComposed({middle.x, middle.y, 1, 0}, parts_.FrameOf(body).motion);
         set(firstMotion_[body], {motion.tx, motion.ty, motion.sin, motion.cos});
     }
 }
@@ -299,8 +299,8 @@ DPKNumericProblem::Result DPKGCDragging::Move(const std::vector<DPKPlace>& targe
         if (roles_[topOf_[moved_[i]]] == Role::Held) continue;
         anyMoves = true;
         const int first = firstUnknown_[spotOf(moved_[i])];
-        const Geo2DPoint& origin = assembly_.origin_;
-        if (assembly_.figure_.isLine[moved_[i]]) {
+        const Geo2DPoint& origin = parts_.origin;
+        if (parts_.figure.isLine[moved_[i]]) {
             const Geo2DLine& line = targets[i].line;
             problem_->SetTarget(first, line.sin);
             problem_->SetTarget(first + 1, line.cos);
@@ -330,7 +330,7 @@ bool DPKGCDragging::isStretched() const {
         const auto wayFrom = [&](double x, double y) {
             return std::hypot(problem_->Solution(first) - x, problem_->Solution(first + 1) - y);
         };
-        if (assembly_.figure_.isLine[object]) {
+        if (parts_.figure.isLine[object]) {
             if (isDragged_[spotOf(object)])
                 dragged = std::max(dragged, std::abs(problem_->Solution(first + 2) - drawn.line.d));
         } else if (isDragged_[spotOf(object)]) {
@@ -348,7 +348,7 @@ void DPKGCDragging::takeSolution() {
         return Geo2DPoint{problem_->Solution(at.x), problem_->Solution(at.y)};
     };
     for (int body : bodies_) {
-        Geo2DMotion& motion = assembly_.frame(body).motion;
+        Geo2DMotion& motion = parts_.FrameOf(body).motion;
         const std::vector<int>& ends = ends_[body];
         if (roles_[body] == Role::Body) {
             const int first = firstMotion_[body];
@@ -359,11 +359,11 @@ void DPKGCDragging::takeSolution() {
             motion = Geo2DComposed({-middle.x, -middle.y, 1, 0}, motion);
         } else if (ends.empty()) {
             continue;
-        } else if (assembly_.figure_.isLine[ends[0]]) {
+        } else if (parts_.figure.isLine[ends[0]]) {
             // A line alone: only where it lies counts.
             const EPLineIndices at = lineAt(ends[0]);
             const Geo2DLine line{{problem_->Solution(at.cos), problem_->Solution(at.sin)}, problem_->Solution(at.dist)};
-            const Geo2DLine own = assembly_.value_[body].line;
+            const Geo2DLine own = parts_.value[body].line;
             const Geo2DPoint from{own.cos * own.d, own.sin * own.d}, to{line.cos * line.d, line.sin * line.d};
             Geo2DMotionFromFrames(&from, &own, &to, &line, &motion);
             Geo2DNormaliseMotion(&motion);
@@ -371,7 +371,7 @@ void DPKGCDragging::takeSolution() {
             // With two points the turn follows from them, with one it stays.
             const Geo2DPoint to = point(ends[0]);
             if (ends.size() == 2) {
-                const DPKPlace a = assembly_.at(ends[0], body), b = assembly_.at(ends[1], body);
+                const DPKPlace a = parts_.At(ends[0], body), b = parts_.At(ends[1], body);
                 const Geo2DPoint other = point(ends[1]);
                 if (Geo2DPointsDistance(&a.point, &b.point) > Geo2DEpsilon)
                     Geo2DMotionFromPointPairs(&a.point, &b.point, &to, &other, &motion);

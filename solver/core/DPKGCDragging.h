@@ -67,7 +67,8 @@ private:
     EPLineIndices lineAt(int object) const;
     DPKPlace placeOf(int object) const;
 
-    DPKGCAssembly& assembly_;
+    const DPKGCAssembly& assembly_;
+    DPKGCBodies& parts_;
     std::vector<int> moved_;
     std::vector<Opening> openings_;
     std::vector<char> isDragged_; // by spot
