@@ -84,6 +84,10 @@ void CDPKTestDoc::ShowPrompt(int text) {
     if (desktop::MainFrame* frame = desktop::Application::Get().GetMainFrame()) frame->SetPrompt(GetText(text));
 }
 
+void CDPKTestDoc::ShowReady(bool constraintsHold) {
+    if (!IsCreating()) ShowPrompt(!constraintsHold && CanCalculate() ? CalculateHint : ReadyText);
+}
+
 // Files --------------------------------------------------------------------------------------------------------------
 
 bool CDPKTestDoc::OnNewDocument() {
@@ -245,7 +249,7 @@ void CDPKTestDoc::StartAnew(const std::function<void()>& change) {
     index_.reset();
     TakeBackMarksOfFailure();
     Notify(HintSketchOpened);
-    ShowPrompt(ReadyText);
+    ShowReady();
     if (IsIncremental()) StartIncrementalMode();
 }
 

@@ -214,6 +214,8 @@ private:
     enum class Change { Added, Removed, Valued };
     void Tell(Change change, const TDF_Label& label);
     void ShowPrompt(int text);
+    // Unless something is being drawn. Constraints that may not hold wait for the solver.
+    void ShowReady(bool constraintsHold = true);
 
     void TakeData(const Handle(TDocStd_Document) & data);
     bool RepairSketch();

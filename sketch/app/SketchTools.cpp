@@ -202,7 +202,7 @@ void SketchTools::DragEnd() {
     document_.Notify(HintSelection, document_.GetSelection());
     document_.SolveAfterEdit();
     command.Commit();
-    document_.ShowPrompt(wasTied && document_.CanCalculate() ? CalculateHint : ReadyText);
+    document_.ShowReady(!wasTied);
 }
 
 void SketchTools::TakeCreated(CDPKTestDraggingShape& tool) {

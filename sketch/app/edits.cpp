@@ -182,7 +182,7 @@ void CDPKTestDoc::EditTogether(const std::function<void()>& edits) {
     SolveAfterEdit();
     SetModified();
     command.Commit();
-    ShowPrompt(CanCalculate() ? CalculateHint : ReadyText);
+    ShowReady(false);
 }
 
 void CDPKTestDoc::SolveAfterEdit() {

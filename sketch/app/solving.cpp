@@ -130,7 +130,7 @@ void CDPKTestDoc::Calculate() {
     const desktop::WaitCursor wait;
     {
         SketchSolver solver(sketch_, face_, stop_);
-        if (RunSolve(solver, 0) && !IsCreating()) ShowPrompt(ReadyText);
+        if (RunSolve(solver, 0)) ShowReady();
     }
     Notify(HintRedraw);
 }
