@@ -85,8 +85,7 @@ Operand Operations::apply(Operation operation, Operand x, Operand y, const Opera
     }
     const bool real = x.type == Type::real || y.type == Type::real || !boxarith::keeps_whole(operation);
     if (!real) return applyWhole(operation, rules.whole(std::move(x)), rules.whole(std::move(y)), wanted, defined);
-    const bool toWhole = operation == Operation::floor || operation == Operation::ceil;
-    return applyReal(operation, rules.real(std::move(x)), rules.real(std::move(y)), toWhole, wanted, defined);
+    return applyReal(operation, rules.real(std::move(x)), rules.real(std::move(y)), wanted, defined);
 }
 
 // The factors of products are single variables: what a difference of times may be says more than both times.
@@ -182,29 +181,26 @@ Operand Operations::applyWhole(Operation operation, WholeSum x, WholeSum y, cons
     if (const std::optional<Term> known = recall(key, defined)) return sumOf(*known);
 
     Result made;
-    Term& result = made.term;
-    if (operation == Operation::times && isBit(a)) { // the other factor or nothing
-        result = resultTerm(values, wanted);
-        WholeSum difference = sumOf(result);
-        add(difference, sumOf(b), true);
-        rules.requireZero(std::move(difference), atLeast(a, 1));
-        rules.requireZero(sumOf(result), atMost(a, 0));
-    } else if (operation == Operation::modulo && ys.fixed() && ys.low > 0 && xs.low > -valueLimit &&
-               xs.high < valueLimit) {
-        result = resultTerm(values, wanted);
-        divide(a, ys.low, result);
-    } else if (total) {
-        result = resultTerm(values, wanted);
-        Relation::post(core, operation, {a, true}, {b, true}, {result, true}, always);
-    } else {
-        made.has = holds(core.newBoolean());
-        result = resultTerm(values.hull({0, 0}), nullptr);
-        Relation::post(core, operation, {a, true}, {b, true}, {result, true}, made.has);
-        rules.requireZero(sumOf(result), ~made.has);
+    if (!total) made.has = holds(core.newBoolean());
+    made.term = total ? resultTerm(values, wanted) : resultTerm(values.hull({0, 0}), nullptr);
+    if (operation == Operation::times && isBit(a))
+        takeIf(a, sumOf(made.term), sumOf(b));
+    else if (operation == Operation::modulo && ys.fixed() && ys.low > 0 && Decimals::isWithinLimits(xs))
+        divide(a, ys.low, made.term);
+    else
+        Relation::post(core, operation, {a, true}, {b, true}, {made.term, true}, made.has);
+    if (!total) {
+        rules.requireZero(sumOf(made.term), ~made.has);
         defined->push_back(made.has);
     }
     results[key] = made;
-    return sumOf(result);
+    return sumOf(made.term);
+}
+
+// The product of a bit and a value: that value or nothing.
+void Operations::takeIf(Term bit, const Operand& result, const Operand& value) {
+    rules.requireComparison(codeEqual, result, value, atLeast(bit, 1));
+    rules.requireComparison(codeEqual, result, WholeSum{}, atMost(bit, 0));
 }
 
 // x = divisor * quotient + remainder: as a sum it tells what two times of day have to do with each other. Answers the
@@ -223,7 +219,7 @@ Term Operations::divide(Term x, Value divisor, Term remainder) {
 }
 
 // Of 48 hours / 24.0 the whole part is 2, though the product of 48 and the double next to 1 / 24 may lie below that.
-std::optional<WholeSum> Operations::wholePart(const RealTerms& x) {
+std::optional<WholeSum> Operations::floorOf(const RealTerms& x) {
     std::optional<Decimals::Scaled> scaled = rules.decimals().scaled(x);
     if (!scaled) return {};
     const Term numerator = rules.termOf(std::move(scaled->sum));
@@ -233,51 +229,58 @@ std::optional<WholeSum> Operations::wholePart(const RealTerms& x) {
     return sumOf((results[key] = {divide(numerator, scaled->scale, remainder)}).term);
 }
 
-Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
-                              Literals* defined) {
+std::optional<WholeSum> Operations::ceilOf(RealTerms x) {
+    x.negate();
+    const std::optional<WholeSum> opposite = floorOf(x);
+    return opposite ? std::optional(negative(*opposite)) : std::nullopt;
+}
+
+static RealTerms multiplied(RealTerms x, const RealTerms& number) {
+    for (RealPart& part : x.parts) part.factor = times(part.factor, number.constant);
+    x.rounding = x.rounding * std::fabs(number.constant.high) + number.rounding * std::fabs(x.constant.high);
+    x.constant = times(x.constant, number.constant);
+    return x;
+}
+
+// By a number that isn't 0.
+RealTerms Operations::quotientOf(RealTerms x, Reals divisor, const Operand* wanted) {
+    x = rules.decimals().inWhole(x);
+    const Reals inverse = boxarith::apply(Operation::divide, {1, 1}, divisor);
+    if (inverse.fixed() || rules.decimals().scaledParts(x))
+        return multiplied(std::move(x), {{}, inverse, inverse.high - inverse.low});
+    Reals values = x.constant; // divisor * result = x
+    for (const RealPart& part : x.parts)
+        values = plus(values, times(part.factor, realBox(part.place, [&](Side s) { return core.bound(s); })));
+    const Place result = resultPlace(boxarith::apply(Operation::divide, values, divisor), wanted);
+    x.parts.push_back({negated(divisor), result});
+    rules.requireZero(std::move(x), noLiteral);
+    return termsOf(result);
+}
+
+Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, const Operand* wanted, Literals* defined) {
     normalise(core, x);
     normalise(core, y);
-    if (toWhole) {
-        const bool isUp = operation == Operation::ceil; // ceil(x) is -floor(-x)
-        RealTerms rounded = x;
-        if (isUp) rounded.negate();
-        if (std::optional<WholeSum> whole = wholePart(rounded)) return isUp ? negative(std::move(*whole)) : *whole;
-    }
-    if (operation == Operation::times) {
-        if (x.parts.empty()) std::swap(x, y);
-        if (y.parts.empty()) {
-            for (RealPart& part : x.parts) part.factor = times(part.factor, y.constant);
-            x.rounding = x.rounding * std::fabs(y.constant.high) + y.rounding * std::fabs(x.constant.high);
-            x.constant = times(x.constant, y.constant);
-            return x;
-        }
-    }
-    if (operation == Operation::divide && y.parts.empty() && !y.constant.contains(0)) { // y * result = x
-        x = rules.decimals().inWhole(x);
-        const Reals inverse = boxarith::apply(Operation::divide, {1, 1}, y.constant);
-        if (inverse.fixed() || rules.decimals().scaledParts(x))
-            return applyReal(Operation::times, std::move(x), {{}, inverse, inverse.high - inverse.low}, false, wanted,
-                             defined);
-        Reals values = x.constant;
-        for (const RealPart& part : x.parts)
-            values = plus(values, times(part.factor, realBox(part.place, [&](Side s) { return core.bound(s); })));
-        const Place result = resultPlace(boxarith::apply(Operation::divide, values, y.constant), wanted);
-        x.parts.push_back({negated(y.constant), result});
-        rules.requireZero(std::move(x), noLiteral);
-        return termsOf(result);
-    }
-
-    if (operation == Operation::times || operation == Operation::power || operation == Operation::modulo)
+    const bool isProduct = operation == Operation::times;
+    if (isProduct && x.parts.empty()) std::swap(x, y);
+    if (isProduct && y.parts.empty()) return multiplied(std::move(x), y);
+    if (operation == Operation::divide && y.parts.empty() && !y.constant.contains(0))
+        return quotientOf(std::move(x), y.constant, wanted);
+    if (operation == Operation::floor)
+        if (std::optional<WholeSum> whole = floorOf(x)) return std::move(*whole);
+    if (operation == Operation::ceil)
+        if (std::optional<WholeSum> whole = ceilOf(x)) return std::move(*whole);
+    if (isProduct || operation == Operation::power || operation == Operation::modulo)
         if (std::optional<RealTerms> whole = wholeResult(operation, x, y, defined)) return std::move(*whole);
 
     Place a = rules.placeOf(std::move(x)), b = rules.placeOf(std::move(y));
-    if (operation == Operation::times) {
-        if (b.whole && isBit(b.term)) std::swap(a, b);
-        if (a == b) {
-            operation = Operation::power;
-            b = {core.constant(2), true};
-        }
-    }
+    if (isProduct && b.whole && isBit(b.term)) std::swap(a, b);
+    if (isProduct && a == b) return relate(Operation::power, a, {core.constant(2), true}, wanted, defined);
+    return relate(operation, a, b, wanted, defined);
+}
+
+// With a statement of its own.
+Operand Operations::relate(Operation operation, Place a, Place b, const Operand* wanted, Literals* defined) {
+    const bool toWhole = operation == Operation::floor || operation == Operation::ceil;
     const auto bound = [&](Side side) { return core.bound(side); };
     const Reals as = realBox(a, bound), bs = realBox(b, bound), values = boxarith::apply(operation, as, bs);
     if (values.empty()) {
@@ -289,12 +292,8 @@ Operand Operations::applyReal(Operation operation, RealTerms x, RealTerms y, boo
     const Reals box = total ? values : values.hull({0, 0});
     const Place result = toWhole ? Place{resultTerm(boxarith::to_ints(box), given), true} : resultPlace(box, given);
     const Operand answer = toWhole ? Operand(sumOf(result.term)) : Operand(termsOf(result));
-
     if (operation == Operation::times && a.whole && isBit(a.term)) {
-        RealTerms difference = termsOf(result);
-        add(difference, termsOf(b), true);
-        rules.requireZero(std::move(difference), atLeast(a.term, 1));
-        rules.requireZero(termsOf(result), atMost(a.term, 0));
+        takeIf(a.term, answer, termsOf(b));
         return answer;
     }
     const Literal has = total ? always : holds(core.newBoolean());

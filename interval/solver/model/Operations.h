@@ -26,9 +26,13 @@ private:
     std::optional<Term> recall(const Key& key, Literals* defined);
     Operand applyWhole(boxarith::Operation operation, WholeSum x, WholeSum y, const Operand* wanted, Literals* defined);
     Term divide(Term x, Value divisor, Term remainder);
-    std::optional<WholeSum> wholePart(const RealTerms& x);
-    Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, bool toWhole, const Operand* wanted,
+    void takeIf(Term bit, const Operand& result, const Operand& value);
+    std::optional<WholeSum> floorOf(const RealTerms& x);
+    std::optional<WholeSum> ceilOf(RealTerms x);
+    RealTerms quotientOf(RealTerms x, boxarith::Reals divisor, const Operand* wanted);
+    Operand applyReal(boxarith::Operation operation, RealTerms x, RealTerms y, const Operand* wanted,
                       Literals* defined);
+    Operand relate(boxarith::Operation operation, Place a, Place b, const Operand* wanted, Literals* defined);
     std::optional<std::vector<Operand>> scaledAlike(const std::vector<Operand>& operands, Value& scale);
     std::optional<RealTerms> wholeResult(boxarith::Operation operation, const RealTerms& x, const RealTerms& y,
                                          Literals* defined);
