@@ -4,6 +4,7 @@
 #include "scheduler/providers/mpx/MPXImport.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 // What came from such a file keeps the name that it has there until somebody gives it another one.
@@ -70,11 +71,17 @@ std::string MPXExport::unitsText(const IQXObject& resource, int count) const {
     return form.numberText(double(count) / partsOf(resource));
 }
 
+// What a whole one costs. The last digits that are left of the division among its parts go.
+static double wholeRate(double rate, int parts) {
+    constexpr double digits = 1e6;
+    return parts == 1 ? rate : std::round(rate * parts * digits) / digits;
+}
+
 void MPXExport::writeResource(const IQXStruct& resource, int units) {
     const int number = numbers[&resource] = ++resourceCount;
     const IQXSlot* slot = project.findSlot(resource, MPXFile::rateSlot);
     const TIValue* unit = resource.findProperty(MPXImport::rateUnitProperty);
-    const std::string rate = form.moneyText(slot ? slot->getValue().asReal() * partsOf(resource) : 0);
+    const std::string rate = form.moneyText(slot ? wholeRate(slot->getValue().asReal(), partsOf(resource)) : 0);
     line("50", number, number, nameOf(resource), unitsText(resource, units),
          rate + (unit ? unit->asString().str() : MPXFile::hourly));
     if (const std::string& calendar = form.getCalendarName(); !calendar.empty())

@@ -139,7 +139,7 @@ TEST_F(MPXProject, AssignmentsDecideWhatKindAResourceIs) {
 }
 
 TEST_F(MPXProject, PartsOfPeopleAndRatesOfADayComeBack) {
-    write("MPX;X;4.0\n10;$;1;2;.;,\n11;2;0;1;8,00;40,00\n41;40;1;41;42\n50;1;Ann;1;$100/d\n50;2;Crew;2,5;$10/h\n"
+    write("MPX;X;4.0\n10;$;1;2;.;,\n11;2;0;1;8,00;40,00\n41;40;1;41;42\n50;1;Ann;1;$100/d\n50;2;Crew;2,5;$7/h\n"
           "50;3;Guard;0,5\n61;90;1;40\n70;1;Dig;1,5mon\n75;1;0,5\n75;2;2\n");
     Plan store(file);
     ASSERT_TRUE(store.load());
@@ -156,9 +156,9 @@ TEST_F(MPXProject, PartsOfPeopleAndRatesOfADayComeBack) {
         return usage.getConsumptionValue().asInt() * rate->getValue().asReal();
     };
     EXPECT_DOUBLE_EQ(cost(0), 50) << "half of Ann";
-    EXPECT_DOUBLE_EQ(cost(1), 20);
+    EXPECT_DOUBLE_EQ(cost(1), 14);
     ASSERT_TRUE(store.save());
-    for (const char* wanted : {";Ann;1;$100/d\n", ";Crew;2,5;$10/h\n", ";Guard;0,5;", "\n75;1;0,5;", "\n75;2;2;"})
+    for (const char* wanted : {";Ann;1;$100/d\n", ";Crew;2,5;$7/h\n", ";Guard;0,5;", "\n75;1;0,5;", "\n75;2;2;"})
         EXPECT_NE(read().find(wanted), std::string::npos) << wanted << read();
 }
 
