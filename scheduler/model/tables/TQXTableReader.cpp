@@ -179,11 +179,13 @@ void TQXTableReader::readVariables() {
 }
 
 // The standard classes exist. What was added to them comes last: classes made from them don't have it. A project that
-// takes in another one keeps its own.
+// takes in another one keeps its own, which new classes give up.
 void TQXTableReader::readClasses() {
     for (const TQXRow& row : rows[tClasses]) {
         IQXClass* item = project.createClass(row.getUid(tClasses.baseClassID));
         if (!item) continue;
+        item->initStatements();
+        item->initSlots();
         readCompound(row, *item);
         readOwnSlots(*item);
     }

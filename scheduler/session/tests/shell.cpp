@@ -340,6 +340,19 @@ TEST_F(Shell, AProjectBelowAJobWaitsForItsTurn) {
     EXPECT_EQ(times.findObject(*project.findJob("Walls")->getSlots().getAt(startSlot))->asIInt().lo, 21);
 }
 
+TEST_F(Shell, ClassesOfAnAddedProjectStayAsTheyWere) {
+    IQXSession& house = open();
+    house.getProject().createClass(*house.getProject().getJobClasses().getAt(0)).setName("Walls");
+    IQXSession& site = open();
+    IQXClass& standard = *site.getProject().getJobClasses().getAt(0);
+    standard.addSlot(vkVolume, vtInteger);
+    standard.addStatement(idClassPlandefCC)->setModel("Duration >= 2;", true);
+    ASSERT_TRUE(site.appendFrom(house, nullptr));
+    const IQXClass& walls = *site.getProject().findClass("Walls");
+    EXPECT_EQ(walls.getSlots().getCount(), 3);
+    EXPECT_EQ(walls.getStatements().getCount(), 0);
+}
+
 TEST_F(Shell, JobsThatLostTheirOuterJobAreCopiedBelowTheTarget) {
     IQXSession& source = open();
     IQXJob& outer = addJob(source.getProject(), "Outer", 1);
