@@ -1,5 +1,6 @@
 #pragma once
 #include "interval/solver/smallplans/SmallPlan.h"
+#include <bit>
 #include <cstdint>
 
 // Schedules that the whole model refuses, though its small plan knows nothing against them: stocks, or a rule that

@@ -337,8 +337,8 @@ TEST(Costs, AreLeast) {
     for (unsigned seed = 1; seed <= 10'000; ++seed) expectLeast(seed);
 }
 
-// Each task's cheapest start is the best for all: no prices of time tell more, however high they are.
-TEST(Costs, AreLeastWhereNobodyIsInTheWay) { expectLeast(1'120'769); }
+// A machine does one task at a time, whatever each takes of something else meanwhile. Few models tell.
+TEST(Costs, AreLeastOnAMachineWhoseTasksHaveAmounts) { expectLeast(186'262); }
 
 // The finish has a wished date that no start leads to with the shortest or the longest duration.
 TEST(Costs, AreLeastBetweenTheShortestAndTheLongestDuration) {
