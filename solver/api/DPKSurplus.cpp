@@ -82,9 +82,10 @@ private:
             const bool isFixed = figures_.FigureOf(object) == DPKIntFigures::None;
             mark = scatter(mark + 2 * uint64_t{object.Number()} + isFixed);
         };
-        if (part.GetKind() != DPKIntKindEquation)
+        if (part.GetKind() == DPKIntKindEquation)
+            for (int i = 0; i < part.VariableCount(); ++i) add(*part.Variable(i));
+        else
             for (const int i : {0, 1}) add(*static_cast<const DPKIntConstraint&>(part).GeoObject(i));
-        for (int i = 0; i < part.VariableCount(); ++i) add(*part.Variable(i));
         return mark;
     }
 
