@@ -11,19 +11,54 @@ namespace interval {
 
 namespace {
 
-struct Push {
-    std::size_t from, to; // places in a list of sides
-    Value lag;
+// Sides that moved each other. The first one is that in question.
+class Pushes {
+public:
+    // `places` is by side, with -1 everywhere; so it is left.
+    Pushes(Side first, std::vector<int>& places) : places(places) { placeOf(first); }
+    ~Pushes() {
+        for (const Side side : sides) places[side] = -1;
+    }
+    Pushes(const Pushes&) = delete;
+    Pushes& operator=(const Pushes&) = delete;
+
+    std::size_t size() const { return sides.size(); }
+    Side operator[](std::size_t place) const { return sides[place]; }
+    bool isPushed(std::size_t place) const { return pushed[place]; }
+    void add(Side from, Value lag, std::size_t to) {
+        all.push_back({placeOf(from), to, lag});
+        pushed[to] = true;
+    }
+    // The least sum of lags from each side to the first one; valueLimit: there is no way.
+    std::vector<Value> leastWays() const;
+
+private:
+    struct Push {
+        std::size_t from, to;
+        Value lag;
+    };
+    std::vector<int>& places;
+    std::vector<Side> sides; // by place
+    std::vector<char> pushed;
+    std::vector<Push> all;
+
+    std::size_t placeOf(Side side) {
+        if (places[side] < 0) {
+            places[side] = static_cast<int>(sides.size());
+            sides.push_back(side);
+            pushed.push_back(false);
+        }
+        return static_cast<std::size_t>(places[side]);
+    }
 };
 
-// The least sum of lags from each side to the first one; valueLimit: there is no way.
-std::vector<Value> leastWays(const std::vector<Push>& pushes, std::size_t sides) {
-    std::vector<Value> ways(sides, valueLimit);
+std::vector<Value> Pushes::leastWays() const {
+    std::vector<Value> ways(size(), valueLimit);
     ways[0] = 0;
     bool shorter = true;
-    for (std::size_t round = 0; shorter && round < sides; ++round) {
+    for (std::size_t round = 0; shorter && round < size(); ++round) {
         shorter = false;
-        for (const auto& [from, to, lag] : pushes) {
+        for (const auto& [from, to, lag] : all) {
             if (ways[to] == valueLimit || ways[to] + lag >= ways[from]) continue;
             ways[from] = ways[to] + lag;
             shorter = true;
@@ -95,43 +130,29 @@ std::vector<Statement::Push> Core::pushesAt(int move, Literals& conditions) cons
 bool Core::leaveCircle(Side side) {
     constexpr long alwaysAllowed = 100;
     const auto widest = static_cast<std::size_t>(std::max(alwaysAllowed, movesToLookAt));
-    std::vector<Side> sides{side};
-    std::vector<int>& places = placesInCircle;
-    places.resize(bounds.size(), -1);
-    places[side] = 0;
-    std::vector<char> isPushed;
-    std::vector<Push> pushes;
+    placesInCircle.resize(bounds.size(), -1);
+    Pushes pushes(side, placesInCircle);
     Literals because;
-    for (std::size_t i = 0; i < sides.size(); ++i) {
-        isPushed.push_back(false);
-        if (!isCreeping(sides[i]) || sides.size() > widest) continue;
-        const int move = newest[sides[i]];
+    for (std::size_t i = 0; i < pushes.size() && pushes.size() <= widest; ++i) {
+        if (!isCreeping(pushes[i])) continue;
+        const int move = newest[pushes[i]];
         const std::vector<Statement::Push> orders = pushesAt(move, because);
         const auto explains = [&](const Statement::Push& push) { // and nothing else
             return trail[move].value <= boundBefore(push.from, move) + push.lag;
         };
-        if (!std::all_of(orders.begin(), orders.end(), explains)) continue;
-        for (const auto& [from, lag] : orders) {
-            int& place = places[from];
-            if (place < 0) {
-                place = static_cast<int>(sides.size());
-                sides.push_back(from);
-            }
-            pushes.push_back({static_cast<std::size_t>(place), i, lag});
-            isPushed[i] = true;
-        }
+        if (std::all_of(orders.begin(), orders.end(), explains))
+            for (const auto& [from, lag] : orders) pushes.add(from, lag, i);
     }
-    for (const Side s : sides) places[s] = -1;
-    if (static_cast<long>(sides.size()) > alwaysAllowed) movesToLookAt -= static_cast<long>(sides.size());
+    if (const long looked = static_cast<long>(pushes.size()); looked > alwaysAllowed) movesToLookAt -= looked;
 
-    const std::vector<Value> ways = leastWays(pushes, sides.size());
+    const std::vector<Value> ways = pushes.leastWays();
     Value least = valueLimit;
-    for (std::size_t i = 0; i < sides.size(); ++i)
-        if (!isPushed[i]) least = std::min(least, bounds[sides[i]] + ways[i]);
+    for (std::size_t i = 0; i < pushes.size(); ++i)
+        if (!pushes.isPushed(i)) least = std::min(least, bounds[pushes[i]] + ways[i]);
     if (least == valueLimit) return fail(because);
     if (least <= bounds[side]) return true;
-    for (std::size_t i = 0; i < sides.size(); ++i)
-        if (!isPushed[i]) because.push_back({sides[i], least - ways[i]});
+    for (std::size_t i = 0; i < pushes.size(); ++i)
+        if (!pushes.isPushed(i)) because.push_back({pushes[i], least - ways[i]});
     return set({side, least}, because);
 }
 

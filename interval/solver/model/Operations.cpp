@@ -376,7 +376,8 @@ Operand Operations::extreme(std::vector<Operand> operands, bool largest, const O
     // The larger of x + a and b - x is at least half of a + b: the distance of two times is never below 0.
     for (std::size_t i = 1; i < candidates.size(); ++i)
         if (candidates[i].side == opposite(candidates[i - 1].side))
-            low = std::max(low, products::ceilOf<Value>(candidates[i].offset + candidates[i - 1].offset, 2));
+            low = std::max(
+                low, limited(products::ceilOf<__int128>(__int128{candidates[i].offset} + candidates[i - 1].offset, 2)));
     const auto answer = [&](Term result) {
         if (!largest) result = -result;
         return real ? Operand(termsOf({result, false})) : Operand(sumOf(result));
