@@ -5,6 +5,7 @@
 #include "solver/core/DPKIntPointsDistance.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -22,14 +23,17 @@ public:
 
     void Expect(double value) override {
         DPKIntPoint &first = *point(first_)->Representative(), &second = *point(second_)->Representative();
-        const double apart = Geo2DPointsDistance(&first.Place(), &second.Place()),
-                     little = 10 * context_->LinearTolerance();
-        if (apart >= little)
-            way_ = {(second.Place().x - first.Place().x) / apart, (second.Place().y - first.Place().y) / apart};
-        else if (value != 0 && isFree(second))
-            second.SetValues(Geo2DPoint{first.Place().x + little * way_.x, first.Place().y + little * way_.y});
-        else if (value != 0 && isFree(first))
-            first.SetValues(Geo2DPoint{second.Place().x - little * way_.x, second.Place().y - little * way_.y});
+        const Geo2DPoint way = second.Place() - first.Place();
+        const double apart = std::hypot(way.x, way.y), little = 10 * context_->LinearTolerance();
+        const bool isEdited = std::exchange(expected_, value) != value;
+        if (apart >= little) {
+            way_ = {way.x / apart, way.y / apart};
+        } else if (isEdited && value != 0) {
+            if (isFree(second))
+                second.SetValues(Geo2DPoint{first.Place().x + little * way_.x, first.Place().y + little * way_.y});
+            else if (isFree(first))
+                first.SetValues(Geo2DPoint{second.Place().x - little * way_.x, second.Place().y - little * way_.y});
+        }
     }
 
     bool IsSatisfied(double tolerance, double, double value) const override {
@@ -53,6 +57,7 @@ private:
 
     DPKInPlace<DPKIntPointsDistance> distance_;
     Geo2DPoint way_; // from the first to the second, when they were apart; 0 if they never were
+    double expected_ = 0;
 };
 
 class DPKPointLineSegmentDistance : public DPKDistance {
