@@ -309,6 +309,9 @@ void DPKEPStepSolver::LeastSquares(int rows, int columns, std::vector<double>& d
             q[i] = s * old + c * q[i];
         }
     };
+    // What is left of a column that follows from others is rounding, which no rotation makes orthogonal.
+    constexpr double Nothing = 1e-12;
+    const double nothing = Nothing * Nothing * dot(rotated_.data(), rotated_.data(), length * count);
     constexpr int MostSweeps = 40;
     bool rotating = true;
     for (int sweep = 0; rotating && sweep < MostSweeps; ++sweep) {
@@ -317,7 +320,7 @@ void DPKEPStepSolver::LeastSquares(int rows, int columns, std::vector<double>& d
             for (int q = p + 1; q < count; ++q) {
                 double *wp = &rotated_[p * length], *wq = &rotated_[q * length];
                 double pp = dot(wp, wp, length), qq = dot(wq, wq, length), pq = dot(wp, wq, length);
-                if (!(std::fabs(pq) > 1e-15 * std::sqrt(pp * qq))) continue;
+                if (std::min(pp, qq) <= nothing || !(std::fabs(pq) > 1e-15 * std::sqrt(pp * qq))) continue;
                 rotating = true;
                 double z = (qq - pp) / (2.0 * pq);
                 double t = std::copysign(1.0, z) / (std::fabs(z) + std::sqrt(1.0 + z * z));
