@@ -23,6 +23,7 @@ public:
 
     void Expect(double value) override {
         DPKIntPoint &first = *point(first_)->Representative(), &second = *point(second_)->Representative();
+        if (&first == &second) return; // made one by another constraint
         const Geo2DPoint way = second.Place() - first.Place();
         const double apart = std::hypot(way.x, way.y), little = 10 * context_->LinearTolerance();
         const bool isEdited = std::exchange(expected_, value) != value;

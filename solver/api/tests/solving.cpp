@@ -330,6 +330,20 @@ TEST_F(Solving, ALengthThatWasZeroGrowsBackToItsSide) {
     }
 }
 
+// Where points are one, a distance between them pushes nothing: not even by a little, edit by edit.
+TEST_F(Solving, AContradictionThatStaysMovesNothingAnyMore) {
+    const DPKHandle one = Point(0, 0), other = Point(5, 0), distance = DPKCreateDistance(context, 5, one, other);
+    DPKCreateIncidence(context, one, other);
+    const auto solveWith = [&](double value) {
+        Edit(distance, 0, value);
+        Solve();
+    };
+    for (const double value : {4, 5}) solveWith(value);
+    const double x = X(one), y = Y(one);
+    for (const double value : {6, 7, 8}) solveWith(value);
+    for (const DPKHandle point : {one, other}) ExpectAt(point, x, y, 1e-9);
+}
+
 // Two parallel lines that touch a circle on the same side are one, and enclose no angle.
 TEST_F(Solving, ContradictionsDriveNothingOutOfSight) {
     const DPKHandle point = Point(1.5, 5), one = Line(1.5, -3.5, -0.5, 1), other = Line(3, 0, 0.5, 1);
