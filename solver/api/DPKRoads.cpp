@@ -166,18 +166,21 @@ bool DPKRoads::isAnyMovedInVain() const {
     return isAny;
 }
 
-// What contradicts itself may come ever nearer to holding the farther it goes.
+// What contradicts itself may come ever nearer to holding the farther it goes; and what an application answers about
+// its curves may lead to no place at all.
 bool DPKRoads::isAnyOutOfSight() const {
     constexpr double farAway = 100; // by the size of the drawing
     const DPKExtGeoObject* first = nullptr;
     double size = 0, way = 0;
+    bool areNumbers = true;
     objects_.ForEach<DPKExtGeoObject>([&](const DPKExtGeoObject& object) {
         if (object.GetParamCount() < 2) return;
+        for (int i = 0; i < object.GetParamCount(); ++i) areNumbers &= std::isfinite(object.GetParam(i));
         if (!first) first = &object;
         const double x = object.GetSavedParam(0), y = object.GetSavedParam(1);
         size = std::max(size, std::hypot(x - first->GetSavedParam(0), y - first->GetSavedParam(1)));
         if (object.GetKind() == DPK_CIRCLE) size = std::max(size, std::fabs(object.GetSavedParam(2)));
         way = std::max(way, std::hypot(object.GetParam(0) - x, object.GetParam(1) - y));
     });
-    return size > context_.LinearTolerance() && way > farAway * size;
+    return !areNumbers || (size > context_.LinearTolerance() && way > farAway * size);
 }

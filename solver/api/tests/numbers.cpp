@@ -120,4 +120,32 @@ TEST_F(Numbers, WrongAnswersOfTheApplicationMoveNothing) {
     for (const double value : AllParams()) EXPECT_TRUE(std::isfinite(value)) << value;
 }
 
+// An application that knew its curve when it was drawn, and then computes something beyond all size.
+TEST_F(Numbers, EndlessAnswersOfTheApplicationMoveNothing) {
+    static double height;
+    height = 0;
+    DPKRemoveContext(context);
+    context = DPKCreateContextWithCallback(1e-6, 1e-6, [](DPKContext, DPKHandle, int32_t request, void* data) {
+        if (request == DPK_REQUEST_RANGE) *static_cast<DPKRangeRequest*>(data) = {-4, 4, 0};
+        if (request != DPK_REQUEST_CURVE_ALL) return int32_t{request != DPK_REQUEST_RANGE};
+        const auto& asked = *static_cast<DPKCurveRequest*>(data);
+        const double t = asked.parameter, parabola[] = {t, t * t + height, 1, 2 * t, 0, 2, 0, 0};
+        std::copy(std::begin(parabola), std::end(parabola), asked.values);
+        return int32_t{0};
+    });
+    const double place[] = {0, 0}, direction[] = {1, 0};
+    const DPKHandle curve = DPKCreateCurve(context, place, direction), line = Line(1, -1, 1, 0);
+    const DPKHandle beside = Line(5, -2, 1, 0);
+    DPKCreateTangency(context, line, curve);
+    DPKCreateDistance(context, 3, beside, line);
+    DPKCreateAngleOX(context, 0.3, beside);
+    const std::vector<double> drawn = AllParams();
+    height = 1e300;
+    EXPECT_EQ(Solve() & DPK_STATUS_SATISFIED, 0u);
+    EXPECT_EQ(AllParams(), drawn);
+    height = 0;
+    DPKObjectModified(context, curve);
+    ExpectSolved();
+}
+
 } // namespace
