@@ -25,7 +25,8 @@ enum Feature : unsigned {
     absences = 64,
     orders = 128,
     texts = 256,
-    sums = 512 // of finishes that equal a number, in the shortest project
+    sums = 512, // of finishes that equal a number, in the shortest project
+    formulas = 1024
 };
 
 struct Kind {
@@ -48,6 +49,7 @@ constexpr Kind kinds[] = {
     {"combined", 0, peopleAndDates},
     {"mixed", 0, peopleAndDates | stocks | texts},
     {"sums", sums},
+    {"formulas", open | formulas},
 };
 
 class Plan : public TimedPlan {
@@ -64,6 +66,7 @@ public:
         if (has(phases)) addPhases();
         if (has(absences)) addAbsences();
         if (has(texts)) addTexts();
+        if (has(formulas)) addFormula();
         if (has(sums))
             addSum();
         else
@@ -230,6 +233,22 @@ private:
                 break;
             }
         }
+    }
+
+    // As people write them: hours of a day, shares, products and distances.
+    void addFormula() {
+        const std::string one = pickJob().name, other = pickJob().name, date = std::to_string(pickDate());
+        const std::string day = std::to_string(8 * unit_);
+        const std::string formulas[] = {
+            "mod(" + one + ".Start, " + day + ") <= " + std::to_string(4 * unit_),
+            "floor(" + one + ".Start / " + day + ".0) != floor(" + other + ".Start / " + day + ".0)",
+            one + ".Duration * 1.5 <= " + other + ".Duration + " + date,
+            one + ".Duration = 0.25 * (" + other + ".Finish + " + date + ")",
+            one + ".Start * " + other + ".Duration <= " + date + " * " + date,
+            "(" + one + ".Start - " + other + ".Start) ^ 2 <= " + date + " ^ 2",
+            "max(" + one + ".Finish, " + other + ".Finish) / 3.0 <= " + date,
+        };
+        text_ += formulas[pick(0, int(std::size(formulas)) - 1)] + ";\n";
     }
 
     void addSum() {
